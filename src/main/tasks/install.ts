@@ -12,10 +12,10 @@ import type { CommandPolicy } from '../safety/commands/policy.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { track } from '../telemetry/analytics/track.ts'
-import { createCloudTurns } from './cloud/cloud-turns.ts'
+import { createManagedSessionDriver } from './cloud/cloud-turns.ts'
 import { createResearch } from './cloud/research.ts'
 import { createSessionClient } from './cloud/session-client.ts'
-import { DRAFT_FILE } from './contract/project-copies.ts'
+import { DELEGATE_DRAFT_FILE } from './contract/project-copies.ts'
 import { delegateFollowup } from './delegation/follow-up.ts'
 import { createEnvironmentNote } from './environment-note.ts'
 import { createCollectedValues } from './inputs/collected-values.ts'
@@ -96,7 +96,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   const { projectRootOf } = neighbours.updates
   const callSession = createSessionClient(backend.access)
   const taskOf = (taskId: string) => manager.list().find(({ id }) => id === taskId)
-  const cloud = createCloudTurns({
+  const cloud = createManagedSessionDriver({
     call: callSession,
     local: createWorkerTurn(backend.access),
     onProvider(taskId, provider, reason, code) {
@@ -126,7 +126,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
       rootOf: (path) => projectRootOf(path) || path,
       onReport: (task, file) => updates.onReport(task, file),
     }),
-    onConnectorReport: ({
+    connectorReport: ({
       attached,
       attachedTokens = 0,
       connectedTools,
@@ -159,7 +159,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     reportPlanUpdate,
     taskResultPlanUpdate,
     markDelivered: manager.markDelivered,
-    draftFile: DRAFT_FILE,
+    draftFile: DELEGATE_DRAFT_FILE,
     // A worker that found nothing to write has said so on the card.
     delegateFollowup: (deliver, draft) =>
       draft && existsSync(draft) ? delegateFollowup(deliver, draft) : null,

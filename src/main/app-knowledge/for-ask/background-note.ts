@@ -3,7 +3,7 @@ import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { asksHow } from './asked.ts'
 
 /** A documented way in a tool would otherwise tempt a worker to build an imitation of what the tool makes. */
-const planRule = (tool: string): string =>
+const packPlanRule = (tool: string): string =>
   `The steps below are the documented way to do this in ${tool}. Follow them in ${tool} itself. If you cannot reach ${tool} (no access, no sign-in, no connector) or a step does not work there, stop: say exactly what you need, for example "I need you to sign in to ${tool}", ask with ask_user, or offer to do it on the user's screen. Never make a page, file, script or mock-up that stands in for ${tool}, and never report the job as done unless it was done in ${tool}.`
 
 /** "Write a tutorial on cropping photos in Lightroom" is not done in Lightroom. */
@@ -21,5 +21,5 @@ export const createBackgroundDocsNote =
     const isPlan = topicIds.length > 0 && !isTextAboutTool(goal)
     // It stands in the task, which would otherwise count as the user's own words.
     const docs = wrapUntrusted('documentation', block)
-    return ['\n', ...(tool && isPlan ? [planRule(tool)] : []), docs].join('\n')
+    return ['\n', ...(tool && isPlan ? [packPlanRule(tool)] : []), docs].join('\n')
   }

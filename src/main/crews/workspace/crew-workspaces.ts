@@ -13,7 +13,15 @@ import { createCleanUp } from './clean-up.ts'
 
 const CHANGED_FILE_RE = /^diff --git /gm
 
-export interface CrewCopies extends Pick<ProjectCopies, 'create' | 'diff' | 'apply' | 'undo' | 'settle'> {
+export interface CrewCopies
+  extends Pick<
+    ProjectCopies,
+    | 'createBackgroundWorkspace'
+    | 'workspaceDiff'
+    | 'applyBackgroundWorkspace'
+    | 'undoBackgroundWorkspace'
+    | 'settle'
+  > {
   /** Removes a copy. Rejects, and leaves it, when its changes can't be saved as a patch. */
   retire(
     workspace: Partial<TaskWorkspace> | undefined,
@@ -70,7 +78,7 @@ export function createCrewWorkspaces({
   }
 
   async function diff(paths: CrewPaths) {
-    const text = await readFile(await copies.diff(savedIn(paths), paths.dir), 'utf8')
+    const text = await readFile(await copies.workspaceDiff(savedIn(paths), paths.dir), 'utf8')
     return { text, files: text.match(CHANGED_FILE_RE)?.length ?? 0 }
   }
 
@@ -92,7 +100,7 @@ export function createCrewWorkspaces({
     async create(projectPath, { workspaceDir, workspaceJson, artifactsRoot }, workerIds) {
       for (const id of workerIds) mkdirSync(join(artifactsRoot, id), { recursive: true, mode: 0o700 })
       mkdirSync(workspaceDir, { recursive: true, mode: 0o700 })
-      const workspace = await copies.create(projectPath, workspaceDir)
+      const workspace = await copies.createBackgroundWorkspace(projectPath, workspaceDir)
       writeFileAtomicSync(workspaceJson, JSON.stringify(workspace))
       return workspace
     },
@@ -112,7 +120,7 @@ export function createCrewWorkspaces({
       if (files === 0) return { files }
       // The lease may have passed on meanwhile.
       requireWriter(crewId, writer)
-      const { note } = await copies.apply(savedIn(paths), paths.dir)
+      const { note } = await copies.applyBackgroundWorkspace(savedIn(paths), paths.dir)
       return { files, ...(note && { note }) }
     },
     async undo(paths, crewId, writer) {
@@ -120,7 +128,7 @@ export function createCrewWorkspaces({
       const workspace = savedIn(paths)
       if (!existsSync(appliedPatchOf(paths.dir)))
         throw new CrewChangesError('Nothing from this crew was applied, so there is nothing to undo.')
-      const { merged = [] } = await copies.undo(workspace, paths.dir)
+      const { merged = [] } = await copies.undoBackgroundWorkspace(workspace, paths.dir)
       return { merged }
     },
     settle: async (paths, action) => copies.settle(savedIn(paths), paths.dir, action),

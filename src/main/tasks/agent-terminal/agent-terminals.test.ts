@@ -64,12 +64,12 @@ function startAgent(goal: string, provider: 'claude' | 'codex' = 'claude') {
     steps: [],
   } as unknown as BackgroundTask
   const durable: string[] = []
-  terminals.start(task, {
+  terminals.startCliTask(task, {
     changed: (isDurable) => void (isDurable && durable.push(task.status)),
     cancel: () => void terminals.close(task.id),
   })
   const control = (action: string, input: object = {}) =>
-    terminals.control(task, action, { resourceId: task.resources?.[0]?.id, ...input })
+    terminals.controlCliTask(task, action, { resourceId: task.resources?.[0]?.id, ...input })
   return { task, terminals, control, durable, project }
 }
 
@@ -119,10 +119,11 @@ it('says how to install a missing agent, and reads the stored output after a res
   task.resources = [
     { id: 'old', kind: 'process', title: '', status: 'stopped', output: 'one\ntwo', exitCode: 1 },
   ]
-  const read = (offset: number) => terminals.control(task, 'process-read', { resourceId: 'old', offset })
+  const read = (offset: number) =>
+    terminals.controlCliTask(task, 'process-read', { resourceId: 'old', offset })
   expect(await read(0)).toMatchObject({ output: 'one\r\ntwo', exitCode: 1, ended: true })
   expect(await read(7)).toMatchObject({ output: '', offset: 7 })
-  expect(await terminals.control(task, 'process-input', { text: 'x' })).toMatchObject({
+  expect(await terminals.controlCliTask(task, 'process-input', { text: 'x' })).toMatchObject({
     message: 'This terminal ended when Jarn stopped. Start a new terminal to continue.',
   })
 })

@@ -7,7 +7,7 @@ import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { AgentTerminals } from '../contract/agent-terminals.ts'
 import { boundedOutput } from '../records/step-output.ts'
 import type { Redact } from '../redact.ts'
-import { type AgentSession, createAgentSession, type SessionDeps } from './session.ts'
+import { type ConfiguredCliSession, createAgentSession, type SessionDeps } from './session.ts'
 
 const OUTPUT_CHARS = 4000
 const ERROR_CHARS = 2000
@@ -51,13 +51,13 @@ function storedTerminal(
 
 /** Keeps the terminal of each coding agent's task, and writes on the record what becomes of it. */
 export function createAgentTerminals({ folder, redact, ...deps }: AgentTerminalsDeps): AgentTerminals {
-  const sessions = new Map<string, { session: AgentSession; cancel(): void; isClosed: boolean }>()
+  const sessions = new Map<string, { session: ConfiguredCliSession; cancel(): void; isClosed: boolean }>()
 
-  const shown = (session: AgentSession): TaskResource[] =>
+  const shown = (session: ConfiguredCliSession): TaskResource[] =>
     session.list().map((row) => ({ ...row, output: boundedOutput(redact(row.output ?? ''), OUTPUT_CHARS) }))
 
   /** Returns whether the terminal has ended. */
-  function follow(task: BackgroundTask, session: AgentSession): boolean {
+  function updateCliTask(task: BackgroundTask, session: ConfiguredCliSession): boolean {
     const resources = shown(session)
     const [terminal] = resources
     if (!terminal) return false
@@ -87,7 +87,7 @@ export function createAgentTerminals({ folder, redact, ...deps }: AgentTerminals
   return {
     close,
 
-    start(task, { changed, cancel }) {
+    startCliTask(task, { changed, cancel }) {
       const label = providerName(task)
       task.summary = `Starting ${label} in this project`
       task.steps.push({
@@ -114,7 +114,7 @@ export function createAgentTerminals({ folder, redact, ...deps }: AgentTerminals
       function update(): void {
         clearTimeout(notice)
         notice = undefined
-        if (!held.isClosed) changed(follow(task, session))
+        if (!held.isClosed) changed(updateCliTask(task, session))
       }
       const held = { session, cancel, isClosed: false }
       sessions.set(task.id, held)
@@ -131,7 +131,7 @@ export function createAgentTerminals({ folder, redact, ...deps }: AgentTerminals
       })
     },
 
-    async control(task, action, given) {
+    async controlCliTask(task, action, given) {
       const input = asObject(given) ?? {}
       if (!['process-read', 'process-input', 'process-resize', 'stop-resource'].includes(action))
         throw new Error(

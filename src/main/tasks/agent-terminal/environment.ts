@@ -17,7 +17,7 @@ interface EnvironmentOptions {
 }
 
 /** The environment of a coding agent that the user works with in a terminal. */
-export function agentEnvironment(
+export function configuredCliEnvironment(
   env: Variables,
   { system, home, toolFolders }: EnvironmentOptions,
 ): Variables {

@@ -8,7 +8,7 @@ import { installHint } from '../../desktop/toolchain/install-hint.ts'
 import type { Variables } from '../../desktop/toolchain/login-path.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import type { BackgroundProcesses, createProcessSets } from '../processes/task-processes.ts'
-import { agentEnvironment } from './environment.ts'
+import { configuredCliEnvironment } from './environment.ts'
 import { type AgentScreen, createAgentScreen } from './screen.ts'
 
 const PROMPT_CHARS = 16_000
@@ -30,7 +30,7 @@ interface SessionSetting {
   onChange(): void
 }
 
-export type AgentSession = ReturnType<typeof createAgentSession>
+export type ConfiguredCliSession = ReturnType<typeof createAgentSession>
 
 /** A coding agent in a terminal in the user's own project. It asks the user for its permissions there. */
 export function createAgentSession(deps: SessionDeps, setting: SessionSetting) {
@@ -66,7 +66,7 @@ export function createAgentSession(deps: SessionDeps, setting: SessionSetting) {
     onChange()
   }
 
-  function findAgent(environment: Variables): string {
+  function resolveConfiguredCli(environment: Variables): string {
     const program = findTool(provider, environment.PATH ?? '', os.name)
     if (program) return program
     const node = findTool('node', environment.PATH ?? '', os.name)
@@ -88,12 +88,12 @@ export function createAgentSession(deps: SessionDeps, setting: SessionSetting) {
       const folder = await realpath(projectPath)
       if (!(await stat(folder)).isDirectory()) throw new Error(NO_PROJECT)
       await toolchain.primeLoginPath()
-      const environment = agentEnvironment(env, {
+      const environment = configuredCliEnvironment(env, {
         system: os.name,
         home: os.homeFolder,
         toolFolders: toolchain.toolchainPathEntries(),
       })
-      const program = findAgent(environment)
+      const program = resolveConfiguredCli(environment)
       screen = await createAgentScreen((text) => {
         if (list()[0]?.status === 'running') processes!.input(list()[0]!.id, text)
       })

@@ -48,6 +48,8 @@ function withNote(output: ToolOutput, note: string): ToolOutput {
   return fields ? JSON.stringify({ ...fields, browserNote: note }) : `${output}\n${note}`
 }
 
+const STAYS = 'Keep using the browser tool; it stays here for the rest of the task.'
+
 const addressIn = (output: ToolOutput): string =>
   typeof output === 'string' ? textOr(asObject(parseJson(output))?.url, '') : ''
 
@@ -68,9 +70,13 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     return next
   }
 
-  function decide(why: string): Promise<HandoffBrowserChoice> {
+  function decideBrowser(why: string): Promise<HandoffBrowserChoice> {
     deciding ??= windows.handoffBrowserFor(handoff).then((chosen) => {
-      console.log(`[jarn-background] task browser decided (${why}): ${chosen.mode}`)
+      const { mode, app, launch, fallbackReason } = chosen
+      const notes = [launch && `launch the user's closed ${app}`, fallbackReason].filter(Boolean)
+      console.log(
+        `[jarn-background] task browser decided (${why}): ${mode}${notes.map((note) => ` (${note})`).join('')}`,
+      )
       return settle(chosen)
     })
     return deciding
@@ -88,7 +94,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       )
   }
 
-  async function moveToJarn(
+  async function toJarn(
     input: JsonObject,
     call: PageCall,
     why: Pick<HandoffBrowserChoice, 'sameBrowser' | 'fallbackReason' | 'detail'>,
@@ -98,7 +104,9 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     const { app, busy } = choice ?? {}
     settle({ mode: 'jarn', ...(app && { app }), ...(busy === false && { busy }), ...why })
     const cause = why.sameBrowser ? 'the user is in that browser now' : (why.fallbackReason ?? 'unknown')
-    console.log(`[jarn-background] task moved to Jarn's own browser (${cause}): ${why.detail ?? ''}`)
+    console.log(
+      `[jarn-background] hand-off browser moved to Jarn's own browser (${cause})${why.detail ? `: ${why.detail}` : ''}`,
+    )
     // The pages of the window are gone.
     const { pageId, ...rest } = input
     if (pageId !== undefined && input.action !== 'open') throw new Error(`${note} Open the page again.`)
@@ -137,22 +145,22 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     if (!opening && isBusy && !isChosenByUser) {
       const front = await windows.frontApp().catch(() => '')
       if (isSameBrowser(front, app))
-        return moveToJarn(
+        return toJarn(
           input,
           call,
           { sameBrowser: true },
-          `The user is working in ${app} now, so this is Jarn's own browser instead of a window of theirs.`,
+          `Note: the user is working in ${app} now, so this is Jarn's own browser instead of a window of theirs.`,
         )
     }
     const opened = await openWindow(chosen, call.signal)
     if (!opened.ok) {
       opening = undefined
       const { reason: fallbackReason, detail } = opened
-      return moveToJarn(
+      return toJarn(
         input,
         call,
         { fallbackReason, detail },
-        `The user's ${app} could not be opened (${detail}), so this is Jarn's own browser, not the user's ${app} profile.`,
+        `Note: the user's ${app} could not be opened (${detail}), so this is Jarn's own browser, not the user's ${app} profile.`,
       )
     }
     try {
@@ -164,20 +172,20 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       if (!isBusy || input.action !== 'open' || !REFUSES_ADDRESS.includes(code)) throw error
       void closeWindow()
       const isFront = code === 'firefox-front'
-      return moveToJarn(
+      return toJarn(
         input,
         call,
         isFront
           ? { sameBrowser: true }
           : { fallbackReason: 'window-failed', detail: `${app} would not take an address in its window` },
         isFront
-          ? `The user went into ${app}, so this page is in Jarn's own browser now, not a window of theirs.`
-          : `${app} would not take an address in its window, so this page is in Jarn's own browser now, not the user's ${app} profile.`,
+          ? `Note: the user went into ${app}, so this page is in Jarn's own browser now, not a window of theirs. ${STAYS}`
+          : `Note: ${app} would not take an address in its window (it kept another window as its focused one), so that window is closed and this page is in Jarn's own browser now, not the user's ${app} profile. ${STAYS}`,
       )
     }
   }
 
-  async function inChosen(
+  async function handoffBrowserTool(
     chosen: HandoffBrowserChoice,
     input: JsonObject,
     call: PageCall,
@@ -196,28 +204,28 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     const output = await own.tool(input, call.check)
     const address = addressIn(output)
     if (!isSignInUrl(address)) return output
-    const chosen = await decide('a login wall in the task browser')
+    const chosen = await decideBrowser('a login wall in the task browser')
     if (chosen.mode === 'headless') return output
     const { pageId } = asObject(parseJson(output as string)) ?? {}
     await own.tool({ action: 'close', pageId }).catch(() => {})
     const url = input.action === 'open' ? textOr(input.url, address) : address
     return withNote(
-      await inChosen(chosen, { action: 'open', url }, call),
-      `That page asked for a sign-in in your own headless browser, so this task moved to ${taskBrowserLine(chosen)} The page was opened again there; earlier pageIds are gone, use this one.`,
+      await handoffBrowserTool(chosen, { action: 'open', url }, call),
+      `Note: that page asked for a sign-in in your own headless browser, so this task moved to ${taskBrowserLine(chosen)} The page was opened again there; earlier pageIds are gone, use this one.`,
     )
   }
 
   return {
     choice: () => choice,
-    decide,
+    decideBrowser,
 
     /** One call of the tool "browser". */
     async run(input: JsonObject, call: PageCall): Promise<ToolOutput> {
-      if (choice) return inChosen(choice, input, call)
+      if (choice) return handoffBrowserTool(choice, input, call)
       if (!isWebTask && !handoff) return beyondSignIn(input, call)
-      const chosen = await decide('first browser call')
+      const chosen = await decideBrowser('first browser call')
       return withNote(
-        await inChosen(chosen, input, call),
+        await handoffBrowserTool(chosen, input, call),
         `Your browser tool works in ${taskBrowserLine(chosen)}`,
       )
     },
@@ -245,7 +253,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     },
 
     /** Closes what the task has opened in the user's browser. */
-    async leaveUserBrowser(): Promise<void> {
+    async endHandoff(): Promise<void> {
       await closeWindow()
       await windows.release(surface.holder.taskId)
     },

@@ -82,7 +82,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
       if (action === 'type' || action === 'dialog')
         await texts.hold({ by: 'type', address, text: textOr(text, '') }, approvals)
       if (action === 'upload') {
-        const { absolute } = await paths.resolve(path)
+        const { absolute } = await paths.pathFor(path)
         await texts.hold({ by: 'upload', address, path: absolute }, approvals)
       }
     }
@@ -113,7 +113,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
     /** What the task has opened in browsers that others use too. */
     function leave(): Promise<string> {
       const address = place.currentUrl()
-      const ends = [signIns.end(), shared.suspend(), place.leaveUserBrowser()]
+      const ends = [signIns.end(), shared.suspend(), place.endHandoff()]
       leaving = Promise.allSettled(ends).then(() => address)
       return leaving
     }
@@ -123,9 +123,9 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
       list,
       async openingNote() {
         const { handoff } = wishes
-        return handoff ? browserHandoffNote(handoff, await place.decide('hand-off')) : ''
+        return handoff ? browserHandoffNote(handoff, await place.decideBrowser('hand-off')) : ''
       },
-      signInFor: (question) => (crew ? null : signIns.offerFor(question)),
+      signInFor: (question) => (crew ? null : signIns.noteQuestion(question)),
       signInReply: signIns.reply,
       async control(action, id, input) {
         const browser = ownerOf(id)
@@ -136,7 +136,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
         if (action === 'browser-input') await browser.input(id, input as JsonObject)
         return browser.preview(id)
       },
-      pictures() {
+      pipSource() {
         if (place.choice()?.mode === 'user') return { kind: 'window', windowId: place.windowId }
         const browser = place.pages()
         // An empty page sends no pictures.
@@ -145,7 +145,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
           .findLast(({ status, url }) => status === 'running' && url !== 'about:blank')
         return newest && { kind: 'screencast', browser, pageKey: newest.id }
       },
-      finalPage: () => leaving,
+      lastHandoffPage: () => leaving,
       async suspend() {
         await leave()
         await own.suspend()

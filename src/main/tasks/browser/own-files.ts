@@ -10,12 +10,12 @@ const isFile = ({ protocol }: URL): boolean => protocol === 'file:'
 export type OwnFiles = ReturnType<typeof createOwnFiles>
 
 /** Lets the pages of a task show the files of the task's folder, and no other file of this computer. */
-export function createOwnFiles(root: string, paths: Pick<ProjectPaths, 'resolve'>) {
+export function createOwnFiles(root: string, paths: Pick<ProjectPaths, 'pathFor'>) {
   async function pathOf(address: string): Promise<string> {
     const path = fileURLToPath(address)
     const folder = [root, await realpath(root)].find((each) => isInside(each, path))
     const own = folder === undefined ? path : relative(folder, path)
-    const { absolute, display } = await paths.resolve(own)
+    const { absolute, display } = await paths.pathFor(own)
     if (!display) throw new Error('The folder itself is no page.')
     return absolute
   }

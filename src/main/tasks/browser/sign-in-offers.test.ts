@@ -24,7 +24,7 @@ function offer(choice: HandoffBrowserChoice, isClosed = false) {
     resume: async () => true,
     tell: async () => {},
   })
-  offers.offerFor('Please sign in to the shop.')
+  offers.noteQuestion('Please sign in to the shop.')
   return { host, offers }
 }
 

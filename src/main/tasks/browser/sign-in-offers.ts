@@ -16,7 +16,8 @@ const ASKS_FOR_SIGN_IN =
   /\b(?:sign(?:ed|ing)?[\s-]?in(?:to)?|log(?:ged|ging)?[\s-]?in(?:to)?|authenticate|two-factor|2fa|verification code)\b/i
 
 const FINISH = 'finish what you can and say plainly what needed their sign-in'
-const END_NOTES: Record<SignInEnd, (host: string) => string> = {
+/** What the worker is told once the sign-in window is gone. */
+const signInDoneNote: Record<SignInEnd, (host: string) => string> = {
   closed: (host) =>
     `[Jarn] The user closed the sign-in window for ${host}; the sign-in may or may not have finished. Open the page again with the browser tool and check. If it still needs a sign-in you may ask once more with ask_user; otherwise ${FINISH}.`,
   timeout: (host) =>
@@ -61,7 +62,11 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
     if (current !== signIn) return
     forget()
     await host.endSignIn(taskId)
-    const note = END_NOTES[how](signIn.prompt.host)
+    const note = signInDoneNote[how](signIn.prompt.host)
+    if (how === 'closed')
+      console.log(
+        '[jarn-handoff] the user closed the sign-in window; the task checks the sign-in on its next turn',
+      )
     if (!(await resume(note).catch(() => false))) await tell(note)
   }
 
@@ -78,7 +83,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
       rounds++
       if (page.isClosed()) {
         forget()
-        return END_NOTES.closed(prompt.host)
+        return signInDoneNote.closed(prompt.host)
       }
       const stopWatch = watchSignInPage(page, url, (how) => void ended(signIn, how))
       const stopListening = host.onSignInClosed(taskId, () => void ended(signIn, 'closed'))
@@ -106,7 +111,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
     return signIn.prompt
   }
 
-  async function doneInUserBrowser({ host: site, app = '' }: SignInPrompt): Promise<string> {
+  async function afterUserBrowserSignIn({ host: site, app = '' }: SignInPrompt): Promise<string> {
     const wasThere = place.choice()?.mode === 'user'
     if (!wasThere && app)
       await place.moveTo(
@@ -122,7 +127,7 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
 
   return {
     /** Returns the offer to show in place of the worker's question, if that asks for a sign-in. */
-    offerFor(question: string): SignInPrompt | null {
+    noteQuestion(question: string): SignInPrompt | null {
       if (current?.prompt.state === 'showing' || rounds >= ROUNDS_MAX || !ASKS_FOR_SIGN_IN.test(question))
         return null
       const choice = place.choice()
@@ -162,8 +167,8 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
         if (signInOptionOf(text, prompt) === 'skip') return declinedNote(prompt.host)
         const isDone = text === SIGN_IN_CHOICES.done
         const note = isInJarn
-          ? END_NOTES[isDone ? 'navigated' : 'closed'](prompt.host)
-          : await doneInUserBrowser(prompt)
+          ? signInDoneNote[isDone ? 'navigated' : 'closed'](prompt.host)
+          : await afterUserBrowserSignIn(prompt)
         return isDone ? note : `${note} They said: "${text}"`
       }
       const option = signInOptionOf(text, prompt)

@@ -31,7 +31,7 @@ interface TaskBrowserDeps {
   /** The task's own folder: it keeps the profile, downloads and pictures. */
   folder: string
   files: OwnFiles
-  paths: Pick<ProjectPaths, 'resolve'>
+  paths: Pick<ProjectPaths, 'pathFor'>
   onChange(): void
   /** Starts a browser for this task alone. */
   launch: LaunchChromium
@@ -179,7 +179,7 @@ export class TaskBrowser {
       await this.#guarding
     }
     const given = input.pageId === undefined ? undefined : this.#pages.get(input.pageId)
-    const closedPageId = given ? undefined : await this.#pages.makeRoom()
+    const closedPageId = given ? undefined : await this.#pages.closeStalest()
     const entry = given ?? (await this.#newPage(context))
     await unlessDialog(entry, () => entry.page.goto(address, { waitUntil: 'domcontentloaded' }))
     return JSON.stringify({
@@ -244,7 +244,7 @@ export class TaskBrowser {
     const hasElement = [ref, selector].some((each) => typeof each === 'string' && each.trim() !== '')
     const element = hasElement ? await this.#element(entry, input) : undefined
     if (action === 'upload') {
-      const { absolute } = await this.#deps.paths.resolve(path)
+      const { absolute } = await this.#deps.paths.pathFor(path)
       await (element ?? (await this.#element(entry, input))).setInputFiles(absolute)
       return
     }

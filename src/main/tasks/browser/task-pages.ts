@@ -102,7 +102,7 @@ export function createTaskPages({ artifactsFolder, onChange }: TaskPagesDeps) {
     owns: (page: Page): boolean => [...pages.values()].some((entry) => entry.page === page),
 
     /** Closes the page that was used the longest ago when there is no room for another. Returns its id. */
-    async makeRoom(): Promise<string | undefined> {
+    async closeStalest(): Promise<string | undefined> {
       const all = open().sort((a, b) => a.lastUsed - b.lastUsed)
       if (all.length < PAGES_MAX) return undefined
       const stalest = all.find(({ dialog }) => !dialog) ?? all[0]!

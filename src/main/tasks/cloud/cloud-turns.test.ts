@@ -9,7 +9,7 @@ import type {
 } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { TaskRunner } from '../../../shared/tasks/task.ts'
 import { BackgroundTurnError } from '../worker/turns/turn-error.ts'
-import { createCloudTurns } from './cloud-turns.ts'
+import { createManagedSessionDriver } from './cloud-turns.ts'
 import { plainReason } from './plain-reason.ts'
 import { resumeSummary } from './resume-summary.ts'
 import { type CallSession, createSessionClient, SessionOver } from './session-client.ts'
@@ -30,7 +30,7 @@ const LOCAL: WorkerTurnResponse = {
 function cloud(call: CallSession, runner?: TaskRunner) {
   const onProvider = vi.fn()
   const local = vi.fn(async (_: WorkerTurnRequest) => LOCAL)
-  const turns = createCloudTurns({
+  const turns = createManagedSessionDriver({
     call,
     local,
     onProvider,

@@ -12,7 +12,7 @@ import { asObject, textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { WorkerTurn } from '../worker/options.ts'
 import { BackgroundTurnError } from '../worker/turns/turn-error.ts'
-import { hostNotes } from './host-notes.ts'
+import { defaultHostNotes } from './host-notes.ts'
 import { plainReason } from './plain-reason.ts'
 import { resumeSummary } from './resume-summary.ts'
 import { type CallSession, SessionOver } from './session-client.ts'
@@ -101,7 +101,7 @@ function usageOf({ usage }: WorkerSessionReply): WorkerTurnResponse['usage'] {
 }
 
 /** Runs the model turns of background tasks as sessions of a cloud service, if the account has one. */
-export function createCloudTurns({ call, local, onProvider, taskOf, deviceId }: CloudTurnsDeps) {
+export function createManagedSessionDriver({ call, local, onProvider, taskOf, deviceId }: CloudTurnsDeps) {
   const sessions = new Map<string, TaskSession>()
   /** The service has no such sessions, so no further task asks for one. */
   let isAbsent = false
@@ -118,7 +118,7 @@ export function createCloudTurns({ call, local, onProvider, taskOf, deviceId }: 
     const opening = textsOf(messages[0])
     const latest = messages.length > 1 ? textsOf(messages.at(-1)) : ''
     const memories = textOr(blocksOf(messages.at(-1)).find(isReference)?.text, '')
-    const notes = [hostNotes(request), opening.replace(goal, '').trim(), latest, memories]
+    const notes = [defaultHostNotes(request), opening.replace(goal, '').trim(), latest, memories]
       .filter(Boolean)
       .join('\n\n')
     const projectRoot = ROOT.exec(opening)?.[1]

@@ -2,7 +2,7 @@ import type { WorkerBlock, WorkerMessage } from '../../../shared/backend/protoco
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 
-const SUMMARY_CHARS = 6000
+const RESUME_SUMMARY_CHARS = 6000
 const NOTES_CHARS = 2000
 const ROW_CHARS = 120
 const FOLLOW_UP = 'User follow-up instructions:\n'
@@ -81,5 +81,5 @@ export function resumeSummary(messages: readonly WorkerMessage[]): string {
   ]
     .filter(Boolean)
     .join('\n\n')
-    .slice(0, SUMMARY_CHARS)
+    .slice(0, RESUME_SUMMARY_CHARS)
 }

@@ -4,7 +4,7 @@ import type { BackgroundTask, ConflictFile, WorkspaceContract } from '../../../s
 export const SOURCES_FOLDER = '.jarn-sources'
 
 /** The task's result, when Jarn pastes it into an application. It lies at the top of the copy and is no change either. */
-export const DRAFT_FILE = 'jarn-draft.md'
+export const DELEGATE_DRAFT_FILE = 'jarn-draft.md'
 
 /** A task's private copy of the user's project. It is stored as it is in the task's "state.json". */
 export interface TaskWorkspace {
@@ -30,26 +30,32 @@ export interface SettledChange {
 
 /** `folder` is the task's own folder, which keeps the patches. Every message of a rejection is shown to the user. */
 export interface ProjectCopies {
-  create(projectPath: string, folder: string): Promise<TaskWorkspace>
+  createBackgroundWorkspace(projectPath: string, folder: string): Promise<TaskWorkspace>
   /** Makes the linked dependencies the copy's own. Called before a command could write into the user's. */
   ownDependencies(workspace: Pick<TaskWorkspace, 'path' | 'base'>): Promise<void>
   /** Writes the task's changes to "changes.patch" and resolves to that file's path. */
-  diff(workspace: TaskWorkspace, folder: string): Promise<string>
+  workspaceDiff(workspace: TaskWorkspace, folder: string): Promise<string>
   /**
    * Rejects with a `WorkspaceConflict` when the user changed the same lines. `note` is one line for the card, such as
    * that a changed file is open in an editor.
    */
-  apply(workspace: TaskWorkspace, folder: string): Promise<{ openIn?: string[]; note?: string }>
-  undo(workspace: TaskWorkspace, folder: string): Promise<{ merged?: string[] }>
+  applyBackgroundWorkspace(
+    workspace: TaskWorkspace,
+    folder: string,
+  ): Promise<{ openIn?: string[]; note?: string }>
+  undoBackgroundWorkspace(workspace: TaskWorkspace, folder: string): Promise<{ merged?: string[] }>
   /** For an apply or undo that a crash cut off. Rejects when the project is not there. */
   settle(workspace: TaskWorkspace, folder: string, action: 'apply' | 'undo'): Promise<SettledChange>
   /** The record for the project's new place. Null when the project has not moved. */
-  relocate(workspace: TaskWorkspace): Promise<TaskWorkspace | null>
-  hasChanges(workspace: Pick<TaskWorkspace, 'path' | 'base'>): Promise<boolean>
+  relocateSourceRoot(workspace: TaskWorkspace): Promise<TaskWorkspace | null>
+  workspaceHasChanges(workspace: Pick<TaskWorkspace, 'path' | 'base'>): Promise<boolean>
   /** What the user should know about commits made in the project since the copy was made. Empty when nothing. */
-  baseNote(workspace: TaskWorkspace, folder: string): Promise<string>
+  baseFreshness(workspace: TaskWorkspace, folder: string): Promise<string>
   /** Removes the copies that are no longer needed, and names the patches that it kept. */
-  prune(resourcesFolder: string, tasks: readonly BackgroundTask[]): Promise<{ id: string; patch?: string }[]>
+  pruneBackgroundWorkspaces(
+    resourcesFolder: string,
+    tasks: readonly BackgroundTask[],
+  ): Promise<{ id: string; patch?: string }[]>
 }
 
 /** The form of the rejection after which the card shows both versions of the lines. */

@@ -10,7 +10,7 @@ export interface RemoteMachines {
   /** The names in lower case under which ssh reaches those that run Windows. */
   windowsHosts: ReadonlySet<string>
   /** Return undefined when the input means this computer, and throw for a host that is no name. */
-  read(input: JsonObject): SshArguments | undefined
-  search(input: JsonObject): SshArguments | undefined
+  remoteRead(input: JsonObject): SshArguments | undefined
+  remoteSearch(input: JsonObject): SshArguments | undefined
   codexSessions(input: JsonObject): SshArguments | undefined
 }

@@ -24,11 +24,11 @@ export interface RuntimeResource {
   /** Added to the worker's first message. */
   openingNote?(): Promise<string>
   /** The live pictures of what the task works in. */
-  pictures?(): TaskPipSource | undefined
+  pipSource?(): TaskPipSource | undefined
   /** The task has finished, and may go on later: what costs memory ends. */
   suspend?(): Promise<void>
   /** Resolves to the web address that the task was on when it finished, once its windows have closed. */
-  finalPage?(): Promise<string>
+  lastHandoffPage?(): Promise<string>
   close(): Promise<void>
   /** The same within this call, for the end of the application. */
   closeNow(): void

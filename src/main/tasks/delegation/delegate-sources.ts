@@ -29,7 +29,7 @@ export interface DelegateSource {
 type PathRules = Pick<OperatingSystem, 'path' | 'homeFolder' | 'name'>
 type Surroundings = Pick<Situation, 'tabs' | 'services'>
 
-function fileLink(link: string, { path, name }: PathRules): DelegateSource | undefined {
+function fileUrlPath(link: string, { path, name }: PathRules): DelegateSource | undefined {
   const url = URL.parse(link)
   if (url?.protocol !== 'file:' || (url.hostname && url.hostname !== 'localhost')) return undefined
   const section = urlDecoded(url.hash.slice(1)).trim().slice(0, SECTION_CHARS)
@@ -42,7 +42,7 @@ function sourceOf(given: string, { tabs }: Surroundings, os: PathRules): Delegat
   const text = given.trim().replace(/^project:/, '')
   const tab = tabs.find(({ id }) => id === text)
   if (tab) return tab.url ? { kind: 'url', ref: tab.url, label: tab.title } : undefined
-  if (/^file:/i.test(text)) return fileLink(text, os)
+  if (/^file:/i.test(text)) return fileUrlPath(text, os)
   if (isWebLink(text)) return { kind: 'url', ref: text }
   const path = expandHome(text, os.homeFolder)
   const isPath = os.path.isAbsolute(path) && !/\s{2}|[\r\n]/.test(path) && !path.split(/[\\/]/).includes('..')

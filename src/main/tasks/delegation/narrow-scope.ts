@@ -12,7 +12,7 @@ const entriesOf = (folder: string): Promise<Dirent[]> =>
   readdir(folder, { withFileTypes: true }).catch(() => [])
 
 /** Returns undefined outside a repository. */
-async function filesInRepository(runGit: RunGit, folder: string): Promise<number | undefined> {
+async function gitFileCount(runGit: RunGit, folder: string): Promise<number | undefined> {
   const args = ['ls-files', '-z', '--cached', '--others', '--exclude-standard', '--', '.']
   const names = await runGit(folder, args).catch(() => undefined)
   return names === undefined ? undefined : names.split('\0').length - 1
@@ -60,7 +60,7 @@ export function bestChild(names: readonly string[], said: string): string | unde
 export async function narrowScope(runGit: RunGit, folder: string, said: string): Promise<string | undefined> {
   let scope = folder
   for (let depth = 0; depth < DEPTH_MAX; depth++) {
-    const count = (await filesInRepository(runGit, scope)) ?? (await filesBelow(scope))
+    const count = (await gitFileCount(runGit, scope)) ?? (await filesBelow(scope))
     if (count <= FILES_MAX) return scope
     const folders = (await entriesOf(scope)).filter(
       (entry) => entry.isDirectory() && !entry.name.startsWith('.') && !LEFT_OUT.has(entry.name),

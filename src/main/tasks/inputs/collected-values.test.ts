@@ -37,7 +37,7 @@ it('removes a value from the record in every form in which a command may have sh
   const { values } = collect(`JARN_VALUE API_KEY=${secret}`)
   const forms = [secret, JSON.stringify({ secret }), encodeURIComponent(secret), btoa(secret)]
   const task = recordWith({ summary: `Key ${secret}`, steps: forms.map((output) => ({ output })) })
-  expect(values.scrub(task)).toBe(true)
+  expect(values.purgeCollectedValues(task)).toBe(true)
   expect(task.summary).toBe('Key [redacted]')
   expect(task.steps.map(({ output }) => output)).toEqual([
     '[redacted]',
@@ -52,7 +52,7 @@ it('removes the values of every answer, and leaves alone what the application fi
   values.take('task', 'JARN_VALUE OTHER=2026')
   const own = { projectPath: '/code/shop', createdAt: '2026-05-01' }
   const task = recordWith({ ...own, summary: 'shop 2026' })
-  values.scrub(task)
+  values.purgeCollectedValues(task)
   expect(task).toMatchObject({ ...own, summary: '[redacted] [redacted]' })
 })
 
@@ -64,14 +64,18 @@ it('waits for the values over a question, and after a restart still keeps them o
     status: 'waiting_for_input',
     steps: [{ output: 'sk-1234' }],
   })
-  expect(values.scrub(task)).toBe(false)
+  expect(values.purgeCollectedValues(task)).toBe(false)
   // Nothing was reported, but the worker's folder and its steps may hold what it has read.
   task.status = 'completed'
-  expect([values.scrub(task), task.steps[0]!.output, values.scrub(task)]).toEqual([true, '', false])
+  expect([
+    values.purgeCollectedValues(task),
+    task.steps[0]!.output,
+    values.purgeCollectedValues(task),
+  ]).toEqual([true, '', false])
   const dismissed = { collectsValues: true, status: 'failed', dismissedAt: '2026-05-01' }
-  expect(createCollectedValues().scrub(recordWith(dismissed))).toBe(true)
+  expect(createCollectedValues().purgeCollectedValues(recordWith(dismissed))).toBe(true)
 
   const restarted = createCollectedValues()
   expect(restarted.take('task', 'Done.\nJARN_VALUE API_KEY=sk-1234')).toBe('Done.')
-  expect(restarted.scrub(recordWith({}))).toBe(true)
+  expect(restarted.purgeCollectedValues(recordWith({}))).toBe(true)
 })

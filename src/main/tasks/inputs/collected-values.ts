@@ -42,7 +42,7 @@ interface TakenValues {
 }
 
 /** Takes the value lines out of a worker's answer. */
-function takeValues(answer: string, names: readonly string[]): TakenValues {
+function takeSetupValues(answer: string, names: readonly string[]): TakenValues {
   const values: Record<string, string> = {}
   const secrets: string[] = []
   const rest = answer.replace(VALUE_LINE, (_line, _mark, name: string, given: string) => {
@@ -60,12 +60,12 @@ function takeValues(answer: string, names: readonly string[]): TakenValues {
 const OWN_FIELD = /^(?:id|kind|status)$|(?:Id|At|Path)$/
 
 /** Replaces the values in every text of the record that may come from the worker. */
-function scrubDeep(node: object, values: readonly string[]): void {
+function scrubValuesDeep(node: object, values: readonly string[]): void {
   const fields = node as Record<string, unknown>
   for (const [key, member] of Object.entries(fields)) {
     if (OWN_FIELD.test(key)) continue
     if (typeof member === 'string') fields[key] = replaceAny(member, values, '[redacted]')
-    else if (typeof member === 'object' && member !== null) scrubDeep(member, values)
+    else if (typeof member === 'object' && member !== null) scrubValuesDeep(member, values)
   }
 }
 
@@ -80,13 +80,13 @@ export function createCollectedValues(): CollectedValues {
     /** Also when nobody waits any more: a restart has lost the setup step, and the answer must not keep the value. */
     take(taskId, answer) {
       const sink = sinks.get(taskId)
-      const { text, values, secrets } = takeValues(answer, sink?.names ?? [])
+      const { text, values, secrets } = takeSetupValues(answer, sink?.names ?? [])
       if (secrets.length > 0) collected.set(taskId, [...(collected.get(taskId) ?? []), ...secrets])
       if (Object.keys(values).length > 0) sink?.take(values)
       return text
     },
 
-    scrub(task: BackgroundTask) {
+    purgeCollectedValues(task: BackgroundTask) {
       const { id, status } = task
       // A failed task can be tried again, and one that has asked the user goes on.
       const isOver = Boolean(task.dismissedAt) || (isFinished(task) && status !== 'failed')
@@ -98,7 +98,7 @@ export function createCollectedValues(): CollectedValues {
         for (const step of task.steps) step.output = ''
       }
       const secrets = collected.get(id)
-      if (secrets) scrubDeep(task, secrets.flatMap(formsOf))
+      if (secrets) scrubValuesDeep(task, secrets.flatMap(formsOf))
       collected.delete(id)
       // What the worker has read may hold a value that it did not report.
       return wasExpected || secrets !== undefined

@@ -3,7 +3,7 @@ import { numberOr } from '../../../shared/util/json.ts'
 import type { PlanTracker } from '../manager/deps.ts'
 
 /** Calls after which a worker has often moved on without saying so. */
-const NUDGE_CALLS = 12
+const PLAN_NUDGE_CALLS = 12
 /** "Step 2: …" at the start of a line, or "now I start step 2". Not "after step 2". */
 const STEP_MARK =
   /^\W*(?:plan )?step (\d{1,2})\b(?!\s+(?:is|was|are|done|complete|finished))|\b(?:start|begin|mov|continu|proceed|now|next|onto?)\w*(?:\s+(?:on|with|to|plan|the|working|is))*\s+step (\d{1,2})\b/gim
@@ -51,7 +51,7 @@ export function trackPlan(task: BackgroundTask, changed: () => void): PlanTracke
       if (planSteps.length === 0) return null
       calls += made
       const at = planSteps.findIndex(({ status }) => status === 'active')
-      if (calls < NUDGE_CALLS || at < 0 || at === planSteps.length - 1) return null
+      if (calls < PLAN_NUDGE_CALLS || at < 0 || at === planSteps.length - 1) return null
       calls = 0
       return `Plan check: the user's task card shows step ${at + 1} (${planSteps[at]!.text}) in progress. If you have moved on to a later step, call plan_step with its number now; if not, carry on.`
     },

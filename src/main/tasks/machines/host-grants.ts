@@ -18,7 +18,7 @@ export function createHostGrants(path: string) {
   let grants: HostGrant[] = []
 
   return {
-    load(): void {
+    loadHostGrants(): void {
       grants = file
         .read()
         .flatMap((value) => grantOf(value) ?? [])
@@ -27,7 +27,7 @@ export function createHostGrants(path: string) {
 
     list: (): readonly HostGrant[] => grants,
 
-    remember(name: string): void {
+    rememberHostGrant(name: string): void {
       const host = name.toLowerCase()
       if (!HOST_NAME.test(host) || grants.some((grant) => grant.host === host)) return
       const at = new Date().toISOString()
@@ -36,7 +36,7 @@ export function createHostGrants(path: string) {
     },
 
     /** Returns whether there was a yes. */
-    forget(name: string): boolean {
+    forgetHostGrant(name: string): boolean {
       const host = name.trim().toLowerCase()
       const left = grants.filter((grant) => grant.host !== host)
       if (left.length === grants.length) return false

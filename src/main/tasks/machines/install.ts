@@ -34,14 +34,14 @@ export function installMachines(deps: MachinesDeps): TaskPlaces {
   const grants = createHostGrants(join(application.paths.userData, GRANTS_FILE))
 
   lifecycle.onStart('host grants', () => {
-    grants.load()
+    grants.loadHostGrants()
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
     handle('jarn:backgroundHostGrants:list', { callers: TASK_PAGES }, () => [...grants.list()])
     handle(
       'jarn:backgroundHostGrants:forget',
       { callers: TASK_PAGES, args: [z.string().max(200)] },
       (_event, host) => {
-        const wasGranted = grants.forget(host)
+        const wasGranted = grants.forgetHostGrant(host)
         revokeApproval(remoteReadGrant(host.trim()))
         return wasGranted
       },
@@ -57,11 +57,11 @@ export function installMachines(deps: MachinesDeps): TaskPlaces {
       os,
       probe: (folder) => probeTwice({ os, announceIfPromptVisible }, folder),
     }),
-    async machines(goal, facts) {
+    async remoteHosts(goal, facts) {
       const hosts = discoverRemoteHosts(await terminals.readLocalFacts(), goal, facts)
       return { note: remoteHostsNote(hosts), ...remoteCommands(hosts) }
     },
-    rememberHost: grants.remember,
+    rememberHostGrant: grants.rememberHostGrant,
     hostGrants: () => grants.list().map(({ host }) => remoteReadGrant(host)),
   }
 }

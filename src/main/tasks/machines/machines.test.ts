@@ -54,7 +54,7 @@ it('takes the words for a project for no machine, and tells the worker how each 
 })
 
 const hosts = discoverRemoteHosts(MACHINES, 'the build machine', [])
-const { read, search, codexSessions } = remoteCommands(hosts)
+const { remoteRead: read, remoteSearch: search, codexSessions } = remoteCommands(hosts)
 const policy = createCommandPolicy({
   os: { name: 'darwin', path, homeFolder: '/Users/ada', temporaryRoots: ['/tmp'] } as never,
   env: {},
@@ -130,13 +130,15 @@ it('keeps a yes over a restart, until the user takes it back', () => {
   const file = join(tempFolder(), 'grants.json')
   const open = () => {
     const grants = createHostGrants(file)
-    grants.load()
+    grants.loadHostGrants()
     return grants
   }
   const grants = open()
-  for (const host of ['Build-Box', 'build-box', '.hidden']) grants.remember(host)
+  for (const host of ['Build-Box', 'build-box', '.hidden']) grants.rememberHostGrant(host)
   expect(open().list()).toMatchObject([{ host: 'build-box', scope: 'read-only' }])
-  expect([grants.forget(' BUILD-BOX '), grants.forget('build-box'), open().list()]).toEqual([true, false, []])
+  expect([grants.forgetHostGrant(' BUILD-BOX '), grants.forgetHostGrant('build-box'), open().list()]).toEqual(
+    [true, false, []],
+  )
 })
 
 it('pauses a task in a folder that macOS guards until the user has allowed it', async () => {

@@ -137,7 +137,7 @@ export const remoteCommands = (hosts: readonly RemoteHost[]): Omit<RemoteMachine
       .map((host) => host.toLowerCase()),
   ),
 
-  read(input) {
+  remoteRead(input) {
     const target = remoteTarget(input, hosts)
     if (!target) return undefined
     const path = pathOf(input)
@@ -155,7 +155,7 @@ export const remoteCommands = (hosts: readonly RemoteHost[]): Omit<RemoteMachine
     )
   },
 
-  search(input) {
+  remoteSearch(input) {
     const target = remoteTarget(input, hosts)
     if (!target) return undefined
     const pattern = textOr(input.pattern, '')

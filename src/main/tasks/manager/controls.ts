@@ -105,7 +105,7 @@ export function createControls(deps: ControlsDeps) {
       return {}
     }
     requireReady(task)
-    const runtime = await runtimes.open(task)
+    const runtime = await runtimes.openRuntime(task)
     const told = task.signIn ? await runtime.signInReply(text) : text
     if (typeof told !== 'string') {
       deps.askToSignIn(task, told)
@@ -147,7 +147,7 @@ export function createControls(deps: ControlsDeps) {
     if (action !== 'review' && queue.holds(task.id))
       throw new Error('Wait until the task has stopped, then try again.')
     await deps.settled()
-    const runtime = await runtimes.open(task)
+    const runtime = await runtimes.openRuntime(task)
     if (action !== 'review') {
       task.changing = action
       changed(task)
@@ -206,7 +206,7 @@ export function createControls(deps: ControlsDeps) {
       const input = { ...asObject(given) }
       if (isCommandLineAgent(task)) {
         if (!deps.agentTerminals) throw new Error('This terminal has ended.')
-        return deps.agentTerminals.control(task, action, input)
+        return deps.agentTerminals.controlCliTask(task, action, input)
       }
       if (task.crew && crews && (action === 'resume' || action === 'message')) {
         const { refusal, budget } = await crews.controlVerdict(task, action, given)

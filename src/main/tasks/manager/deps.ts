@@ -40,7 +40,7 @@ export interface CollectedValues {
   /** Hands the values on, and returns the answer without them. */
   take(taskId: string, answer: string): string
   /** Removes them from the record. Returns whether the task's folder must be deleted, because it may hold them. */
-  scrub(task: BackgroundTask): boolean
+  purgeCollectedValues(task: BackgroundTask): boolean
 }
 
 /** The user's other machines, and the folders that the system guards. */
@@ -48,8 +48,8 @@ export interface TaskPlaces {
   /** Rejects with a `BackgroundWorkerPause` while the system keeps the folder from the application. */
   folderGate(projectPath: string): Promise<void>
   /** The machines that a worker may reach. `facts` is what Jarn remembers of them. */
-  machines(goal: string, facts: readonly string[]): Promise<RemoteMachines>
-  rememberHost(host: string): void
+  remoteHosts(goal: string, facts: readonly string[]): Promise<RemoteMachines>
+  rememberHostGrant(host: string): void
   /** The grants of earlier tasks, which every task begins with. */
   hostGrants(): readonly string[]
 }
@@ -100,7 +100,7 @@ export interface TaskManagerDeps {
   /** Writes the report of a finished task that is one. Returns the record's fields about it. */
   fileReport?(task: BackgroundTask): Promise<void>
   /** For analytics: the connected services that a finished run used. */
-  onConnectorReport?(report: ConnectorReport): void
+  connectorReport?(report: ConnectorReport): void
   values?: CollectedValues
   crews?: Crews
   agentTerminals?: AgentTerminals

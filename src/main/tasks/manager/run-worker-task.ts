@@ -142,7 +142,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         else delete task.heldCommand
         changed(task, false)
       },
-      rememberHostGrant: (host) => places.rememberHost(host),
+      rememberHostGrant: (host) => places.rememberHostGrant(host),
       record({ tool, output, failed, detail }) {
         const name = TOOL_LABELS[tool] ?? tool.replaceAll('_', ' ')
         const shown = redact(output)
@@ -210,7 +210,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
     const crew = deps.crews?.worker(task) ?? undefined
     const [connected, machines] = await Promise.all([
       deps.connectedServices?.(task),
-      hostFacts(task).then((facts) => places.machines(task.goal, facts)),
+      hostFacts(task).then((facts) => places.remoteHosts(task.goal, facts)),
     ])
     policy.windowsHosts = machines.windowsHosts
     const tools = deps.createTools({
@@ -279,7 +279,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       const report = connected?.report(failed)
       if (report) {
         if (report.outcome) task.connectorOutcome = report.outcome
-        if (report.attached !== undefined) deps.onConnectorReport?.(report)
+        if (report.attached !== undefined) deps.connectorReport?.(report)
       }
     }
   }

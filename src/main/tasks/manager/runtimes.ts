@@ -64,7 +64,7 @@ export function createRuntimes({ folder, runtime: deps, crews, ...state }: Runti
     },
 
     /** Opens the runtime when there is none. Calls at the same time get the same one. */
-    open(task: BackgroundTask): Promise<TaskRuntime> {
+    openRuntime(task: BackgroundTask): Promise<TaskRuntime> {
       const current = open.get(task.id)
       if (current && !current.stopped) return Promise.resolve(current)
       let next = opening.get(task.id)

@@ -142,7 +142,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
   async function runAgentTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
     if (!task.surface) await deps.places.folderGate(task.projectPath)
-    const runtime = await runtimes.open(task)
+    const runtime = await runtimes.openRuntime(task)
     signal.throwIfAborted()
     showWorkspace(task, runtime)
     changed(task)
@@ -217,7 +217,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     if (isFailed || task.status === 'canceled') void runtimes.close(id)
     else if (task.status === 'completed') void runtimes.get(id)?.suspend()
     if (isFailed && task.kind === 'agent-task') queueMicrotask(() => attempt(() => deps.onCancel?.(id)))
-    if (values?.scrub(task)) await deleteFolder(task)
+    if (values?.purgeCollectedValues(task)) await deleteFolder(task)
     changed(task)
     if (isFinished(task) && task.status !== 'canceled') posts.postResult(task)
     queue.pump()
@@ -242,7 +242,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   async function followUp(task: BackgroundTask, text: string): Promise<void> {
     // The runtime of a paused task may be closed. Its folder keeps the text also over a restart.
     const isPaused = task.workspacePath !== undefined && !queue.holds(task.id)
-    const runtime = runtimes.get(task.id) ?? (isPaused ? await runtimes.open(task) : undefined)
+    const runtime = runtimes.get(task.id) ?? (isPaused ? await runtimes.openRuntime(task) : undefined)
     if (runtime) return runtime.message(text)
     const held = earlyMessages.get(task.id) ?? []
     if (held.length >= FOLLOW_UPS_MAX)
@@ -329,7 +329,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     if (task.kind === 'agent-task') attempt(() => deps.onCancel?.(id))
     stopSteps(task)
     // The end of a run does the same.
-    if (!queue.holds(id) && values?.scrub(task))
+    if (!queue.holds(id) && values?.purgeCollectedValues(task))
       runSteps('deleting a canceled task', () => deleteFolder(task))
     changed(task)
     posts.postResult(task)
@@ -400,7 +400,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   }
 
   /** Adds a repeated request to the task that already runs. */
-  async function join(task: BackgroundTask, goal: string, askId?: string): Promise<StartedTask> {
+  async function joinRecentLaunch(task: BackgroundTask, goal: string, askId?: string): Promise<StartedTask> {
     const asks = task.joinedAskIds ?? []
     const isNewAsk = askId && task.askId && askId !== task.askId && !asks.includes(askId)
     if (isNewAsk && asks.length < ASK_IDS_MAX) {
@@ -418,7 +418,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       const memoryScope = options.ownerScope ?? (await deps.memory.scope().catch(() => null))
       const isExpected = (id: string) => records.get(id)?.collectsValues === true
       const joined = options.setupValues ? undefined : taskToJoin(records.all(), input, now(), isExpected)
-      if (joined) return join(joined, input.goal, input.askId)
+      if (joined) return joinRecentLaunch(joined, input.goal, input.askId)
       const task = newTask(input, {
         folder,
         memoryScope: memoryScope ?? undefined,
@@ -436,7 +436,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       records.add(task)
       if (isCommandLineAgent(task)) {
         task.status = 'running'
-        agentTerminals!.start(task, {
+        agentTerminals!.startCliTask(task, {
           changed(durable) {
             changed(task, durable)
             if (durable && isFinished(task)) posts.postResult(task)
@@ -468,9 +468,9 @@ export function createTaskManager(deps: TaskManagerDeps) {
       if (!task || task.status === 'running' || task.status === 'queued' || queue.holds(id)) return false
       if (task.dismissedAt) return true
       task.dismissedAt = isoNow()
-      if (values?.scrub(task)) runSteps('deleting a dismissed task', () => deleteFolder(task))
+      if (values?.purgeCollectedValues(task)) runSteps('deleting a dismissed task', () => deleteFolder(task))
       changed(task)
-      runSteps('cleaning up after a dismissed task', workspaces.prune)
+      runSteps('cleaning up after a dismissed task', workspaces.pruneWorkspaces)
       if (task.kind === 'agent-task') attempt(() => deps.onDismiss?.(id))
       return true
     },
@@ -491,8 +491,8 @@ export function createTaskManager(deps: TaskManagerDeps) {
     },
 
     resumeAfterSignIn,
-    pictures: (id) => runtimes.get(id)?.pictures(),
-    finalPage: async (id) => (await runtimes.get(id)?.finalPage()) ?? '',
+    pictures: (id) => runtimes.get(id)?.pipSource(),
+    finalPage: async (id) => (await runtimes.get(id)?.lastHandoffPage()) ?? '',
 
     revokeApproval(key) {
       for (const runtime of runtimes.all())
@@ -533,13 +533,13 @@ export function createTaskManager(deps: TaskManagerDeps) {
         name: 'task-history',
         capBytes: HISTORY_CAP_BYTES,
         dirs: historyPath ? [historyPath] : [],
-        prune: ({ capBytes }) => records.compact(capBytes),
+        prune: ({ capBytes }) => records.compactHistory(capBytes),
       })
       settled = workspaces.settleChanges()
       runSteps('inspecting finished tasks', async () => {
         await settled
-        await workspaces.inspectCompleted()
-        await workspaces.prune()
+        await workspaces.refreshCompletedWorkspaceOutcomes()
+        await workspaces.pruneWorkspaces()
       })
     },
 

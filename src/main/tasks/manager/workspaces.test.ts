@@ -41,7 +41,7 @@ function setUp(copies: Partial<ProjectCopies>) {
 it('lets go of the copies of old, applied and dismissed tasks, unless something still runs there', async () => {
   const statuses: Record<string, string> = {}
   const { workspaces, add, closed, busy } = setUp({
-    async prune(_folder, tasks) {
+    async pruneBackgroundWorkspaces(_folder, tasks) {
       for (const { id, status } of tasks) statuses[id] = status
       return [{ id: 'old', patch: '/old.patch' }, { id: 'gone' }]
     },
@@ -51,7 +51,7 @@ it('lets go of the copies of old, applied and dismissed tasks, unless something 
   add('applied', { applied: true })
   add('serving', { dismissedAt: daysAgo(1) })
   busy.add('serving')
-  await workspaces.prune()
+  await workspaces.pruneWorkspaces()
   expect(closed).toEqual(['old', 'applied'])
   expect(statuses.serving).toBe('running')
   expect(old).toMatchObject({
@@ -74,13 +74,13 @@ it('keeps the changes of a removed crew copy with each of its workers', async ()
 it('drops the finding about a copy when the user acted meanwhile', async () => {
   let second: BackgroundTask | undefined
   const { workspaces, add } = setUp({
-    async hasChanges({ path }) {
+    async workspaceHasChanges({ path }) {
       if (path === '/b') second!.updatedAt = daysAgo(0)
       return false
     },
   })
   const first = add('a', { workspacePath: '/a', workspaceBase: 'abc' })
   second = add('b', { workspacePath: '/b', workspaceBase: 'abc' })
-  await workspaces.inspectCompleted()
+  await workspaces.refreshCompletedWorkspaceOutcomes()
   expect([first.workspaceChanges, second.workspaceChanges]).toEqual([false, undefined])
 })

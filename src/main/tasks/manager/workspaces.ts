@@ -43,7 +43,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
   async function pruneNow(): Promise<void> {
     const all = records.all()
     await Promise.all(all.filter((task) => isDone(task) && !isLive(task)).map(({ id }) => runtimes.close(id)))
-    const pruned = await copies.prune(
+    const pruned = await copies.pruneBackgroundWorkspaces(
       folder,
       all.map((task) => (isLive(task) ? { ...task, status: 'running' } : task)),
     )
@@ -67,7 +67,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
       task.workspaceChanges === undefined &&
       !(task.applied || task.verification || task.workspacePruned || needsResultCheck(task))
     if (!isOpen || !path || !base) return
-    const hasChanges = await copies.hasChanges({ path, base }).catch(() => undefined)
+    const hasChanges = await copies.workspaceHasChanges({ path, base }).catch(() => undefined)
     // What the user did meanwhile counts.
     const isSame =
       task.status === 'completed' && task.updatedAt === updatedAt && records.get(task.id) === task
@@ -81,7 +81,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
     const { id, changing } = task
     if (!changing) return
     try {
-      const { applied, note } = await (await runtimes.open(task)).settleChange(changing)
+      const { applied, note } = await (await runtimes.openRuntime(task)).settleChange(changing)
       delete task.changing
       task.applied = applied
       if (note) task.applyNote = note
@@ -111,7 +111,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
     if (!isOpen || !path || !base) return false
     if (workspacePruned) return workspacePruned.patch !== undefined
     if (!surface && task.workspaceChanges !== undefined) return task.workspaceChanges
-    return copies.hasChanges({ path, base }).catch(() => existsSync(path))
+    return copies.workspaceHasChanges({ path, base }).catch(() => existsSync(path))
   }
 
   return {
@@ -126,7 +126,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
       for (const task of [...records.all()]) if (!isDisposed()) await settle(task)
     },
 
-    async prune(): Promise<void> {
+    async pruneWorkspaces(): Promise<void> {
       if (isDisposed()) return
       await pruneNow().catch((error) =>
         console.warn('[jarn-background] checkout cleanup skipped:', redact(messageOf(error))),
@@ -157,7 +157,7 @@ export function createWorkspaces(deps: WorkspacesDeps) {
     },
 
     /** Finds out whether finished copies hold changes, for tasks whose end was cut off. */
-    async inspectCompleted(): Promise<void> {
+    async refreshCompletedWorkspaceOutcomes(): Promise<void> {
       for (const task of [...records.all()]) if (!isDisposed()) await inspect(task)
     },
   }

@@ -20,10 +20,10 @@ export default async function measureProjectCopies(): Promise<Figure[]> {
     mkdirSync(folder)
 
     const began = performance.now()
-    const workspace = await copies.create(root, folder)
+    const workspace = await copies.createBackgroundWorkspace(root, folder)
     const copied = performance.now()
     writeFiles(workspace.path, { '1/1.ts': 'a change\n' })
-    await copies.diff(workspace, folder)
+    await copies.workspaceDiff(workspace, folder)
     const compared = performance.now()
     return [
       {

@@ -35,7 +35,9 @@ function setUp(files: Record<string, string | Buffer> = { 'a.txt': lines() }) {
   /** Removes the finished task's copy, as the next start would. */
   const prune = (workspace: TaskWorkspace) => {
     writeFileSync(join(folder, 'state.json'), JSON.stringify({ workspace }))
-    return copies.prune(tasks, [taskRecord('task-1', { status: 'completed', applied: true })])
+    return copies.pruneBackgroundWorkspaces(tasks, [
+      taskRecord('task-1', { status: 'completed', applied: true }),
+    ])
   }
   return { home, folder, copies, prune, ...repository }
 }
@@ -77,10 +79,10 @@ it('carries every kind of file through a copy, its patch, an apply and an undo, 
   })
   const before = filesBelow(root)
 
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   expect(workspace.contract).toMatchObject({ kind: 'git', source: root, includesUncommitted: true })
   expect(filesBelow(workspace.path)).toEqual(before)
-  expect(await copies.hasChanges(workspace)).toBe(false)
+  expect(await copies.workspaceHasChanges(workspace)).toBe(false)
 
   const { path } = workspace
   writeFiles(path, {
@@ -100,15 +102,15 @@ it('carries every kind of file through a copy, its patch, an apply and an undo, 
   symlinkSync('logo.bin', join(path, 'link'))
   renameSync(join(path, 'old name.txt'), join(path, 'new name.txt'))
   const after = filesBelow(path)
-  expect(await copies.hasChanges(workspace)).toBe(true)
-  const patch = readFileSync(await copies.diff(workspace, folder), 'utf8')
+  expect(await copies.workspaceHasChanges(workspace)).toBe(true)
+  const patch = readFileSync(await copies.workspaceDiff(workspace, folder), 'utf8')
   expect(patch).toContain('-line 10\n+ändern')
   expect(patch).not.toMatch(/my edit\n\+|my new file/)
   expect(filesBelow(root)).toEqual(before)
 
-  expect(await copies.apply(workspace, folder)).toEqual({ openIn: [] })
+  expect(await copies.applyBackgroundWorkspace(workspace, folder)).toEqual({ openIn: [] })
   expect(filesBelow(root)).toEqual(after)
-  expect(await copies.undo(workspace, folder)).toEqual({ merged: [] })
+  expect(await copies.undoBackgroundWorkspace(workspace, folder)).toEqual({ merged: [] })
   expect(filesBelow(root)).toEqual(before)
   expect(existsSync(join(home, 'tasks/task-1/.undo-merge'))).toBe(false)
 })
@@ -119,16 +121,16 @@ it('undoes a change after the copy is gone, and keeps what the user has edited s
     'b.txt': lines(),
     tool: 'a file\n',
   })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   unlinkSync(join(workspace.path, 'tool'))
   writeFiles(workspace.path, { 'tool/run.txt': 'a folder now\n' })
   writeFiles(workspace.path, { 'Größe.txt': latin1(lines([1, 'Maß'], [4, 'task'])), 'added/c.txt': 'task\n' })
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   expect(await prune(workspace)).toEqual([{ id: 'task-1', patch: join(folder, 'changes.patch') }])
   expect(existsSync(workspace.path)).toBe(false)
 
   writeFileSync(join(root, 'Größe.txt'), latin1(lines([1, 'Maß'], [4, 'task'], [6, 'für mich'])))
-  expect(await copies.undo(workspace, folder)).toEqual({ merged: ['Größe.txt'] })
+  expect(await copies.undoBackgroundWorkspace(workspace, folder)).toEqual({ merged: ['Größe.txt'] })
   expect(filesBelow(root)).toEqual({
     'Größe.txt': lines([1, 'Maß'], [6, 'für mich']),
     'b.txt': lines(),
@@ -142,26 +144,26 @@ it.each([
   ['a file that the task added', { 'new.txt': 'mine\n' }, /new\.txt was added, deleted or renamed/],
 ])('undoes nothing when the user has edited %s since', async (_what, edit, message) => {
   const { root, folder, copies } = setUp({ 'a.txt': lines(), 'b.txt': lines() })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, {
     'a.txt': lines([4, 'task']),
     'b.txt': lines([4, 'task']),
     'new.txt': 'task\n',
   })
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   writeFiles(root, edit)
   const before = filesBelow(root)
-  await expect(copies.undo(workspace, folder)).rejects.toThrow(message)
+  await expect(copies.undoBackgroundWorkspace(workspace, folder)).rejects.toThrow(message)
   expect(filesBelow(root)).toEqual(before)
 })
 
 it('shows both versions and writes nothing when the user has changed the same lines', async () => {
   const { root, folder, copies } = setUp({ 'pages/[id].tsx': lines(), 'b.txt': lines() })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, { 'pages/[id].tsx': lines([4, '++task']), 'b.txt': lines([4, 'task']) })
   writeFiles(root, { 'pages/[id].tsx': lines([4, 'mine']) })
   const before = filesBelow(root)
-  await expect(copies.apply(workspace, folder)).rejects.toMatchObject({
+  await expect(copies.applyBackgroundWorkspace(workspace, folder)).rejects.toMatchObject({
     name: 'WorkspaceConflictError',
     files: [{ path: 'pages/[id].tsx', yours: expect.stringContaining('\nmine\n'), task: '++task' }],
   })
@@ -179,9 +181,11 @@ it('puts the project back when git fails half way', async () => {
       throw new GitError('error: unable to write file')
     },
   })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'new.txt': 'task\n' })
-  await expect(copies.apply(workspace, folder)).rejects.toThrow('Not applied: error: unable to write file')
+  await expect(copies.applyBackgroundWorkspace(workspace, folder)).rejects.toThrow(
+    'Not applied: error: unable to write file',
+  )
   expect(filesBelow(root)).toEqual({ 'a.txt': lines(), 'b.txt': lines() })
 })
 
@@ -191,11 +195,11 @@ it('leaves blocked folders and keys out of the copy of a repository, and in the 
   userGit(home, join(root, 'other'))('init', '-q')
   const before = filesBelow(root)
   const copies = copiesFor(home, { blocked: [join(root, 'private')] })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   expect(Object.keys(filesBelow(workspace.path))).toEqual(['a.txt', 'notes.txt'])
   expect(workspace.contract?.note).toMatch(/repositories of their own: other\.$/)
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   expect(filesBelow(root)).toEqual({ ...before, 'a.txt': lines([4, 'task']) })
 })
 
@@ -213,7 +217,7 @@ it('copies a plain folder without keys, links and what can be installed again', 
   })
   symlinkSync('a.txt', join(source, 'link'))
   userGit(home, home)('config', '--global', 'core.autocrlf', 'true')
-  const workspace = await copies.create(source, folder)
+  const workspace = await copies.createBackgroundWorkspace(source, folder)
   expect(workspace.contract).toEqual({
     kind: 'folder',
     source,
@@ -221,9 +225,9 @@ it('copies a plain folder without keys, links and what can be installed again', 
     dependencies: 'linked',
   })
   expect(Object.keys(filesBelow(workspace.path))).toEqual(['.env', 'a.txt', 'inner/b.txt'])
-  expect(await copies.hasChanges(workspace)).toBe(false)
+  expect(await copies.workspaceHasChanges(workspace)).toBe(false)
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']).replaceAll('\n', '\r\n'), 'inner/b.txt': 'c\n' })
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   expect(filesBelow(source)).toMatchObject({
     'a.txt': lines([4, 'task']).replaceAll('\n', '\r\n'),
     'inner/b.txt': 'c\n',
@@ -245,15 +249,15 @@ it('leaves out of the changes what Jarn puts into the copy', async () => {
     'packages/web/.env.local': 'TOKEN=2',
     'node_modules/x/index.js': '1',
   })
-  const whole = await copies.create(root, folder)
+  const whole = await copies.createBackgroundWorkspace(root, folder)
   expect(readFileSync(join(whole.path, 'packages/api/.env'), 'utf8')).toBe('TOKEN=4')
-  expect(await copies.hasChanges(whole)).toBe(false)
-  const workspace = await copies.create(join(root, 'packages/web'), folder)
+  expect(await copies.workspaceHasChanges(whole)).toBe(false)
+  const workspace = await copies.createBackgroundWorkspace(join(root, 'packages/web'), folder)
   expect(workspace.contract).toMatchObject({ dependencies: 'linked' })
   writeFiles(workspace.path, { [`${SOURCES_FOLDER}/brief.pdf`]: 'brief' })
   expect(readFileSync(join(workspace.path, '.env.local'), 'utf8')).toBe('TOKEN=2')
-  expect(await copies.hasChanges(workspace)).toBe(false)
-  expect(readFileSync(await copies.diff(workspace, folder), 'utf8')).toBe('')
+  expect(await copies.workspaceHasChanges(workspace)).toBe(false)
+  expect(readFileSync(await copies.workspaceDiff(workspace, folder), 'utf8')).toBe('')
 
   const linked = ['node_modules', 'packages/api/node_modules']
   for (const name of linked) expect(lstatSync(join(folder, 'checkout', name)).isSymbolicLink()).toBe(true)
@@ -278,7 +282,7 @@ it("keeps what a task does with git away from the user's repository", async () =
   const state = () => [git('for-each-ref'), git('config', '--list', '--local'), git('stash', 'list')]
   const before = state()
 
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   const own = userGit(home, workspace.path)
   expect(own('branch', '--all', '--format=%(refname)').trim().split('\n')).toEqual(
     expect.arrayContaining(['refs/heads/feature/x', 'refs/heads/main', 'refs/remotes/origin/HEAD']),
@@ -299,7 +303,7 @@ it("keeps what a task does with git away from the user's repository", async () =
 
   git('gc', '-q', '--prune=now')
   expect(state()).toEqual(before)
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   expect(filesBelow(root)).toMatchObject({ 'a.txt': lines([4, 'task']) })
   expect(existsSync(join(root, 'mine.log'))).toBe(false)
 })
@@ -310,9 +314,9 @@ it('applies changes inside a submodule, and in repositories that the task made',
   git('-c', 'protocol.file.allow=always', 'submodule', '--quiet', 'add', join(home, 'lib'), 'vendor/lib')
   git('commit', '-qm', 'Add the library')
   writeFiles(root, { 'vendor/lib/lib.txt': lines([9, 'mine']) })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   expect(workspace.contract?.includesUncommitted).toBe(true)
-  expect(await copies.hasChanges(workspace)).toBe(false)
+  expect(await copies.workspaceHasChanges(workspace)).toBe(false)
   writeFiles(workspace.path, {
     'vendor/lib/lib.txt': lines([4, 'task'], [9, 'mine']),
     'app/main.ts': 'made\n',
@@ -323,8 +327,8 @@ it('applies changes inside a submodule, and in repositories that the task made',
   tool('init', '-q')
   tool('add', '-A')
   tool('commit', '-qm', 'Start')
-  expect(await copies.hasChanges(workspace)).toBe(true)
-  await copies.apply(workspace, folder)
+  expect(await copies.workspaceHasChanges(workspace)).toBe(true)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   expect(filesBelow(root)).toMatchObject({
     'vendor/lib/lib.txt': lines([4, 'task'], [9, 'mine']),
     'app/main.ts': 'made\n',
@@ -332,7 +336,7 @@ it('applies changes inside a submodule, and in repositories that the task made',
   })
 
   const others = copiesFor(home, { blocked: [join(root, 'vendor')] })
-  const { path } = await others.create(root, join(home, 'tasks/task-2'))
+  const { path } = await others.createBackgroundWorkspace(root, join(home, 'tasks/task-2'))
   expect(existsSync(join(path, 'vendor'))).toBe(false)
 })
 
@@ -343,7 +347,7 @@ it("starts no program that the repository's settings name for its worktrees", as
   })
   writeFiles(root, { '.git/more': `[filter "spy"]\nsmudge = touch ${home}/started; cat\n` })
   git('config', 'includeIf.gitdir:**/worktrees/**.path', 'more')
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   expect(filesBelow(workspace.path)['a.txt']).toBe(lines())
   expect(existsSync(join(home, 'started'))).toBe(false)
 })
@@ -355,14 +359,14 @@ it('tells after a crash whether the project has the change, and takes back what 
     'c.txt': lines(),
     'd.txt': lines(),
   })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   const settle = (action: 'apply' | 'undo' = 'apply') => copies.settle(workspace, folder, action)
   expect(await settle()).toEqual({ applied: false })
   const task = Object.fromEntries(
     ['a.txt', 'b.txt', 'c.txt', 'd.txt', 'new.txt'].map((name) => [name, lines([4, 'task'])]),
   )
   writeFiles(workspace.path, task)
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   expect(await settle()).toEqual({ applied: true })
 
   const kept = join(folder, 'applied-files/after')
@@ -377,27 +381,29 @@ it('tells after a crash whether the project has the change, and takes back what 
   })
 
   writeFiles(root, { 'd.txt': lines() })
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   writeFiles(root, { 'a.txt': lines() })
   expect(await settle('undo')).toEqual({ applied: true, note: expect.stringContaining('Undo it again') })
-  await copies.undo(workspace, folder)
+  await copies.undoBackgroundWorkspace(workspace, folder)
   expect(await settle('undo')).toEqual({ applied: false })
   expect(existsSync(join(folder, 'applied-files'))).toBe(false)
 })
 
 it('completes an apply and an undo that were cut off', async () => {
   const { root, folder, copies } = setUp()
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'new.txt': 'task\n' })
-  await copies.apply(workspace, folder)
-  expect(await copies.apply(workspace, folder)).toEqual({ openIn: [] })
+  await copies.applyBackgroundWorkspace(workspace, folder)
+  expect(await copies.applyBackgroundWorkspace(workspace, folder)).toEqual({ openIn: [] })
   unlinkSync(join(root, 'new.txt'))
-  await copies.undo(workspace, folder)
+  await copies.undoBackgroundWorkspace(workspace, folder)
   expect(filesBelow(root)).toEqual({ 'a.txt': lines() })
 
   unlinkSync(join(folder, 'applied.patch'))
   writeFiles(root, filesBelow(workspace.path))
-  await expect(copies.apply(workspace, folder)).rejects.toThrow('your project has these changes already')
+  await expect(copies.applyBackgroundWorkspace(workspace, folder)).rejects.toThrow(
+    'your project has these changes already',
+  )
 })
 
 it('applies and undoes a change when the files for a later undo cannot be kept', async () => {
@@ -410,16 +416,16 @@ it('applies and undoes a change when the files for a later undo cannot be kept',
       return runGit(cwd, args, options)
     },
   })
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
-  expect(await copies.apply(workspace, folder)).toEqual({ openIn: [] })
-  await copies.undo(workspace, folder)
+  expect(await copies.applyBackgroundWorkspace(workspace, folder)).toEqual({ openIn: [] })
+  await copies.undoBackgroundWorkspace(workspace, folder)
   expect(filesBelow(root)).toEqual({ 'a.txt': lines() })
 })
 
 it('keeps a copy whose changes cannot be saved', async () => {
   const { root, folder, copies, prune } = setUp()
-  const workspace = await copies.create(root, folder)
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, { 'a.txt': 'task\n' })
   expect(await prune({ ...workspace, base: '1'.repeat(40) })).toEqual([])
   expect(readFileSync(join(workspace.path, 'a.txt'), 'utf8')).toBe('task\n')
@@ -427,26 +433,26 @@ it('keeps a copy whose changes cannot be saved', async () => {
 
 it('finds a repository that was renamed, and says how far it has moved on', async () => {
   const { home, root, git, folder, copies } = setUp()
-  const workspace = await copies.create(root, folder)
-  expect(await copies.relocate(workspace)).toBeNull()
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
+  expect(await copies.relocateSourceRoot(workspace)).toBeNull()
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
   writeFiles(root, { 'a.txt': lines([4, 'mine']) })
   git('commit', '-qam', 'Mine')
   const moved = join(home, 'store')
   renameSync(root, moved)
-  for (const needsProject of [copies.diff, copies.apply])
+  for (const needsProject of [copies.workspaceDiff, copies.applyBackgroundWorkspace])
     await expect(needsProject(workspace, folder)).rejects.toThrow('Your project is not in')
-  const found = await copies.relocate(workspace)
+  const found = await copies.relocateSourceRoot(workspace)
   expect(found).toMatchObject({ sourceRoot: moved, sourcePath: moved, contract: { source: moved } })
-  expect(await copies.baseNote(found!, folder)).toMatch(
+  expect(await copies.baseFreshness(found!, folder)).toMatch(
     /^Your project moved on by 1 commit .* no longer apply/,
   )
-  expect(await copies.baseNote({ ...found!, base: '1'.repeat(40) }, folder)).toMatch(
+  expect(await copies.baseFreshness({ ...found!, base: '1'.repeat(40) }, folder)).toMatch(
     /could not be checked\.$/,
   )
   writeFiles(moved, { 'a.txt': lines() })
-  await copies.apply(found!, folder)
-  expect(await copies.baseNote(found!, folder)).toBe('')
+  await copies.applyBackgroundWorkspace(found!, folder)
+  expect(await copies.baseFreshness(found!, folder)).toBe('')
 })
 
 it("copies only the project's folder when the home folder is a repository", async () => {
@@ -456,9 +462,9 @@ it("copies only the project's folder when the home folder is a repository", asyn
   git('init', '-q')
   git('add', 'private.txt')
   git('commit', '-qm', 'Start')
-  const workspace = await copies.create(join(home, 'site'), folder)
+  const workspace = await copies.createBackgroundWorkspace(join(home, 'site'), folder)
   expect(filesBelow(workspace.path)).toEqual({ 'index.html': '<p>' })
   writeFiles(workspace.path, { 'index.html': '<b>' })
-  await copies.apply(workspace, folder)
+  await copies.applyBackgroundWorkspace(workspace, folder)
   expect(filesBelow(join(home, 'site'))).toEqual({ 'index.html': '<b>' })
 })

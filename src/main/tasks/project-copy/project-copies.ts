@@ -24,19 +24,19 @@ interface ProjectCopiesDeps extends Omit<CreateCopyDeps, 'git' | 'homeFolder'> {
 /** Private copies of the user's projects, in which tasks work. */
 export function createProjectCopies(deps: ProjectCopiesDeps) {
   const { os, runGit, fetchOrigin, now = Date.now } = deps
-  const withLock = createLocks()
+  const withProjectLock = createLocks()
   const patches = createPatches(runGit)
-  const { apply, undo, settle } = createApply({ os, runGit, patches, withLock })
-  const { prune, retire } = createPrune({ runGit, patches, withLock, now })
+  const { apply, undo, settle } = createApply({ os, runGit, patches, withProjectLock })
+  const { prune, retire } = createPrune({ runGit, patches, withProjectLock, now })
   return {
-    create: createCopyBuilder({ ...deps, git: runGit, homeFolder: os.homeFolder }),
+    createBackgroundWorkspace: createCopyBuilder({ ...deps, git: runGit, homeFolder: os.homeFolder }),
     async ownDependencies({ path, base }) {
       const copy = checkoutOf(path) ?? path
       for (const folder of await projectFolders(runGit, copy, base))
         if ((await lstat(join(copy, folder, 'node_modules')).catch(() => null))?.isSymbolicLink())
           await ownLinkedDependencies(os, join(copy, folder))
     },
-    async diff(workspace, folder) {
+    async workspaceDiff(workspace, folder) {
       try {
         return await patches.write(workspace, folder)
       } catch (error) {
@@ -45,13 +45,13 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
         throw error
       }
     },
-    hasChanges: patches.hasChanges,
-    apply,
-    undo,
+    workspaceHasChanges: patches.hasChanges,
+    applyBackgroundWorkspace: apply,
+    undoBackgroundWorkspace: undo,
     settle,
-    relocate: (workspace) => relocate(runGit, workspace),
-    baseNote: createBaseNote({ runGit, fetchOrigin, patches }),
-    prune,
+    relocateSourceRoot: (workspace) => relocate(runGit, workspace),
+    baseFreshness: createBaseNote({ runGit, fetchOrigin, patches }),
+    pruneBackgroundWorkspaces: prune,
     /** For the copy that the workers of a crew share. */
     retire,
   } satisfies ProjectCopies & Record<string, unknown>

@@ -36,7 +36,9 @@ it.each<[what: string, isKept: boolean, task: Partial<BackgroundTask> | null]>([
   utimesSync(state, daysAgo(30), daysAgo(30))
   const copies = copiesFor(home, { now: () => NOW })
   const tasks = task ? [taskRecord('1', task)] : []
-  expect(await copies.prune(join(home, 'tasks'), tasks)).toEqual(isKept ? [] : [{ id: '1' }])
+  expect(await copies.pruneBackgroundWorkspaces(join(home, 'tasks'), tasks)).toEqual(
+    isKept ? [] : [{ id: '1' }],
+  )
   expect([checkout, logs].map((folder) => existsSync(folder))).toEqual([isKept, isKept])
 })
 
@@ -46,6 +48,6 @@ it('prunes a copy without a task after 30 days', async () => {
   writeFileSync(join(home, 'tasks/old/state.json'), 'damaged')
   utimesSync(join(home, 'tasks/old/state.json'), daysAgo(31), daysAgo(31))
   const copies = copiesFor(home, { now: () => NOW })
-  expect(await copies.prune(join(home, 'tasks'), [])).toEqual([{ id: 'old' }])
+  expect(await copies.pruneBackgroundWorkspaces(join(home, 'tasks'), [])).toEqual([{ id: 'old' }])
   expect(existsSync(join(home, 'tasks/unknown/checkout'))).toBe(true)
 })

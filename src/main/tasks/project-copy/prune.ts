@@ -8,7 +8,7 @@ import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
 import { keptVersions } from './apply/kept-versions.ts'
 import { isFolder, type Patches } from './patch/write-patch.ts'
-import type { WithLock } from './project-lock.ts'
+import type { WithProjectLock } from './project-lock.ts'
 
 const KEEP_MS = 7 * 86_400_000
 const ORPHAN_MS = 30 * 86_400_000
@@ -16,13 +16,13 @@ const ORPHAN_MS = 30 * 86_400_000
 interface PruneDeps {
   runGit: RunGit
   patches: Patches
-  withLock: WithLock
+  withProjectLock: WithProjectLock
   now(): number
 }
 
 type Retired = { patch?: string }
 
-export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
+export function createPrune({ runGit, patches, withProjectLock, now }: PruneDeps) {
   /**
    * Removes a copy and keeps its changes as a patch. Rejects, and leaves the copy, when they can't be saved.
    * `workspace` is absent when nothing is known of the copy.
@@ -33,7 +33,7 @@ export function createPrune({ runGit, patches, withLock, now }: PruneDeps) {
     folder: string,
   ): Promise<Retired> {
     const { path, base, sourceRoot } = workspace ?? {}
-    const retired = await withLock(`checkout:${path ?? checkout}`, async (): Promise<Retired> => {
+    const retired = await withProjectLock(`checkout:${path ?? checkout}`, async (): Promise<Retired> => {
       const patch = path && base ? await patches.write({ path, base }, folder) : undefined
       await rm(checkout, { recursive: true, force: true })
       return patch && (await readFile(patch, 'latin1')).trim() ? { patch } : {}

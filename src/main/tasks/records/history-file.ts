@@ -77,7 +77,7 @@ export class HistoryFile {
   }
 
   /** Leaves the oldest finished tasks out when the text would be too long. */
-  encode(tasks: readonly BackgroundTask[]): string {
+  historySnapshot(tasks: readonly BackgroundTask[]): string {
     const ids = new Set(tasks.map(({ id }) => id))
     for (const id of this.#encoded.keys()) if (!ids.has(id)) this.#encoded.delete(id)
     const rows = tasks.map((task) => {
@@ -102,10 +102,10 @@ export class HistoryFile {
   }
 
   /** Saves before it returns. */
-  save(tasks: readonly BackgroundTask[]): void {
+  persist(tasks: readonly BackgroundTask[]): void {
     this.#revision++
     try {
-      const result = this.#durable.write(this.encode(tasks))
+      const result = this.#durable.write(this.historySnapshot(tasks))
       if (!result.ok) throw new Error(result.code ?? 'write failed')
       this.#hasWarned = false
     } catch (error) {
@@ -114,7 +114,7 @@ export class HistoryFile {
   }
 
   /** Saves without blocking. `current` is read when the write begins. */
-  async saveProgress(current: () => readonly BackgroundTask[]): Promise<void> {
+  async persistProgress(current: () => readonly BackgroundTask[]): Promise<void> {
     if (this.#disposed) return
     this.#isProgressWaiting = this.#writing
     if (this.#writing) return
@@ -125,7 +125,7 @@ export class HistoryFile {
     const temporary = `${this.#path}.progress.tmp`
     let text: string | undefined
     try {
-      text = this.encode(current())
+      text = this.historySnapshot(current())
       mkdirSync(dirname(this.#path), { recursive: true, mode: 0o700 })
       await writeFile(temporary, text, { mode: 0o600 })
       if (isNewest()) {
@@ -140,7 +140,7 @@ export class HistoryFile {
       await rm(temporary, { force: true }).catch(() => {})
       this.#writing = false
     }
-    if (this.#isProgressWaiting) await this.saveProgress(current)
+    if (this.#isProgressWaiting) await this.persistProgress(current)
   }
 
   #progressFailed(error: unknown, text: string | undefined): void {

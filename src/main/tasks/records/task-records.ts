@@ -97,7 +97,7 @@ export class TaskRecords {
   saveAndPublish(): void {
     clearTimeout(this.#timer)
     this.#timer = undefined
-    this.#deps.file?.save(this.#tasks)
+    this.#deps.file?.persist(this.#tasks)
     this.#publish()
   }
 
@@ -105,7 +105,7 @@ export class TaskRecords {
     if (this.#timer || this.#disposed) return
     this.#timer = setTimeout(() => {
       this.#timer = undefined
-      void this.#deps.file?.saveProgress(() => this.#tasks)
+      void this.#deps.file?.persistProgress(() => this.#tasks)
       this.#publish()
     }, PROGRESS_MS)
     unrefTimer(this.#timer)
@@ -139,7 +139,7 @@ export class TaskRecords {
   }
 
   /** Frees disk space: first shortens what finished tasks keep, then removes the oldest. Returns the bytes freed. */
-  compact(capBytes: number): number {
+  compactHistory(capBytes: number): number {
     const { file } = this.#deps
     if (!file || this.#disposed) return 0
     const before = file.bytesOnDisk()
@@ -167,7 +167,7 @@ export class TaskRecords {
       if (!removed) break
       size -= sizeOf(removed)
     }
-    file.save(this.#tasks)
+    file.persist(this.#tasks)
     return Math.max(0, before - file.bytesOnDisk())
   }
 
@@ -175,7 +175,7 @@ export class TaskRecords {
   dispose(): void {
     clearTimeout(this.#timer)
     this.#disposed = true
-    this.#deps.file?.save(this.#tasks)
+    this.#deps.file?.persist(this.#tasks)
     this.#deps.file?.dispose()
   }
 }

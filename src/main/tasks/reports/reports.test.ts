@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { DRAFT_FILE } from '../contract/project-copies.ts'
+import { DELEGATE_DRAFT_FILE } from '../contract/project-copies.ts'
 import { isTaskText } from '../own-texts.ts'
 import { taskRecord } from '../records/task.testing.ts'
 import { scratchFolder } from '../runtime/runtime.testing.ts'
@@ -68,7 +68,7 @@ it("lets Jarn read a task's report and draft, but none of its other files", () =
   const userData = scratchFolder()
   const mayRead = (folder: string, file: string) => isTaskText(userData, join(folder, file))
   expect(mayRead(reportsFolder(userData), 'shop/audit.md')).toBe(true)
-  expect(mayRead(tasksFolder(userData), `t1/checkout/${DRAFT_FILE}`)).toBe(true)
+  expect(mayRead(tasksFolder(userData), `t1/checkout/${DELEGATE_DRAFT_FILE}`)).toBe(true)
   for (const file of ['shop/keys.json', '../settings.md', '../../notes.md'])
     expect(mayRead(reportsFolder(userData), file)).toBe(false)
   expect(mayRead(tasksFolder(userData), 't1/checkout/secret.md')).toBe(false)

@@ -14,28 +14,28 @@ export const scratchFolder = (): string => mkdtempSync(join(tmpdir(), 'jarn-task
 function plainCopies(): ProjectCopies {
   const patch = (folder: string) => join(folder, 'changes.patch')
   return {
-    async create(projectPath, folder) {
+    async createBackgroundWorkspace(projectPath, folder) {
       const path = join(folder, 'checkout')
       mkdirSync(path, { recursive: true })
       if (projectPath) cpSync(projectPath, path, { recursive: true })
       return { path, base: 'base', sourceRoot: projectPath, sourcePath: projectPath }
     },
     ownDependencies: async () => {},
-    async diff(_workspace, folder) {
+    async workspaceDiff(_workspace, folder) {
       writeFileSync(patch(folder), 'a change')
       return patch(folder)
     },
-    async apply({ path, sourcePath }) {
+    async applyBackgroundWorkspace({ path, sourcePath }) {
       cpSync(path, sourcePath, { recursive: true })
       return {}
     },
-    undo: async () => ({}),
+    undoBackgroundWorkspace: async () => ({}),
     settle: async () => ({ applied: true, note: 'Settled.' }),
-    relocate: async () => null,
-    hasChanges: async () => true,
+    relocateSourceRoot: async () => null,
+    workspaceHasChanges: async () => true,
     // The project's server does not answer.
-    baseNote: () => new Promise(() => {}),
-    prune: async () => [],
+    baseFreshness: () => new Promise(() => {}),
+    pruneBackgroundWorkspaces: async () => [],
   }
 }
 
@@ -135,14 +135,14 @@ export const plainGoals: Pick<TaskManagerDeps, 'inputs' | 'places'> = {
   },
   places: {
     folderGate: async () => {},
-    machines: async () => ({
+    remoteHosts: async () => ({
       note: '',
       windowsHosts: new Set(),
-      read: () => undefined,
-      search: () => undefined,
+      remoteRead: () => undefined,
+      remoteSearch: () => undefined,
       codexSessions: () => undefined,
     }),
-    rememberHost() {},
+    rememberHostGrant() {},
     hostGrants: () => [],
   },
 }

@@ -223,8 +223,8 @@ it('names the setup that a restored worker need not repeat', async () => {
 
 it('reviews and applies the changes, and shows a moved project', async () => {
   const deps = runtimeDeps()
-  const relocate = vi.fn(deps.copies.relocate)
-  const { open, stored } = setUp({ copies: { ...deps.copies, relocate } })
+  const relocate = vi.fn(deps.copies.relocateSourceRoot)
+  const { open, stored } = setUp({ copies: { ...deps.copies, relocateSourceRoot: relocate } })
   const runtime = await open()
   const renamed = { ...runtime.workspace, sourcePath: scratchFolder() }
   relocate.mockResolvedValueOnce(renamed)

@@ -23,7 +23,7 @@ import { createPrivateTexts } from './private-texts.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
 import { interruptedCalls, readTaskState, stateFileOf, type TaskRuntimeState } from './state-file.ts'
 
-const IDLE_MS = 30 * 60_000
+const IDLE_RESOURCES_MS = 30 * 60_000
 const REVIEW_CHARS = 100_000
 const ONE_TIME = /^once:/
 const EARLIER_READS = 'an earlier step'
@@ -85,7 +85,10 @@ export class TaskRuntime {
     const { folder, projectPath, crew } = setting
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     const state = readTaskState(folder)
-    const workspace = crew?.workspace ?? state?.workspace ?? (await deps.copies.create(projectPath, folder))
+    const workspace =
+      crew?.workspace ??
+      state?.workspace ??
+      (await deps.copies.createBackgroundWorkspace(projectPath, folder))
     const runtime = new TaskRuntime(deps, setting, workspace, state)
     await runtime.save()
     return runtime
@@ -190,7 +193,7 @@ export class TaskRuntime {
     this.#expiry = setTimeout(() => {
       if (this.#setting.isRunning() || this.#processes.hasRetainedRunning()) this.#armExpiry()
       else void this.close()
-    }, this.#deps.idleMs ?? IDLE_MS)
+    }, this.#deps.idleMs ?? IDLE_RESOURCES_MS)
     unrefTimer(this.#expiry)
   }
 
@@ -252,13 +255,13 @@ export class TaskRuntime {
   }
 
   /** Resolves to the web address that the task was on when it finished, once its windows have closed. */
-  async finalPage(): Promise<string> {
-    const pages = await Promise.all(this.#resources.map((resource) => resource.finalPage?.()))
+  async lastHandoffPage(): Promise<string> {
+    const pages = await Promise.all(this.#resources.map((resource) => resource.lastHandoffPage?.()))
     return pages.find(Boolean) ?? ''
   }
 
   async #relocated(): Promise<string | undefined> {
-    const moved = await this.#deps.copies.relocate(this.#workspace)
+    const moved = await this.#deps.copies.relocateSourceRoot(this.#workspace)
     if (!moved) return undefined
     this.#workspace = moved
     await this.save()
@@ -266,7 +269,7 @@ export class TaskRuntime {
   }
 
   baseNote(): Promise<string> {
-    return this.#deps.copies.baseNote(this.#workspace, this.#setting.folder)
+    return this.#deps.copies.baseFreshness(this.#workspace, this.#setting.folder)
   }
 
   /** After a crash during an apply or undo. */
@@ -276,7 +279,7 @@ export class TaskRuntime {
   }
 
   hasChanges(): Promise<boolean> {
-    return this.#deps.copies.hasChanges(this.#workspace)
+    return this.#deps.copies.workspaceHasChanges(this.#workspace)
   }
 
   async control(action: string, given: unknown): Promise<JsonObject> {
@@ -288,12 +291,12 @@ export class TaskRuntime {
     switch (action) {
       case 'review': {
         await this.#relocated()
-        const path = await copies.diff(this.#workspace, folder)
+        const path = await copies.workspaceDiff(this.#workspace, folder)
         return { path, text: readFileSync(path, 'utf8').slice(0, REVIEW_CHARS) }
       }
       case 'apply': {
         const relocated = await this.#relocated()
-        const { openIn = [], note } = await copies.apply(this.#workspace, folder)
+        const { openIn = [], note } = await copies.applyBackgroundWorkspace(this.#workspace, folder)
         return {
           applied: true,
           ...(openIn.length > 0 && { openIn }),
@@ -303,7 +306,7 @@ export class TaskRuntime {
       }
       case 'undo': {
         const relocated = await this.#relocated()
-        const { merged = [] } = await copies.undo(this.#workspace, folder)
+        const { merged = [] } = await copies.undoBackgroundWorkspace(this.#workspace, folder)
         return { applied: false, ...(merged.length > 0 && { merged }), ...(relocated && { relocated }) }
       }
       case 'process-input':
@@ -326,8 +329,8 @@ export class TaskRuntime {
   }
 
   /** The live pictures of the page that the task works in. */
-  pictures(): TaskPipSource | undefined {
-    return this.#resources.map((resource) => resource.pictures?.()).find(Boolean)
+  pipSource(): TaskPipSource | undefined {
+    return this.#resources.map((resource) => resource.pipSource?.()).find(Boolean)
   }
 
   /** Ends what an unused task needs no longer, such as its browser. */

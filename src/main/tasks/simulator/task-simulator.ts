@@ -63,7 +63,7 @@ export function createTaskSimulator(deps: TaskSimulatorDeps) {
     }
 
     async function appIn(value: unknown): Promise<string> {
-      const { absolute } = await paths.resolve(value)
+      const { absolute } = await paths.pathFor(value)
       if (!absolute.endsWith('.app')) throw new Error(NO_BUNDLE)
       if (!existsSync(absolute)) throw new Error(`${value} does not exist yet.`)
       return absolute

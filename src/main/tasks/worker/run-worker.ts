@@ -18,6 +18,7 @@ import { createRepairs } from './repairs.ts'
 import { clipResults } from './turns/clip-results.ts'
 import { createInstructions } from './turns/instructions.ts'
 import {
+  appendUser,
   type Conversation,
   resumedConversation,
   type ToolUse,
@@ -27,7 +28,6 @@ import {
   withoutOrphanServerToolUses,
   withReply,
   withUserBlocks,
-  withUserText,
 } from './turns/messages.ts'
 import { withRetries } from './turns/retries.ts'
 import { BackgroundTurnError } from './turns/turn-error.ts'
@@ -89,8 +89,8 @@ function createRun(options: BackgroundWorkerOptions) {
   })
 
   let messages: Conversation = checkpoint
-    ? withUserText(resumedConversation(checkpoint), nowLine())
-    : withUserText([], `${options.opening}\n\n${nowLine()}`)
+    ? appendUser(resumedConversation(checkpoint), nowLine())
+    : appendUser([], `${options.opening}\n\n${nowLine()}`)
   let usage = checkpoint?.usage ?? NO_USAGE
   let turns = checkpoint?.turns ?? 0
   let lastTurnCostUsd = 0
@@ -104,7 +104,7 @@ function createRun(options: BackgroundWorkerOptions) {
   const execute = createExecutor({
     options,
     approvals,
-    beforeChange: instructions.requireCurrent,
+    beforeChange: instructions.requireCurrentInstructions,
     hold(command) {
       awaiting = command
     },
@@ -174,9 +174,9 @@ function createRun(options: BackgroundWorkerOptions) {
 
   /** Returns whether there was anything to tell the model. */
   function tell(notes: readonly string[], replies: readonly string[]): boolean {
-    if (notes.length > 0) messages = withUserText(messages, notes.join('\n\n'))
+    if (notes.length > 0) messages = appendUser(messages, notes.join('\n\n'))
     if (replies.length > 0)
-      messages = withUserText(messages, `User follow-up instructions:\n${replies.join('\n\n')}`)
+      messages = appendUser(messages, `User follow-up instructions:\n${replies.join('\n\n')}`)
     return notes.length + replies.length > 0
   }
 
@@ -197,7 +197,7 @@ function createRun(options: BackgroundWorkerOptions) {
     return {
       taskId,
       goal,
-      messages: [...(reference ? withUserText(sent, `${MEMORY_REFERENCE_HEAD}\n${reference}`) : sent)],
+      messages: [...(reference ? appendUser(sent, `${MEMORY_REFERENCE_HEAD}\n${reference}`) : sent)],
       tools: [...Object.keys(tools), ...(question ? ['ask_user'] : [])],
       ...(instructionBundle && { instructionBundle }),
       ...(options.deadlineAt && { deadlineAt: options.deadlineAt }),
@@ -313,7 +313,7 @@ function createRun(options: BackgroundWorkerOptions) {
         const answer = textOfBlocks(response.content)
         const nudge = nudgeFor(answer, response)
         if (nudge) {
-          messages = withUserText(messages, nudge)
+          messages = appendUser(messages, nudge)
           continue
         }
         await save()

@@ -6,13 +6,13 @@ import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
 import { changedPaths, readPatch } from '../patch/read-patch.ts'
 import type { Patches } from '../patch/write-patch.ts'
-import type { WithLock } from '../project-lock.ts'
+import type { WithProjectLock } from '../project-lock.ts'
 import { NothingAppliedError, WorkspaceConflictError } from '../refusals.ts'
 import { requireProject } from '../relocate.ts'
-import { conflictingFiles } from './conflicts.ts'
+import { conflictingHunks } from './conflicts.ts'
 import { appliedPatchOf, gitApply, isBlank, literal, type Project, patchFits } from './git-apply.ts'
 import { keptVersions, readVersion, type Version, writeAll } from './kept-versions.ts'
-import { mergedVersions } from './merged-versions.ts'
+import { threeWayUndo } from './merged-versions.ts'
 import { openInApps, openInAppsLine } from './open-in-apps.ts'
 import { settleChange } from './settle-change.ts'
 
@@ -22,14 +22,14 @@ interface ApplyDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   runGit: RunGit
   patches: Patches
-  withLock: WithLock
+  withProjectLock: WithProjectLock
 }
 
 const refused = (refusal: string, error: unknown): NothingAppliedError =>
   new NothingAppliedError(`${refusal}: ${messageOf(error)}`.slice(0, MESSAGE_MAX), { cause: error })
 
 /** Brings a task's changes into the user's project, and takes them out again. A refusal leaves the project as it was. */
-export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
+export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps) {
   /** Changes the project by a patch that fits. A failure half way puts back what was there. */
   async function change(
     refusal: 'Not applied' | 'Not undone',
@@ -47,7 +47,7 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
     }
   }
 
-  async function apply(workspace: TaskWorkspace, folder: string) {
+  async function applyUnlocked(workspace: TaskWorkspace, folder: string) {
     const { sourceRoot } = workspace
     const path = await patches.write(workspace, folder)
     const patch = await readFile(path)
@@ -65,7 +65,7 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
         if (applied?.equals(patch)) return { openIn: [] }
         throw new NothingAppliedError('Not applied: your project has these changes already.')
       }
-      const conflicts = await conflictingFiles(sourceRoot, files, (name) =>
+      const conflicts = await conflictingHunks(sourceRoot, files, (name) =>
         patchFits(runGit, workspace, `--include=${literal(name)}`, path),
       )
       if (conflicts.length > 0) throw new WorkspaceConflictError(conflicts)
@@ -102,7 +102,7 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
       await keptVersions(folder).clear()
       return { merged: [] }
     }
-    const { versions, merged } = await mergedVersions(runGit, sourceRoot, folder, paths)
+    const { versions, merged } = await threeWayUndo(runGit, sourceRoot, folder, paths)
     await writeAll(sourceRoot, versions)
     await keptVersions(folder).clear()
     return { merged }
@@ -114,11 +114,11 @@ export function createApply({ os, runGit, patches, withLock }: ApplyDeps) {
     ) =>
     async (workspace: TaskWorkspace, folder: string, ...rest: Rest): Promise<Result> => {
       const project = await requireProject(workspace)
-      return withLock(project, () => work(workspace, folder, ...rest))
+      return withProjectLock(project, () => work(workspace, folder, ...rest))
     }
 
   return {
-    apply: locked(apply),
+    apply: locked(applyUnlocked),
     undo: locked(undo),
     settle: locked((workspace, folder, action: 'apply' | 'undo') =>
       settleChange(runGit, workspace, folder, action),

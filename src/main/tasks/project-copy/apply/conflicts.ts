@@ -33,7 +33,7 @@ const taskOf = ({ isBinary, hunks }: FilePatch): string =>
     : hunks.map(({ added }) => (added.length > 0 ? textOf(added) : '(lines removed)')).join('\n...\n')
 
 /** The files that don't apply by themselves, with both versions of the changed lines. */
-export async function conflictingFiles(
+export async function conflictingHunks(
   project: string,
   files: readonly FilePatch[],
   appliesAlone: (path: string) => Promise<boolean>,

@@ -20,7 +20,7 @@ async function mergedVersion(
  * What the changed files hold once the task's change is taken out and the user's later edits stay. `merged` names the
  * files with such edits.
  */
-export async function mergedVersions(
+export async function threeWayUndo(
   git: RunGit,
   project: string,
   folder: string,

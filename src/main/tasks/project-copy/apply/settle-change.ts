@@ -15,7 +15,7 @@ const LOOKS = 3
 const BETWEEN_LOOKS_MS = 1000
 
 /** Whether the last applied patch is in the project. Undefined when the project can't tell. */
-async function isApplied(
+async function backgroundWorkspaceApplied(
   runGit: RunGit,
   workspace: Project,
   folder: string,
@@ -93,11 +93,11 @@ export async function settleChange(
   action: 'apply' | 'undo',
 ): Promise<SettledChange> {
   const kept = keptVersions(folder)
-  let applied = await isApplied(runGit, workspace, folder, action)
+  let applied = await backgroundWorkspaceApplied(runGit, workspace, folder, action)
   // Git outlives a crash of the application and may still be writing.
   for (let looks = 1; applied === undefined && looks < LOOKS; looks++) {
     await pause(BETWEEN_LOOKS_MS)
-    applied = await isApplied(runGit, workspace, folder, action)
+    applied = await backgroundWorkspaceApplied(runGit, workspace, folder, action)
   }
   if (applied === false) await kept.clear()
   if (applied !== undefined) return { applied }

@@ -4,7 +4,7 @@ export type SkippedEntry = Required<NonNullable<WorkspaceContract['skipped']>[nu
 
 const ENTRIES_MAX = 10_000
 const BYTES_MAX = 100_000_000
-const FILE_MAX_BYTES = 20_000_000
+const UNTRACKED_FILE_LIMIT = 20_000_000
 const SKIPPED_LISTED = 20
 
 const TOO_MANY =
@@ -27,7 +27,7 @@ export class CopyBudget {
 
   /** Whether the file is to be copied. `path` is relative to the copied folder, with "/" as separator. */
   takesFile(path: string, bytes: number): boolean {
-    if (bytes > FILE_MAX_BYTES) return this.skip(path, bytes, 'too-large')
+    if (bytes > UNTRACKED_FILE_LIMIT) return this.skip(path, bytes, 'too-large')
     if (this.#bytes + bytes > BYTES_MAX) return this.skip(path, bytes, 'budget')
     this.countEntry()
     this.#bytes += bytes

@@ -12,7 +12,7 @@ import { PROJECT_FILES } from '../excludes.ts'
 import { CopyBudget, groupSkipped } from './copy-budget.ts'
 import { copyFiles } from './copy-files.ts'
 import { folderFiles, REBUILT } from './folder-files.ts'
-import { copyEnvFiles, hasManifest, linkDependencies, projectFolders } from './hydrate.ts'
+import { copyEnvFiles, hasManifest, hydrateDependencies, projectFolders } from './hydrate.ts'
 import { createOwnRepository } from './own-repository.ts'
 import { checkoutSubmodules } from './submodules.ts'
 
@@ -171,7 +171,7 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     }
   }
 
-  async function copyFolder(source: string, copy: string): Promise<TaskWorkspace> {
+  async function copyProject(source: string, copy: string): Promise<TaskWorkspace> {
     const budget = new CopyBudget()
     const { folders, files } = await folderFiles(source, isBlockedPath, budget)
     await mkdir(copy, { recursive: true, mode: 0o700 })
@@ -197,11 +197,11 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     try {
       const workspace = repository
         ? await copyRepository(repository, source, copy)
-        : await copyFolder(source, copy)
+        : await copyProject(source, copy)
       const folders = await projectFolders(git, copy, workspace.base)
       const places = { project: workspace.sourceRoot, copy, folders }
       await copyEnvFiles(places)
-      const dependencies = await linkDependencies(places, isBlockedPath)
+      const dependencies = await hydrateDependencies(places, isBlockedPath)
       const isNeeded = dependencies === 'linked' || [copy, workspace.path].some(hasManifest)
       workspace.contract!.dependencies = isNeeded ? dependencies : 'not-needed'
       return workspace

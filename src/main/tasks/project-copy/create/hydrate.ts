@@ -50,7 +50,7 @@ export async function copyEnvFiles({ project, copy, folders }: Places): Promise<
 }
 
 /** Links the user's installed dependencies into the copy. `ownDependencies` replaces the links before a command runs. */
-export async function linkDependencies(
+export async function hydrateDependencies(
   { project, copy, folders }: Places,
   isBlockedPath: (path: string) => boolean,
 ): Promise<'linked' | 'missing'> {

@@ -11,7 +11,7 @@ import type { TerminalCall } from '../../../safety/commands/terminal-call.ts'
 import { grantHost } from '../../../safety/commands/verdict.ts'
 import type { Approvals } from '../../contract/approvals.ts'
 import type { ToolOutput, WorkerTool } from '../../contract/worker-tool.ts'
-import { questionParts } from '../finish/question-parts.ts'
+import { askUserParts } from '../finish/question-parts.ts'
 import type { BackgroundWorkerOptions } from '../options.ts'
 import { type ToolUse, textOfBlocks } from '../turns/messages.ts'
 import { activityLine } from './activity-line.ts'
@@ -78,7 +78,7 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
   const afterQuestion = (): CallResult => ({ output: AFTER_QUESTION, failed: true, asked: true })
 
   function ask(call: ToolUse): CallResult {
-    const { question: text, context } = questionParts(textOr(call.input.question, ''))
+    const { question: text, context } = askUserParts(textOr(call.input.question, ''))
     if (!text) return { output: 'ask_user needs a question.', failed: true, asked: false }
     if (isAsking) return afterQuestion()
     isAsking = true

@@ -33,7 +33,11 @@ function quotesRule(sentence: string, rules: readonly string[]): boolean {
 }
 
 /** Removes the sentences that only repeat the project's instruction files, which the user knows. */
-export function withoutEchoes(answer: string, bundle: InstructionBundle | undefined, goal: string): string {
+export function finalAnswerCleanup(
+  answer: string,
+  bundle: InstructionBundle | undefined,
+  goal: string,
+): string {
   const rules = bundle?.files.map(({ text }) => plain(text)) ?? []
   if (rules.length === 0 || ASKS_ABOUT_RULES.test(goal)) return answer
   const lines = answer.split('\n').flatMap((line) => {

@@ -3,7 +3,7 @@ import type { CommandDecision } from '../../../safety/commands/verdict.ts'
 import { createFinishChecks } from './finish-checks.ts'
 import { handBackStep } from './hand-back.ts'
 import { offeredStep } from './offered-step.ts'
-import { questionParts } from './question-parts.ts'
+import { askUserParts } from './question-parts.ts'
 
 const checks = (goal: string, decision?: Partial<CommandDecision>) =>
   createFinishChecks(goal, decision && (() => decision as CommandDecision), {
@@ -100,12 +100,12 @@ it('removes sentences that repeat the instruction files, unless the goal is abou
 })
 
 it('separates a long text from the question at its end', () => {
-  expect(questionParts(' Which port? ')).toEqual({ question: 'Which port?' })
-  expect(questionParts(`${'Long finding. '.repeat(200)}\n\nWhich port?`)).toMatchObject({
+  expect(askUserParts(' Which port? ')).toEqual({ question: 'Which port?' })
+  expect(askUserParts(`${'Long finding. '.repeat(200)}\n\nWhich port?`)).toMatchObject({
     question: 'Which port?',
     context: expect.stringMatching(/^Long finding/),
   })
-  const { question, context } = questionParts('One more sentence here. '.repeat(1000))
+  const { question, context } = askUserParts('One more sentence here. '.repeat(1000))
   expect(question).toMatch(/^One more sentence/)
   expect(question.length).toBeLessThanOrEqual(1200)
   expect(context).toHaveLength(14_000)

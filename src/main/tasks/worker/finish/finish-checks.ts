@@ -2,10 +2,10 @@
 import type { InstructionBundle } from '../../../../shared/backend/protocol/worker-turn.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
-import { withoutEchoes } from './answer-cleanup.ts'
+import { finalAnswerCleanup } from './answer-cleanup.ts'
 import { firstParagraph, goalParts } from './goal-parts.ts'
 import { handBackStep } from './hand-back.ts'
-import { missingLines } from './line-references.ts'
+import { lineReferenceNudge } from './line-references.ts'
 import { offeredStep } from './offered-step.ts'
 
 interface FinishState {
@@ -47,7 +47,7 @@ const failedPartNudge = (parts: readonly string[]): string =>
 export function createFinishChecks(goal: string, classifyText: ClassifyText | undefined, state: FinishState) {
   let areLinesNudged = false
 
-  function stepNudge(answer: string): string | null {
+  function finishCheck(answer: string): string | null {
     const handedBack = state.handBack ? undefined : handBackStep(answer)
     if (handedBack !== undefined) {
       state.handBack = true
@@ -70,14 +70,14 @@ export function createFinishChecks(goal: string, classifyText: ClassifyText | un
 
     /** Returns what the model must still do, or null. Each kind of nudge is given once. */
     nudge(answer: string): string | null {
-      const step = stepNudge(answer)
+      const step = finishCheck(answer)
       if (step || areLinesNudged) return step
-      const lines = missingLines(goal, answer)
+      const lines = lineReferenceNudge(goal, answer)
       areLinesNudged = lines !== null
       return lines
     },
 
     cleaned: (answer: string, bundle: InstructionBundle | undefined): string =>
-      withoutEchoes(answer, bundle, goal).trim(),
+      finalAnswerCleanup(answer, bundle, goal).trim(),
   }
 }

@@ -9,5 +9,5 @@ const NUDGE =
   'The user asked for line numbers. Give the same answer with the exact line number for every file you cite, written as path:line (read or search the file for the lines if needed).'
 
 /** The nudge for an answer that names files without the lines that the goal asks for. */
-export const missingLines = (goal: string, answer: string): string | null =>
+export const lineReferenceNudge = (goal: string, answer: string): string | null =>
   ASKS_FOR_LINES.test(goal) && NAMES_FILE.test(answer) && !HAS_LINES.test(answer) ? NUDGE : null

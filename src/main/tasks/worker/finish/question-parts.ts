@@ -11,7 +11,7 @@ interface QuestionParts {
 }
 
 /** Splits a long text that ends with a question, so that the user reads the question first. */
-export function questionParts(text: string): QuestionParts {
+export function askUserParts(text: string): QuestionParts {
   const whole = text.trim()
   if (whole.length <= QUESTION_CHARS) return { question: whole }
   const paragraphs = whole.split(/\n\s*\n/)

@@ -73,7 +73,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
       }
     }
 
-    async function findTools({ query, service, limit }: JsonObject): Promise<string> {
+    async function findToolsOutput({ query, service, limit }: JsonObject): Promise<string> {
       finds.searches += 1
       const wanted = textOr(service, '').toLowerCase()
       const all = await host.tools()
@@ -83,6 +83,9 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
       const ranked = host.hotTools(words, own, max + MORE_MAX)
       const names = own.some(({ name }) => name === words) ? [...new Set([words, ...ranked])] : ranked
       const fitting = host.toolDefinitions(own.filter(({ name }) => names.slice(0, max).includes(name)))
+      console.log(
+        `[jarn-tools] find_tools task=${task.id} matches=${fitting.map(({ name }) => name).join(',') || '-'}`,
+      )
       if (fitting.length === 0) return NOT_FOUND
       let room = ROOM_CHARS
       const found = fitting
@@ -106,7 +109,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
 
     /** Only some of the tools are attached to each turn. These reach the others. */
     const finders: WorkerTools = {
-      find_tools: { isReadOnly: () => true, run: findTools },
+      find_tools: { isReadOnly: () => true, run: findToolsOutput },
       call_tool: {
         isReadOnly: ({ name }) => toolOf(textOr(name, ''))?.isReadOnly({}) ?? true,
         async run({ name: given, input = {} }, call) {

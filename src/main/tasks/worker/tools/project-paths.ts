@@ -61,7 +61,7 @@ export function createProjectPaths({ root, sourcePath, assertNotBlocked, crew }:
 
   return {
     /** `environment` also allows a file of environment variables, whose values the caller then hides. */
-    async resolve(value: unknown, { environment = false, write = false } = {}): Promise<ProjectPath> {
+    async pathFor(value: unknown, { environment = false, write = false } = {}): Promise<ProjectPath> {
       const crewPath = crew && typeof value === 'string' && withinArtifacts(value, crew.artifactsRoot)
       if (crew && crewPath) {
         const target = crew.artifactPath(crewPath, write ? 'write' : 'read')

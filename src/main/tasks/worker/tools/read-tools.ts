@@ -18,7 +18,7 @@ export function createReadFile(paths: ProjectPaths): WorkerTool {
     masksSecrets: () => true,
     async run(input) {
       const range = readRange(input)
-      const { absolute, display } = await paths.resolve(input.path, { environment: true })
+      const { absolute, display } = await paths.pathFor(input.path, { environment: true })
       if (isEnvironmentFile(basename(absolute))) {
         const text = readRegularFileSync(absolute, ENVIRONMENT_MAX_BYTES)
         if (text !== undefined) return redactedEnv(text, display)
@@ -39,7 +39,7 @@ export function createListFiles(paths: ProjectPaths): WorkerTool {
     isReadOnly: () => true,
     async run(input) {
       const options = listOptions(input)
-      const { absolute, display } = await paths.resolve(input.path || '.')
+      const { absolute, display } = await paths.pathFor(input.path || '.')
       const inProject = (path: string) => (display ? `${display}/${path}` : path)
       // What installed packages contain would fill the listing.
       const isHidden = (path: string) =>

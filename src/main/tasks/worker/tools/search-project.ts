@@ -18,7 +18,7 @@ interface SearchDeps {
   setting: Pick<WorkerSetting, 'root' | 'run'>
   paths: ProjectPaths
   /** The path of the program, if there is one. */
-  ripgrep(): string | undefined
+  searchBinary(): string | undefined
   /** The folders of the project that the user blocked, relative to it. */
   blockedFolders(): readonly string[]
 }
@@ -27,7 +27,12 @@ interface SearchDeps {
 const excluding = (folder: string): string => `!/${folder.replace(/[*?[\]{}\\,]/g, '?')}`
 
 /** Searches the worker's folder, with ripgrep where it can run. */
-export function createSearchProject({ setting, paths, ripgrep, blockedFolders }: SearchDeps): SearchProject {
+export function createSearchProject({
+  setting,
+  paths,
+  searchBinary: ripgrep,
+  blockedFolders,
+}: SearchDeps): SearchProject {
   async function withRipgrep(spec: SearchSpec, signal: AbortSignal): Promise<string | undefined> {
     const program = ripgrep()
     if (!program) return undefined
@@ -48,7 +53,7 @@ export function createSearchProject({ setting, paths, ripgrep, blockedFolders }:
 
   return async (given, { signal }) => {
     // Both searches read a file that is named outright, whatever it is.
-    const named = await Promise.all(given.paths.map((path) => paths.resolve(path)))
+    const named = await Promise.all(given.paths.map((path) => paths.pathFor(path)))
     const spec = {
       ...given,
       paths: named.map(({ display }) => display || '.'),

@@ -42,15 +42,15 @@ export function createWorkerTools(deps: WorkerToolsDeps): CreateWorkerTools {
     const search = createSearchProject({
       setting,
       paths,
-      ripgrep,
+      searchBinary: ripgrep,
       blockedFolders: () => (sourcePath ? blockedFolders.within(sourcePath) : []),
     })
     const failureNotes = createFailureNotes({ root, system: os.name, toolchain })
     const alsoRemote = createRemoteCalls({ run, failureNotes })
     return {
-      read_file: alsoRemote(createReadFile(paths), machines?.read),
+      read_file: alsoRemote(createReadFile(paths), machines?.remoteRead),
       list_files: createListFiles(paths),
-      search: alsoRemote(createSearchTool(search), machines?.search),
+      search: alsoRemote(createSearchTool(search), machines?.remoteSearch),
       write_file: createWriteFile(paths),
       agent_sessions: alsoRemote(
         { isReadOnly: () => true, run: ({ about }) => deps.listAgentSessions(textOr(about, '').trim()) },

@@ -61,7 +61,7 @@ export function createWriteFile(paths: ProjectPaths): WorkerTool {
       const { content, edits, append } = data ?? {}
       if ((typeof content === 'string') === Boolean(edits?.length))
         throw new Error('write_file needs either content or edits: [{"old": "...", "new": "..."}].')
-      const { absolute, display } = await paths.resolve(input.path, { write: true })
+      const { absolute, display } = await paths.pathFor(input.path, { write: true })
       const stats = await stat(absolute).catch(() => null)
       if (stats && !stats.isFile()) throw new Error(`${display || '.'} is a folder, not a file.`)
 

@@ -44,7 +44,7 @@ export function createInstructions(load: LoadInstructions | undefined, known: re
     },
 
     /** Throws when the model has not read what applies now. */
-    async requireCurrent(): Promise<void> {
+    async requireCurrentInstructions(): Promise<void> {
       if (load && digestOf(await current()) !== sent.digest) throw new Error(CHANGED)
     },
   }

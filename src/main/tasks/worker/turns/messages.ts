@@ -26,7 +26,7 @@ export function withUserBlocks(messages: Conversation, blocks: readonly WorkerBl
     : [...messages, { role: 'user', content: [...blocks] }]
 }
 
-export const withUserText = (messages: Conversation, text: string): Conversation =>
+export const appendUser = (messages: Conversation, text: string): Conversation =>
   messages.at(-1)?.role === 'user'
     ? withUserBlocks(messages, [userText(text)])
     : [...messages, { role: 'user', content: text }]
@@ -95,7 +95,7 @@ export function resumedConversation({
   const answered = withInterruptedResults(messages)
   if (running.length === 0) return answered
   const calls = running.map(({ label }) => label).join('; ')
-  return withUserText(
+  return appendUser(
     answered,
     `The results of these earlier calls will not arrive, because the task stopped while they ran: ${calls}. Check what they did before you do it again.`,
   )
