@@ -27,6 +27,7 @@ export function createSceneJump({ progress, liveSetup, character, stage, island,
     // A user who chose to have no character keeps that choice.
     if (!progress.characterPicked()) character.bringBack()
     if (!character.isHiddenByUser()) character.follow()
+    character.setArt(null)
     stage.closeStage()
     stage.openStage(scene)
     return { ok: true, scene, ...(step && { step }) }

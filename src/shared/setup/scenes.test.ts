@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { DEMO_SCENES, FIRST_RUN_PREFIX, FIRST_RUN_SCENES, FIRST_RUN_SUFFIX, SCENES } from './scenes.ts'
+import { FIRST_RUN_PREFIX, FIRST_RUN_SCENES, FIRST_RUN_SUFFIX, ICP_DEMO_SCENES, SCENES } from './scenes.ts'
 
 test('every list of scenes follows the one order of all scenes', () => {
   expect(new Set(SCENES).size).toBe(SCENES.length)
-  const lists = Object.values(DEMO_SCENES).map((demos) => [
+  const lists = Object.values(ICP_DEMO_SCENES).map((demos) => [
     ...FIRST_RUN_PREFIX,
     ...demos,
     ...FIRST_RUN_SUFFIX,

@@ -2,7 +2,7 @@ import { USE_CASE_IDS, type UseCaseId } from '../backend/use-cases.ts'
 import type { LiveSetupState } from '../ipc/boot-args.ts'
 
 /** The scenes that show one kind of work each, by what the user mainly uses Jarn for. */
-export const DEMO_SCENES = {
+export const ICP_DEMO_SCENES = {
   school: ['demo-study-plan', 'demo-slides'],
   work: ['demo-sheet', 'demo-gpt'],
   building: ['demo-app', 'demo-table'],
@@ -13,7 +13,7 @@ const BEFORE_DEMOS = ['cold-open', 'meet', 'setup', 'keys', 'character', 'use-ca
 const AFTER_DEMOS = ['tour', 'payoff'] as const
 
 export type SceneId =
-  (typeof BEFORE_DEMOS)[number] | (typeof DEMO_SCENES)[UseCaseId][number] | (typeof AFTER_DEMOS)[number]
+  (typeof BEFORE_DEMOS)[number] | (typeof ICP_DEMO_SCENES)[UseCaseId][number] | (typeof AFTER_DEMOS)[number]
 
 /** The scenes before and after the demos of a use case. */
 export const FIRST_RUN_PREFIX: readonly SceneId[] = BEFORE_DEMOS
@@ -25,7 +25,7 @@ export const FIRST_RUN_SCENES: readonly SceneId[] = [...BEFORE_DEMOS, 'demo-gpt'
 /** Every scene once, in the one order by which scenes count as earlier and later. */
 export const SCENES: readonly SceneId[] = [
   ...BEFORE_DEMOS,
-  ...USE_CASE_IDS.flatMap((useCase): readonly SceneId[] => DEMO_SCENES[useCase]),
+  ...USE_CASE_IDS.flatMap((useCase): readonly SceneId[] => ICP_DEMO_SCENES[useCase]),
   ...AFTER_DEMOS,
 ]
 

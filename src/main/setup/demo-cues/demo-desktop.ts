@@ -34,10 +34,10 @@ export const frontApp = (desktop: DemoDesktop): Promise<string> =>
     () => '',
   )
 
-/** Runs a tool. Returns its output, or null after a failure, which is logged. */
+/** Runs a tool. Returns its output, or null after a failure, which is logged after the text of `problem`. */
 export async function runTool(
   { os }: DemoDesktop,
-  what: string,
+  problem: string,
   tool: string,
   args: string[],
   timeoutMs = OPEN_TIMEOUT_MS,
@@ -46,16 +46,16 @@ export async function runTool(
   try {
     const { code, stdout, stderr } = await os.run(tool, args, { timeoutMs, ...(cwd && { cwd }) })
     if (code === 0) return stdout
-    warn(`${what} FAILED: ${stderr.trim() || `exit code ${code}`}`)
+    warn(`${problem}: ${stderr.trim() || `exit code ${code}`}`)
   } catch (error) {
-    warn(`${what} FAILED: ${messageOf(error)}`)
+    warn(`${problem}: ${messageOf(error)}`)
   }
   return null
 }
 
 /** Opens or activates an app on a Mac. */
 export const openMacApp = async (desktop: DemoDesktop, name: string): Promise<boolean> =>
-  (await runTool(desktop, `open ${JSON.stringify(name)}`, '/usr/bin/open', ['-a', name])) !== null
+  (await runTool(desktop, `open ${JSON.stringify(name)} FAILED`, '/usr/bin/open', ['-a', name])) !== null
 
 /** Types the text unless `mayType` has become false by the first key. */
 export const typeWhile = (

@@ -43,7 +43,7 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
     (
       await runTool(
         desktop,
-        'reading the front window title',
+        'front window title unavailable',
         '/usr/bin/osascript',
         ['-e', TITLE_SCRIPT],
         TITLE_TIMEOUT_MS,
@@ -60,7 +60,7 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
     const openSite = async () =>
       opener
         ? opener.open(address)
-        : (await runTool(desktop, `open ${JSON.stringify(address)}`, '/usr/bin/open', [
+        : (await runTool(desktop, `open ${JSON.stringify(address)} FAILED`, '/usr/bin/open', [
             ...(target ? ['-a', target] : []),
             address,
           ])) !== null

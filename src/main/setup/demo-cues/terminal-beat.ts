@@ -23,7 +23,13 @@ export function macTerminalBeat(desktop: DemoDesktop): TerminalBeat {
 
   async function runInNewTerminalWindow(): Promise<boolean> {
     const args = [...NEW_TAB_SCRIPT.flatMap((line) => ['-e', line]), TERMINAL_COMMAND]
-    const output = await runTool(desktop, 'Terminal do-script', '/usr/bin/osascript', args, LAUNCH_TIMEOUT_MS)
+    const output = await runTool(
+      desktop,
+      'Terminal do-script FAILED',
+      '/usr/bin/osascript',
+      args,
+      LAUNCH_TIMEOUT_MS,
+    )
     log(`terminal: new window by script → ${output === null ? 'FAILED' : 'ok'}`)
     return output !== null
   }
@@ -123,7 +129,7 @@ export function windowsTerminalBeat(desktop: DemoDesktop, environment: NodeJS.Pr
         found === 'wt'
           ? ['wt.exe', [...(cwd ? ['-d', cwd] : []), ...shell]]
           : ['cmd.exe', ['/c', 'start', '', ...shell]]
-      const isOpen = (await runTool(desktop, file, file, args, LAUNCH_TIMEOUT_MS, cwd)) !== null
+      const isOpen = (await runTool(desktop, `${file} FAILED`, file, args, LAUNCH_TIMEOUT_MS, cwd)) !== null
       log(`terminal: ${found} → ${folder} (claude on PATH, starting it) → ${isOpen ? 'ok' : 'FAILED'}`)
       if (isOpen) await pause(WINDOWS_SETTLE_MS)
       return isOpen

@@ -8,11 +8,12 @@ import { runClosingWalkthrough } from './walkthrough.ts'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-async function walk(isShown: (target: TourTarget) => boolean) {
+async function walk(isShown: (target: TourTarget) => boolean, isWanted = () => true) {
   const visits: (TourTarget | null)[] = []
   const said: string[] = []
   const done = runClosingWalkthrough({
     clearScreen() {},
+    isWanted,
     async speak(line) {
       said.push(line)
     },
@@ -33,6 +34,16 @@ it('looks twice for a control that is missing, and says the lines of the others'
   expect(said).not.toContain(TOUR_LINES['t-skills'])
   expect(said.at(-1)).toBe(TOUR_HANDOFF_LINE)
   expect(await walk(() => false)).toEqual({ visits: ['input', 'input', null], said: [] })
+})
+
+it('leaves the island to a tour that begins meanwhile', async () => {
+  let stops = 0
+  const { visits, said } = await walk(
+    () => true,
+    () => stops++ < 2,
+  )
+  expect(visits).toEqual(['input', 'live'])
+  expect(said).toHaveLength(2)
 })
 
 it.each([

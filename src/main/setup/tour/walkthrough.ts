@@ -28,6 +28,8 @@ interface TourDeps {
   tourTo: Tour['tourTo']
   /** Says a line. Resolves when it is over. */
   speak(clip: string): Promise<void>
+  /** False once another tour has begun, which has the island to itself. */
+  isWanted(): boolean
 }
 
 /** Shows the controls in turn, and says a line at each. Returns those that were on screen. */
@@ -40,6 +42,7 @@ export async function runTourStops(stops: readonly TourStop[], deps: TourDeps): 
     return deps.tourTo(target)
   }
   for (const { target, clip } of stops) {
+    if (!deps.isWanted()) break
     if (!(await isOnScreen(target))) {
       const isRow = target === 'input'
       console.warn(
@@ -68,6 +71,7 @@ export async function runClosingWalkthrough({
     clearScreen()
     await pause(ISLAND_OPENS_MS)
     const narrated = await runTourStops(WALKTHROUGH_STOPS, deps)
+    if (!deps.isWanted()) return
     await deps.tourTo(null)
     if (narrated.length > 0) await deps.speak(TOUR_HANDOFF_LINE)
   } catch (error) {

@@ -21,7 +21,7 @@ export function sayTourLines({ jarn, jarnIsland }: Window): () => void {
     const usual = RENDERER_PLATFORM === 'win32' ? 'rctrl' : 'fn-control'
     const trigger = asPttTrigger(shortcut?.armedTrigger ?? shortcut?.trigger) ?? usual
     const { spoken } = platformLine(line, trigger)
-    const source = clips.sourceFor(spoken, isVoiceStyle(style) ? style : 'chill')
+    const source = clips.liveClip(spoken, isVoiceStyle(style) ? style : 'chill')
     const address = await settledWithin(source, CLIP_WAIT_MS, null)
     const clip =
       address && (await loadStageClip('tour', address, { onElement: () => {}, wanted: () => true }))

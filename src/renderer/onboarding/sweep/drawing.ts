@@ -3,8 +3,11 @@ export interface SweepDrawing {
   canvas: HTMLCanvasElement
   /** How long the page takes to come to rest once the sweep runs, in milliseconds. */
   letGoMs: number
-  /** Draws while the page gathers. `pull` is the progress of the gathering, `snap` that of its last part. */
-  gather?(pull: number, snap: number): void
+  /**
+   * Draws while the page gathers. `pull` is the progress of the gathering, `snap` that of its last part, and `gather` how
+   * far the page leans.
+   */
+  gather?(pull: number, snap: number, gather: number): void
   /** Called just before the page changes. */
   beforeChange?(): void
   /** Called after the change, while the window still shows the old page. */

@@ -41,6 +41,13 @@ export interface SweepSettings {
   /** How far the band bows back at its ends, as a share of its way. */
   curve: number
   alpha: number
+  /** How narrow the band is, how bright its wake, how long that is in pixels, and how much the band swells. */
+  tight: number
+  brightness: number
+  wake: number
+  swell: number
+  /** How far the page darkens while it gathers. */
+  dusk: number
 }
 
 /** Durations are milliseconds. */
@@ -70,6 +77,11 @@ export const SWEEP: SweepSettings = {
   rippleRun: 900,
   curve: 0.4,
   alpha: 1.1,
+  tight: 15,
+  brightness: 1.8,
+  wake: 600,
+  swell: 0.3,
+  dusk: 0,
 }
 
 export interface SweepOptions extends Partial<SweepSettings> {

@@ -174,7 +174,7 @@ function play(
       gather = gatherFrom + (top - gatherFrom) * land(k)
       haze = from.haze + (1 - from.haze) * smooth(0, 1, k)
     }
-    drawing.gather?.(pull, k)
+    drawing.gather?.(pull, k, gather)
     if (k < 1) return
     turn().catch((error) => {
       reportError(error)

@@ -14,7 +14,7 @@ export function createLiveClips(voiceClip: Window['jarn']['edge']['voiceClip']) 
   }
 
   /** Resolves to the clip's address, or to null when there is no voice. */
-  function sourceFor(text: string, voice: VoiceStyle): Promise<string | null> {
+  function liveClip(text: string, voice: VoiceStyle): Promise<string | null> {
     const key = `${voice} ${text}`
     const source = known.get(key) ?? request(text, voice).catch(() => null)
     known.set(key, source)
@@ -23,5 +23,5 @@ export function createLiveClips(voiceClip: Window['jarn']['edge']['voiceClip']) 
     return source
   }
 
-  return { sourceFor }
+  return { liveClip }
 }

@@ -154,3 +154,20 @@ it('asks for the detail of a first task, and ends setup with it', async () => {
     [{ starter: 'sheet_fix', detail: 'Q4 sales' }],
   ])
 })
+
+it("draws the trail of the character's flight", async () => {
+  const main = await openStage('meet')
+  await soon(scene).toBe('meet')
+  const trail = document.querySelector('canvas')!
+  const isDrawn = () =>
+    trail
+      .getContext('2d')!
+      .getImageData(0, 0, trail.width, trail.height)
+      .data.some((channel) => channel > 0)
+  expect(isDrawn()).toBe(false)
+  await soon(() => {
+    for (let x = 100; x < 400; x += 20) main.emit(stage, 'stage:trail', { x, y: 200 })
+    return isDrawn()
+  }).toBe(true)
+  await soon(isDrawn).toBe(false)
+})

@@ -93,27 +93,27 @@ export function createStage(page: Window, canvas: () => Element | null) {
     onPttTap: jarnOnboarding.onPttTap,
     transcribe: createStageTranscriber(page).transcribe,
     notch: jarnStage.notch,
-    dispatch: utterances.dispatch,
+    dispatch: utterances.dispatchUtterance,
   })
 
   const stepEvents = createStageStepTracker(() => scenesFor(platform, now().useCase))
 
-  function enter(scene: SceneId): void {
+  function enter(scene: SceneId, options?: { skipped: boolean }): void {
     store.set({ scene, leavingScene: false, pointer: null, cursorHidden: false, caption: NO_CAPTION })
     // A line of the scene before may still be on the notch.
     jarnStage.notch('clear')
-    for (const { event, props } of stepEvents(scene)) track(event, props)
+    for (const { event, props } of stepEvents(scene, options)) track(event, props)
     void speaker.prepare(scene)
     withoutWaiting(() => jarnStage.saveScene(scene))
     withoutWaiting(() => jarnSetup.setStage(STAGE_INDEX_BY_SCENE[scene]))
   }
 
-  function next(): void {
+  function next(options?: { skipped: boolean }): void {
     const { scene, useCase, leavingScene } = now()
     const following = scene && nextSceneFor(scene, platform, useCase)
     if (!following || leavingScene) return
     if (scene !== 'use-case' || !isDemo(following)) {
-      enter(following)
+      enter(following, options)
       return
     }
     store.set({ leavingScene: true })
@@ -209,7 +209,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
     music?.stop(ms)
     music = undefined
     void speaker.fadeOut(ms)
-    microphone.release()
+    microphone.releaseStageMic()
   }
 
   /** Returns a function that ends the stage. */
@@ -233,7 +233,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
       }),
       voice.dispose,
       keys.dispose,
-      microphone.release,
+      microphone.releaseStageMic,
       () => page.removeEventListener('resize', follow),
       () => music?.stop(MUSIC_END_MS),
     )

@@ -83,7 +83,7 @@ it('tells a microphone that was not ready from a missing one', async () => {
 
 it('offers an utterance to the newest listener first, and asks a question only if none claims it', () => {
   const asked: string[] = []
-  const { dispatch, onUtterance } = createUtterances(({ text }) => asked.push(text))
+  const { dispatchUtterance: dispatch, onUtterance } = createUtterances(({ text }) => asked.push(text))
   const say = (text: string) => dispatch({ scene: null, text, heldMs: 1, voicedMs: 1, mic: true })
   const older = vi.fn(() => true)
   onUtterance(older)

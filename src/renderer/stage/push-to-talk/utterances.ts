@@ -43,7 +43,7 @@ export function createUtterances(onQuestion: (utterance: Utterance) => void) {
       }
     },
 
-    dispatch(utterance: Utterance): void {
+    dispatchUtterance(utterance: Utterance): void {
       if (!isClaimed(utterance) && utterance.text.trim()) onQuestion(utterance)
     },
   }

@@ -6,10 +6,10 @@ import {
 } from '../../../shared/backend/use-cases.ts'
 import {
   ABSENT_SCENES,
-  DEMO_SCENES,
   FIRST_RUN_PREFIX,
   FIRST_RUN_SCENES,
   FIRST_RUN_SUFFIX,
+  ICP_DEMO_SCENES,
   isSceneId,
   SCENES,
   type SceneId,
@@ -20,7 +20,7 @@ export type StagePlatform = keyof typeof ABSENT_SCENES
 /** The scenes that play, in order. */
 export function scenesFor(platform: StagePlatform, useCase?: UseCaseId | null): SceneId[] {
   const scenes = isUseCaseId(useCase)
-    ? [...FIRST_RUN_PREFIX, ...DEMO_SCENES[useCase], ...FIRST_RUN_SUFFIX]
+    ? [...FIRST_RUN_PREFIX, ...ICP_DEMO_SCENES[useCase], ...FIRST_RUN_SUFFIX]
     : FIRST_RUN_SCENES
   return scenes.filter((scene) => !ABSENT_SCENES[platform].has(scene))
 }
@@ -54,7 +54,7 @@ export function demoTrackBadge(
   platform: StagePlatform,
 ): { useCase: UseCaseId; label: string } | null {
   for (const useCase of USE_CASE_IDS) {
-    const demos: readonly SceneId[] = DEMO_SCENES[useCase].filter(
+    const demos: readonly SceneId[] = ICP_DEMO_SCENES[useCase].filter(
       (demo) => !ABSENT_SCENES[platform].has(demo),
     )
     const at = demos.indexOf(scene)

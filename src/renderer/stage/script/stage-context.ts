@@ -14,8 +14,8 @@ import type { StagePlatform } from './scene-order.ts'
 export interface Stage {
   /** Resolves when the line is over, or at once when the scene has ended. */
   say(line: Line, options?: SayOptions): Promise<void>
-  /** Ends the scene. */
-  next(): void
+  /** Ends the scene. `skipped` means that the user did not do what it asks for. */
+  next(options?: { skipped: boolean }): void
   /** Returns to the scene before. */
   back(): void
   /** Moves the drawn pointer, with the character behind it. Resolves to false when the scene has ended. */

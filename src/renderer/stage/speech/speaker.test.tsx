@@ -7,7 +7,7 @@ import { Speaker } from './speaker.ts'
 function openSpeaker(source: string | null | Promise<null>) {
   const store = createStageStore('darwin')
   store.set({ scene: 'meet' })
-  const speaker = new Speaker({ store, clips: { sourceFor: async () => source }, notch() {}, duckMusic() {} })
+  const speaker = new Speaker({ store, clips: { liveClip: async () => source }, notch() {}, duckMusic() {} })
   return { speaker, store, caption: () => store.get().caption }
 }
 

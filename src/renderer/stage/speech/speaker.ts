@@ -73,7 +73,7 @@ export class Speaker {
     for (const line of Object.values(lines[scene] ?? {})) {
       const { voice, trigger, closing, scene: current } = store.get()
       if (closing || current !== scene) return
-      await clips.sourceFor(platformLine(line, trigger).spoken, voice)
+      await clips.liveClip(platformLine(line, trigger).spoken, voice)
     }
   }
 
@@ -172,7 +172,7 @@ export class Speaker {
     isWanted: () => boolean,
   ): Promise<HTMLAudioElement | null> {
     const { clips, store } = this.#deps
-    const source = clips.sourceFor(text, store.get().voice)
+    const source = clips.liveClip(text, store.get().voice)
     const src = await settledWithin(source, this.#clipWaitMs, null, () => {
       this.#clipWaitMs = LATE_CLIP_WAIT_MS
     })

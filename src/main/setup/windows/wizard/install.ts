@@ -73,7 +73,12 @@ export function installWizard(deps: WizardInstallDeps) {
         return setup.completeOnboarding()
       },
       walkThrough: () =>
-        void runClosingWalkthrough({ tourTo: tour.tourTo, speak: speakTourClip, clearScreen }),
+        void runClosingWalkthrough({
+          tourTo: tour.tourTo,
+          speak: speakTourClip,
+          isWanted: () => !deps.state.liveSetup.getLiveSetupState().active,
+          clearScreen,
+        }),
     })
   })
   return { ...wizard, parkVideo: video.parkWelcomeVideoAside }

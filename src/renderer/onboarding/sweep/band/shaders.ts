@@ -14,6 +14,11 @@ uniform vec2 uOrigin;
 uniform float uFront;
 uniform float uCurve;
 uniform float uAlpha;
+uniform float uDusk;
+uniform float uTight;
+uniform float uBrightness;
+uniform float uWake;
+uniform float uSwell;
 uniform float uTime;
 uniform vec3 uC0;
 uniform vec3 uC1;
@@ -30,11 +35,15 @@ void main() {
   float across = isRing ? 0.5 : dot(p, side) / dot(size, side);
   float bow = clamp((across - uTravel.w) / 0.5, -1.0, 1.0);
   float behind = (isRing ? uFront : uFront - uCurve * bow * bow) - along;
-  float light = exp(-pow(behind / 26.0, 2.0));
-  light += (behind > 0.0 ? 0.55 * exp(-behind / 150.0) : 0.4 * exp(behind / 60.0)) * (1.0 - light);
-  float at = fract(across * 0.8 + uTime * 0.05) * 3.0;
+  // The band is widest where the front is foremost.
+  float breadth = 390.0 / uTight * (1.0 - uSwell * bow * bow);
+  float light = exp(-pow(behind / breadth, 2.0));
+  float glow = behind > 0.0 ? 0.3 * exp(-4.0 * behind / uWake) : 0.22 * exp(behind / 60.0);
+  light += glow * uBrightness * (1.0 - light);
+  // To the last colour and back, so that they never jump.
+  float at = abs(2.0 * fract(across * 0.4 + uTime * 0.025) - 1.0) * 3.0;
   vec3 color = mix(mix(uC0, uC1, clamp(at, 0.0, 1.0)), mix(uC2, uC3, clamp(at - 2.0, 0.0, 1.0)),
     smoothstep(0.8, 2.2, at));
   float a = clamp(light * uAlpha, 0.0, 1.0);
-  gl_FragColor = vec4(color * a, a);
+  gl_FragColor = vec4(color * a, a + (1.0 - a) * uDusk);
 }`

@@ -117,12 +117,17 @@ export function startBand(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
   const direction = isFar ? -1 : 1
   set('uTravel', isSideways ? direction : 0, isSideways || isRing ? 0 : direction, isFar ? length : 0, middle)
   set('uCurve', bow)
+  set('uTight', settings.tight)
+  set('uBrightness', settings.brightness)
+  set('uWake', settings.wake)
+  set('uSwell', settings.swell)
   for (const [i, color] of paletteOf(settings.colors, settings.palette).colors.slice(0, 4).entries())
     set(`uC${i}`, color[0] / 255, color[1] / 255, color[2] / 255)
   document.body.append(canvas)
 
-  function draw(progress: number, strength: number, seconds: number): void {
+  function draw(progress: number, strength: number, seconds: number, gather: number): void {
     front = frontAt(progress)
+    set('uDusk', clamp(settings.dusk, 0, 1) * clamp(gather, 0, 1))
     set('uFront', front)
     set('uAlpha', clamp(strength * alpha, 0, 1.5))
     set('uTime', seconds)
@@ -168,9 +173,9 @@ export function startBand(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
     canvas,
     letGoMs: settings.release,
 
-    gather(pull, snap) {
+    gather(pull, snap, gather) {
       rampFrom = Math.max(0.55 * ease(pull), ease(snap))
-      draw(peek * ease(pull), rampFrom, pull)
+      draw(peek * ease(pull), rampFrom, pull, gather)
     },
     beforeChange() {
       uncutOldPage(soft?.veil)
@@ -181,7 +186,8 @@ export function startBand(settings: SweepSettings & Pick<SweepOptions, 'at'>): S
       const k = clamp(since / settings.run, 0, 1)
       const progress = peek + (1 - peek) * (1 - (1 - k) ** 2.4)
       const rising = ease(clamp(since / ramp, 0, 1))
-      draw(progress, (1 - k) ** 1.2 * (rampFrom + (1 - rampFrom) * rising), since / 1000)
+      const left = Math.max(0, 1 - since / settings.release) ** 2
+      draw(progress, (1 - k) ** 1.2 * (rampFrom + (1 - rampFrom) * rising), since / 1000, left)
       if (isCutting) cut(lean)
       const r = clamp(since / settings.rippleRun, 0, 1)
       return {

@@ -3,14 +3,7 @@ import { COVER_ZONE, type WaveFront } from './front.ts'
 import { oklab } from './oklab.ts'
 import { buildProgram } from './programs.ts'
 import { perimeterOf } from './rim-lumps.ts'
-import {
-  BLUR_FRAGMENT,
-  COPY_FRAGMENT,
-  DOT_FRAGMENT,
-  DOT_VERTEX,
-  MAIN_FRAGMENT,
-  QUAD_VERTEX,
-} from './shaders.ts'
+import { BLUR_FRAG, COPY_FRAG, DOT_FRAG, DOT_VERT, MAIN_FRAG, QUAD_VERTEX } from './shaders.ts'
 import type { Rgb, WaveStyle } from './style.ts'
 
 /** The slighter blur of the two copies of a picture, in points. */
@@ -76,10 +69,10 @@ export function createWaveRenderer(canvas: HTMLCanvasElement) {
   const context = canvas.getContext('webgl2', { antialias: false, depth: false, stencil: false })
   if (!context) return
   const gl = context
-  const main = buildProgram(gl, QUAD_VERTEX, MAIN_FRAGMENT, 'aPos')
-  const copy = buildProgram(gl, QUAD_VERTEX, COPY_FRAGMENT, 'aPos')
-  const blur = buildProgram(gl, QUAD_VERTEX, BLUR_FRAGMENT, 'aPos')
-  const dot = buildProgram(gl, DOT_VERTEX, DOT_FRAGMENT, 'aDot')
+  const main = buildProgram(gl, QUAD_VERTEX, MAIN_FRAG, 'aPos')
+  const copy = buildProgram(gl, QUAD_VERTEX, COPY_FRAG, 'aPos')
+  const blur = buildProgram(gl, QUAD_VERTEX, BLUR_FRAG, 'aPos')
+  const dot = buildProgram(gl, DOT_VERT, DOT_FRAG, 'aDot')
   const quad = gl.createBuffer()
   const dotBuffer = gl.createBuffer()
   gl.bindBuffer(gl.ARRAY_BUFFER, quad)
@@ -87,7 +80,7 @@ export function createWaveRenderer(canvas: HTMLCanvasElement) {
   gl.enableVertexAttribArray(0)
   gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA)
 
-  const blank = makeTexture(1, 1, false)
+  const blankTexture = makeTexture(1, 1, false)
   const scratches = new Map<string, Target>()
   const screens: Partial<Record<ScreenSlot, WaveScreen>> = {}
   let colorsOf: WaveStyle | undefined
@@ -177,9 +170,9 @@ export function createWaveRenderer(canvas: HTMLCanvasElement) {
     const { content, revealed = content } = screens
     main.use()
     for (const [i, texture] of [content?.sharp, content?.near.texture, content?.far.texture].entries())
-      main.setTexture(`uC${i}`, i, texture ?? blank)
+      main.setTexture(`uC${i}`, i, texture ?? blankTexture)
     for (const [i, texture] of [revealed?.sharp, revealed?.near.texture, revealed?.far.texture].entries())
-      main.setTexture(`uR${i}`, i + 3, texture ?? blank)
+      main.setTexture(`uR${i}`, i + 3, texture ?? blankTexture)
     setColors(style)
     const { width, height } = front
     main.set('uSize', [width, height])

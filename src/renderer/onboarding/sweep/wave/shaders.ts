@@ -7,7 +7,7 @@ void main() {
   gl_Position = vec4(aPos, 0.0, 1.0);
 }`
 
-export const COPY_FRAGMENT = `#version 300 es
+export const COPY_FRAG = `#version 300 es
 precision highp float;
 uniform sampler2D uTex;
 uniform float uLod;
@@ -17,7 +17,7 @@ void main() {
   outColor = textureLod(uTex, vUv, uLod);
 }`
 
-export const BLUR_FRAGMENT = `#version 300 es
+export const BLUR_FRAG = `#version 300 es
 precision highp float;
 uniform sampler2D uTex;
 uniform vec2 uStep;
@@ -38,7 +38,7 @@ void main() {
 }`
 
 /** Each dot is a position in points and a packed value: ten times its size, and its opacity as the fraction. */
-export const DOT_VERTEX = `#version 300 es
+export const DOT_VERT = `#version 300 es
 in vec3 aDot;
 uniform vec2 uSize;
 uniform float uPoint;
@@ -51,7 +51,7 @@ void main() {
   vOpacity = fract(aDot.z);
 }`
 
-export const DOT_FRAGMENT = `#version 300 es
+export const DOT_FRAG = `#version 300 es
 precision highp float;
 uniform float uPoint;
 uniform float uScale;
@@ -68,7 +68,7 @@ void main() {
  * front and lit in the wave's colours, and the rim along the panel's edge. It is transparent where the page itself
  * shows the same. Lengths are points, with y pointing down.
  */
-export const MAIN_FRAGMENT = `#version 300 es
+export const MAIN_FRAG = `#version 300 es
 precision highp float;
 uniform sampler2D uC0;
 uniform sampler2D uC1;

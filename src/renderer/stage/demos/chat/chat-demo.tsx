@@ -3,13 +3,13 @@ import { useScript } from '../../script/script.ts'
 import { useStage } from '../../script/stage-context.ts'
 import { typeText, useActing } from '../shared/use-acting.tsx'
 import { useInvitedAsk } from '../shared/use-invited-ask.tsx'
-import { ChatMock } from './chat-mock.tsx'
+import { ChatGPTMock } from './chat-mock.tsx'
 import { AUTOMATION_PROMPT, GPT_ASK } from './texts.ts'
 
 const BUBBLE_CHARS = 150
 
 /** Jarn works in another assistant: it connects the user's mail there and writes down the task. */
-export function ChatDemo() {
+export function ChatGPTDemo() {
   const { notch, next } = useStage()
   const ask = useInvitedAsk('d1-ask', GPT_ASK)
   const acting = useActing()
@@ -56,7 +56,7 @@ export function ChatDemo() {
 
   return (
     <>
-      <ChatMock
+      <ChatGPTMock
         view={view}
         composerText={composer}
         gmailConnected={isConnected}

@@ -101,7 +101,7 @@ const Thread = ({ userMessage, showReply }: { userMessage: string; showReply: bo
 )
 
 /** The drawn window of a chat assistant. */
-export function ChatMock({
+export function ChatGPTMock({
   view,
   composerText = '',
   gmailConnected = false,

@@ -5,7 +5,7 @@ import { parkBelow } from '../../canvas/layout.ts'
 import { useScript } from '../../script/script.ts'
 import { useStage } from '../../script/stage-context.ts'
 import { useCircledAsk } from '../shared/explain/use-circled-ask.tsx'
-import { SheetMock } from './sheet-mock.tsx'
+import { SheetsMock } from './sheet-mock.tsx'
 
 const WORK_SHEET_ASK = 'Why is total sales showing an error?'
 const WORK_SHEET_NUDGE = 'Almost. Hold {point} again and draw a circle around cell D6.'
@@ -41,7 +41,7 @@ export function SheetDemo() {
 
   return (
     <>
-      <SheetMock fixed={isFixed} active={marked !== null} />
+      <SheetsMock fixed={isFixed} active={marked !== null} />
       <Highlight rect={marked} pad={HIGHLIGHT_PAD} radius={8} />
       {ask.view}
     </>

@@ -45,7 +45,7 @@ function SheetCell({ cell: { kind, text }, fixed }: { cell: Cell; fixed: boolean
 }
 
 /** The drawn window of a spreadsheet, whose total in D6 is broken. */
-export const SheetMock = ({ fixed, active }: SheetMockProps) => (
+export const SheetsMock = ({ fixed, active }: SheetMockProps) => (
   <DemoWindow width={960} height={610} active={active} className={styles.sheet}>
     <header className={styles.title}>
       <WindowControls />

@@ -5,7 +5,7 @@ import { Interactive } from '../../controls/interactive.tsx'
 import { useStageNow } from '../../script/stage-context.ts'
 import styles from './mini-keyboard.module.css'
 import { triggerOfKeys } from './triggers-of-keys.ts'
-import { useAdoptTrigger } from './use-key-adoption.ts'
+import { useAdoptPttTrigger } from './use-key-adoption.ts'
 
 /** In pixels: the width of a key with its gap, and the gap. */
 const UNIT = 44
@@ -76,7 +76,7 @@ function useLitKeys() {
 /** A small Windows keyboard on which the user picks the push-to-talk key. */
 export function MiniKeyboard({ armedHeld }: { armedHeld: boolean }) {
   const { trigger: armed } = useStageNow()
-  const adopt = useAdoptTrigger()
+  const adopt = useAdoptPttTrigger()
   const { codes, triggers } = useLitKeys()
 
   function renderKey({ code, label, w }: Key) {

@@ -9,7 +9,7 @@ import { holdWatcher } from './hold-watcher.ts'
 type Via = 'hold' | 'picked'
 
 /** Returns a function that makes another key the push-to-talk key. It resolves to false if that did not happen. */
-export function useAdoptTrigger(): (id: PttTrigger, via: Via) => Promise<boolean> {
+export function useAdoptPttTrigger(): (id: PttTrigger, via: Via) => Promise<boolean> {
   const { store } = useStage()
   const adopting = useRef<PttTrigger>(undefined)
   return useCallback(
@@ -30,7 +30,7 @@ export function useAdoptTrigger(): (id: PttTrigger, via: Via) => Promise<boolean
 /** On Windows, makes a candidate key that the user holds for a moment the push-to-talk key. */
 export function usePttKeyAdoption(active: boolean): void {
   const { platform } = useStage()
-  const adopt = useAdoptTrigger()
+  const adoptPttTrigger = useAdoptPttTrigger()
   const isOn = active && platform === 'win32'
 
   useEffect(() => {
@@ -38,7 +38,7 @@ export function usePttKeyAdoption(active: boolean): void {
     const { jarnOnboarding } = window
     const watcher = holdWatcher()
     const adoptHeld = (trigger: PttTrigger | undefined) => {
-      if (trigger) void adopt(trigger, 'hold')
+      if (trigger) void adoptPttTrigger(trigger, 'hold')
     }
     const readKey = (event: KeyboardEvent) => {
       // The page would open its menu or press the focused button.
@@ -60,5 +60,5 @@ export function usePttKeyAdoption(active: boolean): void {
       stopScouts()
       withoutWaiting(() => jarnOnboarding.pttScouts(false))
     }
-  }, [isOn, adopt])
+  }, [isOn, adoptPttTrigger])
 }

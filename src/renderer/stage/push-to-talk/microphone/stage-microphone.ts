@@ -113,7 +113,7 @@ export function createStageMicrophone({ media, chooseMicDevice, isGranted, onLev
       }
     },
 
-    release(): void {
+    releaseStageMic(): void {
       captures = 0
       release()
     },

@@ -13,7 +13,7 @@ import styles from './keys.module.css'
 const SKIP_AFTER_MS = 10_000
 
 /** The user holds the keys to talk for the first time. */
-export function Keys() {
+export function KeysScene() {
   const { platform, store, setInteractive, fly, say, onHold, next } = useStage()
   const combo = talkCombo(useStageNow().trigger)
   const [isTaught, setIsTaught] = useState(false)
@@ -37,7 +37,9 @@ export function Keys() {
     <div className={styles.scene}>
       <KeyPair combo={combo} held={held} size={240} />
       {platform === 'win32' && <MiniKeyboard armedHeld={held[0]} />}
-      {isTaught && <NudgeButton after={SKIP_AFTER_MS} label="Skip for now" onClick={next} />}
+      {isTaught && (
+        <NudgeButton after={SKIP_AFTER_MS} label="Skip for now" onClick={() => next({ skipped: true })} />
+      )}
     </div>
   )
 }
