@@ -251,6 +251,8 @@ export interface DesktopEvents {
 export interface DesktopWatch {
   /** Reports until the program ends. Returns whether the user's input is reported too. */
   start(events: DesktopEvents): Promise<boolean>
+  /** For a system that has to look which app is in front: whether a change matters at once, or may be told later. */
+  setPace?(pace: 'closely' | 'rarely'): void
   /** When the last input was, the helper's included. For a system that doesn't call `personActed`. */
   lastInputAt?(): number
 }

@@ -55,17 +55,22 @@ export async function focusGuard(session: Session): Promise<void> {
     say({ event: 'refront', app: name, bundle, pid, restored, toApp: to.name, to: to.pid })
   }
 
+  const setPace = () => desktopWatch?.setPace?.(watching || Date.now() < guardsUntil ? 'closely' : 'rarely')
+
   async function take(order: FocusGuardOrder) {
     if (order.op === 'arm') {
       excluded = order.exclude
       tailMs = order.tailMs
-      guardsUntil = Number.POSITIVE_INFINITY
       const front = await ask(session, 'frontapp')
       user = [front, user].find((app) => app && !excluded.includes(app.pid))
+      guardsUntil = Number.POSITIVE_INFINITY
       say({ event: 'armed', userApp: user?.name ?? '', userPid: user?.pid ?? 0 })
-    } else if (order.op === 'disarm') guardsUntil = Date.now() + tailMs
-    else if (order.op === 'allow') allowed = { until: Date.now() + order.ms, pid: order.pid ?? 0 }
+    } else if (order.op === 'disarm') {
+      guardsUntil = Date.now() + tailMs
+      setTimeout(setPace, tailMs + 1)
+    } else if (order.op === 'allow') allowed = { until: Date.now() + order.ms, pid: order.pid ?? 0 }
     else if (order.op === 'watch') watching = order.on
+    setPace()
   }
 
   tap = await desktopWatch.start(events)
