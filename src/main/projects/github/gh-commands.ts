@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from 'node:util'
+
 /** "owner/name" */
 const REPOSITORY = /^[a-z\d][a-z\d-]{0,38}\/(?!\.{1,2}$)[\w.-]{1,100}$/i
 const LOGIN = /^(?:@me|[a-z\d][a-z\d-]{0,38}(?:\[bot\])?)$/i
@@ -15,10 +17,7 @@ const PR_LIST_FIELDS =
   'number,title,url,author,isDraft,headRefName,updatedAt,reviewDecision,mergeable,isCrossRepository,statusCheckRollup'
 const VIEW_FIELDS = `${PR_LIST_FIELDS},state,mergeStateStatus,baseRefName,additions,deletions,changedFiles,reviews,comments`
 
-/**
- * All reads that Jarn makes with GitHub's command-line tool. None changes anything. What a user or a model named must
- * have passed the checks above.
- */
+/** All reads of pull requests that Jarn makes with GitHub's command-line tool. None changes anything. */
 export const ghArgs = {
   viewer: () => ['api', 'user', '--jq', '.login'],
   prList: (repo: string, state: ListState, author = '') => [
@@ -64,4 +63,22 @@ export const ghArgs = {
     ...['--json', 'workflowName,headBranch,status,conclusion,createdAt'],
   ],
   parent: (repo: string) => ['repo', 'view', repo, '--json', 'isFork,parent'],
+}
+
+/** Whether the arguments are exactly one of the reads above, with safe names in it. */
+export function isAllowedGhRead(args: readonly string[]): boolean {
+  const after = (option: string) => args[args.indexOf(option) + 1]
+  const [repo, number] = [args[0] === 'repo' ? args[2] : after('--repo'), Number(args[2])]
+  const [state, author] = [after('--state'), args.includes('--author') ? after('--author') : '']
+  const reads = [ghArgs.viewer()]
+  if (isSafeRepo(repo)) {
+    reads.push(ghArgs.runs(repo), ghArgs.parent(repo))
+    if (LIST_STATES.includes(state as ListState) && (author === '' || isSafeLogin(author)))
+      reads.push(ghArgs.prList(repo, state as ListState, author))
+    if (isSafePrNumber(number)) {
+      const { prView, prChecks, prFiles, prDiff } = ghArgs
+      reads.push(...[prView, prChecks, prFiles, prDiff].map((build) => build(repo, number)))
+    }
+  }
+  return reads.some((read) => isDeepStrictEqual(read, args))
 }

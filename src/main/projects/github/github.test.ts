@@ -6,6 +6,7 @@ import { runTool } from '../../../platform/run-tool.ts'
 import type { GhReadAsk } from '../../../shared/ipc/project-git.ts'
 import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
 import { parseChecks, sharedFailuresOf } from './checks.ts'
+import { ghArgs, isAllowedGhRead } from './gh-commands.ts'
 import { createPullRequestAnswers } from './pull-request-answer.ts'
 import { createPullRequestReads } from './pull-request-reads.ts'
 import { plainSummary } from './reviews.ts'
@@ -31,7 +32,23 @@ it.each([
       backgroundEnvironment: () => ({ PATH: process.env.PATH }),
     },
   })
-  expect(await run(['pr', 'checks'], 60_000)).toEqual(result)
+  expect(await run(ghArgs.prChecks('ada/shop', 7), 60_000)).toEqual(result)
+})
+
+it.each([
+  [ghArgs.viewer(), true],
+  [ghArgs.runs('ada/shop'), true],
+  [ghArgs.parent('ada/shop'), true],
+  [ghArgs.prList('ada/shop', 'open', '@me'), true],
+  [ghArgs.prDiff('ada/shop', 7), true],
+  [ghArgs.prList('ada/shop', 'open', '--web'), false],
+  [ghArgs.prView('ada/shop\n', 7), false],
+  [[...ghArgs.prView('ada/shop', 7), '--web'], false],
+  [['pr', 'merge', '7', '--repo', 'ada/shop'], false],
+  [['api', 'user', '--method', 'DELETE'], false],
+  [[], false],
+])('tells whether gh %j may run: %j', (args, isAllowed) => {
+  expect(isAllowedGhRead(args)).toBe(isAllowed)
 })
 
 it('keeps the latest result of each check', () => {

@@ -4,6 +4,7 @@ import { textOr } from '../../../shared/util/json.ts'
 import { definedFields } from '../../../shared/util/present.ts'
 import { MissingToolError } from '../../desktop/toolchain/install-hint.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
+import { isAllowedGhRead } from './gh-commands.ts'
 
 const OUTPUT_MAX_BYTES = 2 * 1024 * 1024
 /** How the user signs in to GitHub's tool, and reaches the network. */
@@ -13,7 +14,8 @@ const PASSED = [
   ...['HTTPS_PROXY', 'HTTP_PROXY', 'NO_PROXY', 'https_proxy', 'http_proxy', 'no_proxy'],
 ]
 
-export type GhFailure = 'missing' | 'timeout' | 'unauthenticated' | 'no-pr' | 'not-found' | 'failed'
+export type GhFailure =
+  'refused' | 'missing' | 'timeout' | 'unauthenticated' | 'no-pr' | 'not-found' | 'failed'
 
 export interface GhResult {
   /** Empty after a failure. */
@@ -21,7 +23,12 @@ export interface GhResult {
   failure?: GhFailure
 }
 
-export type GhRun = (args: readonly string[], timeoutMs: number) => Promise<GhResult>
+/** `isAllowed` replaces the check of the arguments, for a fixed read of the caller's own. */
+export type GhRun = (
+  args: readonly string[],
+  timeoutMs: number,
+  isAllowed?: (args: readonly string[]) => boolean,
+) => Promise<GhResult>
 
 const FAILURES: [RegExp, GhFailure][] = [
   [
@@ -41,9 +48,10 @@ interface GhDeps {
   env: Record<string, string | undefined>
 }
 
-/** Runs GitHub's command-line tool. Only for reads: nothing here checks what the arguments do. Never rejects. */
+/** Runs a read of GitHub's command-line tool. Anything else is refused before a process starts. Never rejects. */
 export function createGhRun({ os, toolchain, env }: GhDeps): GhRun {
-  return async (args, timeoutMs) => {
+  return async (args, timeoutMs, isAllowed = isAllowedGhRead) => {
+    if (!isAllowed(args)) return { out: '', failure: 'refused' }
     try {
       await toolchain.primeLoginPath()
       const { code, stdout, stderr } = await os.run(toolchain.resolveExecutable('gh'), args, {

@@ -14,6 +14,8 @@ import { GREPTILE_QUERY, summarizeGreptile } from './review-bot.ts'
 
 const ASK_MAX = 1000
 const GH_TIMEOUT_MS = 8000
+/** A GraphQL request that begins with "mutation" would change something. */
+const isQuery = ([, , , text]: readonly string[]): boolean => text?.startsWith('query=query(') === true
 /** The user asks about their work, not about one project. */
 const OWN_WORK =
   /\b(?:i|we|my|our)\b.*\b(?:work(?:ed|ing)? on|work (?:history|timeline)|commits?|committed|ship(?:ped)?)\b|\b(?:recent|past) work\b/i
@@ -59,7 +61,7 @@ export function createMemoryEvidence(deps: HistoryDeps) {
     const fields = { query, owner, name: repositoryName }
     const args = Object.entries(fields).flatMap(([field, value]) => ['-f', `${field}=${value}`])
     const startedAt = now()
-    const { failure, out } = await runGh(['api', 'graphql', ...args], GH_TIMEOUT_MS)
+    const { failure, out } = await runGh(['api', 'graphql', ...args], GH_TIMEOUT_MS, isQuery)
     try {
       const reply = asObject(parseJson(out))
       if (failure || !reply || reply.errors) throw new Error(failure ?? 'bad-response')

@@ -9,7 +9,7 @@ import text from '../controls/text.module.css'
 import { ConfirmQuestion } from '../pages/rows/confirm-question.tsx'
 import { type MenuAction, SettingsMenu } from '../pages/rows/menu.tsx'
 import { jobState } from './job-state.ts'
-import { routineTools } from './routine-tools.ts'
+import { routineIconTiles } from './routine-tools.ts'
 import styles from './routines.module.css'
 import { RoutineToolDock } from './tool-dock.tsx'
 
@@ -91,7 +91,7 @@ export function RoutineRow(props: RoutineRowProps) {
       </div>
       {about && <p className={styles.about}>{about}</p>}
       <div className={styles.facts}>
-        <RoutineToolDock tools={routineTools({ ask, trigger, ...(tools && { tools }) })} />
+        <RoutineToolDock tools={routineIconTiles({ ask, trigger, ...(tools && { tools }) })} />
         {schedule}
       </div>
       {line && (

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { ROUTINE_PRESETS } from '../../../shared/daily/routine-presets.ts'
-import { routineTools } from './routine-tools.ts'
+import { routineIconTiles } from './routine-tools.ts'
 
 it('names the applications and sites of each ready-made routine once', () => {
-  const labels = ROUTINE_PRESETS.map((preset) => routineTools(preset).map(({ label }) => label))
+  const labels = ROUTINE_PRESETS.map((preset) => routineIconTiles(preset).map(({ label }) => label))
   expect(labels).toEqual([
     ['Calendar', 'Mail', 'Reminders'],
     ['Calendar', 'Reminders', 'Notes'],
@@ -23,7 +23,7 @@ it.each<[string, string[]]>([
 ])('finds the tools of "%s"', (ask, labels) => {
   const trigger = { kind: 'clock', schedule: { kind: 'interval', everyMinutes: 60 } } as const
   expect(
-    routineTools({ ask, trigger })
+    routineIconTiles({ ask, trigger })
       .map(({ label }) => label)
       .toSorted(),
   ).toEqual(labels.toSorted())

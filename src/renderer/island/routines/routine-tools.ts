@@ -15,7 +15,7 @@ const site = (words: string, label: string, host: string) => [words, { label, ho
 const app = (words: string, name: string, host?: string) =>
   [words, { label: name, app: name, ...(host && { host }) }] as const
 
-const TOOLS = (
+const ROUTINE_TOOL_RULES = (
   [
     site('gmail', 'Gmail', 'mail.google.com'),
     site('google calendar', 'Google Calendar', 'calendar.google.com'),
@@ -53,29 +53,32 @@ const TOOLS = (
 ).map(([words, tool]): [RegExp, RoutineTool] => [new RegExp(String.raw`\b(?:${words})\b`, 'i'), tool])
 
 /** What a routine must not do names no tool. */
-const NEGATED_CLAUSE = /\b(?:do not|don['’]t|never)\s[^.;!\n]*/gi
-const ADDRESS = /https?:\/\/[^\s<>()[\]"'`,;]+/gi
-const HOST = /(?<![/@\w-])(?:[a-z\d](?:[a-z\d-]*[a-z\d])?\.)+[a-z]{2,}(?=$|[\s/:?#),;\]"']|\.(?:\s|$))/gi
+const NEGATION_CLAUSE_RE = /\b(?:do not|don['’]t|never)\s[^.;!\n]*/gi
+const URL_TOKEN_RE = /https?:\/\/[^\s<>()[\]"'`,;]+/gi
+const BARE_HOST_RE =
+  /(?<![/@\w-])(?:[a-z\d](?:[a-z\d-]*[a-z\d])?\.)+[a-z]{2,}(?=$|[\s/:?#),;\]"']|\.(?:\s|$))/gi
 /** A bare name in running text is a host only with one of these endings: "notes.md" is a file. */
-const HOST_ENDINGS = wordSet(
+const KNOWN_TLDS = wordSet(
   `com org net io ai app dev co so us uk ca de fr jp au nl se ch eu edu gov me tv gg cc xyz tech cloud design tools page
   site run build work team studio pro info biz fm ly to is it es in kr br mx nz sg hk tw pl no dk fi ie at be pt cz vc news`,
 )
 
 function toolOfHost(host: string): RoutineTool {
-  const known = TOOLS.find(([, tool]) => tool.host === host || (tool.host && host.endsWith(`.${tool.host}`)))
+  const known = ROUTINE_TOOL_RULES.find(
+    ([, tool]) => tool.host === host || (tool.host && host.endsWith(`.${tool.host}`)),
+  )
   return known?.[1] ?? { label: host, host }
 }
 
 function toolsIn(text: string): RoutineTool[] {
   const hosts = [
-    ...(text.match(ADDRESS) ?? []).map(siteHost),
-    ...(text.match(HOST) ?? [])
+    ...(text.match(URL_TOKEN_RE) ?? []).map(siteHost),
+    ...(text.match(BARE_HOST_RE) ?? [])
       .map((host) => host.toLowerCase().replace(/^www\./, ''))
-      .filter((host) => HOST_ENDINGS.has(host.slice(host.lastIndexOf('.') + 1))),
+      .filter((host) => KNOWN_TLDS.has(host.slice(host.lastIndexOf('.') + 1))),
   ]
-  const prose = text.replace(ADDRESS, ' ').replace(HOST, ' ')
-  const named = TOOLS.flatMap(([words, tool]) => (words.test(prose) ? [tool] : []))
+  const prose = text.replace(URL_TOKEN_RE, ' ').replace(BARE_HOST_RE, ' ')
+  const named = ROUTINE_TOOL_RULES.flatMap(([words, tool]) => (words.test(prose) ? [tool] : []))
   return [...named, ...hosts.filter(Boolean).map(toolOfHost)]
 }
 
@@ -87,7 +90,7 @@ interface RoutineParts {
 }
 
 /** The applications and sites of a routine, each once. */
-export function routineTools({ ask, trigger, tools = [] }: RoutineParts): RoutineTool[] {
-  const texts = [...tools, ask.replace(NEGATED_CLAUSE, ' '), trigger.kind === 'folder' ? 'Finder' : '']
+export function routineIconTiles({ ask, trigger, tools = [] }: RoutineParts): RoutineTool[] {
+  const texts = [...tools, ask.replace(NEGATION_CLAUSE_RE, ' '), trigger.kind === 'folder' ? 'Finder' : '']
   return [...new Map(texts.flatMap(toolsIn).map((tool) => [tool.label, tool])).values()]
 }

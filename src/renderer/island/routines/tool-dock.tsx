@@ -7,7 +7,7 @@ import styles from './routines.module.css'
 const TILE_SIZE = 18
 const MAX_TILES = 5
 
-function ToolTile({ tool: { label, app, host } }: { tool: RoutineTool }) {
+function RoutineAppTile({ tool: { label, app, host } }: { tool: RoutineTool }) {
   const icon = useAppIcon(app)
   const favicon = useSiteFavicon(host)
   return <AppTile iconKey="" favicon={icon ?? favicon} label={label} size={TILE_SIZE} />
@@ -25,7 +25,7 @@ export function RoutineToolDock({ tools }: { tools: readonly RoutineTool[] }) {
       aria-label={`Apps and sites: ${tools.map(({ label }) => label).join(', ')}`}
     >
       {tools.slice(0, MAX_TILES).map((tool) => (
-        <ToolTile key={tool.label} tool={tool} />
+        <RoutineAppTile key={tool.label} tool={tool} />
       ))}
       {more > 0 && <small>+{more}</small>}
     </span>
