@@ -9,6 +9,8 @@ import { safeSvg } from './safe-svg.ts'
 
 const PAGE_MAX_BYTES = 512_000
 const TIMEOUT_MS = 4500
+const REQUEST_TIMEOUT_MS = 1200
+const PENDING_MAX = 32
 const TTL_MS = 5 * 60_000
 const CACHED_MAX = 128
 const ICONS_MAX = 4
@@ -39,7 +41,8 @@ async function lookUp(site: string): Promise<string | null> {
   const fetchResource = createFetchResource(localFetch(new URL(site).origin))
   const read = (link: string, base: string, maxBytes: number) => {
     const url = URL.parse(link, base)?.href
-    return url ? fetchResource(url, signal, maxBytes).catch(() => null) : null
+    const stop = AbortSignal.any([signal, AbortSignal.timeout(REQUEST_TIMEOUT_MS)])
+    return url ? fetchResource(url, stop, maxBytes).catch(() => null) : null
   }
   async function firstImage(links: readonly string[], base: string): Promise<string | null> {
     for (const link of links) {
@@ -67,11 +70,16 @@ async function lookUp(site: string): Promise<string | null> {
 /** Finds the icons of dev servers on this computer. The caller checks that the address is listed. */
 export function createLiveSiteIconResolver({ now = Date.now } = {}) {
   const icons = new Map<string, { until: number; icon: Promise<string | null> }>()
+  let pending = 0
 
   return function siteIcon(site: string): Promise<string | null> {
     const known = icons.get(site)
     if (known && now() < known.until) return known.icon
-    const icon = lookUp(site).catch(() => null)
+    if (pending >= PENDING_MAX) return Promise.resolve(null)
+    pending++
+    const icon = lookUp(site)
+      .catch(() => null)
+      .finally(() => pending--)
     setNewest(icons, site, { until: now() + TTL_MS, icon }, CACHED_MAX)
     return icon
   }
