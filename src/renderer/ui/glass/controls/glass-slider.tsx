@@ -1,6 +1,6 @@
 import { type ComponentProps, useLayoutEffect } from 'react'
 import { Slider } from '../../kit/choices/slider.tsx'
-import type { SliderValue } from '../../kit/choices/slider-primitive.ts'
+import type { SliderValue } from '../../kit/choices/slider-state.ts'
 import { useMovingLens } from './use-moving-lens.tsx'
 
 const THUMB = { light: [1, 1, 1], dark: [1, 1, 1] } as const

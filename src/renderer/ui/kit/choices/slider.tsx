@@ -6,7 +6,8 @@ import { usePart } from '../framework/use-part.tsx'
 import { HandleScope, usePrimitive } from '../framework/use-primitive.tsx'
 import { splitProps, type ValuesOf } from '../kernel/kinds.ts'
 import styles from './slider.module.css'
-import { type SliderChangeDetails, type SliderValue, sliderPrimitive } from './slider-primitive.ts'
+import { type SliderChangeDetails, sliderPrimitive } from './slider-primitive.ts'
+import type { SliderValue } from './slider-state.ts'
 
 const { options, slots } = sliderPrimitive
 

@@ -287,10 +287,11 @@ function dateInputApi(context: Context<DateInputOptions, DateInputState>) {
     paste(event: ClipboardEvent) {
       event.preventDefault()
       const text = event.clipboardData?.getData('text/plain').trim()
-      if (!text || !isEditable() || setValue(text, { reason: 'paste', event })) return
-      const { kind, locale } = store.get().format
-      const date = kind === 'date' && parseDate(text, locale)
-      if (date) setValue(date, { reason: 'paste', event })
+      if (!text || !isEditable()) return
+      const { format } = store.get()
+      const written = format.kind === 'date' ? parseDate(text, format.locale) : undefined
+      const pasted = normalized(text, format) ?? written
+      if (pasted) setValue(pasted, { reason: 'paste', event })
     },
 
     /** Keeps a segment's input in step with the state, and takes what is typed into it. */
@@ -424,6 +425,7 @@ export const dateInputPrimitive = definePrimitive({
       }),
       attrs: (state) => ({
         'data-disabled': isDisabled(state) ? '' : undefined,
+        'data-readonly': state.readOnly ? '' : undefined,
         'data-empty': state.value === null && !isPartial(state) ? '' : undefined,
       }),
       on: {
