@@ -7,6 +7,8 @@ import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { startEverything } from '../src/main/connectors/peers/everything.testing.ts'
 import type { AddServerResult } from '../src/shared/connectors/requests.ts'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
+import type { ScheduledJob } from '../src/shared/daily/scheduled-job.ts'
+import type { TimerEntry } from '../src/shared/daily/timers/entry.ts'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
@@ -110,6 +112,44 @@ it('changes something only after a yes, and sends what the card then shows', asy
   expect(await titles()).toEqual([...before, 'Order four tables'])
   const [saved] = entriesOf(loggedAsk(jarn.userData, 'Create an issue for the tables'), 'step')
   expect(saved?.result.state).toBe('verified')
+})
+
+it('writes for a scheduled job without a card, once the user has allowed it', async () => {
+  const titles = async () => (await tracker()).issues.map(({ title }) => title)
+  const jobOf = async () => (await jarn.run<ScheduledJob[]>('index.html', 'jarn.jobs.list()'))[0]!
+  const runOnce = async (title: string) => {
+    const calls = [{ name: 'linear_save_issue', input: { title, team: 'Shop' } }]
+    const text = 'I created the issue.'
+    jarn.model.queue({ kind: 'worker', calls }, { kind: 'worker', text }, { kind: 'worker', text })
+    await jarn.run('island.html', `jarnDaily.stepJob('${(await jobOf()).id}', 'run')`)
+  }
+  jarn.model.queue({ kind: 'worker', text: 'It creates an issue.' })
+  await jarn.ask('every weekday at 9, create an issue for the team Shop in Linear')
+  await soon(async () => (await jobOf())?.dryRunDone).toBe(true)
+  await jarn.run('island.html', `jarnDaily.stepJob('${(await jobOf()).id}', 'confirm')`)
+
+  await runOnce('Sweep the floor')
+  await soon(jarn.island).toContain('Sweep the floor')
+  await jarn.press('Yes', 'island.html')
+  await soon(async () => (await jobOf()).offeredGrant).toMatchObject({
+    effect: 'change',
+    destination: 'shop',
+  })
+  await soon(async () => (await jobOf()).lastRun?.status).not.toBe('running')
+  await jarn.run('island.html', `jarnDaily.stepJob('${(await jobOf()).id}', 'allow')`)
+  await runOnce('Water the plants')
+  await soon(titles).toContain('Water the plants')
+})
+
+it('sets a timer beside other work', async () => {
+  const input = JSON.stringify({ minutes: 9, label: 'the pasta' })
+  const steps = [wireStep({ id: 'set', tool: 'service', target: 'timer_set', effect: 'change', input })]
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  await jarn.ask('Get me ready to cook pasta for nine minutes')
+  await jarn.untilEnded('Get me ready to cook pasta for nine minutes')
+  expect(await jarn.run<TimerEntry[]>('index.html', 'jarn.listTimers()')).toMatchObject([
+    { label: 'the pasta', durationMs: 540_000 },
+  ])
 })
 
 it('refreshes a token once for parallel calls', async () => {
