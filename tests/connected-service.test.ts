@@ -47,10 +47,49 @@ async function allowInBrowser<Outcome>(signIn: () => Promise<Outcome>): Promise<
   return outcome
 }
 
-beforeAll(() => jarn.signIn())
+beforeAll(async () => {
+  await jarn.signIn()
+  // Starts the tracker, which takes a while on a busy machine.
+  await tracker()
+})
+
+it('lets a person connect a service, turn its changes on and disconnect it', async () => {
+  const page = 'connections.html'
+  const tab = '[data-tour="connections"]'
+  const press = async (where: string, find: string) => {
+    const script = `(() => { const button = ${find}; button?.click(); return Boolean(button) })()`
+    await soon(() => jarn.run(where, script)).toBe(true)
+  }
+  const click = (where: string, selector: string) => press(where, `document.querySelector('${selector}')`)
+  const clickText = (text: string, role = 'dialog') =>
+    press(
+      page,
+      `[...document.querySelectorAll('[role="${role}"] button')].find((each) => each.textContent === '${text}')`,
+    )
+  const isTabOn = () => jarn.run('island.html', `document.querySelector('${tab}')?.ariaSelected`)
+  const dialog = () => jarn.run<string>(page, `document.querySelector('[role="dialog"]')?.textContent ?? ''`)
+
+  await jarn.run('index.html', 'jarn.islandShow()')
+  await click('island.html', '[aria-label*="Open tasks"]')
+  await click('island.html', tab)
+  await soon(jarn.shownWindows).toContain('Connections')
+  await soon(() => jarn.run(page, `document.querySelectorAll('section li').length`)).toBeGreaterThan(60)
+  expect(await isTabOn()).toBe('true')
+
+  await allowInBrowser(() => click(page, '[aria-label="Connect Linear"]'))
+  await click(page, '[aria-label^="Linear, Connected"]')
+  await allowInBrowser(() => clickText('Turn on changes'))
+  await soon(dialog).toContain('Turn off changes')
+
+  await clickText('Disconnect')
+  await clickText('Disconnect', 'alertdialog')
+  await soon(dialog).toContain('Not connected')
+  await click(page, '[aria-label="Close"]')
+  await soon(jarn.shownWindows).not.toContain('Connections')
+  await soon(isTabOn).toBe('false')
+})
 
 it('offers to connect the service that an ask needs, and answers the ask after the sign-in', async () => {
-  // Also starts the tracker, which takes a while on a busy machine.
   const { issues } = await tracker()
   await jarn.ask('How many open issues are in Linear?')
   await soon(jarn.island).toContain('Connect Linear')
