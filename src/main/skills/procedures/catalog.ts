@@ -4,6 +4,8 @@ import { PROCEDURES, type Procedure } from './procedures.ts'
 
 /** Raise it with every change of a procedure: a task that was prepared with an older one is refused. */
 const VERSION = '2026-10-04.1'
+const VERIFICATION =
+  'Reproduce the reported symptom, run the relevant check after the change, and inspect the real result. A patch or successful build alone does not verify the original symptom.'
 const RECOVERY =
   'Preserve the goal and evidence. Inspect current state before retrying any interrupted action; never assume a missing result means the action failed.'
 
@@ -50,7 +52,7 @@ const textOf = ({ name, steps, proof, readOnly }: Procedure): string =>
   [
     `How an expert does this kind of work (${name}):`,
     ...steps.map((step, index) => `${index + 1}. ${step}`),
-    `It is done when: ${proof}${readOnly ? ' Change no file.' : ''}`,
+    `It is done when: ${proof} ${readOnly ? 'Change no file.' : VERIFICATION}`,
     RECOVERY,
   ].join('\n')
 

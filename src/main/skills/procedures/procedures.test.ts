@@ -48,6 +48,7 @@ it('gives a worker the selected procedures in place of the one that fits', () =>
     '(A slow page):\n1. Measure first',
   )
   expect(procedureNote('fix the failing test')).toContain('(A failing test)')
+  expect(procedureNote('fix the failing test')).not.toContain('Change no file.')
   expect(procedureNote('plan a party')).toBe('')
 })
 
