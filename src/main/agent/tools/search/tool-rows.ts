@@ -9,11 +9,14 @@ const CHANGE_WORD =
 const AUDIO_WORD =
   /\b(?:audio|sound|hear|listen|beat|music|synth|song|track|melody|drum|tempo|bpm|volume|video|play|playing|playback)\b/i
 const SEARCH_WORD = /\b(?:search|web|look ?up|news|price|fact|who|what|latest)\b/i
+const TIMER_WORD = /\b(?:timers?|countdowns?|alarms?)\b/i
 
 const WEB_ROW =
   'web_search (built in): one fast background web search (Exa) for public facts, news, prices, docs; returns dated pages with highlights. Never opens the browser.\n  input: {query: string}'
 const AUDIO_ROW =
   'listen_audio (built in): capture 1-10s of live macOS system/browser output audio (synths, beats, music, video) via ScreenCaptureKit + audio analysis (tempo/BPM, mix balance, instruments, silence check).\n  input: {seconds?: number, focus?: string}'
+const TIMER_ROW =
+  'timer_set (built in): starts a timer of up to 24 hours; timers_left tells what runs, and timer_cancel {label} ends one.\n  input: {hours?: number, minutes?: number, seconds?: number, label?: string}'
 const LOCAL_ROWS = [
   'files (built in): reads, finds, writes and moves files in the home folder.',
   'run (built in): runs a shell command that only reads.',
@@ -59,6 +62,7 @@ export function toolSearchRows(query: string, matches: ToolMatches): string[] {
   return [
     ...(SEARCH_WORD.test(query) ? [WEB_ROW] : []),
     ...(AUDIO_WORD.test(query) ? [AUDIO_ROW] : []),
+    ...(TIMER_WORD.test(query) ? [TIMER_ROW] : []),
     ...cards.slice(0, CARDS_MAX),
     ...(CHANGE_WORD.test(query) ? readOnlyRows(query, matches) : []),
     ...names.map((name) => {
