@@ -4,10 +4,9 @@ import type { Glance } from '../glance.ts'
 import { startSession } from './session.ts'
 
 const ALIVE_MS = 1000
-/** After an action or a change, the screen is read this often for `BUSY_FOR_MS`. */
-const BUSY_GAP_MS = 40
-const BUSY_FOR_MS = 1200
-const IDLE_GAP_MS = 1000
+/** After an action or a change the screen is read soon, and then at gaps that double, since a reading is expensive. */
+const SHORTEST_GAP_MS = 40
+const LONGEST_GAP_MS = 1000
 const REFUSED_EXIT_CODE = 3
 
 interface ScreenWatcher {
@@ -20,10 +19,10 @@ interface ScreenWatcher {
   personActed?(at: number): void
 }
 
-/** Reads the screen again and again: at once after any action, and slowly while nothing happens. */
+/** Reads the screen again and again: at once after any action, and ever more rarely while it stays the same. */
 export async function watchScreen(word: string, args: string[], watcher: ScreenWatcher) {
   let wanted = false
-  let busyUntil = 0
+  let gap = SHORTEST_GAP_MS
   let wake = () => {}
 
   function lookNow(): void {
@@ -33,7 +32,7 @@ export async function watchScreen(word: string, args: string[], watcher: ScreenW
 
   function stir(): void {
     if (!wanted) watcher.stirred?.()
-    busyUntil = Date.now() + BUSY_FOR_MS
+    gap = SHORTEST_GAP_MS
     lookNow()
   }
 
@@ -61,12 +60,13 @@ export async function watchScreen(word: string, args: string[], watcher: ScreenW
       // A read fails while a page is being replaced; the next one follows soon.
       if (!error) watcher.looked(reply as Glance, at, wanted)
       const now = JSON.stringify(reply)
-      if (now !== before) busyUntil = Date.now() + BUSY_FOR_MS
+      if (now !== before) gap = SHORTEST_GAP_MS
       before = now
       if (wanted) continue
       await new Promise<void>((resolve) => {
         wake = resolve
-        setTimeout(resolve, Date.now() < busyUntil ? BUSY_GAP_MS : IDLE_GAP_MS)
+        setTimeout(resolve, gap)
+        gap = Math.min(2 * gap, LONGEST_GAP_MS)
       })
     }
   }
