@@ -4,7 +4,7 @@ import type { PressLight } from './press-light.ts'
 
 export const DISABLED = ':disabled, [data-disabled], [aria-disabled="true"]'
 /** What is chosen by a press inside a larger piece of glass. */
-const CHOICES = '[role="option"], [role^="menuitem"], [data-slot="popover-close"], [data-glass-pick]'
+const CHOICES = '[role="option"], [role^="menuitem"], [data-glass-popup] button, [data-glass-pick]'
 
 interface Lit {
   view: GlassView

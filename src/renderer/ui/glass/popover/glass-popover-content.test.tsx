@@ -39,6 +39,19 @@ it('grows out of its trigger, covers it, and gives it back', async () => {
   await soon(() => getComputedStyle(trigger()).opacity).toBe('1')
 })
 
+it('lights the item that is pressed, and takes the light along while it closes', async () => {
+  await open()
+  const list = panel()!.querySelector('p')!.parentElement!
+  await soon(() => list.style.filter).toBe('')
+  const close = panel()!.querySelector('button')!
+  const press = { bubbles: true, button: 0, pointerId: 1 }
+  close.dispatchEvent(new PointerEvent('pointerdown', press))
+  await soon(() => list.style.filter).toMatch(/brightness/)
+  close.dispatchEvent(new PointerEvent('pointerup', press))
+  close.click()
+  await soon(panel).toBeNull()
+})
+
 it('becomes a plain card when the graphics card is reset, and closes without waiting for the glass', async () => {
   const draw = await open()
   const context = draw.mock.contexts[0] as WebGL2RenderingContext

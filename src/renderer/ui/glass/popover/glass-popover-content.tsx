@@ -64,8 +64,15 @@ function clipOf(shape: Shape, panel: Shape): string {
   return `inset(${edges.map((edge) => `${edge.toFixed(1)}px`).join(' ')} round ${shape.radius.toFixed(1)}px)`
 }
 
-/** Lets the content go with the glass. */
-function carry(list: HTMLElement, shape: Shape, panel: Shape, motion: PopupMotion) {
+/** Lets a light in the glass shine on what lies on it. */
+function litFilter(amount: number): string {
+  if (amount < 0.02) return ''
+  const bloom = `0 0 ${(8 * amount).toFixed(1)}px rgb(255 255 255 / ${(amount / 2).toFixed(3)})`
+  return `brightness(${(1 + 0.4 * amount).toFixed(3)}) drop-shadow(${bloom})`
+}
+
+/** Lets the content go with the glass. `light` is the brightness of the light in it. */
+function carry(list: HTMLElement, shape: Shape, panel: Shape, motion: PopupMotion, light: number) {
   const { blur, ride } = motion.content()
   const scale = ride === 'scale' ? Math.min(1, shape.hx / panel.hx, shape.hy / panel.hy) : 1
   const x = ride === 'scale' ? shape.x - panel.x : 0
@@ -76,7 +83,7 @@ function carry(list: HTMLElement, shape: Shape, panel: Shape, motion: PopupMotio
     : `translate(${x.toFixed(2)}px, ${y.toFixed(2)}px) scale(${scale.toFixed(4)})`
   list.style.clipPath =
     ride === 'scale' ? '' : clipOf(ride === 'slide' ? { ...shape, y: panel.y } : shape, panel)
-  list.style.filter = blur < 0.05 ? '' : `blur(${blur.toFixed(2)}px)`
+  list.style.filter = [litFilter(light), blur < 0.05 ? '' : `blur(${blur.toFixed(2)}px)`].join(' ').trim()
 }
 
 /** Lets the items of a list appear one after the other. */
@@ -115,6 +122,8 @@ function attachGlass(
   // The colours of the content follow the panel's own.
   if (fill) panel.style.colorScheme = fill.tone
   let wasOpen = false
+  /** The brightness of the light of a press in the last frame. */
+  let light = 0
 
   function lens(): LensModel {
     const box = panel.getBoundingClientRect()
@@ -124,7 +133,8 @@ function attachGlass(
     const width = Math.max(from.x + from.hx, box.width) + PAD - left
     const height = Math.max(from.y + from.hy, box.height) + PAD - top
     const shape = motion.shape(from, to)
-    carry(list, shape, to, motion)
+    carry(list, shape, to, motion, light)
+    light = 0
     const tone = toneOf(panel)
     /** How much of the way from the trigger's size to its own the panel has, while it opens or closes. */
     const grown = ramp(from.hy, to.hy, shape.hy)
@@ -137,12 +147,15 @@ function attachGlass(
       optics: { ...CLEAR_GLASS[tone], ...OPTICS, ...(fill && { tint: fill.color, cover: FILLED }) },
       blur: BLUR,
       // The light of the item that was chosen goes back into the trigger with the glass.
-      carry: (glow) => ({
-        ...glow,
-        x: shape.x - left + ((glow.x - shape.x + left) * shape.hx) / to.hx,
-        y: shape.y - top + ((glow.y - shape.y + top) * shape.hy) / to.hy,
-        radius: between(2 * from.hy, glow.radius, grown),
-      }),
+      carry(glow) {
+        light = glow.amount
+        return {
+          ...glow,
+          x: shape.x - left + ((glow.x - shape.x + left) * shape.hx) / to.hx,
+          y: shape.y - top + ((glow.y - shape.y + top) * shape.hy) / to.hy,
+          radius: between(2 * from.hy, glow.radius, grown),
+        }
+      },
       paint: (ctx, reach) =>
         paintPage(ctx, panel, { left: box.left + left, top: box.top + top, width, height }, reach, {
           onStale: view.refresh,
