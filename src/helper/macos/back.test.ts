@@ -255,6 +255,20 @@ test('finds where a text is shown, in a longer one or as a whole', async () => {
   expect(memory.faults).toEqual([])
 })
 
+test('recognises a file dialog by its own buttons, not by those of a web page', async () => {
+  const setting = createApps()
+  const frame = { x: 120, y: 320, w: 80, h: 24 }
+  const buttons = ['Cancel', 'Open'].map((title) => ({ role: 'AXButton', title, frame }))
+  const [window] = setting.apps[0]!.windows
+  const { run, memory } = setUp(setting)
+  const inspect = () => run(['dialogfile'], JSON.stringify({ op: 'inspect', pid: NOTES }))
+  window!.children = [{ role: 'AXWebArea', frame, children: buttons }]
+  expect(await inspect()).toEqual({ ok: true, present: false })
+  window!.children = [{ role: 'AXGroup', frame, children: buttons }]
+  expect(await inspect()).toEqual({ ok: true, present: true, hasSaveField: false })
+  expect(memory.faults).toEqual([])
+})
+
 test('finds a text in a picture of the display', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-text-bounds-'))
   const imagePath = join(folder, 'screen.jpg')

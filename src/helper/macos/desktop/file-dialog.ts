@@ -1,10 +1,11 @@
 import { basename, dirname, join } from 'node:path'
 import { centreOf } from '../../../shared/desktop/frame.ts'
-import type { HelperElement, HelperInputs, HelperReplies } from '../../../shared/desktop/helper/commands.ts'
+import type { HelperInputs, HelperReplies, UiMapReply } from '../../../shared/desktop/helper/commands.ts'
 import type { ElementActions, Elements, Keyboard, Windows } from '../../program/back.ts'
 import { type Command, MAYBE_ACTED, Refusal, requestOf, shows } from '../../program/commands/command.ts'
 import { typeText } from '../../program/commands/keyboard.ts'
 import { type Chord, parseChord } from '../../program/keys.ts'
+import type { ControlMap } from '../elements/ui-map.ts'
 
 const DIALOG_MS = 2000
 /** How long the dialog may take to open or close its field for a path, or to show what was typed. */
@@ -19,8 +20,10 @@ const [SELECT_ALL, GO_TO_FOLDER, ENTER, ESCAPE] = ['cmd+a', 'cmd+shift+g', 'ente
   (chord) => parseChord(chord)!,
 ) as [Chord, Chord, Chord, Chord]
 
-interface FileDialogDeps {
-  elements: Elements
+type Control = NonNullable<UiMapReply['rows']>[number]
+
+interface FileDialogDeps extends Pick<ControlMap, 'scan'> {
+  elements: Pick<Elements, 'focused'>
   elementActions: ElementActions
   keyboard: Keyboard
   windows: Pick<Windows, 'raise'>
@@ -28,9 +31,9 @@ interface FileDialogDeps {
 }
 
 interface FileDialog {
-  confirm: HelperElement
-  cancel: HelperElement
-  nameField: HelperElement | undefined
+  confirm: Control
+  cancel: Control
+  nameField: Control | undefined
   saves: boolean
 }
 
@@ -42,19 +45,23 @@ interface Attempt {
 
 /** Returns the command that answers the dialogs in which apps ask for a file or a folder. */
 export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperReplies['dialogfile']> {
-  const { elements, elementActions, keyboard, windows, frontPid } = deps
+  const { scan, elements, elementActions, keyboard, windows, frontPid } = deps
 
-  async function findDialog(pid: number, signal: AbortSignal): Promise<FileDialog | undefined> {
-    const dump = await elements.dump({ pid, focusedWindow: true }, signal)
-    // A web page may have buttons with the same names.
-    const rows = dump.elements.filter(({ target }) => !target?.document)
+  /** Undefined also when the app has no window. */
+  function findDialog(pid: number): FileDialog | undefined {
+    let rows: Control[] = []
+    try {
+      rows = scan(pid).rows ?? []
+    } catch (error) {
+      if ((error as Error).message !== 'no-window') throw error
+    }
     const find = (kind: string, name: RegExp) =>
-      rows.find(({ tag, label }) => tag === kind && name.test(label.trim()))
-    const cancel = find('button', CANCEL)
-    const save = find('button', SAVE)
-    const confirm = save ?? find('button', OPEN)
+      rows.find(({ role, label }) => role === kind && name.test(label.trim()))
+    const cancel = find('AXButton', CANCEL)
+    const save = find('AXButton', SAVE)
+    const confirm = save ?? find('AXButton', OPEN)
     if (!cancel || !confirm) return undefined
-    return { cancel, confirm, saves: save !== undefined, nameField: find('textfield', NAME_FIELD) }
+    return { cancel, confirm, saves: save !== undefined, nameField: find('AXTextField', NAME_FIELD) }
   }
 
   /** Replaces the text of the field that has the keyboard. */
@@ -87,9 +94,9 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     }
   }
 
-  async function press(button: HelperElement): Promise<void> {
+  async function press(button: Control): Promise<void> {
     try {
-      await elementActions.act(centreOf(button), { kind: 'press' }, ({ label }) => {
+      await elementActions.act(centreOf(button.frame), { kind: 'press' }, ({ label }) => {
         if (label !== button.label) throw new Refusal('target-mismatch')
       })
     } catch (error) {
@@ -107,10 +114,11 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     const path = filename ? join(given, filename) : given
     await goTo(op === 'save' ? dirname(path) : path, attempt)
     // Its parts may have moved.
-    const dialog = await findDialog(pid, attempt.signal)
+    const dialog = findDialog(pid)
     if (op === 'save') {
-      if (!dialog?.nameField) throw new Refusal('no-name-field')
-      await elementActions.act(centreOf(dialog.nameField), { kind: 'focus' })
+      // Where the field doesn't tell its name, it is the one that has the keyboard again.
+      if (dialog?.nameField) await elementActions.act(centreOf(dialog.nameField.frame), { kind: 'focus' })
+      else if (!(await elements.focused())?.editable) throw new Refusal('no-name-field')
       await fill(basename(path), attempt)
     }
     attempt.signal.throwIfAborted()
@@ -126,7 +134,7 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
 
     const front = frontPid()
     const pid = asked.pid ?? front
-    const dialog = await findDialog(pid, signal)
+    const dialog = findDialog(pid)
     if (op === 'inspect')
       return { ok: true, present: dialog !== undefined, ...(dialog && { hasSaveField: dialog.saves }) }
     if (!dialog || (op !== 'cancel' && dialog.saves !== (op === 'save')))
@@ -136,7 +144,7 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     if (op === 'cancel') await press(dialog.cancel)
     else await choose(asked, pid, { signal, waitFor })
     // Whether a file may be replaced is the user's to answer.
-    const isGone = async () => !(await findDialog(pid, signal))
+    const isGone = async () => !findDialog(pid)
     if (!(await shows(isGone, timeLeft(), signal))) throw new Refusal('dialog-still-open')
     return { ok: true, method: 'ax' }
   }

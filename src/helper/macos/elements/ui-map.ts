@@ -1,3 +1,4 @@
+import type { Point } from '../../../shared/desktop/frame.ts'
 import type { HelperInputs, UiMapReply } from '../../../shared/desktop/helper/commands.ts'
 import { type Command, Refusal, requestOf } from '../../program/commands/command.ts'
 import { rounded } from '../desktop/places.ts'
@@ -28,8 +29,10 @@ const LABELS = [
 const CONTENT = new Set(['AXWebArea', 'AXTable', 'AXOutline', 'AXList', 'AXBrowser', 'AXTextArea'])
 const TOOLBARS = new Set(['AXToolbar', 'AXTabGroup'])
 
-/** Returns the command that maps the controls around a window's content, and reads their tooltips. */
-export function createUiMapCommand(deps: FindDeps): Command<UiMapReply> {
+export type ControlMap = ReturnType<typeof createControlMap>
+
+/** Maps the controls around the content of an app's front window, and reads their tooltips. */
+export function createControlMap(deps: FindDeps) {
   const { objects, attributes } = deps
   const { textOf, booleanOf, pointOf, sizeOf, listOf, elementOf } = objects
   const { refAt } = createFinder(deps)
@@ -99,7 +102,7 @@ export function createUiMapCommand(deps: FindDeps): Command<UiMapReply> {
   }
 
   /** Elements tell their tooltips, so the pointer needn't move. */
-  function readTooltips(points: readonly { x: number; y: number }[]): UiMapReply {
+  function readTooltips(points: readonly Point[]): UiMapReply {
     const results = points.map((point, i) => {
       const ref = refAt(point)
       const text = ref && textOf(attributes.read(ref, 'AXHelp'))
@@ -108,9 +111,15 @@ export function createUiMapCommand(deps: FindDeps): Command<UiMapReply> {
     return { ok: true, results, restored: true }
   }
 
-  return ({ input }) =>
-    objects.release(() => {
-      const asked = requestOf<HelperInputs['uimap']>(input)
-      return asked.op === 'scan' ? scan(asked.pid) : readTooltips(asked.points)
-    })
+  return {
+    scan: (pid: number) => objects.release(() => scan(pid)),
+    readTooltips: (points: readonly Point[]) => objects.release(() => readTooltips(points)),
+  }
 }
+
+export const createUiMapCommand =
+  ({ scan, readTooltips }: ControlMap): Command<UiMapReply> =>
+  ({ input }) => {
+    const asked = requestOf<HelperInputs['uimap']>(input)
+    return asked.op === 'scan' ? scan(asked.pid) : readTooltips(asked.points)
+  }
