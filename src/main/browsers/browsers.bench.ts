@@ -76,8 +76,8 @@ export default async function measureBrowsers(): Promise<Figure[]> {
       runTool(toolCommand[0]!, [...toolCommand.slice(1), tool, ...args], { environment }),
     )
 
-    function digestMs(runScript: typeof direct): Promise<number> {
-      const { runInFrontTab } = createTabRunner(runScript, () => {})
+    function digestMs(runBrowserScript: typeof direct): Promise<number> {
+      const { runInFrontTab } = createTabRunner(runBrowserScript, () => {})
       const [access, pins] = [createScriptAccess(), createTabPins()]
       const reader = createPageReader({
         system: 'darwin',
@@ -104,7 +104,7 @@ export default async function measureBrowsers(): Promise<Figure[]> {
       window: practiceScreen.browserState().windows[0].id, address: 'https://site' + at + '.example/', background: true })`)
     const { refresh } = createTabLists({
       os: { name: 'darwin', homeFolder: folder },
-      runScript: inProcess,
+      runBrowserScript: inProcess,
       isAllowed: () => true,
     })
     return [

@@ -72,10 +72,10 @@ export function installBrowsers({
   const { application, os } = platform
   const setting = createBrowserPagePref(storage.settings)
   const { enabled } = setting
-  const runScript = createScriptRunner(os, axControlAllowed)
+  const runBrowserScript = createScriptRunner(os, axControlAllowed)
   const access = createScriptAccess()
   const runner = createTabRunner(
-    runScript,
+    runBrowserScript,
     (app, error) => {
       access.note(app, error)
       if (error === 'automation-denied') permissions.noteAutomation('denied')
@@ -96,12 +96,16 @@ export function installBrowsers({
     },
   })
   const { readiness, pageLinks } = createPageProbes({ system: os.name, runner, access, enabled })
-  const { browserTabUrls, tabUrlsByTitle } = createTabLists({ os, runScript, isAllowed: axControlAllowed })
+  const { browserTabUrls, tabUrlsByTitle } = createTabLists({
+    os,
+    runBrowserScript,
+    isAllowed: axControlAllowed,
+  })
   const { defaultBrowser, defaultApps } = createDefaultApps(os)
   const bridge = createBrowserBridge({ gate: bridgeGate, isAllowed: axControlAllowed })
   const frontApp = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
   const workers = createUserBrowsers({
-    ...{ os, runScript, leases, access, defaultBrowser, axControlAllowed },
+    ...{ os, runBrowserScript, leases, access, defaultBrowser, axControlAllowed },
     runInTab: runner.runInTab,
     runningApps: apps.runningAppsDetailed,
     frontApp,
@@ -111,9 +115,9 @@ export function installBrowsers({
     pageActsEnabled: enabled,
     validateNavigationUrl: bridgeGate.validateNavigationUrl,
   })
-  const pageJs = createPageJsSwitch(runScript)
+  const pageJs = createPageJsSwitch(runBrowserScript)
   const offer = createJsAllowOffer({
-    runScript,
+    runBrowserScript,
     pageJs,
     ask: (question) =>
       emitDomainEvent(
@@ -135,7 +139,7 @@ export function installBrowsers({
   const isRunning = async (app: string) =>
     (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => name === app)
   const launched = createLaunchedBrowsers({
-    ...{ os, runScript, defaultBrowser, isRunning },
+    ...{ os, runBrowserScript, defaultBrowser, isRunning },
     recordPath: join(application.paths.userData, LAUNCHED_FIREFOX_FILE),
     isInstalled: async (app) => (await apps.installedAppsCached()).includes(app),
     async isSeen(app) {

@@ -20,7 +20,7 @@ import { createCrewManager } from './manager/crew-manager.ts'
 import type { CrewManagerDeps } from './manager/deps.ts'
 import { createProjectOverview } from './plan/project-overview.ts'
 import { crewRules } from './rules/worker-rules.ts'
-import { createStartFocusWatch } from './screen/focus/focus-watch.ts'
+import { createStartFocusStealWatch } from './screen/focus/focus-watch.ts'
 import { createCrewScreen } from './screen/tiles/split-screen.ts'
 import { createCrewSurfaceViews } from './screen/views/surface-views.ts'
 import type { TerminalViewDeps } from './screen/views/terminal-view.ts'
@@ -73,7 +73,7 @@ export function installCrews(deps: CrewsDeps) {
     workspaces: createCrewWorkspaces({ folder, copies, leases }),
     rules: crewRules,
     screen: createCrewScreen({ screen, windows, apps, leases }),
-    startFocusWatch: createStartFocusWatch({
+    startFocusStealWatch: createStartFocusStealWatch({
       focusGuard: apps.focusGuard,
       pointer: screen.pointer,
       frontApp: () => apps.getFrontmostAppInfo({ quiet: true }),

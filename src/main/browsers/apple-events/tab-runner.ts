@@ -15,12 +15,12 @@ export type TabRunner = ReturnType<typeof createTabRunner>
  * a browser's windows that are not the user's.
  */
 export function createTabRunner(
-  runScript: RunBrowserScript,
+  runBrowserScript: RunBrowserScript,
   onResult: (app: string, error?: OsaError) => void,
   workerWindows: (app: string) => readonly number[] = () => [],
 ) {
   async function run({ app }: BrowserJsTarget, script: string, js: string, timeoutMs?: number) {
-    const result = await runScript(script, { argv: [js], timeoutMs })
+    const result = await runBrowserScript(script, { argv: [js], timeoutMs })
     onResult(app, result.ok ? undefined : result.error)
     return result
   }

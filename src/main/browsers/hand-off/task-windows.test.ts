@@ -22,7 +22,7 @@ function setUp({ isRunning }: { isRunning: boolean }) {
   const launched = createLaunchedBrowsers({
     os: { name: 'darwin', run, homeFolder: home },
     recordPath: join(home, 'launched.json'),
-    runScript: async () => ({ ok: true, out: '1' }),
+    runBrowserScript: async () => ({ ok: true, out: '1' }),
     defaultBrowser: () => 'Safari',
     isInstalled: async () => true,
     isRunning: async () => isRunning,

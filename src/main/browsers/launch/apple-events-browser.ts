@@ -11,7 +11,7 @@ const SETTLE_MS = 1500
 
 interface AppleEventsBrowserDeps {
   hidden: HiddenApps
-  runScript: RunBrowserScript
+  runBrowserScript: RunBrowserScript
   isRunning(app: string): Promise<boolean>
   settleMs?: number
 }
@@ -24,12 +24,12 @@ interface Launch {
 
 /** Starts the user's closed Safari or Chromium browser for tasks, and quits it unless the user uses it. */
 export function createAppleEventsBrowsers(deps: AppleEventsBrowserDeps) {
-  const { hidden, runScript, isRunning, settleMs = SETTLE_MS } = deps
+  const { hidden, runBrowserScript, isRunning, settleMs = SETTLE_MS } = deps
   const launches = new Map<string, Promise<Launch>>()
 
   async function windowCount(app: string): Promise<number | undefined> {
     const target = browserJsTarget(app)
-    const counted = target && (await runScript(windowCountScript(target)))
+    const counted = target && (await runBrowserScript(windowCountScript(target)))
     return counted?.ok ? Number(counted.out) : undefined
   }
 

@@ -15,7 +15,7 @@ interface LaunchedBrowsersDeps {
   os: Pick<OperatingSystem, 'name' | 'run' | 'homeFolder'>
   /** The file that tells the next start what a crash has left. */
   recordPath: string
-  runScript: RunBrowserScript
+  runBrowserScript: RunBrowserScript
   defaultBrowser(): string
   isInstalled(app: string): Promise<boolean>
   isRunning(app: string): Promise<boolean>
@@ -32,10 +32,10 @@ const kindOf = (app: string): ClosedBrowser['kind'] | undefined => {
 
 /** The user's browsers that Jarn has started for tasks. A holder is the id of a task. */
 export function createLaunchedBrowsers(deps: LaunchedBrowsersDeps) {
-  const { os, recordPath, runScript, defaultBrowser, isInstalled, isRunning, isSeen } = deps
+  const { os, recordPath, runBrowserScript, defaultBrowser, isInstalled, isRunning, isSeen } = deps
   const hidden = createHiddenApps({ os, isSeen })
   const firefox = createUserFirefox({ hidden, home: os.homeFolder, recordPath })
-  const others = createAppleEventsBrowsers({ hidden, runScript, isRunning })
+  const others = createAppleEventsBrowsers({ hidden, runBrowserScript, isRunning })
 
   return {
     /** Returns undefined when there is nothing to start. A Firefox that runs for other tasks can be joined. */

@@ -26,15 +26,15 @@ export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
   const { messages, os } = platform
   const offMac = (): BrowserPageStatus => ({ enabled: setting.enabled(), browsers: [] })
 
-  async function installed() {
+  async function installedPageJsBrowsers() {
     const apps = await deps.installedApps().catch((): string[] => [])
     return JS_BROWSERS.filter(({ app }) => apps.includes(app))
   }
 
-  async function status(): Promise<BrowserPageStatus> {
+  async function browserPageStatus(): Promise<BrowserPageStatus> {
     // Reading a browser's menu makes the system ask for Automation, which must not come unannounced.
     const mayAsk = setting.probed() && !deps.setupActive()
-    const states = (await installed()).map(async (browser) => ({
+    const states = (await installedPageJsBrowsers()).map(async (browser) => ({
       app: browser.app,
       state: mayAsk ? await pageJs.readState(browser) : ('unknown' as const),
     }))
@@ -45,7 +45,7 @@ export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
     setting.markProbed()
     const named = browserJsTarget(name)
     const browsers: BrowserPageStatus['browsers'] = []
-    for (const browser of named ? [named] : await installed())
+    for (const browser of named ? [named] : await installedPageJsBrowsers())
       browsers.push({ app: browser.app, state: await pageJs.enablePageJs(browser) })
     setting.set(true)
     for (const { app, state } of browsers) if (state === 'on') deps.onTurnedOn(app)
@@ -56,7 +56,7 @@ export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
 
   const { permissions } = IPC_DOMAIN
   registerDomainOp(messages, permissions, 'jarn:browserPage:state', fromTask, () =>
-    os.name === 'darwin' ? status() : offMac(),
+    os.name === 'darwin' ? browserPageStatus() : offMac(),
   )
   registerDomainOp(messages, permissions, 'jarn:browserPage:enable', fromTask, (_event, app) =>
     os.name === 'darwin' ? enable(textOr(app, '')) : offMac(),

@@ -25,7 +25,7 @@ it('reads the current entry of each web tab from the Firefox profile that was us
   utimesSync(join(homeFolder, 'Library/Application Support', file('a')), 1, 1)
   const { browserTabUrls } = createTabLists({
     os: { name: 'darwin', homeFolder },
-    runScript: vi.fn(),
+    runBrowserScript: vi.fn(),
     isAllowed: () => true,
   })
   expect(await browserTabUrls('Firefox')).toEqual(entries)
@@ -34,8 +34,14 @@ it('reads the current entry of each web tab from the Firefox profile that was us
 it('does not wait for a slow browser, and leaves out titles that two addresses share', async () => {
   vi.useFakeTimers()
   const rows = [entry('Inbox', 'https://a.test/'), entry('inbox '), entry('docs'), entry('docs')]
-  const runScript = vi.fn(() => pause(1000).then(() => ({ ok: true as const, out: JSON.stringify(rows) })))
-  const lists = createTabLists({ os: { name: 'darwin', homeFolder: '' }, runScript, isAllowed: () => true })
+  const runBrowserScript = vi.fn(() =>
+    pause(1000).then(() => ({ ok: true as const, out: JSON.stringify(rows) })),
+  )
+  const lists = createTabLists({
+    os: { name: 'darwin', homeFolder: '' },
+    runBrowserScript,
+    isAllowed: () => true,
+  })
   async function titlesAfter(ms: number) {
     await vi.advanceTimersByTimeAsync(ms)
     const map = lists.tabUrlsByTitle('Safari')
@@ -43,6 +49,6 @@ it('does not wait for a slow browser, and leaves out titles that two addresses s
     return [...(await map).keys()]
   }
   expect([await titlesAfter(0), await titlesAfter(0), await titlesAfter(1000)]).toEqual([[], [], ['docs']])
-  expect(runScript).toHaveBeenCalledTimes(1)
+  expect(runBrowserScript).toHaveBeenCalledTimes(1)
   expect([await titlesAfter(10_000), await titlesAfter(100_000)]).toEqual([['docs'], []])
 })

@@ -28,12 +28,12 @@ export const jxaTabsScript = ({ app, family }: BrowserJsTarget): string => `(() 
 
 interface TabListsDeps {
   os: Pick<OperatingSystem, 'name' | 'homeFolder'>
-  runScript: RunBrowserScript
+  runBrowserScript: RunBrowserScript
   isAllowed(): boolean
 }
 
 /** Lists the addresses of a browser's tabs. Accessibility gives only the address of the selected one. */
-export function createTabLists({ os, runScript, isAllowed }: TabListsDeps) {
+export function createTabLists({ os, runBrowserScript, isAllowed }: TabListsDeps) {
   const firefoxTabs = createFirefoxTabs(os.homeFolder)
   const maps = new Map<string, { at: number; urls: TitleMap }>()
   const refreshes = new Map<string, Promise<TitleMap>>()
@@ -45,7 +45,7 @@ export function createTabLists({ os, runScript, isAllowed }: TabListsDeps) {
     const target = browserJsTarget(app)
     const result =
       target &&
-      (await runScript(jxaTabsScript(target), { language: 'JavaScript', timeoutMs: LIST_TIMEOUT_MS }))
+      (await runBrowserScript(jxaTabsScript(target), { language: 'JavaScript', timeoutMs: LIST_TIMEOUT_MS }))
     return result?.ok ? webTabRows(parseJson(result.out)) : []
   }
 

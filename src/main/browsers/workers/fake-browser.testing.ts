@@ -66,7 +66,7 @@ export function createFakeBrowser(target: BrowserJsTarget) {
     return undefined
   }
 
-  const runScript: RunBrowserScript = async (script, { argv = [] } = {}) => {
+  const runBrowserScript: RunBrowserScript = async (script, { argv = [] } = {}) => {
     ran.push(script)
     if (script === scripts.windowIdsScript(target)) return out([...windows.keys()].join('\t'))
     if (script === scripts.newWindowScript(target, { behind: true })) {
@@ -92,7 +92,7 @@ export function createFakeBrowser(target: BrowserJsTarget) {
   return {
     state,
     ran,
-    runScript,
+    runBrowserScript,
     addWindow,
     addTab,
     runningApps: async () => (state.pid ? [{ name: target.app, pid: state.pid }] : []),

@@ -20,14 +20,14 @@ export type BrowserProbe =
 export interface ProbeDeps {
   defaultBrowser(): string
   access: Pick<ScriptAccess, 'offReason' | 'waitsForRetry'>
-  runScript: RunBrowserScript
+  runBrowserScript: RunBrowserScript
   firefoxAx: FirefoxAx
   runningApps: RunningApps
   axControlAllowed(): boolean
 }
 
 export function createBrowserProbe(deps: ProbeDeps) {
-  const { defaultBrowser, access, runScript, firefoxAx, runningApps, axControlAllowed } = deps
+  const { defaultBrowser, access, runBrowserScript, firefoxAx, runningApps, axControlAllowed } = deps
 
   async function probeFirefox(app: string): Promise<BrowserProbe> {
     const denied = (detail: string) => ({ ok: false, reason: 'automation-denied', app, detail }) as const
@@ -72,7 +72,7 @@ export function createBrowserProbe(deps: ProbeDeps) {
     if (off) return { ok: false, reason: 'js-off', app, detail: jsOffHint(target) }
     const pid = await browserPid(app, runningApps)
     if (!pid) return { ok: false, reason: 'no-browser', app, detail: `${app} is not open.` }
-    const count = await runScript(windowCountScript(target), { timeoutMs: SCRIPT_TIMEOUT_MS })
+    const count = await runBrowserScript(windowCountScript(target), { timeoutMs: SCRIPT_TIMEOUT_MS })
     if (!count.ok && count.error === 'automation-denied') return denied
     return { ok: true, app, pid, target }
   }

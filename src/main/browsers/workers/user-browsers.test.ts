@@ -31,13 +31,13 @@ const surfaceOf = (workerId: string) => ({
 })
 
 function start(browser: ReturnType<typeof createFakeBrowser>, app: string, firefoxAx?: FirefoxAx) {
-  const { runScript, runningApps } = browser
+  const { runBrowserScript, runningApps } = browser
   const registry = createWindowRegistry(file)
   const leases = createSurfaceLeases()
-  const { runInTab } = createTabRunner(runScript, () => {})
+  const { runInTab } = createTabRunner(runBrowserScript, () => {})
   const shared = {
     os: { run: vi.fn() },
-    ...{ runScript, runInTab, runningApps, registry, leases },
+    ...{ runBrowserScript, runInTab, runningApps, registry, leases },
     listWindows: vi.fn(),
   }
   const users = createUserBrowsers({

@@ -9,4 +9,4 @@ export interface FocusWatch {
 }
 
 /** `folder` is the crew's, in which the watch writes its file. */
-export type StartFocusWatch = (crewId: string, folder: string) => FocusWatch
+export type StartFocusStealWatch = (crewId: string, folder: string) => FocusWatch

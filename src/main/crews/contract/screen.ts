@@ -26,7 +26,7 @@ export interface SplitScreen {
 }
 
 export interface CrewScreen {
-  split(
+  beginSplitScreen(
     crewId: string,
     options: { tiles: number; onTile(workerId: string, tile: ScreenTile | undefined): void },
   ): Promise<SplitScreen>

@@ -4,7 +4,7 @@ import type { CrewWorkerContext } from './worker-context.ts'
 
 export interface CrewRules {
   /** Returns a sentence for the worker when it must not make this call. */
-  refusalOf(
+  crewToolRefusal(
     tool: string,
     input: JsonObject,
     link: TaskCrewLink,

@@ -43,7 +43,7 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
   const { changed, persistIntent } = saving
 
   /** Says why, and that the project is unchanged only when that is certain. */
-  function refusalLine({ record: { run } }: LiveCrew, action: Write, error: unknown): string {
+  function changesRefusal({ record: { run } }: LiveCrew, action: Write, error: unknown): string {
     const refused = NOT_DONE[action]
     if (isWorkspaceConflict(error)) {
       const files = namedFiles(error.files.map(({ path }) => path))
@@ -137,7 +137,7 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
     const lease = leases.acquire(key, writer)
     if (!lease.ok) return refuse(lease.line)
 
-    const restore = () => {
+    const restoreChanges = () => {
       if (before) run.changes = before
       else delete run.changes
       changed(live)
@@ -145,14 +145,14 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
     try {
       run.changes = { files: 0, state: 'unapplied', ...before, pending: action }
       if (!persistIntent(live)) {
-        restore()
+        restoreChanges()
         return refuse(
           `${NOT_DONE[action]}: Jarn could not save its own record first, so it left your project alone.`,
         )
       }
       const changes = await written(live, action, writer, before)
       if (!changes) {
-        restore()
+        restoreChanges()
         return refuse(CREW_NO_CHANGES_LINE)
       }
       run.changes = changes
@@ -160,14 +160,14 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
       changed(live)
       return { ok: true }
     } catch (error) {
-      if (isUntouched(error)) restore()
+      if (isUntouched(error)) restoreChanges()
       else {
         // The project tells what happened, now or at a later try. Until then the saved intent stays.
         changed(live)
         await settleInterrupted(live)
         if (!run.changes?.pending && run.changes?.state === DONE[action]) return { ok: true }
       }
-      return refuse(refusalLine(live, action, error))
+      return refuse(changesRefusal(live, action, error))
     } finally {
       leases.release(key, writer)
     }
@@ -177,7 +177,7 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
     settleInterrupted,
 
     /** Call it on the crew's queue. */
-    async control(live: LiveCrew, action: Write | 'review' | 'dismiss'): Promise<CrewControlReply> {
+    async changesControl(live: LiveCrew, action: Write | 'review' | 'dismiss'): Promise<CrewControlReply> {
       const { run } = live.record
       if (isCrewActive(run)) return { ok: false, line: STILL_WORKING }
       if (action === 'review') return review(live)

@@ -14,7 +14,7 @@ const SPOKEN_MAX = 260
 interface SynthesisDeps extends Pick<CrewManagerDeps, 'workspaces' | 'redact'> {
   leadTurn: LeadTurn
   teardown(live: LiveCrew): Promise<void>
-  endBeforeStart(live: LiveCrew): Promise<void>
+  endStoppedBeforeStart(live: LiveCrew): Promise<void>
   changed(live: LiveCrew): void
   isDisposed(): boolean
 }
@@ -69,7 +69,7 @@ export function createSynthesis(deps: SynthesisDeps) {
 
   return async function synthesize(live: LiveCrew): Promise<void> {
     const { run, stopped, stopReason } = live.record
-    if (stopped && !run.workers.some(({ taskId }) => taskId)) return deps.endBeforeStart(live)
+    if (stopped && !run.workers.some(({ taskId }) => taskId)) return deps.endStoppedBeforeStart(live)
     run.status = 'synthesizing'
     changed(live)
     const answer = await leadAnswer(live)

@@ -148,7 +148,7 @@ it('gives the user the whole screen while nothing runs, and takes its part again
   const split = vi.fn(async () => ({ end: async () => seen.push('end') }) as unknown as SplitScreen)
   const crews = crewsForTests({
     lead: plan(worker('a'), worker('b')),
-    screen: { split, restoreUserWindow: async () => ({ restored: true }) },
+    screen: { beginSplitScreen: split, restoreUserWindow: async () => ({ restored: true }) },
     parkMs: 10,
   })
   await crews.start()
@@ -170,7 +170,7 @@ it('puts the window of the user back at the next start when that failed before',
   const end = async () => ({ restored: false, error: 'windows-unavailable' })
   const restoreUserWindow = vi.fn(async () => ({ restored: true }))
   const screen = {
-    split: async () => ({ end, restoreTarget: userWindow }) as unknown as SplitScreen,
+    beginSplitScreen: async () => ({ end, restoreTarget: userWindow }) as unknown as SplitScreen,
     restoreUserWindow,
   }
   const first = crewsForTests({ lead: plan(worker('a')), screen })

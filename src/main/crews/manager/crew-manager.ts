@@ -85,7 +85,7 @@ export function createCrewManager(deps: CrewManagerDeps) {
       ...deps,
       leadTurn,
       teardown,
-      endBeforeStart: (live) => starts.endBeforeStart(live),
+      endStoppedBeforeStart: (live) => starts.endStoppedBeforeStart(live),
       changed,
       isDisposed,
     }),
@@ -146,7 +146,7 @@ export function createCrewManager(deps: CrewManagerDeps) {
       if (!live) return { ok: false, line: 'These Jarns are not in the list any more.' }
       const isChange = action === 'review' || action === 'apply' || action === 'undo' || action === 'dismiss'
       const reply = await (isChange
-        ? live.enqueue(() => changes.control(live, action))
+        ? live.enqueue(() => changes.changesControl(live, action))
         : action === 'continue-budget' || action === 'resume'
           ? live.enqueue(() => workers.control(live, action, input))
           : workers.control(live, action, input))
@@ -171,7 +171,7 @@ export function createCrewManager(deps: CrewManagerDeps) {
       worker: contexts.hooksOf,
       async controlVerdict(task, action, input) {
         try {
-          return workers.verdictOf(task, action, input)
+          return workers.controlGate(task, action, input)
         } catch (error) {
           console.warn('[jarn-crew] control gate failed; the control goes through:', error)
           return {}

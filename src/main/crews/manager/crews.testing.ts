@@ -110,18 +110,18 @@ export function crewsForTests({ before, lead = [], ...more }: CrewTestOptions = 
     return {}
   }
   const copies = {
-    async create(sourcePath: string, at: string) {
+    async createBackgroundWorkspace(sourcePath: string, at: string) {
       const path = join(at, 'checkout')
       mkdirSync(path, { recursive: true })
       return { path, base: 'base', sourceRoot: sourcePath, sourcePath }
     },
-    async diff(_workspace: unknown, at: string) {
+    async workspaceDiff(_workspace: unknown, at: string) {
       writeFileSync(join(at, 'changes.patch'), copy.patch)
       return join(at, 'changes.patch')
     },
     retire: async () => ({}),
-    apply: write('apply'),
-    undo: write('undo'),
+    applyBackgroundWorkspace: write('apply'),
+    undoBackgroundWorkspace: write('undo'),
     async settle() {
       if (!settled) throw new Error('Both fit.')
       return settled

@@ -4,7 +4,7 @@ import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts
 import type { TaskMailboxAccess } from '../../tasks/manager/deps.ts'
 import type { WorkerTurn } from '../../tasks/worker/options.ts'
 import type { CrewBrowsers } from '../contract/browsers.ts'
-import type { StartFocusWatch } from '../contract/focus-watch.ts'
+import type { StartFocusStealWatch } from '../contract/focus-watch.ts'
 import type { CrewScreen } from '../contract/screen.ts'
 import type { CreateSurfaceViews } from '../contract/surface-views.ts'
 import type { CrewRules } from '../contract/worker-rules.ts'
@@ -37,7 +37,7 @@ export interface CrewManagerDeps {
   rules: CrewRules
   /** Without it the workers' windows are not shown beside the user's. */
   screen?: CrewScreen
-  startFocusWatch?: StartFocusWatch
+  startFocusStealWatch?: StartFocusStealWatch
   createViews?: CreateSurfaceViews
   /** Without it no worker is offered a browser. */
   browsers?: CrewBrowsers

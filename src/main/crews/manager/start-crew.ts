@@ -112,7 +112,7 @@ export function createCrewStart(deps: StartDeps) {
   }
 
   /** Ends a crew that was stopped before any worker began. There is nothing to report. */
-  async function endBeforeStart(live: LiveCrew): Promise<void> {
+  async function endStoppedBeforeStart(live: LiveCrew): Promise<void> {
     const { run } = live.record
     for (const worker of run.workers) {
       if (isSettled(worker)) continue
@@ -170,7 +170,7 @@ export function createCrewStart(deps: StartDeps) {
     const { record, paths } = live
     const { run } = record
     const stopped = async (): Promise<CrewStartResult> => {
-      await endBeforeStart(live)
+      await endStoppedBeforeStart(live)
       return { ok: true, crew: copyOf(live) }
     }
     run.plan = plan
@@ -206,7 +206,7 @@ export function createCrewStart(deps: StartDeps) {
   }
 
   return {
-    endBeforeStart,
+    endStoppedBeforeStart,
     takeWriterLease,
 
     async start(input: CrewStartInput): Promise<CrewStartResult> {
@@ -243,7 +243,7 @@ export function createCrewStart(deps: StartDeps) {
       }
       if (deps.isDisposed()) return refuse('invalid', SHUTTING_DOWN)
       if (live.record.stopped) {
-        await endBeforeStart(live)
+        await endStoppedBeforeStart(live)
         return { ok: true, crew: copyOf(live) }
       }
       return !plan || plan.single ? collapse(live, plan !== null) : launch(live, plan, capabilities)

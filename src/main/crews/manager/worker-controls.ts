@@ -33,7 +33,7 @@ export function createWorkerControls({ tasks, workerOfTask, stopWorkers, changed
   const own = new WeakSet<object>()
 
   /** What every way to a worker's task must keep to, also the task's own card. */
-  function verdictOf(task: BackgroundTask, action: TaskAction, input: unknown): Verdict {
+  function controlGate(task: BackgroundTask, action: TaskAction, input: unknown): Verdict {
     if (own.has(Object(input)) || (action !== 'resume' && action !== 'message')) return {}
     const { live, worker } = workerOfTask(task) ?? {}
     if (!live || !isCrewActive(live.record.run)) return { refusal: ENDED_LINE }
@@ -106,7 +106,7 @@ export function createWorkerControls({ tasks, workerOfTask, stopWorkers, changed
   }
 
   return {
-    verdictOf,
+    controlGate,
     resumeOwn,
 
     async control(live: LiveCrew, action: CrewAction, input: CrewControlInput): Promise<CrewControlReply> {

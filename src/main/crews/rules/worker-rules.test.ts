@@ -14,7 +14,7 @@ describe('the tools of a worker', () => {
     { writer = false, browserMode = 'headless' as 'user' | 'headless' } = {},
     surfaces: CrewSurface[] = ['browser'],
   ) =>
-    crewRules.refusalOf(
+    crewRules.crewToolRefusal(
       tool,
       input,
       { crewId: '1', workerId: 'qa', label: 'QA', role: 'qa', surfaces },

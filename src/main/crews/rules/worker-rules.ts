@@ -29,7 +29,7 @@ function toolRefusal(tool: string, surfaces: readonly CrewSurface[]): string | n
   return isWorkerToolName(tool) && !CONNECTOR_TOOLS.has(tool) ? null : CONNECTED
 }
 
-type Place = Parameters<CrewRules['refusalOf']>[3]
+type Place = Parameters<CrewRules['crewToolRefusal']>[3]
 
 function writeRefusal(
   path: string,
@@ -61,7 +61,7 @@ function browserRefusal({ action, selector, x, y }: JsonObject): string | null {
     : null
 }
 
-const refusalOf: CrewRules['refusalOf'] = (tool, input, { workerId, surfaces }, place) => {
+const crewToolRefusal: CrewRules['crewToolRefusal'] = (tool, input, { workerId, surfaces }, place) => {
   const refusal = toolRefusal(tool, surfaces)
   if (refusal) return refusal
   const { path } = input
@@ -74,4 +74,4 @@ const refusalOf: CrewRules['refusalOf'] = (tool, input, { workerId, surfaces }, 
 }
 
 /** Keep a worker to its own surfaces and files, and away from the user's screen. */
-export const crewRules: CrewRules = { refusalOf, artifactTarget: crewArtifactTarget }
+export const crewRules: CrewRules = { crewToolRefusal, artifactTarget: crewArtifactTarget }

@@ -13,7 +13,7 @@ const NO_SPACE = 'The space beside your window could not be made again, so this 
 const LEFT_TO_USER = new Set(['moved-by-user', 'window-gone'])
 const STAYS = 'Its browser window stays where it was, not beside your window.'
 
-interface ParkingDeps extends Pick<CrewManagerDeps, 'tasks' | 'screen' | 'startFocusWatch' | 'parkMs'> {
+interface ParkingDeps extends Pick<CrewManagerDeps, 'tasks' | 'screen' | 'startFocusStealWatch' | 'parkMs'> {
   changed(live: LiveCrew): void
   isDisposed(): boolean
 }
@@ -25,7 +25,7 @@ const isIdle = ({ record }: LiveCrew): boolean =>
 
 /** Takes the place beside the user's window for a crew, and gives it back while nothing runs. */
 export function createParking(deps: ParkingDeps) {
-  const { tasks, screen, startFocusWatch, changed, isDisposed, parkMs = CREW_PARK_MS } = deps
+  const { tasks, screen, startFocusStealWatch, changed, isDisposed, parkMs = CREW_PARK_MS } = deps
 
   function onTile(live: LiveCrew, workerId: string, tile: ScreenTile | undefined): void {
     const worker = workerOf(live, workerId)
@@ -40,7 +40,7 @@ export function createParking(deps: ParkingDeps) {
     const { run } = live.record
     if (!screen || run.unshown) return
     try {
-      live.layout = await screen.split(run.id, {
+      live.layout = await screen.beginSplitScreen(run.id, {
         tiles: Math.min(run.workers.length, CREW_LIMITS.tiles),
         onTile: (workerId, tile) => onTile(live, workerId, tile),
       })
@@ -53,7 +53,7 @@ export function createParking(deps: ParkingDeps) {
 
   function beginWatch(live: LiveCrew, when = ''): void {
     try {
-      live.watch = startFocusWatch?.(live.record.run.id, live.paths.dir)
+      live.watch = startFocusStealWatch?.(live.record.run.id, live.paths.dir)
     } catch (error) {
       console.warn(`[jarn-crew] focus-steal watch unavailable${when}:`, messageOf(error))
     }
@@ -153,7 +153,7 @@ export function createParking(deps: ParkingDeps) {
     clearTimer,
 
     /** Called on the crew's queue after each pass of the scheduler. */
-    async check(live: LiveCrew): Promise<void> {
+    async parkCheck(live: LiveCrew): Promise<void> {
       if (!isIdle(live)) {
         clearTimer(live)
         if (live.parked && !live.isTornDown) await unpark(live)

@@ -91,7 +91,7 @@ export function createScheduler(deps: SchedulerDeps) {
     syncArtifactWatches(live, () => requestReconcile(live))
     if (workers.every(isSettled)) return deps.synthesize(live)
     setStatus(live)
-    await parking.check(live)
+    await parking.parkCheck(live)
     changed(live)
   }
 

@@ -83,7 +83,7 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
 
     gate(tool: string, input: JsonObject) {
       const place = { writer, artifactDir, workspacePath, browserMode: browser.mode() }
-      const refusal = rules.refusalOf(tool, input, link, place)
+      const refusal = rules.crewToolRefusal(tool, input, link, place)
       if (refusal) refuse(refusal)
       const { action } = input
       context.watch?.noteAction({

@@ -35,7 +35,7 @@ export function createWorkerContexts(deps: ContextsDeps) {
     return { live, worker }
   }
 
-  function onEvent(live: LiveCrew, worker: CrewWorker, event: CrewRuntimeEvent): void {
+  function onRuntimeEvent(live: LiveCrew, worker: CrewWorker, event: CrewRuntimeEvent): void {
     const { run } = live.record
     const { id, label, taskId } = worker
     if (event.kind === 'browser') {
@@ -63,7 +63,7 @@ export function createWorkerContexts(deps: ContextsDeps) {
     changed(live)
   }
 
-  function contextOf(live: LiveCrew, worker: CrewWorker, taskId: string): CrewWorkerContext {
+  function contextFor(live: LiveCrew, worker: CrewWorker, taskId: string): CrewWorkerContext {
     const { run } = live.record
     const { id, label, role, surfaces, browserMode } = worker
     return {
@@ -76,7 +76,7 @@ export function createWorkerContexts(deps: ContextsDeps) {
       ...(live.watch && { watch: live.watch }),
       writer: run.writerId === id,
       initialBrowserMode: browserMode ?? 'headless',
-      onEvent: (event) => onEvent(live, worker, event),
+      onEvent: (event) => onRuntimeEvent(live, worker, event),
     }
   }
 
@@ -88,7 +88,7 @@ export function createWorkerContexts(deps: ContextsDeps) {
       const { live, worker } = workerOfTask(task) ?? {}
       const spec = live && specOf(live, worker!.id)
       if (!spec || !live.workspace || !isCrewActive(live.record.run)) return null
-      const context = live.contexts.get(task.id) ?? contextOf(live, worker!, task.id)
+      const context = live.contexts.get(task.id) ?? contextFor(live, worker!, task.id)
       live.contexts.set(task.id, context)
       const made =
         hooks.get(context) ??

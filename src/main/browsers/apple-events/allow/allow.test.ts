@@ -19,11 +19,11 @@ it.each<[string, (string | OsaRunResult)[], PageJsState]>([
   ['is clicked by the user in the opened menu', ['off', '1', 'off', 'shown', 'off', 'on'], 'on'],
   ['is never clicked', ['off', '1', 'off', 'shown', ...Array(40).fill('off')], 'off'],
 ])('ends with the right state when the item %s', async (_, replies, state) => {
-  const runScript = async (): Promise<OsaRunResult> => {
+  const runBrowserScript = async (): Promise<OsaRunResult> => {
     const reply = replies.shift()!
     return typeof reply === 'string' ? { ok: true, out: `${reply}\n` } : reply
   }
-  expect(await createPageJsSwitch(runScript, async () => {}).enablePageJs(CHROME)).toBe(state)
+  expect(await createPageJsSwitch(runBrowserScript, async () => {}).enablePageJs(CHROME)).toBe(state)
   expect(replies).toEqual([])
 })
 
@@ -33,14 +33,14 @@ function setUp(...states: PageJsState[]) {
     enablePageJs: vi.fn(async () => states.shift()!),
     readState: vi.fn(async (): Promise<PageJsState> => 'off'),
   }
-  const runScript = vi.fn(async (_script: string) => ({ ok: true as const, out: '5\t6\n' }))
+  const runBrowserScript = vi.fn(async (_script: string) => ({ ok: true as const, out: '5\t6\n' }))
   const offer = createJsAllowOffer({
-    runScript,
+    runBrowserScript,
     pageJs,
     ask: (question) => asked.push(question),
     savedOn: async () => true,
   })
-  return { asked, pageJs, runScript, ...offer }
+  return { asked, pageJs, runBrowserScript, ...offer }
 }
 
 it.each([
@@ -59,11 +59,11 @@ it.each([
 })
 
 it('closes the window that it opened for the menu, then gives the manual steps and watches for the mark', async () => {
-  const { asked, pageJs, runScript, settle, offerBrowserJsAllow } = setUp('no-window', 'off')
+  const { asked, pageJs, runBrowserScript, settle, offerBrowserJsAllow } = setUp('no-window', 'off')
   const offer = offerBrowserJsAllow(CHROME)
   settle(asked[0]!.id, 'turn it on')
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(runScript.mock.lastCall![0]).toContain('close window id 5')
+  expect(runBrowserScript.mock.lastCall![0]).toContain('close window id 5')
   expect(asked[1]!.question).toContain('In Chrome, open the View menu')
   pageJs.readState.mockResolvedValue('on')
   await vi.advanceTimersByTimeAsync(2000)

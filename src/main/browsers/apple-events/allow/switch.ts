@@ -28,13 +28,13 @@ function parseToggleAnswer(result: OsaRunResult): PageJsState {
 export type PageJsSwitch = ReturnType<typeof createPageJsSwitch>
 
 /** Reads and turns on a browser's menu item "Allow JavaScript from Apple Events". */
-export function createPageJsSwitch(runScript: RunBrowserScript, sleep = pause) {
+export function createPageJsSwitch(runBrowserScript: RunBrowserScript, sleep = pause) {
   const readState = async (browser: BrowserJsTarget) =>
-    parseToggleAnswer(await runScript(toggleScript(browser, false)))
+    parseToggleAnswer(await runBrowserScript(toggleScript(browser, false)))
 
   /** Some browsers ignore a scripted click on this item, so the menu is opened for the user. */
   async function revealAndWait(browser: BrowserJsTarget): Promise<PageJsState> {
-    const shown = await runScript(revealScript(browser), { timeoutMs: REVEAL_TIMEOUT_MS })
+    const shown = await runBrowserScript(revealScript(browser), { timeoutMs: REVEAL_TIMEOUT_MS })
     if (!shown.ok || shown.out.trim() !== 'shown') return 'off'
     for (let waitedMs = 0; waitedMs < REVEAL_WAIT_MS; waitedMs += REVEAL_POLL_MS) {
       await sleep(REVEAL_POLL_MS)
@@ -50,10 +50,10 @@ export function createPageJsSwitch(runScript: RunBrowserScript, sleep = pause) {
       const before = await readState(browser)
       if (before !== 'off') return before
       // Any Apple Event to the browser makes the system ask for the Automation permission.
-      const consent = await runScript(windowCountScript(browser), { timeoutMs: PROMPT_TIMEOUT_MS })
+      const consent = await runBrowserScript(windowCountScript(browser), { timeoutMs: PROMPT_TIMEOUT_MS })
       if (!consent.ok && consent.error === 'automation-denied') return 'denied'
       const after = parseToggleAnswer(
-        await runScript(toggleScript(browser, true), { timeoutMs: PROMPT_TIMEOUT_MS }),
+        await runBrowserScript(toggleScript(browser, true), { timeoutMs: PROMPT_TIMEOUT_MS }),
       )
       return after === 'off' ? revealAndWait(browser) : after
     },

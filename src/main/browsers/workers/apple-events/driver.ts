@@ -39,7 +39,7 @@ interface Tab extends WorkerTab {
 
 export interface AppleEventsDeps {
   os: Pick<OperatingSystem, 'run'>
-  runScript: RunBrowserScript
+  runBrowserScript: RunBrowserScript
   runInTab: TabRunner['runInTab']
   runningApps: RunningApps
   listWindows: DesktopWindows['listWindows']
@@ -56,7 +56,7 @@ interface WorkerWindow extends AppleEventsDeps {
 
 /** Reaches a worker's tabs in Safari or a Chromium browser. It only ever names windows and tabs by their ids. */
 export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
-  const { os, runScript, runInTab, runningApps, listWindows, window, workerId, registered } = deps
+  const { os, runBrowserScript, runInTab, runningApps, listWindows, window, workerId, registered } = deps
   const { app, family, windowId, inUserWindow } = window
   const isSafari = family === 'safari'
   const isSameBrowser = createSameBrowserCheck(window, runningApps)
@@ -89,7 +89,7 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
 
   async function run(script: string, argv: readonly string[] = []): Promise<string> {
     await checkBrowser()
-    const result = await runScript(script, { argv, timeoutMs: SCRIPT_TIMEOUT_MS })
+    const result = await runBrowserScript(script, { argv, timeoutMs: SCRIPT_TIMEOUT_MS })
     if (result.ok) return result.out
     throw new BrowserRefusal(
       result.error === 'no-tab'
@@ -154,7 +154,7 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
     for (const tab of [...tabs].toSorted((one, other) => other.id - one.id)) {
       const isOwn = isSafari ? await provesItself(tab) : open.has(tab.id)
       if (!isOwn) continue
-      const result = await runScript(closeTabScript(refOf(tab)), { timeoutMs: SCRIPT_TIMEOUT_MS })
+      const result = await runBrowserScript(closeTabScript(refOf(tab)), { timeoutMs: SCRIPT_TIMEOUT_MS })
       if (result.ok) closed++
       else if (result.error !== 'no-tab') failed++
     }
@@ -170,7 +170,7 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
       log(`${app} restarted or quit; ${workerId}'s window id is not closed`)
       return true
     }
-    const listing = await runScript(listTabsScript(window, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
+    const listing = await runBrowserScript(listTabsScript(window, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
     if (!listing.ok) {
       if (listing.error === 'no-tab') return true
       log(`could not list the tabs of ${workerId}'s window (${listing.error}); it is left open`)
@@ -191,7 +191,9 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
       )
       return failed === 0
     }
-    const result = await runScript(closeWindowScript(window, windowId), { timeoutMs: CLOSE_TIMEOUT_MS })
+    const result = await runBrowserScript(closeWindowScript(window, windowId), {
+      timeoutMs: CLOSE_TIMEOUT_MS,
+    })
     if (result.ok || result.error === 'no-tab') return true
     log(`closing the ${app} window of ${workerId} failed (${result.error})`)
     return false
@@ -225,7 +227,7 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
       if (!(Number.isInteger(id) && id > 0)) throw new BrowserRefusal('The browser did not make the tab.')
       const tab = { id }
       if (isGone || isClosing) {
-        await runScript(closeTabScript(refOf(tab)), { timeoutMs: SCRIPT_TIMEOUT_MS })
+        await runBrowserScript(closeTabScript(refOf(tab)), { timeoutMs: SCRIPT_TIMEOUT_MS })
         throw new BrowserRefusal(lines.closedLine(inUserWindow))
       }
       tabs.add(tab)

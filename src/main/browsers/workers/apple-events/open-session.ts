@@ -50,7 +50,7 @@ function settingFailure(target: BrowserJsTarget, error: OsaError): SessionOpenin
 
 /** Opens windows and tabs for workers in Safari and the Chromium browsers. */
 export function createAppleEventsOpening(deps: OpeningDeps) {
-  const { runScript, runInTab, registry, leases, frontApp } = deps
+  const { runBrowserScript, runInTab, registry, leases, frontApp } = deps
 
   /** Registers, leases and tries what was made. Whatever fails, it is closed again. */
   async function begin(
@@ -81,7 +81,7 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
     const registered = registry.add(entry)
     async function undo(): Promise<void> {
       const close = inUserWindow ? closeTabScript(tab) : closeWindowScript(target, windowId)
-      const closed = await runScript(close, { timeoutMs: SCRIPT_TIMEOUT_MS })
+      const closed = await runBrowserScript(close, { timeoutMs: SCRIPT_TIMEOUT_MS })
       // Otherwise the end of the crew or the next start tries again.
       if (closed.ok || closed.error === 'no-tab') registered.remove()
     }
@@ -104,7 +104,10 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
     if (place?.tile) {
       const { x, y, w, h } = place.tile.rect
       const argv = [x, y, w, h].map((side) => String(Math.round(side)))
-      await runScript(windowBoundsScript(target, windowId, true), { argv, timeoutMs: SCRIPT_TIMEOUT_MS })
+      await runBrowserScript(windowBoundsScript(target, windowId, true), {
+        argv,
+        timeoutMs: SCRIPT_TIMEOUT_MS,
+      })
     }
     const driver = createAppleEventsDriver({
       ...deps,
@@ -125,7 +128,7 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
   }
 
   async function windowIds(target: BrowserJsTarget): Promise<number[] | undefined> {
-    const listed = await runScript(windowIdsScript(target), { timeoutMs: SCRIPT_TIMEOUT_MS })
+    const listed = await runBrowserScript(windowIdsScript(target), { timeoutMs: SCRIPT_TIMEOUT_MS })
     return listed.ok ? listed.out.trim().split('\t').map(Number).filter(Boolean) : undefined
   }
 
@@ -133,10 +136,10 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
   async function closeUnreported(target: BrowserJsTarget, before: readonly number[]): Promise<void> {
     for (const windowId of (await windowIds(target)) ?? []) {
       if (before.includes(windowId) || registry.ownWindow({ app: target.app, windowId })) continue
-      const tabs = await runScript(listTabsScript(target, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
+      const tabs = await runBrowserScript(listTabsScript(target, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
       const [only, ...others] = tabs.ok ? parseTabList(tabs.out) : []
       if (only?.url !== BLANK || others.length > 0) continue
-      await runScript(closeWindowScript(target, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
+      await runBrowserScript(closeWindowScript(target, windowId), { timeoutMs: SCRIPT_TIMEOUT_MS })
     }
   }
 
@@ -151,7 +154,7 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
     surface.watch?.noteAction({ workerId, tool: 'browser', action: 'open-window' })
     return watchingFront(frontApp, `opening ${workerId}'s window`, async () => {
       const before = await windowIds(target)
-      const made = await runScript(newWindowScript(target, { behind: true }), {
+      const made = await runBrowserScript(newWindowScript(target, { behind: true }), {
         argv: [BLANK],
         timeoutMs: OPEN_TIMEOUT_MS,
       })
@@ -182,7 +185,7 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
         .list()
         .filter((entry) => entry.app === app && !entry.inUserWindow && !entry.beside)
         .map(({ windowId }) => windowId)
-      const made = await runScript(frontWindowTabScript(target, skip), {
+      const made = await runBrowserScript(frontWindowTabScript(target, skip), {
         argv: [BLANK],
         timeoutMs: OPEN_TIMEOUT_MS,
       })
@@ -200,7 +203,7 @@ export function createAppleEventsOpening(deps: OpeningDeps) {
       const own = registry.ownWindow(window)
       if (isHeld || (own && !own.beside)) {
         if (!isHeld) {
-          await runScript(closeTabScript({ ...target, ...ids }), { timeoutMs: SCRIPT_TIMEOUT_MS })
+          await runBrowserScript(closeTabScript({ ...target, ...ids }), { timeoutMs: SCRIPT_TIMEOUT_MS })
         }
         return without(`${app} answered with a window another Jarn holds`)
       }

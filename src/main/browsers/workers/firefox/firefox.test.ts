@@ -108,7 +108,7 @@ it.each([
   [undefined, {}, 'left open (its page was not recorded)'],
 ])('after a crash, with the page %s and the reply %j, reports "%s"', async (url, reply, outcome) => {
   const recover = createWindowRecovery({
-    runScript: vi.fn(),
+    runBrowserScript: vi.fn(),
     firefoxAx: async () => ({ ok: !('error' in reply), ...reply }),
   })
   const entry = { app: 'Firefox', family: 'firefox', windowId: 4, pid: 9 } as const

@@ -4,7 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { FocusGuardEvent } from '../../../../shared/desktop/helper/streams.ts'
 import { createListeners } from '../../../../shared/util/listeners.ts'
-import { createStartFocusWatch } from './focus-watch.ts'
+import { createStartFocusStealWatch } from './focus-watch.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
@@ -15,7 +15,7 @@ async function watched() {
   const desktop = { pointer: { x: 10, y: 10 }, front: 'Notes' }
   const held = new Set<string>()
   const folder = tempFolder()
-  const start = createStartFocusWatch({
+  const start = createStartFocusStealWatch({
     focusGuard: {
       onEvent: listeners.add,
       arm: (key) => void held.add(key),

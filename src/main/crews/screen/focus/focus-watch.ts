@@ -9,7 +9,7 @@ import { messageOf } from '../../../../shared/util/message-of.ts'
 import { createSerialQueue } from '../../../../shared/util/serial-queue.ts'
 import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
 import type { FocusGuardController } from '../../../desktop/focus/focus-guard.ts'
-import type { FocusWatch, StartFocusWatch } from '../../contract/focus-watch.ts'
+import type { FocusWatch, StartFocusStealWatch } from '../../contract/focus-watch.ts'
 import { createPointerMoves } from './pointer-moves.ts'
 import {
   createRecentCauses,
@@ -59,7 +59,7 @@ function createRecordFile(path: string) {
 }
 
 /** Returns the function that watches whether a crew takes the user's focus or pointer. It keeps the focus guard armed. */
-export function createStartFocusWatch(deps: FocusWatchDeps): StartFocusWatch {
+export function createStartFocusStealWatch(deps: FocusWatchDeps): StartFocusStealWatch {
   const { focusGuard, frontApp, now = Date.now } = deps
 
   return (crewId, folder): FocusWatch => {
@@ -80,7 +80,7 @@ export function createStartFocusWatch(deps: FocusWatchDeps): StartFocusWatch {
     let stopping: Promise<CrewFocusReport> | undefined
 
     function record(change: UnclassifiedChange): void {
-      const event = causes.classify(change)
+      const event = causes.classifyFocusChange(change)
       if (events.length < MAX_EVENTS) events.push(event)
       write('event', event)
       if (event.verdict === 'suspect' || event.verdict === 'unexplained')

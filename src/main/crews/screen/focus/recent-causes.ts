@@ -68,7 +68,7 @@ export function createRecentCauses(now: () => number) {
     noteInput: (input: UserInput) => addRecent(inputs, input, INPUTS_KEPT, now()),
     noteRefront: (refront: Refront) => addRecent(refronts, refront, REFRONTS_KEPT, now()),
 
-    classify(change: UnclassifiedChange): FocusChange {
+    classifyFocusChange(change: UnclassifiedChange): FocusChange {
       const nearAction = actions.findLast(
         ({ at }) => at <= change.at && change.at - at <= FOCUS_WATCH_NEAR_MS,
       )

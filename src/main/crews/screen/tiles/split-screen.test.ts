@@ -81,7 +81,10 @@ function desktop() {
     leases,
   })
   const split = (crewId: string, tiles = 2, shown: string[] = []) =>
-    screen.split(crewId, { tiles, onTile: (id, tile) => shown.push(`${id} ${tile?.kind ?? 'none'}`) })
+    screen.beginSplitScreen(crewId, {
+      tiles,
+      onTile: (id, tile) => shown.push(`${id} ${tile?.kind ?? 'none'}`),
+    })
   return { notes, safari, state, windows, split }
 }
 

@@ -128,7 +128,7 @@ export function createCrewScreen({ screen, windows, apps, leases }: SplitScreenD
   return {
     restoreUserWindow,
 
-    async split(crewId, { tiles: count, onTile }): Promise<SplitScreen> {
+    async beginSplitScreen(crewId, { tiles: count, onTile }): Promise<SplitScreen> {
       const { displayId, tiles, restoreTarget } = await makePlace(crewId, count)
       const claims = new Map<string, Claim>()
       let isEnded = false

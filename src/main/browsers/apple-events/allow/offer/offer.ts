@@ -17,7 +17,7 @@ const JS_ALLOW_CONFIRM_MS = 12_000
 const CONFIRM_STEP_MS = 500
 
 interface OfferDeps {
-  runScript: RunBrowserScript
+  runBrowserScript: RunBrowserScript
   pageJs: PageJsSwitch
   ask(question: PageScriptQuestion): void
   /** The setting in the browser's saved preferences; undefined when they can't be read. */
@@ -25,21 +25,21 @@ interface OfferDeps {
 }
 
 /** Offers to turn page scripts on in a browser that background work needs, once for each browser. */
-export function createJsAllowOffer({ runScript, pageJs, ask, savedOn }: OfferDeps) {
+export function createJsAllowOffer({ runBrowserScript, pageJs, ask, savedOn }: OfferDeps) {
   const questions = createHeldQuestions(ask)
   const offered = new Set<string>()
   const inFlight = new Map<string, Promise<boolean>>()
 
   /** The Developer menu is greyed out while a Chromium browser has no window. */
   async function enableInNewWindow(browser: BrowserJsTarget): Promise<PageJsState> {
-    const made = await runScript(newWindowScript(browser), { argv: ['about:blank'], timeoutMs: 8000 })
+    const made = await runBrowserScript(newWindowScript(browser), { argv: ['about:blank'], timeoutMs: 8000 })
     const ids = made.ok && parseWindowReply(made.out)
     if (!ids) return 'no-window'
-    await runScript(raiseWindowScript(browser, ids.windowId))
+    await runBrowserScript(raiseWindowScript(browser, ids.windowId))
     const state = await pageJs.enablePageJs(browser)
     // A browser may unload its profile with its last window, before it has saved the setting.
     if (state === 'on') await confirmSaved(browser.app)
-    await runScript(closeWindowScript(browser, ids.windowId), { timeoutMs: 5000 })
+    await runBrowserScript(closeWindowScript(browser, ids.windowId), { timeoutMs: 5000 })
     return state
   }
 
