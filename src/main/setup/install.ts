@@ -85,7 +85,10 @@ export function installSetup(deps: SetupDeps) {
     getCharacterWindow,
     isAppShuttingDown,
     isFrontTaken: dragCard.shouldRefrontSettings,
-    onGone: (): void => void endings.leave('the stage has closed'),
+    onGone: (): void =>
+      void endings
+        .leave('the stage has closed')
+        .catch((error) => console.warn('[jarn-stage] gone handler failed:', error)),
   })
   stage.onClosed(dragCard.hideDragHelper)
   stage.onClosed(rehearsal.destroySettingsMockup)

@@ -78,12 +78,17 @@ export function createDemoCues(deps: DemoCuesDeps) {
       log(`${label}: no front window rect — Jarn stays put`)
       return
     }
-    const to = {
-      x: Math.round(frame.x + frame.w - window.bounds().width - CHAR_PERCH_INSET),
-      y: Math.round(frame.y + CHAR_PERCH_INSET),
+    try {
+      const to = {
+        x: Math.round(frame.x + frame.w - window.bounds().width - CHAR_PERCH_INSET),
+        y: Math.round(frame.y + CHAR_PERCH_INSET),
+      }
+      slideTo(window, to)
+      log(`${label}: Jarn gliding to the front window's shoulder (${to.x},${to.y})`)
+    } catch (error) {
+      // The beat goes on without the character.
+      warn(`${label}: could not move Jarn (${messageOf(error)})`)
     }
-    slideTo(window, to)
-    log(`${label}: Jarn gliding to the front window's shoulder (${to.x},${to.y})`)
   }
 
   async function fauxVoiceAsk(cue: Cue): Promise<void> {

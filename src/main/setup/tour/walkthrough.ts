@@ -33,7 +33,7 @@ interface TourDeps {
 }
 
 /** Shows the controls in turn, and says a line at each. Returns those that were on screen. */
-export async function runTourStops(stops: readonly TourStop[], deps: TourDeps): Promise<TourTarget[]> {
+async function runTourStops(stops: readonly TourStop[], deps: TourDeps): Promise<TourTarget[]> {
   const narrated: TourTarget[] = []
 
   async function isOnScreen(target: TourTarget): Promise<boolean> {

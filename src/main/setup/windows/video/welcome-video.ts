@@ -163,12 +163,17 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
     /** Moves the card out of the way of a beat. */
     parkWelcomeVideoAside(): void {
       if (!current?.isVisible()) return
-      const { workArea } = screen.displayNearest(centerOf(current.bounds()))
-      const corner = parkingSpot(workArea)
-      console.log(`[jarn-desktop] welcome-video: sliding to the top-right corner (${corner.x},${corner.y})`)
-      current.setAlwaysOnTop(true, 'screen-saver')
-      current.moveToTop()
-      slideTo(current, corner)
+      try {
+        const { workArea } = screen.displayNearest(centerOf(current.bounds()))
+        const corner = parkingSpot(workArea)
+        console.log(`[jarn-desktop] welcome-video: sliding to the top-right corner (${corner.x},${corner.y})`)
+        current.setAlwaysOnTop(true, 'screen-saver')
+        current.moveToTop()
+        slideTo(current, corner)
+      } catch (error) {
+        // The beat that asked for it goes on.
+        console.warn('[jarn-desktop] welcome-video: could not park the card aside', error)
+      }
     },
 
     destroyWelcomeVideo: (): void => current?.destroy(),

@@ -25,7 +25,7 @@ export function bezierEase(x1: number, y1: number, x2: number, y2: number): (x: 
 
 /** Fast at first, then a long settling. */
 const EASING_POINTS = [0.22, 1, 0.36, 1] as const
-export const EASING = bezierEase(...EASING_POINTS)
+const EASING = bezierEase(...EASING_POINTS)
 export const RIM_EASING = bezierEase(0.42, 0, 0.58, 1)
 
 /** The easing with which the front travels. */
