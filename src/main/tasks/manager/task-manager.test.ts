@@ -48,7 +48,12 @@ function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
       const reply = replies[request.goal]?.shift() ?? say('Done: it works.')
       const content = typeof reply === 'function' ? await reply(request) : reply
       signal.throwIfAborted()
-      return { content, stopReason: '', model: '', usage: { inputTokens: 1, outputTokens: 1, costUsd: 1 } }
+      return {
+        content,
+        stopReason: '',
+        model: 'claude-x',
+        usage: { inputTokens: 1, outputTokens: 1, costUsd: 1 },
+      }
     },
     createTools: ({ run, root }) => ({
       run_command: {
@@ -119,6 +124,19 @@ it('works in a private copy, and changes the project only when the user applies 
   expect([file(), get(id).outcome]).toEqual(['fixed', 'applied'])
   await manager.control(id, 'verify', {})
   expect(get(id).outcome).toBe('verified')
+})
+
+it('names the model of a task that runs in the cloud', async () => {
+  const { manager, replies, start, reaches, get } = setUp()
+  replies['Fix the test'] = [
+    ({ taskId }) => {
+      manager.noteRunner(taskId, 'managed')
+      return say('Done.')
+    },
+  ]
+  const tasks = [await start('Fix the test'), await start('Fix the page')]
+  for (const { id } of tasks) await reaches(id, 'completed')
+  expect(tasks.map(({ id }) => get(id).model)).toEqual(['claude-x', undefined])
 })
 
 it('asks before a command that needs a yes, and runs it once, also after a restart', async () => {
