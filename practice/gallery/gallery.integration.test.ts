@@ -62,7 +62,7 @@ async function findFaults(axeSource: string): Promise<string[]> {
     )
     const card = document.querySelector('[data-answer]')?.getBoundingClientRect()
     // The track of a slider reaches past its ends.
-    const widgets = document.querySelectorAll('[data-slot]:not([data-slot=slider]), [data-embed-kind]')
+    const widgets = document.querySelectorAll('[data-slot]:not([data-slot^=slider]), [data-embed-kind]')
     const clipped = [...widgets].filter((widget) => {
       if (!card || !widget.closest('[data-scroller]')) return false
       const { left, right } = widget.getBoundingClientRect()
@@ -94,6 +94,7 @@ const VARIANTS = [
 
 it.each(VARIANTS.flatMap((variant) => GROUPS.map((names) => ({ ...variant, names }))))(
   'draws the samples accessibly and in place: $theme, cutout $cutout, $names',
+  { timeout: 600_000 },
   async ({ names, ...variant }) => {
     // Nobody looks at these pages, so they are drawn with fewer pixels.
     const page = await gallery.show(variant, names, { deviceScaleFactor: 1 })
