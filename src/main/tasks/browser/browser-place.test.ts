@@ -41,7 +41,8 @@ function place({
     open: async () => openings.shift() ?? windowThat(page('user')),
     offerPageScripts,
   } as unknown as TaskWindows
-  const browser = (name: string) => ({ tool: page(name), currentUrl: () => '' }) as unknown as TaskBrowser
+  const browser = (name: string) =>
+    ({ tool: page(name), currentUrl: () => '', has: () => false }) as unknown as TaskBrowser
   const made = createBrowserPlace({
     windows,
     surface: { link: { crewId: 'c', workerId: 'w' }, holder: { taskId: 'one' }, artifactDir: '' },
@@ -84,6 +85,13 @@ it('moves from its own browser to a signed-in one when a page asks for a sign-in
     browser: 'user',
     browserNote: expect.stringContaining('asked for a sign-in'),
   })
+})
+
+it('looks at what it has built in its own browser, also when the goal is about a site', async () => {
+  const { open } = place({})
+  for (const url of ['http://localhost:3000/', 'file:///task/index.html'])
+    expect(await open(url)).toMatchObject({ browser: 'own' })
+  expect(await open('https://linear.app/')).toMatchObject({ browser: 'user' })
 })
 
 it('offers to turn page scripts on, and waits for the answer only when the user does nothing else', async () => {

@@ -7,6 +7,7 @@ import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
 import { JARN_BROWSER_SIGN_IN_NOTE, taskBrowserLine } from '../../browsers/hand-off/worker-lines.ts'
 import { isSignInUrl } from '../../browsers/own-browser/sign-in/sign-in-pages.ts'
 import { BrowserRefusal, type SessionOpening, type WorkerSurface } from '../../browsers/workers/contract.ts'
+import { isOnThisComputer, webAddress } from '../../safety/outflow/places.ts'
 import type { ToolOutput } from '../contract/worker-tool.ts'
 import type { CheckPageAct, TaskBrowser } from './task-browser.ts'
 
@@ -49,6 +50,13 @@ function withNote(output: ToolOutput, note: string): ToolOutput {
 }
 
 const STAYS = 'Keep using the browser tool; it stays here for the rest of the task.'
+
+/** What the task has built needs no sign-in. */
+function opensOwnWork({ action, url }: JsonObject): boolean {
+  const address = textOr(url, '')
+  const web = webAddress(address)
+  return action === 'open' && (/^file:/i.test(address) || (web !== null && isOnThisComputer(web)))
+}
 
 const addressIn = (output: ToolOutput): string =>
   typeof output === 'string' ? textOr(asObject(parseJson(output))?.url, '') : ''
@@ -221,8 +229,9 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
 
     /** One call of the tool "browser". */
     async run(input: JsonObject, call: PageCall): Promise<ToolOutput> {
+      if (input.action !== 'open' && own.has(textOr(input.pageId, ''))) return own.tool(input, call.check)
       if (choice) return handoffBrowserTool(choice, input, call)
-      if (!isWebTask && !handoff) return beyondSignIn(input, call)
+      if (!handoff && (!isWebTask || opensOwnWork(input))) return beyondSignIn(input, call)
       const chosen = await decideBrowser('first browser call')
       return withNote(
         await handoffBrowserTool(chosen, input, call),
