@@ -33,29 +33,37 @@ export interface CrewCopyRow {
 
 /** The copy of the project in which a crew works, and what its workers leave for each other. */
 export interface CrewWorkspaces {
-  pathsOf(crewId: string): CrewPaths
+  crewPaths(crewId: string): CrewPaths
   /** Makes the copy and the workers' artifact folders. */
-  create(projectPath: string, paths: CrewPaths, workerIds: readonly string[]): Promise<TaskWorkspace>
+  createCrewWorkspace(
+    projectPath: string,
+    paths: CrewPaths,
+    workerIds: readonly string[],
+  ): Promise<TaskWorkspace>
   /** Reads the copy's record again after a restart. Null when there is no copy. */
-  load(paths: CrewPaths): Promise<TaskWorkspace | null>
+  loadCrewWorkspace(paths: CrewPaths): Promise<TaskWorkspace | null>
   /** Lists the complete files of a worker's artifact folder by their paths in it. */
   listArtifacts(folder: string): string[]
   /** Whether the folder has this file, or one for this pattern, under its final name. */
   isInPlace(folder: string, name: string): boolean
   /** The crew's changes as a patch, and the number of files in it. */
-  diff(paths: CrewPaths): Promise<{ text: string; files: number }>
+  crewChangesDiff(paths: CrewPaths): Promise<{ text: string; files: number }>
   /**
    * Only the holder of the lease "workspace-write:CREW" may apply or undo. Both reject with a `CrewChangesError`, or as
    * `ProjectCopies` does.
    */
-  apply(paths: CrewPaths, crewId: string, writer: LeaseHolder): Promise<{ files: number; note?: string }>
-  undo(paths: CrewPaths, crewId: string, writer: LeaseHolder): Promise<{ merged: string[] }>
+  crewWriterApply(
+    paths: CrewPaths,
+    crewId: string,
+    writer: LeaseHolder,
+  ): Promise<{ files: number; note?: string }>
+  crewWriterUndo(paths: CrewPaths, crewId: string, writer: LeaseHolder): Promise<{ merged: string[] }>
   /** For an apply or undo that was cut off. Rejects when the project can't tell what it holds. */
   settle(paths: CrewPaths, action: 'apply' | 'undo'): Promise<SettledChange>
   /** Removes the copy, and keeps its changes as a patch. Null when there is none. */
-  retire(crewId: string): Promise<{ patch?: string } | null>
+  retireCrewCopy(crewId: string): Promise<{ patch?: string } | null>
   /** Removes what old crews have left. Returns the crews whose copy it retired. */
-  prune(
+  pruneCrewWorkspaces(
     crews: readonly CrewCopyRow[],
     isBusy: (taskIds: readonly string[]) => boolean,
   ): Promise<{ id: string; taskIds: string[]; patch?: string }[]>

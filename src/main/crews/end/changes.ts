@@ -81,7 +81,7 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
   async function review(live: LiveCrew): Promise<CrewControlReply> {
     const { run } = live.record
     try {
-      const { text, files } = await workspaces.diff(live.paths)
+      const { text, files } = await workspaces.crewChangesDiff(live.paths)
       if (files > 0 && !run.changes) {
         run.changes = { files, state: 'unapplied' }
         run.doneCard = true
@@ -107,12 +107,12 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
     const { id } = live.record.run
     const at = () => new Date().toISOString()
     if (action === 'apply') {
-      const { files, note } = await workspaces.apply(live.paths, id, writer)
+      const { files, note } = await workspaces.crewWriterApply(live.paths, id, writer)
       return files === 0
         ? undefined
         : { files, state: 'applied', at: at(), ...(note && { note: redact(note) }) }
     }
-    const { merged } = await workspaces.undo(live.paths, id, writer)
+    const { merged } = await workspaces.crewWriterUndo(live.paths, id, writer)
     const note =
       merged.length > 0 &&
       `Took the Jarns' change out of ${namedFiles(merged)} and kept the edits you made after it.`
@@ -132,7 +132,8 @@ export function createChangesControls({ workspaces, leases, redact, saving }: Ch
       if (action === 'undo' && before?.state !== 'applied')
         return refuse('Only applied changes can be undone.')
     }
-    if (action === 'apply' && !(await workspaces.load(live.paths))) return refuse(CREW_COPY_GONE_LINE)
+    if (action === 'apply' && !(await workspaces.loadCrewWorkspace(live.paths)))
+      return refuse(CREW_COPY_GONE_LINE)
     const key = writerLeaseOf(run.id)
     const lease = leases.acquire(key, writer)
     if (!lease.ok) return refuse(lease.line)

@@ -56,7 +56,7 @@ export function createSynthesis(deps: SynthesisDeps) {
     const { run } = live.record
     if (run.workspacePath) {
       try {
-        const { files } = await workspaces.diff(live.paths)
+        const { files } = await workspaces.crewChangesDiff(live.paths)
         if (files > 0) run.changes = { files, state: 'unapplied' }
       } catch (error) {
         console.warn("[jarn-crew] the crew's changes could not be counted:", messageOf(error))

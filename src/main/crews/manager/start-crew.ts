@@ -182,7 +182,7 @@ export function createCrewStart(deps: StartDeps) {
     run.ackLine = ackLineOf(run, capabilities)
     try {
       const ids = run.workers.map(({ id }) => id)
-      live.workspace = await workspaces.create(run.projectPath, paths, ids)
+      live.workspace = await workspaces.createCrewWorkspace(run.projectPath, paths, ids)
     } catch (error) {
       const line = `I could not make a copy of ${run.projectName} for the Jarns: ${messageOf(error)}`
       fail(live, line)
@@ -225,7 +225,7 @@ export function createCrewStart(deps: StartDeps) {
       if (isBusy()) return refuse('busy', BUSY)
 
       const run = newRun({ ...input, goal }, projectPath)
-      const live = newLiveCrew({ version: 1, run, reports: {} }, workspaces.pathsOf(run.id))
+      const live = newLiveCrew({ version: 1, run, reports: {} }, workspaces.crewPaths(run.id))
       deps.register(live)
       const [capabilities, overview = ''] = await Promise.all([
         measureCrewCapabilities(deps),

@@ -24,7 +24,7 @@ export async function eraseCrews({ folder, workspaces, tasks, crewOf, forget }: 
   const kept = new Set<string>()
 
   async function erase(id: string): Promise<void> {
-    const { dir, crewJson } = workspaces.pathsOf(id)
+    const { dir, crewJson } = workspaces.crewPaths(id)
     const live = crewOf(id)
     const run = live?.record.run ?? readCrewRecord(crewJson, id)?.run
     // Nothing is known of what a crew without a readable record has changed.
@@ -33,7 +33,7 @@ export async function eraseCrews({ folder, workspaces, tasks, crewOf, forget }: 
       return
     }
     // Also removes the repository's record of the copy.
-    await workspaces.retire(id)
+    await workspaces.retireCrewCopy(id)
     if (live) forget(live)
     await rm(dir, { recursive: true, force: true })
   }

@@ -19,14 +19,14 @@ export const storedCrews = async (folder: string): Promise<string[]> =>
 export async function pruneCopies({ folder, workspaces, tasks, runOf }: PruneDeps): Promise<void> {
   try {
     const rows = (await storedCrews(folder)).flatMap((id): CrewCopyRow[] => {
-      const run = runOf(id) ?? readCrewRecord(workspaces.pathsOf(id).crewJson, id)?.run
+      const run = runOf(id) ?? readCrewRecord(workspaces.crewPaths(id).crewJson, id)?.run
       if (!run) return []
       const { changes, dismissedAt, updatedAt, workers } = run
       const hasChanges = Boolean(changes && (changes.pending || (changes.files > 0 && !dismissedAt)))
       const taskIds = workers.flatMap(({ taskId }) => (taskId ? [taskId] : []))
       return [{ id, isActive: isCrewActive(run), updatedAt, hasChanges, taskIds }]
     })
-    const retired = await workspaces.prune(rows, tasks.busy)
+    const retired = await workspaces.pruneCrewWorkspaces(rows, tasks.busy)
     for (const { taskIds, patch } of retired) await tasks.crewCopyRemoved(taskIds, patch)
     if (retired.length > 0)
       console.log(

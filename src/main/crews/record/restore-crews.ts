@@ -45,7 +45,7 @@ export async function restoreCrews(deps: RestoreDeps): Promise<void> {
   async function goOn(live: LiveCrew): Promise<void> {
     const { record } = live
     const { run } = record
-    live.workspace = (await workspaces.load(live.paths)) ?? undefined
+    live.workspace = (await workspaces.loadCrewWorkspace(live.paths)) ?? undefined
     deps.takeWriterLease(live)
     for (const worker of run.workers) {
       // The windows in the user's browser were closed.
@@ -88,10 +88,10 @@ export async function restoreCrews(deps: RestoreDeps): Promise<void> {
   const known = new Set(deps.crews().map(({ record }) => record.run.id))
   const records = (await storedCrews(deps.folder))
     .filter((id) => !known.has(id))
-    .flatMap((id) => readCrewRecord(workspaces.pathsOf(id).crewJson, id) ?? [])
+    .flatMap((id) => readCrewRecord(workspaces.crewPaths(id).crewJson, id) ?? [])
     .sort((a, b) => b.run.createdAt.localeCompare(a.run.createdAt))
     .slice(0, RESTORE_MAX)
-  const restored = records.map((record) => newLiveCrew(record, workspaces.pathsOf(record.run.id)))
+  const restored = records.map((record) => newLiveCrew(record, workspaces.crewPaths(record.run.id)))
   for (const live of restored) deps.add(live)
   await Promise.all(
     restored.map((live) =>

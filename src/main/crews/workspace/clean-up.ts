@@ -12,22 +12,22 @@ const CREW_ARTIFACT_KEEP_MS = 30 * DAY_MS
 const CREW_ORPHAN_COPY_MS = 30 * DAY_MS
 const CREW_FOLDERS_KEEP = 50
 
-interface CleanUpDeps extends Pick<CrewWorkspaces, 'pathsOf' | 'retire'> {
+interface CleanUpDeps extends Pick<CrewWorkspaces, 'crewPaths' | 'retireCrewCopy'> {
   folder: string
   isFolder(path: string): boolean
   now(): number
 }
 
 /** Returns the function that removes what ended crews have left: first the copy, later the artifacts, then all. */
-export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
-  const { folder, pathsOf, isFolder, now } = deps
+export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['pruneCrewWorkspaces'] {
+  const { folder, crewPaths, isFolder, now } = deps
   const remove = (path: string) => rm(path, { recursive: true, force: true }).catch(() => {})
   const ageOf = ({ updatedAt }: CrewCopyRow) => now() - Date.parse(updatedAt)
 
   /** Resolves to null when there was no copy, or when it stays because its changes could not be saved. */
   async function retire(id: string) {
     try {
-      return await deps.retire(id)
+      return await deps.retireCrewCopy(id)
     } catch (error) {
       console.warn(`[jarn-crew] kept the copy of ${id}, its changes could not be saved:`, messageOf(error))
       return null
@@ -38,7 +38,7 @@ export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
     const known = new Set(crews.map(({ id }) => id))
     for (const id of await readdir(folder).catch(() => [])) {
       if (known.has(id) || !CREW_ID_RE.test(id)) continue
-      const changed = await stat(join(pathsOf(id).workspaceDir, 'checkout')).catch(() => null)
+      const changed = await stat(join(crewPaths(id).workspaceDir, 'checkout')).catch(() => null)
       if (changed && now() - changed.mtimeMs > CREW_ORPHAN_COPY_MS) await retire(id)
     }
   }
@@ -49,7 +49,7 @@ export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
     for (const crew of idle) {
       const { id, hasChanges, taskIds } = crew
       if (ageOf(crew) <= (hasChanges ? CREW_UNAPPLIED_KEEP_MS : CREW_COPY_KEEP_MS)) continue
-      const { artifactsRoot, workspaceDir } = pathsOf(id)
+      const { artifactsRoot, workspaceDir } = crewPaths(id)
       const copy = await retire(id)
       if (copy) retired.push({ id, taskIds, ...copy })
       else if (!isFolder(join(workspaceDir, 'checkout')) && ageOf(crew) > CREW_ARTIFACT_KEEP_MS)
@@ -57,7 +57,7 @@ export function createCleanUp(deps: CleanUpDeps): CrewWorkspaces['prune'] {
     }
     const oldest = idle.toSorted((a, b) => ageOf(a) - ageOf(b)).slice(CREW_FOLDERS_KEEP)
     for (const { id } of oldest) {
-      const { dir, workspaceDir } = pathsOf(id)
+      const { dir, workspaceDir } = crewPaths(id)
       if (!isFolder(join(workspaceDir, 'checkout'))) await remove(dir)
     }
     await retireOrphans(crews)

@@ -22,8 +22,8 @@ async function crewOf() {
   write(project, 'app.ts')
   const leases = createSurfaceLeases()
   const workspaces = createCrewWorkspaces({ folder, copies: copiesFor(home), leases })
-  const paths = workspaces.pathsOf(idOf(1))
-  const { path: copy } = await workspaces.create(project, paths, ['qa', 'build'])
+  const paths = workspaces.crewPaths(idOf(1))
+  const { path: copy } = await workspaces.createCrewWorkspace(project, paths, ['qa', 'build'])
   const writer = { crewId: idOf(1), workerId: 'build', taskId: `crew:${idOf(1)}` }
   leases.acquire(`workspace-write:${idOf(1)}`, writer)
   return { workspaces, paths, folder, project, copy, writer }
@@ -49,15 +49,17 @@ it('lists the complete files that a worker left, and a bundle as one', () => {
 it('applies and undoes the changes only for the writer', async () => {
   const { workspaces, paths, project, copy, writer } = await crewOf()
   const { crewId } = writer
-  const apply = (by = writer) => workspaces.apply(paths, crewId, by)
+  const apply = (by = writer) => workspaces.crewWriterApply(paths, crewId, by)
   expect(await apply()).toEqual({ files: 0 })
-  await expect(workspaces.undo(paths, crewId, writer)).rejects.toThrow('Nothing from this crew was applied')
+  await expect(workspaces.crewWriterUndo(paths, crewId, writer)).rejects.toThrow(
+    'Nothing from this crew was applied',
+  )
   write(copy, 'page.ts')
   await expect(apply({ ...writer, workerId: 'qa' })).rejects.toThrow("Only the crew's writer")
   expect(existsSync(join(project, 'page.ts'))).toBe(false)
   expect(await apply()).toEqual({ files: 1 })
   expect(existsSync(join(project, 'page.ts'))).toBe(true)
-  await workspaces.undo(paths, crewId, writer)
+  await workspaces.crewWriterUndo(paths, crewId, writer)
   expect(existsSync(join(project, 'page.ts'))).toBe(false)
 })
 
@@ -67,7 +69,7 @@ it('removes the copy of an ended crew a day later, or a week later with changes,
   const prune = (hours: number, { hasChanges = true, isBusy = false } = {}) => {
     const updatedAt = new Date(Date.now() - hours * HOUR).toISOString()
     const crew = { id: idOf(1), isActive: false, updatedAt, hasChanges, taskIds: ['task'] }
-    return workspaces.prune([crew], () => isBusy)
+    return workspaces.pruneCrewWorkspaces([crew], () => isBusy)
   }
   expect(await prune(6 * 24)).toEqual([])
   expect(await prune(20, { hasChanges: false })).toEqual([])
@@ -75,8 +77,8 @@ it('removes the copy of an ended crew a day later, or a week later with changes,
   const [retired] = await prune(8 * 24)
   expect(retired).toMatchObject({ id: idOf(1), taskIds: ['task'] })
   expect(readFileSync(retired!.patch!, 'utf8')).toContain('page.ts')
-  expect(await workspaces.load(paths)).toBeNull()
-  expect((await workspaces.diff(paths)).files).toBe(1)
+  expect(await workspaces.loadCrewWorkspace(paths)).toBeNull()
+  expect((await workspaces.crewChangesDiff(paths)).files).toBe(1)
 })
 
 it('removes the folders of the oldest crews, and copies that belong to no crew', async () => {
@@ -88,7 +90,7 @@ it('removes the folders of the oldest crews, and copies that belong to no crew',
     const updatedAt = new Date(Date.now() - index * 1000).toISOString()
     return { id: idOf(index + 2), isActive: false, updatedAt, hasChanges: false, taskIds: [] }
   })
-  await workspaces.prune(crews, () => false)
+  await workspaces.pruneCrewWorkspaces(crews, () => false)
   expect(existsSync(copy)).toBe(false)
   expect(crews.filter(({ id }) => !existsSync(join(folder, id))).map(({ id }) => id)).toEqual([
     idOf(52),

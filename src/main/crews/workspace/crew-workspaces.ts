@@ -47,7 +47,7 @@ export function createCrewWorkspaces({
   leases,
   now = Date.now,
 }: WorkspacesDeps): CrewWorkspaces {
-  function pathsOf(crewId: string): CrewPaths {
+  function crewPaths(crewId: string): CrewPaths {
     const dir = join(folder, crewId)
     return {
       dir,
@@ -69,7 +69,7 @@ export function createCrewWorkspaces({
     return isComplete ? record : null
   }
 
-  function savedIn(paths: CrewPaths): TaskWorkspace {
+  function savedCrewWorkspace(paths: CrewPaths): TaskWorkspace {
     const record = recordIn(paths)
     if (record) return record
     throw new CrewChangesError(
@@ -77,8 +77,8 @@ export function createCrewWorkspaces({
     )
   }
 
-  async function diff(paths: CrewPaths) {
-    const text = await readFile(await copies.workspaceDiff(savedIn(paths), paths.dir), 'utf8')
+  async function crewChangesDiff(paths: CrewPaths) {
+    const text = await readFile(await copies.workspaceDiff(savedCrewWorkspace(paths), paths.dir), 'utf8')
     return { text, files: text.match(CHANGED_FILE_RE)?.length ?? 0 }
   }
 
@@ -88,16 +88,16 @@ export function createCrewWorkspaces({
       throw new CrewChangesError("Only the crew's writer can change your project.")
   }
 
-  async function retire(crewId: string) {
-    const paths = pathsOf(crewId)
+  async function retireCrewCopy(crewId: string) {
+    const paths = crewPaths(crewId)
     const checkout = join(paths.workspaceDir, 'checkout')
     return isFolder(checkout) ? copies.retire(recordIn(paths) ?? undefined, checkout, paths.dir) : null
   }
 
   return {
-    pathsOf,
+    crewPaths,
 
-    async create(projectPath, { workspaceDir, workspaceJson, artifactsRoot }, workerIds) {
+    async createCrewWorkspace(projectPath, { workspaceDir, workspaceJson, artifactsRoot }, workerIds) {
       for (const id of workerIds) mkdirSync(join(artifactsRoot, id), { recursive: true, mode: 0o700 })
       mkdirSync(workspaceDir, { recursive: true, mode: 0o700 })
       const workspace = await copies.createBackgroundWorkspace(projectPath, workspaceDir)
@@ -105,7 +105,7 @@ export function createCrewWorkspaces({
       return workspace
     },
 
-    async load(paths) {
+    async loadCrewWorkspace(paths) {
       const record = recordIn(paths)
       return record && isFolder(record.path) ? record : null
     },
@@ -113,27 +113,27 @@ export function createCrewWorkspaces({
     listArtifacts,
     isInPlace,
 
-    diff,
-    async apply(paths, crewId, writer) {
+    crewChangesDiff,
+    async crewWriterApply(paths, crewId, writer) {
       requireWriter(crewId, writer)
-      const { files } = await diff(paths)
+      const { files } = await crewChangesDiff(paths)
       if (files === 0) return { files }
       // The lease may have passed on meanwhile.
       requireWriter(crewId, writer)
-      const { note } = await copies.applyBackgroundWorkspace(savedIn(paths), paths.dir)
+      const { note } = await copies.applyBackgroundWorkspace(savedCrewWorkspace(paths), paths.dir)
       return { files, ...(note && { note }) }
     },
-    async undo(paths, crewId, writer) {
+    async crewWriterUndo(paths, crewId, writer) {
       requireWriter(crewId, writer)
-      const workspace = savedIn(paths)
+      const workspace = savedCrewWorkspace(paths)
       if (!existsSync(appliedPatchOf(paths.dir)))
         throw new CrewChangesError('Nothing from this crew was applied, so there is nothing to undo.')
       const { merged = [] } = await copies.undoBackgroundWorkspace(workspace, paths.dir)
       return { merged }
     },
-    settle: async (paths, action) => copies.settle(savedIn(paths), paths.dir, action),
+    settle: async (paths, action) => copies.settle(savedCrewWorkspace(paths), paths.dir, action),
 
-    retire,
-    prune: createCleanUp({ folder, pathsOf, retire, isFolder, now }),
+    retireCrewCopy,
+    pruneCrewWorkspaces: createCleanUp({ folder, crewPaths, retireCrewCopy, isFolder, now }),
   }
 }
