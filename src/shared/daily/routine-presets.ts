@@ -1,4 +1,5 @@
 import type { JobSchedule, JobTrigger } from './job-wording.ts'
+import type { ScheduledJob } from './scheduled-job.ts'
 
 /** A recipe for a scheduled job that the user can switch on. */
 export interface RoutinePreset {
@@ -94,3 +95,9 @@ export const ROUTINE_PRESETS: readonly RoutinePreset[] = [
     tools: ['Finder', '~/Downloads'],
   },
 ]
+
+/** Whether the job was made from the preset: it holds no link to it. The user may have changed its time. */
+export const isJobOfPreset = (
+  { ask, trigger }: RoutinePreset,
+  job: Pick<ScheduledJob, 'ask' | 'trigger'>,
+): boolean => job.ask.trim().toLowerCase() === ask.toLowerCase() && job.trigger.kind === trigger.kind

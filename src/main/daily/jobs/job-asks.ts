@@ -1,5 +1,7 @@
+import { stripLeadFiller, stripRequestWords } from '../../../shared/asks/lead-ins.ts'
 import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
-import { namesJob } from '../../../shared/daily/job-asks/steering.ts'
+import { namesJob, routineSteering } from '../../../shared/daily/job-asks/steering.ts'
+import { isJobOfPreset } from '../../../shared/daily/routine-presets.ts'
 import type { JobCommand, JobCommandResult } from '../../../shared/daily/scheduled-job.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { jobWords } from './find-jobs.ts'
@@ -34,12 +36,23 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
     return !store.last.isTalkedOf
   }
 
+  /** Reads "stop the morning brief". "Turn on the morning brief" also makes its job. */
+  function routineCommand(text: string): JobCommand | null {
+    const steered = routineSteering(stripRequestWords(stripLeadFiller(text)))
+    if (!steered) return null
+    const { kind, preset } = steered
+    const job = store.own().find((each) => isJobOfPreset(preset, each))
+    if (job) return { kind, jobId: job.id }
+    const { ask, trigger, askFirst } = preset
+    return kind === 'resume' ? { kind: 'create', draft: { ask, trigger, askFirst } } : null
+  }
+
   /** Carries out an ask that makes, lists or steers jobs. Any other is not handled. */
   return async function handleJobAsk(
     text: string,
     { surface, isPlanned }: JobAskOptions = {},
   ): Promise<JobCommandResult> {
-    const wanted = parseJobAsk(text, { isPlanned })
+    const wanted = routineCommand(text) ?? parseJobAsk(text, { isPlanned })
     if (!wanted) {
       if (!isPlanned) store.last.movedOn()
       return NOT_HANDLED

@@ -387,3 +387,14 @@ it('starts no run of another job for a file that was renamed in its folder', asy
   await jobs.store.folders.sweep(reads)
   expect([readdirSync(downloads), jobs.inputs.length]).toEqual([['b.pdf'], before])
 })
+
+it('steers a ready-made routine by its title, and makes it when it is turned on', async () => {
+  const jobs = openJobs()
+  await jobs.say('every morning, read me a brief story')
+  expect((await jobs.ask('stop the morning brief')).handled).toBe(false)
+  expect(await jobs.say('Hey Jarn, please turn on the morning brief')).toContain('Every weekday at 8:30 AM')
+  expect(await jobs.say('stop my Morning brief')).toContain('Paused')
+  expect(jobs.store.list().map(({ paused }) => paused)).toEqual([false, true])
+  await jobs.say('turn on the end of day wrap')
+  expect(jobs.store.list()).toHaveLength(3)
+})

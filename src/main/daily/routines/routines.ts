@@ -1,6 +1,5 @@
-import { ROUTINE_PRESETS, type RoutinePreset } from '../../../shared/daily/routine-presets.ts'
+import { isJobOfPreset, ROUTINE_PRESETS, type RoutinePreset } from '../../../shared/daily/routine-presets.ts'
 import type { RoutinePresetView, RoutineResult, RoutineRunResult } from '../../../shared/daily/routines.ts'
-import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { StartBackgroundAsk } from '../background-ask.ts'
 import type { Jobs } from '../jobs/install.ts'
@@ -12,14 +11,10 @@ interface RoutinesDeps {
 
 const TIME_RE = /^([01]\d|2[0-3]):([0-5]\d)$/
 
-/** A job holds no link to its preset. The user may have changed its time. */
-const isJobOf = ({ ask, trigger }: RoutinePreset, job: ScheduledJob): boolean =>
-  job.ask.trim().toLowerCase() === ask.toLowerCase() && job.trigger.kind === trigger.kind
-
 /** The ready-made routines. Each that is on is one of the user's jobs. */
 export function createRoutines({ jobs: { command, store }, startBackgroundAsk }: RoutinesDeps) {
   function viewOf(preset: RoutinePreset): RoutinePresetView {
-    const job = store.list().find((each) => isJobOf(preset, each)) ?? null
+    const job = store.list().find((each) => isJobOfPreset(preset, each)) ?? null
     const enabled = job !== null && !job.paused
     return { preset, job, enabled, running: job?.lastRun?.status === 'running' }
   }
@@ -60,7 +55,7 @@ export function createRoutines({ jobs: { command, store }, startBackgroundAsk }:
     /** Moves a daily routine to another time of day, given as "HH:MM". */
     setTime(id: string, time: string): RoutineResult {
       const preset = presetOf(id)
-      const job = preset && store.own().find((each) => isJobOf(preset, each))
+      const job = preset && store.own().find((each) => isJobOfPreset(preset, each))
       const [, hour, minute] = TIME_RE.exec(time) ?? []
       if (!job || hour === undefined) return UNKNOWN
       const { trigger } = job

@@ -1,4 +1,5 @@
 import { phrase } from '../../util/phrase-pattern.ts'
+import { ROUTINE_PRESETS, type RoutinePreset } from '../routine-presets.ts'
 import type { JobCommand, JobRefKind } from '../scheduled-job.ts'
 
 const JOB = phrase`(?:(?:scheduled|recurring|repeating|automatic) )?(?:jobs?|routines?|automations?)|scheduled tasks?`
@@ -56,6 +57,21 @@ const ABOUT_JOB = [
 const PARTED = phrase`^(?<verb>turn|switch) (?<ref>it|that|.{0,100}?\b${ONE_JOB})(?<way> off| on| back on)${NOW}$`
 const APPLY = phrase`^(?:(?:yes|yeah|yep|sure|go ahead(?: and)?)[, ]*)?do (?:the|that) (?:rename|move)(?: (?:for|of) (?<ref>.{2,100}))?${NOW}$`
 const AGREED = phrase`^(?:yes|yeah|yep|sure|great|good|perfect|nice|looks good)[,.! ]+(?:please )?(?=keep )`
+
+/** "End-of-day wrap" is also said as "end of day wrap". */
+const TITLES = ROUTINE_PRESETS.map((preset): [RegExp, RoutinePreset] => {
+  const title = preset.title.replace(/ \(.*/, '').replaceAll('-', '[- ]')
+  return [phrase`^${VERB} (?:the |my )?${[title]}${NOW}$`, preset]
+})
+
+/** Reads a command about a ready-made routine by its title, such as "stop the morning brief". */
+export function routineSteering(said: string): { kind: JobRefKind; preset: RoutinePreset } | null {
+  for (const [pattern, preset] of TITLES) {
+    const verb = pattern.exec(said)?.groups?.verb
+    if (verb) return { kind: verbKind(verb), preset }
+  }
+  return null
+}
 
 /** Reads a command about the jobs that there are, such as "pause the mail job". */
 export function steering(said: string): JobCommand | null {
