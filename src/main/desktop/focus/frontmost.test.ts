@@ -222,3 +222,16 @@ test('a Mac lists its apps by the helper, or by a script when that finds none', 
   state.helper.frontapp = { ok: true, name: 'Safari', bundle: 'com.apple.Safari' }
   expect(await resolveOpenBrowser()).toBe('Safari')
 })
+
+test('reads the apps once for callers that ask at the same time, but again for one that wants a fresh list', async () => {
+  const { runningApps, runningAppsDetailed, userAppsByRecency, state } = computer()
+  state.helper.runningapps = [{ name: 'Notes', pid: 7 }]
+  state.tools.lsappinfo = 'ASN:0x0-0x1-"Notes":'
+  expect(await Promise.all([runningApps(), runningApps()])).toEqual([['Notes'], ['Notes']])
+  expect(await Promise.all([userAppsByRecency(), userAppsByRecency()])).toEqual([['Notes'], ['Notes']])
+  expect(state.asked).toEqual(['runningapps', 'lsappinfo'])
+
+  await Promise.all([runningAppsDetailed({ fresh: true }), runningAppsDetailed({ fresh: true })])
+  await userAppsByRecency()
+  expect(state.asked.slice(2)).toEqual(['runningapps', 'runningapps', 'lsappinfo'])
+})

@@ -54,6 +54,7 @@ interface RunningAppsDeps extends Pick<WindowsDesktop, 'winDesktopSnapshot'> {
 /** Lists the applications that a person could switch to. Never rejects: a failed read returns an empty list. */
 export function createRunningApps({ os, runHelper, winDesktopSnapshot, now }: RunningAppsDeps) {
   let kept: { at: number; apps: RunningApp[] } | undefined
+  let reading: Promise<RunningApp[]> | undefined
 
   async function onWindows(fresh: boolean): Promise<RunningApp[]> {
     const snapshot = await winDesktopSnapshot(fresh ? 0 : CACHE_MS_WIN)
@@ -75,13 +76,24 @@ export function createRunningApps({ os, runHelper, winDesktopSnapshot, now }: Ru
     return script?.code === 0 ? parseScriptApps(script.stdout) : null
   }
 
+  async function readAndKeep(): Promise<RunningApp[]> {
+    const apps = await onMac()
+    if (apps) kept = { at: now(), apps }
+    return apps ?? []
+  }
+
   async function runningAppsDetailed({ fresh = false } = {}): Promise<RunningApp[]> {
     if (os.name === 'win32') return onWindows(fresh)
     if (os.name !== 'darwin') return []
     if (!fresh && kept && now() - kept.at < CACHE_MS) return kept.apps
-    const apps = await onMac()
-    if (apps) kept = { at: now(), apps }
-    return apps ?? []
+    // A fresh list must not come from a read that began before it was asked for.
+    if (fresh || !reading) {
+      const started = readAndKeep().finally(() => {
+        if (reading === started) reading = undefined
+      })
+      reading = started
+    }
+    return reading
   }
 
   const runningApps = async (): Promise<string[]> => (await runningAppsDetailed()).map(({ name }) => name)

@@ -39,15 +39,24 @@ export interface UserAppDeps {
 export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) {
   let last: { at: number; app: FrontmostAppInfo } | undefined
   let recovered: { at: number; app: UserApp } | undefined
+  let reading: Promise<string[]> | undefined
 
   const isUserApp = (name: string, bundle: string) =>
     name !== '' && !isJarnApp(name, bundle) && !isSystemAgentApp(name, bundle)
 
-  async function userAppsByRecency(): Promise<string[]> {
-    if (os.name !== 'darwin') return []
+  async function readRecency(): Promise<string[]> {
     const options = { timeoutMs: LSAPPINFO_TIMEOUT_MS }
     const printed = await toolOutput(os, '/usr/bin/lsappinfo', ['visibleProcessList'], options)
     return parseVisibleProcessList(printed).filter((name) => isUserApp(name, ''))
+  }
+
+  /** An ask needs it in several places at once. They share one process. */
+  async function userAppsByRecency(): Promise<string[]> {
+    if (os.name !== 'darwin') return []
+    reading ??= readRecency().finally(() => {
+      reading = undefined
+    })
+    return reading
   }
 
   async function firstUserAppInZOrder(): Promise<{ name: string; bundle: string } | undefined> {
