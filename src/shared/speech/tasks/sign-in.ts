@@ -52,7 +52,7 @@ export function signInChoices(prompt: SignInPrompt): string[] {
 }
 
 const MAX_REPLY_CHARS = 200
-const DECLINE_RE = phrase`\b(?:no|nope|not now|don't|do not|never|later|stop|cancel|skip)\b`
+const DECLINE_RE = phrase`\b(?:no|nope|(?<!why )not|don't|never|later|stop|cancel|skip)\b`
 const OWN_BROWSER_RE = phrase`\b(?:my|own) (?:browser|firefox|chrome|safari)\b`
 const JARN_BROWSER_RE = phrase`\b(?:(?:your|jarn(?:'s)?) (?:browser|window)|on my screen|show (?:it|me))\b`
 const YES_RE = phrase`^(?:yes|yeah|yep|yup|sure|ok|okay|go ahead|go for it|please|(?:let's )?do it|i will|i'll sign in|y)\b`

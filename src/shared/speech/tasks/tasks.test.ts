@@ -107,6 +107,7 @@ test('a write that was only read back is uncertain, and a paused task is no comp
 
 test.each([
   ['Not now, thanks', 'skip', 'skip'],
+  ['Yes, but not today', 'skip', 'skip'],
   ['Sure!', 'user-browser', 'show-jarn'],
   ['yes, on my screen', 'show-jarn', 'show-jarn'],
   ['use Arc', 'user-browser', undefined],
