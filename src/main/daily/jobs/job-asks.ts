@@ -1,4 +1,3 @@
-import { stripLeadFiller, stripRequestWords } from '../../../shared/asks/lead-ins.ts'
 import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
 import { namesJob, routineSteering } from '../../../shared/daily/job-asks/steering.ts'
 import { isJobOfPreset } from '../../../shared/daily/routine-presets.ts'
@@ -38,7 +37,7 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
 
   /** Reads "stop the morning brief". "Turn on the morning brief" also makes its job. */
   function routineCommand(text: string): JobCommand | null {
-    const steered = routineSteering(stripRequestWords(stripLeadFiller(text)))
+    const steered = routineSteering(text)
     if (!steered) return null
     const { kind, preset } = steered
     const job = store.own().find((each) => isJobOfPreset(preset, each))

@@ -1,3 +1,4 @@
+import { stripLeadFiller, stripRequestWords } from '../../asks/lead-ins.ts'
 import { phrase } from '../../util/phrase-pattern.ts'
 import { ROUTINE_PRESETS, type RoutinePreset } from '../routine-presets.ts'
 import type { JobCommand, JobRefKind } from '../scheduled-job.ts'
@@ -65,7 +66,8 @@ const TITLES = ROUTINE_PRESETS.map((preset): [RegExp, RoutinePreset] => {
 })
 
 /** Reads a command about a ready-made routine by its title, such as "stop the morning brief". */
-export function routineSteering(said: string): { kind: JobRefKind; preset: RoutinePreset } | null {
+export function routineSteering(ask: string): { kind: JobRefKind; preset: RoutinePreset } | null {
+  const said = stripRequestWords(stripLeadFiller(ask))
   for (const [pattern, preset] of TITLES) {
     const verb = pattern.exec(said)?.groups?.verb
     if (verb) return { kind: verbKind(verb), preset }

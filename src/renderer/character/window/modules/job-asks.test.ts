@@ -14,7 +14,7 @@ const openWithJobs = (waiting: Partial<ScheduledJob>[] = []) =>
     main.answer(
       background,
       JOBS_IPC.ask,
-      (text): JobCommandResult => ({ ok: true, handled: text.includes('every hour'), line: LINE }),
+      (text): JobCommandResult => ({ ok: true, handled: /every hour|brief/.test(text), line: LINE }),
     )
   })
 
@@ -27,6 +27,12 @@ it('makes a job without the loop, also beside a running task, and leaves "pause 
   expect([page.requests().length, page.stops(), page.island().active]).toEqual([1, [], true])
   await page.ask('pause it')
   expect(page.main.calls(background, JOBS_IPC.ask).flat()).not.toContain('pause it')
+})
+
+it('steers a ready-made routine by its title without the loop', async () => {
+  const page = await openWithJobs()
+  await page.ask('stop the morning brief')
+  expect([page.island().answer, page.requests()]).toEqual([LINE, []])
 })
 
 it('offers the replies that an opened notice names', async () => {

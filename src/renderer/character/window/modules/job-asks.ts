@@ -1,5 +1,5 @@
 import { parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
-import { namesJob } from '../../../../shared/daily/job-asks/steering.ts'
+import { namesJob, routineSteering } from '../../../../shared/daily/job-asks/steering.ts'
 import type { NotifyOpened } from '../../../../shared/daily/notifications.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { isFinished } from '../../../../shared/tasks/states.ts'
@@ -38,6 +38,7 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
 
   /** Whether an ask can be about nothing else. "Pause it" may mean music, or what runs. */
   function isPlain(ask: string): boolean {
+    if (routineSteering(ask)) return true
     const wanted = parseJobAsk(ask)
     if (!wanted) return false
     if (wanted.kind === 'confirm' || wanted.kind === 'apply') return isAnswerAwaited || namesJob(ask)
@@ -92,7 +93,7 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
         },
         async asTask(run) {
           const { userAsk } = task
-          const isJobAsk = parseJobAsk(userAsk) !== null
+          const isJobAsk = routineSteering(userAsk) !== null || parseJobAsk(userAsk) !== null
           // "Pause it" was meant for the task that ran.
           if (isJobAsk && task.replaced.length > 0 && !isPlain(userAsk)) return false
           const answer = answerTo(userAsk)
