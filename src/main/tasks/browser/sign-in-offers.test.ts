@@ -32,6 +32,7 @@ it.each([
   ["I'm done", 'The user finished signing in'],
   ['Not now', 'does not want to sign in'],
   ['The password is wrong', 'may or may not have finished.*They said: "The password is wrong"'],
+  ['Yes, but it is not working', 'may or may not have finished'],
 ])('tells the worker how the sign-in in Jarn’s browser went: %s', async (reply, note) => {
   const { host, offers } = offer({ mode: 'jarn' })
   expect(await offers.reply('yes')).toMatchObject({ state: 'showing' })

@@ -52,7 +52,8 @@ export function signInChoices(prompt: SignInPrompt): string[] {
 }
 
 const MAX_REPLY_CHARS = 200
-const DECLINE_RE = phrase`\b(?:no|nope|(?<!why )not|don't|never|later|stop|cancel|skip)\b`
+const DECLINE_RE = phrase`\b(?:no|nope|not now|don't|do not|never|later|stop|cancel|skip)\b`
+const NOT_RE = /(?<!why )\bnot\b/
 const OWN_BROWSER_RE = phrase`\b(?:my|own) (?:browser|firefox|chrome|safari)\b`
 const JARN_BROWSER_RE = phrase`\b(?:(?:your|jarn(?:'s)?) (?:browser|window)|on my screen|show (?:it|me))\b`
 const YES_RE = phrase`^(?:yes|yeah|yep|yup|sure|ok|okay|go ahead|go for it|please|(?:let's )?do it|i will|i'll sign in|y)\b`
@@ -71,5 +72,8 @@ export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption
   const namesOwnBrowser = OWN_BROWSER_RE.test(reply) || (prompt.app && wholeWords(prompt.app).test(reply))
   if (namesOwnBrowser && offered('user-browser')) return 'user-browser'
   if (JARN_BROWSER_RE.test(reply) && offered('show-jarn')) return 'show-jarn'
-  return YES_RE.test(reply) ? (offered('user-browser') ?? offered('show-jarn')) : undefined
+  if (!YES_RE.test(reply)) return undefined
+  // "Yes, but not today". Once the page is shown, "not" tells how it went.
+  if (NOT_RE.test(reply)) return prompt.state === 'offered' ? 'skip' : undefined
+  return offered('user-browser') ?? offered('show-jarn')
 }
