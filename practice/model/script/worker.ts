@@ -1,4 +1,5 @@
 /** The script's background worker: one call for each part of its goal, then a report. */
+import { unfenced } from '../../../src/main/connectors/paging/fenced-text.ts'
 import type { ModelReply, ToolCall } from '../replies.ts'
 import { type Block, flatten, type MessagesBody, textsOf } from '../request.ts'
 
@@ -106,7 +107,7 @@ function finishedCalls({ messages }: MessagesBody): Finished[] {
     .flatMap(({ content }) => content.filter(({ type }) => type === 'tool_use'))
     .flatMap((use) => {
       const result = results.get(use.id)
-      const output = result ? textsOf(flatten([result])).join('\n') : ''
+      const output = result ? unfenced(textsOf(flatten([result])).join('\n')) : ''
       return /^(?:Held before it ran|Interrupted)/.test(output)
         ? []
         : [{ call: use, output, failed: result?.is_error === true }]

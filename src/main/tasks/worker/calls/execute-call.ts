@@ -1,3 +1,4 @@
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
@@ -158,6 +159,9 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
     if (!recorded) {
       record?.({ tool: effective, output, failed: result.failed, detail: detailOf(call) })
     }
+    // Only now, because the task's card reads the plain output.
+    if (name === 'browser' && !result.failed && !result.asked)
+      result.output = mapText(result.output, (text) => wrapUntrusted('web page', text))
     return result
   }
 }
