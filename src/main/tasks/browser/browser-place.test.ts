@@ -13,6 +13,7 @@ const JS_OFF: SessionOpening = { ok: false, reason: 'js-off', detail: 'Page scri
 interface Played {
   choice?: HandoffBrowserChoice
   isWebTask?: boolean
+  needsAccount?: boolean
   front?: string
   /** How the openings of a window in the user's browser end. */
   openings?: SessionOpening[]
@@ -27,6 +28,7 @@ const windowThat = (tool: (input: JsonObject) => Promise<string>): SessionOpenin
 function place({
   choice = WINDOW,
   isWebTask = true,
+  needsAccount,
   front = 'Notes',
   openings = [],
   turnsScriptsOn,
@@ -46,7 +48,7 @@ function place({
   const made = createBrowserPlace({
     windows,
     surface: { link: { crewId: 'c', workerId: 'w' }, holder: { taskId: 'one' }, artifactDir: '' },
-    wishes: { isWebTask, onChoice: ({ mode }) => void choices.push(mode) },
+    wishes: { isWebTask, needsAccount, onChoice: ({ mode }) => void choices.push(mode) },
     own: browser('own'),
     shared: browser('jarn'),
   })
@@ -88,7 +90,7 @@ it('moves from its own browser to a signed-in one when a page asks for a sign-in
 })
 
 it('looks at what it has built in its own browser, also when the goal is about a site', async () => {
-  const { open } = place({})
+  const { open } = place({ isWebTask: false, needsAccount: true })
   for (const url of ['http://localhost:3000/', 'file:///task/index.html'])
     expect(await open(url)).toMatchObject({ browser: 'own' })
   expect(await open('https://linear.app/')).toMatchObject({ browser: 'user' })

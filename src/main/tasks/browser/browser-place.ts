@@ -21,6 +21,8 @@ export interface BrowserWishes {
   choice?: HandoffBrowserChoice
   /** The task is about the web, so its browser is chosen at the first use. */
   isWebTask: boolean
+  /** A project's task whose goal names a site on which the user has an account. */
+  needsAccount?: boolean
   onChoice(choice: HandoffBrowserChoice): void
 }
 
@@ -63,7 +65,7 @@ const addressIn = (output: ToolOutput): string =>
 
 /** Decides in which browser a task works, and moves it when that browser can't be used. It never waits for the user. */
 export function createBrowserPlace({ windows, surface, wishes, own, shared }: BrowserPlaceDeps) {
-  const { handoff, isWebTask, onChoice } = wishes
+  const { handoff, isWebTask, needsAccount, onChoice } = wishes
   let { choice } = wishes
   let deciding: Promise<HandoffBrowserChoice> | undefined
   let opening: Promise<SessionOpening> | undefined
@@ -231,7 +233,8 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     async run(input: JsonObject, call: PageCall): Promise<ToolOutput> {
       if (input.action !== 'open' && own.has(textOr(input.pageId, ''))) return own.tool(input, call.check)
       if (choice) return handoffBrowserTool(choice, input, call)
-      if (!handoff && (!isWebTask || opensOwnWork(input))) return beyondSignIn(input, call)
+      const isEager = handoff || isWebTask || (needsAccount && !opensOwnWork(input))
+      if (!isEager) return beyondSignIn(input, call)
       const chosen = await decideBrowser('first browser call')
       return withNote(
         await handoffBrowserTool(chosen, input, call),

@@ -36,7 +36,8 @@ export function createRuntimes({ folder, runtime: deps, crews, ...state }: Runti
       browser: {
         handoff: task.handoff,
         choice: task.handoffBrowser,
-        isWebTask: task.surface === 'web' || state.namesAccountSite?.(task.goal) === true,
+        isWebTask: task.surface === 'web',
+        needsAccount: state.namesAccountSite?.(task.goal) === true,
         onChoice: (choice) => state.onBrowser(task, choice),
       },
       isRunning: () => state.isRunning(task.id),
