@@ -296,7 +296,7 @@ function bindRadioIndicator(el: HTMLElement, { key, store, api }: AnyPart): Rele
     stop?.()
     stop = undefined
     if (wasLeaving)
-      stop = animateOut(el, () => {
+      stop = animateOut([el], () => {
         const { exiting } = store.get() as RadioGroupState
         store.set({ exiting: exiting.filter((each) => each !== key) })
       })

@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../../tests/soon.testing.ts'
 import { bindDrag, createDragSession, type DragOptions } from './drag.ts'
 
 const pointer = (type: string, clientX = 0, init: PointerEventInit = {}) =>
@@ -53,6 +54,20 @@ it('is canceled by Escape, and drops the click of the later release', async () =
   await new Promise((resolve) => setTimeout(resolve))
   el.click()
   expect(clicks).toBe(1)
+})
+
+it('frees a pointer that is locked only after the drag has ended', async () => {
+  const { el } = drag({ lock: true })
+  const exit = vi.spyOn(document, 'exitPointerLock').mockImplementation(() => {})
+  const locked = vi.spyOn(document, 'pointerLockElement', 'get').mockReturnValue(null)
+  el.requestPointerLock = async () => {
+    await frame()
+    locked.mockReturnValue(el)
+  }
+  el.dispatchEvent(pointer('pointermove', 30))
+  el.dispatchEvent(pointer('pointerup', 30))
+  await soon(() => exit.mock.calls.length).toBe(1)
+  vi.restoreAllMocks()
 })
 
 it('leaves a refused press alone, and takes the next one', () => {

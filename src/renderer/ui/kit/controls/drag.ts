@@ -79,6 +79,7 @@ export function bindDrag(el: HTMLElement, down: PointerEvent, options: DragOptio
   const doc = el.ownerDocument
   let isDragged = options.isDragged ?? false
   let isStarted = false
+  let isStopped = false
   let latest = down
   let movement = { x: 0, y: 0 }
   let frame = 0
@@ -121,6 +122,15 @@ export function bindDrag(el: HTMLElement, down: PointerEvent, options: DragOptio
     end(latest, true)
   }
 
+  async function lockPointer() {
+    try {
+      await el.requestPointerLock()
+    } catch {
+      // The drag goes on without the lock.
+    }
+    if (isStopped && isLocked()) doc.exitPointerLock()
+  }
+
   function move(event: PointerEvent) {
     // The button was released outside the window.
     if (event.pointerType === 'mouse' && event.buttons === 0) return end(event, false)
@@ -129,7 +139,7 @@ export function bindDrag(el: HTMLElement, down: PointerEvent, options: DragOptio
     if (!isDragged && distance(event, down) >= SLOP) {
       isDragged = true
       // Without the lock the drag ends at the edge of the screen.
-      if (lock && down.pointerType === 'mouse') void Promise.resolve(el.requestPointerLock()).catch(() => {})
+      if (lock && down.pointerType === 'mouse') void lockPointer()
     }
     movement.x += isLocked() ? event.movementX : event.clientX - latest.clientX
     movement.y += isLocked() ? event.movementY : event.clientY - latest.clientY
@@ -157,6 +167,7 @@ export function bindDrag(el: HTMLElement, down: PointerEvent, options: DragOptio
     () => stopKeys?.(),
     () => cancelAnimationFrame(frame),
     () => {
+      isStopped = true
       if (el.hasPointerCapture(down.pointerId)) el.releasePointerCapture(down.pointerId)
       if (isLocked()) doc.exitPointerLock()
     },

@@ -1,4 +1,4 @@
-import { once, type Release } from '../kernel/events.ts'
+import { once, type Release, releaseAll } from '../kernel/events.ts'
 
 /** Added to the computed length of an animation before the kit stops waiting for it. */
 const GRACE_MS = 50
@@ -96,11 +96,8 @@ export function animateIn(el: HTMLElement, done?: () => void): Release {
   }
 }
 
-/**
- * Marks an element with `data-ending-style` and makes it inert until its animations have ended, then calls `done`.
- * Returns a cancel, which also takes the marks away.
- */
-export function animateOut(el: HTMLElement, done: () => void): Release {
+/** Marks an element with `data-ending-style` and makes it inert. Returns the clean-up. */
+function markEnding(el: HTMLElement): Release {
   endings.get(el)?.()
   const wasInert = el.inert
   delete el.dataset.startingStyle
@@ -111,26 +108,35 @@ export function animateOut(el: HTMLElement, done: () => void): Release {
     isOthers = true
   })
   othersWrites.observe(el, { attributeFilter: ['inert'] })
-
-  let frame = 0
-  const cleanUp = once(() => {
-    cancelAnimationFrame(frame)
+  return once(() => {
     endings.delete(el)
     delete el.dataset.endingStyle
     isOthers ||= othersWrites.takeRecords().length > 0
     othersWrites.disconnect()
     if (!isOthers) el.inert = wasInert
   })
-  const stopWaiting = whenFinished(el, () => {
-    endings.set(el, cleanUp)
-    done()
-    // The ending style stays until the caller has hidden the element.
-    frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(cleanUp)
-    })
-  })
+}
+
+/**
+ * Marks elements with `data-ending-style` and makes them inert until the animations of all have ended, then calls `done`.
+ * Returns a cancel, which also takes the marks away.
+ */
+export function animateOut(els: readonly HTMLElement[], done: () => void): Release {
+  const cleanUps = els.map(markEnding)
+  const cleanUp = releaseAll(cleanUps)
+  let running = els.length
+  const stopWaiting = els.map((el) =>
+    whenFinished(el, () => {
+      running -= 1
+      if (running > 0) return
+      for (const [i, each] of els.entries()) endings.set(each, cleanUps[i]!)
+      done()
+      // The ending style stays until the caller has hidden the elements.
+      requestAnimationFrame(() => requestAnimationFrame(cleanUp))
+    }),
+  )
   return () => {
-    stopWaiting()
+    for (const stop of stopWaiting) stop()
     cleanUp()
   }
 }

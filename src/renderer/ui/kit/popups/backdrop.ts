@@ -1,5 +1,5 @@
 import type { Release } from '../kernel/events.ts'
-import { animateIn, animateOut } from './animations.ts'
+import { animateIn } from './animations.ts'
 import { showAgain } from './layer-stack.ts'
 
 /** Shows an element of the page's own right below the content of a popup. */
@@ -21,12 +21,6 @@ export function createBackdrop(shownContent: () => HTMLElement | undefined) {
   return {
     element: () => el,
     show,
-    /** Plays the exit and then calls `done`. */
-    leave(done: () => void) {
-      stopAnimation?.()
-      if (el) stopAnimation = animateOut(el, done)
-      else done()
-    },
     hide,
     bind(next: HTMLElement): Release {
       el = next

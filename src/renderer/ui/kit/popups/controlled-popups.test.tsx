@@ -1,10 +1,10 @@
 import '../../../shared/theme.css'
-import { Activity, useRef } from 'react'
-import { expect, it } from 'vitest'
+import { Activity, useRef, useState } from 'react'
+import { expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { Dialog, DialogContent, DialogTitle, DialogTrigger } from './dialog.tsx'
+import { Dialog, DialogBackdrop, DialogClose, DialogContent, DialogTitle, DialogTrigger } from './dialog.tsx'
 import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx'
 import { createPopupController } from './popup-state.ts'
 
@@ -153,4 +153,67 @@ it('hides with the part of the page that it belongs to, and comes back with it',
   expect(document.documentElement.style.overflow).toBe('')
   await rerender(sample('visible'))
   await soon(isShown).toBe(true)
+})
+
+it('keeps a popover open while the user presses elements that the page names', async () => {
+  await render(
+    <div style={{ paddingTop: 200 }}>
+      <input id="search" aria-label="Search" />
+      <Popover defaultOpen modal persistentElements={['#search']}>
+        <PopoverTrigger>Filter</PopoverTrigger>
+        <PopoverContent aria-label="Filters">
+          <button type="button">Inside</button>
+        </PopoverContent>
+      </Popover>
+    </div>,
+  )
+  await soon(() => document.activeElement).toBe(button('Inside'))
+  await userEvent.click(document.querySelector('#search')!)
+  expect(document.activeElement?.id).toBe('search')
+  expect(content()).not.toBeNull()
+})
+
+function WithBackdrop({ isBackdropKept }: { isBackdropKept: boolean }) {
+  const [open, setOpen] = useState(true)
+  return (
+    <Dialog defaultOpen onOpenChange={setOpen}>
+      {(open || isBackdropKept) && <DialogBackdrop style={{ transitionDuration: '400ms' }} />}
+      <DialogContent style={{ transitionDuration: '50ms' }}>
+        <DialogTitle>Sure?</DialogTitle>
+        <DialogClose>No</DialogClose>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+it.each([
+  ['fades longer than it', true],
+  ['is gone before it', false],
+])('closes for good when its backdrop %s', async (_, isBackdropKept) => {
+  await render(<WithBackdrop isBackdropKept={isBackdropKept} />)
+  const dialog = () => document.querySelector<HTMLElement>('[role="dialog"]')
+  await soon(() => getComputedStyle(dialog()!).opacity).toBe('1')
+  await userEvent.click(button('No'))
+  const seen: number[] = []
+  await soon(() => {
+    if (dialog()) seen.push(Number(getComputedStyle(dialog()!).opacity))
+    return dialog()
+  }).toBeNull()
+  expect(seen).toEqual(seen.toSorted((a, b) => b - a))
+})
+
+it('doesn’t report an opening that is cut short', async () => {
+  const onOpenChangeComplete = vi.fn()
+  const controller = createPopupController()
+  await render(
+    <Dialog controller={controller} onOpenChangeComplete={onOpenChangeComplete}>
+      <DialogContent>
+        <DialogTitle>Sure?</DialogTitle>
+      </DialogContent>
+    </Dialog>,
+  )
+  controller.open()
+  await soon(content).not.toBeNull()
+  controller.close()
+  await soon(() => onOpenChangeComplete.mock.calls).toEqual([[false]])
 })

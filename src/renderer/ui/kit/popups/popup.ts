@@ -117,6 +117,7 @@ export function createPopup<State extends PopupState>(
   let bound:
     | { el: HTMLElement; options: () => ContentOptions; autoFocused?: HTMLElement | undefined }
     | undefined
+  let stopEnter: Release | undefined
   let stopExit: Release | undefined
   /** Takes the shown content from above the page. */
   let conceal: Release | undefined
@@ -283,14 +284,14 @@ export function createPopup<State extends PopupState>(
       })
     positioner = inline || sheet ? undefined : kind.place?.(el)
     const release = releaseAll([kind.onShow?.(layer), guardFrames(el, () => isModal(store.get()))])
-    const stopEnter = animateIn(el, () => options().onOpenChangeComplete?.(true))
+    stopEnter = animateIn(el, () => options().onOpenChangeComplete?.(true))
     if (autoFocused) autoFocused.focus({ preventScroll: true })
     else focusInitially(el)
     conceal = () => {
       conceal = undefined
       thaw?.()
       thaw = undefined
-      stopEnter()
+      stopEnter?.()
       positioner?.()
       positioner = undefined
       release()
@@ -340,13 +341,9 @@ export function createPopup<State extends PopupState>(
     thaw?.()
     thaw = undefined
     sheet?.close(request?.reason === 'parent-close')
-    let running = 2
-    const finishOne = () => {
-      running -= 1
-      if (running === 0) finish()
-    }
-    backdrop.leave(finishOne)
-    stopExit = animateOut(el, finishOne)
+    stopEnter?.()
+    const dim = backdrop.element()
+    stopExit = animateOut(dim ? [el, dim] : [el], finish)
     if (
       !hadFocus ||
       kind.takesFocus === false ||
@@ -468,7 +465,9 @@ export function createPopup<State extends PopupState>(
           const isPress =
             sourceOf() !== 'keyboard' && parts('trigger').some(({ el: trigger }) => trigger.contains(to))
           const isInPopupAbove = layerOf(to) !== undefined && layerOf(to) !== layerOf(el)
-          if (!isPress && !isInPopupAbove && !inPersistent(to) && !activeTrigger()?.contains(to))
+          const isPersistent =
+            inPersistent(to) || persistentElements(el.ownerDocument).some((each) => each.contains(to))
+          if (!isPress && !isInPopupAbove && !isPersistent && !activeTrigger()?.contains(to))
             hide({ reason: 'focus-out', event })
         }),
         on(el, 'submit', (event) => {

@@ -131,6 +131,8 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
     options.onPageUsable(usable)
   }
 
+  // A popup that was opened from the sheet lies inside its element.
+  const owns = (target: Element) => target.closest('[popover], [data-sheet]') === el
   const ownBackdrop = backdrop()
   const themeColor = settings().themeColor ? dimThemeColor(doc, readConfig().physics.dim) : undefined
   const effects = createSheetEffects({
@@ -146,8 +148,7 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
     side: () => side,
     size: () => size,
     closedExtent: () => -SHADOW,
-    // A popup that was opened from the sheet lies inside its element.
-    owns: (target) => target.closest('[popover], [data-sheet]') === el,
+    owns,
     canMouseDrag: (target) => settings().canMouseDrag?.(target) ?? isDragSurface(el, target),
     isInteractive,
     onFrame: effects.apply,
@@ -214,6 +215,7 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
   }
 
   const growing = {
+    owns,
     side: () => side,
     points: () => points,
     restPoint,

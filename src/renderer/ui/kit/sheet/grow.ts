@@ -3,6 +3,8 @@ import { isVertical, type Side } from './drivers/side.ts'
 import type { SnapPoint } from './gesture/gesture.ts'
 
 interface GrowingSheet {
+  /** Whether an element belongs to the sheet itself. A popup that was opened from it lies inside its element too. */
+  owns(target: Element): boolean
   side(): Side
   points(): readonly SnapPoint[]
   /** The snap point that the sheet rests at or heads for. */
@@ -26,6 +28,7 @@ function endOf(target: HTMLElement, el: HTMLElement, side: Side): number {
 export const growForFocus = (el: HTMLElement, sheet: GrowingSheet): Release =>
   on(el, 'focusin', (event) => {
     const target = event.target as HTMLElement
+    if (!sheet.owns(target)) return
     const rest = sheet.restPoint()
     const isField = target.matches('input, textarea')
     const end = endOf(target, el, sheet.side())
@@ -44,6 +47,7 @@ export const growByWheel = (el: HTMLElement, sheet: GrowingSheet): Release =>
     'wheel',
     (event) => {
       if (sheet.side() !== 'bottom' || event.deltaY <= 0 || event.ctrlKey || !sheet.expandOnScroll()) return
+      if (!sheet.owns(event.target as Element)) return
       const points = sheet.points()
       const next = points.find(({ extent }) => extent > sheet.restPoint().extent)
       const isMoving = sheet.isMoving()

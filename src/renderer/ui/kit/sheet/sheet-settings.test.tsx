@@ -4,6 +4,7 @@ import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { Dialog, DialogBackdrop, DialogContent, DialogTitle } from '../popups/dialog.tsx'
+import { Popover, PopoverContent, PopoverTrigger } from '../popups/popover.tsx'
 import type { Side } from './drivers/side.ts'
 import type { SheetHandle, SheetSettings } from './sheet-settings.ts'
 
@@ -207,4 +208,52 @@ it('keeps a touch at the window’s edge from the system only when it is asked t
     return !sheet()!.dispatchEvent(start)
   }
   expect([16, 17, 783, 784].map(isPrevented)).toEqual([true, false, false, true])
+})
+
+it('stays at its place while the user scrolls and types in a popover inside it', async () => {
+  await render(
+    <Dialog presentation="sheet" defaultOpen>
+      <DialogContent sheet={{ snapPoints: [300, 560] }} initialFocus="none">
+        <DialogTitle>Title</DialogTitle>
+        <Popover>
+          <PopoverTrigger>Choose</PopoverTrigger>
+          <PopoverContent aria-label="Cities" style={{ height: 100, overflow: 'auto' }}>
+            <input aria-label="Search" />
+            <div style={{ height: 500 }}>Berlin</div>
+          </PopoverContent>
+        </Popover>
+        <div style={{ height: 500 }}>Long</div>
+      </DialogContent>
+    </Dialog>,
+  )
+  await soon(shownHeight).toBe(300)
+  await soon(isAtRest).toBe(true)
+  await userEvent.click(page.getByText('Choose'))
+  await soon(() => document.activeElement?.ariaLabel).toBe('Search')
+  await userEvent.wheel(page.getByLabelText('Cities'), { delta: { y: 60 } })
+  await soon(() => document.querySelector('[aria-label="Cities"]')!.scrollTop).toBeGreaterThan(0)
+  await soon(isAtRest).toBe(true)
+  expect(shownHeight()).toBe(300)
+})
+
+it('moves what follows it along with it as it opens', async () => {
+  const outlet = document.createElement('div')
+  document.body.append(outlet)
+  const scales: number[] = []
+  const watch = setInterval(() => scales.push(Number(getComputedStyle(outlet).scale)))
+  const outlets = () => [{ element: outlet, keyframes: { scale: ['1', '0.5'] } }]
+  const sample = (open: boolean) => (
+    <Dialog presentation="sheet" open={open}>
+      <DialogContent sheet={{ outlets }}>
+        <DialogTitle>Title</DialogTitle>
+      </DialogContent>
+    </Dialog>
+  )
+  const { rerender } = await render(sample(false))
+  await rerender(sample(true))
+  await soon(() => getComputedStyle(outlet).scale).toBe('0.5')
+  await soon(isAtRest).toBe(true)
+  clearInterval(watch)
+  expect(scales.some((scale) => scale > 0.5 && scale < 1)).toBe(true)
+  outlet.remove()
 })

@@ -144,7 +144,7 @@ function toastRegionApiBody({
       if (el.contains(document.activeElement)) regionFocus.moveFocusFrom(el)
       exits.set(
         toast.id,
-        animateOut(el, () => finish(toast.id)),
+        animateOut([el], () => finish(toast.id)),
       )
     }
   }
