@@ -236,24 +236,25 @@ it('stays at its place while the user scrolls and types in a popover inside it',
   expect(shownHeight()).toBe(300)
 })
 
-it('moves what follows it along with it as it opens', async () => {
+it('moves what follows it along with it from the start of its opening', async () => {
   const outlet = document.createElement('div')
   document.body.append(outlet)
-  const scales: number[] = []
-  const watch = setInterval(() => scales.push(Number(getComputedStyle(outlet).scale)))
-  const outlets = () => [{ element: outlet, keyframes: { scale: ['1', '0.5'] } }]
+  const scale = () => getComputedStyle(outlet).scale
+  const atStart = vi.fn()
+  const settings: SheetSettings = {
+    outlets: () => [{ element: outlet, keyframes: { scale: ['1', '0.5'] } }],
+    onSheet: (handle) => handle && atStart(scale()),
+  }
   const sample = (open: boolean) => (
     <Dialog presentation="sheet" open={open}>
-      <DialogContent sheet={{ outlets }}>
+      <DialogContent sheet={settings}>
         <DialogTitle>Title</DialogTitle>
       </DialogContent>
     </Dialog>
   )
   const { rerender } = await render(sample(false))
   await rerender(sample(true))
-  await soon(() => getComputedStyle(outlet).scale).toBe('0.5')
-  await soon(isAtRest).toBe(true)
-  clearInterval(watch)
-  expect(scales.some((scale) => scale > 0.5 && scale < 1)).toBe(true)
+  await soon(scale).toBe('0.5')
+  expect(atStart.mock.calls).toEqual([['1']])
   outlet.remove()
 })

@@ -105,6 +105,9 @@ export function createSheetEffects({
     play(motion) {
       stop()
       const samples = sample(motion, layout)
+      const end = samples.at(-1)!
+      // Written first, it stands below the animations, and stays when they are over.
+      if (motion.type === 'settle') write(end)
       function animate(
         el: HTMLElement | null | undefined,
         keyframes: Record<string, (string | number)[]>,
@@ -135,9 +138,6 @@ export function createSheetEffects({
         if (keyframes) animate(element, keyframes, 'expand')
       }
       if (motion.type === 'timeline') return
-      // The end stands below the animations, and stays when they are over.
-      const end = samples.at(-1)!
-      write(end)
       themeColor?.(end.dim)
       const [first] = running
       first!.onfinish = () => {
