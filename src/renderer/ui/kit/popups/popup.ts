@@ -249,6 +249,8 @@ export function createPopup<State extends PopupState>(
       modal: false,
       blocking: false,
       onOutsidePress(event) {
+        // A page of a sheet closes with the sheet.
+        if (panel) return
         if (kind.closesOnOutsidePress()) hide({ reason: 'outside-press', event })
         else if (layer.modal) options().onDismissAttempt?.({ reason: 'outside-press', event })
       },
@@ -460,6 +462,7 @@ export function createPopup<State extends PopupState>(
         on(el, 'focusout', (event) => {
           const to = event.relatedTarget as HTMLElement | null
           if (!kind.closesOnFocusOut || !to || !store.get().open || el.contains(to)) return
+          if (el.matches('[data-drill-in]')) return
           const { layerOf, inPersistent } = layers(el.ownerDocument)
           // A press on another trigger moves the popup there.
           const isPress =

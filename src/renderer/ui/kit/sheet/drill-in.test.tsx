@@ -68,7 +68,7 @@ it('opens a page inside the sheet by keyboard, and goes back one step with each 
   await soon(focused).toBe('Settings')
 })
 
-it('goes back by a press on the trigger or the page’s own form, and closes with the whole sheet', async () => {
+it('goes back by a press on the trigger or the page’s own form', async () => {
   await render(<Settings presentation="sheet" />)
   await userEvent.click(page.getByText('Settings', { exact: true }))
   await soon(shown).toBe(ALL)
@@ -78,11 +78,20 @@ it('goes back by a press on the trigger or the page’s own form, and closes wit
     await userEvent.click(page.getByText(way, { exact: true }))
     await soon(shown).toBe(ALL)
   }
+})
+
+it.each([
+  ['its own button', () => userEvent.click(page.getByText('Done with all'))],
+  ['a press beside it', () => userEvent.click(document.documentElement, { position: { x: 5, y: 5 } })],
+])('keeps the open page in view while %s closes the whole sheet', async (_, close) => {
+  await render(<Settings presentation="sheet" />)
+  await userEvent.click(page.getByText('Settings', { exact: true }))
+  await soon(shown).toBe(ALL)
   await userEvent.click(page.getByText('Sounds', { exact: true }))
   await soon(shown).toBe('Sounds, Done with all')
   const seen = new Set<string>()
   const watch = setInterval(() => seen.add(shown()))
-  await userEvent.click(page.getByText('Done with all'))
+  await close()
   await soon(sheets).toBe(0)
   clearInterval(watch)
   expect(seen).not.toContain(ALL)
