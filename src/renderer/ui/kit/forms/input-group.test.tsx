@@ -11,11 +11,14 @@ const clear = () => document.querySelector<HTMLElement>('[data-slot="input-clear
 it('clears its input while there is something to clear', async () => {
   const onValueChange = vi.fn()
   const group = (readOnly: boolean) => (
-    <InputGroup>
-      <svg aria-hidden="true" width="20" height="20" />
-      <Input aria-label="Search" readOnly={readOnly} onValueChange={onValueChange} />
-      <InputClear />
-    </InputGroup>
+    // As in a dialog.
+    <div tabIndex={-1}>
+      <InputGroup>
+        <svg aria-hidden="true" width="20" height="20" />
+        <Input aria-label="Search" readOnly={readOnly} onValueChange={onValueChange} />
+        <InputClear />
+      </InputGroup>
+    </div>
   )
   const view = await render(group(false))
   const input = document.querySelector('input')!

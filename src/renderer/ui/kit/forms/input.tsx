@@ -71,7 +71,9 @@ export function InputGroup({ className, ref, ...props }: ComponentPropsWithRef<'
     el.focus()
   }
   const focusField = (event: PointerEvent<HTMLDivElement>) => {
-    if ((event.target as Element).closest(INTERACTIVE)) return
+    const control = (event.target as Element).closest(INTERACTIVE)
+    // What lies around the group may take the focus too, such as a dialog.
+    if (control && group.current!.contains(control)) return
     // The press would take the focus away again.
     event.preventDefault()
     field()?.focus()
