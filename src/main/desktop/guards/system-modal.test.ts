@@ -50,7 +50,7 @@ test('reads the window server’s list', () => {
 })
 
 test('reads once for a burst of input, and again after an action', async () => {
-  const { readSystemModal, runHelper, pass } = fixture()
+  const { readSystemModal, runHelper, pass, now } = fixture()
   const slow = readSystemModal()
   pass(1000)
   const first = await Promise.all([slow, readSystemModal()])
@@ -62,6 +62,13 @@ test('reads once for a burst of input, and again after an action', async () => {
   pass(1000)
   await readSystemModal()
   expect(runHelper).toHaveBeenCalledTimes(3)
+
+  pass(200)
+  await readSystemModal({ inputAt: 1 })
+  expect(runHelper).toHaveBeenCalledTimes(3)
+  // An input since then may have opened a dialog.
+  await readSystemModal({ inputAt: now() })
+  expect(runHelper).toHaveBeenCalledTimes(4)
 })
 
 test('answers from a recent read while it reads ahead, but never from an expired one', async () => {

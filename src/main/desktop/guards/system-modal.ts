@@ -8,6 +8,8 @@ import type { DesktopState } from './desktop-state.ts'
 const SYSMODAL_KILL_MS = 1500
 /** A burst of input shares one read. Reading ahead makes two in this time, and each asks every running app. */
 const RECENT_MS = 400
+/** An input may have opened a dialog, so a read from before it counts for less time. */
+const RECENT_BEFORE_INPUT_MS = 150
 /** Each read takes the helper's time, so reading ahead ends after this one. */
 const READ_AHEAD_MAX_MS = 5000
 
@@ -106,7 +108,7 @@ export type SystemModalReader = ReturnType<typeof createSystemModalReader>
 /** Looks for dialogs of the system, which input must not reach. */
 export function createSystemModalReader(deps: SystemModalDeps) {
   const { os, runHelper, getFrontmostAppInfo, listWindows, readDesktopState, now = Date.now } = deps
-  let recent: { snapshot: SystemModalSnapshot; until: number } | undefined
+  let recent: { snapshot: SystemModalSnapshot; startedAt: number } | undefined
   let running: Promise<SystemModalSnapshot | null> | undefined
   let tellUnsupported: (() => void) | undefined
   let logged = ''
@@ -185,10 +187,10 @@ export function createSystemModalReader(deps: SystemModalDeps) {
   }
 
   function startRead(): Promise<SystemModalSnapshot | null> {
-    const until = now() + RECENT_MS
+    const startedAt = now()
     const own = read().then((snapshot) => {
       // A read that a fresh one has replaced may show a dialog that is closed by now.
-      if (running === own) [running, recent] = [undefined, snapshot ? { snapshot, until } : undefined]
+      if (running === own) [running, recent] = [undefined, snapshot ? { snapshot, startedAt } : undefined]
       return snapshot
     })
     running = own
@@ -196,10 +198,14 @@ export function createSystemModalReader(deps: SystemModalDeps) {
   }
 
   return {
-    /** Returns null when nothing is known. `fresh` bypasses the cache after acting on a dialog. */
-    async readSystemModal({ fresh = false } = {}): Promise<SystemModalSnapshot | null> {
+    /**
+     * Returns null when nothing is known. `fresh` bypasses the cache after acting on a dialog, and `inputAt` is when
+     * the last input was sent.
+     */
+    async readSystemModal({ fresh = false, inputAt = 0 } = {}): Promise<SystemModalSnapshot | null> {
       if (fresh) [running, recent] = [undefined, undefined]
-      return recent && now() < recent.until ? recent.snapshot : (running ?? startRead())
+      const maxAgeMs = recent && recent.startedAt <= inputAt ? RECENT_BEFORE_INPUT_MS : RECENT_MS
+      return recent && now() - recent.startedAt < maxAgeMs ? recent.snapshot : (running ?? startRead())
     },
 
     /** Reads again before the recent read expires, so that input which comes meanwhile need not wait for one. */

@@ -32,6 +32,7 @@ const withWaitLine = (dialog: SystemDialogInfo): SystemDialogInfo & SystemDialog
 export function createSystemDialogHooks({ guards, input, accessibility }: Desktop, run: RunState) {
   const selfSurface = new SelfSurfaceTracker()
   const inputUndo = new InputUndoLedger()
+  let inputAt = 0
   const pressEscape = async () => (await input.pressKeyComboOpen('escape')).ok
 
   /** Returns whether the dialog was the run's own and is closed now. */
@@ -52,7 +53,7 @@ export function createSystemDialogHooks({ guards, input, accessibility }: Deskto
   return {
     /** `what` names the action in the log. Null lets the input go. */
     async check(what: string): Promise<ExecActionResult | null> {
-      const dialog = classifySystemDialog(await guards.readSystemModal(), { input: true })
+      const dialog = classifySystemDialog(await guards.readSystemModal({ inputAt }), { input: true })
       if (!dialog) {
         selfSurface.noteClear()
         selfSurface.notePass()
@@ -73,7 +74,7 @@ export function createSystemDialogHooks({ guards, input, accessibility }: Deskto
 
     /** Runs beside a capture. */
     async observe(): Promise<SystemFacts> {
-      const snapshot = await guards.readSystemModal()
+      const snapshot = await guards.readSystemModal({ inputAt })
       const dialog = classifySystemDialog(snapshot, { input: false })
       if (dialog) {
         if (await dismissOwn(dialog, 'capture', false)) return {}
@@ -92,6 +93,7 @@ export function createSystemDialogHooks({ guards, input, accessibility }: Deskto
     },
 
     noteInput(action: string, text: string, { name, bundle }: AppRef): void {
+      inputAt = Date.now()
       inputUndo.note(action, text, bundle || name)
       selfSurface.noteInput(undoForInput(action, text) !== undefined, [bundle, name])
     },
