@@ -126,7 +126,7 @@ export function createCrewStart(deps: StartDeps) {
     changed(live)
     if (!run.workspacePath) return
     await workspaces
-      .retire(run.id)
+      .retireCrewCopy(run.id)
       .catch((error) => console.warn('[jarn-crew] copy of a stopped crew not removed:', messageOf(error)))
   }
 
