@@ -5,7 +5,8 @@ import type { CallContext, ConnectorCallResult } from './tool.ts'
 export interface TaskToolsOptions {
   /** Without it, every connected service. */
   services?: readonly string[]
-  standingGrants?: CallContext['standingGrants']
+  /** Read at every call: the user may take an approval back while the task runs. */
+  standingGrants?(): NonNullable<CallContext['standingGrants']>
 }
 
 export interface OfferedTools {

@@ -14,23 +14,19 @@ import styles from './routines.module.css'
 import { RoutineToolDock } from './tool-dock.tsx'
 
 interface StandingStateProps {
-  job: ScheduledJob
-  onStep(step: JobStep): void
+  line: string
+  action: string
+  onAction(): void
 }
 
-/** What the job's runs write without a question, or could write so after the user has said yes to it once. */
-function StandingState({ job: { offeredGrant, standingGrants = [] }, onStep }: StandingStateProps) {
-  if (!offeredGrant && standingGrants.length === 0) return null
-  const line = offeredGrant
-    ? `Asks before it ${standingActionWords(offeredGrant)}`
-    : `Without asking, it ${new Intl.ListFormat('en-GB').format(standingGrants.map(standingActionWords))}`
+function StandingState({ line, action, onAction }: StandingStateProps) {
   return (
     <div className={styles.state}>
       <div>
         <p>{line}</p>
       </div>
-      <Button small onClick={() => onStep(offeredGrant ? 'allow' : 'ask')}>
-        {offeredGrant ? 'Don’t ask again' : 'Ask again'}
+      <Button small onClick={onAction}>
+        {action}
       </Button>
     </div>
   )
@@ -59,6 +55,7 @@ export function RoutineRow(props: RoutineRowProps) {
   const [isBusy, setIsBusy] = useState(false)
   const [isDeleting, setIsDeleting] = useState(false)
   const titleId = useId()
+  const { offeredGrant, standingGrants = [] } = job ?? {}
   const { line, found, step } = (job && jobState(job, Date.now())) ?? {}
 
   async function act(run: () => Promise<string>): Promise<void> {
@@ -107,7 +104,20 @@ export function RoutineRow(props: RoutineRowProps) {
           )}
         </div>
       )}
-      {job && <StandingState job={job} onStep={(next) => void act(() => onStep(next))} />}
+      {standingGrants.length > 0 && (
+        <StandingState
+          line={`Without asking, it ${new Intl.ListFormat('en-GB').format(standingGrants.map(standingActionWords))}`}
+          action="Ask again"
+          onAction={() => void act(() => onStep('ask'))}
+        />
+      )}
+      {offeredGrant && (
+        <StandingState
+          line={`Asks before it ${standingActionWords(offeredGrant)}`}
+          action="Don’t ask again"
+          onAction={() => void act(() => onStep('allow'))}
+        />
+      )}
       {isDeleting && (
         <ConfirmQuestion
           question={`Delete “${title}” and its results?`}

@@ -41,7 +41,7 @@ export function createTaskTools({
       services && !known.has(name) && !services.some((service) => name.startsWith(`${service}_`))
     if (isForeign) throw new Error(`Unknown or disconnected tool: ${name}. Search for tools again.`)
     const context: CallContext = { untrustedContextSeen }
-    if (standingGrants) context.standingGrants = standingGrants
+    if (standingGrants) context.standingGrants = standingGrants()
     if (signal) context.signal = signal
     if (onSent) context.onSent = onSent
     return host.call(name, input, context)

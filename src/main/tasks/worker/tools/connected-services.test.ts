@@ -75,12 +75,13 @@ it('repeats no change whose reply was lost', async () => {
   expect(confirmWriteArgs).toHaveBeenCalledTimes(1)
 })
 
-it('passes on what the task may write without a question, and reports its writes', async () => {
+it('passes on what the task may write without a question until the user takes it back, and reports its writes', async () => {
   const grant = { id: '1', classId: 'job:1', effect: 'change', maxRung: 3, grantedAt: '' }
+  let grants = [grant]
   const onServiceWrite = vi.fn()
   const task = { goal: 'Create an issue in Tracker for the failing test' } as BackgroundTask
   const services = await createConnectedServices(host, () => ({
-    standingGrantsOf: () => [grant],
+    standingGrantsOf: () => grants,
     onServiceWrite,
   }))(task)
   const issue = { title: 'The search test fails' }
@@ -90,6 +91,9 @@ it('passes on what the task may write without a question, and reports its writes
   expect(onServiceWrite.mock.calls).toEqual([
     [task, { service: 'tracker', tool: 'tracker_save_issue', args: issue }],
   ])
+  grants = []
+  await run(services!.tool('tracker_save_issue'), { title: 'The cart test fails' })
+  expect(confirmWriteArgs.mock.lastCall).toEqual([expect.not.objectContaining({ standingGrants: [grant] })])
 })
 
 it('gives a task nothing while no service is connected', async () => {

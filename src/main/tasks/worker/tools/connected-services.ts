@@ -35,8 +35,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
   return async function connectedServices(task: BackgroundTask): Promise<ConnectedServices | undefined> {
     if (host.connections().length === 0) return undefined
     const { goal } = task
-    const standingGrants = approvals?.().standingGrantsOf(task) ?? []
-    const tools = host.forTask(standingGrants.length > 0 ? { standingGrants } : undefined)
+    const tools = host.forTask(approvals && { standingGrants: () => approvals().standingGrantsOf(task) })
     const offered = await tools.definitions(goal)
     const ledger = new ConnectorLedger({
       ask: goal,
