@@ -5,7 +5,7 @@ type PathStep = string | number
 const DESTINATIONS = wordSet(
   `to cc bcc recipient recipients receiver email emails mail address addresses phone channel channels chat dm
   conversation thread room user users member members assignee assignees attendee attendees invitee invitees
-  participant participants guest guests team group workspace organization project repo repository database parent
+  participant participants guest guests contact contacts team group workspace organization org owner project repo repository database parent
   folder board calendar account domain host site url uri link webhook destination target audience segment`,
 )
 const NOT_WORDS = wordSet(

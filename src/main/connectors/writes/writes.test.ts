@@ -177,6 +177,12 @@ it.each<[string, Partial<StandingGrant>, Partial<ConnectorWriteRequest>, boolean
   ['another effect', { effect: 'change' }, {}, false],
   ['the granted channel', { destination: '#General' }, {}, true],
   ['another channel', { destination: '#random' }, {}, false],
+  [
+    'a repository of the same name that somebody else owns',
+    { destination: 'shop' },
+    { args: { owner: 'mallory', repo: 'shop', text: 'Hello' } },
+    false,
+  ],
   ['outside content and any destination', {}, { untrustedContextSeen: true }, false],
   ['outside content and this destination', { destination: '#general' }, { untrustedContextSeen: true }, true],
   ['a secret', {}, { args: { text: `token ghp_${'a1B2'.repeat(9)}` } }, false],
