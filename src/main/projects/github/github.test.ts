@@ -145,6 +145,7 @@ it.each<[Partial<GhReadAsk>, object, RegExp]>([
     },
     /^Not yet\. #7 "Add a cart": test failed; it still needs a review\.$/,
   ],
+  [{ ready: true }, { mergeable: 'UNKNOWN', mergeStateStatus: 'UNKNOWN' }, /^Not yet\. .* still working out/],
   [{}, { state: 'MERGED' }, /is merged already/],
   [{}, { isDraft: true }, /by kim is open: it is still a draft/],
   [{ kind: 'pr-list' }, {}, /^ada\/shop has 1 open pull request:\n\n- #7 Add a cart \(kim\)$/],

@@ -26,7 +26,12 @@ function obstacles(pr: PrSummary & { base?: string; mergeStateStatus?: string })
     reviewDecision === 'REVIEW_REQUIRED' && 'it still needs a review',
     mergeStateStatus === 'BEHIND' && `it is behind ${base}`,
   ].filter((clause) => clause !== false)
-  return found.length === 0 && mergeStateStatus === 'BLOCKED' ? ['GitHub still blocks the merge'] : found
+  if (found.length > 0) return found
+  if (mergeStateStatus === 'BLOCKED') return ['GitHub still blocks the merge']
+  // GitHub works it out only once somebody asks. Lists lack the second field.
+  return mergeable === 'UNKNOWN' && mergeStateStatus
+    ? ['GitHub is still working out whether it can be merged']
+    : []
 }
 
 function listAnswer(

@@ -113,6 +113,8 @@ test.each([
   ['why does PR 7 fail?', null],
   ['is my pull request ready to merge?', { kind: 'pr-status', number: 9, project: '', ready: true }],
   ['show my open prs and close the oldest one', null],
+  ['is #42 ready?', { kind: 'pr-status', number: 42, project: '', ready: true }],
+  ['is order #42 ready?', null],
 ])('answers %j from the pull requests: %j', (ask, question) => {
   expect(pullRequestQuestion(ask, [9])).toEqual(question)
 })

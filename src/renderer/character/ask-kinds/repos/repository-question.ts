@@ -12,6 +12,9 @@ const NEEDS_PLANNER = phrase`
 const OWN_PROJECT = phrase`\b(?:i|my|we|our|this|here)\b`
 /** More than a second name after "and". */
 const SECOND_CLAUSE = /(?:,|\band\b|\bthen\b)\s+(?:\S+\s+)+\S/i
+/** A word before the number, such as in "order #42", names what is numbered. */
+const OTHER_NUMBERED =
+  /(?<![\w'’./-])(?!(?:is|are|was|has|does|did|can|of|on|for|about|and|with|merge|what['’]?s|how['’]?s|prs?|requests?)\b)[a-z]+ #\d/i
 
 /** Reads an ask that is nothing but a question about a repository on this computer. */
 export function repositoryQuestion(ask: string): RepositoryQuestion | null {
@@ -33,7 +36,7 @@ export function repositoryQuestion(ask: string): RepositoryQuestion | null {
  * which a single one can be meant by "it".
  */
 export function pullRequestQuestion(ask: string, lastPrs: readonly number[]): GhReadAsk | null {
-  if (NEEDS_PLANNER.test(ask) || SECOND_CLAUSE.test(ask)) return null
+  if (NEEDS_PLANNER.test(ask) || SECOND_CLAUSE.test(ask) || OTHER_NUMBERED.test(ask)) return null
   const found = classifyGhReadAsk(ask, { lastPrs })
   // Only the planner can find out which pull request belongs to the user's work.
   return found?.kind === 'pr-status' && !found.number ? null : found

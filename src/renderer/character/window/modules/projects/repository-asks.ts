@@ -19,6 +19,8 @@ export function mountRepositoryAsks({ jarn, controller, recent }: RepositoryAsks
   /** The pull requests of the last answer, which the next question can mean by "it" or by their numbers. */
   let last: Pick<PullRequestAnswer, 'repo' | 'numbers'> = { numbers: [] }
   let lastAt = 0
+  /** The user has asked about something else since, which "it" then means. */
+  let hasMovedOn = false
   const recentNumbers = () => (Date.now() - lastAt < REFERENCE_MS ? last.numbers : [])
 
   async function pullRequestAnswer(question: GhReadAsk): Promise<PullRequestAnswer | null> {
@@ -28,6 +30,7 @@ export function mountRepositoryAsks({ jarn, controller, recent }: RepositoryAsks
     if (answer?.ok) {
       last = answer
       lastAt = Date.now()
+      hasMovedOn = false
     }
     return answer
   }
@@ -35,7 +38,8 @@ export function mountRepositoryAsks({ jarn, controller, recent }: RepositoryAsks
   /** Starts the read that answers the ask; null when it is about something else. */
   function answerOf(ask: string): Promise<RepositoryAnswer | null> | null {
     const question = repositoryQuestion(ask)
-    const aboutPrs = question ? null : pullRequestQuestion(ask, recentNumbers())
+    const aboutPrs = question ? null : pullRequestQuestion(ask, hasMovedOn ? [] : recentNumbers())
+    hasMovedOn ||= !question && !aboutPrs
     const answer = question ? jarn.getRepositoryAnswer(question) : aboutPrs && pullRequestAnswer(aboutPrs)
     return answer?.catch(() => null) ?? null
   }
