@@ -50,6 +50,10 @@ export const codingAgentBusyInText = (texts: Texts): boolean =>
     return status >= 0 && lines.slice(status + 1).every((line) => INPUT_CHROME.test(line))
   })
 
+/** Whether an agent shows a menu with the cursor on an option, which a digit or a Return answers. */
+export const codingAgentMenuInText = (text: string): boolean =>
+  lastLines(text, CHOICE_LINES).some((line) => SELECTED_OPTION.test(line))
+
 export const codingAgentAwaitingChoiceInText = (texts: Texts): boolean =>
   textsOf(texts).some((text) =>
     lastLines(text, CHOICE_LINES).some((line) => SELECTED_OPTION.test(line) || CHOICE_QUESTION.test(line)),

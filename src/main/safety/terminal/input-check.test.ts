@@ -41,6 +41,10 @@ function checkFor(ask: string, overrides: Partial<TerminalCheckDeps> = {}) {
 
 const busy = { frontTabIdle: async () => false }
 const agent = { ...busy, axTexts: () => [AGENT_SCREEN] }
+const AGENT_MENU = `Claude Code v2.1\n\nBash command: npm publish\nDo you want to proceed?\n❯ 1. Yes\n  2. No`
+const menu = { ...busy, axTexts: () => [AGENT_MENU] }
+const unseenMenu = { ...busy, freshTexts: async () => [AGENT_MENU] }
+const chosen = { agent: 'claude-code', agentMenu: true }
 const windows = { system: 'win32', judgeCommand: undefined } as const
 
 test.each<[string, string, string, Partial<TerminalCheckDeps>, object | null]>([
@@ -88,6 +92,12 @@ test.each<[string, string, string, Partial<TerminalCheckDeps>, object | null]>([
     agent,
     { confirm: { hash: 'h', reason: 'it deletes something', command: 'rm a' } },
   ],
+  ['see what Claude asks in the terminal', 'type', '1', menu, chosen],
+  ['see what Claude asks in the terminal', 'type', '1', unseenMenu, chosen],
+  ['tell Claude no', 'type', '1', menu, chosen],
+  ['tell Claude to fix it', 'type', 'fix it\n', menu, chosen],
+  ['tell Claude to fix it', 'key', 'enter', menu, chosen],
+  ['tell Claude yes', 'type', '1', menu, null],
   // The agent has exited, so its old screen must not let a line reach the shell unjudged.
   ['tell Claude to fix it', 'type', 'rm a\n', { axTexts: () => [AGENT_SCREEN] }, { busyTab: true }],
 ])('for %j, %s %j is passed or held (case %#)', async (ask, action, text, overrides, held) => {

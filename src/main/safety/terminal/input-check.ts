@@ -2,6 +2,8 @@ import type { SystemName } from '../../../platform/operating-system.ts'
 import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
 import { isTerminalTarget } from '../../desktop/focus/app-keys.ts'
+import { codingAgentMenuInText } from '../../desktop/terminals/coding-agent-text.ts'
+import { menuChoice } from '../../desktop/terminals/menu-answer.ts'
 import { clipboardPipeText } from './clipboard-pipe.ts'
 import { createCommandLines, type HeldInput, type Hold, type JudgeCommand } from './command-lines.ts'
 import { type AgentWaitDeps, resolveHostedAgent, waitForAgentIdle } from './hosted-agent.ts'
@@ -60,20 +62,36 @@ export function createTerminalInputCheck(deps: TerminalCheckDeps) {
   })
   const tabIdle = (app: string) => deps.frontTabIdle(app).catch(() => null)
 
+  const freshTexts = async (app: string) =>
+    (await deps.freshTexts?.(app).catch(() => undefined)) ?? deps.axTexts()
+
   async function hostedAgent(app: string) {
     const terminals = await deps.terminals().catch(() => [])
     return resolveHostedAgent(app, [...deps.axTexts(), ...deps.frontTitles(app)], terminals)
   }
 
+  /** Whether the input would answer an agent's menu, and the user has not given that answer. */
+  async function answersForUser({ app, action, text }: HeldInput): Promise<boolean> {
+    const screen = (await freshTexts(app)).join('\n')
+    if (!codingAgentMenuInText(screen)) return false
+    // A Return takes the option under the cursor, whichever that is.
+    if (action !== 'type') return true
+    const own = menuChoice(screen, gate.askText(), `in ${app} terminal`)
+    return !own || menuChoice(screen, terminalTyping(text).text)?.digit !== own.digit
+  }
+
   /** An idle tab is a shell, whatever an agent left on its screen and whatever runs in other tabs. */
   async function agentInFrontTab(app: string): Promise<CodingAgent | null> {
-    const hosted = await hostedAgent(app)
-    return hosted && (await tabIdle(app)) !== true ? hosted.agent : null
+    if ((await tabIdle(app)) === true) return null
+    // A run that only presses keys has observed nothing yet.
+    const hosted = (await hostedAgent(app)) ?? resolveHostedAgent(app, await freshTexts(app), [])
+    return hosted?.agent ?? null
   }
 
   async function agentPrompt(input: HeldInput, agent: CodingAgent): Promise<Hold> {
     const { app, action, text, peek } = input
     if (!agentPromptInputAllowed(action, text, askSendsPrompt(gate.askText()))) return { agent }
+    if (await answersForUser(input)) return { agent, agentMenu: true }
     const held = action === 'type' && text.trim().startsWith('!') ? await agentShellLine(input) : null
     if (held) return held
     const submits = action === 'type' ? terminalTyping(text).submit : isSubmitKey(text)

@@ -11,6 +11,7 @@ const COMMAND_SHAPE = 'command-shape:'
 const SHELL_BANG_PREFIX_REFUSAL = 'shell-bang-prefix:'
 const AGENT_BUSY_NEW_TAB = 'agent-in-front-tab:'
 const AGENT_PROMPT_UNSENT = 'agent-prompt-unsent:'
+const AGENT_MENU = 'agent-menu:'
 
 /** Input that was not sent to a terminal. At most one reason is set; `newTab` goes with `agent`. */
 export interface TerminalBlock {
@@ -26,6 +27,8 @@ export interface TerminalBlock {
   bangPrefix?: true
   agent?: CodingAgent
   newTab?: true
+  /** The agent asks something that the user has not answered. */
+  agentMenu?: true
   copyHint?: true
 }
 
@@ -63,6 +66,8 @@ function explanation(block: TerminalBlock): string {
     return `${SHELL_BANG_PREFIX_REFUSAL} ${label} is a plain shell, where a leading "!" is history expansion, not a command prefix. Type the command again without the "!". Nothing was typed or executed.`
   if (block.agent && block.newTab)
     return `${AGENT_BUSY_NEW_TAB} ${label} has a ${who} session running in the front tab, so this shell input was not typed into it. ${OPEN_NEW_TAB} Nothing was executed.`
+  if (block.agent && block.agentMenu)
+    return `${AGENT_MENU} ${who} in ${label} waits for the user to choose an option, and this input would choose for them. Nothing was typed. Tell the user what it asks; when they have chosen, type that option's number.`
   if (block.agent)
     return `${AGENT_PROMPT_UNSENT} ${label} is hosting a ${who} session. Typing the prompt into it is allowed, but this input was not sent: no Return, paste or shortcut goes there unless the user asked to send the prompt. Nothing was executed.`
   return `${label} is a terminal and this request is not about a terminal or the command line, so no typing, pasting, Return or tab shortcuts were sent there. Nothing was executed. A shell command is not a route for this request: do it in the app it is about, with app_script (an AppleScript the app runs) when the app is scriptable.${block.copyHint ? COPY_HINT : ''}`

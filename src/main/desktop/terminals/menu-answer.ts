@@ -1,4 +1,4 @@
-import { normText } from '../../../../shared/util/norm-text.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
 
 const OPTION_LINE = /^[\s│┃]*(?:[❯›>]\s*)?(\d)[.)]\s+(\S.*)$/
 const MENU_LINES = 20
