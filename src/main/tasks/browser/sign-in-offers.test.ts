@@ -31,6 +31,7 @@ function offer(choice: HandoffBrowserChoice, isClosed = false) {
 it.each([
   ["I'm done", 'The user finished signing in'],
   ['Not now', 'does not want to sign in'],
+  ["I'm signed in, don't close it", 'may or may not have finished'],
   ['The password is wrong', 'may or may not have finished.*They said: "The password is wrong"'],
   ['Yes, but it is not working', 'may or may not have finished'],
 ])('tells the worker how the sign-in in Jarn’s browser went: %s', async (reply, note) => {

@@ -54,13 +54,16 @@ export function signInChoices(prompt: SignInPrompt): string[] {
 const MAX_REPLY_CHARS = 200
 const DECLINE_RE = phrase`\b(?:no|nope|not now|don't|do not|never|later|stop|cancel|skip)\b`
 const NOT_RE = /(?<!why )\bnot\b/
+const NO_PROBLEM_RE = /\bno problem\b/g
+const SIGNED_IN_RE = /\b(?:signed|logged) in\b/
 const OWN_BROWSER_RE = phrase`\b(?:my|own) (?:browser|firefox|chrome|safari)\b`
 const JARN_BROWSER_RE = phrase`\b(?:(?:your|jarn(?:'s)?) (?:browser|window)|on my screen|show (?:it|me))\b`
 const YES_RE = phrase`^(?:yes|yeah|yep|yup|sure|ok|okay|go ahead|go for it|please|(?:let's )?do it|i will|i'll sign in|y)\b`
 
 /** Returns the option that the user's reply to a sign-in question picks. */
 export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption | undefined {
-  const reply = trimEndChars(text.trim().toLowerCase().replaceAll('’', "'"), '.!')
+  const words = text.trim().toLowerCase().replaceAll('’', "'").replace(NO_PROBLEM_RE, 'sure')
+  const reply = trimEndChars(words, '.!')
   if (!reply || reply.length > MAX_REPLY_CHARS) return undefined
   const options = prompt.options?.length ? prompt.options : (['show-jarn', 'skip'] as const)
   const offered = (option: SignInOption) => options.find((one) => one === option)
@@ -68,10 +71,14 @@ export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption
   const labelled = options.find((option) => labelOf(option, prompt).toLowerCase() === reply)
   if (labelled) return labelled
   if (reply === SIGN_IN_CHOICES.show.toLowerCase()) return offered('show-jarn') ?? options[0]
+  // "I'm signed in, don't close it". The task looks at the site again.
+  if (prompt.state === 'showing' && SIGNED_IN_RE.test(reply)) return undefined
   if (DECLINE_RE.test(reply)) return 'skip'
+  const isRefused = prompt.state === 'offered' && NOT_RE.test(reply)
   const namesOwnBrowser = OWN_BROWSER_RE.test(reply) || (prompt.app && wholeWords(prompt.app).test(reply))
-  if (namesOwnBrowser && offered('user-browser')) return 'user-browser'
-  if (JARN_BROWSER_RE.test(reply) && offered('show-jarn')) return 'show-jarn'
+  if (namesOwnBrowser && offered('user-browser'))
+    return isRefused ? (offered('show-jarn') ?? 'skip') : 'user-browser'
+  if (JARN_BROWSER_RE.test(reply) && offered('show-jarn')) return isRefused ? 'skip' : 'show-jarn'
   if (!YES_RE.test(reply)) return undefined
   // "Yes, but not today". Once the page is shown, "not" tells how it went.
   if (NOT_RE.test(reply)) return prompt.state === 'offered' ? 'skip' : undefined

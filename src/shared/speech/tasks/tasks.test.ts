@@ -109,6 +109,8 @@ test.each([
   ['Not now, thanks', 'skip', 'skip'],
   ['Yes, but not today', 'skip', 'skip'],
   ['Sure!', 'user-browser', 'show-jarn'],
+  ['No problem', 'user-browser', 'show-jarn'],
+  ['yes, but not in Arc', 'show-jarn', 'skip'],
   ['yes, on my screen', 'show-jarn', 'show-jarn'],
   ['use Arc', 'user-browser', undefined],
   ['search for it', undefined, undefined],
