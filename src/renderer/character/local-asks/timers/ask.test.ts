@@ -95,6 +95,7 @@ test.each([
   ['when does my timer go off?', { kind: 'timer-status' }],
   ['is the timer done yet?', { kind: 'timer-status' }],
   ['how long do I have left?', { kind: 'timer-status' }],
+  ['how long have I left?', { kind: 'timer-status' }],
   ['what timers do I have?', { kind: 'timer-status' }],
   ['add a 5 minute timer to my website', null],
   ['set a timer for ten minutes, no, twelve minutes', { kind: 'timer-set', durationMs: 12 * MINUTE }],

@@ -131,7 +131,7 @@ const CANCEL_ALL = phrase`\b(?:all|every|both|timers|reminders)\b`
 const STATUS = [
   phrase`^(?:how (?:long|much time|much longer|many (?:minutes|seconds))|what's|what is|time)(?: is| are| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
   phrase`^how (?:long|much (?:time|longer))(?: is(?: it| left)?)? (?:until|till) (?:the|my) (?:\w+ )?timer (?:is (?:done|up|over)|ends|rings|goes off|runs out)$`,
-  phrase`^how (?:long|much (?:time|longer)|many (?:minutes|seconds))(?: is| are|'s| do I have| have I got)? (?:left|remaining)$`,
+  phrase`^how (?:long|much (?:time|longer)|many (?:minutes|seconds))(?: is| are|'s| do I have| have I(?: got)?)? (?:left|remaining)$`,
   phrase`^(?:how much longer|time left)$`,
   phrase`^when (?:does|will|is) (?:the|my) (?:\w+ )?timer (?:go(?:ing to go)? off|end|ring|finish|run out|done|up|over)$`,
   phrase`^is (?:the|my) (?:\w+ )?timer (?:done|up|over|finished)(?: yet)?$`,
