@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { OperatingSystem, SystemName } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
 import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { listOf, objectsOf } from '../../../shared/util/present.ts'
 
 const CACHE_MS = 5 * 60_000
@@ -12,6 +13,7 @@ const SSH_CONFIG_MAX = 64_000
 const SSH_HOSTS_MAX = 100
 const ALIASES_PER_BLOCK = 4
 const PEERS_MAX = 100
+const PEER_TEXT_MAX = 200
 const TAILSCALE_LIMITS = { timeoutMs: 3000, maxBytes: 2 * 1024 * 1024 }
 const TAILSCALE_PROGRAMS: Record<SystemName, string[]> = {
   darwin: [
@@ -93,8 +95,10 @@ export function parseSshConfig(text: string): LocalNetworkFacts['ssh'] {
 
 function peerOf(raw: unknown): TailscalePeer | undefined {
   const peer = asObject(raw) ?? {}
-  const hostName = textOr(peer.HostName, '')
-  const dnsName = textOr(peer.DNSName, '').replace(/\.$/, '')
+  // Somebody else may have named a machine that is shared with the user.
+  const nameIn = (value: unknown) => oneLine(textOr(value, ''), PEER_TEXT_MAX)
+  const hostName = nameIn(peer.HostName)
+  const dnsName = nameIn(peer.DNSName).replace(/\.$/, '')
   if (!hostName && !dnsName) return undefined
   return {
     hostName,
@@ -103,7 +107,7 @@ function peerOf(raw: unknown): TailscalePeer | undefined {
       .map(String)
       .sort((a, b) => Number(a.includes(':')) - Number(b.includes(':'))),
     ...(typeof peer.Online === 'boolean' && { online: peer.Online }),
-    ...(typeof peer.OS === 'string' && { os: peer.OS }),
+    ...(typeof peer.OS === 'string' && { os: nameIn(peer.OS) }),
   }
 }
 
