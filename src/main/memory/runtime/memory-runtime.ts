@@ -111,6 +111,8 @@ export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
     userModel: createUserModelAccess({ scopes, enqueue, learningEnabled: isEnabled, log }),
     reflect: createReflection(deps, scopes, isEnabled),
     onSignedOutWorkMoved: scopes.onSignedOutWorkMoved,
+    /** Waits a moment for what the account's other computers have saved, unless that was read lately. */
+    catchUp: scopes.catchUp,
     stop: scopes.stop,
 
     async onAuthChanged(): Promise<void> {

@@ -109,6 +109,7 @@ export function createScopes(deps: ScopesDeps) {
     onSignedOutWorkMoved: signIns.add,
     isOpen: (scope: OpenScope) => scope === open,
     isStopped: () => stopped,
+    catchUp: async () => open?.sync?.catchUp(),
     /** The session's scope, after a switch if it is not the open one. Rejects when that switch fails. */
     current: (): Promise<OpenScope> =>
       switches(async () => {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { serviceForTests } from '../../../../practice/service/service.testing.ts'
 import { DEFAULT_SETTINGS } from '../../../../practice/service/settings.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { memoryItem } from '../../../shared/memory/item.testing.ts'
 import { allTextIn } from '../machine.testing.ts'
@@ -67,6 +68,18 @@ describe('with the service', () => {
     await writeBlob(one.store, 'vocab', 'word', 'Jarn')
     await syncInTurn(one, other)
     expect(readBlob(other.store, 'vocab', 'word')).toBe('Jarn')
+  })
+
+  it('catches up with the other machine for an ask, when the last pass was long ago', async () => {
+    const { one, other } = await account()
+    await syncInTurn(one)
+    await other.save('new')
+    await syncInTurn(other)
+    await one.sync.catchUp()
+    expect(one.texts()).toEqual([])
+    vi.spyOn(one.store, 'now').mockReturnValue(Date.now() + 10 * 60_000)
+    await one.sync.catchUp()
+    await soon(one.texts).toEqual(['new'])
   })
 
   it('uploads again after a write that happened during the upload', async () => {

@@ -1,5 +1,6 @@
 import type { SyncHealth } from '../../../shared/memory/sync-health.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
 import type { MemoryStore } from '../store/memory-store.ts'
@@ -9,6 +10,7 @@ import { reconcileOnce } from './sync-pass.ts'
 
 const MEMORY_PULL_INTERVAL_MS = 60_000
 const MEMORY_AWAY_PULL_INTERVAL_MS = 15 * 60_000
+const CATCH_UP_MS = 500
 const MEMORY_PUSH_DEBOUNCE_MS = 1500
 export const MEMORY_RETRY_BASE_MS = 2000
 const MEMORY_RETRY_MAX_MS = 300_000
@@ -35,6 +37,7 @@ export class MemorySync {
   #stopped = false
   #reconciled = false
   #heldBackLines = 0
+  #passedAt = 0
 
   constructor(options: MemorySyncOptions) {
     this.#options = options
@@ -46,6 +49,7 @@ export class MemorySync {
 
   start(): void {
     this.#stopped = false
+    this.#passedAt = this.#options.store.now()
     void this.reconcile()
     this.#pulls.start()
   }
@@ -70,6 +74,15 @@ export class MemorySync {
     return this.#reconciled
   }
 
+  /**
+   * Waits a moment for a pass when there has been none for a while. The user may ask from their phone while nobody is
+   * at this computer.
+   */
+  async catchUp(): Promise<void> {
+    const isRecent = this.#options.store.now() - this.#passedAt < 2 * MEMORY_PULL_INTERVAL_MS
+    if (!isRecent) await settledWithin(this.#running ?? this.reconcile(), CATCH_UP_MS, undefined)
+  }
+
   /** Runs a pass. Calls during a pass share its outcome and cause one more pass. */
   reconcile(): Promise<Outcome> {
     if (this.#running !== undefined) {
@@ -79,6 +92,7 @@ export class MemorySync {
     this.#again = false
     this.#running = this.#pass().finally(() => {
       this.#running = undefined
+      this.#passedAt = this.#options.store.now()
       if (this.#again) void this.reconcile()
     })
     return this.#running

@@ -40,6 +40,7 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
     prewarm: () => void aiEnv.get(),
     /** One account's preferences must not reach the planner after a switch or a wipe. */
     async beforeAsk() {
+      await memory.catchUp()
       const state = JSON.stringify(await memory.state())
       if (state !== lastState) aiEnv.reset()
       lastState = state
