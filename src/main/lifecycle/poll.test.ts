@@ -24,6 +24,8 @@ it('polls rarely while the user is away, and within a second of their return', (
   expect(stepsWithin(5 * MINUTE_MS)).toBe(0)
   idleSeconds = 0
   expect(stepsWithin(1010)).toBe(1)
+  vi.setSystemTime(Date.now() - 1000 * MINUTE_MS)
+  expect(stepsWithin(5 * MINUTE_MS)).toBeGreaterThanOrEqual(5)
   poll.stop()
   expect(stepsWithin(10 * MINUTE_MS)).toBe(0)
 })

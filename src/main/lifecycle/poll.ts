@@ -34,7 +34,8 @@ export function createPoll(intervalMs: number | (() => number), step: () => void
 
   function isDue(): boolean {
     const interval = typeof intervalMs === 'number' ? 0 : intervalMs()
-    return interval <= LOOK_MS || Date.now() - steppedAt > interval - LOOK_MS / 2
+    // The distance, because the clock may have been set back.
+    return interval <= LOOK_MS || Math.abs(Date.now() - steppedAt) > interval - LOOK_MS / 2
   }
 
   function tick(): void {

@@ -1,10 +1,12 @@
 import type { Page } from '../../../platform/pages.ts'
 import type { Platform } from '../../../platform/platform.ts'
-import { createPoll, slowerWhileAway } from '../../lifecycle/poll.ts'
+import { createPoll, isAway } from '../../lifecycle/poll.ts'
 import { readLidFromIoreg } from './lid.ts'
 
 /** Closing the lid nearly always puts the Mac to sleep or removes a display, and both are reported. */
 const LID_POLL_MS = 60_000
+/** Somebody who uses a muted Mac has opened the lid, or is about to. */
+const MUTED_LID_POLL_MS = 5000
 const AWAY_LID_POLL_MS = 15 * 60_000
 
 type MutablePage = Pick<Page, 'isDestroyed' | 'isAudioMuted' | 'setAudioMuted'>
@@ -83,6 +85,7 @@ export function installLidAudioGate({ application, os, power, screen, windows }:
   const refresh = () => void gate.refresh()
   power.on('resume', refresh)
   screen.on('displays-changed', refresh)
-  createPoll(slowerWhileAway(power, LID_POLL_MS, AWAY_LID_POLL_MS), refresh).start()
+  const usedLidPollMs = () => (gate.isMuted() ? MUTED_LID_POLL_MS : LID_POLL_MS)
+  createPoll(() => (isAway(power) ? AWAY_LID_POLL_MS : usedLidPollMs()), refresh).start()
   refresh()
 }
