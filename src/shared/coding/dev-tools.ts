@@ -1,6 +1,6 @@
 /** Also matches everyday words such as "cursor", so the application's name must be found apart from it. */
 export const DEV_TOOL_APP_RE =
-  /\b(?:Xcode|Simulator|Instruments|Android Studio|Visual Studio Code|Cursor|Windsurf|Zed|IntelliJ IDEA|WebStorm|AppCode|Expo)\b/i
+  /\b(?:Xcode|Simulator|Instruments|Android Studio|Visual Studio Code|VS ?Code|Cursor|Windsurf|Zed|IntelliJ IDEA|WebStorm|AppCode|Expo)\b/i
 
 /** How much was read of the developer tools. */
 export interface DevToolsCounts {

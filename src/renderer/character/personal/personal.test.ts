@@ -398,5 +398,7 @@ describe('the personal context', () => {
     )
     expect(await promptFor('build me a table of planets')).toBe('Ask')
     expect(getDevToolsState).toHaveBeenCalledTimes(1)
+    await promptFor('what is VS Code doing?')
+    expect(getDevToolsState).toHaveBeenCalledTimes(2)
   })
 })
