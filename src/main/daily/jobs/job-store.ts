@@ -296,7 +296,8 @@ export class JobStore {
   /** Call when a background task has written to a connected service with the user's yes. */
   onServiceWrite(task: Pick<BackgroundTask, 'id' | 'job'>, write: ServiceWrite): void {
     const job = this.own().find(({ id }) => id === task.job?.id)
-    const offered = job && !isOnce(job) && grantForWrite(job, write)
+    // An offer that a page shows must not change under the user's click.
+    const offered = job && !isOnce(job) && !job.offeredGrant && grantForWrite(job, write)
     if (!offered) return
     job.offeredGrant = offered
     this.changed(job)

@@ -270,7 +270,7 @@ const toAda = { service: 'mail', tool: 'mail_send_message', args: { to: 'Ada@exa
 
 it('lets the runs of a job write without a question what the user has allowed, but not its trial runs', async () => {
   const jobs = openJobs()
-  await jobs.say('every weekday at 9, send the open issues to ada@example.com')
+  await jobs.say('every weekday at 9, send the open issues to ada@example.com and bo@example.com')
   const trial = jobs.tasks.at(-1)!
   jobs.end()
   await jobs.say('keep it')
@@ -278,6 +278,7 @@ it('lets the runs of a job write without a question what the user has allowed, b
   const run = jobs.tasks.at(-1)!
   const step = (kind: JobAct) => jobs.command({ kind, jobId: jobs.job().id })
   jobs.store.onServiceWrite(run, toAda)
+  jobs.store.onServiceWrite(run, { ...toAda, args: { to: 'bo@example.com' } })
   expect(jobs.store.standingGrantsOf(run)).toEqual([])
   expect((await step('allow')).line).toContain('no longer asks before it sends to ada@example.com')
   expect(jobs.store.standingGrantsOf(run)).toMatchObject([
