@@ -13,9 +13,10 @@ test('looks rarely after an hour without a key, and often again from the next pr
   vi.advanceTimersByTime(3_600_000)
   read.mockClear()
   vi.advanceTimersByTime(1000)
-  expect(read.mock.calls.length).toBeLessThanOrEqual(10)
+  expect(read.mock.calls.length).toBeLessThanOrEqual(20)
+  // A quick tap.
   held = ['fn']
-  vi.advanceTimersByTime(100)
+  vi.advanceTimersByTime(60)
   held = []
   vi.advanceTimersByTime(15)
   expect(changed.mock.calls).toEqual([

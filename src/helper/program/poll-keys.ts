@@ -2,8 +2,8 @@ import { clamp } from '../../shared/util/clamp.ts'
 import type { KeyWatch, WatchedKey } from './back.ts'
 
 const LOOK_EVERY_MS = 15
-/** Short enough that a press after a pause still counts from its beginning. */
-const IDLE_LOOK_EVERY_MS = 100
+/** Shorter than a quick tap of two keys, so that the first one after a pause is noticed too. */
+const IDLE_LOOK_EVERY_MS = 50
 /** How long without a key until the pause between two looks is the longest. */
 const IDLE_AFTER_MS = 60_000
 
