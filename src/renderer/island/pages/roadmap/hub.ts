@@ -2,6 +2,7 @@ import type { RoadmapFolder } from '../../../../shared/ipc/roadmap.ts'
 import type { RoadmapResult, StackPlan } from '../../../../shared/roadmap/roadmap.ts'
 import { lastPart } from '../../../shared/projects/names.ts'
 import { shortRepoName } from '../../../shared/projects/roadmap/project-status.ts'
+import { onPageVisibilityChange } from '../../../shared/use-page-visible.ts'
 import type { ProjectView } from './model/records.ts'
 import type { RoadmapOverview, RoadmapSource } from './source.ts'
 
@@ -194,10 +195,13 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
         load()
       })
       load()
-      const timer = setInterval(() => state.view && !document.hidden && void reloadView(), RELOAD_MS)
+      const reloadIfSeen = () => state.view && !document.hidden && void reloadView()
+      const timer = setInterval(reloadIfSeen, RELOAD_MS)
+      const stopWatching = onPageVisibilityChange(reloadIfSeen)
       return () => {
         isClosed = true
         clearInterval(timer)
+        stopWatching()
         stop()
       }
     },

@@ -54,6 +54,15 @@ test('opens the only project, makes it the active one, and counts the commits si
   await soon(() => main.calls(background, 'jarn:roadmap:setActive')).toEqual([['local:garden']])
 })
 
+test('reads the open project again as soon as the island is shown again', async () => {
+  const main = await openRoadmap('local:garden')
+  await shows(/2 commits since/)
+  const reads = () => main.calls(background, 'jarn:projects:gitSince').length
+  const before = reads()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await soon(reads).toBe(before + 1)
+})
+
 test('keeps the projects of the last read when the service fails', async () => {
   const main = await openRoadmap('ada/shop', 'local:garden')
   await expect.element(page.getByRole('button', { name: /^shop/ })).toBeVisible()
