@@ -396,6 +396,8 @@ it('steers a ready-made routine by its title, and makes it when it is turned on'
   expect(await jobs.say('Hey Jarn, please turn on the morning brief')).toContain('Every weekday at 8:30 AM')
   expect(await jobs.say('stop my Morning brief')).toContain('Paused')
   expect(jobs.store.list().map(({ paused }) => paused)).toEqual([false, true])
+  await jobs.say('switch the morning brief back on')
+  expect(jobs.store.list().map(({ paused }) => paused)).toEqual([false, false])
   await jobs.say('turn on the end of day wrap')
   expect(jobs.store.list()).toHaveLength(3)
 })

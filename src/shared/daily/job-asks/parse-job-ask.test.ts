@@ -82,6 +82,7 @@ it.each([
   ['show my scheduled jobs', 'list', undefined],
   ['resume the summarize my unread email job', 'resume', 'the summarize my unread email job'],
   ['turn the mail job off', 'pause', 'the mail job'],
+  ['switch the mail job back on', 'resume', 'the mail job'],
   ['run the mail job now', 'run', 'the mail job'],
   ['get rid of the mail job', 'delete', 'the mail job'],
   ['yes, keep it', 'confirm', 'it'],

@@ -31,6 +31,7 @@ const VERBS: Record<string, JobRefKind> = {
   'turn on': 'resume',
   'turn back on': 'resume',
   'switch on': 'resume',
+  'switch back on': 'resume',
   're-enable': 'resume',
   reenable: 'resume',
   enable: 'resume',
@@ -44,7 +45,7 @@ const VERBS: Record<string, JobRefKind> = {
   'get rid of': 'delete',
 }
 
-const verbKind = (verb: string): JobRefKind => VERBS[verb.toLowerCase()] ?? 'delete'
+const verbKind = (verb: string): JobRefKind => VERBS[verb.toLowerCase()]!
 
 const VERB = phrase`(?<verb>${Object.keys(VERBS)})`
 const NOW = phrase`(?: (?:now|right now|again|for now|once|please))*`
@@ -54,23 +55,27 @@ const ABOUT_JOB = [
   phrase`^${VERB} (?<ref>(?!all\b|both\b|every\b).{0,100}?\b${ONE_JOB})${NOW}$`,
   phrase`^${VERB} (?<ref>(?:the|my|that) ${ONE_JOB} (?:that|which|for|about|called|named) .{2,100})$`,
 ]
+const WAY = / off| on| back on/
 /** "Turn the mail job back on" */
-const PARTED = phrase`^(?<verb>turn|switch) (?<ref>it|that|.{0,100}?\b${ONE_JOB})(?<way> off| on| back on)${NOW}$`
+const PARTED = phrase`^(?<verb>turn|switch) (?<ref>it|that|.{0,100}?\b${ONE_JOB})(?<way>${WAY})${NOW}$`
 const APPLY = phrase`^(?:(?:yes|yeah|yep|sure|go ahead(?: and)?)[, ]*)?do (?:the|that) (?:rename|move)(?: (?:for|of) (?<ref>.{2,100}))?${NOW}$`
 const AGREED = phrase`^(?:yes|yeah|yep|sure|great|good|perfect|nice|looks good)[,.! ]+(?:please )?(?=keep )`
 
 /** "End-of-day wrap" is also said as "end of day wrap". */
-const TITLES = ROUTINE_PRESETS.map((preset): [RegExp, RoutinePreset] => {
-  const title = preset.title.replace(/ \(.*/, '').replaceAll('-', '[- ]')
-  return [phrase`^${VERB} (?:the |my )?${[title]}${NOW}$`, preset]
+const TITLES = ROUTINE_PRESETS.flatMap((preset): [RegExp, RoutinePreset][] => {
+  const title = phrase`(?:the |my )?${[preset.title.replace(/ \(.*/, '').replaceAll('-', '[- ]')]}`
+  return [
+    [phrase`^${VERB} ${title}${NOW}$`, preset],
+    [phrase`^(?<verb>turn|switch) ${title}(?<way>${WAY})${NOW}$`, preset],
+  ]
 })
 
 /** Reads a command about a ready-made routine by its title, such as "stop the morning brief". */
 export function routineSteering(ask: string): { kind: JobRefKind; preset: RoutinePreset } | null {
   const said = stripRequestWords(stripLeadFiller(ask))
   for (const [pattern, preset] of TITLES) {
-    const verb = pattern.exec(said)?.groups?.verb
-    if (verb) return { kind: verbKind(verb), preset }
+    const { verb, way = '' } = pattern.exec(said)?.groups ?? {}
+    if (verb) return { kind: verbKind(`${verb}${way}`), preset }
   }
   return null
 }
