@@ -28,7 +28,7 @@ function computer(name: SystemName = 'darwin') {
   }
   const runHelper = async ([word = '']: readonly string[]) => {
     asked.push(word)
-    const reply = state.helper[word]
+    const reply = await state.helper[word]
     if (reply === undefined) throw new HelperRunError('Command failed', { code: 1 })
     return { stdout: typeof reply === 'string' ? reply : JSON.stringify(reply), stderr: '' }
   }
@@ -234,4 +234,16 @@ test('reads the apps once for callers that ask at the same time, but again for o
   await Promise.all([runningAppsDetailed({ fresh: true }), runningAppsDetailed({ fresh: true })])
   await userAppsByRecency()
   expect(state.asked.slice(2)).toEqual(['runningapps', 'runningapps', 'lsappinfo'])
+})
+
+test('doesn’t keep the apps of a slow read that began before the last one', async () => {
+  const { runningAppsDetailed, runningApps, state } = computer()
+  const slow = Promise.withResolvers<string>()
+  state.helper.runningapps = slow.promise
+  const first = runningApps()
+  state.helper.runningapps = [{ name: 'Mail', pid: 8 }]
+  await runningAppsDetailed({ fresh: true })
+  slow.resolve(JSON.stringify([{ name: 'Notes', pid: 7 }]))
+  expect(await first).toEqual(['Notes'])
+  expect(await runningApps()).toEqual(['Mail'])
 })

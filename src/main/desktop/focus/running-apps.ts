@@ -76,10 +76,18 @@ export function createRunningApps({ os, runHelper, winDesktopSnapshot, now }: Ru
     return script?.code === 0 ? parseScriptApps(script.stdout) : null
   }
 
-  async function readAndKeep(): Promise<RunningApp[]> {
-    const apps = await onMac()
-    if (apps) kept = { at: now(), apps }
-    return apps ?? []
+  function readAndKeep(): Promise<RunningApp[]> {
+    const started: Promise<RunningApp[]> = onMac()
+      .then((apps) => {
+        // A slow read may end after one that began later.
+        if (apps && reading === started) kept = { at: now(), apps }
+        return apps ?? []
+      })
+      .finally(() => {
+        if (reading === started) reading = undefined
+      })
+    reading = started
+    return started
   }
 
   async function runningAppsDetailed({ fresh = false } = {}): Promise<RunningApp[]> {
@@ -87,13 +95,7 @@ export function createRunningApps({ os, runHelper, winDesktopSnapshot, now }: Ru
     if (os.name !== 'darwin') return []
     if (!fresh && kept && now() - kept.at < CACHE_MS) return kept.apps
     // A fresh list must not come from a read that began before it was asked for.
-    if (fresh || !reading) {
-      const started = readAndKeep().finally(() => {
-        if (reading === started) reading = undefined
-      })
-      reading = started
-    }
-    return reading
+    return (!fresh && reading) || readAndKeep()
   }
 
   const runningApps = async (): Promise<string[]> => (await runningAppsDetailed()).map(({ name }) => name)
