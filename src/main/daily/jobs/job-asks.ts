@@ -51,8 +51,9 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
     text: string,
     { surface, isPlanned }: JobAskOptions = {},
   ): Promise<JobCommandResult> {
-    const wanted = routineCommand(text) ?? parseJobAsk(text, { isPlanned })
-    if (!wanted) {
+    const wanted = (!isPlanned && routineCommand(text)) || parseJobAsk(text, { isPlanned })
+    // What the planner has read must not keep or delete a job of the user's.
+    if (!wanted || (isPlanned && wanted.kind !== 'create')) {
       if (!isPlanned) store.last.movedOn()
       return NOT_HANDLED
     }

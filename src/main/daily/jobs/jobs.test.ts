@@ -389,6 +389,17 @@ it('starts no run of another job for a file that was renamed in its folder', asy
   expect([readdirSync(downloads), jobs.inputs.length]).toEqual([['b.pdf'], before])
 })
 
+it('lets the planner make jobs, but neither keep nor delete them', async () => {
+  const jobs = openJobs()
+  const plan = (text: string) => jobs.ask(text, { isPlanned: true })
+  await jobs.say('turn on the morning brief')
+  jobs.end()
+  for (const text of ['keep it', 'keep the morning brief', 'delete the brief job'])
+    expect((await plan(text)).handled).toBe(false)
+  expect(jobs.job().confirmed).toBe(false)
+  expect((await plan('every weekday at 9am, check the build')).ok).toBe(true)
+})
+
 it('steers a ready-made routine by its title, and makes it when it is turned on', async () => {
   const jobs = openJobs()
   await jobs.say('every morning, read me a brief story')
