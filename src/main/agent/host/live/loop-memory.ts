@@ -37,7 +37,10 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
   const aiEnv = createAiEnvCache({ ...aiTools, memory: (query) => search(query, AI_PREFERENCE_ROWS) })
   let lastState = ''
   const aiEnvHook: AskHook = {
-    prewarm: () => void aiEnv.get(),
+    prewarm() {
+      void memory.catchUp()
+      void aiEnv.get()
+    },
     /** One account's preferences must not reach the planner after a switch or a wipe. */
     async beforeAsk() {
       await memory.catchUp()
