@@ -34,7 +34,7 @@ interface LiveListsDeps {
   terminals: Pick<Terminals, 'getActiveWorkContext'>
   toolchain: Toolchain
   coding: Pick<AgentSessions, 'liveAgentSessions' | 'onAgentSessions' | 'registerTranscriptObserver'>
-  agentWork: Pick<AgentWork, 'devServerPlaces' | 'hasHandedOffLately'>
+  agentWork: Pick<AgentWork, 'devServerPlaces' | 'hasHandedOffLately' | 'readDevServers'>
 }
 
 const portOf = ({ url }: { url: string }) => new URL(url).port
@@ -149,8 +149,12 @@ export function installLiveLists(deps: LiveListsDeps) {
 
   return {
     /** What a background worker is told of the dev servers, when its goal may concern one. */
-    devServerNote: async (goal: string): Promise<string> =>
-      LOCAL_SITE.test(goal) ? devServerPromptLine(await devServers()) : '',
+    async devServerNote(goal: string): Promise<string> {
+      if (!LOCAL_SITE.test(goal)) return ''
+      // The last reading may be hours old when the task comes from the phone.
+      await agentWork.readDevServers().catch(() => {})
+      return devServerPromptLine(await devServers())
+    },
 
     /** The dev servers as places that an ask can open, as they were last read. */
     devServerPlaces(): LoopPlace[] {
