@@ -28,6 +28,8 @@ interface Scope {
   beside?: string
 }
 
+const hasProtectedName = (path: string) => path.split(/[\\/]/).some(isProtectedName)
+
 const refusal = (path: string, error: string) => ({ files: [], errors: [{ path, error }] })
 
 function problemOf(error: unknown): string {
@@ -70,12 +72,13 @@ export function createReadSources({ os, isBlockedPath, guarded }: SourcesDeps) {
     const folder = beside && path.basename(named) === named ? beside : project
     const target = path.resolve(folder, named)
     const root = isAbsolute ? projectOf(target) : project
-    const parts = path.relative(root, target).split(/[\\/]/)
-    if ([...named.split(/[\\/]/), ...parts].some(isProtectedName))
-      throw new Error('This path contains private credentials or excluded project files.')
+    const isPrivate = 'This path contains private credentials or excluded project files.'
+    if (hasProtectedName(named) || hasProtectedName(target)) throw new Error(isPrivate)
     if (!isBelow(root, target)) throw new Error('The file is outside the named project.')
     const realRoot = await realpath(root)
-    const file = path.join(realRoot, ...parts)
+    const file = path.join(realRoot, path.relative(root, target))
+    // The project's folder may be a link to one with keys.
+    if (hasProtectedName(file)) throw new Error(isPrivate)
     if (isBlockedPath(target) || isBlockedPath(file)) throw new Error('That folder is blocked for Jarn.')
     if ((await realpath(file)) !== file) throw new Error('Files behind a symbolic link are not read.')
     return { root: realRoot, file }

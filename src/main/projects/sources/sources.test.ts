@@ -67,6 +67,18 @@ it.each([
   expect(answer.files).toHaveLength(1)
 })
 
+it('reads nothing from a folder with keys that is named as the project, or next to a refused file', async () => {
+  const { home, read } = openHome()
+  writeFiles(home, { '.ssh/config': 'Host secret' })
+  symlinkSync(join(home, '.ssh'), join(home, 'keys'))
+  for (const request of [
+    { paths: ['config'], projectPath: join(home, '.ssh') },
+    { paths: ['config'], projectPath: join(home, 'keys') },
+    { paths: ['~/.ssh/none', 'config'] },
+  ])
+    expect((await read(request)).files).toEqual([])
+})
+
 it.each([
   [{ paths: [] }, /between one and eight/],
   [{ paths: ['a.ts'] }, /Which project folder/],
