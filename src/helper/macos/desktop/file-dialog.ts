@@ -39,6 +39,8 @@ interface FileDialog {
 
 interface Attempt {
   signal: AbortSignal
+  /** False when the user has changed to another app, which would get the keys. */
+  isInFront(): boolean
   /** Returns whether the dialog showed it in time. */
   waitFor(look: () => Promise<boolean>): Promise<boolean>
 }
@@ -47,16 +49,21 @@ interface Attempt {
 export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperReplies['dialogfile']> {
   const { scan, elements, elementActions, keyboard, windows, frontPid } = deps
 
-  /** Undefined also when the app has no window. */
-  function findDialog(pid: number): FileDialog | undefined {
+  /** Returns a function that finds a control of the app's front window. */
+  function controlsOf(pid: number) {
     let rows: Control[] = []
     try {
       rows = scan(pid).rows ?? []
     } catch (error) {
       if ((error as Error).message !== 'no-window') throw error
     }
-    const find = (kind: string, name: RegExp) =>
+    return (kind: string, name: RegExp) =>
       rows.find(({ role, label }) => role === kind && name.test(label.trim()))
+  }
+
+  /** Undefined also when the app has no window. */
+  function findDialog(pid: number): FileDialog | undefined {
+    const find = controlsOf(pid)
     const cancel = find('AXButton', CANCEL)
     const save = find('AXButton', SAVE)
     const confirm = save ?? find('AXButton', OPEN)
@@ -65,7 +72,8 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
   }
 
   /** Replaces the text of the field that has the keyboard. */
-  async function fill(text: string, { signal, waitFor }: Attempt): Promise<void> {
+  async function fill(text: string, { signal, isInFront, waitFor }: Attempt): Promise<void> {
+    if (!isInFront()) throw new Refusal('not-in-front')
     await keyboard.press(SELECT_ALL)
     await typeText(keyboard, text, signal)
     if (!(await waitFor(async () => (await elements.focused())?.value === text)))
@@ -89,7 +97,7 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
       if (!(await attempt.waitFor(hasClosed))) throw new Refusal('path-not-found')
     } catch (error) {
       // In the dialog itself, this key would cancel it.
-      if (!(await hasClosed())) await keyboard.press(ESCAPE)
+      if (attempt.isInFront() && !(await hasClosed())) await keyboard.press(ESCAPE)
       throw error
     }
   }
@@ -116,8 +124,10 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     // Its parts may have moved.
     const dialog = findDialog(pid)
     if (op === 'save') {
+      // The name would replace the text of the document behind it.
+      if (!dialog) throw new Refusal('no-active-dialog')
       // Where the field doesn't tell its name, it is the one that has the keyboard again.
-      if (dialog?.nameField) await elementActions.act(centreOf(dialog.nameField.frame), { kind: 'focus' })
+      if (dialog.nameField) await elementActions.act(centreOf(dialog.nameField.frame), { kind: 'focus' })
       else if (!(await elements.focused())?.editable) throw new Refusal('no-name-field')
       await fill(basename(path), attempt)
     }
@@ -140,11 +150,15 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     if (!dialog || (op !== 'cancel' && dialog.saves !== (op === 'save')))
       throw new Refusal('no-active-dialog')
 
-    if (pid !== front) await windows.raise({ pid })
+    const isInFront = () => frontPid() === pid
+    if (pid !== front) {
+      await windows.raise({ pid })
+      if (!(await waitFor(async () => isInFront()))) throw new Refusal('not-in-front')
+    }
     if (op === 'cancel') await press(dialog.cancel)
-    else await choose(asked, pid, { signal, waitFor })
-    // Whether a file may be replaced is the user's to answer.
-    const isGone = async () => !findDialog(pid)
+    else await choose(asked, pid, { signal, isInFront, waitFor })
+    // Whether a file may be replaced is the user's to answer, in a dialog that has only "Cancel" in common with this one.
+    const isGone = async () => !(op === 'save' ? controlsOf(pid)('AXButton', CANCEL) : findDialog(pid))
     if (!(await shows(isGone, timeLeft(), signal))) throw new Refusal('dialog-still-open')
     return { ok: true, method: 'ax' }
   }
