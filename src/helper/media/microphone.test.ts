@@ -41,9 +41,10 @@ test('reports a device that stops delivering sound, and closes it', async () => 
   const recorder = fakeRecorder()
   const lost = vi.fn()
   await createMicrophone(async () => recorder).open(vi.fn(), lost)
-  recorder.readSync.mockImplementation(() => {
-    throw new Error('no frame')
-  })
+  for (const method of [recorder.readSync, recorder.stop])
+    method.mockImplementation(() => {
+      throw new Error('no device')
+    })
   vi.advanceTimersByTime(500)
   expect(lost.mock.calls).toEqual([['no-sound']])
   expect(recorder.release).toHaveBeenCalledOnce()

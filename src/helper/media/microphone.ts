@@ -72,7 +72,11 @@ export function createMicrophone(openRecorder = openPvRecorder): Microphone {
     }, LOOK_EVERY_MS)
     end = () => {
       clearInterval(timer)
-      recorder.stop()
+      try {
+        recorder.stop()
+      } catch {
+        // A device that was unplugged can't be stopped.
+      }
       recorder.release()
     }
   }

@@ -12,10 +12,6 @@ copyFileSync(
   join(packages, 'tesseract.js-core/tesseract-core-simd-lstm.wasm'),
   join(folder, 'tesseract.wasm'),
 )
-copyFileSync(
-  join(packages, '@tesseract.js-data/eng/4.0.0_best_int/eng.traineddata.gz'),
-  join(folder, 'eng.traineddata.gz'),
-)
 
 const PICTURE = `<svg width="600" height="200" xmlns="http://www.w3.org/2000/svg">
   <rect width="600" height="200" fill="white"/>
@@ -23,12 +19,17 @@ const PICTURE = `<svg width="600" height="200" xmlns="http://www.w3.org/2000/svg
     <text x="30" y="50">Save the list</text><text x="300" y="150">Cancel order</text>
   </g></svg>`
 
-test('reads the lines and words in a picture or in a part of it, each with its place', async () => {
+test('reads the lines and words in a picture or in a part of it, also after a failed start', async () => {
   const path = join(folder, 'screen.jpg')
   writeFileSync(path, await sharp(Buffer.from(PICTURE)).jpeg().toBuffer())
   const command = createPictureTextCommand(createPictureReader(folder))
   const read = (...args: string[]) =>
     command({ args: [path, ...args], input: '', signal: new AbortController().signal })
+  await expect(read()).rejects.toThrow('eng.traineddata.gz')
+  copyFileSync(
+    join(packages, '@tesseract.js-data/eng/4.0.0_best_int/eng.traineddata.gz'),
+    join(folder, 'eng.traineddata.gz'),
+  )
   const { lines, ...about } = await read()
   expect(about).toMatchObject({ ok: true, width: 600, height: 200 })
   expect(lines.map(({ text }) => text)).toEqual(['Save the list', 'Cancel order'])

@@ -83,13 +83,19 @@ export function createPictureReader(folder = dirname(process.execPath)) {
   return async function readPicture(picture: Buffer, part?: Frame) {
     const size = jpegSize(picture)
     if (!size) throw new Refusal('not-a-picture')
-    loading ??= loadTesseract(folder)
-    const { tesseract, setPicture } = await loading
-    setPicture(picture)
-    if (tesseract.SetImageFile(NO_ROTATION, 0) === 1) throw new Refusal('not-a-picture')
-    if (part) tesseract.SetRectangle(part.x, part.y, part.w, part.h)
-    tesseract.Recognize(null)
-    return { ...size, lines: linesIn(tesseract.GetTSVText(0)) }
+    try {
+      loading ??= loadTesseract(folder)
+      const { tesseract, setPicture } = await loading
+      setPicture(picture)
+      if (tesseract.SetImageFile(NO_ROTATION, 0) === 1) throw new Refusal('not-a-picture')
+      if (part) tesseract.SetRectangle(part.x, part.y, part.w, part.h)
+      tesseract.Recognize(null)
+      return { ...size, lines: linesIn(tesseract.GetTSVText(0)) }
+    } catch (error) {
+      // After an error of its own, such as a lack of memory, the recogniser can't be used any more.
+      if (!(error instanceof Refusal)) loading = undefined
+      throw error
+    }
   }
 }
 
