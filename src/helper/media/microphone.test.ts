@@ -1,10 +1,20 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Microphone } from '../program/back.ts'
 import { createMicrophone } from './microphone.ts'
 
 const START = 1_000_000
 
 beforeEach(() => void vi.useFakeTimers({ now: START }))
 afterEach(() => void vi.useRealTimers())
+
+async function open(
+  microphone: Microphone,
+  heard: Parameters<Microphone['open']>[0] = vi.fn(),
+  lost = vi.fn(),
+) {
+  const opening = microphone.open(heard, lost)
+  await Promise.all([opening, vi.advanceTimersByTimeAsync(1)])
+}
 
 /** Its samples count up, 512 in each frame. */
 function fakeRecorder(device = 'Microphone (USB Audio)') {
@@ -22,7 +32,7 @@ test('reads the complete frames, and converts them to 24 kHz without a gap', asy
   const recorder = fakeRecorder()
   const microphone = createMicrophone(async () => recorder)
   const sounds: { endAt: number; b64: string }[] = []
-  await microphone.open((sound) => sounds.push(sound), vi.fn())
+  await open(microphone, (sound) => sounds.push(sound))
   vi.advanceTimersByTime(3 * 32 + 30)
   expect(sounds.map(({ endAt }) => endAt - START)).toEqual([32, 64, 96])
   const bytes = Buffer.concat(sounds.map(({ b64 }) => Buffer.from(b64, 'base64')))
@@ -40,7 +50,11 @@ test('reads the complete frames, and converts them to 24 kHz without a gap', asy
 test('reports a device that stops delivering sound, and closes it', async () => {
   const recorder = fakeRecorder()
   const lost = vi.fn()
-  await createMicrophone(async () => recorder).open(vi.fn(), lost)
+  await open(
+    createMicrophone(async () => recorder),
+    vi.fn(),
+    lost,
+  )
   for (const method of [recorder.readSync, recorder.stop])
     method.mockImplementation(() => {
       throw new Error('no device')
@@ -52,14 +66,14 @@ test('reports a device that stops delivering sound, and closes it', async () => 
 
 test('leaves a wireless microphone to the page, and one that is closed before it has opened', async () => {
   const wireless = fakeRecorder('Headset (WH-1000XM4 Hands-Free)')
-  await expect(createMicrophone(async () => wireless).open(vi.fn(), vi.fn())).rejects.toThrow(
-    'wireless-input',
-  )
+  await expect(open(createMicrophone(async () => wireless))).rejects.toThrow('wireless-input')
   const slow = fakeRecorder()
-  const microphone = createMicrophone(async () => slow)
-  const opening = microphone.open(vi.fn(), vi.fn())
-  microphone.close()
-  await expect(opening).rejects.toThrow('closed')
+  const microphone = createMicrophone(async () => {
+    // The keys were released while this thread was held up.
+    setTimeout(() => microphone.close())
+    return slow
+  })
+  await expect(open(microphone)).rejects.toThrow('closed')
   for (const { start, release } of [wireless, slow]) {
     expect(start).not.toHaveBeenCalled()
     expect(release).toHaveBeenCalledOnce()

@@ -87,6 +87,8 @@ export function createMicrophone(openRecorder = openPvRecorder): Microphone {
       const recorder = await openRecorder().catch(() => {
         throw new Refusal('unavailable')
       })
+      // Creating it held up this thread. A release of the keys in that time is noticed now.
+      await new Promise((done) => setTimeout(done))
       try {
         if (own !== opened) throw new Refusal('closed')
         if (isWirelessName(recorder.getSelectedDevice())) throw new Refusal('wireless-input')

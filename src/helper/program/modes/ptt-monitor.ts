@@ -72,6 +72,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
     // Opening the microphone may hold up this thread, and what it has printed before.
     await new Promise((done) => process.stdout.write('', done))
     if (recording !== own) return
+    const started = performance.now()
     try {
       await microphone.open(({ endAt, rms, b64 }) => {
         if (recording === own) micPipe?.write(`mic ${endAt.toFixed(1)} ${rms.toFixed(6)} ${b64}\n`)
@@ -79,6 +80,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
       if (recording !== own) return
       own.isOn = true
       print('mic on')
+      print(`mic-timing opened in ${Math.round(performance.now() - started)} ms`)
     } catch (error) {
       fail((error as Error).message)
     }
