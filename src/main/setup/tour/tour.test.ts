@@ -1,19 +1,22 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { AppWindow } from '../../../platform/windows.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
 import type { TourTarget } from '../../../shared/setup/tour.ts'
 import { TOUR_HANDOFF_LINE, TOUR_LINES } from '../../../shared/setup/tour-lines.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import { createConnectionsStop } from './connections-stop.ts'
+import { createWalkthrough } from './start-walkthrough.ts'
 import { runClosingWalkthrough } from './walkthrough.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-async function walk(isShown: (target: TourTarget) => boolean, isWanted = () => true) {
+async function walk(isShown: (target: TourTarget) => boolean, isWanted = (_said: string[]) => true) {
   const visits: (TourTarget | null)[] = []
   const said: string[] = []
   const done = runClosingWalkthrough({
     clearScreen() {},
-    isWanted,
+    isWanted: () => isWanted(said),
     async speak(line) {
       said.push(line)
     },
@@ -37,13 +40,40 @@ it('looks twice for a control that is missing, and says the lines of the others'
 })
 
 it('leaves the island to a tour that begins meanwhile', async () => {
-  let stops = 0
   const { visits, said } = await walk(
     () => true,
-    () => stops++ < 2,
+    ({ length }) => length < 2,
   )
   expect(visits).toEqual(['input', 'live'])
   expect(said).toHaveLength(2)
+})
+
+it.each([
+  ['speaks', { listening: true }, ['Type']],
+  ['closes the island', null, ['Type']],
+  ['only looks at it', { level: 1 }, ['Type', 'Here']],
+])('ends the walkthrough when the user %s', async (_name, patch, expected) => {
+  const updates = createListeners<[IslandState]>('update')
+  const dismissals = createListeners<[]>('dismissal')
+  const said: string[] = []
+  const { startWalkthrough } = createWalkthrough({
+    clearScreen() {},
+    isWanted: () => said.length < 2,
+    tourTo: async () => true,
+    async speak(line) {
+      said.push(line.split(' ')[0]!)
+      if (patch) updates.emit(patch)
+      else dismissals.emit()
+    },
+    getIslandWindow: () => null,
+    onIslandUpdate: updates.add,
+    onIslandDismissed: dismissals.add,
+  })
+  const done = startWalkthrough()
+  await vi.runAllTimersAsync()
+  await done
+  expect(said).toEqual(expected)
+  expect([updates.size, dismissals.size]).toEqual([0, 0])
 })
 
 it.each([

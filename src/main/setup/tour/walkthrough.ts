@@ -28,7 +28,7 @@ interface TourDeps {
   tourTo: Tour['tourTo']
   /** Says a line. Resolves when it is over. */
   speak(clip: string): Promise<void>
-  /** False once another tour has begun, which has the island to itself. */
+  /** False once another tour has the island, or the user has turned to something else. */
   isWanted(): boolean
 }
 
@@ -39,11 +39,13 @@ async function runTourStops(stops: readonly TourStop[], deps: TourDeps): Promise
   async function isOnScreen(target: TourTarget): Promise<boolean> {
     if (await deps.tourTo(target)) return true
     await pause(TOUR_REVEAL_SETTLE_MS)
-    return deps.tourTo(target)
+    return deps.isWanted() && deps.tourTo(target)
   }
   for (const { target, clip } of stops) {
     if (!deps.isWanted()) break
-    if (!(await isOnScreen(target))) {
+    const isShown = await isOnScreen(target)
+    if (!deps.isWanted()) break
+    if (!isShown) {
       const isRow = target === 'input'
       console.warn(
         `[jarn-desktop] tour: "${target}" is not on the notch after a second look; skipping it${isRow ? ' and what is behind it' : ''}`,

@@ -168,6 +168,7 @@ export function createIsland(deps: IslandDeps) {
     whenIslandShown,
     hideIsland: visibility.hideIsland,
     dismissIsland: visibility.dismissIsland,
+    onIslandDismissed: visibility.onIslandDismissed,
     cancelIslandTask: visibility.cancelIslandTask,
     endIslandPeek: visibility.endIslandPeek,
     isIslandIdleVisible: visibility.isIslandIdleVisible,

@@ -1,6 +1,7 @@
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LEAVE_MS } from '../../../shared/island/sizes.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import type { Keyboard } from './keyboard.ts'
 import { guideActive, type IslandModel, mayFallBehind, RESTING_MODE, visibleWindow } from './model.ts'
@@ -27,6 +28,7 @@ interface VisibilityDeps {
 export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
   const { island } = IPC_DOMAIN
   const { modes, keyboard, reveal } = deps
+  const dismissals = createListeners<[]>('island dismissal')
   let leaveTimer: NodeJS.Timeout | undefined
   let waitingShow: { options: ShowIslandOptions; at: number } | null = null
 
@@ -119,7 +121,12 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
       })
     },
 
-    dismissIsland: () => leaveAndReset(),
+    dismissIsland(): void {
+      leaveAndReset()
+      dismissals.emit()
+    },
+    /** Returns an unsubscribe function. */
+    onIslandDismissed: dismissals.add,
 
     /** Resets the island without an exit animation and leaves its resting panel on screen. */
     cancelIslandTask(): void {

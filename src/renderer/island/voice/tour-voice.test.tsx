@@ -47,6 +47,17 @@ it('becomes silent when the user speaks', async () => {
   expect(paused).toHaveBeenCalled()
 })
 
+it.each([
+  ['the user speaks', () => ['island:update', { listening: true }] as const],
+  ['the island leaves', () => ['island:leaving', true] as const],
+])('says nothing when %s before the voice is there', async (_name, event) => {
+  const { playing, emit, voiceClip, reports } = await start(true)
+  emit(island, ...(event() as ['island:update', { listening: true }]))
+  await soon(reports).toBe(1)
+  expect(voiceClip).toHaveBeenCalled()
+  expect(playing).toHaveLength(0)
+})
+
 it('reports the end at once when there is no voice', async () => {
   const { playing, reports } = await start(false)
   await soon(reports).toBe(1)

@@ -1,4 +1,5 @@
 import { isVoiceStyle } from '../../../shared/ipc/settings.ts'
+import { isUserTurn } from '../../../shared/island/user-turn.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { asPttTrigger } from '../../../shared/voice/ptt-trigger.ts'
 import { RENDERER_PLATFORM } from '../../shared/platform-wording.ts'
@@ -14,19 +15,21 @@ const CLIP_WAIT_MS = 5000
  */
 export function sayTourLines({ jarn, jarnIsland }: Window): () => void {
   const clips = createLiveClips(jarn.edge.voiceClip)
-  let playing: HTMLAudioElement | undefined
+  /** Aborted when the latest line must not be heard any more. */
+  let latest = new AbortController()
 
-  async function say(line: string): Promise<void> {
+  async function say(line: string, signal: AbortSignal): Promise<void> {
     const [style, shortcut] = await Promise.all([jarn.getVoice(), jarn.getShortcut()])
     const usual = RENDERER_PLATFORM === 'win32' ? 'rctrl' : 'fn-control'
     const trigger = asPttTrigger(shortcut?.armedTrigger ?? shortcut?.trigger) ?? usual
     const { spoken } = platformLine(line, trigger)
     const source = clips.liveClip(spoken, isVoiceStyle(style) ? style : 'chill')
     const address = await settledWithin(source, CLIP_WAIT_MS, null)
+    const wanted = () => !signal.aborted
     const clip =
-      address && (await loadStageClip('tour', address, { onElement: () => {}, wanted: () => true }))
-    if (!clip) return
-    playing = clip
+      address && wanted() && (await loadStageClip('tour', address, { onElement: () => {}, wanted }))
+    if (!clip || !wanted()) return
+    signal.addEventListener('abort', () => clip.pause(), { once: true })
     const over = new Promise((resolve) => {
       for (const event of ['ended', 'pause', 'error']) clip.addEventListener(event, resolve, { once: true })
     })
@@ -36,18 +39,23 @@ export function sayTourLines({ jarn, jarnIsland }: Window): () => void {
 
   const stops = [
     jarnIsland.onTourAudio((line) => {
-      playing?.pause()
-      say(line)
+      latest.abort()
+      const mine = new AbortController()
+      latest = mine
+      say(line, mine.signal)
         .catch((error) => console.warn('[jarn-desktop] a line of the tour was not said:', error))
-        .finally(jarnIsland.tourAudioDone)
+        // The main process no longer waits for an earlier line.
+        .finally(() => mine === latest && jarnIsland.tourAudioDone())
     }),
-    // The user speaks.
-    jarnIsland.onUpdate(({ listening }) => {
-      if (listening) playing?.pause()
+    jarnIsland.onUpdate((patch) => {
+      if (isUserTurn(patch)) latest.abort()
+    }),
+    jarnIsland.onLeaving((isLeaving) => {
+      if (isLeaving) latest.abort()
     }),
   ]
   return () => {
     for (const stop of stops) stop()
-    playing?.pause()
+    latest.abort()
   }
 }

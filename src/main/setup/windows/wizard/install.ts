@@ -7,9 +7,9 @@ import type { OverlayCanvas } from '../../../surfaces/overlay/canvas.ts'
 import { track } from '../../../telemetry/analytics/track.ts'
 import type { Setup } from '../../install.ts'
 import type { SetupState } from '../../state.ts'
+import { createWalkthrough } from '../../tour/start-walkthrough.ts'
 import type { Tour } from '../../tour/tour.ts'
 import { createTourVoice } from '../../tour/tour-voice.ts'
-import { runClosingWalkthrough } from '../../tour/walkthrough.ts'
 import { createWelcomeVideo, type WelcomeVideoDeps } from '../video/welcome-video.ts'
 import { registerWizardOps } from './wizard-ops.ts'
 import { createWizard } from './wizard-window.ts'
@@ -38,6 +38,7 @@ export function installWizard(deps: WizardInstallDeps) {
     overlay: overlay.canvas,
     track,
     onOpened() {
+      endWalkthrough()
       surfaces.sealIslandForSetup()
       surfaces.hideIsland()
       // The character's flight begins soon after it is asked for, so the overlay's page has to be there.
@@ -57,6 +58,13 @@ export function installWizard(deps: WizardInstallDeps) {
   }
 
   const { register, speakTourClip } = createTourVoice({ ...surfaces, messages: platform.messages })
+  const { startWalkthrough, endWalkthrough } = createWalkthrough({
+    ...surfaces,
+    tourTo: tour.tourTo,
+    speak: speakTourClip,
+    isWanted: () => !deps.state.liveSetup.getLiveSetupState().active,
+    clearScreen,
+  })
   lifecycle.onStart('wizard', () => {
     register()
     registerWizardOps({
@@ -72,13 +80,7 @@ export function installWizard(deps: WizardInstallDeps) {
         video.destroyWelcomeVideo()
         return setup.completeOnboarding()
       },
-      walkThrough: () =>
-        void runClosingWalkthrough({
-          tourTo: tour.tourTo,
-          speak: speakTourClip,
-          isWanted: () => !deps.state.liveSetup.getLiveSetupState().active,
-          clearScreen,
-        }),
+      walkThrough: () => void startWalkthrough(),
     })
   })
   return { ...wizard, parkVideo: video.parkWelcomeVideoAside }
