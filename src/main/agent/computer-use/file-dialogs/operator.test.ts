@@ -81,5 +81,10 @@ test.each([
     runHelper: async () => ({ stdout: JSON.stringify(left.shift() ?? { ok: false }), stderr: '' }),
   })
   expect((await operate({ op: 'save', path: 'C:/Docs/a.txt', timeoutMs: 1 })).error).toBe(error)
-  expect(runAx.mock.calls).toEqual([[['typeat', '25', '5', 'C:\\Docs\\a.txt']], [['pressat', '45', '5']]])
+  expect(runAx.mock.calls.map(([args]) => args)).toEqual([
+    ['clickat', '25', '5', 'left'],
+    ['keys', 'ctrl+a'],
+    ['typefocus', 'C:\\Docs\\a.txt'],
+    ['pressat', '45', '5'],
+  ])
 })

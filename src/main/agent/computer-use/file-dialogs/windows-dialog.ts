@@ -95,10 +95,16 @@ export async function driveWindowsDialog(
     return !!point && !signal?.aborted && (await runAx([command, `${point.x}`, `${point.y}`, ...rest])).ok
   }
 
+  /** Replaces the name that the dialog suggests. */
+  async function fill(field: AxDumpRow | undefined): Promise<boolean> {
+    if (!(await runAt('clickat', field, 'left')) || !(await runAx(['keys', 'ctrl+a'])).ok) return false
+    return !signal?.aborted && (await runAx(['typefocus', path])).ok
+  }
+
   async function answer({ cancelBtn, confirmBtn, nameField }: WinFileDialog): Promise<boolean> {
     if (op === 'cancel') return runAt('pressat', cancelBtn)
-    if (!(await runAt('typeat', nameField, path))) return false
-    return confirmBtn ? runAt('pressat', confirmBtn) : (await runAx(['keys', 'return'])).ok
+    if (!(await fill(nameField)) || signal?.aborted) return false
+    return confirmBtn ? runAt('pressat', confirmBtn) : (await runAx(['keys', 'enter'])).ok
   }
 
   const dialog = await dumpDialog()
