@@ -3,7 +3,7 @@ import type { CodingProject } from '../../../shared/ipc/project-knowledge.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { isDir } from '../../world/readers/files.ts'
 import type { GuardedFolders } from '../git/repository-root.ts'
-import { liveCheckoutOf, mainWorktreeOf } from './main-checkout.ts'
+import { liveCheckoutOf, mainCheckoutAbove, mainWorktreeOf } from './main-checkout.ts'
 import { workspacePackages } from './packages.ts'
 import { isNonProjectFolder, type PathRules, projectRootOf } from './project-folder.ts'
 
@@ -22,10 +22,15 @@ export interface CodingProjectsDeps {
 export async function codingProjects(deps: CodingProjectsDeps): Promise<CodingProject[]> {
   const { os, guarded, isBlockedPath } = deps
 
-  async function projectAt(folder: string): Promise<string | null> {
-    if (!os.path.isAbsolute(folder) || isBlockedPath(folder)) return null
+  async function isOpen(folder: string): Promise<boolean> {
+    if (!os.path.isAbsolute(folder) || isBlockedPath(folder)) return false
     const guard = guarded.folderOf(folder)
-    if (guard && !(await guarded.isGranted(guard))) return null
+    return !guard || guarded.isGranted(guard)
+  }
+
+  async function projectAt(folder: string): Promise<string | null> {
+    // Agents keep their worktrees elsewhere, so a worktree may be open to Jarn and its main checkout not.
+    if (!(await isOpen(folder)) || !(await isOpen(mainCheckoutAbove(os, folder)))) return null
     const live = liveCheckoutOf(os, folder)
     const project = mainWorktreeOf(os, projectRootOf(os, live) || live)
     return !isNonProjectFolder(os, project) && (await isDir(project)) ? project : null

@@ -26,6 +26,19 @@ function linkedWorktree({ path }: Pick<PathRules, 'path'>, folder: string) {
   return main ? { gitFolder, main } : null
 }
 
+/** The nearest folder above, or the folder itself, that git marks as the top of a checkout. */
+function checkoutTop({ path }: Pick<PathRules, 'path'>, folder: string): string {
+  let top = folder
+  for (let level = 0; level < LEVELS_MAX && !existsSync(path.join(top, '.git')); level++)
+    top = path.dirname(top)
+  return top
+}
+
+/** The main checkout of the linked worktree that holds the folder; any other folder itself. Reads only the worktree. */
+export function mainCheckoutAbove(os: Pick<PathRules, 'path'>, folder: string): string {
+  return linkedWorktree(os, checkoutTop(os, folder))?.main ?? folder
+}
+
 /** The main checkout of a linked git worktree; any other folder itself. */
 export function mainWorktreeOf(os: Pick<PathRules, 'path'>, folder: string): string {
   const plain = trimEndChars(folder, os.path.sep) || folder
@@ -39,9 +52,7 @@ export function mainWorktreeOf(os: Pick<PathRules, 'path'>, folder: string): str
 export function liveCheckoutOf(os: Pick<PathRules, 'name' | 'path'>, folder: string): string {
   const { path } = os
   if (os.name === 'win32' || !path.isAbsolute(folder)) return folder
-  let top = folder
-  for (let level = 0; level < LEVELS_MAX && !existsSync(path.join(top, '.git')); level++)
-    top = path.dirname(top)
+  const top = checkoutTop(os, folder)
   const worktree = linkedWorktree(os, top)
   const head = worktree && smallText(path.join(worktree.gitFolder, 'HEAD'))
   if (!head || /^ref:\s/.test(head) || !isFolder(path.join(worktree.main, '.git'))) return folder

@@ -123,6 +123,10 @@ it('sees a project once through its worktrees and packages', async () => {
   const worktree = join(home, 'shop-cart')
   git('worktree', 'add', '-q', worktree)
   mkdirSync(join(home, 'Documents', 'diary'), { recursive: true })
+  const closed = createRepository(home, 'Documents/ledger', { 'package.json': '{}' })
+  const [ofClosed, looseOfClosed] = [join(home, 'ledger-a'), join(home, 'ledger-b')]
+  closed.git('worktree', 'add', '-q', ofClosed)
+  closed.git('worktree', 'add', '-q', '--detach', looseOfClosed)
   const os = osOf(home)
   expect(
     await codingProjects({
@@ -138,6 +142,8 @@ it('sees a project once through its worktrees and packages', async () => {
         home,
         join(home, 'Documents/diary'),
         join(home, 'gone'),
+        ofClosed,
+        looseOfClosed,
       ],
     }),
   ).toEqual([{ name: 'shop', path: root, packages: [join(root, 'apps/web')] }])
