@@ -107,8 +107,11 @@ export function createReadSources({ os, isBlockedPath, guarded }: SourcesDeps) {
       return refusal('', 'Name between one and eight source files to read.')
     const expanded = paths.map((each) => expandHome(each, homeFolder))
     const closed = new Set<string>()
-    for (const each of [...expanded, projectPath]) {
-      const guard = typeof each === 'string' && guarded.folderOf(each)
+    const project = typeof projectPath === 'string' ? projectPath : ''
+    // The project may be a folder that holds a guarded one.
+    const named = expanded.map((each) => (project ? path.resolve(project, each) : each))
+    for (const each of [...named, project]) {
+      const guard = path.isAbsolute(each) && guarded.folderOf(each)
       if (guard && !(await guarded.isGranted(guard))) closed.add(guard)
     }
     if (closed.size > 0) return refusal(paths.join(', '), guarded.requestLine([...closed]))

@@ -79,6 +79,15 @@ it('reads nothing from a folder with keys that is named as the project, or next 
     expect((await read(request)).files).toEqual([])
 })
 
+it('asks for access to a guarded folder that the named project holds', async () => {
+  const { home, read } = openHome()
+  writeFiles(home, { 'Documents/a.ts': 'a' })
+  expect(await read({ paths: ['Documents/a.ts'], projectPath: home })).toEqual({
+    files: [],
+    errors: [{ path: 'Documents/a.ts', error: 'I need access.' }],
+  })
+})
+
 it.each([
   [{ paths: [] }, /between one and eight/],
   [{ paths: ['a.ts'] }, /Which project folder/],
