@@ -43,7 +43,7 @@ function ClipboardRow({ item }: { item: ClipboardItem }) {
       <Button
         small
         tone="plain"
-        aria-label={pinned ? 'Unpin item' : 'Pin item'}
+        title={pinned ? 'Unpin item' : 'Pin item'}
         onClick={() => void pinClipboard(id, !pinned).catch(() => {})}
       >
         {pinned ? 'Pinned' : 'Pin'}
