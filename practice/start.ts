@@ -212,6 +212,7 @@ async function start(): Promise<void> {
       JARN_AX_PATH: env.JARN_AX_PATH ?? join(import.meta.dirname, 'mac/helper/jarn-ax'),
       // On a busy machine the simulated helper needs seconds where the native one needs milliseconds.
       JARN_AX_PATIENCE: '4',
+      JARN_CONNECTOR_SIGN_IN_PORT: '0',
     },
   })
   process.on('exit', jarn.kill)

@@ -121,6 +121,8 @@ export function installConnectors(deps: ConnectorsDeps) {
   const backend = createEdgeAccess(config, account.auth)
   const tokenExchange = jarnEdgeTokenExchange(backend)
   const siteUrl = siteUrlOf(config.supabaseUrl)
+  // Several Jarns run side by side where they are tested. With 0 each of their sign-ins takes a free port.
+  const signInPort = process.env.JARN_CONNECTOR_SIGN_IN_PORT
   const connections = new Connections({
     ...{ store, catalog, vendors, tokenExchange, fetchFor, track },
     ...(local && { local }),
@@ -129,7 +131,7 @@ export function installConnectors(deps: ConnectorsDeps) {
       const entry = catalog.entry(service)
       return revokeToken(entry ? fetchFor(entry) : guardedFetch(network), revocationEndpoint, token, clientId)
     },
-    openCallback: createLoopbackCallbacks(),
+    openCallback: createLoopbackCallbacks({ usualPort: signInPort ? Number(signInPort) : undefined }),
     async openBrowser(address) {
       if (new URL(address).protocol !== 'https:') throw new Error('Jarn only opens secure sign-in pages.')
       if (!(await takeSignInAddress(address, { releaseLocked, os }))) await os.openAddress(address)

@@ -5,11 +5,14 @@ import type { LoopbackCallback, OpenCallback } from '../../contract/sign-in.ts'
 import { Receiver, type Waiter } from './receiver.ts'
 
 /** Users register this port with their own clients, so it can't change. */
-export const SIGN_IN_PORT = 47824
+const SIGN_IN_PORT = 47824
 const LINGER_MS = 30_000
 
 /** Creates the function that waits for the browser at the end of a sign-in. */
-export function createLoopbackCallbacks({ lingerMs = LINGER_MS } = {}): OpenCallback {
+export function createLoopbackCallbacks({
+  lingerMs = LINGER_MS,
+  usualPort = SIGN_IN_PORT,
+} = {}): OpenCallback {
   const receivers = new Set<Receiver>()
   const inTurn = createSerialQueue()
 
@@ -63,7 +66,7 @@ export function createLoopbackCallbacks({ lingerMs = LINGER_MS } = {}): OpenCall
   }
 
   // One at a time, so that two sign-ins that start together share the port.
-  return ({ preferredPort: port = SIGN_IN_PORT, anyPort = false } = {}) =>
+  return ({ preferredPort: port = usualPort, anyPort = false } = {}) =>
     inTurn(async () => {
       await Promise.all([...receivers].filter(({ waiting }) => waiting.size === 0).map(end))
       const open = port === 0 ? undefined : [...receivers].find((receiver) => receiver.port === port)
