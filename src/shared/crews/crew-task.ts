@@ -39,6 +39,21 @@ function activityOf({ status, workers }: CrewRun): string {
   return working.length > 0 ? `${listWords(working)} ${working.length === 1 ? 'is' : 'are'} working` : ''
 }
 
+function resultOf({ status, outcome, error }: CrewRun): string | undefined {
+  if (outcome) return outcome
+  switch (status) {
+    case 'failed':
+      return error ? `The Jarns could not finish: ${error}` : 'The Jarns could not finish.'
+    case 'canceled':
+      return 'The Jarns stopped.'
+    case 'completed':
+    case 'partial':
+      return 'The Jarns are done.'
+    default:
+      return undefined
+  }
+}
+
 /** The answers that the user can choose from. */
 export const crewChoicesOf = ({ question }: Pick<BackgroundTask, 'question'>): string[] =>
   question === BUDGET_QUESTION ? ['Keep going', 'Stop'] : []
@@ -46,10 +61,10 @@ export const crewChoicesOf = ({ question }: Pick<BackgroundTask, 'question'>): s
 /** The crew as one background task, for everything that speaks of tasks. Null when one real task does its work. */
 function crewTaskOf(crew: CrewRun): BackgroundTask | null {
   if (crew.taskId) return null
-  const { id, goal, projectPath, projectName, createdAt, updatedAt, outcome, spokenOutcome, error } = crew
+  const { id, goal, projectPath, projectName, createdAt, updatedAt, spokenOutcome } = crew
   const question = questionOf(crew)
   const activity = isCrewActive(crew) ? activityOf(crew) : ''
-  const result = outcome ?? (error && `The Jarns could not finish: ${error}`)
+  const result = resultOf(crew)
   return {
     id: ID_PREFIX + id,
     kind: 'agent-task',
@@ -65,6 +80,7 @@ function crewTaskOf(crew: CrewRun): BackgroundTask | null {
     updatedAt,
     ...(spokenOutcome && { spokenSummary: spokenOutcome }),
     ...(crew.status === 'failed' && result && { error: result }),
+    ...(crew.status === 'partial' && { outcome: 'partial' as const }),
     ...(question && { question }),
     ...(activity && { activity }),
     ...(crew.dismissedAt && { dismissedAt: crew.dismissedAt }),

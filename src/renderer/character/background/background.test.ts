@@ -199,10 +199,13 @@ it('starts a crew in the named project, and one task for what is no work for a c
   await vi.advanceTimersByTimeAsync(5000)
   const answer = await slow
   vi.useRealTimers()
-  planned.resolve({ ok: true, crew: { ackLine: '2 Jarns are on it: A and B.' } as CrewRun })
+  const workers = [{ label: 'Research', browserMode: 'headless' }, { label: 'Build' }]
+  const ackLine = `2 Jarns are on it: Research and Build. Research uses a headless browser because ${'x'.repeat(99)}.`
+  planned.resolve({ ok: true, crew: { ackLine, workers } as CrewRun })
   expect(answer).toMatchObject({ line: expect.stringContaining('planning') })
   expect(answer?.kind === 'started' && (await answer.later)).toMatchObject({
-    line: '2 Jarns are on it: A and B.',
+    line: ackLine,
+    spoken: '2 Jarns are on it: Research and Build. Research uses a headless browser.',
   })
 
   crewStart.mockResolvedValue({ ok: false, reason: 'invalid', line: '' })
@@ -268,6 +271,7 @@ it('reports each end and question once, but neither the tasks of an earlier run 
   expect(news(FIX, LOGIN)).toEqual([])
   expect(news(as('waiting_for_input'), LOGIN)).toEqual(['fix waiting_for_input'])
   expect(news(as('waiting_for_input'))).toEqual([])
+  expect(news(as('waiting_for_input', { question: 'Which port?' }))).toEqual(['fix waiting_for_input'])
   expect(news(as('running'))).toEqual([])
   expect(news(as('paused'))).toEqual([])
   expect(news(as('running'))).toEqual([])

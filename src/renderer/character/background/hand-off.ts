@@ -60,7 +60,8 @@ export async function startBrowserHandoffTask(
   const { app, url, askId, observationId } = request
   const front = request.front && { front: request.front.slice(0, FRONT_MAX) }
   const address = webAddress(url)
-  const place: Partial<PageStartInput> = isBrowserApp(app)
+  const isInBrowser = isBrowserApp(app)
+  const place: Partial<PageStartInput> = isInBrowser
     ? {
         goal: browserHandoffGoal(request),
         // The main process looks at the front application again before it chooses the browser.
@@ -79,7 +80,8 @@ export async function startBrowserHandoffTask(
       ...(askId && { askId }),
     })
   } catch (error) {
-    console.warn(`[jarn-handoff] the task in ${app} did not start: ${messageOf(error)}`)
+    const kind = isInBrowser ? 'background' : `${app} window`
+    console.warn(`[jarn-handoff] the ${kind} task did not start: ${messageOf(error)}`)
     return null
   }
 }

@@ -1,3 +1,4 @@
+import { crewStartSpoken } from '../../../shared/crews/lines.ts'
 import { backgroundAckLine, backgroundJoinLine } from '../../../shared/speech/tasks/start-lines.ts'
 import type { PageStartInput } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
@@ -23,6 +24,8 @@ export type RouterAnswer =
   | {
       kind: 'started'
       line: string
+      /** Said in place of the line. */
+      spoken?: string
       task?: BackgroundTask
       /** What came of it, when the start takes long. */
       later?: Promise<RouterAnswer>
@@ -57,7 +60,8 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
     if (!started || (!started.ok && started.reason === 'invalid')) return null
     if (!started.ok) return { kind: 'failed', line: started.line }
     const { ackLine, outcome } = started.crew
-    return { kind: 'started', line: ackLine ?? outcome ?? backgroundAckLine(projectName, goal) }
+    if (ackLine) return { kind: 'started', line: ackLine, spoken: crewStartSpoken(started.crew) }
+    return { kind: 'started', line: outcome ?? backgroundAckLine(projectName, goal) }
   }
 
   async function start(

@@ -1,4 +1,4 @@
-import type { BackgroundTask, BackgroundTaskStatus } from '../../../shared/tasks/task.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { ownTasks } from './task-talk.ts'
 
 /** The user paused or ended the others. */
@@ -8,9 +8,13 @@ const isNews = ({ status, budgetStop, recovery, error }: BackgroundTask): boolea
   status === 'waiting_for_input' ||
   (status === 'paused' && Boolean(budgetStop || recovery?.required || error))
 
+/** A crew can ask again while it waits. The question of a sign-in only changes with what the user does about it. */
+const isNewQuestion = (task: BackgroundTask, before: BackgroundTask): boolean =>
+  task.status === 'waiting_for_input' && !task.signIn && task.question !== before.question
+
 /** Finds the tasks that have come to their end or to a question since the last list. */
 export class TaskReports {
-  #known: Map<string, BackgroundTaskStatus> | undefined
+  #known: Map<string, BackgroundTask> | undefined
 
   get isEmpty(): boolean {
     return this.#known === undefined
@@ -19,8 +23,11 @@ export class TaskReports {
   /** The first list is history, and reports nothing. */
   newsIn(tasks: readonly BackgroundTask[]): BackgroundTask[] {
     const known = this.#known
-    this.#known = new Map(tasks.map(({ id, status }) => [id, status]))
+    this.#known = new Map(tasks.map((task) => [task.id, task]))
     if (!known) return []
-    return ownTasks(tasks).filter((task) => isNews(task) && known.get(task.id) !== task.status)
+    return ownTasks(tasks).filter((task) => {
+      const before = known.get(task.id)
+      return isNews(task) && (before?.status !== task.status || isNewQuestion(task, before))
+    })
   }
 }

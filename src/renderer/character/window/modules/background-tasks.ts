@@ -29,6 +29,8 @@ const QUESTION_HOLD_MS = 60_000
 const ALL = 'All of them'
 /** Beside the choice of all, as many as a question can offer. */
 const SHOWN_TASKS = 3
+const FORGET_FAILED_LINE = 'I could not change that permission. Try again in a moment.'
+const START_TITLE = 'Live project check'
 /** Marks the turn in which a task has asked something. */
 const QUESTION_ROUTE = 'task-question'
 
@@ -63,6 +65,9 @@ interface BackgroundTasksDeps {
 /** What the page tells the user, and the task that it is about. */
 interface Told {
   line: string
+  /** Said in place of the line. */
+  spoken?: string
+  title?: string
   ok?: boolean
   task?: BackgroundTask
 }
@@ -128,28 +133,28 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return talk && (talk.isNamed || !besideAsk) ? talk : null
   }
 
-  function tell({ line, ok = true, task: about }: Told, run?: number): void {
+  function tell({ line, spoken = line, ok = true, task: about, title }: Told, run?: number): void {
     if (run !== undefined && !task.stale(run)) {
       local.finishLocal(line, {
         ok,
-        say: line,
+        say: spoken,
         standing: true,
         nextStep: null,
-        shown: { backgroundResult: about ?? null },
+        shown: { backgroundResult: about ?? null, ...(title && { answerTitle: title }) },
       })
       return
     }
     recent.recordJarnTurn(line, 'local-answer')
-    if (task.active) answerBesideTask(controller, { line })
+    if (task.active) answerBesideTask(controller, { line, spoken })
     else local.acknowledge(line, true)
   }
 
-  /** `line` is what the user is told then, when `act` returns no text itself. */
-  async function attempt(act: () => Promise<unknown>, line = ''): Promise<Told> {
+  /** `line` is what the user is told then, when `act` returns no text itself, and `failure` stands for its error. */
+  async function attempt(act: () => Promise<unknown>, line = '', failure = ''): Promise<Told> {
     try {
       return { line: textOr(await act(), line) }
     } catch (error) {
-      return { line: messageOf(error), ok: false }
+      return { line: failure || messageOf(error), ok: false }
     }
   }
 
@@ -225,9 +230,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         const told = answerStart(next)
         if (told) tell(told)
       })
-      return { line: answer.line, task: answer.task }
+      return { line: answer.line, spoken: answer.spoken, task: answer.task, title: START_TITLE }
     }
-    if (answer.kind === 'failed') return { line: answer.line, ok: false }
+    if (answer.kind === 'failed') return { line: answer.line, ok: false, title: START_TITLE }
     const { question, choices, choose } = answer
     askUser(question, choices, (reply) => choose(reply)?.then(answerStart) ?? null)
     return null
@@ -238,7 +243,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const talk = talkOf(ask, askId === undefined)
     if (talk) return answerTalk(talk)
     const machine = forgetMachineAsk(ask)
-    if (machine) return attempt(() => forgetMachines(jarn, machine))
+    if (machine) return attempt(() => forgetMachines(jarn, machine), '', FORGET_FAILED_LINE)
     const answer = await router.handle(ask, askId)
     return answer ? answerStart(answer) : undefined
   }
@@ -283,8 +288,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     recent.recordConversationTurn('user', text, source)
     withoutWaiting(async () => {
       const { taskId, text: told } = reply
+      const shortId = taskId.slice(0, 8)
+      const signsIn = tasks.some(({ id, signIn }) => id === taskId && signIn)
+      // A sign-in is answered with the label of a choice, other questions with the user's own words.
+      if (signsIn)
+        console.log(`[jarn-question] "${told}" answers the sign-in wait of background task ${shortId}`)
       const { delivered, detail } = await work.answer(mailboxTaskId('background', taskId), taskId, told)
-      console.log(`[jarn-question] answered background task ${reply.taskId.slice(0, 8)}: ${delivered}`)
+      if (!signsIn) console.log(`[jarn-question] answered background task ${shortId}: ${delivered}`)
+      else if (!delivered)
+        console.warn(`[jarn-question] sign-in answer did not go through (${detail}); the card still takes it`)
       tell({ line: detail, ok: delivered })
     })
     return true
