@@ -1,3 +1,5 @@
+import { replyInEnglish } from './other-languages.ts'
+
 const REPLY_MAX = 40
 const YES = new Set(
   'yes,yeah,yep,yup,sure,ok,okay,confirm,confirmed,approve,go ahead,do it,send it,yes do it,yes go ahead'.split(
@@ -10,7 +12,7 @@ const NO = new Set(
 
 /** Reads a reply that is a yes or a no as a whole. A sentence that only contains one is neither. */
 export function parseConfirmReply(text: string): 'yes' | 'no' | null {
-  const reply = text
+  const reply = replyInEnglish(text)
     .toLowerCase()
     .replace(/['‘’]/g, '')
     .replace(/[^a-z]+/g, ' ')

@@ -1,6 +1,7 @@
 // Short lines that only make sense next to a running task or an open question.
 
 import { phrase } from '../util/phrase-pattern.ts'
+import { replyInEnglish } from './other-languages.ts'
 
 const AFFIRMATION_RE =
   /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
@@ -46,7 +47,7 @@ export function parseAffirmation(reply: string): { residual: string } | null {
 
 export const isConfirmReply = (reply: string): boolean => parseAffirmation(reply)?.residual === ''
 
-export const isInterruptWord = (line: string): boolean => INTERRUPT_RE.test(line.trim())
+export const isInterruptWord = (line: string): boolean => INTERRUPT_RE.test(replyInEnglish(line).trim())
 
 /** Whether the line only silences the voice, as "stop talking" does. A running task goes on. */
 export const isQuietAsk = (line: string): boolean => QUIET_RE.test(line.trim())

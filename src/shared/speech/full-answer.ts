@@ -22,7 +22,9 @@ const LIST_MARKER_RE = /^\s*(?:[-*•]|\d+[.)])\s+/
 const NEEDED_ADDRESS_RE =
   /(?<=\b(?:at|to|on|from|in|via|with|is|are|see|visit|open|and|or) )https?:\/\/\S+|(?<=\w )https?:\/\/\S+(?= [a-z])/gi
 const ADDRESS_LINE_RE = /^[ \t]*<?https?:\/\/\S+$/gim
-const SPARE_ADDRESS_RE = / ?\(https?:\/\/[^\s()]*\)|https?:\/\/\S+/gi
+const SPARE_ADDRESS_RE = / ?\(https?:\/\/[^\s()]*\)|<?https?:\/\/\S+/gi
+/** "Source: https://example.com" after the answer. */
+const SOURCE_RE = /(?<=[.!?,;)]\s+|\S\s*\n\s*)\p{L}+: ?<?https?:\/\/\S+/gu
 const LINE_MARKER_RE = /^\s*(?:#{1,6}|>|(?:[-*•]|\d+[.)])(?:\s+\[[ x]\])?)\s+/i
 
 /** Drops the leading sentences that only introduce the next line, such as "Here is what I found:". */
@@ -120,7 +122,11 @@ export function spokenFullAnswer(text: string, words = FULL_ANSWER_WORDS): strin
   if (text.includes('{{')) return ''
   const spoken = spokenParts(
     stripLeadingColonIntroducers(
-      text.replace(FENCED_BLOCK_RE, ' ').replace(ADDRESS_LINE_RE, '').replace(WRAP_RE, ' '),
+      text
+        .replace(FENCED_BLOCK_RE, ' ')
+        .replace(ADDRESS_LINE_RE, '')
+        .replace(SOURCE_RE, '')
+        .replace(WRAP_RE, ' '),
     ),
   ).join(' ')
   if (wordCount(spoken) <= words) return spoken

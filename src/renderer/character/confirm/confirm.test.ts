@@ -59,6 +59,8 @@ describe('replies', () => {
     [true, ['Yes', 'yes!', '1', 'first', 'yeah go ahead', 'ok, do it', "sure, that's fine", 'yes please']],
     [false, ['No', 'nope', '2', "no, don't do that", 'cancel', 'never mind', 'no thanks']],
     [false, ['nah', 'forget it', "I'd rather not"]],
+    [true, ['Ja, bitte.', 'Oui', 'Sí, por favor']],
+    [false, ['Nein, danke', 'Não', 'Stopp!']],
     [
       false,
       ["don't send it, just leave it there as a draft", 'keep it as a draft for now', 'No. Leave it there.'],
@@ -69,6 +71,7 @@ describe('replies', () => {
       [
         '',
         'yes but not the first',
+        'ja, aber nicht heute',
         'okay what is in it',
         'ok?  wait',
         'sure?',
@@ -110,6 +113,7 @@ describe('replies', () => {
       'no, wait',
       'just a moment please',
       'let me read it first',
+      'Moment, bitte',
     ]
     const others = ['wait for Bob', 'wait, make it six', 'no', 'one']
     expect([...waits, ...others].filter(isWaitReply)).toEqual(waits)

@@ -2,6 +2,7 @@ import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { wordSet } from '../../../shared/util/words.ts'
 import { saysFinished } from '../spoken-turns/closers.ts'
@@ -81,7 +82,7 @@ const wordsOf = (reply: string) =>
     .match(/[\p{L}\p{N}']+/gu) ?? []
 
 const normalize = (text: string) =>
-  text
+  replyInEnglish(text)
     .trim()
     .toLowerCase()
     .replace(/[.!?]+$/, '')
@@ -120,7 +121,7 @@ export function effectAsked({ effect, question }: Pick<ConfirmCard, 'effect' | '
 
 /** Returns null when the reply is neither a plain yes nor a plain no. `effect` is that of the card on show. */
 export function confirmReply(reply: string, isYes: (reply: string) => boolean, effect = ''): boolean | null {
-  const text = reply.trim()
+  const text = replyInEnglish(reply).trim()
   const [yesLabel, noLabel] = LOOP_CONFIRM_CHOICES
   if (text === yesLabel || text === noLabel) return text === yesLabel
   const index = choiceIndexOf(text, 2)

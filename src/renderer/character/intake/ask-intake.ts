@@ -1,5 +1,5 @@
 import type { IslandState } from '../../../shared/island/state.ts'
-import { isQuietAsk } from '../../../shared/replies/short-lines.ts'
+import { isInterruptWord, isQuietAsk } from '../../../shared/replies/short-lines.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { looksEnglish } from '../../../shared/speech/forms/language.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
@@ -36,6 +36,8 @@ export interface LiveLine {
   tryDirectRealtimeChat(ask: string, source: 'voice' | 'typed'): boolean
   /** Cuts speech. The running task goes on without it. */
   silence(): void
+  /** The voice speaks, or is about to. */
+  isAnswering(): boolean
   /**
    * Cuts speech when the ask is a workspace command, whose picker is silent, or the reply to its question. Returns
    * whether it is.
@@ -87,7 +89,8 @@ export class AskIntake {
     const ask = vocabulary.fixTypedTypos(text.trim())
     if (!ask) return
     this.#noteInput(ask, source)
-    if (isQuietAsk(ask)) {
+    const stopsOnlyVoice = liveLine.isAnswering() && !controller.task.getState().active
+    if (isQuietAsk(ask) || (stopsOnlyVoice && isInterruptWord(ask))) {
       liveLine.silence()
       return
     }

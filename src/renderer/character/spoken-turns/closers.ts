@@ -1,12 +1,15 @@
 // The words with which a user ends a conversation.
 
+import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
+
 const GAP = '[,!. ]+'
-const LEAD = `(?:(?:ok|okay|no|hey|please|jarn|oh|uh|um|well|wait|actually)${GAP})*`
+const LEAD = `(?:(?:ok|okay|alright|all right|got it|thanks|no|hey|please|jarn|oh|uh|um|well|wait|actually)${GAP})*`
 const TAIL = `(?:${GAP}(?:thanks|thank you|please|jarn|now))*[.!]*`
 
 const wholeTurn = (phrases: string[], lead = LEAD) => new RegExp(`^${lead}(?:${phrases.join('|')})${TAIL}$`)
 
-const normalised = (text: string) => text.toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ').trim()
+const normalised = (text: string) =>
+  replyInEnglish(text).toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ').trim()
 
 const FINISHED = [
   'all good',

@@ -8,14 +8,15 @@ import {
 } from '../../../shared/asks/corrections/leads.ts'
 import { stripLeadFiller } from '../../../shared/asks/lead-ins.ts'
 import { splitAtSentenceMarks } from '../../../shared/asks/offer-task.ts'
+import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { wordCount, wordsOf } from '../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 
 const MAX_PROPOSAL_CHARS = 400
 
-/** One line with straight apostrophes. */
-export const tidyReply = (text: string): string => oneLine(text.replace(/[‘’]/g, "'"))
+/** One line with straight apostrophes. A short reply in another language comes back in English. */
+export const tidyReply = (text: string): string => replyInEnglish(oneLine(text.replace(/[‘’]/g, "'")))
 
 const NOISE_RE = /\b(?:u+m+|u+h+m*|erm)\b(?!-)[,.]? ?|\[(?:inaudible|noise|laughter|music|silence)\] ?/gi
 

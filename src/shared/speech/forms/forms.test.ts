@@ -8,6 +8,8 @@ const spoken = (text: string) => spokenNumbers(spokenUnits(spokenLocations(text)
 
 test.each([
   ['See https://www.example.com/a?b=1.', 'See example.com.'],
+  ['Go to www.bahn.de, <https://a.example/x> or bit.ly/3xYz.', 'Go to bahn.de, a.example or bit.ly.'],
+  ['src/cart/total.ts:42 and/or lib/a.b/c.js', 'total.ts, line 42 and/or c.js'],
   ['[Docs](https://a.example), localhost:5173/app, 127.0.0.1:8080', 'Docs, localhost, localhost'],
   ['`/tmp/a b`, ~/code/web-app, /Users/me/notes.md.', 'the test folder, the web-app folder, notes.md.'],
   ['+1 (555) 010-7788 or 5550107788', 'five five five, zero one zero, seven seven eight eight or 5550107788'],
@@ -30,7 +32,7 @@ test.each([
     '1 dollar and 1 cent, 2 dollars, 500.50 yen, 3 million euros, 1.5 trillion dollars',
   ],
   ['US$40, AU$5-10, €1.299,00, $5ea, $9hr', 'US$40, AU$5-10, €1.299,00, $5ea, $9hr'],
-  ['£3.50', '3 pounds and 50 pence'],
+  ['£3.50, -$45.20', '3 pounds and 50 pence, minus 45 dollars and 20 cents'],
   ['$5-10, $5k–$8k, $500k-2M', '5 to 10 dollars, 5 to 8 thousand dollars, 500 thousand to 2 million dollars'],
   ['-5°C, 1°F today, 3–8° here', 'minus 5 degrees Celsius, 1 degree today, 3 to 8 degrees here'],
   ['~20% & 5-10', 'about 20 percent and 5-10'],

@@ -95,6 +95,7 @@ function sayAmount(sign: string, number: string, scale: string, asAdjective: boo
 /** Puts currency signs, ranges, degrees, percent signs and units into words. */
 export function spokenUnits(text: string): string {
   return text
+    .replace(/(?<![\w.,)])[-−](?=[$€£¥]\d)/g, 'minus ')
     .replace(CURRENCY_RANGE_RE, (_, sign, from, fromScale, to, toScale) =>
       sayRange(sign, from, scaleWord(fromScale), to, scaleWord(toScale)),
     )

@@ -1,9 +1,7 @@
 import { TABLE_ROW_RE } from '../markdown.ts'
-import { toPlainText } from '../plain-text.ts'
+import { resultSpeech } from '../result-speech.ts'
 import { splitSentences } from '../sentences.ts'
-import { speakableTokens } from '../speakable-tokens.ts'
 import type { SpeechTag, SpeechTaskState } from '../speech-tag.ts'
-import { stripUrls } from '../urls.ts'
 import type { SpokenTask, TaskStatus } from './spoken-task.ts'
 import { summarizeStackTrace } from './stack-trace.ts'
 import {
@@ -60,10 +58,8 @@ const MAX_SENTENCE_WORDS = 28
 /** Only the start of a report is spoken, so the rest is not read. */
 const MAX_TEXT_CHARS = 4000
 
-const speakable = (text: string) => toPlainText(stripUrls(speakableTokens(text)))
-
 function gistOf(text: string): string {
-  const report = speakable(summarizeStackTrace(text.slice(0, MAX_TEXT_CHARS).replace(TABLE_ROW_RE, '')))
+  const report = resultSpeech(summarizeStackTrace(text.slice(0, MAX_TEXT_CHARS).replace(TABLE_ROW_RE, '')))
   const [first, ...rest] = collapseRepeats(report.split('\n').map(finishedSentence).flatMap(splitSentences))
   if (!first) return ''
   return [mergeListSentences(first, rest), ...rest.slice(listContinuation(first, rest).length)]
@@ -81,7 +77,7 @@ export function composeOutcomeSpeech({ text, status, question, resumable }: Outc
   const gist = gistOf(text)
   const goOn = resumable ? 'You can resume it from its card.' : ''
   const parts: Record<OutcomeStatus, string[]> = {
-    needs_input: [finishedSentence(speakable(question ?? '')) || gist || 'I need your answer to go on.'],
+    needs_input: [finishedSentence(resultSpeech(question ?? '')) || gist || 'I need your answer to go on.'],
     failed: [SAYS_FAILED_RE.test(gist) ? '' : "That didn't work.", gist, goOn],
     gave_up: [/^I(?:['’]ve)? stopped\b/.test(gist) ? '' : 'I stopped before finishing.', gist, goOn],
     proposed: [gist, "The changes are ready for you to review, and I haven't applied them."],

@@ -31,6 +31,7 @@ test.each<[SpokenTask, string]>([
     { status: 'completed', summary: '| Shop | Price |\n|---|---|\n| A | 5 |\n\nA is cheapest.' },
     'A is cheapest.',
   ],
+  [{ status: 'completed', summary: 'Booked at https://a.example/x?y=1.' }, 'Booked at a.example.'],
   [{ status: 'canceled' }, 'I stopped before finishing.'],
   [{ status: 'waiting_for_input', summary: 'Two match.', question: 'Which **one**?' }, 'Which one?'],
   [

@@ -1,9 +1,9 @@
 import { answerLeadForSpeech } from '../../../../shared/speech/answer-lead.ts'
+import { resultSpeech } from '../../../../shared/speech/result-speech.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { attempt } from '../attempt.ts'
 import { type CardBridge, fileAsCards } from '../cards.ts'
 import type { SpeakingSession } from '../free-line.ts'
-import { resultSpeech } from '../tasks/result-speech.ts'
 import type { OutcomeInbox } from './outcome-inbox.ts'
 
 /**

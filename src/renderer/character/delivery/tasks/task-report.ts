@@ -2,6 +2,7 @@ import { crewChoicesOf } from '../../../../shared/crews/crew-task.ts'
 import { operationId } from '../../../../shared/daily/operations.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
 import { answerLeadForSpeech } from '../../../../shared/speech/answer-lead.ts'
+import { resultSpeech } from '../../../../shared/speech/result-speech.ts'
 import { backgroundTaskJobName } from '../../../../shared/speech/tasks/check-in.ts'
 import { backgroundOutcomeSpeech, backgroundSpeechTag } from '../../../../shared/speech/tasks/outcome.ts'
 import { backgroundPeekLine } from '../../../../shared/speech/tasks/peek-line.ts'
@@ -12,7 +13,6 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { SpeechContract } from '../../speaking/speech-contract.ts'
 import { NO_ANSWER } from '../../task/island/patches.ts'
 import type { BackgroundSpeech } from '../background-speech.ts'
-import { resultSpeech } from './result-speech.ts'
 
 interface TaskReportDeps {
   jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandPeek'>

@@ -79,13 +79,14 @@ function followListening({ listening }: HostDeps, { view }: HostParts) {
   })
 }
 
-function lineForIntake(
-  { speech, workspaceQuestionPending }: HostDeps,
-  parts: HostParts,
-  controls: LineControls,
-): LiveLine {
+const isAnswering = ({ speech }: HostDeps, { view }: HostParts) =>
+  view.shown.answering || speech.voiceSpeaking()
+
+function lineForIntake(deps: HostDeps, parts: HostParts, controls: LineControls): LiveLine {
+  const { speech, workspaceQuestionPending } = deps
   const { slot, connection, spoken, directChat } = parts
   return {
+    isAnswering: () => isAnswering(deps, parts),
     tryDirectRealtimeChat: (ask, source) =>
       controls.tryHandsFreeAsk(ask, source) || directChat.tryDirectRealtimeChat(ask, source),
 
@@ -126,7 +127,7 @@ export function hostLiveLine(deps: HostDeps) {
     attachAmbient: connection.attachAmbient,
     spokenLine: () => view.shown.spokenLine,
     userPartial: () => view.shown.userPartial,
-    isAnswering: () => view.shown.answering || speech.voiceSpeaking(),
+    isAnswering: () => isAnswering(deps, parts),
     clearAnswering: answering.clearAnswering,
     replyWindowOpen: () => view.shown.replyWindow || replyWindow.isArming(),
     onLive: listeners.live.add,

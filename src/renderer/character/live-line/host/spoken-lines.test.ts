@@ -104,3 +104,13 @@ it.each([
   page.voice.lines[0]!.connect()
   expect(page.voice.lines[0]!.session.narrate).toHaveBeenCalledTimes(previews)
 })
+
+it('only stops the voice when "stop" is typed over an answer', async () => {
+  const page = await openWithLine()
+  page.line.session.speaking = true
+  await page.ask('stop')
+  expect(page.line.session.interrupt).toHaveBeenCalledWith({ reason: 'stop-voice' })
+  page.line.session.speaking = false
+  await page.ask('stop')
+  expect(page.said()).toEqual(['stop'])
+})

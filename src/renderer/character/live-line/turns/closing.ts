@@ -1,4 +1,4 @@
-import { isQuietAsk } from '../../../../shared/replies/short-lines.ts'
+import { isInterruptWord, isQuietAsk } from '../../../../shared/replies/short-lines.ts'
 import {
   cancelsLastAsk,
   closerAckLine,
@@ -48,7 +48,7 @@ export class Closing implements LineClosing {
     if (!this.#line.asks.taskActive && this.#services.concernsTasks(text)) return false
     // It may mean a timer or whatever else was just done.
     if (!this.#line.asks.taskActive && cancelsLastAsk(text)) return false
-    const explicit = isConversationClosing(text)
+    const explicit = isConversationClosing(text) || this.#interruptsAnswer(text)
     const ackLine = explicit ? undefined : this.#ackLineFor(text)
     if (!explicit && !ackLine) return false
 
@@ -57,6 +57,12 @@ export class Closing implements LineClosing {
     if (ackLine) void this.#acknowledge(ackLine, stopped)
     else console.log('[jarn-realtime] conversation closed locally — no reply requested')
     return true
+  }
+
+  /** "Hold on" and "can you stop" are no asks. They do not end a hands-free conversation, whose line a stop closes. */
+  #interruptsAnswer(text: string): boolean {
+    if (!this.#line.pttMode || this.#line.asks.taskActive || this.#services.questionOpen()) return false
+    return !matchCloser(text) && (isInterruptWord(text) || isQuietAsk(text))
   }
 
   #ackLineFor(text: string): string | undefined {

@@ -94,6 +94,20 @@ describe('closing the conversation', () => {
     expect(closing.handleConversationClosing(said)).toBe(closes)
   })
 
+  it.each([
+    ['Can you stop?', true],
+    ['Hold on a second.', true],
+    ['Could you stop talking, please?', true],
+    ['Warte mal.', true],
+    ['Wait for Ben', false],
+  ])('over an answer, "%s" only silences the voice: %s', (said, silences) => {
+    const { line, closing, questionOpen } = setUp()
+    expect(closing.handleConversationClosing(said)).toBe(silences)
+    expect(line.output.speak).not.toHaveBeenCalled()
+    questionOpen.mockReturnValue(true)
+    expect(closing.handleConversationClosing(said)).toBe(false)
+  })
+
   it('leaves "cancel that" to the window, unless a task runs', () => {
     const { line, closing } = setUp()
     expect(closing.handleConversationClosing('Okay, cancel that.')).toBe(false)

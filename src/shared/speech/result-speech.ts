@@ -1,5 +1,5 @@
-import { toSpokenText } from '../../../../shared/speech/audio-tags.ts'
-import { speakableTokens } from '../../../../shared/speech/speakable-tokens.ts'
+import { toSpokenText } from './audio-tags.ts'
+import { speakableTokens } from './speakable-tokens.ts'
 
 /** Returns a written result without the code, paths and markup that a voice cannot say. */
 export const resultSpeech = (text: string): string => toSpokenText(speakableTokens(text))
