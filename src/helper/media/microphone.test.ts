@@ -13,7 +13,7 @@ async function open(
   lost = vi.fn(),
 ) {
   const opening = microphone.open(heard, lost)
-  await Promise.all([opening, vi.advanceTimersByTimeAsync(1)])
+  await Promise.all([opening, vi.advanceTimersByTimeAsync(5)])
 }
 
 /** Its samples count up, 512 in each frame. */
@@ -30,11 +30,11 @@ function fakeRecorder(device = 'Microphone (USB Audio)') {
 
 test('reads the complete frames, and converts them to 24 kHz without a gap', async () => {
   const recorder = fakeRecorder()
-  const microphone = createMicrophone(async () => recorder)
+  const microphone = createMicrophone({ openRecorder: async () => recorder })
   const sounds: { endAt: number; b64: string }[] = []
   await open(microphone, (sound) => sounds.push(sound))
   vi.advanceTimersByTime(3 * 32 + 30)
-  expect(sounds.map(({ endAt }) => endAt - START)).toEqual([32, 64, 96])
+  expect(sounds.map(({ endAt }) => endAt - sounds[0]!.endAt)).toEqual([0, 32, 64])
   const bytes = Buffer.concat(sounds.map(({ b64 }) => Buffer.from(b64, 'base64')))
   const samples = new Int16Array(bytes.buffer, bytes.byteOffset, bytes.length / 2)
   expect(samples).toHaveLength(3 * 768)
@@ -50,11 +50,7 @@ test('reads the complete frames, and converts them to 24 kHz without a gap', asy
 test('reports a device that stops delivering sound, and closes it', async () => {
   const recorder = fakeRecorder()
   const lost = vi.fn()
-  await open(
-    createMicrophone(async () => recorder),
-    vi.fn(),
-    lost,
-  )
+  await open(createMicrophone({ openRecorder: async () => recorder }), vi.fn(), lost)
   for (const method of [recorder.readSync, recorder.stop])
     method.mockImplementation(() => {
       throw new Error('no device')
@@ -64,17 +60,24 @@ test('reports a device that stops delivering sound, and closes it', async () => 
   expect(recorder.release).toHaveBeenCalledOnce()
 })
 
-test('leaves a wireless microphone to the page, and one that is closed before it has opened', async () => {
+test('does not start a wireless microphone, one under a closed lid, and one that is closed before it has opened', async () => {
   const wireless = fakeRecorder('Headset (WH-1000XM4 Hands-Free)')
-  await expect(open(createMicrophone(async () => wireless))).rejects.toThrow('wireless-input')
+  await expect(open(createMicrophone({ openRecorder: async () => wireless }))).rejects.toThrow(
+    'wireless-input',
+  )
   const slow = fakeRecorder()
-  const microphone = createMicrophone(async () => {
-    // The keys were released while this thread was held up.
-    setTimeout(() => microphone.close())
-    return slow
+  const microphone = createMicrophone({
+    async openRecorder() {
+      // The keys were released while this thread was held up.
+      setTimeout(() => microphone.close())
+      return slow
+    },
   })
   await expect(open(microphone)).rejects.toThrow('closed')
-  for (const { start, release } of [wireless, slow]) {
+  const covered = fakeRecorder('MacBook Pro Microphone')
+  const underLid = createMicrophone({ openRecorder: async () => covered, isLidClosed: async () => true })
+  await expect(open(underLid)).rejects.toThrow('lid-closed')
+  for (const { start, release } of [wireless, slow, covered]) {
     expect(start).not.toHaveBeenCalled()
     expect(release).toHaveBeenCalledOnce()
   }

@@ -1,5 +1,5 @@
 import type { PvRecorder } from '@picovoice/pvrecorder-node'
-import { isWirelessName } from '../../shared/voice/wireless-name.ts'
+import { isBuiltInName, isWirelessName } from '../../shared/voice/microphone-names.ts'
 import type { Microphone } from '../program/back.ts'
 import { Refusal } from '../program/commands/command.ts'
 
@@ -33,8 +33,14 @@ function resample(frame: Int16Array, before: number): Buffer {
 const levelOf = (frame: Int16Array) =>
   Math.sqrt(frame.reduce((sum, sample) => sum + (sample / 32_768) ** 2, 0) / frame.length)
 
-/** The microphone that the user has chosen in the system's settings. */
-export function createMicrophone(openRecorder = openPvRecorder): Microphone {
+/**
+ * The microphone that the user has chosen in the system's settings. `isLidClosed` is for a computer whose own one hears
+ * nothing under its lid.
+ */
+export function createMicrophone({
+  openRecorder = openPvRecorder,
+  isLidClosed = async () => false,
+} = {}): Microphone {
   let opened = 0
   let end = () => {}
 
@@ -84,14 +90,17 @@ export function createMicrophone(openRecorder = openPvRecorder): Microphone {
   return {
     async open(heard, lost) {
       const own = ++opened
+      const lidClosed = isLidClosed()
       const recorder = await openRecorder().catch(() => {
         throw new Refusal('unavailable')
       })
-      // Creating it held up this thread. A release of the keys in that time is noticed now.
-      await new Promise((done) => setTimeout(done))
+      // Creating it held up this thread. A call to close it that came in that time is received now.
+      await new Promise((done) => setTimeout(() => setImmediate(done)))
       try {
+        const device = recorder.getSelectedDevice()
+        if (isWirelessName(device)) throw new Refusal('wireless-input')
+        if (isBuiltInName(device) && (await lidClosed)) throw new Refusal('lid-closed')
         if (own !== opened) throw new Refusal('closed')
-        if (isWirelessName(recorder.getSelectedDevice())) throw new Refusal('wireless-input')
         recorder.start()
       } catch (error) {
         recorder.release()

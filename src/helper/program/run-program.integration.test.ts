@@ -95,3 +95,25 @@ test('answers quick reads while an app hangs, and reads again once that read is 
   expect(await answer(1)).toMatchObject({ error: { reason: 'aborted' } })
   expect(await answer(3)).toMatchObject({ result: { elements: [] } })
 })
+
+test.each([
+  { tapDeferMs: 0, passed: 'mic 1.0 0.500000 AAAA\n' },
+  { tapDeferMs: 60_000, passed: '' },
+])(
+  'reports the release of the keys while the microphone opens: $tapDeferMs',
+  async ({ tapDeferMs, passed }) => {
+    const child = spawn(process.execPath, [HELPER, 'ptt-monitor', '--mic', `--tap-defer-ms=${tapDeferMs}`], {
+      env: { ...process.env, JARN_LOG: log },
+      stdio: ['pipe', 'pipe', 'inherit', 'pipe'],
+    })
+    children.push(child)
+    let printed = ''
+    let sound = ''
+    child.stdout!.on('data', (text) => (printed += text))
+    child.stdio[3]!.on('data', (text) => (sound += text))
+    await soon(done).toEqual(['open', 'close'])
+    expect(printed).toMatch(/down\n(.*\n)*up\n/)
+    expect(printed).not.toContain('mic on')
+    expect(sound).toBe(passed)
+  },
+)

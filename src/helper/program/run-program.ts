@@ -5,9 +5,16 @@ import { readsInput } from './commands/reads-input.ts'
 import { endWithParent } from './end-with-parent.ts'
 import { RELEASE_MODE, releaseAtEnd, withReleases } from './held-input.ts'
 import { MODES } from './modes/modes.ts'
+import { RECORD_MODE, recordOnRequest, withOwnRecorder } from './own-recorder.ts'
 import { printedRun } from './printed.ts'
-import { createSession } from './session.ts'
+import { createSession, type Session } from './session.ts'
 import { answerReads, READ_MODE, withSlowReads } from './slow-reads.ts'
+
+/** What a mode leaves to a process of its own. */
+const SEPARATE_WORK: Record<string, (session: Session, args: readonly string[]) => Session> = {
+  daemon: (session) => withSlowReads(session),
+  'ptt-monitor': (session, args) => (args.includes('--mic') ? withOwnRecorder(session) : session),
+}
 
 /** Prints a reply as the run's output, and ends the program. */
 function end(args: readonly string[], reply: object): void {
@@ -21,10 +28,12 @@ export async function runProgram(back: Back, args = process.argv.slice(2)): Prom
   try {
     if (word === RELEASE_MODE) await releaseAtEnd(back)
     else if (word === READ_MODE) await answerReads(createSession(back))
+    else if (word === RECORD_MODE) await recordOnRequest(createSession(back))
     else if (Object.hasOwn(MODES, word)) {
       endWithParent(rest)
       const session = createSession(withReleases(back))
-      await MODES[word]!(word === 'daemon' ? withSlowReads(session) : session, rest)
+      const separate = SEPARATE_WORK[word]
+      await MODES[word]!(separate ? separate(session, rest) : session, rest)
     } else {
       const input = readsInput(args) ? await text(process.stdin) : ''
       end(args, await createSession(withReleases(back)).run(args, input))

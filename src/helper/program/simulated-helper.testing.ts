@@ -1,5 +1,6 @@
 // A helper whose system only writes into the file JARN_LOG what it is asked to do.
-import { appendFileSync } from 'node:fs'
+import { appendFileSync, readFileSync } from 'node:fs'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Back } from './back.ts'
 import { chordText } from './keys.ts'
 import { runProgram } from './run-program.ts'
@@ -26,6 +27,24 @@ const back: Back = {
     hold: async (chord) => log(`hold ${chordText(chord)}`),
     release: async (chord) => log(`release ${chordText(chord)}`),
     type: async (character) => log(`type ${character}`),
+  },
+  keyWatch: {
+    async start(changed) {
+      for (const key of ['fn', 'ctrl'] as const) changed(key, true)
+      while (!readFileSync(process.env.JARN_LOG!, 'utf8').includes('open')) await sleep(50)
+      // The sound that was reported before arrives meanwhile.
+      await sleep(300)
+      changed('fn', false)
+    },
+    isHidden: () => false,
+  },
+  microphone: {
+    async open(heard) {
+      heard({ endAt: 1, rms: 0.5, b64: 'AAAA' })
+      log('open')
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 2000)
+    },
+    close: () => log('close'),
   },
   pointer: {
     place: () => ({ x: 0, y: 0 }),

@@ -39,6 +39,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
   const { options } = readOptions(args)
   const trigger = asPttTrigger(options.trigger) ?? (system === 'win32' ? 'rctrl' : 'fn-control')
   const sets = TRIGGER_KEYS[trigger]
+  const tapDeferMs = Number(options['tap-defer-ms']) || 0
   const micPipe = options.mic ? new Socket({ fd: MIC_DESCRIPTOR, readable: false }) : undefined
   const held = new Set<WatchedKey>()
   /** "cancelled" lasts until the trigger's keys are released. */
@@ -69,13 +70,16 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
       recording = undefined
       print(`mic failed ${reason}`)
     }
-    // Opening the microphone may hold up this thread, and what it has printed before.
-    await new Promise((done) => process.stdout.write('', done))
-    if (recording !== own) return
     const started = performance.now()
+    // The sound of a tap isn't passed on.
+    let early = ''
     try {
       await microphone.open(({ endAt, rms, b64 }) => {
-        if (recording === own) micPipe?.write(`mic ${endAt.toFixed(1)} ${rms.toFixed(6)} ${b64}\n`)
+        if (recording !== own) return
+        early += `mic ${endAt.toFixed(1)} ${rms.toFixed(6)} ${b64}\n`
+        if (performance.now() < started + tapDeferMs) return
+        micPipe?.write(early)
+        early = ''
       }, fail)
       if (recording !== own) return
       own.isOn = true

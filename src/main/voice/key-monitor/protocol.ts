@@ -7,7 +7,7 @@ import type { HelperMicChunk, HelperMicControl, PttMods } from '../../../shared/
 //          mods fn=0|1 ctrl=0|1 [key=0|1]
 //          down | guide-down | up | cancel    "cancel": another key joined, so the press was a shortcut
 //          mic on | mic off | mic failed REASON | mic-timing TEXT | mic-format TEXT
-// fd 3     mic END_AT RMS BASE64
+// fd 3     mic END_AT RMS BASE64             from N ms after the press on, with all that was recorded until then
 // stdin    mic-stop REASON
 //
 // The helper never raises the microphone prompt. It answers "mic failed" without the grant, and when the default

@@ -17,12 +17,10 @@ interface FunctionOutputItem {
   output: string
 }
 
-interface TurnDetection {
-  type: 'semantic_vad'
-  eagerness: string
-  create_response: boolean
-  interrupt_response: boolean
-}
+type TurnDetection = { create_response: boolean; interrupt_response: boolean } & (
+  | { type: 'semantic_vad'; eagerness: string }
+  | { type: 'server_vad'; threshold: number; prefix_padding_ms: number; silence_duration_ms: number }
+)
 
 /** Settings that replace the session's for one response. */
 export interface ResponseSettings {

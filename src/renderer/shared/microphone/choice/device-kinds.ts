@@ -1,13 +1,12 @@
 // What kind of device a label names. The system's facts decide; name patterns stand in where they are missing.
 
 import type { AudioInputFacts, AudioTransport } from '../../../../shared/ipc/audio.ts'
-import { isWirelessName } from '../../../../shared/voice/wireless-name.ts'
+import { isBuiltInName, isWirelessName } from '../../../../shared/voice/microphone-names.ts'
 
 export type Facts = AudioInputFacts | null
 
 /** As likely wired as wireless. */
 export const WIRELESS_WEAK_RE = /headset|jabra|bose|sony|soundcore|galaxy/i
-const BUILTIN_INPUT_RE = /built-?in|internal|macbook|imac|mac ?(?:mini|studio)/i
 const VIRTUAL_INPUT_RE = /blackhole|soundflower|loopback|aggregate|virtual|zoomaudio|teams audio|krisp|obs\b/i
 
 export function transportOf(label: string, facts: Facts): AudioTransport | null {
@@ -28,7 +27,7 @@ export function isWireless(label: string, facts: Facts): boolean {
 export function isBuiltIn(label: string, facts: Facts): boolean {
   const transport = transportOf(label, facts)
   if (transport) return transport === 'builtin'
-  return BUILTIN_INPUT_RE.test(label) && !isWirelessName(label) && !WIRELESS_WEAK_RE.test(label)
+  return isBuiltInName(label) && !isWirelessName(label) && !WIRELESS_WEAK_RE.test(label)
 }
 
 const LID_CLOSED_RANKS = { usb: 0, other: 1, bluetooth: 2, builtin: null, virtual: null }
@@ -37,6 +36,6 @@ const LID_CLOSED_RANKS = { usb: 0, other: 1, bluetooth: 2, builtin: null, virtua
 export function lidClosedRank(label: string, facts: Facts): number | null {
   const transport = transportOf(label, facts)
   if (transport) return LID_CLOSED_RANKS[transport]
-  if (BUILTIN_INPUT_RE.test(label) || VIRTUAL_INPUT_RE.test(label)) return null
+  if (isBuiltInName(label) || VIRTUAL_INPUT_RE.test(label)) return null
   return LID_CLOSED_RANKS[isWirelessName(label) ? 'bluetooth' : 'other']
 }
