@@ -6,6 +6,7 @@ import {
   CONVO_WINDOW_SPEECH_GRACE_MS,
   ConversationWindow,
 } from './conversation-window.ts'
+import { conversationWindowSessionUpdate } from './turn-detection.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -35,6 +36,15 @@ it('switches turn detection on once, moves only its end when asked again, and sw
   ])
   expect(line.input.windowOpened).toHaveBeenCalledOnce()
   expect(line.input.windowClosed).toHaveBeenCalledExactlyOnceWith({ keepDevice: false })
+})
+
+it('can also end a turn by its silence alone', () => {
+  const { session } = conversationWindowSessionUpdate(true, { mode: 'server', silenceDurationMs: 800 })
+  expect(session.audio.input.turn_detection).toMatchObject({
+    type: 'server_vad',
+    silence_duration_ms: 800,
+    create_response: false,
+  })
 })
 
 it.each([

@@ -1,5 +1,5 @@
 const MIN_ENDPOINT_SILENCE_MS = 500
-const MAX_ENDPOINT_SILENCE_MS = 1200
+export const MAX_ENDPOINT_SILENCE_MS = 1200
 
 const TRAILING_INCOMPLETE_PUNCT = [',', ';', ':', '-', '–', '—', '…', '...']
 
