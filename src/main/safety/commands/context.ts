@@ -66,6 +66,11 @@ export interface PolicyState {
   shell?: WindowsShell
   /** The text may be no command at all, so an unknown first word is not a finding. */
   prose?: boolean
+  /**
+   * The folder of the project's shell script that the text comes from. What can't be followed there is not a finding,
+   * as in the project's scripts in other languages.
+   */
+  scriptFolder?: string
   /** "#" begins no comment, as in an interactive zsh. It holds for the line itself, not for nested scripts. */
   hashIsText?: boolean
 }

@@ -118,6 +118,7 @@ export class TaskRuntime {
     this.#writer = new OrderedCheckpointWriter(stateFileOf(folder))
     this.policyContext = {
       workspace: workspace.path,
+      allowSafeInlineCode: true,
       ...(crew && {
         crew: true,
         scratch: [join(crew.artifactsRoot, crew.link.workerId)],

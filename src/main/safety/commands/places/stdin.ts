@@ -1,4 +1,5 @@
 import type { Call } from '../context.ts'
+import type { SimpleCommand } from '../shell/parse.ts'
 import { positional, programName } from '../shell/word.ts'
 import { placeOf, scriptText } from './place.ts'
 
@@ -6,6 +7,15 @@ const PRINTS = /^(?:echo|printf)$/
 
 const workspaceText = (word: string, call: Call) =>
   placeOf(word, call) === 'workspace' ? (scriptText(word, call) ?? null) : null
+
+/** The text of "cat <<END". */
+function documentOf({ words, redirects, pipesTo }: SimpleCommand): string | undefined {
+  const [redirect, ...others] = redirects
+  const isPlain = pipesTo && words.length === 1 && words[0]!.value === 'cat' && others.length === 0
+  return isPlain && redirect?.operator.startsWith('<<') && !redirect.target?.dynamic
+    ? redirect.target?.body
+    : undefined
+}
 
 /** What the command reads on standard input: null when that can't be known, undefined when nothing is fed. */
 export function stdinText(call: Call): string | null | undefined {
@@ -21,6 +31,8 @@ export function stdinText(call: Call): string | null | undefined {
   if (!pipedFrom) return undefined
 
   const feeder = call.commands[call.index - 1]
+  const document = feeder && documentOf(feeder)
+  if (document !== undefined) return document
   if (!feeder?.pipesTo || feeder.redirects.length > 0 || feeder.words.some(({ dynamic }) => dynamic))
     return null
   const [command, ...args] = feeder.words.map(({ value }) => value)
@@ -39,6 +51,8 @@ export function stdinIsLiteral({ commands, index }: Call): boolean {
   const { redirects, pipedFrom } = commands[index]!
   return (
     redirects.some(({ operator }) => operator.startsWith('<<')) ||
-    (pipedFrom && PRINTS.test(programName(commands[index - 1]?.words[0]?.value)))
+    (pipedFrom &&
+      (PRINTS.test(programName(commands[index - 1]?.words[0]?.value)) ||
+        documentOf(commands[index - 1]!) !== undefined))
   )
 }

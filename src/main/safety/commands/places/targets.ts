@@ -80,6 +80,7 @@ function writeTarget(target: string, where: Where, kind: WriteKind): Verdict {
     return ask(`writes to a file that starts programs at login or holds keys (${target})`)
   if (real && context.workspace === context.home && holdsSettings(real, context))
     return ask(`writes where your settings are kept (${target})`)
+  if (!path && state.scriptFolder) return allow()
   if (!real || at === 'unknown' || GLOB.test(target))
     return ask(`writes to a path it cannot name in advance (${target})`)
   const replaces = kind === 'replaces' || (kind === 'builds' && context.disk.read(real) !== undefined)

@@ -23,6 +23,9 @@ function balanced(text: string, start: number): { inner: string; end: number; cl
   return { inner: text.slice(start), end: text.length, closed: false }
 }
 
+/** "$(cat <<'END' … )", in which people and models write texts of several lines. */
+const QUOTED_DOCUMENT = /\$\(cat <<-?\s*'(\w+)'\n((?:(?!\1\n)[^\n]*\n)*?)\1\n?\s*\)/y
+
 class Lexer {
   readonly tokens: ShellToken[] = []
   readonly #text: string
@@ -83,9 +86,31 @@ class Lexer {
     return text
   }
 
+  /**
+   * Reads a document as the text that it stands for. The bash of macOS looks for the closing parenthesis in the document
+   * too, so either it finds the same one, or nothing that could run is in its way.
+   */
+  #readQuotedDocument(end: number): boolean {
+    QUOTED_DOCUMENT.lastIndex = this.#at
+    const [whole, , body = ''] = QUOTED_DOCUMENT.exec(this.#text) ?? []
+    if (!whole) return false
+    const after = this.#at + whole.length
+    if (after !== end && (/["`$\\]/.test(body) || !/^"?\s*$/.test(this.#text.slice(after)))) return false
+    this.#current.value += body.trimEnd()
+    this.#at = after
+    return true
+  }
+
   #readParenthesised(shownAs: string): void {
     const { inner, end, closed } = balanced(this.#text, this.#at + 2)
+    if (this.#readQuotedDocument(end)) return
     this.#at = end
+    // It makes a new file or folder among the temporary ones.
+    if (/^\s*mktemp(?: -d)?\s*$/.test(inner) && shownAs === '$()') {
+      this.#current.value += '$TMPDIR/new'
+      this.#current.dynamic = true
+      return
+    }
     if (inner.trim() === 'pwd' && shownAs === '$()') {
       this.#current.value += '$PWD'
       this.#current.dynamic = true
@@ -118,7 +143,8 @@ class Lexer {
       word.value += '$'
       word.dynamic = true
       // These forms have quoting rules of their own, and some of them evaluate code.
-      if (/^\$(?:\{(?!\w+\})|\w*\[|\\\n)/.test(ahead) || (!isQuoted && ahead[1] === "'")) word.unsure = true
+      if (/^\$(?:\{(?!\w+\}|PIPESTATUS\[\d\]\})|\w*\[|\\\n)/.test(ahead) || (!isQuoted && ahead[1] === "'"))
+        word.unsure = true
     }
   }
 
@@ -151,6 +177,7 @@ class Lexer {
         lines.push(line)
       }
       delimiter.body = lines.join('\n')
+      delimiter.expandsBody = expands
       const expanded = expands ? new Lexer(delimiter.body).readQuoted() : plainWord('')
       delimiter.subs.push(...expanded.subs)
       const joinsLines = expands && lines.some((line) => line.endsWith('\\'))

@@ -19,7 +19,16 @@ export interface ShellWord {
   quoted?: true
   /** On the delimiter of a here-document: the document. */
   body?: string
+  /** The shell replaces the variables in the document. */
+  expandsBody?: boolean
 }
+
+/** Whether its value is certainly a number: "$?", "$#", "$!", or what "wc -l" prints. */
+export const isCount = ({ value, subs }: ShellWord) =>
+  /^\$[?#!$]$/.test(value) ||
+  (value === '$()' &&
+    subs.length === 1 &&
+    /(?:\| *(?:wc -[lwc]|grep -c [\w'"-]+)|^ *wc -[lwc] *<[^|;&<>()`$]+) *$/.test(subs[0]!))
 
 export const plainWord = (value: string): ShellWord => ({ value, subs: [], dynamic: false })
 

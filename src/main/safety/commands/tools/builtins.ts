@@ -1,16 +1,18 @@
 import { resolve } from 'node:path'
 import { type Rule, rulesFor } from '../context.ts'
-import { GLOB, resolvePath } from '../places/place.ts'
-import { has, isOption, positional, type ShellWord } from '../shell/word.ts'
+import { GLOB, resolvePath, scriptText } from '../places/place.ts'
+import type { SimpleCommand } from '../shell/parse.ts'
+import { has, isCount, isOption, operands, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
-import { edits, reading, reads, runsOwnWrites } from './table.ts'
+import { edits, isInProject, reading, reads, runsOwnWrites, unlisted } from './table.ts'
 import { judgeVariables } from './variables.ts'
 
 /** Variables that hold no key. Lower-case ones are those of the line itself. */
 export const PRINTABLE =
-  /^(?:HOME|USER|LOGNAME|SHELL|PATH|PWD|OLDPWD|LANG|LC_\w+|TERM\w*|COLORTERM|TZ|HOST|HOSTNAME|EDITOR|VISUAL|PAGER|TMPDIR|TEMP|TMP|USERNAME|USERPROFILE|COMPUTERNAME|APPDATA|LOCALAPPDATA|PROGRAMFILES|WINDIR|SYSTEMROOT|OS|CD|DATE|TIME|DISPLAY|SHLVL|COLUMNS|LINES|RANDOM|SECONDS|E?UID|PPID|OSTYPE|MACHTYPE|HOSTTYPE|GOPATH|GOROOT|GOBIN|VIRTUAL_ENV|CI|PORT|\w+_(?:HOME|ROOT|DIR|PATH|VERSION|ENV)|[a-z_]\w*|\d+|[A-Z])$/
+  /^(?:HOME|USER|LOGNAME|SHELL|PATH|PWD|OLDPWD|LANG|LC_\w+|TERM\w*|COLORTERM|TZ|HOST|HOSTNAME|EDITOR|VISUAL|PAGER|TMPDIR|TEMP|TMP|USERNAME|USERPROFILE|COMPUTERNAME|APPDATA|LOCALAPPDATA|PROGRAMFILES|WINDIR|SYSTEMROOT|OS|CD|DATE|TIME|DISPLAY|SHLVL|COLUMNS|LINES|RANDOM|SECONDS|E?UID|PPID|OSTYPE|MACHTYPE|HOSTTYPE|PIPESTATUS|REPLY|GOPATH|GOROOT|GOBIN|VIRTUAL_ENV|CI|PORT|\w+_(?:HOME|ROOT|DIR|PATH|VERSION|ENV)|[a-z_]\w*|\d+|[A-Z])$/
 
-export function printsSecretVariable(words: readonly ShellWord[]): Verdict {
+/** Variables that the line sets itself are left out: what they get is judged where they are set. */
+export function printsSecretVariable(words: readonly ShellWord[], line: readonly SimpleCommand[]): Verdict {
   const used = words
     .filter(({ dynamic }) => dynamic)
     .flatMap(({ value }) =>
@@ -18,13 +20,26 @@ export function printsSecretVariable(words: readonly ShellWord[]): Verdict {
         ([, , ofWindows, name]) => ofWindows?.toUpperCase() ?? name!,
       ),
     )
-  const secret = used.find((name) => !PRINTABLE.test(name))
+  const isSet = (name: string) =>
+    line.some(
+      (each) =>
+        each.words.length > 0 &&
+        each.words.every(({ value }) => /^\w+=/.test(value)) &&
+        each.words.some(({ value }) => value.startsWith(`${name}=`)),
+    )
+  const secret = used.find((name) => !PRINTABLE.test(name) && !isSet(name))
   return secret ? ask(`prints a variable that may hold a key (${secret})`) : allow()
 }
 
+/** "$(dirname "$0")", with which a script begins the paths of its own folder. */
+const OWN_FOLDER = /^dirname (?:-- )?"?\$\{?(?:0|BASH_SOURCE(?:\[0\])?)\}?"?$/
+
 export const changeFolder: Rule = (call) => {
-  const { name, args, state, context } = call
-  const [folder = '~', ...extra] = positional(args)
+  const { name, args, rawArgs, state, context } = call
+  const [written = '~', ...extra] = positional(args)
+  const isOwn =
+    state.scriptFolder && OWN_FOLDER.test(rawArgs.find(({ value }) => value === written)?.subs[0] ?? '')
+  const folder = isOwn ? written.replace('$()', () => state.scriptFolder!) : written
   const isNamed = name === 'cd' || (name === 'pushd' && /^[^+-]/.test(args[0] ?? ''))
   const path =
     isNamed && folder !== '-' && extra.length === 0 && !GLOB.test(folder) && resolvePath(folder, call)
@@ -35,6 +50,10 @@ export const changeFolder: Rule = (call) => {
   return allow()
 }
 
+/** The files with which the user's own shells begin, and those of tools that put themselves there. */
+const USERS_OWN =
+  /^(?:~|\$\{?HOME\}?)\/\.(?:zshrc|zprofile|bashrc|bash_profile|profile|nvm\/nvm\.sh|cargo\/env|asdf\/asdf\.sh|deno\/env|local\/bin\/env|sdkman\/bin\/sdkman-init\.sh)$/
+
 export const printsEnvironment = ask('prints the environment, which can hold keys')
 const assignment = (word: string): [name: string, value: string] => {
   const end = word.indexOf('=')
@@ -44,8 +63,12 @@ const assignment = (word: string): [name: string, value: string] => {
 // A shell evaluates a name that stands for a number, and runs the substitutions in that variable's value.
 const isNumber = (word = '') => /^-?[\d.]+$/.test(word)
 
-const comparesNames = (args: string[]) =>
-  args.some((arg, at) => /^-(?:eq|ne|[lg][te])$/.test(arg) && ![args[at - 1], args[at + 1]].every(isNumber))
+const comparesNames = (words: readonly ShellWord[]) =>
+  words.some(
+    ({ value }, at) =>
+      /^-(?:eq|ne|[lg][te])$/.test(value) &&
+      ![words[at - 1], words[at + 1]].every((word) => word && (isNumber(word.value) || isCount(word))),
+  )
 
 const printf: Rule = ({ args }) => {
   const [format = '', ...values] = args[0] === '--' ? args.slice(1) : args
@@ -63,7 +86,17 @@ const readsVariables: Rule = ({ args }) =>
 export const BUILTIN_RULES = rulesFor({
   'cd pushd popd': reading(changeFolder),
   'export unset': readsVariables,
-  for: reading(({ args }) => judgeVariables(args.slice(0, 1).map(assignment))),
+  for: reading(({ args, rawArgs, commands }) =>
+    worst(judgeVariables(args.slice(0, 1).map(assignment)), printsSecretVariable(rawArgs, commands)),
+  ),
+  // Whatever it reads counts as known only at run time.
+  read: reading((call) => {
+    const names = operands(call.args, '-p', '-n', '-t', '-d').map((name) => name.replace(/\?.*/s, ''))
+    const isPlain = call.args.filter(isOption).every((option) => /^-(?:[rse]*[pntd]?|[ntd].*)$/.test(option))
+    return isPlain && names.every((name) => /^\w+$/.test(name))
+      ? judgeVariables(names.map((name) => [name, '$']))
+      : unlisted(call)
+  }),
   set: ({ args }) =>
     /^(?:[-+][eux]*o? ?|pipefail ?)+$/.test(args.join(' '))
       ? allow()
@@ -75,8 +108,8 @@ export const BUILTIN_RULES = rulesFor({
     /^-[vV]$/.test(args[0] ?? '') ? allow() : ask('starts a program in a way this task cannot check'),
   ),
   printf: reading(printf),
-  'test [ [[': reading(({ args }) =>
-    has(args, '-v') || args.some((arg) => /\w\[/.test(arg)) || comparesNames(args)
+  'test [ [[': reading(({ args, rawArgs, state }) =>
+    !state.scriptFolder && (has(args, '-v') || args.some((arg) => /\w\[/.test(arg)) || comparesNames(rawArgs))
       ? ask('tests an expression that can run other commands')
       : allow(),
   ),
@@ -87,11 +120,17 @@ export const BUILTIN_RULES = rulesFor({
   // These run in the current shell, whose folder they may change.
   eval: ({ args, script }) => worst(script(args.join(' ')), ask('runs text as a command')),
   'source .': (call) => {
-    const { args, state } = call
+    const { args, state, context, script } = call
     if (/^(?:\.\/)?\.?v?env\/bin\/activate$/.test(args[0] ?? '')) {
       state.inVirtualEnv = true
       return runsOwnWrites(call)
     }
+    // What it sets can only be judged like the line's own commands.
+    const isLoaded =
+      USERS_OWN.test(args[0] ?? '') && !context.disk.isRewritten(resolvePath(args[0]!, call) ?? '')
+    if (args.length === 1 && isLoaded) return allow()
+    const text = isInProject(args[0] ?? '', call) ? scriptText(args[0]!, call) : undefined
+    if (args.length === 1 && text !== undefined && !/\b(?:cd|pushd|popd)\b/.test(text)) return script(text)
     state.cwdUnknown = true
     return ask('runs a script inside the shell')
   },

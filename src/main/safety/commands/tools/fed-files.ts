@@ -3,12 +3,36 @@ import { within } from '../places/disk.ts'
 import { resolvePath } from '../places/place.ts'
 import { holdsSettings } from '../places/targets.ts'
 import { remoteSecret } from '../secret-paths.ts'
-import type { SimpleCommand } from '../shell/parse.ts'
-import { has, hasLetter, names, positional, programName } from '../shell/word.ts'
+import { parse, type SimpleCommand } from '../shell/parse.ts'
+import { has, hasLetter, hasLong, names, positional, programName, type ShellWord } from '../shell/word.ts'
 import { isInProject } from './table.ts'
 
-/** Filters that pass on some of the names, and change none. */
+/** Filters that pass on some of the names, and change none. A file among their arguments could add others. */
 const SELECTS = names('grep egrep head tail sort uniq cat')
+const selects = ({ words, redirects }: SimpleCommand) => {
+  const [command, ...args] = words.map(({ value }) => value)
+  const name = programName(command)
+  const given = positional(args).filter((arg) => !/^\d+$/.test(arg))
+  return SELECTS.has(name) && redirects.length === 0 && given.length <= (name.endsWith('grep') ? 1 : 0)
+}
+
+const HIDES_MESSAGES = /^--(?:format|pretty)=(?:format:)?$/
+
+/** Whether a listing prints other text than the names, which could be made up to name any file. */
+const printsText = (name: string, args: readonly string[]) =>
+  args.includes('-printf') ||
+  hasLong(
+    args.filter((arg) => !HIDES_MESSAGES.test(arg)),
+    '--format',
+    '--pretty',
+    '--line-prefix',
+    '--label',
+    '--time-style',
+  ) ||
+  (name === 'ls' && hasLetter(args, 'D')) ||
+  (name === 'git' &&
+    /^(?:log|show|whatchanged)$/.test(args[0]!) &&
+    !args.some((arg) => HIDES_MESSAGES.test(arg)))
 
 /** The folders whose files a command lists; null when that is not known. */
 function listedFolders({ words }: SimpleCommand): string[] | null {
@@ -16,6 +40,7 @@ function listedFolders({ words }: SimpleCommand): string[] | null {
   const name = programName(command)
   const operands = positional(args)
   const orHere = (folders: string[]) => (folders.length > 0 ? folders : ['.'])
+  if (printsText(name, args)) return null
   if (name === 'find') {
     const end = args.findIndex((arg) => /^[-(!]/.test(arg) && !/^-[HLPEXxds]$/.test(arg))
     return orHere(positional(end < 0 ? args : args.slice(0, end)))
@@ -30,24 +55,39 @@ function listedFolders({ words }: SimpleCommand): string[] | null {
   return name === 'git' && (args[0] === 'ls-files' || has(args, '--name-only')) ? ['.'] : null
 }
 
-/** The listing that gives a command its arguments, under xargs or "find -exec"; null when it is another source. */
-function listingOf({ commands, index }: Call): SimpleCommand | null {
-  const own = commands[index]!
-  if (programName(own.words[0]?.value) === 'find') return own
-  let at = index
-  while (at > 0 && commands[at]!.pipedFrom && commands[at - 1]!.pipesTo) {
-    const before = commands[--at]!
-    if (listedFolders(before)) return before
-    if (!SELECTS.has(programName(before.words[0]?.value)) || before.redirects.length > 0) return null
+/** The listing whose names a pipeline prints that ends with this command; null when they have another source. */
+function listingAt(commands: readonly SimpleCommand[], last: number): number | null {
+  for (let at = last; at >= 0; at--) {
+    if (listedFolders(commands[at]!)) return at
+    if (!selects(commands[at]!) || !commands[at]!.pipedFrom) return null
   }
   return null
 }
 
-/** Whether the arguments that follow at run time are files which the program may read or, in a task's copy, change. */
-export function mayTakeFed(call: Call, use: 'read' | 'edit' | 'write'): boolean {
+type Use = 'read' | 'edit' | 'write'
+
+/**
+ * Whether the arguments that xargs or "find -exec" adds at run time are files which the program may read or, in a task's
+ * copy, change.
+ */
+export function mayTakeFed(call: Call, use: Use): boolean {
+  const { commands, index } = call
+  const own = commands[index]!
+  if (programName(own.words[0]?.value) === 'find') return mayTakeFrom(own, call, use)
+  const at = own.pipedFrom && commands[index - 1]?.pipesTo ? listingAt(commands, index - 1) : null
+  return at !== null && mayTakeFrom(commands[at]!, call, use)
+}
+
+/** The same for the names that a substitution lists, as in "wc -l $(git ls-files)". */
+export function mayTakeListed(call: Call, use: Use, { value, subs }: ShellWord): boolean {
+  if (value !== '$()' || subs.length !== 1) return false
+  const commands = parse(subs[0]!)
+  return listingAt(commands, commands.length - 1) === 0 && mayTakeFrom(commands[0]!, call, use)
+}
+
+function mayTakeFrom(listing: SimpleCommand, call: Call, use: Use): boolean {
   const { context, state } = call
-  const listing = listingOf(call)
-  const folders = listing && listedFolders(listing)
+  const folders = listedFolders(listing)
   if (!folders || state.cwdUnknown) return false
   const home = context.disk.realTarget(context.home) ?? context.home
   const isFine = (folder: string) => {

@@ -124,7 +124,9 @@ const copies: Rule = (call) => {
   return worst(
     copyOptions(call),
     source.includes('::') ? ask('starts a program in place of a connection') : allow(),
-    writeTargets([call.title.endsWith('clone') ? cloned : source], call, 'appends'),
+    call.title.endsWith('clone')
+      ? writeTargets([cloned], call, 'appends')
+      : writeTargets([source], call, 'creates'),
   )
 }
 

@@ -10,6 +10,8 @@ const MODULES = {
     secrets bisect heapq copy dataclasses enum difflib colorsys`),
   node: names('fs path url util assert crypto querystring string_decoder buffer'),
 }
+/** A file of data in the project or in one of its packages, which runs nothing. */
+const PACKAGE_JSON = /^(?:\.\/|@?\w)(?!.*\.\.)[\w@./-]*\.json$/
 /** Words that lead from harmless modules to all others, or that run text as code. Strings count too. */
 const LEADS_OUT = {
   python:
@@ -37,7 +39,7 @@ function importsOnly(modules: ReadonlySet<string>, code: string, isPython: boole
         from ? [from] : list.split(',').map((each) => each.trim().split(/\s+/)[0]!),
       )
     : [...code.matchAll(/\brequire\s*\(\s*["'`](?:node:)?([^"'`]*)/g)].map(([, name]) => name!)
-  return found.every((name) => modules.has(name))
+  return found.every((name) => modules.has(name) || (!isPython && PACKAGE_JSON.test(name)))
 }
 
 /** Whether inline code only computes, reads and writes new files. Anything that is not known to do so is asked about. */

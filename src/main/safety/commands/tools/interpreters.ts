@@ -1,7 +1,8 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Call, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
+import { writeTargets } from '../places/targets.ts'
 import { has, isOption, names, optionValues, positional, programName, quoteArg } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
@@ -10,7 +11,16 @@ import { django } from './databases.ts'
 import { isHarmlessCode } from './inline-code.ts'
 import { compileOptions, type Options, readOptions } from './options.ts'
 import { SHELLS } from './readers.ts'
-import { builds, judgeBy, leavesProject, reading, runsOwnWrites, staysInside, unlisted } from './table.ts'
+import {
+  builds,
+  isInProject,
+  judgeBy,
+  leavesProject,
+  reading,
+  runsOwnWrites,
+  staysInside,
+  unlisted,
+} from './table.ts'
 
 const DOWNLOADERS = names('curl wget fetch http aria2c')
 const DOWNLOADED = 'runs a script downloaded from the internet'
@@ -41,15 +51,35 @@ export const isInterpreter = (name: string) =>
   SHELLS.has(name) ||
   /^(?:python|pypy|py|node|bun|deno|tsx|ts-node|perl|ruby|php|osascript)[\d.]*$/.test(name)
 
+const isPython = (name: string) => name.startsWith('py')
+
+/** A perl script that only replaces text, as sed does. Other flags and variables can run code. */
+const PERL_SUBSTITUTIONS =
+  /^(?:\s*s([/#|,!])(?:(?!\1)[^\\\n$@`]|\\[^\n]|\$(?=\1|[)|]))*\1(?:(?!\1)[^\\\n$@`]|\\[^\n]|\$\d)*\1[gimsx]*\s*(?:;|$))+$/
+
+/** The verdict for "perl -pi -e 's/a/b/' FILE…"; undefined for any other script. */
+function perlSubstitution(at: number, call: Call): Verdict | undefined {
+  const options = call.args.slice(0, at)
+  const files = call.args.slice(at + 1)
+  const isPlain =
+    call.name === 'perl' &&
+    options.every((option) => /^-(?:[0np]*(?:i(?:\.\w+)?)?|[0np]+i?e|e)$/.test(option)) &&
+    PERL_SUBSTITUTIONS.test(call.args[at] ?? '') &&
+    !/\(\?+\{/.test(call.args[at]!) &&
+    // Perl starts the program that an argument such as "id|" names.
+    !files.some((file) => isOption(file) || /[|<>]/.test(file))
+  if (!isPlain) return undefined
+  return options.some((option) => option.includes('i')) ? writeTargets(files, call) : allow()
+}
+
 /** The index of the argument that holds inline code, or -1. */
 function inlineCodeAt(name: string, args: readonly string[]): number {
   const language = name.replace(/[\d.]+$/, '')
   if (language === 'deno') return args[0] === 'eval' ? 1 : -1
-  const isPython = /^py/.test(language)
-  const letters = isPython ? 'c' : ({ perl: 'eE', ruby: 'eE', php: 'rBRFE' }[language] ?? 'ep')
+  const letters = isPython(name) ? 'c' : ({ perl: 'eE', ruby: 'eE', php: 'rBRFE' }[language] ?? 'ep')
   for (const [at, arg] of args.entries()) {
-    if (isPython && /^-[WX]$/.test(args[at - 1] ?? '')) continue
-    if (arg === '--' || (isPython && (arg === '-m' || !isOption(arg)))) break
+    if (isPython(name) && /^-[WX]$/.test(args[at - 1] ?? '')) continue
+    if (arg === '--' || (isPython(name) && (arg === '-m' || !isOption(arg)))) break
     if (/^--(?:eval|print)$/.test(arg) || new RegExp(`^-\\w*[${letters}]$`).test(arg)) return at + 1
     if (/^--(?:eval|print)=/.test(arg) || new RegExp(`^-\\w*[${letters}]`).test(arg)) return at
   }
@@ -79,7 +109,12 @@ export function scriptFile(file: string, call: Call): Verdict {
     isInterpreter(call.name) && file !== call.original
       ? call.name
       : programName(/^#! ?(?:\S*env +)?(\S+)/.exec(text)?.[1] ?? 'sh')
-  if (SHELLS.has(interpreter)) return call.script(text)
+  if (SHELLS.has(interpreter)) {
+    const path = isInProject(file, call) && !call.state.cwdUnknown ? resolvePath(file, call) : null
+    return path
+      ? worst(call.script(text, { project: true, scriptFolder: dirname(path) }), runsOwnWrites(call))
+      : call.script(text)
+  }
   if (!isInterpreter(interpreter) || interpreter === 'osascript') return ask(UNREAD_SCRIPT)
   const found = call.prose(text)
   // The script may load another file of the project.
@@ -87,7 +122,7 @@ export function scriptFile(file: string, call: Call): Verdict {
 }
 
 function scriptOnStdin(call: Call): Verdict {
-  const { name, state, commands } = call
+  const { name, state, context, commands } = call
   const isShell = SHELLS.has(name)
   const text = stdinText(call)
   if (text === null) return ask(UNREAD_SCRIPT)
@@ -98,7 +133,12 @@ function scriptOnStdin(call: Call): Verdict {
     return state.project ? allow() : ask('opens an interpreter that runs whatever is typed into it')
   }
   const inner = isShell ? call.script(text) : withoutText(call.prose(text))
-  return !state.project && stdinIsLiteral(call) ? worst(ask(INLINE), inner) : inner
+  const isSafe = () =>
+    !isShell &&
+    context.allowSafeInlineCode &&
+    inner.verdict === 'allow' &&
+    isHarmlessCode(1, { ...call, args: [isPython(name) ? '-c' : '-e', text] })
+  return !state.project && stdinIsLiteral(call) && !isSafe() ? worst(ask(INLINE), inner) : inner
 }
 
 function isFedByDownload({ commands, index }: Call): boolean {
@@ -147,7 +187,7 @@ export const interpreter: Rule = reading((call) => {
   if (name === 'php' && args.join(' ') === '-m') return allow()
 
   const at = inlineCodeAt(name, args)
-  if (at >= 0) return inlineCode(at, call)
+  if (at >= 0) return perlSubstitution(at, call) ?? inlineCode(at, call)
   const language = languageOf(name)
   if (language === 'python' && args[0] === '-m') {
     const isOfProject = /^[^/~].*\//.test(call.original)
@@ -175,6 +215,8 @@ const runsScript: Rule = (call) => {
   if (setting) return unlisted(call, setting)
   const [file] = operands
   if (language === 'php' && args.includes('-S')) return builds('-S=t=')(call)
+  // It only reads the syntax.
+  if (language === 'node' && has(args, '--check', '-c')) return staysInside(operands, call)
   if (has(args, '--test')) return worst(runsOwnWrites(call), staysInside(operands, call))
   if (file === undefined || file === '-') return scriptOnStdin(call)
   if (!hasSubcommands || /\/|\.[cm]?[jt]sx?$/.test(file)) return scriptFile(file, call)

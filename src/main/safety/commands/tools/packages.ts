@@ -103,6 +103,13 @@ function changes(manager: string, subcommand: string, rest: string[], call: Call
   }
   if (subcommand === 'init' || subcommand === 'create')
     return call.again([`create-${first.replace(/@[\w.^~-]*$/, '')}`, ...rest.slice(1)].map(plainWord))
+  if (subcommand === 'version' && /^(?:(?:pre)?(?:patch|minor|major)|prerelease|\d[\w.+-]*)$/.test(first))
+    return worst(
+      edits('-m: --message: --no-git-tag-version --preid=')({ ...call, args: rest }),
+      ...['preversion', 'version', 'postversion'].flatMap(
+        (hook) => projectScript(hook, [], { ...call, args: [] }) ?? [],
+      ),
+    )
   if (subcommand === 'pack') return projectScript('prepack', [], { ...call, args: [] }) ?? allow()
   if (manager === 'yarn' && subcommand === 'workspace')
     return packageManager({ ...call, args: [`--workspace=${first}`, ...rest.slice(1)] })

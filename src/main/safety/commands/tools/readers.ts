@@ -25,6 +25,7 @@ export const READER_RULES = rulesFor({
   'less more zless': reads('-eEfFgGiIJmMnNqQrRsSwWXx= -# --chop-long-lines --RAW-CONTROL-CHARS', {
     match: /^(?:[^+]|\+(?:[FG]|\d+|\/.*)$)/,
   }),
+  'xcpretty xcbeautify': reads('-sctq --simple --color --no-color --test --quiet --quieter --is-ci'),
   man: reads('-afkwK', { match: /^[\w.+:-]+$/ }),
   'bat batcat': reads(
     '-npAPfr=l=H= --plain --number --paging= --style= --color= --language= --line-range= --theme= --decorations= --wrap=',

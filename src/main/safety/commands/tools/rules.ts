@@ -3,7 +3,7 @@ import { type Call, type Rule, rulesFor } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
 import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
-import { names, positional, type ShellWord } from '../shell/word.ts'
+import { isCount, names, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { isSystemProgram } from '../walk/wrappers.ts'
 import { APPLE_RULES } from './apple.ts'
@@ -14,7 +14,7 @@ import { CODING_AGENT_RULES } from './coding-agents.ts'
 import { COMPILER_RULES } from './compilers.ts'
 import { CONTAINER_RULES } from './containers.ts'
 import { DATABASE_RULES } from './databases.ts'
-import { mayTakeFed } from './fed-files.ts'
+import { mayTakeFed, mayTakeListed } from './fed-files.ts'
 import { FILE_RULES } from './files.ts'
 import { git } from './git.ts'
 import { GITHUB_RULES } from './github.ts'
@@ -53,6 +53,9 @@ const powershell: Rule = ({ args }) => {
     ? allow()
     : ask('runs a PowerShell script that may change your Mac')
 }
+
+/** After "for" and "cd", the commands are held that use what can't be named. "kill" looks at it itself. */
+const JUDGES_UNKNOWN = names('for cd kill')
 
 const readsAnything = reads('*')
 
@@ -113,7 +116,9 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   if (!isKnownPlace(call) && !state.prose) return scriptFile(original, call)
   if (rule) return judgeBy(rule, call)
   const isOwnTool = state.project && context.disk.exists(join(state.cwd, 'node_modules', '.bin', name))
-  return state.prose || isOwnTool ? allow() : ask(`runs a program this task does not know (${original})`)
+  return state.prose || state.scriptFolder || isOwnTool
+    ? allow()
+    : ask(`runs a program this task does not know (${original})`)
 }
 
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
@@ -128,13 +133,14 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     return ask('reaches files on another machine')
   const value = state.shell && valueStatement(command, call)
   if (value) return value
-  if (command.dynamic) return state.prose ? allow() : ask('runs a program it cannot name in advance')
+  if (command.dynamic)
+    return state.prose || state.scriptFolder ? allow() : ask('runs a program it cannot name in advance')
   const ran = isKnownPlace(call) && packageRunner(call)
   if (ran) return ran
   const rule = ruleFor(call)
   const verdict = ruleVerdict(call, rule)
-  if (state.prose) return verdict
-  if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs))
+  if (state.prose || state.scriptFolder) return verdict
+  if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs, commands))
 
   // PowerShell computes such a path, as in "gc ('C:\\Users\\' + $name)".
   const isComputed = ({ value, subs }: ShellWord) =>
@@ -142,10 +148,13 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   if (state.shell && rawArgs.some(isComputed))
     return worst(verdict, ask('gets arguments it cannot name in advance'))
 
-  const isUnknown = ({ value, dynamic }: ShellWord) =>
-    dynamic &&
-    value !== '/dev/fd/63' &&
-    !(/^\$\{?(?:HOME|TMPDIR|PWD)\b/.test(value) && resolvePath(value, call))
+  const isUnknown = (word: ShellWord) =>
+    word.dynamic &&
+    !JUDGES_UNKNOWN.has(name) &&
+    word.value !== '/dev/fd/63' &&
+    !(/^\$\{?(?:HOME|TMPDIR|PWD)\b/.test(word.value) && resolvePath(word.value, call)) &&
+    !isCount(word) &&
+    !(rule?.takesFiles && mayTakeListed(call, rule.takesFiles, word))
   const isFed = fedArgs && !COUNTERS.has(name) && !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
   if (isFed || rawArgs.some(isUnknown)) return worst(verdict, ask('gets arguments it cannot name in advance'))
   const isMisread = (READS_CODE.has(name) || SHELLS.has(name)) && rawArgs.some(({ lossy }) => lossy)

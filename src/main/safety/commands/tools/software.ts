@@ -34,7 +34,8 @@ export const SOFTWARE_RULES = rulesFor({
   scoop: manager('list info search status'),
   pacman: reads('-QSisloeqm'),
   'asdf mise': manager('current list where which latest plugins ls doctor', { 'exec x': SOFTWARE }),
-  nvm: manager('ls list current which ls-remote version'),
+  // "use" only changes the shell in which it runs.
+  nvm: manager('ls list current which ls-remote version use'),
   'pyenv rbenv nodenv': manager('versions version which root whence local', {
     local: reads('', { match: /^(?!)/ }),
   }),

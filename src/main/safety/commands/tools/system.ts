@@ -1,7 +1,19 @@
-import { type Rule, rulesFor } from '../context.ts'
-import { hasLetter, isOption, optionValues } from '../shell/word.ts'
+import { type Call, type Rule, rulesFor } from '../context.ts'
+import { hasLetter, isOption, optionValues, positional } from '../shell/word.ts'
 import { allow, ask, refuse } from '../verdict.ts'
-import { asks, commands, dashWords, edits, except, judgeBy, reading, reads, refuses } from './table.ts'
+import { compileOptions, readOptions } from './options.ts'
+import {
+  asks,
+  commands,
+  dashWords,
+  edits,
+  except,
+  judgeBy,
+  reading,
+  reads,
+  refuses,
+  unlisted,
+} from './table.ts'
 
 /** A program that only shows something when its arguments match. */
 const showsWhen = (pattern: RegExp, reason: string): Rule =>
@@ -29,6 +41,28 @@ const ps: Rule = reading(({ args }) =>
     : allow(),
 )
 
+const WATCH = compileOptions('-dtcegbxn= --interval= --differences --no-title --color', { stops: true })
+
+const stops = showsWhen(/^-(?:0 \d+|l)$/, 'stops programs this task did not start')
+
+/** Whether "kill $!", "kill %1" or "kill $PID" stops what the same line has started in the background. */
+function stopsOwnJob({ args, commands: line, index }: Call): boolean {
+  const before = line.slice(0, index + 1)
+  const [job = '', ...others] = positional(args)
+  const variable = /^\$\{?(\w+)\}?$/.exec(job)?.[1]
+  const holdsJob = () => {
+    const values = before.flatMap(({ words }) =>
+      words.filter(({ value }) => value === variable || value.startsWith(`${variable}=`)),
+    )
+    return values.length === 1 && values[0]!.value === `${variable}=$!`
+  }
+  return (
+    others.length === 0 &&
+    before.some((each) => each.before.includes('&')) &&
+    (/^(?:\$!|%\d)$/.test(job) || (!!variable && holdsJob()))
+  )
+}
+
 export const SYSTEM_RULES = rulesFor({
   'sudo su doas runas pkexec': refuses('runs with administrator rights'),
   'shutdown reboot halt poweroff': refuses('shuts down or restarts your Mac'),
@@ -37,7 +71,8 @@ export const SYSTEM_RULES = rulesFor({
   spctl: showsOrRefuses(/^(?:--status|(?:-a|--assess)(?: -v+| --verbose)* [^-].*)$/, SECURITY),
   fdesetup: showsOrRefuses(/^(?:status|isactive)$/, SECURITY),
   diskutil: showsOrRefuses(/^(?:list|info|apfs list|cs list)\b/, 'changes or erases disks'),
-  'kill pkill killall taskkill': showsWhen(/^-(?:0 \d+|l)$/, 'stops programs this task did not start'),
+  kill: reading((call) => (stopsOwnJob(call) ? allow() : judgeBy(stops, call))),
+  'pkill killall taskkill': stops,
   ps,
   'top htop btop': reads('-bn=l=o=s=U=p=d=cHi'),
   launchctl: showsWhen(/^(?:list|print)\b/, 'changes the services that run on your Mac'),
@@ -96,6 +131,28 @@ export const SYSTEM_RULES = rulesFor({
       '-v= -i= -show_format -show_streams -show_entries= -of= -print_format= -hide_banner -select_streams=',
     ),
   ),
+  // Every operand is a file that it makes.
+  ffmpeg: edits(
+    dashWords(
+      `-i= -y -n -ss= -t= -to= -r= -vf: -af: -filter_complex: -c= -c:v= -c:a= -vcodec= -acodec= -b:v= -b:a= -crf= -preset= -an -vn -sn
+      -s= -frames:v= -vframes= -pix_fmt= -map= -movflags= -q:v= -q:a= -ar= -ac= -loop= -shortest -hide_banner -loglevel= -v= -nostdin -framerate= -f=`,
+    ),
+    { writes: (files) => files },
+  ),
+  'convert magick': edits(
+    dashWords(
+      '-resize= -quality= -crop= -rotate= -strip -gravity= -background= -flatten -density= -colorspace= -extent= -thumbnail= -trim -auto-orient -flip -flop -negate -scale= -depth= -type= -alpha= -fuzz= -transparent=',
+    ),
+    // Other names can be scripts of its own, or programs.
+    {
+      match: /^[\w ./~-]+\.(?:png|jpe?g|gif|webp|tiff?|bmp|ico|heic|avif|pdf)$/i,
+      writes: (files) => files.slice(-1),
+    },
+  ),
+  watch: (call) => {
+    const { operands, unlisted: option } = readOptions(call.args, WATCH)
+    return option ? unlisted(call, option) : call.script(operands.join(' '))
+  },
   // A format may also be a Lua script.
   pandoc: except(
     edits('-sf=t=o> --from= --to= --output> --standalone --toc --wrap= --metadata='),

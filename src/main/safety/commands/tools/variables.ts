@@ -1,3 +1,4 @@
+import type { Environment } from '../../blocked-folders/windows-paths.ts'
 import { names } from '../shell/word.ts'
 import { allow, ask, type Verdict } from '../verdict.ts'
 
@@ -6,7 +7,7 @@ const PLAIN =
   names(`NODE_ENV CI PORT HOST DEBUG VERBOSE LOG_LEVEL LOGLEVEL RUST_LOG RUST_BACKTRACE TZ LANG LANGUAGE TERM COLUMNS LINES
   NO_COLOR FORCE_COLOR CLICOLOR CLICOLOR_FORCE GOOS GOARCH GOARM CGO_ENABLED GO111MODULE PYTHONUNBUFFERED PYTHONDONTWRITEBYTECODE
   PYTHONHASHSEED RAILS_ENV RACK_ENV FLASK_ENV FLASK_DEBUG APP_ENV MIX_ENV ASPNETCORE_ENVIRONMENT DOTNET_ENVIRONMENT
-  DATABASE_URL REDIS_URL VIRTUAL_ENV MODE BUILD_TYPE VERSION MACOSX_DEPLOYMENT_TARGET`)
+  DATABASE_URL REDIS_URL PGPASSWORD PGUSER PGDATABASE MYSQL_PWD VIRTUAL_ENV MODE BUILD_TYPE VERSION MACOSX_DEPLOYMENT_TARGET`)
 /** What a project reads itself. Frontend tools copy the ones with a prefix into the pages. */
 const OF_PROJECT =
   /^(?:LC_|REACT_APP_|NEXT_PUBLIC_|VITE_|VUE_APP_|EXPO_PUBLIC_|NUXT_PUBLIC_)\w+$|^[A-Z]\w*_(?:URL|PORT|HOST|KEY|ID|NAME|ENV|MODE|LEVEL|TOKEN|SECRET|REGION|TIMEOUT|DEBUG|ENABLED|DISABLED|COUNT|SIZE|LIMIT|USER|PASSWORD|DB|VERSION|TEST|TESTS)$/
@@ -34,12 +35,22 @@ const isPlain = (name: string, value: string) =>
   // One letter is a variable of the line, as in "for F in …".
   /^[A-Z]$/.test(name)
 
-/** Many variables make a command load or start other programs, or move the paths that the policy resolves. */
+/** Variables with such names often hold options or programs, or a file that the shell writes. */
+const HOLDS_PROGRAM =
+  /^(?:HIST|MAIL|ZLE|SPROMPT|RPS)|(?:OPTS?|OPTIONS|FLAGS|ARGS|CMD|COMMAND|EDIT(?:OR)?|VISUAL|PAGER|BROWSER|PROXY|FILE|PATH|RC)$/
+
+/**
+ * Many variables make a command load or start other programs, or move the paths that the policy resolves. `exported` are
+ * those that the shell's environment holds: any other one stays in the shell when the line only sets it.
+ */
 export function judgeVariables(
   variables: Iterable<readonly [name: string, value: string]>,
-  { project = false } = {},
+  { project = false, exported }: { project?: boolean; exported?: Environment } = {},
 ): Verdict {
-  const isOfScript = (name: string) => project && /^\w+$/.test(name) && !WITH_ANY_VALUE.test(name)
+  const isOfScript = (name: string) =>
+    (project || (exported && !(name in exported) && !OF_TOOL.test(name) && !HOLDS_PROGRAM.test(name))) &&
+    /^\w+$/.test(name) &&
+    !WITH_ANY_VALUE.test(name)
   const found = [...variables].find(([name, value]) => !isOfScript(name) && !isPlain(name, value))
   return found ? ask(`sets ${found[0]}, which can change what other commands run`) : allow()
 }

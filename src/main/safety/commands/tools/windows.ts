@@ -131,7 +131,7 @@ export const WINDOWS_RULES = new Map(
       (args) => given(args, /^[-/]s(?:erver)?(?::|$)/i),
       SIGNS_IN,
     ),
-    'start-sleep sleep test-connection test-netconnection tnc resolve-dnsname pathping tracert chcp':
+    'start-sleep sleep measure-command test-connection test-netconnection tnc resolve-dnsname pathping tracert chcp':
       reads('*'),
     tzutil: shows(/^\/[gl]$/i),
     // Other names could be methods, such as Delete.
@@ -167,6 +167,14 @@ export const WINDOWS_RULES = new Map(
       rawArgs[0]?.dynamic || rawArgs[0]?.subs.length
         ? ask('runs a program it cannot name in advance')
         : again(rawArgs),
+    // "if not exist notes.txt md notes" of cmd.
+    not: ({ rawArgs, again }) => again(rawArgs),
+    'exist defined errorlevel': ({ rawArgs, again }) => again(rawArgs.slice(1)),
+    'compress-archive expand-archive': onlyFiles((call) => {
+      const [named] = valuesOf(call.args, /^-d(?:est\w*)?$/i)
+      const target = named ?? pathsOf(call.args)[1] ?? '.'
+      return worst(writeTargets([target], call), replacesIn(target, call))
+    }),
     expand: asks('writes the files that it unpacks'),
     'date time': shows(/^\/t$/i, 'sets the clock'),
     certutil: shows(/^-hashfile [^|]+ (?:md5|sha1|sha256|sha512)$/i),
@@ -211,13 +219,16 @@ export const WINDOWS_RULES = new Map(
   }),
 )
 
+/** Words with which only a line of PowerShell begins. */
+const OF_POWERSHELL = /^(?:[%?!]|foreach|!\(.*\))$/
+
 const isCmdlet = (name: string) => /^[a-z]+-[a-z]+$/.test(name) && WINDOWS_RULES.has(name)
 
 const COMPARISON =
   'eq|ne|gt|ge|lt|le|like|notlike|match|notmatch|contains|notcontains|in|notin|and|or|not|is|join|split|replace|f'
 /** Values, their properties and comparisons. The methods here only compute. */
 const EXPRESSION = new RegExp(
-  String.raw`^(?:\s|""|\$(?:_|PSItem|[a-z]\w*)\b(?!:)|\(Get-Date\)|\.(?:ToString|Contains|StartsWith|EndsWith|ToLower|ToUpper|Trim|Substring|AddDays|AddHours|AddMinutes)\(|\.\w+\b(?!\s*\()|-(?:${COMPARISON})\b|\d[\d.]*(?:[kmgt]b)?\b|[()!,+*/%-])+$`,
+  String.raw`^(?:\s|""|\$(?:\?|(?:_|PSItem|[a-z]\w*)\b(?!:))|\(Get-Date\)|\.(?:ToString|Contains|StartsWith|EndsWith|ToLower|ToUpper|Trim|Substring|AddDays|AddHours|AddMinutes)\(|\.\w+\b(?!\s*\()|-(?:${COMPARISON})\b|\d[\d.]*(?:[kmgt]b)?\b|[()!,+*/%-])+$`,
   'i',
 )
 
@@ -231,7 +242,13 @@ export const isExpression = (text: string) =>
  */
 export function valueStatement(command: ShellWord, call: Call): Verdict | undefined {
   const { name, original, args, rawArgs, state, again } = call
-  if (state.shell === 'cmd' && (/^[$([{@]|^\.[a-z]+$/i.test(original) || isCmdlet(name))) return allow()
+  if (
+    state.shell === 'cmd' &&
+    (/^[$([{@]|^\.[a-z]+$/i.test(original) || OF_POWERSHELL.test(original) || isCmdlet(name))
+  )
+    return allow()
+  // "if (!(Test-Path a))": what stands in the parentheses is judged by itself.
+  if (/^!\(\)$/.test(original)) return allow()
   if (!/^[$([{@"]|^\d/.test(original)) return undefined
   const [, scope, variable = '', joined] = /^\$(env:)?(\w+)(?:=(.*))?$/is.exec(original) ?? []
   if (variable && (joined !== undefined || args[0] === '=')) {

@@ -12,7 +12,10 @@ import {
 } from '../shell/parse.ts'
 import { parseWindows } from '../shell/windows.ts'
 import { programName, type ShellWord } from '../shell/word.ts'
+import { printsSecretVariable } from '../tools/builtins.ts'
+import { isInterpreter } from '../tools/interpreters.ts'
 import { projectChoosesProgram } from '../tools/project-programs.ts'
+import { SHELLS } from '../tools/readers.ts'
 import { classifyCommandWords } from '../tools/rules.ts'
 import { judgeVariables } from '../tools/variables.ts'
 import { isExpression, WINDOWS_RULES } from '../tools/windows.ts'
@@ -65,12 +68,16 @@ function classifyWords(written: readonly ShellWord[], position: Position): Verdi
     const cwd = resolvePath(folder, { state, context })
     state = { ...state, cwd: cwd ?? state.cwd, cwdUnknown: !cwd }
   }
+  // "IFS= read" changes how that one line is read.
+  const variables = [...prefix].filter(([name]) => name !== 'IFS' || words[0]?.value !== 'read')
+  const exported = words.length === 0 ? context.fullEnv : undefined
   const environment = worst(
-    judgeVariables(prefix, state),
+    judgeVariables(variables, { ...state, exported }),
     folders.length > 0 ? reachVerdict(simpleCommand(words), { state, context }) : allow(),
   )
   const [command, ...rawArgs] = words
-  if (!command) return environment
+  // Another variable would print the key under its own name.
+  if (!command) return worst(environment, printsSecretVariable(written, position.commands))
 
   const here = {
     ...position,
@@ -132,9 +139,21 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
   if (startsItself && isVersionQuery(simple)) return allow()
 
   const substitutions = words.flatMap(({ subs }) => subs).filter((sub) => !ARITHMETIC.test(sub))
-  const documents = words.flatMap(({ body }) => body ?? [])
+  // No shell runs what "cat" copies into a file. Interpreters of other languages judge their scripts themselves.
+  const program = simple.words[0]?.value ?? ''
+  const isOtherText =
+    (!simple.pipesTo && /^(?:cat|tee)$/.test(program)) || (isInterpreter(program) && !SHELLS.has(program))
+  const documents = isOtherText ? [] : words.flatMap(({ body }) => body ?? [])
+  const texts = simple.redirects.flatMap(({ operator, target }) =>
+    !target || !operator.startsWith('<<')
+      ? []
+      : target.expandsBody
+        ? { ...target, value: target.body!, dynamic: true }
+        : target,
+  )
   return worst(
     secretReads(simple, where),
+    printsSecretVariable(texts, commands),
     ...writtenTargets(simple).map(({ operator, target }) =>
       writeTargets([target.value], where, APPENDING_REDIRECTS.has(operator) ? 'appends' : 'replaces'),
     ),
@@ -150,7 +169,9 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
       isDirect: true,
       prefix: new Map(),
     }),
-    !where.state.prose && isMisread(simple) ? ask('is written in a way this task cannot check') : allow(),
+    !where.state.prose && !where.state.scriptFolder && isMisread(simple)
+      ? ask('is written in a way this task cannot check')
+      : allow(),
     simple.redirects.some(
       ({ operator, target }) =>
         operator === '<' &&
@@ -188,6 +209,8 @@ function classifyCommands(parsed: readonly SimpleCommand[], { state: first, cont
     }
     const { state } = shell
     if (losesFolder) state.cwdUnknown = true
+    // A script that changes to a folder it computes nearly always stays in its project.
+    if (state.scriptFolder) state.cwdUnknown = false
     if (simple.words.some(({ dynamic }) => dynamic)) commands[index] = withFolders(simple, { state, context })
     verdict = worst(verdict, classifySimple(commands, index, { state, context }))
     if (context.budget.words < 0) break

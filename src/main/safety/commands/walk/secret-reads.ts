@@ -24,6 +24,8 @@ function readWords({ words }: SimpleCommand): ShellWord[] {
   const values = args.map(({ value }) => value)
   if (INERT.has(name) || COUNTERS.has(name) || SHOWS_NO_TEXT.has(name)) return []
   if (name === 'git' && GIT_TAKES_NAMES.test(values[0] ?? '') && !has(values, '-F', '--file')) return []
+  // The key signs in to the machine that the user is asked about. Its text goes nowhere.
+  if (/^(?:ssh|scp|sftp)$/.test(name)) return args.filter((_, index) => values[index - 1] !== '-i')
   if (COPIERS.has(name)) {
     const { at } = copyDestination(values)
     return args.filter((_, index) => index !== at)

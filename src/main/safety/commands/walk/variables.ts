@@ -5,8 +5,11 @@ import { plainWord, type ShellWord } from '../shell/word.ts'
 const VALUES_MAX = 20
 const VARIABLE = /\$(?:(\w+)|\{(\w+)\})/g
 
-const isPlain = ({ dynamic, unsure, globs, value }: ShellWord) =>
-  !dynamic && !unsure && !/\s/.test(value) && (globs || !/[*?[]/.test(value))
+const isPlain = ({ dynamic, unsure, globs, value, subs }: ShellWord) =>
+  (!dynamic || value === '$TMPDIR/new' || (value === '$()' && subs.length === 1)) &&
+  !unsure &&
+  !/\s/.test(value) &&
+  (globs || !/[*?[]/.test(value))
 
 /** Whether another command may set the variable too, as "read x" and "export x=1" do. */
 const isNamedIn = (name: string, { words }: SimpleCommand) =>
