@@ -12,7 +12,7 @@ const IMPERATIVE_LEADS = [
   phrase`^(?:just|kindly|quickly|maybe|also)\s+`,
 ]
 
-const TRAIL_RE = phrase`(?:,? (?:please|for me|right now|now|thanks|thank you|real quick|instead|jarn)){1,4}$`
+const TRAIL_RE = phrase`(?:,? (?:please|for me|right now|now|thanks|thank you|real quick|instead|actually|jarn)){1,4}$`
 const MARKS = ' ,.!?:;'
 
 /** Removes closing marks and trailing words such as "please" and "for me". */

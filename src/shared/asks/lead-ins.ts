@@ -30,13 +30,13 @@ export function stripRoutingFiller(text: string): string {
 }
 
 const REQUEST_WORDS_RES = [
-  /^(?:hey|hi|ok|okay|so|um|uh)\b[ ,]*/i,
+  /^(?:hey|hi|yo(?!.yo)|ok|okay|so|oh|alright|u+m+|u+h+|erm?|hm+)\b[ ,]*/i,
   /^jarn\b[ ,]*/i,
   /^(?:can|could|would|will) you +/i,
   /^(?:please|just) +/i,
   /^(?:i want you to|i need you to|i'd like you to|go ahead and) +/i,
   // Without the comma, the thanks may be what is to be said: "write thank you".
-  /(?:,? (?:please|pls|plz)|, (?:thanks|thank you))$/i,
+  /(?:,? (?:please|pls|plz|real quick)|(?:,| please| pls) (?:thanks|thank you))$/i,
 ]
 
 /**

@@ -5,13 +5,17 @@ export interface OfferRisk {
 }
 
 const MONEY = 'buy order pay purchase sell subscribe donate book reserve renew checkout'.split(' ')
-const SEND = 'send email mail message text reply respond forward share invite submit'.split(' ')
+const SEND = 'send email mail message text reply respond forward share invite submit rsvp'.split(' ')
 const PUBLISH = 'publish post tweet upload deploy release broadcast'.split(' ')
-const CLEARING =
-  'remove clear discard trash purge wipe reset drop destroy format revoke terminate cancel'.split(' ')
+const CLEARING = [
+  ...'remove clear discard trash purge wipe reset destroy revoke terminate cancel'.split(' '),
+  // "Format the text" and "drop it into the folder" destroy nothing.
+  String.raw`format(?= (?:[\w'-]+ ){0,3}(?:drives?|disks?|partitions?|volumes?|usb|cards?)\b)`,
+  String.raw`drop(?= (?:[\w'-]+ ){0,3}(?:tables?|databases?|columns?|collections?|schemas?|class|course)\b)`,
+]
 
 /** The positions where an action verb counts: at the start of a clause, or after a word that requests it. */
-const HEAD = String.raw`(?:^|[.,;:!?\n("“*•]|(?<!\w)-|\b(?:and|then|to|or|please|now|just|also|you|i|we|me|let['’]s|will|i['’]ll|can|should|must)\b)\s*`
+const HEAD = String.raw`(?:^|[.,;:!?\n("“*•]|(?<!\w)-|\b(?:and|then|to|or|please|now|just|also|you|i|we|me|let['’]s|will|i['’]ll|can|should|must|git)\b)\s*`
 /** Excludes noun phrases such as "order history" and "text editor". */
 const NOT_A_THING = String.raw`(?!\s+(?:app|box|boxes|button|details?|editor|fields?|files?|folders?|history|id|list|notes|number|of|office|page|prices?|reviews?|settings|size|status|tab|threads?|view|window)\b)`
 
@@ -23,11 +27,14 @@ const NEXT_DESTRUCTIVE_RE = new RegExp(
 const ANYWHERE_RE =
   /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing)|get(?:ting)? rid of|throw(?:ing)?(?! an? (?:\w+ )?(?:error|exception)\b)(?= (?:(?:[\w'’-]+ ){0,8}away|(?:[\w'’-]+ ){0,4}out)\b))\b/i
 const MONEY_PHRASE_RE =
-  /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?checkout|check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|transfer|wire|tip) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
+  /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?checkout|check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|transfer|wire|tip|venmo|zelle|paypal) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
 /** These verbs commit the user only together with such objects: "merge the two tables" does not. */
 const WITH_OBJECT = [
   String.raw`(?:merge|push)(?= (?:[\w#'-]+ ){0,3}(?:prs?|pull requests?|branch(?:es)?|commits?|changes|to (?:main|master|origin|production))\b)`,
+  String.raw`(?<=\bgit )push`,
   String.raw`sign(?= (?:[\w'-]+ ){0,3}(?:contract|agreement|lease|documents?|form|petition)\b)`,
+  String.raw`(?:accept|decline)(?= (?:[\w'-]+ ){0,3}(?:invites?|invitations?|meetings?|offers?)\b)`,
+  'apply(?= for\\b)',
 ]
 const VERB_RE = new RegExp(
   `${HEAD}(${[...MONEY, ...SEND, ...PUBLISH, ...WITH_OBJECT].join('|')})\\b${NOT_A_THING}`,
@@ -60,8 +67,19 @@ function destructiveWord(phrase: string): string {
   return words[0] === 'to' ? words.at(-1)! : words[0]!
 }
 
+/** What the user wants to be reminded of happens later, and the user does it. */
+const REMINDER_RE = /\b(?:remind (?:me|us)|(?:set|create|add|make) (?:me )?a reminder)\b/i
+
+function withoutReminder(text: string): string {
+  const reminder = REMINDER_RE.exec(text)
+  if (!reminder) return text
+  const [clause] = text.slice(reminder.index).split(CLAUSE_END, 1)
+  return text.slice(0, reminder.index) + text.slice(reminder.index + clause!.length)
+}
+
 /** How risky it is to do at once what an offer or a task says. */
-export function classifyOfferRisk(text: string): OfferRisk {
+export function classifyOfferRisk(offer: string): OfferRisk {
+  const text = withoutReminder(offer)
   const next = NEXT_DESTRUCTIVE_RE.exec(text)
   const anywhere = ANYWHERE_RE.exec(text)
   const paying = MONEY_PHRASE_RE.exec(text)
@@ -79,7 +97,7 @@ export function classifyOfferRisk(text: string): OfferRisk {
   const { at, word } = first
   if (MONEY.includes(word)) return { risk: 'money', word }
   if ([...PUBLISH, 'merge', 'push'].includes(word)) return { risk: 'publish', word }
-  if (![...SEND, 'sign'].includes(word)) return { risk: 'destructive', word }
+  if (![...SEND, 'sign', 'accept', 'decline', 'apply'].includes(word)) return { risk: 'destructive', word }
   // Delegating to a coding agent is not a send to a person, as long as the agent is the recipient.
   const clause = text.slice(at).split(CLAUSE_END, 1)[0]!
   const toAgent = hits.length === 1 && codingAgentRecipient(clause, text) !== ''

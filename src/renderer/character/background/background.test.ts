@@ -35,7 +35,7 @@ function routeOf(ask: string): string | null {
   const place = start && startPlaceOf(start, projects)
   if (!place) return null
   if (place.kind === 'project') return `start in ${place.project.projectName}: ${start.goal}`
-  return place.kind === 'unclear' ? 'which project?' : `start: ${start.goal}`
+  return place.kind === 'unclear' ? 'which project?' : `start: ${start.title ?? start.goal}`
 }
 
 it.each([
@@ -53,6 +53,7 @@ it.each([
     'have an agent write a comparison of Postgres and SQLite',
     'start: write a comparison of Postgres and SQLite',
   ],
+  ['search github issues for that electron crash', 'start: search github issues for that electron crash'],
   // Starts a crew in a project, or one task without a project
   ['use a crew to build a shop prototype and its docs', 'start in shop: build a shop prototype and its docs'],
   ['use three agents to compare Larch and Elm and build a prototype', 'which project?'],

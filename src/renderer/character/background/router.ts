@@ -77,7 +77,7 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
   }
 
   async function startTask(
-    { goal, trigger, provider }: StartAsk,
+    { goal, title, trigger, provider }: StartAsk,
     project: NamedProject | undefined,
     askId: string | undefined,
   ): Promise<RouterAnswer> {
@@ -86,6 +86,7 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
       projectPath: project?.projectPath ?? '',
       goal,
       trigger,
+      ...(title && { title }),
       ...(provider && { provider }),
       ...(!project && { surface: 'web' }),
       ...(askId && { askId }),
@@ -93,7 +94,7 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
     try {
       const { joinedFollowUp, ...task } = await startBackgroundTask(input)
       const name = project?.projectName ?? ''
-      const line = joinedFollowUp ? backgroundJoinLine(name) : backgroundAckLine(name, goal)
+      const line = joinedFollowUp ? backgroundJoinLine(name) : backgroundAckLine(name, title ?? goal)
       return { kind: 'started', line, task }
     } catch (error) {
       return { kind: 'failed', line: errorText(error) || START_FAILED_LINE }

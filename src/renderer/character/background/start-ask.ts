@@ -11,8 +11,10 @@ import { backgroundTriggerOf, parseBackgroundProjectAsk } from '../ask-kinds/bac
 import { type NamedProject, nearbyName, projectNamedInGoal } from '../ask-kinds/background/project-names.ts'
 import type { BackgroundProjectRequest, BackgroundTrigger } from '../ask-kinds/background/request.ts'
 
-export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'provider'> {
+export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'provider' | 'anyProject'> {
   goal: string
+  /** What the user said, when the goal tells the worker more. */
+  title?: string
   trigger: BackgroundTrigger | 'offer'
   /** Set when the user wants several workers on it: how they said so. */
   crew?: CrewAsk['source']
@@ -32,16 +34,19 @@ export function startAskOf(ask: string): StartAsk | null {
   }
   const trigger = backgroundTriggerOf(ask)
   const isRemote = trigger === 'remote_machine'
-  if (!isRemote && !isExplicitBackgroundDelegation(ask)) return null
+  const isSearch = trigger === 'github_search'
+  if (!isRemote && !isSearch && !isExplicitBackgroundDelegation(ask)) return null
   const request = parseBackgroundProjectAsk(ask)
   if (!request) return null
-  const { target, provider, goal = ask } = request
+  const { target, provider, anyProject, goal = ask } = request
   if (backgroundGoalIsDeictic(goal)) return null
   return {
     goal,
     target,
     trigger,
     ...(provider && { provider }),
+    ...(anyProject && { anyProject }),
+    ...(isSearch && { title: imperativeOf(ask) }),
     ...(isRemote && { machine: request.machineNoun ? 'noun' : 'ssh' }),
   }
 }
@@ -85,20 +90,20 @@ const NEW_WORK_RE = phrase`^(?:write|create|build|make|generate|draft|implement|
 
 /** Whether a goal makes something new without naming a project, so that it may belong to none of them. */
 export function mayStandAlone(
-  { goal, target, crew, machine }: StartAsk,
+  { goal, target, crew, anyProject }: StartAsk,
   projects: readonly NamedProject[],
 ): boolean {
   const work = imperativeOf(goal)
-  const isPlaced = target || crew || machine || projects.some((each) => projectNamedInGoal(work, [each]))
+  const isPlaced = target || crew || anyProject || projects.some((each) => projectNamedInGoal(work, [each]))
   return !isPlaced && NEW_WORK_RE.test(work)
 }
 
 /** Returns null for a goal that a worker can't reach unseen, such as "open Spotify" or "summarise this page". */
 export function startPlaceOf(
-  { goal, target, crew, machine }: StartAsk,
+  { goal, target, crew, anyProject }: StartAsk,
   projects: readonly NamedProject[],
 ): StartPlace | null {
-  if (machine) return { kind: 'own-folder' }
+  if (anyProject) return { kind: 'own-folder' }
   const work = imperativeOf(goal)
   // Workers look into the project to find out what "these two pages" are.
   if (crew && !isDeskAppGoal(work)) {

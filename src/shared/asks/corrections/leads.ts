@@ -27,7 +27,7 @@ const DECLINE = phrase`thanks?|stop|(?:please )?(?:don't|do not)|never\s?mind|ca
   (?:absolutely|definitely|of course|please) not|nothing|none|nobody|never|hang on|no problem|
   (?:go ahead|continue|(?:maybe )?(?:ok(?:ay)?|later)(?: (?:on|today|tonight|maybe|please|then))?)(?=\W*$)|
   (?:that|it|everything)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|
-  I (?:will|did|don't|changed|still|need (?:it|that|them)|(?:need|want) to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
+  I (?:will|did|didn't|don't|changed|still|need (?:it|that|them)|(?:need|want) to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`
 const QUESTION = phrase`
   what(?! I )|who|when|where|why|how|which|
   (?:is|are|was|were|am|does|did|has) (?:I|we|he|she|it|they|there|my|our|the|any\w*)|(?:do|have) (?:I|we|they)`
@@ -46,7 +46,7 @@ const LEADS = phrase`(?:${LEAD}(?:${LEAD_GAP}|$)){1,5}`
  * or is followed by a new question is no correction: it would run the earlier ask again.
  */
 export const CORRECTION_LEAD_RE = phrase`
-  ${LEAD_FILLER_RE}(?!${LEADS}(?:${DECLINE}\b|${QUESTION}\b|(?:no|wait|hold on)\W*$))
+  ${LEAD_FILLER_RE}(?!${LEADS}(?:(?:wait|hold on|oh|please) )?(?:${DECLINE}\b|${QUESTION}\b|(?:no|wait|hold on)\W*$))
   (?:${LEADS}|(?=${REJECTION}(?:,? please)?[\s.!]*$))`
 
 export const stripCorrectionLead = (text: string): string => text.replace(CORRECTION_LEAD_RE, '').trim()

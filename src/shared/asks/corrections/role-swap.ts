@@ -32,6 +32,10 @@ const DIRECTIONS = [
   ['left', 'right'],
 ]
 
+const TIME_RE = phrase`
+  \b(?:today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day|morning|afternoon|evening|week|month|noon|midnight|
+  \d+ ?[ap]m|\d+:\d\d|o'clock)\b`
+
 /** "Turn it up", corrected by "down". */
 export function swapDirection(ask: string, word: string): string | null {
   const pair = DIRECTIONS.find((each) => each.includes(word.toLowerCase()))
@@ -41,7 +45,9 @@ export function swapDirection(ask: string, word: string): string | null {
 
 function swapPlace(ask: string, preposition: string, correction: string): string {
   const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then)\b|[,;!?]|\.(?: |$)|$)`
-  return old.test(ask) ? ask.replace(old, () => correction) : `${ask} ${correction}`
+  // "For tomorrow" adds to "a table for two".
+  const isOther = TIME_RE.test(correction) !== TIME_RE.test(old.exec(ask)?.[0] ?? '')
+  return old.test(ask) && !isOther ? ask.replace(old, () => correction) : `${ask} ${correction}`
 }
 
 function swapNumber(ask: string, correction: string, hasUnit: boolean): string | null {

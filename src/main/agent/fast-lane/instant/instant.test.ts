@@ -57,6 +57,18 @@ it.each([
 })
 
 it.each([
+  ['open a new terminal', {}],
+  ['can you open a terminal in the beacon repo?', { cwd: '/code/beacon' }],
+  ['start a new terminal tab in my downloads folder', { cwd: '~/Downloads' }],
+])('starts a shell for %j', (said, place) => {
+  expect(instantPick(said, { sit: desktop(said), installed, world })?.act).toEqual({
+    kind: 'terminal',
+    ...place,
+  })
+})
+
+it.each([
+  'open a new terminal in the folder with the logs',
   'open Notes and write a list',
   "don't open Notes",
   'how do I open Notes',

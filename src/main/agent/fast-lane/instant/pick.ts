@@ -1,7 +1,7 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
-import { type WirePlan, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
+import { type WirePlan, type WireStep, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
@@ -16,6 +16,7 @@ import {
 } from './candidates.ts'
 import { actOf, decideInstantDestination, type InstantGroup, isExact, rank } from './destination.ts'
 import { clearWinner, nameScore } from './name-score.ts'
+import { parseTerminalAsk, type TerminalAct } from './terminal-ask.ts'
 import { parseTileAsk, resolveOpenWindow } from './window-asks.ts'
 import { askWords, DEICTIC_WORDS, NOT_A_NAME, nameWords, opensClauseOrQuestion } from './words.ts'
 
@@ -45,7 +46,7 @@ const KINDS = new Map(
 )
 
 export interface InstantPick {
-  act: OpenAct
+  act: OpenAct | TerminalAct
   label: string
 }
 
@@ -134,6 +135,8 @@ export function instantPick(said: string, inputs: InstantInputs): InstantPick | 
   const text = stripRequestWords(said)
   if (said.length > SAID_MAX || said.trim().includes('\n') || NOT_A_PLAIN_NAME.test(text)) return null
   const words = askWords(text)
+  const terminal = parseTerminalAsk(words, inputs)
+  if (terminal) return { label: `terminal${terminal.cwd ? ` in ${terminal.cwd}` : ''}`, act: terminal }
   const tile = parseTileAsk(words)
   if (!tile) return pickOpen(words, inputs)
   const window = resolveOpenWindow(tile.target, inputs.sit)
@@ -145,17 +148,24 @@ export function instantPick(said: string, inputs: InstantInputs): InstantPick | 
   )
 }
 
-export function instantPlan({ label, act: { target, kind: tool, ...input } }: InstantPick): WirePlan {
+function stepOf(act: OpenAct | TerminalAct): WireStep {
+  if (act.kind === 'terminal') {
+    const input = JSON.stringify({ agent: 'shell', ...(act.cwd && { cwd: act.cwd }), new: true })
+    return wireStep({ id: 's1', tool: 'session', action: 'start', input, effect: 'change' })
+  }
+  const { target, kind: tool, ...input } = act
+  return wireStep({
+    id: 's1',
+    tool,
+    target,
+    input: JSON.stringify(presentFields({ ...input, mustTile: !!input.tile })),
+  })
+}
+
+export function instantPlan({ label, act }: InstantPick): WirePlan {
   return wirePlan({
     reading: `instant: ${label}`.slice(0, READING_MAX),
     why: 'instant open: one step, no model',
-    steps: [
-      wireStep({
-        id: 's1',
-        tool,
-        target,
-        input: JSON.stringify(presentFields({ ...input, mustTile: !!input.tile })),
-      }),
-    ],
+    steps: [stepOf(act)],
   })
 }

@@ -28,6 +28,11 @@ test.each([
     { provider: 'codex', target: 'billing', goal: 'add retries' },
   ],
   [
+    'could you get Claude Code to fix the login in the background, please',
+    'cli',
+    { provider: 'claude', target: '', goal: 'fix the login' },
+  ],
+  [
     'in the background for api: run codex to add retries',
     'explicit',
     { provider: 'codex', target: 'api', goal: 'add retries' },
@@ -75,6 +80,7 @@ test.each([
 test('a machine to forget is found by its name, but not by a generic word', () => {
   expect(forgetMachineAsk('Stop trusting the build box over ssh.')).toBe('build box')
   expect(forgetMachineAsk('forget my birthday')).toBeNull()
+  expect(forgetMachineAsk("Don't ask me again before looking on the server.")).toBeNull()
   expect(hostMatches('me@build-1.lan', 'my build box')).toBe(true)
   expect(hostMatches('mac-mini', 'the mac')).toBe(false)
 })

@@ -11,7 +11,7 @@ const GITHUB_WRITE_OR_BROWSE = phrase`(?:^|\b(?:and|then|please|you) )(?:open|go
 const ON_SCREEN_FOLLOW_UP = phrase`\b(?:this|that) (?:error|page|issue|bug|message|one)\b|\b(?:here|on (?:my|the) screen)\b`
 export const GITHUB_SEARCH = phrase`
   \b(?:search|look through|dig through) (?:on |in )?github(?: (?:issues|prs|pull requests)\b| for .{0,80}\b(?:issues?|prs?|pull requests?|reports?)\b)|
-  \b(?:find|search for|look for|is there|are there) (?:an? |any |the )?(?:\w+ )?github (?:issues?|prs?|pull requests?) (?:about|for|on|mentioning)\b`
+  \b(?:find(?: me)?|search for|look for|is there|are there) (?:an? |any |the )?(?:\w+ )?github (?:issues?|prs?|pull requests?) (?:about|for|on|mentioning)\b`
 
 const MACHINE = phrase`server|box|machine|vps|nas|(?:raspberry )?pi|mac (?:mini|studio)`
 const SSH_ACT = phrase`\bssh (?:in)?to \S|\b(?:over|via|through) ssh\b`
@@ -46,7 +46,7 @@ export function machineOrGithubAsk(ask: string): BackgroundProjectRequest | null
 const FORGET_CONTEXT = phrase`\b(?:ssh|host|permission|access|${MACHINE})\b`
 const FORGET_MACHINE = [
   phrase`\b(?:forget|revoke|remove) (?:the |my |your )?(?:standing |ssh )?(?:permission|access) (?:to|for|on) (.+)$`,
-  phrase`\b(?:stop trusting|(?:always )?ask (?:me )?(?:again |first )?before (?:using|connecting to|going into|(?:you )?look(?:ing)?(?: around)? (?:on|at|in))) (.+)$`,
+  phrase`\b(?<!\b(?:don't|do not|never|no need to|stop) )(?:stop trusting|(?:always )?ask (?:me )?(?:again |first )?before (?:using|connecting to|going into|(?:you )?look(?:ing)?(?: around)? (?:on|at|in))) (.+)$`,
   phrase`^(?:please )?forget (?:about )?(.*\b(?:${MACHINE}|ssh))$`,
 ]
 

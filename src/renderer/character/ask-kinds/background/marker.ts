@@ -19,7 +19,7 @@ const MARKER = phrase`
 
 /** Group: the rest of the ask. */
 export const BACKGROUND_PREFIX_RE = phrase`${POLITE_RE}(?:${MARKER}|background task(?=:))(?:[,:]\s*|\s+|$)([\s\S]*)`
-export const BACKGROUND_SUFFIX_RE = phrase`,? ${MARKER}(?:,? (?:please|for me|instead)){0,2}[.!?]*$`
+export const BACKGROUND_SUFFIX_RE = phrase`,? ${MARKER}(?:,? (?:please|pls|plz|thanks|for me|instead)){0,2}[.!?]*$`
 const BACKGROUND_MID_RE = phrase`,? ${MARKER}[,:]? `
 /** Groups: the project and the goal. */
 export const BACKGROUND_SCOPED_RE = phrase`
@@ -43,7 +43,7 @@ const STATUS_QUESTION_RE = phrase`
 const QUESTION_RE = phrase`^(?:what|which|who|why|how|is|are|does|do i|did|was|were|anything|any|can i|should i)\b|\?$`
 const TELL_WHEN_DONE_RE = phrase`
   [,.]? (?:and |then ){0,2}(?:tell me|let me know|ping me|notify me) (?:when|once) (?:you're|you are|it's|it is) (?:done|finished|ready)`
-const HAND_OFF_RE = phrase`^(?:go (?:off )?and|work on(?= \w+ing\b)) `
+const HAND_OFF_RE = phrase`^(?:like|just|go (?:off )?and|work on(?= \w+ing\b)) `
 
 function cleanGoal(text: string): string {
   const goal = text.replace(TELL_WHEN_DONE_RE, '').replace(POLITE_RE, '').replace(HAND_OFF_RE, '')

@@ -15,6 +15,8 @@ import {
 import type { BackgroundProjectRequest, BackgroundTrigger } from './request.ts'
 
 const AGENT_RE = phrase`^(?:run|use|start|launch)\s+(codex|claude code)(?=[\s:]|$)(\s+${IN_BACKGROUND})?([\s\S]*)$`
+/** Groups: the agent and the goal. */
+const HAVE_AGENT_RE = phrase`^(?:have|get|let|ask|tell) (codex|claude code|claude) (?:to )?([\s\S]+)$`
 const TARGET_AND_GOAL_RE = /^(?:for|in|on|at)\s+(\S.{0,300}?)(?::\s|\sto\s)([\s\S]+)$/i
 /** An ask may repeat its marker, but not without end. */
 const MAX_MARKERS = 3
@@ -33,16 +35,15 @@ function targetAndGoal(rest: string): Pick<BackgroundProjectRequest, 'target' | 
 function parseConfiguredBackgroundAsk(ask: string): BackgroundProjectRequest | null {
   const said = ask.trim().replace(POLITE_RE, '')
   const text = (BACKGROUND_PREFIX_RE.exec(said)?.[1] ?? said).replace(BACKGROUND_SUFFIX_RE, '')
+  const isMarked = text !== said
   const [, agent, inBackground, rest = ''] = AGENT_RE.exec(text) ?? []
-  const work = agent && (inBackground || text !== said) ? targetAndGoal(rest.trim()) : null
-  return (
-    work && {
-      kind: 'agent-task',
-      ...work,
-      provider: agent!.toLowerCase() === 'codex' ? 'codex' : 'claude',
-      ask,
-    }
-  )
+  const [, worker, goal = ''] = (isMarked && HAVE_AGENT_RE.exec(text)) || []
+  const work = worker
+    ? { target: '', goal: goal.trim() }
+    : agent && (inBackground || isMarked) && targetAndGoal(rest.trim())
+  if (!work) return null
+  const provider = /^codex$/i.test(worker ?? agent!) ? 'codex' : 'claude'
+  return { kind: 'agent-task', ...work, provider, ask }
 }
 
 function parse(ask: string, markers: number): BackgroundProjectRequest | null {

@@ -1,4 +1,5 @@
 import { latestUserLine } from '../../../../../shared/asks/ask-turns.ts'
+import { wantsWebSearch } from '../../../ask-kinds/web-search.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import type { AskIntake } from '../../../intake/ask-intake.ts'
 import type { PersonalContext } from '../../../personal/personal-context.ts'
@@ -9,6 +10,7 @@ import type { HeardTurns } from './heard-turns.ts'
 import { chordWantsAnswer, liveTurnGoesToLoop } from './turn-kinds.ts'
 
 const CHAT_FOLLOW_UP_MS = 60_000
+const SEARCH_FOLLOW_UP_MS = 180_000
 const POINTING_CAPTION =
   '[pointing] The user circled part of their screen (the blue line in this image marks it) and asked about it. Answer about the circled thing from this image in one or two short sentences. A fuller explanation card is loading in the notch; do not mention it.'
 
@@ -45,6 +47,7 @@ export function createIntercept(deps: InterceptDeps) {
   const { slot, controller, heard, intake, personal } = deps
   let epoch = 0
   let chatUntil = 0
+  let searched = { ask: '', at: 0 }
 
   /** Resolves to whether the window took the ask, or to null when nothing was circled. */
   async function answerAboutMark(ask: string, session: RealtimeSession, isCurrent: () => boolean) {
@@ -74,6 +77,8 @@ export function createIntercept(deps: InterceptDeps) {
     const header = `[Reference for the current request: ${JSON.stringify(ask)}. Past context is not a new task; answer only what the user just asked.]`
     session.injectContext(personal.withPersonalContext(header, context))
   }
+
+  const recentSearch = () => (Date.now() - searched.at < SEARCH_FOLLOW_UP_MS ? searched.ask : '')
 
   const noteChat = () => {
     chatUntil = Date.now() + CHAT_FOLLOW_UP_MS
@@ -115,8 +120,10 @@ export function createIntercept(deps: InterceptDeps) {
       // "Yes" in mid-task answers what the voice has asked, since the intake takes it for no ask.
       const isForVoice = intake.isListeningOnly(words)
       const isForLoop =
-        personal.isPersonalMemoryAsk(words) || liveTurnGoesToLoop(words, Date.now() < chatUntil)
+        personal.isPersonalMemoryAsk(words) ||
+        liveTurnGoesToLoop(words, Date.now() < chatUntil, recentSearch())
       if (isForLoop && !isForVoice) {
+        if (wantsWebSearch(words)) searched = { ask: words, at: Date.now() }
         console.log(
           `[jarn-realtime] live turn → loop (same route as a hold with no line up): ${excerpt(words, 80)}`,
         )

@@ -3,7 +3,7 @@ import { stripLeadFiller } from '../../../../../shared/asks/lead-ins.ts'
 import { matchIn, SMALL_TALK_PHRASES } from '../../../../../shared/replies/small-talk.ts'
 import { isDirectRealtimeChatAsk } from '../../../../../shared/speech/delivery/direct-chat.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
-import { wantsWebSearch } from '../../../ask-kinds/web-search.ts'
+import { isWebSearchFollowUp, wantsWebSearch } from '../../../ask-kinds/web-search.ts'
 import { isBareAssent, isRemark, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
 
 const SCREEN_RE = phrase`
@@ -34,11 +34,13 @@ const needsTools = (words: string) =>
 
 /**
  * The voice keeps only conversation. `inChat` says that it answered the turn before, so that only the voice knows
- * what a follow-up refers to.
+ * what a follow-up refers to. `searched` is the last ask that needed a web search, while it is recent.
  */
-export function liveTurnGoesToLoop(words: string, inChat: boolean): boolean {
+export function liveTurnGoesToLoop(words: string, inChat: boolean, searched = ''): boolean {
   if (wantsHandsFree(words)) return true
   const isChat = isDirectRealtimeChatAsk(words) || matchIn(words, SMALL_TALK_PHRASES)
   if (isChat || isRemark(words) || RECALL_RE.test(words)) return false
-  return !inChat || (!isBareAssent(words) && needsTools(words))
+  if (!inChat) return true
+  const asksMore = searched !== '' && isWebSearchFollowUp(words, searched)
+  return !isBareAssent(words) && (asksMore || needsTools(words))
 }

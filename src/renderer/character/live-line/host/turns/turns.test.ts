@@ -29,6 +29,14 @@ it.each([
   expect([liveTurnGoesToLoop(words, false), liveTurnGoesToLoop(words, true)]).toEqual([first, afterChat])
 })
 
+it.each([
+  ['what about Bergen?', true],
+  ['and how is Oslo in winter?', true],
+  ['tell me a joke', false],
+])('after a search for the weather in Oslo and some chat, %j goes to the loop: %s', (words, goes) => {
+  expect(liveTurnGoesToLoop(words, true, 'weather in Oslo today')).toBe(goes)
+})
+
 it('starts one task with the words that were heard, and leaves chat to the voice', async () => {
   const page = await openWithLine()
   expect([await page.hear('how are you'), await page.hear('open Notes')]).toEqual([false, true])
