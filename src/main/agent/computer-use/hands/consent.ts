@@ -4,6 +4,7 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
+import { withPayment } from '../../../safety/gate/facts/payment.ts'
 import type { GateEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { HandsQuestion, HeldQuestion } from '../../tools/hands-contract.ts'
 import { isSameText } from '../keys/read-back.ts'
@@ -40,6 +41,12 @@ const quoted = (text: string) => `"${ellipsize(oneLine(text), SHOWN_TEXT_MAX)}"`
 /** Adds the text that would be sent, so that the user sees what the yes is for. */
 export const withSentText = (question: string, text = '', recipient?: string): string =>
   text.trim() ? `${question}${recipient ? ` To ${recipient}:` : ''} ${quoted(text)}` : question
+
+/** The window in front, for what it says of a payment. */
+export function windowOf({ screen }: Run) {
+  const { elements: rows, app, url } = screen.current()
+  return { rows, app, url }
+}
 
 /** What a press of Send would send. */
 export async function readDraft({ attempt, deps, screen }: Run): Promise<string> {
@@ -124,7 +131,12 @@ export async function performWithConsent<Result>(
     if (approved?.kind !== kind || !isSameText(shown ?? draft, draft)) {
       const sent = `${draft}${typed ?? ''}`
       const recipient = recipientOf(run.request.step?.destination)
-      const question = { kind, question: withSentText(dangerQuestion(danger, label), sent, recipient) }
+      const asked = dangerQuestion(danger, label)
+      const question = {
+        kind,
+        question:
+          danger === 'money' ? withPayment(asked, windowOf(run)) : withSentText(asked, sent, recipient),
+      }
       if (!(await askUser(run, question, danger))) return result
       answered.push(question)
     }

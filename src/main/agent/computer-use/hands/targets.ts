@@ -59,10 +59,11 @@ export function findAxElement(elements: readonly GuideElement[], step: JsonObjec
 /** Finds a row of an earlier list in a newer one. Null when it is gone, or when several rows look like it. */
 export function sameRowIn(elements: readonly GuideElement[], row: GuideElement): GuideElement | null {
   if (elements.includes(row)) return row
-  const id = row.target?.id
-  const alike = elements.filter(
-    ({ tag, label, target }) => tag === row.tag && label === row.label && target?.id === id,
-  )
+  const named = elements.filter(({ tag, label }) => tag === row.tag && label === row.label)
+  // A page that does not answer in time is read from the accessibility tree, where its controls have other ids.
+  const comparable = named.filter(({ target }) => target?.source === row.target?.source)
+  const alike =
+    comparable.length > 0 ? comparable.filter(({ target }) => target?.id === row.target?.id) : named
   return alike.length === 1 ? alike[0]! : null
 }
 

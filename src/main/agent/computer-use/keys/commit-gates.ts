@@ -8,6 +8,7 @@ import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import type { DangerHold } from '../../../safety/gate/enforced-outcome.ts'
 import { structuralEffect } from '../../../safety/gate/facts/effects.ts'
 import { conversationName, openDraft } from '../../../safety/gate/facts/open-conversation.ts'
+import { withPayment } from '../../../safety/gate/facts/payment.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { Halt, KeysDeps, KeysFront, KeysRunOptions, KeysWindow } from './deps.ts'
@@ -120,7 +121,11 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
         conversation,
       })
     }
-    if (effect === 'money') return ask(`${what} in ${app}? This may pay.`)
+    if (effect === 'money') {
+      const [rows, title] = await Promise.all([desktop.elements(), desktop.title()])
+      const place = title && title !== app ? inBrackets(title, 60) : ''
+      return ask(withPayment(`${what} in ${app}${place}? This may pay.`, { rows: rows ?? [] }))
+    }
     if (options.trusted || navigation || onlyPrepares(press)) return { ok: true }
     // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
     const danger = press.danger ?? labelHold({ tag: control?.role, label: control?.label ?? '' }, [])?.danger

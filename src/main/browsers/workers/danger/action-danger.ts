@@ -24,7 +24,8 @@ const ONLY_REMOVE = onlyWordsOf('remove')
 
 const AMOUNT = /\p{Sc}\s?\d|\d\s?(?:\p{Sc}|EUR|USD|GBP|CHF|kr|zł|Kč|руб|грн)/u
 
-const TOTAL =
+/** The word beside the amount that a purchase costs, in common languages. */
+export const TOTAL =
   /total|summe|gesamt|importe|suma\b|razem|celkem|totalt|summa|yhteensä|toplam|итого|всього|σύνολο|סה"כ|المجموع|tổng|合計|合计|总计|總計|합계/iu
 
 /** A notice about cookies says how to delete them. */

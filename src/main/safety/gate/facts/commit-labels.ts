@@ -12,6 +12,9 @@ const CHOOSES = new RegExp(
   `^(?:(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*,? )?(?:\\d{1,2}(?:[:.]\\d\\d)? ?[ap]m|\\d{1,2}[:.]\\d\\d|\\d{1,2}\\.? ${MONTH}(?: \\d{4})?|${MONTH} \\d{1,2}(?:,? \\d{4})?|(?:next|previous) (?:day|week|month|year))$`,
   'i',
 )
+/** Fills a shop's basket or shows it. The order has a press of its own. */
+const FILLS_BASKET =
+  /^(?:(?:add|put) (?:.+ )?(?:to|into?)|(?:go|continue|proceed) to|view|show|open) (?:(?:the|my|your|shopping) )*(?:basket|cart|bag|trolley)$/i
 const TEXT_INPUT_ROLE = /^(?:textbox|searchbox|ax(?:textfield|textarea|searchfield|securetextfield))$/
 
 /** The first match wins. */
@@ -43,4 +46,5 @@ export function inferCommitEffectFromLabel(node?: {
 export const onlyPrepares = ({ role, label = '' }: { role?: string; label?: string }): boolean =>
   COMPOSES.test(label.trim()) || (PREPARES.test(label.trim()) && !inferCommitEffectFromLabel({ role, label }))
 
-export const onlyChooses = ({ label = '' }: { label?: string }): boolean => CHOOSES.test(label.trim())
+export const onlyChooses = ({ label = '' }: { label?: string }): boolean =>
+  CHOOSES.test(label.trim()) || FILLS_BASKET.test(label.trim())

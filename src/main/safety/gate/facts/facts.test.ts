@@ -43,6 +43,9 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['draft', { act: 'click', control: button('15:00'), filled: true }],
   ['draft', { act: 'click', control: button('Thu, 14 January 2027') }],
   ['unknown', { act: 'click', control: button('Book 15:00') }],
+  ['draft', { act: 'click', control: button('Add Enamel mug to the basket') }],
+  ['draft', { act: 'click', control: button('View cart') }],
+  ['unknown', { act: 'click', control: button('Add to cart and pay') }],
   ['destroy', { act: 'click', control: { role: 'AXButton', subrole: 'AXCloseButton' } }],
   ['commit', { act: 'click', control: { role: 'AXButton' }, filled: true }],
   [

@@ -5,6 +5,7 @@ import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
 import { plainCombo } from '../../../../desktop/input/key-chords.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
+import { isOtherPayment } from '../../../../safety/gate/facts/payment.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
 import { isSameField, isSameText, readBack } from '../../keys/read-back.ts'
@@ -73,9 +74,11 @@ async function aimAt(sequence: Sequence, step: SequenceStep): Promise<Aim | Step
 async function isAsAsked(
   sequence: Sequence,
   focused: FocusedElement | null,
+  { kind, question }: HandsQuestion,
   draft: string | undefined,
 ): Promise<boolean> {
   if (await refreshRows(sequence, 'observe')) return false
+  if (kind === 'money' && isOtherPayment(question, sequence.run.screen.current().elements)) return false
   if (draft !== undefined && !isSameText(await readDraft(sequence.run), draft)) return false
   const now = await readFocus(sequence)
   return !focused || (!!now && isSameField(now, focused))
@@ -92,7 +95,7 @@ async function approve(
   const verdict = await judgeStep(sequence, step, { targetEl: aim?.row, focused })
   if (!verdict.ok) return verdict
   if (!verdict.approved || aim?.point) return { ...verdict, aim }
-  if (await isAsAsked(sequence, focused, verdict.draft)) {
+  if (await isAsAsked(sequence, focused, verdict.approved, verdict.draft)) {
     if (!aim) return verdict
     const row = sameRowIn(run.screen.current().elements, aim.row)
     const again = row && aimOfRow(run, row)

@@ -4,10 +4,11 @@ import { orderedApprovals } from '../../../../../shared/safety/approvals.ts'
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
 import { enforcedOutcome } from '../../../../safety/gate/enforced-outcome.ts'
+import { withPayment } from '../../../../safety/gate/facts/payment.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
 import { isSameText } from '../../keys/read-back.ts'
 import { evaluateBuiltInGate } from '../built-in-gate.ts'
-import { askUser, questionKindOf, readDraft, withSentText } from '../consent.ts'
+import { askUser, questionKindOf, readDraft, windowOf, withSentText } from '../consent.ts'
 import { failure, refreshRows, type Sequence, type StepFailure } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
 
@@ -80,7 +81,11 @@ export async function judgeStep(
   // The field may have held more than what was typed into it. A page's node need not be in the tab that shows.
   const text = step.op === 'click_node' ? filledText || draft : draft || filledText
   const sent = kind === 'post' ? subject.focused?.value || text : ''
-  const question = { kind, question: withSentText(verdict.questionFor(recipient?.name), sent) }
+  const asked = verdict.questionFor(recipient?.name)
+  const question = {
+    kind,
+    question: kind === 'money' ? withPayment(asked, windowOf(run)) : withSentText(asked, sent),
+  }
   if (await askUser(run, question, outcome.danger)) return { ok: true, approved: question, draft }
   if (sent && isSameText(sent, filledText)) run.deps.refusedDrafts.noteRefused(app, sent)
   return NOT_APPROVED

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { isOtherPayment, withPayment } from './payment.ts'
+
+/** One row for each text; texts in an inner list stand side by side. */
+const rowsOf = (...lines: (string | string[])[]) =>
+  lines.flatMap((line, y) =>
+    [line].flat().map((label, x) => ({
+      tag: 'statictext',
+      label,
+      bbox: { x: 100 * x, y: 30 * y, w: 80, h: 20 },
+    })),
+  )
+const QUESTION = 'Should I complete "Place order"? This may charge or move money.'
+
+it.each([
+  [rowsOf(['Enamel mug', '€ 14', '€ 28'], ['Subtotal', '€ 28'], ['Total', '€ 32.90']), ': € 32.90 at'],
+  [rowsOf(['Summe', '1.204,50 €'], 'You save € 3'), ': 1.204,50 € at'],
+  [rowsOf('Order total: US$1,299.00', 'Total savings: $20'), ': US$1,299.00 at'],
+  [rowsOf('Monthly plan', '9 EUR', 'Renews for 9 EUR'), ': 9 EUR at'],
+  [rowsOf('Lamp € 68', 'Blanket € 95'), ' at'],
+])('names the amount that is due in window %#', (rows, told) => {
+  const window = { rows, app: 'Safari', url: 'https://www.larkspur.example/basket' }
+  expect(withPayment(QUESTION, window)).toBe(
+    `Should I complete "Place order"? This may charge or move money${told} larkspur.example.`,
+  )
+})
+
+it('names an app in place of a site, and leaves out what is not known', () => {
+  const rows = rowsOf('Total: $3')
+  expect(withPayment('Pay?', { rows, app: 'Music' })).toBe('Pay? This may charge or move money: $3 in Music.')
+  expect(withPayment(QUESTION, { rows: [], app: 'Safari' })).toBe(QUESTION)
+})
+
+it('notices an amount that has changed since the question', () => {
+  const asked = withPayment(QUESTION, { rows: rowsOf(['Total', '€ 14']), url: 'https://a.example/' })
+  const isOther = (total: string) => isOtherPayment(asked, rowsOf(['Total', total]))
+  expect([isOther('€ 14'), isOther('€ 41'), isOther('')]).toEqual([false, true, false])
+})

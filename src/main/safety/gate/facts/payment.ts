@@ -1,0 +1,77 @@
+/** Tells the user what a yes to a payment costs, and who gets the money, as far as the window says it. */
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
+import { TOTAL } from '../../../browsers/workers/danger/action-danger.ts'
+import { isBrowserApp } from '../../../desktop/perception/privacy/sensitive-screen.ts'
+
+/** A longer text that speaks of a total is no line of a bill. */
+const TOTAL_LABEL_MAX = 60
+
+const NUMBER = String.raw`\d{1,3}(?:[.,' \u00a0\u202f]\d{3})*(?:[.,]\d{1,2})?(?!\d)|\d+(?:[.,]\d{1,2})?`
+const CURRENCY = String.raw`(?:[A-Z]{0,3}\p{Sc}|(?<!\p{L})(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|CAD|AUD)(?!\p{L})|(?<!\p{L})(?:kr|zł|Kč|руб|грн)(?!\p{L}))`
+const AMOUNT = new RegExp(`${CURRENCY}\\s?(?:${NUMBER})|(?:${NUMBER})\\s?${CURRENCY}`, 'gu')
+/** "Subtotal" lacks the delivery, and "Total savings" is no price. */
+const OTHER_SUM = /sub-?\s?total|zwischensumme|sous-total|sav(?:ed|ings)|discount|rabatt|points|items/i
+/** Their texts say nothing of the page. */
+const CHROME_TAG = /^(?:menu|tab|toolbar|window|webarea|scroll)/i
+
+type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'ax'>
+
+const amountsIn = (text: string): string[] => (text.match(AMOUNT) ?? []).map((amount) => oneLine(amount))
+
+/** The amount in the same line of a table, or else in the row that follows. */
+function amountBeside(rows: readonly Row[], place: number): string | undefined {
+  const { bbox: name } = rows[place]!
+  const isBeside = ({ bbox }: Row) =>
+    bbox.x >= name.x && bbox.y < name.y + name.h / 2 && bbox.y + bbox.h > name.y + name.h / 2
+  const beside = rows
+    .filter((row, at) => at !== place && isBeside(row))
+    .flatMap(({ label }) => amountsIn(label))
+  return beside.at(-1) ?? amountsIn(rows[place + 1]?.label ?? '')[0]
+}
+
+/**
+ * The amount that a press would pay: the last total, or the only amount in the window. Undefined where neither is there,
+ * as on a page with the prices of many things.
+ */
+function amountToPay(given: readonly Row[]): string | undefined {
+  const rows = given
+    .filter(({ tag, ax }) => !CHROME_TAG.test(tag) && !ax?.elsewhere)
+    .map((row) => ({ ...row, label: `${row.label} ${row.value ?? ''}`.trim() }))
+  const totals = rows.flatMap(({ label }, place) =>
+    label.length <= TOTAL_LABEL_MAX && TOTAL.test(label) && !OTHER_SUM.test(label)
+      ? (amountsIn(label).at(-1) ?? amountBeside(rows, place) ?? [])
+      : [],
+  )
+  if (totals.length > 0) return totals.at(-1)
+  const [only, ...others] = new Set(rows.flatMap(({ label }) => amountsIn(label)))
+  return others.length === 0 ? only : undefined
+}
+
+interface PaymentWindow {
+  rows: readonly Row[]
+  app?: string
+  url?: string
+}
+
+function payment({ rows, app = '', url = '' }: PaymentWindow): string {
+  const amount = amountToPay(rows)
+  const site = siteHost(url)
+  const payee = site ? `at ${site}` : app && !isBrowserApp(app) ? `in ${app}` : ''
+  return [amount && `: ${amount}`, payee].filter(Boolean).join(' ')
+}
+
+/** Completes a question such as "Should I complete "Place order"? This may charge or move money." */
+export function withPayment(question: string, window: PaymentWindow): string {
+  const told = payment(window)
+  if (!told) return question
+  const opening = question.endsWith('.') ? question.slice(0, -1) : `${question} This may charge or move money`
+  return `${opening}${told.startsWith(':') ? '' : ' '}${told}.`
+}
+
+/** Whether the user was asked about another amount than the window shows now. */
+export function isOtherPayment(question: string, rows: readonly Row[]): boolean {
+  const amount = amountToPay(rows)
+  return amount !== undefined && !question.includes(amount)
+}
