@@ -18,11 +18,11 @@ async function countDraws(frames: number) {
   return { glass, draws }
 }
 
-const paintTime = () =>
-  Number(
-    document.querySelector('iframe')!.contentDocument!.querySelector<HTMLElement>('#picture')!.dataset
-      .fastestMs,
-  )
+function paintTimes() {
+  const sample = document.querySelector('iframe')!.contentDocument!
+  const { fastestMs, restyledMs } = sample.querySelector<HTMLElement>('#picture')!.dataset
+  return { painted: Number(fastestMs), restyled: Number(restyledMs) }
+}
 
 export default async function measureGlass(): Promise<Figure[]> {
   const gallery = await openGallery()
@@ -30,10 +30,11 @@ export default async function measureGlass(): Promise<Figure[]> {
   try {
     const { glass, draws } = await (await show('control glass chips')).evaluate(countDraws, STILL_FRAMES)
     if (glass !== 6) throw new Error(`${glass} of 6 chips are made of glass.`)
-    const painted = await (await show('control page picture')).evaluate(paintTime)
+    const { painted, restyled } = await (await show('control page picture')).evaluate(paintTimes)
     return [
       { name: `draws of six still chips in ${STILL_FRAMES} frames`, value: draws, unit: 'draws', limit: 0 },
       { name: 'painting a page of 1,000 elements', value: painted, unit: 'ms', limit: 16 },
+      { name: 'painting it after a change of all styles', value: restyled, unit: 'ms', limit: 32 },
     ]
   } finally {
     await gallery.close()

@@ -310,16 +310,21 @@ async function paintPicture() {
   const canvas = document.querySelector<HTMLCanvasElement>('#picture')!
   const ctx = canvas.getContext('2d')!
   ctx.scale(2, 2)
-  const times: number[] = []
-  while (times.length < 12) {
-    // A canvas draws what it was told when the frame ends.
-    await new Promise(requestAnimationFrame)
-    const start = performance.now()
-    ctx.clearRect(0, 0, 250, 500)
-    drawDom(ctx, page, { origin: page.getBoundingClientRect() })
-    times.push(performance.now() - start)
+  async function fastest(prepare: () => void) {
+    const times: number[] = []
+    while (times.length < 12) {
+      // A canvas draws what it was told when the frame ends.
+      await new Promise(requestAnimationFrame)
+      prepare()
+      const start = performance.now()
+      ctx.clearRect(0, 0, 250, 500)
+      drawDom(ctx, page, { origin: page.getBoundingClientRect() })
+      times.push(performance.now() - start)
+    }
+    return String(Math.min(...times))
   }
-  canvas.dataset.fastestMs = String(Math.min(...times))
+  canvas.dataset.restyledMs = await fastest(() => page.classList.toggle('restyled'))
+  canvas.dataset.fastestMs = await fastest(() => {})
 }
 
 export const GLASS_SURFACES: Record<string, ControlSample> = {

@@ -4,7 +4,7 @@ import { findNeighbours, type Neighbour } from './cohesion.ts'
 import type { LensModel } from './lens.ts'
 import { DISABLED, lightPresses } from './light-presses.ts'
 import { createPressLight, type Press, type PressLight } from './press-light.ts'
-import { createGlassRenderer } from './renderer.ts'
+import { createGlassRenderer, type Picture } from './renderer.ts'
 
 /** A piece of glass, as its component registers it. */
 export interface GlassView {
@@ -51,9 +51,8 @@ const FIRST_FRAME_S = 1 / 60
 
 interface Drawn {
   view: GlassView
-  texture: WebGLTexture
+  behind: Picture
   light: PressLight
-  isPainted: boolean
   lens: LensModel | undefined
   near: Neighbour[]
 }
@@ -81,12 +80,12 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
   function takeLens(drawn: Drawn, isMoving: boolean): boolean {
     const { view } = drawn
     const { dirty } = view
-    const repaint = isMoving || dirty || view.repaint || !drawn.isPainted
+    const isChanged = dirty || view.repaint
     view.dirty = false
     view.repaint = false
     drawn.lens = view.lens(dirty)
     view.canvas.hidden = !drawn.lens
-    return repaint
+    return isChanged || (isMoving && !drawn.lens?.origin)
   }
 
   /** Lets pieces of glass flow into each other. Adds those that look different for it to the ones that are drawn. */
@@ -108,7 +107,7 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
   }
 
   function show(drawn: Drawn, repaint: boolean) {
-    const { view, lens, texture, light, near } = drawn
+    const { view, lens, behind, light, near } = drawn
     if (!lens) return
     const { left, top, width, height } = lens
     Object.assign(view.canvas.style, {
@@ -117,8 +116,7 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
       width: `${width}px`,
       height: `${height}px`,
     })
-    draw(view.canvas, lens, texture, repaint, { glow: light.glow(lens), near })
-    drawn.isPainted = true
+    draw(view.canvas, lens, behind, repaint, { glow: light.glow(lens), near })
     view.drawn?.()
   }
 
@@ -170,13 +168,13 @@ function createEngine(doc: Document, onDead: () => void): GlassEngine | undefine
 
   return {
     add(view) {
-      const texture = createPicture()
+      const behind = createPicture()
       const light = createPressLight()
-      views.set(view, { view, texture, light, isPainted: false, lens: undefined, near: [] })
+      views.set(view, { view, behind, light, lens: undefined, near: [] })
       wake()
       return () => {
         if (!views.delete(view)) return
-        deletePicture(texture)
+        deletePicture(behind)
         if (!view.isPressable) return
         isRegrouping = true
         wake()

@@ -10,6 +10,14 @@ export interface Shape {
   radius: number
 }
 
+/** Measured from the corner of a lens's box, in CSS pixels. */
+export interface Box {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
 /** How a material bends and colours the light. Lengths are CSS pixels. */
 export interface Optics {
   /** The width of the curved rim. */
@@ -60,8 +68,48 @@ export interface LensModel {
   glow?: Glow | undefined
   /** Moves the light of a press along with glass that changes its shape. */
   carry?(glow: Glow): Glow
-  /** Paints what lies behind. (0, 0) is the box's corner; it also shows `reach` pixels around the box. */
-  paint(ctx: CanvasRenderingContext2D, reach: number): void
+  /**
+   * The box's corner in the window, of a view that asks for a repaint whenever something behind it changes. Without it
+   * that is painted anew in every frame in which the view moves.
+   */
+  origin?: { left: number; top: number }
+  /** Paints the part of what lies behind that the glass shows. (0, 0) is the box's corner. */
+  paint(ctx: CanvasRenderingContext2D, part: Box): void
   /** Paints what lies on the glass, such as a label. It is cut to the body. */
   front?(ctx: CanvasRenderingContext2D): void
 }
+
+/** How far around its box a lens sees. */
+const REACH = 24
+/** Parts begin and end at multiples of this, so that they begin on a whole pixel of any screen. */
+const GRAIN = 4
+
+/** The part of what lies behind a lens that its glass shows, and the glass that flows into it. */
+export function seenThrough(lens: LensModel, near: readonly { shape: Shape; melt: number }[]): Box {
+  const { body, blob, melt = 0, optics, blur, width, height } = lens
+  const shapes = [body, ...(blob ? [blob] : []), ...near.map(({ shape }) => shape)]
+  // Where two shapes flow together, there is glass beside both.
+  const bulge = Math.max(melt, ...near.map((each) => each.melt)) / 4
+  const reach = optics.refract * (1 + optics.dispersion) + 2 * blur + bulge + 2
+  const span = (size: number, ranges: [from: number, to: number][]) => {
+    const from = Math.max(Math.min(...ranges.map(([start]) => start)) - reach, -REACH)
+    const to = Math.min(Math.max(...ranges.map(([, end]) => end)) + reach, size + REACH)
+    const start = Math.floor(from / GRAIN) * GRAIN
+    return [start, Math.max(Math.ceil((to - start) / GRAIN), 1) * GRAIN] as const
+  }
+  const [left, across] = span(
+    width,
+    shapes.map(({ x, hx }) => [x - hx, x + hx]),
+  )
+  const [top, down] = span(
+    height,
+    shapes.map(({ y, hy }) => [y - hy, y + hy]),
+  )
+  return { left, top, width: across, height: down }
+}
+
+export const covers = (a: Box, b: Box) =>
+  a.left <= b.left &&
+  a.top <= b.top &&
+  a.left + a.width >= b.left + b.width &&
+  a.top + a.height >= b.top + b.height

@@ -122,7 +122,7 @@ export function attachMovingLens(
           radius: 2 * shape.hy.x,
           amount: POINTER_LIGHT * share,
         },
-        paint: (ctx, reach) => paintPage(ctx, canvas, { ...origin, width, height }, reach, { beside: parts }),
+        paint: (ctx, part) => paintPage(ctx, canvas, origin, part, { beside: parts }),
         front(ctx) {
           const scale = 1 + MAGNIFY * share
           ctx.translate(x, y)

@@ -1,10 +1,23 @@
 import { MOST_NEIGHBOURS, type Neighbour } from './cohesion.ts'
-import type { Glow, LensModel, Shape } from './lens.ts'
+import { type Box, covers, type Glow, type LensModel, type Shape, seenThrough } from './lens.ts'
 import { createProgram } from './program.ts'
 import { glassShader } from './shader.ts'
 
-/** How far around its canvas a lens sees. */
-const REACH = 24
+/** What lies behind a lens, as far as its glass shows it. */
+export interface Picture {
+  texture: WebGLTexture
+  /** What it covers, from the corner of the lens's box. Nothing is painted yet without it. */
+  part?: Box
+  /** Where that corner was in the window. */
+  origin?: LensModel['origin']
+}
+
+/** Whether a picture still shows what lies behind a lens that has moved or changed its shape. */
+const isCurrent = ({ part, origin }: Picture, lens: LensModel, needed: Box) =>
+  part !== undefined &&
+  covers(part, needed) &&
+  origin?.left === lens.origin?.left &&
+  origin?.top === lens.origin?.top
 
 const asVector = ({ x, y, hx, hy }: Shape) => [x, y, hx, hy]
 const radiusOf = ({ radius, hx, hy }: Shape) => Math.min(radius, hx, hy)
@@ -23,14 +36,13 @@ export function createGlassRenderer(onLost: () => void) {
   const layer = document.createElement('canvas')
   surface.addEventListener('webglcontextlost', onLost, { once: true })
 
-  /** Paints what lies behind a lens, frosts it and hands it to the graphics card. */
-  function takePicture(lens: LensModel, dpr: number, texture: WebGLTexture) {
-    const width = Math.ceil((lens.width + 2 * REACH) * dpr)
-    const height = Math.ceil((lens.height + 2 * REACH) * dpr)
+  /** Paints the part of what lies behind a lens, frosts it and hands it to the graphics card. */
+  function takePicture(target: Picture, lens: LensModel, part: Box, dpr: number) {
+    const [width, height] = [Math.ceil(part.width * dpr), Math.ceil(part.height * dpr)]
     for (const canvas of [picture, layer]) Object.assign(canvas, { width, height })
     const ctx = picture.getContext('2d')!
-    ctx.setTransform(dpr, 0, 0, dpr, REACH * dpr, REACH * dpr)
-    lens.paint(ctx, REACH)
+    ctx.setTransform(dpr, 0, 0, dpr, -part.left * dpr, -part.top * dpr)
+    lens.paint(ctx, part)
     let source = picture
     if (lens.blur > 0) {
       const frosted = layer.getContext('2d')!
@@ -43,11 +55,14 @@ export function createGlassRenderer(onLost: () => void) {
       source = layer
     }
     gl!.texImage2D(gl!.TEXTURE_2D, 0, gl!.RGBA, gl!.RGBA, gl!.UNSIGNED_BYTE, source)
-    return texture
+    Object.assign(target, {
+      part: { ...part, width: width / dpr, height: height / dpr },
+      origin: lens.origin,
+    })
   }
 
   return {
-    createPicture(): WebGLTexture {
+    createPicture(): Picture {
       const texture = gl.createTexture()
       gl.bindTexture(gl.TEXTURE_2D, texture)
       for (const [name, value] of [
@@ -57,22 +72,27 @@ export function createGlassRenderer(onLost: () => void) {
         [gl.TEXTURE_MAG_FILTER, gl.LINEAR],
       ] as const)
         gl.texParameteri(gl.TEXTURE_2D, name, value)
-      return texture
+      return { texture }
     },
-    deletePicture: (texture: WebGLTexture) => gl.deleteTexture(texture),
+    deletePicture: ({ texture }: Picture) => gl.deleteTexture(texture),
 
-    /** Draws a lens into the canvas of its view. With `repaint`, the picture behind it is taken again. */
+    /**
+     * Draws a lens into the canvas of its view. The picture behind it is taken again with `repaint`, and where it
+     * doesn't show all that is seen now.
+     */
     draw(
       target: HTMLCanvasElement,
       lens: LensModel,
-      texture: WebGLTexture,
+      behind: Picture,
       repaint: boolean,
       { glow, near }: { glow: Glow | undefined; near: readonly Neighbour[] },
     ) {
       const dpr = devicePixelRatio
       const [width, height] = [Math.ceil(lens.width * dpr), Math.ceil(lens.height * dpr)]
-      gl.bindTexture(gl.TEXTURE_2D, texture)
-      if (repaint) takePicture(lens, dpr, texture)
+      gl.bindTexture(gl.TEXTURE_2D, behind.texture)
+      const seen = seenThrough(lens, near)
+      if (repaint || !isCurrent(behind, lens, seen)) takePicture(behind, lens, seen, dpr)
+      const part = behind.part!
       if (surface.width < width || surface.height < height) {
         surface.width = Math.max(surface.width, width)
         surface.height = Math.max(surface.height, height)
@@ -86,7 +106,7 @@ export function createGlassRenderer(onLost: () => void) {
       const { tint, cover, edge, edgeAlpha } = optics
       program.set('uSize', [width / dpr, height / dpr])
       program.set('uDpr', [dpr])
-      program.set('uReach', [REACH])
+      program.set('uPart', [part.left, part.top, part.width, part.height])
       program.set('uBody', asVector(body))
       program.set('uRadius', [radiusOf(body)])
       program.set('uBlob', asVector(blob))

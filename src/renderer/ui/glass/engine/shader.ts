@@ -26,7 +26,7 @@ const flowTogether = (most: number) => `
 
 /**
  * Draws a body of glass over a picture of what lies behind it. Positions are CSS pixels from the upper left corner of
- * the canvas, and the picture reaches beyond it by uReach on every side. Without neighbours the shader is much faster.
+ * the canvas, and the picture covers the box uPart. Without neighbours the shader is much faster.
  */
 export const glassShader = (neighbours: number) => `#version 300 es
 precision highp float;
@@ -34,7 +34,7 @@ precision highp float;
 uniform sampler2D uPicture;
 uniform vec2 uSize;
 uniform float uDpr;
-uniform float uReach;
+uniform vec4 uPart;
 uniform vec4 uBody;
 uniform float uRadius;
 uniform vec4 uBlob;
@@ -76,7 +76,7 @@ vec3 lit(vec3 color, vec2 p, vec4 glow) {
 }
 
 vec3 behind(vec2 p) {
-  return texture(uPicture, (p + uReach) / (uSize + 2.0 * uReach)).rgb;
+  return texture(uPicture, (p - uPart.xy) / uPart.zw).rgb;
 }
 
 void main() {

@@ -1,5 +1,6 @@
 import { lengthOf, placeOf, splitTop } from './css-values.ts'
 import { type BackgroundImage, fillGradient, parseImages } from './gradients.ts'
+import type { Look } from './looks.ts'
 import { imageCopy, isClean, isLoaded } from './sources.ts'
 
 /** In the canvas's CSS pixels. */
@@ -74,7 +75,7 @@ function paintLayer(
 /** Paints the background images of a box. `area` is what they are placed in, and `bounds` the part that needs paint. */
 export function paintBackgrounds(
   ctx: CanvasRenderingContext2D,
-  style: CSSStyleDeclaration,
+  style: Look,
   area: Box,
   bounds: Box,
   onStale?: () => void,

@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { expect, it } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { drawDom } from './draw-dom.ts'
@@ -120,3 +120,35 @@ it.each(Object.entries(CASES))('paints %s as the browser does', async (_, conten
     expect(Math.max(...painted.map((value, i) => Math.abs(value - shown[i]!)))).toBeLessThan(20)
   })
 })
+
+const change = {
+  'its class': (el: HTMLElement) => el.classList.add('blue'),
+  "its parent's style": (el: HTMLElement) => el.parentElement!.style.setProperty('--fill', 'blue'),
+  'a style sheet': (el: HTMLElement) =>
+    el.after(Object.assign(document.createElement('style'), { textContent: '#cell { background: blue }' })),
+  'an animation': (el: HTMLElement) => el.animate({ background: ['blue', 'blue'] }, 100_000),
+  'the pointer': (el: HTMLElement) => userEvent.hover(el),
+}
+
+it.each(Object.entries(change))(
+  'paints an element in its new colour after a change by %s',
+  async (_, apply) => {
+    await render(
+      <div id="box" style={BOX}>
+        <style>
+          {
+            '#cell { height: 100%; background: var(--fill, red) } #cell:is(.blue, :hover) { background: blue }'
+          }
+        </style>
+        <div id="cell" />
+      </div>,
+    )
+    await userEvent.unhover(document.querySelector('#cell')!)
+    const colour = () => [
+      ...paint(document.querySelector('#box')!).getContext('2d')!.getImageData(50, 50, 1, 1).data,
+    ]
+    expect(colour()).toEqual([255, 0, 0, 255])
+    await apply(document.querySelector<HTMLElement>('#cell')!)
+    expect(colour()).toEqual([0, 0, 255, 255])
+  },
+)

@@ -1,9 +1,10 @@
 import { perDocument } from '../../kit/kernel/per-document.ts'
 import { type Box, paintBackgrounds } from './backgrounds.ts'
 import { isVisibleColor, lengthOf, placeOf } from './css-values.ts'
+import { type Look, readLooks } from './looks.ts'
 import { imageCopy, isClean, isLoaded } from './sources.ts'
 import { drawSvg } from './svg.ts'
-import { drawText } from './text.ts'
+import { drawText, type TextPlace } from './text.ts'
 
 /** In the viewport's coordinates. */
 export interface Region {
@@ -32,25 +33,22 @@ const overlaps = (a: Region, b: Region) =>
 const isEmpty = ({ width, height }: DOMRect) => !(width > 0 && height > 0) || (width <= 1 && height <= 1)
 
 /** Whether nothing of an element can be seen. What overflows an empty box can. */
-const isUnseen = (rect: DOMRect, style: CSSStyleDeclaration, isVisible: (rect: DOMRect) => boolean) =>
-  isEmpty(rect) ? style.overflow !== 'visible' : !isVisible(rect)
-
-/** The styles of an element that are needed more than once. Reading one takes longer than most of the painting. */
-interface Look {
-  style: CSSStyleDeclaration
-  display: string
-  position: string
-  opacity: string
-  backdropFilter: string
-}
-
-function lookOf(element: Element): Look {
-  const style = getComputedStyle(element)
-  const { display, position, opacity, backdropFilter } = style
-  return { style, display, position, opacity, backdropFilter }
-}
+const isUnseen = (rect: DOMRect, look: Look, isVisible: (rect: DOMRect) => boolean) =>
+  isEmpty(rect) ? look.overflow !== 'visible' : !isVisible(rect)
 
 const isPinned = ({ position }: Look) => position === 'fixed' || position === 'sticky'
+
+const REPLACED = new Set(['img', 'svg', 'canvas', 'video', 'iframe'])
+
+/** Whether only the content of an element can be seen, as with most that mark a part of a text. */
+const isBare = (element: Element, look: Look) =>
+  look.display === 'inline' &&
+  look.borderTopWidth === '0px' &&
+  look.backgroundColor === 'rgba(0, 0, 0, 0)' &&
+  look.backgroundImage === 'none' &&
+  look.backdropFilter === 'none' &&
+  look.clipPath === 'none' &&
+  !REPLACED.has(element.localName)
 
 function localeOf(lang: string): string | undefined {
   try {
@@ -93,7 +91,7 @@ function drawFitted(
   natural: { w: number; h: number },
   box: Box,
   radius: number,
-  style: CSSStyleDeclaration,
+  { objectFit, objectPosition }: Look,
 ) {
   const [across, down] = [box.w / natural.w, box.h / natural.h]
   const scales: Record<string, number> = {
@@ -101,10 +99,10 @@ function drawFitted(
     none: 1,
     'scale-down': Math.min(across, down, 1),
   }
-  const scale = scales[style.objectFit] ?? Math.min(across, down)
-  const w = style.objectFit === 'fill' ? box.w : natural.w * scale
-  const h = style.objectFit === 'fill' ? box.h : natural.h * scale
-  const place = placeOf(style.objectPosition, box.w - w, box.h - h)
+  const scale = scales[objectFit] ?? Math.min(across, down)
+  const w = objectFit === 'fill' ? box.w : natural.w * scale
+  const h = objectFit === 'fill' ? box.h : natural.h * scale
+  const place = placeOf(objectPosition, box.w - w, box.h - h)
   ctx.save()
   if (radius > 0 || w > box.w + 0.5 || h > box.h + 0.5) {
     roundBox(ctx, box, radius)
@@ -147,17 +145,16 @@ function blurBackdrop(ctx: CanvasRenderingContext2D, box: Box, radius: number, b
 
 /** The order in which siblings are painted: below the others, among them, above them by position, and by z-index. */
 function layerOf(look: Look, isInFlex: boolean): { band: number; z: number } {
-  const { style, display, position, opacity, backdropFilter } = look
-  const isPositioned = position !== 'static'
-  const z = isPositioned || isInFlex ? Number.parseInt(style.zIndex, 10) || 0 : 0
+  const isPositioned = look.position !== 'static'
+  const z = isPositioned || isInFlex ? Number.parseInt(look.zIndex, 10) || 0 : 0
   if (z !== 0) return { band: z < 0 ? 0 : 3, z }
   const isRaised =
     isPositioned ||
-    opacity !== '1' ||
-    backdropFilter !== 'none' ||
+    look.opacity !== '1' ||
+    look.backdropFilter !== 'none' ||
     // Texts beside each other don't overlap.
-    (display !== 'inline' &&
-      (style.transform !== 'none' || style.filter !== 'none' || style.isolation === 'isolate'))
+    (look.display !== 'inline' &&
+      (look.transform !== 'none' || look.filter !== 'none' || look.isolation === 'isolate'))
   return { band: isRaised ? 2 : 1, z: 0 }
 }
 
@@ -179,13 +176,15 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
   const doc = root.ownerDocument
   const theme = `${doc.documentElement.className} ${doc.documentElement.dataset.theme}`
   const isVisible = (rect: Region) => !region || overlaps(rect, region)
+  const lookOf = readLooks(doc)
   const range = doc.createRange()
-  const place = {
+  const place: TextPlace = {
     originX: origin.left,
     originY: origin.top,
     locale: localeOf(doc.documentElement.lang),
     isVisible,
     range,
+    pen: undefined,
   }
   const pinned: { element: Element; look: Look; opacity: number }[] = []
   const toBox = ({ left, top, width, height }: DOMRect): Box => ({
@@ -195,11 +194,16 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     h: height,
   })
 
-  function paintFill(style: CSSStyleDeclaration, box: Box, radius: number) {
-    const { backgroundColor, backgroundImage } = style
+  function unclip() {
+    ctx.restore()
+    place.pen = undefined
+  }
+
+  function paintFill(look: Look, box: Box, radius: number) {
+    const { backgroundColor, backgroundImage } = look
     const hasColor = isVisibleColor(backgroundColor)
     const hasImage = backgroundImage !== 'none'
-    if (!(hasColor || hasImage) || style.backgroundClip === 'text') return
+    if (!(hasColor || hasImage) || look.backgroundClip === 'text') return
     if (hasColor) {
       ctx.fillStyle = backgroundColor
       if (radius > 0) {
@@ -212,8 +216,8 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     ctx.save()
     roundBox(ctx, box, radius)
     ctx.clip()
-    const area = style.backgroundAttachment.includes('fixed') ? view : box
-    paintBackgrounds(ctx, style, area, region ? cut(box, region) : box, onStale)
+    const area = look.backgroundAttachment.includes('fixed') ? view : box
+    paintBackgrounds(ctx, look, area, region ? cut(box, region) : box, onStale)
     ctx.restore()
   }
 
@@ -224,20 +228,20 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     return { x, y, w, h: Math.min(box.y + box.h, bottom - origin.top) - y }
   }
 
-  function paintBorder(style: CSSStyleDeclaration, { x, y, w, h }: Box, radius: number) {
-    const width = Number.parseFloat(style.borderTopWidth)
-    if (!(width > 0) || style.borderTopStyle === 'none' || !isVisibleColor(style.borderTopColor)) return
-    ctx.strokeStyle = style.borderTopColor
+  function paintBorder(look: Look, { x, y, w, h }: Box, radius: number) {
+    const width = Number.parseFloat(look.borderTopWidth)
+    if (!(width > 0) || look.borderTopStyle === 'none' || !isVisibleColor(look.borderTopColor)) return
+    ctx.strokeStyle = look.borderTopColor
     ctx.lineWidth = width
-    ctx.setLineDash(style.borderTopStyle === 'dashed' ? [4, 3] : [])
+    ctx.setLineDash(look.borderTopStyle === 'dashed' ? [4, 3] : [])
     const inner = { x: x + width / 2, y: y + width / 2, w: w - width, h: h - width }
     roundBox(ctx, inner, radius - width / 2)
     ctx.stroke()
   }
 
   /** Paints an element that brings its own content. Returns whether it is one. */
-  function paintReplaced(element: Element, style: CSSStyleDeclaration, box: Box, radius: number): boolean {
-    if (element instanceof SVGSVGElement) drawSvg(ctx, element, ink ?? style.color, box, theme, onStale)
+  function paintReplaced(element: Element, look: Look, box: Box, radius: number): boolean {
+    if (element instanceof SVGSVGElement) drawSvg(ctx, element, ink ?? look.color, box, theme, onStale)
     else if (element instanceof HTMLCanvasElement) {
       if (element.width > 0 && element.height > 0 && isClean(element))
         ctx.drawImage(element, box.x, box.y, box.w, box.h)
@@ -247,11 +251,11 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
       const isOwn = element.complete && element.naturalWidth > 0 && isClean(element, src)
       const image = isOwn ? element : imageCopy(src)
       if (isLoaded(image, onStale) && isClean(image, isOwn ? src : ''))
-        drawFitted(ctx, image, { w: image.naturalWidth, h: image.naturalHeight }, box, radius, style)
+        drawFitted(ctx, image, { w: image.naturalWidth, h: image.naturalHeight }, box, radius, look)
     } else if (element instanceof HTMLVideoElement) {
       const natural = { w: element.videoWidth, h: element.videoHeight }
       if (element.readyState >= 2 && natural.w > 0 && isClean(element, element.currentSrc))
-        drawFitted(ctx, element, natural, box, radius, style)
+        drawFitted(ctx, element, natural, box, radius, look)
     } else if (element instanceof HTMLIFrameElement) {
       const { glassPicture } = element.dataset
       const image = glassPicture && imageCopy(glassPicture)
@@ -261,19 +265,21 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
     return true
   }
 
-  function paintChildren(element: Element, { style, display }: Look, opacity: number) {
-    if (display !== 'inline' && style.contentVisibility === 'hidden') return
+  function paintChildren(element: Element, parent: Look, opacity: number) {
+    const { display } = parent
+    if (display !== 'inline' && parent.contentVisibility === 'hidden') return
     const isClosed = element instanceof HTMLDetailsElement && !element.open
     const isInFlex = display.includes('flex') || display.includes('grid')
     const children: Child[] = []
-    for (const node of element.childNodes) {
+    // Iterating over `childNodes` takes several times as long.
+    for (let node = element.firstChild; node; node = node.nextSibling) {
       if (node instanceof Text && !isClosed && /\S/.test(node.data)) children.push({ node, band: 1, z: 0 })
       if (!(node instanceof Element) || (isClosed && node.localName !== 'summary')) continue
       const look = lookOf(node)
       if (look.display === 'none') continue
-      const isMeasured = look.display !== 'contents' && !isPinned(look)
+      const isMeasured = look.display !== 'contents' && look.display !== 'inline' && !isPinned(look)
       const rect = isMeasured ? node.getBoundingClientRect() : undefined
-      if (rect && isUnseen(rect, look.style, isVisible)) continue
+      if (rect && isUnseen(rect, look, isVisible)) continue
       children.push({ node, look, rect, ...layerOf(look, isInFlex) })
     }
     children.sort((a, b) => a.band - b.band || a.z - b.z)
@@ -281,63 +287,62 @@ export function drawDom(ctx: CanvasRenderingContext2D, root: Element, options: D
       if (node instanceof Element) paint(node, look!, opacity, rect)
       else {
         ctx.globalAlpha = opacity
-        drawText(ctx, node, style, place, ink)
+        drawText(ctx, node, parent, place, ink)
       }
     }
   }
 
   function paint(element: Element, look: Look, inherited: number, measured?: DOMRect, isDeferred = false) {
-    const { style, display } = look
-    if (display === 'none' || style.visibility === 'hidden' || skip?.(element)) return
+    const { display } = look
+    if (display === 'none' || look.visibility === 'hidden' || skip?.(element)) return
     const opacity = inherited * Number(look.opacity)
     if (opacity < 0.01) return
     if (!isDeferred && element !== root && isPinned(look)) {
       pinned.push({ element, look, opacity: inherited })
       return
     }
-    if (display === 'contents') {
+    if (display === 'contents' || isBare(element, look)) {
       paintChildren(element, look, opacity)
       return
     }
     const rect = measured ?? element.getBoundingClientRect()
     // What has been measured can be seen.
-    if (!measured && element !== root && isUnseen(rect, style, isVisible)) return
+    if (!measured && element !== root && isUnseen(rect, look, isVisible)) return
     if (isEmpty(rect)) {
       paintChildren(element, look, opacity)
       return
     }
     const box = toBox(rect)
-    const clip = style.clipPath === 'none' ? undefined : clipTo(style.clipPath, box)
+    const clip = look.clipPath === 'none' ? undefined : clipTo(look.clipPath, box)
     if (clip) {
       ctx.save()
       ctx.clip(clip)
     }
     paintBox(element, look, box, opacity)
-    if (clip) ctx.restore()
+    if (clip) unclip()
   }
 
   function paintBox(element: Element, look: Look, box: Box, opacity: number) {
-    const { style, display, backdropFilter } = look
-    const corner = style.borderTopLeftRadius
+    const { backdropFilter, borderTopLeftRadius: corner } = look
     const radius =
       corner === '0px' ? 0 : Math.min(lengthOf(corner.split(' ')[0]!, box.w), box.w / 2, box.h / 2)
     const blur = backdropFilter === 'none' ? null : /blur\(([\d.]+)px\)/.exec(backdropFilter)
     if (!ink && Number(blur?.[1]) > 0) blurBackdrop(ctx, box, radius, Number(blur![1]))
     ctx.globalAlpha = opacity
     if (!ink) {
-      paintFill(style, box, radius)
-      paintBorder(style, box, radius)
+      paintFill(look, box, radius)
+      paintBorder(look, box, radius)
     }
-    if (paintReplaced(element, style, box, radius)) return
+    if (paintReplaced(element, look, box, radius)) return
     const isPage = element === root || element === doc.body || element === doc.documentElement
-    const isClipping = display !== 'inline' && style.overflow !== 'visible' && !isPage
+    const isClipping = look.display !== 'inline' && look.overflow !== 'visible' && !isPage
     if (isClipping) {
       ctx.save()
       roundBox(ctx, box, radius)
       ctx.clip()
     }
     paintChildren(element, look, opacity)
-    if (isClipping) ctx.restore()
+    if (isClipping) unclip()
   }
 
   ctx.save()
@@ -380,27 +385,23 @@ interface PageOptions {
 }
 
 /**
- * Paints the page behind `host`: the part in `box`, whose corner becomes (0, 0), and `reach` pixels around it. Elements
- * with `data-glass-skip` are left out.
+ * Paints a part of the page behind `host`. The point `origin` of the window becomes (0, 0), and `part` is measured from
+ * there. Elements with `data-glass-skip` are left out.
  */
 export function paintPage(
   ctx: CanvasRenderingContext2D,
   host: Element,
-  box: { left: number; top: number; width: number; height: number },
-  reach: number,
+  origin: { left: number; top: number },
+  part: { left: number; top: number; width: number; height: number },
   { onStale, beside = [], except, root }: PageOptions = {},
 ) {
-  const { left, top, width, height } = box
+  const left = origin.left + part.left
+  const top = origin.top + part.top
   ctx.fillStyle = surfaceColorOf(host.parentElement)
-  ctx.fillRect(-reach, -reach, width + 2 * reach, height + 2 * reach)
+  ctx.fillRect(part.left, part.top, part.width, part.height)
   drawDom(ctx, root ?? document.body, {
-    origin: box,
-    region: {
-      left: left - reach,
-      top: top - reach,
-      right: left + width + reach,
-      bottom: top + height + reach,
-    },
+    origin,
+    region: { left, top, right: left + part.width, bottom: top + part.height },
     skip: (element) =>
       element === host ||
       beside.includes(element) ||

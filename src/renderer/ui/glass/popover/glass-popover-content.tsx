@@ -156,10 +156,8 @@ function attachGlass(
           radius: between(2 * from.hy, glow.radius, grown),
         }
       },
-      paint: (ctx, reach) =>
-        paintPage(ctx, panel, { left: box.left + left, top: box.top + top, width, height }, reach, {
-          onStale: view.refresh,
-        }),
+      paint: (ctx, part) =>
+        paintPage(ctx, panel, { left: box.left + left, top: box.top + top }, part, { onStale: view.refresh }),
     }
   }
 

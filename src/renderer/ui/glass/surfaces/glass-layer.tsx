@@ -97,6 +97,12 @@ export function GlassLayer({
         hy: offsetHeight / 2,
         radius: Number.parseFloat(borderTopLeftRadius) || 0,
       }
+      // The host may be swollen. Its middle stays in place.
+      const box = host.getBoundingClientRect()
+      const origin = {
+        left: box.left + (box.width - offsetWidth) / 2 - before,
+        top: box.top + (box.height - height) / 2,
+      }
       return {
         left: -before - host.clientLeft,
         top: -PAD - host.clientTop,
@@ -106,17 +112,13 @@ export function GlassLayer({
         ...drop.beside(body, isRtl),
         optics: { ...look, cover: tint ?? look.cover },
         blur,
-        paint(ctx, reach) {
-          // The host may be swollen. Its middle stays in place.
-          const hostBox = host.getBoundingClientRect()
-          const left = hostBox.left + (hostBox.width - offsetWidth) / 2 - before
-          const top = hostBox.top + (hostBox.height - height) / 2
+        ...(!isLive && { origin }),
+        paint(ctx, part) {
           if (backdropImage) {
             const { image, x, y } = backdropImage
-            ctx.drawImage(image, x - left, y - top, backdropImage.width, backdropImage.height)
+            ctx.drawImage(image, x - origin.left, y - origin.top, backdropImage.width, backdropImage.height)
           } else {
-            const box = { left, top, width, height }
-            paintPage(ctx, host, box, reach, {
+            paintPage(ctx, host, origin, part, {
               onStale: refresh.current,
               beside: view.near,
               root: backdrop ? host.closest(backdrop) : null,

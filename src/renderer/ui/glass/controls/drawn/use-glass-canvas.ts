@@ -81,9 +81,9 @@ export function useGlassCanvas(control: DrawnControl) {
         body: { ...body, x: body.x + PAD, y: body.y + PAD },
         optics,
         blur: 0,
-        paint(behind, reach) {
+        paint(behind, part) {
           const { left, top } = root.getBoundingClientRect()
-          paintPage(behind, canvas, { left: left - PAD, top: top - PAD, width, height }, reach)
+          paintPage(behind, canvas, { left: left - PAD, top: top - PAD }, part)
           behind.translate(PAD, PAD)
           paint(behind, root)
         },
