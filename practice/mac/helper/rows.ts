@@ -1,47 +1,40 @@
+import { type Kind, kindOfRole } from '../../../src/helper/program/element-kind.ts'
 import type { HelperElement } from '../../../src/shared/desktop/helper/commands.ts'
 import type { ScreenElement } from './accessibility.ts'
 import { flat, type ReadWindow } from './sight.ts'
 
-/** How a Mac names a kind of element. */
-interface Kind {
-  /** The short tag that rows use. */
-  tag: string
-  role: string
-  subrole?: string
-}
-
 const kinds: Record<string, Kind> = {
-  button: { tag: 'button', role: 'AXButton' },
-  cell: { tag: 'cell', role: 'AXCell' },
-  checkbox: { tag: 'checkbox', role: 'AXCheckBox' },
-  columnheader: { tag: 'cell', role: 'AXCell' },
-  combobox: { tag: 'combobox', role: 'AXComboBox' },
-  gridcell: { tag: 'cell', role: 'AXCell' },
-  heading: { tag: 'heading', role: 'AXHeading' },
-  image: { tag: 'image', role: 'AXImage' },
-  link: { tag: 'link', role: 'AXLink' },
+  button: kindOfRole('AXButton'),
+  cell: kindOfRole('AXCell'),
+  checkbox: kindOfRole('AXCheckBox'),
+  columnheader: kindOfRole('AXCell'),
+  combobox: kindOfRole('AXComboBox'),
+  gridcell: kindOfRole('AXCell'),
+  heading: kindOfRole('AXHeading'),
+  image: kindOfRole('AXImage'),
+  link: kindOfRole('AXLink'),
   listitem: { tag: 'listitem', role: 'AXGroup' },
-  menuitem: { tag: 'menuitem', role: 'AXMenuItem' },
-  menuitemcheckbox: { tag: 'menuitem', role: 'AXMenuItem' },
-  option: { tag: 'row', role: 'AXRow' },
-  radio: { tag: 'radio', role: 'AXRadioButton' },
-  row: { tag: 'row', role: 'AXRow' },
-  rowheader: { tag: 'cell', role: 'AXCell' },
-  searchbox: { tag: 'textfield', role: 'AXTextField', subrole: 'AXSearchField' },
-  slider: { tag: 'slider', role: 'AXSlider' },
-  spinbutton: { tag: 'stepper', role: 'AXIncrementor' },
-  switch: { tag: 'checkbox', role: 'AXCheckBox', subrole: 'AXSwitch' },
-  tab: { tag: 'tab', role: 'AXRadioButton', subrole: 'AXTabButton' },
-  text: { tag: 'text', role: 'AXStaticText' },
-  textbox: { tag: 'textfield', role: 'AXTextField' },
-  webarea: { tag: 'webarea', role: 'AXWebArea' },
+  menuitem: kindOfRole('AXMenuItem'),
+  menuitemcheckbox: kindOfRole('AXMenuItem'),
+  option: kindOfRole('AXRow'),
+  radio: kindOfRole('AXRadioButton'),
+  row: kindOfRole('AXRow'),
+  rowheader: kindOfRole('AXCell'),
+  searchbox: kindOfRole('AXTextField', 'AXSearchField'),
+  slider: kindOfRole('AXSlider'),
+  spinbutton: kindOfRole('AXIncrementor'),
+  switch: kindOfRole('AXCheckBox', 'AXSwitch'),
+  tab: kindOfRole('AXRadioButton', 'AXTabButton'),
+  text: kindOfRole('AXStaticText'),
+  textbox: kindOfRole('AXTextField'),
+  webarea: kindOfRole('AXWebArea'),
 }
 const group: Kind = { tag: 'group', role: 'AXGroup' }
-const scrollArea: Kind = { tag: 'scrollarea', role: 'AXScrollArea' }
+const scrollArea = kindOfRole('AXScrollArea')
 
 export function kindOf({ role, multiline, secure, scroll }: ScreenElement): Kind {
-  if (secure) return { tag: 'textfield', role: 'AXTextField', subrole: 'AXSecureTextField' }
-  if (multiline) return { tag: 'textarea', role: 'AXTextArea' }
+  if (secure) return kindOfRole('AXTextField', 'AXSecureTextField')
+  if (multiline) return kindOfRole('AXTextArea')
   return kinds[role] ?? (scroll ? scrollArea : group)
 }
 

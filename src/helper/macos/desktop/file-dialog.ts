@@ -57,18 +57,22 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     } catch (error) {
       if ((error as Error).message !== 'no-window') throw error
     }
-    return (kind: string, name: RegExp) =>
-      rows.find(({ role, label }) => role === kind && name.test(label.trim()))
+    return {
+      find: (kind: string, name: RegExp) =>
+        rows.find(({ role, label }) => role === kind && name.test(label.trim())),
+      textFields: rows.filter(({ role, subrole }) => role === 'AXTextField' && subrole !== 'AXSearchField'),
+    }
   }
 
   /** Undefined also when the app has no window. */
   function findDialog(pid: number): FileDialog | undefined {
-    const find = controlsOf(pid)
+    const { find, textFields } = controlsOf(pid)
     const cancel = find('AXButton', CANCEL)
     const save = find('AXButton', SAVE)
     const confirm = save ?? find('AXButton', OPEN)
     if (!cancel || !confirm) return undefined
-    return { cancel, confirm, saves: save !== undefined, nameField: find('AXTextField', NAME_FIELD) }
+    const nameField = find('AXTextField', NAME_FIELD) ?? (textFields.length === 1 ? textFields[0] : undefined)
+    return { cancel, confirm, saves: save !== undefined, nameField }
   }
 
   /** Replaces the text of the field that has the keyboard. */
@@ -126,7 +130,7 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     if (op === 'save') {
       // The name would replace the text of the document behind it.
       if (!dialog) throw new Refusal('no-active-dialog')
-      // Where the field doesn't tell its name, it is the one that has the keyboard again.
+      // Where there are several without a name, it is the one that has the keyboard again.
       if (dialog.nameField) await elementActions.act(centreOf(dialog.nameField.frame), { kind: 'focus' })
       else if (!(await elements.focused())?.editable) throw new Refusal('no-name-field')
       await fill(basename(path), attempt)
@@ -158,7 +162,7 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
     if (op === 'cancel') await press(dialog.cancel)
     else await choose(asked, pid, { signal, isInFront, waitFor })
     // Whether a file may be replaced is the user's to answer, in a dialog that has only "Cancel" in common with this one.
-    const isGone = async () => !(op === 'save' ? controlsOf(pid)('AXButton', CANCEL) : findDialog(pid))
+    const isGone = async () => !(op === 'save' ? controlsOf(pid).find('AXButton', CANCEL) : findDialog(pid))
     if (!(await shows(isGone, timeLeft(), signal))) throw new Refusal('dialog-still-open')
     return { ok: true, method: 'ax' }
   }

@@ -1,10 +1,11 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
 import { VALUE_MAX } from '../../program/back.ts'
+import { tagOf } from '../../program/element-kind.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
-import { isPassword, isTextField, tagOf } from './kinds.ts'
+import { isPassword, isTextField } from './kinds.ts'
 
 const ATTRIBUTES = [
   ...([

@@ -1,10 +1,10 @@
 import type { Point } from '../../../shared/desktop/frame.ts'
 import type { HelperInputs, UiMapReply } from '../../../shared/desktop/helper/commands.ts'
 import { type Command, Refusal, requestOf } from '../../program/commands/command.ts'
+import { tagOf } from '../../program/element-kind.ts'
 import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
-import { tagOf } from './kinds.ts'
 import { unlessGone } from './read-window.ts'
 
 type Row = NonNullable<UiMapReply['rows']>[number]

@@ -1,10 +1,11 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import { VALUE_MAX } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
+import type { Kind } from '../../program/element-kind.ts'
 import type { OpenWindows } from '../desktop/open-windows.ts'
 import type { WindowsApi } from '../system/api.ts'
 import { packPoint, RECT_SIZE, type Rect, readRect } from '../system/places.ts'
-import type { ElementSource, Kind, SeenElement } from './element.ts'
+import type { ElementSource, SeenElement } from './element.ts'
 import { KINDS } from './kinds.ts'
 import { plainLabel } from './plain-label.ts'
 

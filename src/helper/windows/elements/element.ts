@@ -1,13 +1,7 @@
 import type { Frame, Point } from '../../../shared/desktop/frame.ts'
 import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
 import type { ElementAction } from '../../program/back.ts'
-
-/** What an element is, in the words that Jarn knows from macOS. */
-export interface Kind {
-  tag: string
-  role: string
-  subrole?: string
-}
+import type { Kind } from '../../program/element-kind.ts'
 
 /** An element as a source reads it. */
 export interface SeenElement {

@@ -1,27 +1,27 @@
-import type { Kind } from './element.ts'
+import { type Kind, kindOfRole } from '../../program/element-kind.ts'
 
 /** The kinds of elements that get a row, by their tags. Containers have none, except those that scroll. */
 export const KINDS = {
-  button: { tag: 'button', role: 'AXButton' },
-  cell: { tag: 'cell', role: 'AXCell' },
-  checkbox: { tag: 'checkbox', role: 'AXCheckBox' },
-  combobox: { tag: 'combobox', role: 'AXComboBox' },
-  image: { tag: 'image', role: 'AXImage' },
-  link: { tag: 'link', role: 'AXLink' },
-  menuButton: { tag: 'button', role: 'AXMenuButton' },
-  menuItem: { tag: 'menuitem', role: 'AXMenuItem' },
-  password: { tag: 'textfield', role: 'AXTextField', subrole: 'AXSecureTextField' },
-  radio: { tag: 'radio', role: 'AXRadioButton' },
-  row: { tag: 'row', role: 'AXRow' },
-  scrollArea: { tag: 'scrollarea', role: 'AXScrollArea' },
-  slider: { tag: 'slider', role: 'AXSlider' },
-  stepper: { tag: 'stepper', role: 'AXIncrementor' },
-  tab: { tag: 'tab', role: 'AXRadioButton', subrole: 'AXTabButton' },
-  text: { tag: 'text', role: 'AXStaticText' },
-  textArea: { tag: 'textarea', role: 'AXTextArea' },
-  textField: { tag: 'textfield', role: 'AXTextField' },
-  webPage: { tag: 'webarea', role: 'AXWebArea' },
-} satisfies Record<string, Kind>
+  button: kindOfRole('AXButton'),
+  cell: kindOfRole('AXCell'),
+  checkbox: kindOfRole('AXCheckBox'),
+  combobox: kindOfRole('AXComboBox'),
+  image: kindOfRole('AXImage'),
+  link: kindOfRole('AXLink'),
+  menuButton: kindOfRole('AXMenuButton'),
+  menuItem: kindOfRole('AXMenuItem'),
+  password: kindOfRole('AXTextField', 'AXSecureTextField'),
+  radio: kindOfRole('AXRadioButton'),
+  row: kindOfRole('AXRow'),
+  scrollArea: kindOfRole('AXScrollArea'),
+  slider: kindOfRole('AXSlider'),
+  stepper: kindOfRole('AXIncrementor'),
+  tab: kindOfRole('AXRadioButton', 'AXTabButton'),
+  text: kindOfRole('AXStaticText'),
+  textArea: kindOfRole('AXTextArea'),
+  textField: kindOfRole('AXTextField'),
+  webPage: kindOfRole('AXWebArea'),
+}
 
 /** By the numbers of UI Automation's control types. */
 export const KINDS_BY_CONTROL_TYPE: Readonly<Record<number, Kind>> = {
