@@ -22,7 +22,7 @@ beforeEach(() => {
 
 function capturing(
   replies: ScreenSource[][],
-  { allowed = true, status = 'granted', areas = [] as Frame[] } = {},
+  { allowed = true, status = 'granted', areas = [] as Frame[] | Error } = {},
 ) {
   const screen = {
     displays: () => displays,
@@ -46,7 +46,10 @@ function capturing(
     screen: screen as unknown as Screen,
     withStealth: (take) => take(),
     isDeskDisplayId: () => false,
-    privateAreas: async () => areas,
+    async privateAreas() {
+      if (areas instanceof Error) throw areas
+      return areas
+    },
   })
   const frames = createAskFrames({
     ...deps,
@@ -137,6 +140,13 @@ it("blacks out private windows on their own display in an ask's pictures, but no
     [0, 255],
     [255, 255],
   ])
+})
+
+it('gives an ask no picture while the private windows are unknown', async () => {
+  const sources = [await source(1, 'white'), await source(2, 'white')]
+  const { capture, frames } = capturing([sources, sources], { areas: new Error('no window list') })
+  expect(await frames.captureContextFrame().catch(() => null)).toBeNull()
+  expect((await capture.captureScreenJpeg({ route: 'pointing' })).screenshot).toBe('')
 })
 
 it('blacks out password fields and private windows in step shots and frames, and keeps none that it cannot make safe', async () => {

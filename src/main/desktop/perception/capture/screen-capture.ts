@@ -21,7 +21,7 @@ const REGION_QUALITY = 80
 
 export interface ScreenCaptureDeps extends CaptureSourcesDeps {
   isDeskDisplayId(id: number): boolean
-  /** Where password managers and private windows show now. */
+  /** Where password managers and private windows show now. Rejects when that is unknown: then there is no picture. */
   privateAreas(): Promise<Frame[]>
 }
 
@@ -102,8 +102,11 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
       return null
     // The hands must see the window that they work in, even a private one.
     const isForAsk = options.route === 'context' || options.route === 'pointing'
-    const areas = isForAsk ? privateAreas() : []
-    let taken = await takeDisplay(display, maxWidth)
+    const [firstTaken, areas] = await Promise.all([
+      takeDisplay(display, maxWidth),
+      isForAsk ? privateAreas() : [],
+    ])
+    let taken = firstTaken
     if (!taken) return null
     if (taken.blank) {
       await pause(BLANK_FRAME_RETRY_MS)
@@ -120,7 +123,7 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
       return null
     }
 
-    hideAreas(image, display, await areas)
+    hideAreas(image, display, areas)
     const { width, height } = image
     const maxBytes = budget?.maxBytes ?? 0
     const jpeg = await encodeWithinBudget((each) => encodeJpeg(image, each), quality, maxBytes)
