@@ -30,8 +30,12 @@ const findByName = (name: string, within: string) => `(async () => {
     // The buttons of a view that fades out are inert.
     const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(a, button, input)`)})]
       .find((element) => called(element) && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]'))
-    const { x, y, width, height } = found?.getBoundingClientRect() ?? {}
-    return JSON.stringify(found ? { x: x + width / 2, y: y + height / 2 } : null)
+    if (!found) return 'null'
+    const { x, y, width, height } = found.getBoundingClientRect()
+    const centre = { x: x + width / 2, y: y + height / 2 }
+    // During a view transition every point belongs to the root, and a press can be lost.
+    const isCovered = document.elementFromPoint(centre.x, centre.y) === document.documentElement
+    return JSON.stringify(isCovered ? null : centre)
   }
   const before = look()
   await new Promise((resolve) => setTimeout(resolve, 60))

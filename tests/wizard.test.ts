@@ -40,10 +40,13 @@ it('leads through the setup again, shows what Jarn can do, and ends at the notch
     'Hello from Jarn',
   )
   await jarn.run('welcome.html', `document.querySelector('#close').click()`).catch(() => undefined)
+  // Recorded, because each stop of the walkthrough lasts for three seconds only.
+  await jarn.run('island.html', 'jarnIsland.onTour((stop) => (window.stops ??= []).push(stop)) && true')
   await jarn.press('Start', 'onboarding.html')
   await soon(jarn.shownWindows).not.toContain('Welcome to Jarn')
-  await soon(jarn.island).toContain('No history yet')
-  await soon(jarn.island).not.toContain('No history yet')
+  await soon(() => jarn.run('island.html', 'window.stops')).toEqual(
+    expect.arrayContaining(['input', 'history', 'profile', null]),
+  )
 })
 
 it('shows samples during the tour, and afterwards the user’s own records', async () => {

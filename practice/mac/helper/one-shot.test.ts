@@ -19,10 +19,11 @@ const mac = createServer((socket) => {
   })
   const peer = connectPeer<OneShotCalls & Pick<HelperCalls, 'watchMac'>, WatcherCalls>(socket, {
     ...answers,
-    watchMac() {
-      peer.tell('pointerUsed', { kind: 'click', x: -3.6, y: 20 })
+    async watchMac() {
       peer.tell('jarnActed')
-      peer.tell('pointerUsed', { kind: 'scroll', x: 1, y: 2 })
+      // The Mac holds a click until its watchers have answered.
+      await peer.call('pointerUsed', { kind: 'click', x: -3.6, y: 20 })
+      await peer.call('pointerUsed', { kind: 'scroll', x: 1, y: 2 })
       peer.close()
     },
   })
