@@ -7,6 +7,7 @@ import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import { reportError } from '../../../logging/error-reports.ts'
 import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
+import { APP_SCRIPT_TOOL } from './app-script.ts'
 import type { ToolResult, ToolUse } from './bookkeeping.ts'
 import { draftLeft } from './consent.ts'
 import { createAppNotes } from './context/app-knowledge.ts'
@@ -47,12 +48,13 @@ async function openingLines({ deps: { apps, browsers }, request }: Run): Promise
 }
 
 async function askModel(
-  { deps: { backend, computerAct }, request }: Run,
+  { deps: { backend, computerAct, runsScripts }, request }: Run,
   messages: TurnMessage[],
 ): Promise<JsonObject[] | Ending> {
   const { askId, task: ask, signal } = request
   if (!backend.turnClient)
     return { status: 'failed', error: 'not_configured', summary: 'No backend is configured.' }
+  const clientTools = runsScripts ? [APP_SCRIPT_TOOL] : []
   const streaming = new AbortController()
   let isPreparing = false
   function onBlock(_index: number, type: string, name = ''): void {
@@ -63,7 +65,7 @@ async function askModel(
       .catch((error) => reportError(error, { where: 'hands.prepareInput' }))
   }
   const reply = await untilAborted(
-    backend.turnClient.stream({ messages, ask, askId }, { signal, headers: { askId }, onBlock }),
+    backend.turnClient.stream({ messages, ask, askId, clientTools }, { signal, headers: { askId }, onBlock }),
     signal,
   ).finally(() => streaming.abort())
   // A reply that broke off may end in half a tool call.

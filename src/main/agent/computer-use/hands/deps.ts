@@ -72,6 +72,8 @@ export interface MainHandsDeps {
   loopGate: Pick<LoopGate, 'dropToken'>
   outflow: Outflows['of']
   log: Pick<ActionLog, 'append'>
+  /** Whether this system has applications that AppleScript controls. */
+  runsScripts: boolean
   refusedDrafts: RefusedDrafts
   /** Receives each turn with the capture that the model was shown. */
   journal?: ReturnType<typeof createTurnJournal>

@@ -131,6 +131,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     atlasKnowledge: async () => null,
     findCommands: ({ app, query }: { app: string; query: string }) =>
       query === 'gap' ? '' : `${query} in ${app}`,
+    runsScripts: true,
     now: () => clock++,
   }
 

@@ -44,3 +44,30 @@ it.each([
     expect(ask).not.toHaveBeenCalled()
   },
 )
+
+it.each([
+  [true, {}, { asked: 1, ran: 1, told: 'The script returned:\\nmoved' }],
+  [false, {}, { asked: 1, ran: 0, told: undefined }],
+  [true, { stop_before: 'delete' }, { asked: 0, ran: 0, told: 'cannot stop before' }],
+])('runs a script of the model after the answer %s, in a step with %j', async (answer, limits, expected) => {
+  const source = 'tell application "Finder" to move file "a" to folder "b"'
+  let ran = 0
+  const { deps, ask, run, toldIn } = handsOnFakeScreen([[use('app_script', { source })], [FINISH]], {
+    computerAct: {
+      async runAppScript() {
+        if (deps.computerAct.commandConsent.mock.calls.length > 0)
+          return ran++ === 0
+            ? { ok: true, app: 'Finder', effect: 'modify_own', output: 'moved' }
+            : { ok: false, error: '' }
+        const reason = 'it may do more than you asked for'
+        return { ok: false, error: `confirm-required: ${reason}`, app: 'Finder', reason, consentHash: 'hash' }
+      },
+    },
+  })
+  ask.mockResolvedValue(answer)
+  const step = { ask_id: 'a', id: 's', confirmed: false, effect: 'change', ...limits } as const
+  const result = await run('change', { step })
+  expect([ask.mock.calls.length, ran]).toEqual([expected.asked, expected.ran])
+  if (expected.told) expect(toldIn(2)).toContain(expected.told)
+  else expect(result.heldQuestion?.question).toContain(source)
+})

@@ -5,6 +5,7 @@ import { listOf } from '../../../../shared/util/present.ts'
 import { dialogFileToReceipt, parseDialogFileInput } from '../file-dialogs/request.ts'
 import { ACTION_FAILED_TEXT } from '../toolset/failure-texts.ts'
 import { COMPUTER_MEMBERS, OBSERVE_MEMBERS } from '../toolset/members.ts'
+import { appScript } from './app-script.ts'
 import { type ToolResult, type ToolUse, targetLabelFrom, toolResultText } from './bookkeeping.ts'
 import { noteOutcome, performWithConsent } from './consent.ts'
 import { formatDomSnapshotForModel } from './context/dom-snapshot.ts'
@@ -132,6 +133,7 @@ const OWN_TOOLS = new Map<string, (run: Run, input: JsonObject) => ToolResult | 
   ['activate_app', activateApp],
   ['dialog_file', dialogFile],
   ['highlight', highlight],
+  ['app_script', appScript],
 ])
 
 export async function runToolUse(run: Run, use: ToolUse): Promise<ToolResult> {

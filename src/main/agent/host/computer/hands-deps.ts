@@ -66,6 +66,7 @@ export function createHandsDeps(
       refusedDrafts,
     },
     journal: createTurnJournal(os, application.paths.userData, process.env),
+    runsScripts: os.name === 'darwin',
     standingApprovals: deps.standingApprovals,
     ...deps.handsSources,
     dialogFile,
