@@ -1,4 +1,5 @@
 import { on, type Release, releaseAll } from '../../kit/kernel/events.ts'
+import { noteMovement, whenSettled } from '../painter/when-settled.ts'
 
 /** Tells when a host may have moved or changed its size or colours, and when it comes into view. */
 export function watchHost(
@@ -32,15 +33,15 @@ export function watchHost(
   ])
 }
 
-/** How long the page must be still before it counts as changed. */
-const SETTLED_MS = 120
-
 /** Tells when the page around a host has changed and come to rest. */
 export function watchPage(host: HTMLElement, onChange: () => void): Release {
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let timer = 0
   const changed = () => {
-    clearTimeout(timer)
-    timer = setTimeout(onChange, SETTLED_MS)
+    noteMovement()
+    if (timer) return
+    whenSettled((next) => {
+      timer = next
+    }, onChange)
   }
   const observer = new MutationObserver((records) => {
     // Drawing glass changes its canvas.

@@ -25,5 +25,13 @@ export function displayOptions(format: Intl.NumberFormatOptions = {}, step = 1):
 /** Shows a number in the user's language, or in that of `locale`. What isn't a number shows as nothing. */
 export function formatNumber(value: number | null, locale?: string, format: NumberFormat = {}): string {
   if (value === null || !Number.isFinite(value)) return ''
-  return typeof format === 'function' ? format(value) : formatterOf({ locale, format }).format(value)
+  if (typeof format === 'function') return format(value)
+  const formatter = formatterOf({ locale, format })
+  const parts = formatter.formatToParts(value)
+  const text = parts.map((part) => part.value).join('')
+  if (value >= 0 || parts.some(({ type }) => type === 'integer')) return text
+  // Some languages have a word for two of a unit, and leave out the sign with the number.
+  const three = formatter.formatToParts(-3)
+  const sign = three.slice(0, three.findIndex(({ type }) => type === 'minusSign') + 1)
+  return sign.map((part) => part.value).join('') + text
 }

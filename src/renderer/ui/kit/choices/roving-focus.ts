@@ -18,6 +18,8 @@ interface RovingStore {
 export type MoveByKey = (event: KeyboardEvent, from: string, keys: string[]) => string | undefined
 
 interface RovingOptions {
+  /** False keeps the tab stop where the rules put it, whichever item has the focus. */
+  remember?: boolean
   /** Takes the place of the arrows, for items that stand in a grid. */
   move(): MoveByKey | undefined
   orientation(): Orientation
@@ -118,7 +120,10 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
     queueCheck()
   }
 
+  const remembers = options.remember !== false
+
   function remember(key: string) {
+    if (!remembers) return
     remembered = key
     writeStop(key)
   }
@@ -127,7 +132,8 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
     const before = remembered
     const move = { key, from }
     pending = move
-    remember(key)
+    if (remembers) remembered = key
+    writeStop(key)
     setTimeout(() => {
       focusPending()
       if (pending !== move) return
@@ -174,7 +180,7 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
       // An element whose key changes is bound under the new one first.
       if (earlierKey !== undefined && focused === el && remembered === earlierKey) remember(key)
 
-      const statusOf = () => `${options.disabled(part)} ${options.focusable(part)}`
+      const statusOf = () => `${options.disabled(part)} ${options.focusable(part)} ${options.preferred(part)}`
       let status = statusOf()
       itemsChanged()
       const release = releaseAll([

@@ -3,7 +3,7 @@ import { bindSegmentSubmit, dispatchChange, keepsValueOnReset } from '../forms/n
 import { setComponentValidity } from '../forms/validity.ts'
 import { type ChangeDetails, type ChangeRequest, createChange } from '../kernel/change.ts'
 import { type Controller, connectController, createController } from '../kernel/controller.ts'
-import { on, releaseAll } from '../kernel/events.ts'
+import { isComposing, on, releaseAll } from '../kernel/events.ts'
 import { value } from '../kernel/kinds.ts'
 import { type Context, definePrimitive } from '../kernel/primitive.ts'
 import { type DateMatcher, matchesDate } from './date-matchers.ts'
@@ -266,7 +266,7 @@ function dateInputApi(context: Context<DateInputOptions, DateInputState>) {
 
     keydown(event: KeyboardEvent, type: FieldType, el: HTMLElement) {
       const { key } = event
-      if (event.altKey || event.ctrlKey || event.metaKey) return
+      if (event.altKey || event.ctrlKey || event.metaKey || isComposing(event)) return
       if (key === 'ArrowLeft' || key === 'ArrowRight') {
         event.preventDefault()
         const isForward = (key === 'ArrowRight') === (getComputedStyle(el).direction !== 'rtl')

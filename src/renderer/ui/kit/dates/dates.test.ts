@@ -1,5 +1,6 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { matchesDate } from './date-matchers.ts'
+import { datePattern } from './date-pattern.ts'
 import { compareTo, type DateFormat, fieldsOf, partsOf, toValue } from './fields.ts'
 import { dayPeriodsOf, hourCycleOf, layoutOf } from './locale.ts'
 import { parseDate } from './parse-date.ts'
@@ -49,6 +50,17 @@ describe('a locale', () => {
     ['en_US', shown({ locale: undefined })],
   ])('%s writes its fields as %s', (locale, layout) => {
     expect(shown({ locale })).toBe(layout)
+  })
+
+  it.each([
+    ['en-US', 'MM/DD/YYYY', '12/31/2026'],
+    ['de', 'TT.MM.JJJJ', '31.12.2026'],
+    ['sv', 'ÅÅÅÅ-MM-DD', '2026-12-31'],
+    ['ko', 'YYYY. MM. DD.', '2026. 12. 31.'],
+  ])('%s explains its dates by %s and %s', (locale, placeholder, example) => {
+    vi.useFakeTimers({ now: new Date(2026, 5, 1) })
+    expect(datePattern(locale)).toMatchObject({ placeholder, example })
+    vi.useRealTimers()
   })
 
   it('decides where the half of the day stands, and whether there is one', () => {

@@ -1,21 +1,13 @@
+import { type DateField, datePattern, isDateField, NUMERIC } from './date-pattern.ts'
 import { isoDate, partsOf } from './fields.ts'
 import { dateFormatter, remembered, validLocale, withoutMarks } from './locale.ts'
 
-type DateField = 'year' | 'month' | 'day'
 type Locale = string | undefined
 
-const NUMERIC = { year: 'numeric', month: 'numeric', day: 'numeric' } as const
 /** A day whose numbers all differ. */
 const SAMPLE = Date.UTC(2026, 9, 16)
 
-const isDateField = (type: string): type is DateField => ['year', 'month', 'day'].includes(type)
-
-interface Pattern {
-  order: DateField[]
-  separator: string
-}
-
-function patternOf(locale: Locale, options: Intl.DateTimeFormatOptions): Pattern {
+function patternOf(locale: Locale, options: Intl.DateTimeFormatOptions) {
   const parts = dateFormatter({ locale, options }).formatToParts(SAMPLE)
   const first = parts.findIndex(({ type }) => isDateField(type))
   return {
@@ -24,9 +16,8 @@ function patternOf(locale: Locale, options: Intl.DateTimeFormatOptions): Pattern
   }
 }
 
-/** How a locale writes dates: in numbers, in its short style, and with the month's name. */
+/** How a locale writes dates in its short style and with the month's name. */
 const patternsOf = remembered((locale: Locale) => ({
-  numeric: patternOf(locale, NUMERIC),
   short: patternOf(locale, { dateStyle: 'short' }),
   named: patternOf(locale, { ...NUMERIC, month: 'long' }),
 }))
@@ -142,9 +133,9 @@ export function parseDate(
 ): string | undefined {
   let text = lower(toLatinDigits(withoutMarks(written).trim(), locale), locale)
   if (!text) return
-  const { numeric, short, named } = patternsOf(locale)
-  const isDayFirstAfterYear =
-    numeric.order[0] === 'year' && numeric.separator === '-' && numeric.order[1] !== 'month'
+  const { short, named } = patternsOf(locale)
+  const { fields: numeric, separator } = datePattern(locale)
+  const isDayFirstAfterYear = numeric[0] === 'year' && separator === '-' && numeric[1] !== 'month'
   if (!isDayFirstAfterYear && partsOf(text)?.date === text) return text
   const thisYear = Number.parseInt(referenceDate.slice(0, 4), 10) || new Date().getFullYear()
 
@@ -174,7 +165,7 @@ export function parseDate(
 
   if (month !== undefined) {
     if (numbers.length < 1 || numbers.length > 2) return
-    for (const { order } of [named, numeric]) {
+    for (const order of [named.order, numeric]) {
       const others = order.filter((field) => field !== 'month' && (numbers.length > 1 || field === 'day'))
       const date = dateFrom({ ...inOrder(others, numbers), month: String(month) }, locale, thisYear)
       if (date) return date
@@ -182,12 +173,12 @@ export function parseDate(
     return
   }
   if (numbers.length === 1) {
-    const split = splitRun(numbers[0]!, numeric.order)
-    return split && dateFrom(inOrder(numeric.order, split), locale, thisYear)
+    const split = splitRun(numbers[0]!, numeric)
+    return split && dateFrom(inOrder(numeric, split), locale, thisYear)
   }
   if (numbers.length !== 2 && numbers.length !== 3) return
   const typed = /\d(\D+)\d/.exec(text)?.[1]?.trim()
-  const { order } = typed === short.separator && typed !== numeric.separator ? short : numeric
+  const order = typed === short.separator && typed !== separator.trim() ? short.order : numeric
   const fields = numbers.length === 3 ? order : order.filter((field) => field !== 'year')
   return dateFrom(inOrder(fields, numbers), locale, thisYear)
 }

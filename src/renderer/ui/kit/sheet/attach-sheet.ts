@@ -134,14 +134,14 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
   // A popup that was opened from the sheet lies inside its element.
   const owns = (target: Element) => target.closest('[popover], [data-sheet]') === el
   const ownBackdrop = backdrop()
-  const themeColor = settings().themeColor ? dimThemeColor(doc, readConfig().physics.dim) : undefined
+  const themeColor = dimThemeColor(doc)
   const effects = createSheetEffects({
     sheet: el,
     backdrop,
     dimmed: ownBackdrop ? undefined : top,
     ancestors: () => sheetsBelow(parent()),
     outlets: () => settings().outlets?.() ?? [],
-    ...(themeColor && { themeColor: themeColor.write }),
+    themeColor: (dim) => themeColor.write(settings().themeColor ? dim * readConfig().physics.dim : 0),
   })
   const driverOptions: DriverOptions = {
     config: readConfig,
@@ -247,15 +247,15 @@ export function attachSheet(el: HTMLElement, options: SheetOptions): AttachedShe
       if (driver.isMoving()) revealsAtRest = true
       else revealFocused(el)
     }),
-    settings().preventEdgeSwipe
-      ? preventEdgeSwipe(
-          doc,
-          (target) => !pageUsable || top.contains(target) || ownBackdrop?.contains(target) === true,
-        )
-      : undefined,
+    preventEdgeSwipe(
+      doc,
+      (target) =>
+        settings().preventEdgeSwipe === true &&
+        (!pageUsable || top.contains(target) || ownBackdrop?.contains(target) === true),
+    ),
     driver.destroy,
     effects.destroy,
-    themeColor?.restore,
+    themeColor.restore,
     hideHost,
     () => {
       delete el.dataset.sheet

@@ -26,7 +26,10 @@ export interface SheetSettings {
   snapPoint?: SnapValue | undefined
   /** Up to this snap point the page stays bright and usable. */
   modalAbove?: SnapValue | undefined
-  /** What moves the sheet under a finger: the kit, or by "scroll-snap" the browser's own scrolling. */
+  /**
+   * What moves the sheet under a finger: the kit, or by "scroll-snap" the browser's own scrolling. A change of it mounts
+   * the content anew.
+   */
   driver?: 'auto' | 'pointer' | 'scroll-snap' | undefined
   /** False lets a push on scrollable content scroll it before the sheet is fully open. */
   expandOnScroll?: boolean | undefined

@@ -13,7 +13,13 @@ const Question = ({ data, close }: { data: unknown; close(): void }) => (
 )
 
 it('renders what code puts over the page, and shows the toasts of a toaster without a region', async () => {
+  const early = createToaster()
+  early.success('Started')
   await render(<OverlayHost types={{ question: Question }} />)
+  await soon(() => document.querySelector('[data-slot="toast"]')?.textContent).toContain('Started')
+  early.dismiss()
+  await soon(() => document.querySelector('[data-slot="toast"]')).toBeNull()
+
   overlays.mount('question', 'Go on?')
   await soon(() => document.querySelector('button')?.textContent).toBe('Go on?')
   document.querySelector('button')!.click()
@@ -23,5 +29,5 @@ it('renders what code puts over the page, and shows the toasts of a toaster with
   toaster.success('Saved')
   toaster.success('Sent')
   await soon(() => document.querySelectorAll('[data-slot="toast"]')).toHaveLength(2)
-  expect(document.querySelectorAll('[data-slot="toast-region"]')).toHaveLength(1)
+  expect(document.querySelectorAll('[data-slot="toast-region"]:has([data-slot="toast"])')).toHaveLength(1)
 })

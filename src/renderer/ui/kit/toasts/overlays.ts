@@ -13,6 +13,7 @@ export function createOverlays() {
   let count = 0
   let hosts = 0
   const listeners = new Set<() => void>()
+  const waiting = new Set<() => void>()
 
   function change(next: readonly Overlay[]) {
     entries = next
@@ -39,11 +40,22 @@ export function createOverlays() {
     },
     attachHost(): Release {
       hosts += 1
+      // By then the other components that are mounted with the host are there too.
+      queueMicrotask(() => {
+        const due = [...waiting]
+        waiting.clear()
+        for (const run of due) run()
+      })
       return once(() => {
         hosts -= 1
       })
     },
     hasHost: () => hosts > 0,
+    /** Runs a function once there is a host, or at once where there is one. */
+    whenHosted(run: () => void) {
+      if (hosts > 0) run()
+      else waiting.add(run)
+    },
   }
 }
 

@@ -74,10 +74,10 @@ export function createToaster(): Toaster {
     for (const listener of [...listeners]) listener()
   }
 
-  /** Asks the page's `OverlayHost` for a region where the page shows none. */
+  /** Puts a region over the page where it shows none. */
   function showRegion() {
     const isAsked = overlays.entries().some(({ data }) => data === toaster)
-    if (listeners.size === 0 && !isAsked && overlays.hasHost()) overlays.mount('toasts', toaster)
+    if (listeners.size === 0 && !isAsked && toasts.length > 0) overlays.mount('toasts', toaster)
   }
 
   const post =
@@ -97,7 +97,7 @@ export function createToaster(): Toaster {
         order: known?.order ?? count,
       }
       change(known ? toasts.map((each) => (each === known ? toast : each)) : [toast, ...toasts])
-      showRegion()
+      overlays.whenHosted(showRegion)
       return id
     }
 

@@ -26,18 +26,18 @@ const shades = perDocument(() => ({
 }))
 
 interface ThemeColorDim {
-  /** Darkens the colours for a dim from 0 to 1. */
-  write(dim: number): void
+  /** Lays a black over the colours, with an alpha from 0 to 1. */
+  write(alpha: number): void
   restore(): void
 }
 
-/** Darkens the page's theme colours as its dim does with the page. `alpha` is the dark at a full dim. */
-export function dimThemeColor(doc: Document, alpha: number): ThemeColorDim {
+/** Darkens the page's theme colours for a sheet. */
+export function dimThemeColor(doc: Document): ThemeColorDim {
   const record = shades(doc)
   const sheet = {}
 
-  function write(dim: number) {
-    const shade = Math.round(dim * alpha * 100) / 100
+  function write(alpha: number) {
+    const shade = Math.round(alpha * 100) / 100
     if (shade === (record.bySheet.get(sheet) ?? 0)) return
     if (record.bySheet.size === 0) record.metas = readMetas(doc)
     if (shade > 0) record.bySheet.set(sheet, shade)
