@@ -25,7 +25,8 @@ export type LocalHelper = (op: string, input: object, signal?: AbortSignal) => P
 function readReply(output: string): LocalReply {
   const reply = asObject(parseJson(output))
   if (reply?.ok === true) return { ...reply, ok: true }
-  if (reply?.ok !== false) return { ok: false, error: 'no_helper' }
+  // A helper may lack these sources, which is no different from none.
+  if (reply?.ok !== false || reply.error === 'unknown-command') return { ok: false, error: 'no_helper' }
   return {
     ok: false,
     error: textOr(reply.error, '') || 'failed',

@@ -82,6 +82,11 @@ it.each<[string, Record<string, object>, string, string?]>([
     { access: GRANTED, reminders_create: new HelperRunError('', { killed: true }) },
     'The Mac could not do that: timed out.',
   ],
+  [
+    'the helper has no access to Reminders at all',
+    { access: new HelperRunError('', { code: 2, stdout: '{"ok":false,"error":"unknown-command"}' }) },
+    'This Mac source is not available right now.',
+  ],
   ['the helper prints no reply', { access: [] }, 'This Mac source is not available right now.'],
   ['the system is Windows', { access: GRANTED }, 'This Mac source is not available right now.', 'win32'],
 ])('reports a failure when %s', async (_when, replies, spoken, system) => {

@@ -169,6 +169,7 @@ it.each([
 it.each([
   [[{ ok: true, message: 'Sent.' }], { ok: true, message: 'Sent.' }],
   [[], { ok: false, message: expect.stringContaining('delivery is unverified') }],
+  [[{ ok: false, error: 'unknown-command' }], { ok: false, message: 'This transfer is unavailable here.' }],
 ])('relays a transfer that ends with the lines %j', async (ending, result) => {
   const lines = [
     { event: 'work-activity', value: 'thinking' },

@@ -33,6 +33,7 @@ export function createQuickTransfer(deps: QuickTransferDeps) {
       if (event === 'action-target' && Number.isFinite(x) && Number.isFinite(y))
         deps.showActionCompanion({ x: Number(x), y: Number(y) })
       else if (event === 'work-activity' && activity) showActivity(activity)
+      else if (line.error === 'unknown-command') result = failed(UNAVAILABLE)
       else if (typeof ok === 'boolean' && typeof message === 'string') result = { ...line, ok, message }
     })
     child.on('error', () => resolve(failed('The desktop transfer could not start.')))

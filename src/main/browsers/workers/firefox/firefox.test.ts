@@ -119,6 +119,7 @@ it('tells an old helper from a failed one', async () => {
   const ask = (stdout: string) =>
     createFirefoxAx(async () => ({ stdout, stderr: '' }))('windows', { pid: 9 }, 100)
   expect(await ask('note\n{"ok":true,"windows":[]}\n')).toEqual({ ok: true, windows: [] })
-  expect(await ask('[]')).toEqual({ ok: false, error: 'ax-outdated' })
+  for (const unknown of ['[]', '{"ok":false,"error":"unknown-command"}'])
+    expect(await ask(unknown)).toEqual({ ok: false, error: 'ax-outdated' })
   expect(await ask('Segmentation fault')).toEqual({ ok: false, error: 'helper-failed' })
 })

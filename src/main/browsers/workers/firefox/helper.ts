@@ -18,9 +18,11 @@ export type FirefoxAx = (op: FirefoxCommand, payload: object, timeoutMs: number)
 function replyOf(stdout: string, wasKilled: boolean): FirefoxReply {
   const line = stdout.trimEnd().split('\n').at(-1)?.trim() ?? ''
   const reply = asObject(parseJson(line))
-  if (reply) return { ...reply, ok: reply.ok === true }
   // An older helper prints an empty list for a command that it does not know.
-  return { ok: false, error: wasKilled ? 'timeout' : line === '[]' ? 'ax-outdated' : 'helper-failed' }
+  if (line === '[]' || reply?.error === 'unknown-command') return { ok: false, error: 'ax-outdated' }
+  return reply
+    ? { ...reply, ok: reply.ok === true }
+    : { ok: false, error: wasKilled ? 'timeout' : 'helper-failed' }
 }
 
 export const createFirefoxAx =
