@@ -13,7 +13,7 @@ const NOTICES = [
   String.raw`a different dependency\.`,
   String.raw`\d+ packages? (?:is|are) looking for funding`,
 ]
-const NOTICE = new RegExp(String.raw`^\s*(?:${NOTICES.join('|')})\s*$`, 'i')
+const AUDIT_LINE = new RegExp(String.raw`^\s*(?:${NOTICES.join('|')})\s*$`, 'i')
 const COUNT = /(\d+)\s+(?:\w+\s+)?(?:severity\s+)?vulnerabilit/i
 
 /** The scripts that an install runs, in their order. */
@@ -23,11 +23,11 @@ const SCRIPT_MAX = 160
 /** The output of an install without what it says about vulnerabilities and funding, which distracts a worker. */
 export function stripInstallNoise(output: string): string {
   const lines = output.split('\n')
-  const dropped = lines.filter((line) => NOTICE.test(line))
+  const dropped = lines.filter((line) => AUDIT_LINE.test(line))
   if (dropped.length === 0) return output
   const count = dropped.map((line) => COUNT.exec(line)?.[1]).find(Boolean)
   const kept = lines
-    .filter((line) => !NOTICE.test(line))
+    .filter((line) => !AUDIT_LINE.test(line))
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trimEnd()

@@ -2,11 +2,11 @@ import { win32 } from 'node:path'
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { Variables } from '../login-path.ts'
 import {
-  LAUNCHER,
   type LauncherDisk,
   launcherDisk,
   launcherSpawn,
   type SpawnTarget,
+  WIN_LAUNCHER,
   windowsPathDirs,
 } from './windows-launcher.ts'
 
@@ -37,14 +37,14 @@ function npmSpawn(
     : undefined
 }
 
-function windowsSpawn(
+function resolveWindowsCommand(
   command: string,
   args: readonly string[],
   env: Variables,
   disk: LauncherDisk,
 ): SpawnTarget | undefined {
   const unchanged = { file: command, args }
-  const launcher = LAUNCHER.exec(command)?.[0]
+  const launcher = WIN_LAUNCHER.exec(command)?.[0]
   if (isPath(command)) return launcher ? launcherSpawn(command, args, env, disk) : unchanged
   if (!launcher && /\.[a-z\d]{1,4}$/i.test(command)) return unchanged
   const base = launcher ? command.slice(0, -launcher.length) : command
@@ -54,11 +54,11 @@ function windowsSpawn(
     )
     .find(disk.exists)
   if (!found) return unchanged
-  return LAUNCHER.test(found) ? launcherSpawn(found, args, env, disk) : { file: found, args }
+  return WIN_LAUNCHER.test(found) ? launcherSpawn(found, args, env, disk) : { file: found, args }
 }
 
-function unresolvedMessage(command: string, env: Variables, { exists }: LauncherDisk): string {
-  if (isPath(command) && LAUNCHER.test(command))
+function commandUnresolvedMessage(command: string, env: Variables, { exists }: LauncherDisk): string {
+  if (isPath(command) && WIN_LAUNCHER.test(command))
     return `${command} is a launcher script, and the program it starts (or a Node runtime for it) was not found. Jarn does not run launcher scripts through a command shell.`
   const launcher = windowsPathDirs(env)
     .map((folder) => win32.join(folder, `${command}.cmd`))
@@ -77,7 +77,7 @@ export function resolveCommandSpawn(
   disk = launcherDisk,
 ): SpawnTarget {
   if (system !== 'win32') return { file: command, args }
-  const target = (/^np[mx]$/.test(command) ? npmSpawn : windowsSpawn)(command, args, env, disk)
-  if (!target) throw new Error(unresolvedMessage(command, env, disk))
+  const target = (/^np[mx]$/.test(command) ? npmSpawn : resolveWindowsCommand)(command, args, env, disk)
+  if (!target) throw new Error(commandUnresolvedMessage(command, env, disk))
   return target
 }

@@ -21,7 +21,7 @@ const TARGET = /"%~?dp0%?[\\/]?([^"%*]+)"\s+%\*/gi
 const IS_PROGRAM = /\.(?:exe|com)$/i
 const IS_SCRIPT = /\.[cm]?js$/i
 
-export const LAUNCHER = /\.(?:cmd|bat)$/i
+export const WIN_LAUNCHER = /\.(?:cmd|bat)$/i
 
 export const launcherDisk: LauncherDisk = {
   exists: existsSync,
@@ -37,7 +37,7 @@ export function windowsPathDirs(env: Variables): string[] {
     .filter((folder) => /^(?:[a-z]:[\\/]|[\\/]{2}[^\\/])/i.test(folder))
 }
 
-function launcherTarget(launcher: string, text: string): string | undefined {
+function windowsLauncherTarget(launcher: string, text: string): string | undefined {
   const path = [...text.matchAll(TARGET)].at(-1)?.[1]
   return path && (IS_PROGRAM.test(path) || IS_SCRIPT.test(path))
     ? win32.join(win32.dirname(launcher), path)
@@ -52,7 +52,7 @@ export function launcherSpawn(
   { exists, readText }: LauncherDisk,
 ): SpawnTarget | undefined {
   const text = readText(launcher) ?? ''
-  const target = text.length <= TEXT_MAX && launcherTarget(launcher, text)
+  const target = text.length <= TEXT_MAX && windowsLauncherTarget(launcher, text)
   if (!target || !exists(target)) return undefined
   if (IS_PROGRAM.test(target)) return { file: target, args }
   const node = [win32.dirname(launcher), ...windowsPathDirs(env)]

@@ -3,9 +3,9 @@ import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { READ_LINES_MAX, type ReadRange } from './read-range.ts'
 import { fileSize, thousands } from './sizes.ts'
 
-const LINES_DEFAULT = 600
-const WINDOW_CHARS = 40_000
-const PIECE_CHARS = 2000
+const READ_LINES_DEFAULT = 600
+const READ_WINDOW_CHARS = 40_000
+const LINE_PIECE_CHARS = 2000
 const CHUNK_BYTES = 512_000
 const TAIL_STEP_BYTES = 256_000
 const TAIL_MAX_BYTES = 16_000_000
@@ -14,7 +14,7 @@ const COUNTED_MAX_BYTES = 64_000_000
 const LINE_FEED = 10
 
 const withinLineLimit = (line: string): string =>
-  line.length > PIECE_CHARS ? `${cutCharsSafe(line, PIECE_CHARS)} [line cut]` : line
+  line.length > LINE_PIECE_CHARS ? `${cutCharsSafe(line, LINE_PIECE_CHARS)} [line cut]` : line
 
 /** The first lines that fit into the window. */
 function clip(lines: readonly string[]): { lines: string[]; isCut: boolean } {
@@ -23,7 +23,7 @@ function clip(lines: readonly string[]): { lines: string[]; isCut: boolean } {
   for (const each of lines) {
     const line = withinLineLimit(each)
     chars += line.length + 1
-    if (chars > WINDOW_CHARS) return { lines: kept, isCut: true }
+    if (chars > READ_WINDOW_CHARS) return { lines: kept, isCut: true }
     kept.push(line)
   }
   return { lines: kept, isCut: false }
@@ -48,8 +48,8 @@ async function collectLines(handle: FileHandle, size: number, first: number, cou
   }
   const takePieces = (line: string): string => {
     let left = line
-    while (left.length > PIECE_CHARS) {
-      const piece = cutCharsSafe(left, PIECE_CHARS)
+    while (left.length > LINE_PIECE_CHARS) {
+      const piece = cutCharsSafe(left, LINE_PIECE_CHARS)
       take(piece)
       isSplit = true
       left = left.slice(piece.length)
@@ -75,7 +75,7 @@ async function windowFrom(
   handle: FileHandle,
   size: number,
   display: string,
-  { offset: first = 1, limit = LINES_DEFAULT }: ReadRange,
+  { offset: first = 1, limit = READ_LINES_DEFAULT }: ReadRange,
 ): Promise<string> {
   const { kept, isSplit, total } = await collectLines(handle, size, first, Math.min(limit, READ_LINES_MAX))
   const lead = `[${display}: ${fileSize(size)}${total === undefined ? '' : `, ${thousands(total)} lines`}.`
@@ -90,7 +90,7 @@ async function windowFrom(
     left !== 0 && `. Read on with offset ${last + 1}, or use tail for the end`,
     isCut && '. The window was cut to fit; use a smaller limit',
     isSplit &&
-      `. Lines longer than ${thousands(PIECE_CHARS)} characters are split into pieces, one line number each`,
+      `. Lines longer than ${thousands(LINE_PIECE_CHARS)} characters are split into pieces, one line number each`,
     '.]',
   ]
   return `${header.filter(Boolean).join('')}\n${lines.join('\n')}`

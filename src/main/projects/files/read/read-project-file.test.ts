@@ -101,3 +101,18 @@ it('does not wait for a named pipe, and names a folder', async () => {
   await expect(readProjectFile(join(folder, 'pipe'), 'pipe')).rejects.toThrow('pipe is a named pipe')
   await expect(readProjectFile(join(folder, 'src'), 'src')).rejects.toThrow('src is a folder')
 })
+
+it('says that a file in the cloud is being downloaded, and reads it as soon as it is here', async () => {
+  const path = join(tempFolder(), 'a.txt')
+  writeFileSync(path, 'text')
+  const cloud = { dataless: () => true, waitMs: 5 }
+  const away = await readProjectFile(path, 'a.txt', {}, { ...cloud, download: () => new Promise(() => {}) })
+  expect(away).toEqual({ content: expect.stringContaining('a.txt is stored in the cloud') })
+  const here = await readProjectFile(
+    path,
+    'a.txt',
+    {},
+    { ...cloud, waitMs: 60_000, download: async () => {} },
+  )
+  expect(here.whole).toBe('text')
+})

@@ -1,5 +1,6 @@
 import { constants, type Stats } from 'node:fs'
 import { lstat, open } from 'node:fs/promises'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { BINARY_NAMES, IMAGE_TYPES } from './binary-formats.ts'
 import { imageDimensions } from './image-dimensions.ts'
 import { lineWindow } from './line-window.ts'
@@ -7,11 +8,11 @@ import type { ReadRange } from './read-range.ts'
 import { fileSize } from './sizes.ts'
 
 const HEAD_BYTES = 8192
-const WHOLE_FILE_BYTES = 40_000
+const WHOLE_FILE_CHARS = 40_000
 /** Below the model service's limit for an image, which counts its base64 form. */
 const IMAGE_BYTES_MAX = 3_500_000
 /** A named pipe would otherwise block the read. Windows has no such flag. */
-const FLAGS = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
+const NONBLOCKING_READ = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
 export type FileContent =
   | string
@@ -47,6 +48,33 @@ function requireRegular(stats: Stats, display: string): void {
   if (kind) throw new SpecialFileError(display, kind)
 }
 
+/** Replaced in tests, which have no such files. */
+export interface CloudProbes {
+  /** Whether the file's data may not be on this disk. */
+  dataless(stats: Stats): boolean
+  /** Resolves when the data is here. */
+  download(path: string): Promise<unknown>
+  waitMs: number
+}
+
+const CLOUD: CloudProbes = {
+  dataless: ({ size, blocks }) => size > 0 && blocks === 0,
+  // The system downloads a file that is read.
+  async download(path) {
+    const handle = await open(path, constants.O_RDONLY)
+    try {
+      await handle.read(Buffer.alloc(1), 0, 1, 0)
+    } finally {
+      await handle.close()
+    }
+  },
+  // Some file systems also keep small local files without a block, and these are read at once.
+  waitMs: 2000,
+}
+
+const icloudDownloadingLine = (display: string): string =>
+  `${display} is stored in the cloud and is being downloaded to this computer. Read it again in a moment.`
+
 const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? ''
 
 function describeBinary(display: string, head: Buffer, size: number): string {
@@ -66,9 +94,18 @@ export async function readProjectFile(
   path: string,
   display: string,
   range: ReadRange = {},
+  { dataless, download, waitMs }: CloudProbes = CLOUD,
 ): Promise<FileReadResult> {
-  requireRegular(await lstat(path), display)
-  const handle = await open(path, FLAGS)
+  const found = await lstat(path)
+  requireRegular(found, display)
+  if (dataless(found)) {
+    const arrived = download(path).then(
+      () => true,
+      () => true,
+    )
+    if (!(await settledWithin(arrived, waitMs, false))) return { content: icloudDownloadingLine(display) }
+  }
+  const handle = await open(path, NONBLOCKING_READ)
   try {
     const stats = await handle.stat()
     requireRegular(stats, display)
@@ -92,7 +129,7 @@ export async function readProjectFile(
         content: `${description} It is not text, so its bytes are not shown${mediaType ? ' (too large to attach as an image)' : ''}. Use its name, size and type as evidence, or a tool made for that format.`,
       }
     }
-    if (Object.keys(range).length === 0 && size <= WHOLE_FILE_BYTES) {
+    if (Object.keys(range).length === 0 && size <= WHOLE_FILE_CHARS) {
       const whole = await handle.readFile('utf8')
       return { content: whole, whole }
     }

@@ -44,7 +44,7 @@ export function ripgrepArgv(spec: SearchSpec): string[] {
 }
 
 /** The folders of the programs that are shipped with the application. */
-export const bundledToolFolders = (resourcesFolder: string): string[] => [
+export const bundledToolDirectories = (resourcesFolder: string): string[] => [
   join(resourcesFolder, 'app.asar.unpacked', 'resources', 'bin'),
   join(resourcesFolder, 'resources', 'bin'),
 ]

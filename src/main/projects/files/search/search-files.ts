@@ -17,7 +17,7 @@ const SLICE_MS = 10
 const LINES_PER_CHECK = 200
 
 /** Dependencies and caches. */
-const SKIPPED = new Set(
+const NODE_SKIP_DIRS = new Set(
   'node_modules bower_components jspm_packages .git .hg .svn .venv venv __pycache__ .tox .next .nuxt .turbo .cache .expo .gradle Pods DerivedData'.split(
     ' ',
   ),
@@ -51,7 +51,7 @@ function wantedFiles({ globs, types, typesNot }: SearchSpec) {
  * Searches without ripgrep, in the form of its output. The caller has checked that the paths lie in the root.
  * It reads synchronously, in short slices: thousands of small files take several times as long with promises.
  */
-export async function searchFiles(
+export async function nodeSearch(
   root: string,
   spec: SearchSpec,
   { signal, isHidden = () => false, limits = LIMITS }: SearchDeps = {},
@@ -115,7 +115,7 @@ export async function searchFiles(
       const names = readdirSync(join(root, path)).sort((a, b) => a.localeCompare(b))
       for (const entry of names) {
         const entryPath = path ? `${path}/${entry}` : entry
-        const isSkipped = SKIPPED.has(entry) || (!spec.hidden && entry.startsWith('.'))
+        const isSkipped = NODE_SKIP_DIRS.has(entry) || (!spec.hidden && entry.startsWith('.'))
         if (!isSkipped && !isProtectedName(entry) && !isIgnored(entryPath)) await visit(entryPath, false)
       }
     }

@@ -6,7 +6,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import type { Figure } from '../../../../../scripts/figure.ts'
 import { ripgrepArgv } from './ripgrep.ts'
-import { searchFiles } from './search-files.ts'
+import { nodeSearch } from './search-files.ts'
 import { typedSearchSpec } from './search-spec.ts'
 
 const FILES = 10_000
@@ -45,7 +45,7 @@ export default async function measureSearch(): Promise<Figure[]> {
     const spec = typedSearchSpec({ pattern: 'value99\\d9 = comp', max: 1 })
     const run = promisify(execFile)
     const withRipgrep = await measure(() => run('rg', ripgrepArgv(spec), { cwd: root }))
-    const without = await measure(() => searchFiles(root, spec))
+    const without = await measure(() => nodeSearch(root, spec))
     return [
       { name: `a search of ${FILES} files with ripgrep`, value: withRipgrep.totalMs, unit: 'ms', limit: 300 },
       {

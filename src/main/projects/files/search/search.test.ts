@@ -5,7 +5,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { ripgrepArgv } from './ripgrep.ts'
 import { parseSearchArgs } from './search-arguments.ts'
-import { searchFiles } from './search-files.ts'
+import { nodeSearch } from './search-files.ts'
 import { type SearchSpec, typedSearchSpec } from './search-spec.ts'
 
 const FILES: Record<string, string> = {
@@ -66,7 +66,7 @@ it.each<[object, string | RegExp]>([
   [{ pattern: 'hidden' }, 'No matches.'],
 ])('finds the same as ripgrep for %j', async (input, expected) => {
   const spec = typedSearchSpec(input as Record<string, unknown>)
-  const found = await searchFiles(root, spec)
+  const found = await nodeSearch(root, spec)
   const sorted = (text: string) => text.split('\n').sort().join('\n')
   expect(sorted(found)).toBe(sorted(ripgrep(spec)))
   expect(found).toMatch(expected)
@@ -92,7 +92,7 @@ it.each([
   ['egrep', '-rl (one|two) src/a.ts', ['src/a.ts']],
 ])('understands %s %s', async (command, line, files) => {
   const spec = { ...parseSearchArgs(command, line.split(' ')), filesOnly: true }
-  expect((await searchFiles(root, spec)).split('\n').sort()).toEqual([...files].sort())
+  expect((await nodeSearch(root, spec)).split('\n').sort()).toEqual([...files].sort())
 })
 
 it.each([
@@ -116,7 +116,7 @@ it.each([
 
 it('says that it stopped early, also when it found nothing', async () => {
   const limits = { files: 2, lines: 400 }
-  expect(await searchFiles(root, typedSearchSpec({ pattern: 'nowhere' }), { limits })).toMatch(
+  expect(await nodeSearch(root, typedSearchSpec({ pattern: 'nowhere' }), { limits })).toMatch(
     /^No matches\.\n\[Search stopped early; /,
   )
 })
@@ -124,5 +124,5 @@ it('says that it stopped early, also when it found nothing', async () => {
 it('takes linear time for a pattern that would freeze a backtracking matcher', async () => {
   writeFileSync(join(root, 'src', 'long.txt'), `${'a'.repeat(50_000)}b`)
   const spec = typedSearchSpec({ pattern: '^(a+)+$', glob: `${'*a'.repeat(90)}*.txt`, path: 'src' })
-  expect(await searchFiles(root, spec)).toBe('No matches.')
+  expect(await nodeSearch(root, spec)).toBe('No matches.')
 })

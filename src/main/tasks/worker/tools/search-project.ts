@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { boundText } from '../../../desktop/toolchain/output/bound-output.ts'
 import { ripgrepArgv } from '../../../projects/files/search/ripgrep.ts'
-import { searchFiles } from '../../../projects/files/search/search-files.ts'
+import { nodeSearch } from '../../../projects/files/search/search-files.ts'
 import { type SearchSpec, typedSearchSpec } from '../../../projects/files/search/search-spec.ts'
 import { isCommandPolicyError } from '../../../safety/commands/approval.ts'
 import type { WorkerSetting } from '../../contract/worker-setting.ts'
@@ -61,7 +61,7 @@ export function createSearchProject({
     }
     const found = await withRipgrep(spec, signal)
     if (found !== undefined) return found || 'No matches.'
-    return boundText(await searchFiles(setting.root, spec, { signal, isHidden: paths.isHidden }))
+    return boundText(await nodeSearch(setting.root, spec, { signal, isHidden: paths.isHidden }))
   }
 }
 
