@@ -104,7 +104,7 @@ import { type ConnectedServicesDeps, createConnectedServices } from './live/conn
 import { createFastDeps } from './live/fast-deps.ts'
 import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
-import { createLaneJudge } from './live/lane-judge.ts'
+import { createAskClassJudge, createLaneJudge } from './live/lane-judge.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
 import { createLiveServices, type LiveServicesDeps } from './live/live-services.ts'
 import { createLookReaders } from './live/look-readers.ts'
@@ -499,6 +499,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     world,
     focusDeps: opener.focusDeps,
     judge: createLaneJudge(params.verdicts.runVerdict),
+    judgeAskClass: createAskClassJudge(params.verdicts.runVerdict),
     hasAttachments: (askId) => attachments.of(askId) !== undefined,
   })
   /** Tried in this order before the first planner turn. */

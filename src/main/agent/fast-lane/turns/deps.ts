@@ -1,8 +1,14 @@
 import type { FastLane } from '../fast-lane.ts'
+import type { LaneVerdict } from '../judge/verdicts.ts'
 
 /** What the fast starts use besides the ask. */
 export interface FastDeps {
   lane: FastLane
+  /** Resolves to nothing unless the hosted judge has answered and its answers count. */
+  judgeAskClass(
+    input: { ask: string; front: string },
+    options: { askId: string; signal: AbortSignal },
+  ): Promise<(LaneVerdict & { ms: number }) | undefined>
   /** The names of the installed apps. */
   nativeApps(): Promise<readonly string[]>
   localProjects(): readonly string[]

@@ -21,6 +21,7 @@ interface Options {
   small?: { fast?: WirePlan; first?: WirePlan; cardAnswer?: WirePlan; quickAnswer?: WirePlan }
   smallMs?: number
   lane?: Partial<FastLaneDeps>
+  askClass?: string
   request?: Partial<LoopRequest>
   opens?: boolean
 }
@@ -28,7 +29,7 @@ interface Options {
 /** Runs an ask against a slow planner and quick side calls. */
 async function ask(
   said: string,
-  { planned = [], small = {}, smallMs = 100, lane, request, opens = true }: Options = {},
+  { planned = [], small = {}, smallMs = 100, lane, askClass, request, opens = true }: Options = {},
 ) {
   const plannerCalls: AbortSignal[] = []
   const opened: string[] = []
@@ -50,6 +51,7 @@ async function ask(
       judge: async () => ({ status: 'unconfigured', mode: 'off', answers: {} }),
       ...lane,
     }),
+    judgeAskClass: async () => (askClass ? { choice: askClass, band: 'act', ms: 9 } : undefined),
     nativeApps: async () => ['Slack'],
     localProjects: () => [],
     probe: async (_host, port) => port === 3000,
@@ -228,6 +230,14 @@ it.each([
     lanes,
     opened: lanes[0] === 'judge' ? ['t3'] : [],
   })
+})
+
+it.each([
+  ['click the blue button', 'screen_act', 'screen_act'],
+  ['click the blue button in Notes', 'screen_act', 'planner'],
+  ['click the blue button', 'plan_step', 'planner'],
+])('with Safari in front, %j of the class %s is left to the lane %s', async (said, askClass, lane) => {
+  expect((await ask(said, { askClass })).lanes[0]).toBe(lane)
 })
 
 it('answers from the user card, and from what a step has read, before the planner does', async () => {

@@ -9,6 +9,7 @@ import { fastCardEligible } from '../asks/quick-card.ts'
 import { savedFactsMatter } from '../asks/saved-facts.ts'
 import { fastPlanRefusal } from '../plans.ts'
 import { answerSituation, fastSituation, firstSituation } from '../situations.ts'
+import { askClassCall } from './ask-class.ts'
 import type { FastDeps } from './deps.ts'
 import { decisionShortcut, giveBack, planShortcut, standsAlone } from './fast-turn.ts'
 import { checkedFirstOpen } from './first-open.ts'
@@ -79,5 +80,5 @@ export function createSideCalls(fast: FastDeps): SideCall[] {
   const afterReads: SideCall = async (ask, ...rest) =>
     standsAlone(ask, fast) ? quickAnswerCall(ask, ...rest) : undefined
 
-  return [...[judge, cardAnswer, oneStep, firstMove].map(atStart), afterReads]
+  return [...[judge, askClassCall(fast), cardAnswer, oneStep, firstMove].map(atStart), afterReads]
 }

@@ -14,7 +14,9 @@ import { focusHandle } from '../../tools/open/focus-handle.ts'
 /** The first scan of the application folders can take seconds, and an ask does not wait for it. */
 const INSTALLED_WAIT_MS = 100
 
-interface LiveFastParams extends Pick<FastDeps, 'hasAttachments'>, Pick<FastLaneDeps, 'judge'> {
+interface LiveFastParams
+  extends Pick<FastDeps, 'hasAttachments' | 'judgeAskClass'>,
+    Pick<FastLaneDeps, 'judge'> {
   apps: Apps
   /** The music players and the place of the weather. */
   services: Partial<FastLaneDeps>
@@ -33,6 +35,7 @@ export function createFastDeps({
   handles,
   world,
   judge,
+  judgeAskClass,
   hasAttachments,
 }: LiveFastParams): FastDeps {
   const instantWorld = () => instantWorldOf(world.facts(), world.defaultEditor())
@@ -65,6 +68,7 @@ export function createFastDeps({
       runningApps: async () => (await apps.runningAppsDetailed({ fresh: true })).map(({ name }) => name),
       instantInputs: async () => ({ installed: await nativeApps(), world: instantWorld() }),
     }),
+    judgeAskClass,
     nativeApps,
     localProjects: () => instantWorld().folders.map(({ name }) => name),
     probe: probePort,

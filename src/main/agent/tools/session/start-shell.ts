@@ -73,7 +73,8 @@ async function reportStarted(
   const where = `${reused ? 'the open' : "Jarn's own new"} Terminal tab ${id} in ${folder}`
   const base = { ok: true, reused } as const
   const data = { id, path: folder }
-  if (!command) return { ...base, data, out: `opened ${where}` }
+  // Without a command there is only the tab to look for.
+  if (!command) return { ...base, data: { ...data, focused: true }, out: `opened ${where}` }
   const line = `"${command}"`
   const watched = await watchStarted(deps, started, signal)
   const { text } = watched
