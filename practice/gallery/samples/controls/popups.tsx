@@ -1,8 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { Button, IconButton } from '../../../../src/renderer/ui/kit/controls/button.tsx'
 import { Shortcut } from '../../../../src/renderer/ui/kit/controls/shortcut.tsx'
-import { Field, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
-import { Input } from '../../../../src/renderer/ui/kit/forms/input.tsx'
 import {
   Dialog,
   DialogBackdrop,
@@ -24,6 +22,7 @@ import {
 } from '../../../../src/renderer/ui/kit/popups/popover.tsx'
 import { Tooltip } from '../../../../src/renderer/ui/kit/popups/tooltip.tsx'
 import type { ControlSample } from './control-sample.ts'
+import { FormDialog } from './form-dialog.tsx'
 
 export const POPUPS: Record<string, ControlSample> = {
   'control popover': {
@@ -115,21 +114,13 @@ export const POPUPS: Record<string, ControlSample> = {
   'control dialog': {
     height: 340,
     content: (
-      <Dialog defaultOpen>
-        <DialogTrigger>Add a server</DialogTrigger>
-        <DialogContent>
-          <DialogTitle>Add a server</DialogTitle>
-          <DialogDescription>Jarn asks it which tools it offers.</DialogDescription>
-          <Field style={{ marginTop: 16 }}>
-            <FieldLabel>Address</FieldLabel>
-            <Input defaultValue="https://tools.larkspur.example" />
-          </Field>
-          <DialogFooter>
-            <DialogClose tone="plain">Cancel</DialogClose>
-            <DialogClose tone="ink">Add</DialogClose>
-          </DialogFooter>
-        </DialogContent>
-      </Dialog>
+      <FormDialog
+        trigger="Add a server"
+        title="Add a server"
+        description="Jarn asks it which tools it offers."
+        field={{ label: 'Address', value: 'https://tools.larkspur.example' }}
+        action="Add"
+      />
     ),
   },
   'control alert': {

@@ -14,6 +14,7 @@ import {
 } from '../../../../src/renderer/ui/kit/popups/dialog.tsx'
 import type { SheetSettings } from '../../../../src/renderer/ui/kit/sheet/sheet-settings.ts'
 import type { ControlSample } from './control-sample.ts'
+import { FormDialog } from './form-dialog.tsx'
 
 const Steps = () => (
   <ol style={{ margin: '12px 0 0', paddingLeft: 20, lineHeight: 2 }}>
@@ -92,21 +93,14 @@ export const SHEETS: Record<string, ControlSample> = {
   'control sheet': {
     height: 340,
     content: (
-      <Dialog presentation="sheet" defaultOpen>
-        <DialogTrigger>Rename</DialogTrigger>
-        <DialogContent>
-          <DialogTitle>Rename the task</DialogTitle>
-          <DialogDescription>The new name shows on all your devices.</DialogDescription>
-          <Field style={{ marginTop: 16 }}>
-            <FieldLabel>Name</FieldLabel>
-            <Input defaultValue="Book the ferry" />
-          </Field>
-          <DialogFooter>
-            <DialogClose tone="plain">Cancel</DialogClose>
-            <DialogClose tone="ink">Rename</DialogClose>
-          </DialogFooter>
-        </DialogContent>
-      </Dialog>
+      <FormDialog
+        presentation="sheet"
+        trigger="Rename"
+        title="Rename the task"
+        description="The new name shows on all your devices."
+        field={{ label: 'Name', value: 'Book the ferry' }}
+        action="Rename"
+      />
     ),
   },
   'control sheet from the right': {
