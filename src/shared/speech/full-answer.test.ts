@@ -19,6 +19,8 @@ test.each([
   ['1. Open Notes.\n   It is in the Dock.\n2. Click New.', 'Open Notes. It is in the Dock. Click New.'],
   ['Here is your link:\nhttps://a.example/x', 'Here is your link.'],
   ['It is Canberra. Source: https://a.example/x\nMore: <https://b.example>', 'It is Canberra.'],
+  ['It is **Canberra**.[1]\n\nSource: https://a.example/x', 'It is Canberra.'],
+  ['It rains ([Weather](https://a.example/x), [b.example](https://b.example)).', 'It rains.'],
   ['I opened https://a.example for you', 'I opened a.example for you.'],
   ['Yes, it is open. Here are the hours:\n- Monday', 'Yes, it is open.'],
   ['Your page is at https://a.example/x (https://b.example), done', 'Your page is at a.example, done.'],

@@ -1,6 +1,7 @@
 import { hasVerbHead } from '../asks/verbs.ts'
 import { oneLine } from '../util/one-line.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
+import { stripCitations } from './citations.ts'
 import { spokenLocations } from './forms/locations.ts'
 import { FENCED_BLOCK_RE, MARKDOWN_LINK_RE, stripEmphasis } from './markdown.ts'
 import { sentencesOf } from './sentences.ts'
@@ -122,8 +123,7 @@ export function spokenFullAnswer(text: string, words = FULL_ANSWER_WORDS): strin
   if (text.includes('{{')) return ''
   const spoken = spokenParts(
     stripLeadingColonIntroducers(
-      text
-        .replace(FENCED_BLOCK_RE, ' ')
+      stripCitations(text.replace(FENCED_BLOCK_RE, ' '))
         .replace(ADDRESS_LINE_RE, '')
         .replace(SOURCE_RE, '')
         .replace(WRAP_RE, ' '),
