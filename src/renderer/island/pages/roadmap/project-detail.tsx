@@ -3,6 +3,7 @@ import type { StackPlan } from '../../../../shared/roadmap/roadmap.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
 import { ConfirmQuestion } from '../rows/confirm-question.tsx'
+import { CopiesList } from './details/copies-list.tsx'
 import { ProjectMemory } from './details/project-memory.tsx'
 import { StackRow } from './details/stack-row.tsx'
 import { freshnessLine } from './freshness-line.ts'
@@ -29,6 +30,7 @@ interface ProjectDetailProps {
 export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
   const { key, name, mark, summary, provenance, freshness, roadmap } = view
   const [stackDraft, setStackDraft] = useState<StackPlan | null>(null)
+  const [chosenCopy, setChosenCopy] = useState<number | null>(null)
   const [isRemoving, setIsRemoving] = useState(false)
   const removal = useRef<HTMLButtonElement>(null)
   const assess = () => hub.refreshProject(key)
@@ -50,7 +52,7 @@ export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
         </Button>
         {summary && <p className={styles.summary}>{summary}</p>}
       </header>
-      <NextActionBand action={view.next} onAssess={assess} />
+      <NextActionBand action={view.next} onAssess={assess} onOpen={hub.openProject} />
       <PipelineStrip hops={view.facts.slice(0, PIPELINE_LENGTH)} />
       <JourneyBar roadmap={roadmap} journey={view.journey} />
       <FactsGrid facts={view.facts} />
@@ -61,6 +63,9 @@ export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
         onDraft={setStackDraft}
         onSave={(plan) => hub.saveStackPlan(key, plan)}
       />
+      {view.copies.length > 1 && (
+        <CopiesList copies={view.copies} selected={chosenCopy} onSelect={setChosenCopy} />
+      )}
       <ProjectTimeline {...project} repoKey={key} roadmap={roadmap} />
       <ProjectMemory {...project} repository={key} />
       <div className={styles.removal}>

@@ -82,3 +82,9 @@ it('shows only the sample when there is one', async () => {
   expect(await source.setActive('local:Streaks')).toBe(true)
   expect([...reads, ...choices]).toEqual([])
 })
+
+it('removes a sample project from the sample only', async () => {
+  const { source } = openSource(SAMPLE)
+  expect(await source.remove('local:Streaks', null)).toBe(true)
+  expect((await source.overview()).state).toBe('empty')
+})

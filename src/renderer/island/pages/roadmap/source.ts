@@ -42,9 +42,10 @@ export type RoadmapSource = ReturnType<typeof createRoadmapSource>
 
 /**
  * Reads the account's roadmaps and keeps them for a short time. An answer is dropped when a later action or a change
- * of the account has overtaken it. With a `sample`, only that is shown.
+ * of the account has overtaken it. With a sample, only that is shown.
  */
-export function createRoadmapSource(jarn: Bridge, sample?: RoadmapResult) {
+export function createRoadmapSource(jarn: Bridge, given?: RoadmapResult) {
+  let sample = given
   /** The last answer that was no failure. */
   let kept: { result: RoadmapResult; at: number } | null = null
   // Each object stands for a period; a new one ends it.
@@ -153,6 +154,12 @@ export function createRoadmapSource(jarn: Bridge, sample?: RoadmapResult) {
     },
 
     async remove(key: string, folder: string | null): Promise<boolean> {
+      if (sample?.store) {
+        const { [key]: _, ...projects } = sample.store.projects
+        const active_repo = Object.keys(projects)[0] ?? null
+        sample = { ...sample, store: { ...sample.store, projects, active_repo } }
+        return true
+      }
       const [ownAccount, own] = [account, {}]
       latestChange = own
       expire()

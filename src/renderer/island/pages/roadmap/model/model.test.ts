@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { PHASE_GRAPH, type PhaseId } from '../../../../../shared/roadmap/phase-graph.ts'
 import type { ProjectRoadmap, RoadmapStep } from '../../../../../shared/roadmap/roadmap.ts'
 import { buildProjectStatus } from '../../../../shared/projects/roadmap/project-status.ts'
+import { pickNextAction } from './next-action.ts'
 import { nodeStates } from './phase-states.ts'
 import { projectCardFrom, projectViewFromRoadmap } from './project-view.ts'
 import { stepAbility } from './step-ability.ts'
@@ -23,6 +24,13 @@ const phase = (id: PhaseId, status: 'done' | 'partial' | 'missing', ...steps: Ro
   status,
   evidence: [],
   steps,
+})
+
+const copy = (canonical: boolean) => ({
+  tool: { id: 'code:github', name: 'github', logo: { kind: 'none' as const } },
+  location: 'acme/shop',
+  canonical,
+  deployedFrom: false,
 })
 
 interface Changes {
@@ -133,6 +141,21 @@ describe('the view of a project', () => {
       'You are up to date',
     ],
   ])('offers %s', (_name, changes, title) => expect(view(changes).next.title).toBe(title))
+
+  it('offers to connect the service that the user has planned', () => {
+    const fields = { stack_plan: { hosting: 'Netlify' } }
+    const { next, facts } = view({ fields, stack: { hosting: '', notable_deps: [] } })
+    expect(next.dispatch).toEqual({ kind: 'connect', service: 'netlify' })
+    expect(facts[3]!.link!.action!.dispatch.kind).toBe('ask')
+  })
+
+  it.each([
+    ['a project that is only presumed', { provenance: 'inferred' as const }, 'Is shop your project?'],
+    ['copies without a main one', { copies: [copy(false), copy(false)] }, 'Choose where you edit shop'],
+    ['copies beside a main one', { copies: [copy(true), copy(false)] }, 'Move shop to one place'],
+  ])('asks the user about %s before anything else', (_name, fields, title) =>
+    expect(pickNextAction({ ...view({ stack: { hosting: '' } }), ...fields }).title).toBe(title),
+  )
 
   it('offers a new assessment before a step when the old one is stale', () => {
     const generated_at = new Date(Date.now() - 60 * 86_400_000).toISOString()

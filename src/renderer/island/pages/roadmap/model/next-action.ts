@@ -1,6 +1,7 @@
 import type { PhaseId } from '../../../../../shared/roadmap/phase-graph.ts'
-import type { ProjectRoadmap, RoadmapStep } from '../../../../../shared/roadmap/roadmap.ts'
+import type { ProjectRoadmap, RoadmapStep, StackPlan } from '../../../../../shared/roadmap/roadmap.ts'
 import { ellipsize } from '../../../../../shared/util/cut-text.ts'
+import { connectServiceFor } from './connect-service.ts'
 import type { FactKey, NextAction, ProjectFact, ProjectView } from './records.ts'
 import { stepAbility } from './step-ability.ts'
 
@@ -39,8 +40,21 @@ function action(
   return { kind, title: ellipsize(title, TITLE_MAX), why: ellipsize(why, WHY_MAX), cta, dispatch }
 }
 
-export function connectAction({ label, detail }: ProjectFact, projectName: string): NextAction {
+export function connectAction(
+  { key, label, detail }: ProjectFact,
+  projectName: string,
+  plan?: StackPlan,
+): NextAction {
   const thing = label.toLowerCase()
+  const service = connectServiceFor(key, plan)
+  if (service)
+    return action(
+      'connect',
+      `Connect ${thing}`,
+      detail || `Connect ${thing} so Jarn can see it.`,
+      `Connect ${thing}`,
+      { kind: 'connect', service },
+    )
   return action(
     'connect',
     `Connect ${thing}`,
@@ -58,10 +72,42 @@ function firstPendingStep({ phases }: ProjectRoadmap): { phase: PhaseId; step: R
   return undefined
 }
 
-type Judged = Pick<ProjectView, 'key' | 'name' | 'facts' | 'freshness' | 'stage' | 'roadmap'>
+/** What the user has to settle before Jarn can work on a project: whether it is theirs, and where they edit it. */
+function openQuestion({ key, name, provenance, copies }: Judged): NextAction | undefined {
+  if (provenance === 'inferred')
+    return action(
+      'confirm',
+      `Is ${name} your project?`,
+      'Confirm this is yours so Jarn can track it and act on it.',
+      'Yes, this is my project',
+      { kind: 'confirm', key },
+    )
+  if (copies.length < 2) return undefined
+  return copies.some(({ canonical }) => canonical)
+    ? action(
+        'migrate',
+        `Move ${name} to one place`,
+        'You picked a main copy. Jarn can bring the rest in line with it.',
+        'Start the move with Jarn',
+        { kind: 'ask', text: `Help me consolidate ${name} into its main copy.` },
+      )
+    : action(
+        'choose',
+        `Choose where you edit ${name}`,
+        'This project exists in more than one place. Pick the copy you work in.',
+        'Choose the main copy',
+        { kind: 'choose', key },
+      )
+}
+
+type Judged = Pick<
+  ProjectView,
+  'key' | 'name' | 'facts' | 'freshness' | 'stage' | 'roadmap' | 'provenance' | 'copies'
+>
 
 /** Chooses what the page offers next: what is broken first, then what is missing, then the roadmap's next step. */
-export function pickNextAction({ key, name, facts, freshness, stage, roadmap }: Judged): NextAction {
+export function pickNextAction(view: Judged): NextAction {
+  const { key, name, facts, freshness, stage, roadmap } = view
   const broken = facts.find(({ state }) => state === 'attention')
   if (broken) {
     const [label, { detail }] = [broken.label.toLowerCase(), broken]
@@ -73,6 +119,9 @@ export function pickNextAction({ key, name, facts, freshness, stage, roadmap }: 
       { kind: 'ask', text: `Fix ${label} for ${name}. ${detail}`.trim() },
     )
   }
+
+  const question = openQuestion(view)
+  if (question) return question
 
   const next = firstPendingStep(roadmap)
   const ability = next && stepAbility(next.phase, next.step)

@@ -47,7 +47,7 @@ export function projectViewFromRoadmap(
   const name = status.name || roadmap.repo.full_name
   const connectable = (fact: ProjectFact): ProjectFact =>
     fact.state === 'missing'
-      ? { ...fact, link: { label: 'Connect', action: connectAction(fact, name) } }
+      ? { ...fact, link: { label: 'Connect', action: connectAction(fact, name, roadmap.stack_plan) } }
       : fact
   const facts = [
     codeFact(roadmap),
@@ -67,6 +67,7 @@ export function projectViewFromRoadmap(
     mark: projectMark(roadmap),
     facts,
     stack: stackOf(roadmap, isIdea),
+    copies: [],
     attention: facts.flatMap(({ key, label, detail, state }) =>
       state === 'attention' ? { text: detail || `${label} needs attention.`, factKey: key } : [],
     ),

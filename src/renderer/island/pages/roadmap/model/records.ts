@@ -26,12 +26,13 @@ export interface ToolRef {
 
 export type ActionDispatch =
   | { kind: 'ask'; text: string }
-  | { kind: 'assess'; key: string }
+  | { kind: 'connect'; service: string }
+  | { kind: 'assess' | 'confirm' | 'choose'; key: string }
   | { kind: 'roadmap'; request: RoadmapDispatchRequest; step: RoadmapStep }
 
 /** The one thing that the page offers next for a project. */
 export interface NextAction {
-  kind: 'fix' | 'connect' | 'assess' | 'step' | 'done'
+  kind: 'fix' | 'confirm' | 'choose' | 'migrate' | 'connect' | 'assess' | 'step' | 'done'
   title: string
   why: string
   cta: string
@@ -88,6 +89,16 @@ export interface Freshness {
   ageDays: number
 }
 
+/** One of the places in which a project exists. */
+export interface ProjectCopy {
+  tool: Pick<ToolRef, 'id' | 'name' | 'logo'>
+  /** Its folder or address. */
+  location: string
+  /** The user edits this one. */
+  canonical: boolean
+  deployedFrom: boolean
+}
+
 export interface ProjectView {
   key: string
   name: string
@@ -101,6 +112,8 @@ export interface ProjectView {
   /** Code, hosting, live site, database and analytics, in this order. */
   facts: ProjectFact[]
   stack: ToolRef[]
+  /** Empty for a project of the service's roadmaps, which each know one place. */
+  copies: ProjectCopy[]
   next: NextAction
   attention: { text: string; factKey: FactKey }[]
   journey: ProjectJourney

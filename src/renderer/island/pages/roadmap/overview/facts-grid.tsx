@@ -43,7 +43,8 @@ export function FactsGrid({ facts }: { facts: readonly ProjectFact[] }) {
   async function follow({ href, action }: FactLink): Promise<void> {
     setNote('')
     if (href) await window.jarn.openUrl(href).catch(() => {})
-    else if (action?.dispatch.kind === 'ask') setNote(await runDispatch(action.dispatch))
+    else if (action?.dispatch.kind === 'ask' || action?.dispatch.kind === 'connect')
+      setNote(await runDispatch(action.dispatch))
   }
   return (
     <ProfileSection title="What Jarn knows">

@@ -15,17 +15,19 @@ interface NextActionBandProps {
   projectName?: string
   /** Assesses the project with this key. */
   onAssess(key: string): unknown
+  /** Opens the project with this key, which the user has called theirs or wants to settle something of. */
+  onOpen(key: string): unknown
 }
 
 /** The one thing to do next for a project, with a button that does it. */
-export function NextActionBand({ action, projectName, onAssess }: NextActionBandProps) {
+export function NextActionBand({ action, projectName, onAssess, onOpen }: NextActionBandProps) {
   const { title, why, cta, dispatch } = action
   const [note, setNote] = useState('')
   const id = useId()
 
   async function run(): Promise<void> {
-    if (dispatch.kind === 'assess') {
-      await onAssess(dispatch.key)
+    if ('key' in dispatch) {
+      await (dispatch.kind === 'assess' ? onAssess : onOpen)(dispatch.key)
       return
     }
     setNote('')

@@ -53,6 +53,7 @@ export function ProjectsOverview({ overview, mappingPath, isBusy, onOpen, ...on 
           action={upNext.action}
           projectName={upNext.name}
           onAssess={on.onAssess}
+          onOpen={onOpen}
         />
       )}
       <section className={rows.section} aria-labelledby={id}>

@@ -28,7 +28,13 @@ export const sendAsk = (text: string): Promise<boolean> =>
   )
 
 /** Does what an action's button promises. Returns a line for the user, empty when all went well. */
-export async function runDispatch(dispatch: Exclude<ActionDispatch, { kind: 'assess' }>): Promise<string> {
+export async function runDispatch(
+  dispatch: Extract<ActionDispatch, { kind: 'ask' | 'connect' | 'roadmap' }>,
+): Promise<string> {
+  if (dispatch.kind === 'connect') {
+    const result = await window.jarnConnectors.connect(dispatch.service).catch(() => null)
+    return result?.ok ? '' : 'Could not open the connection. Try again.'
+  }
   if (dispatch.kind === 'roadmap') return OUTCOME_NOTES[await dispatchRoadmapStep(dispatch.request)]
   return (await sendAsk(dispatch.text)) ? '' : NOT_SENT
 }
