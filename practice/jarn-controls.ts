@@ -51,7 +51,10 @@ const WHY_NO_TEXT = `(() => {
     if (!activeElement.matches('input, textarea')) return 'the focus is on ' + named(activeElement)
     // The entry pose stands still for a moment, so a press would aim at where a button is then.
     if (document.querySelector('.notch--enter')) return 'it is still appearing'
-    const moving = document.getAnimations().find((each) => each instanceof CSSTransition)
+    // Only the island's own shape counts. In the views, Chromium never starts the transition of an element that is
+    // scrolled out of sight when the window is hidden in the same moment.
+    const moving = document.getAnimations()
+      .find((each) => each instanceof CSSTransition && !each.effect.target.closest('.notch-view'))
     return moving ? moving.transitionProperty + ' still changes on ' + named(moving.effect.target) : ''
   }
   const found = reason()
