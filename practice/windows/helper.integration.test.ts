@@ -57,9 +57,12 @@ describe('with Notepad', () => {
 
   test('saves a text with a click on the button of the dialog', async () => {
     const click = async (tag: string, label: string) => {
-      const { elements } = await run(['dump', '--total-ms=2000'])
       const named = (element: HelperElement) => element.tag === tag && element.label === label
-      const { x, y } = centreOf(elements.find(named))
+      // A busy machine may need longer than one reading takes.
+      const { x, y } = await soon.passes(async () => {
+        const { elements } = await run(['dump', '--total-ms=2000'])
+        return centreOf(elements.find(named))
+      })
       return run(['clickat', `${x}`, `${y}`, 'left'])
     }
     await run(['keys', 'ctrl+a'])
