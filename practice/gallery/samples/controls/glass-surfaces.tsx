@@ -5,6 +5,7 @@ import { GlassButton } from '../../../../src/renderer/ui/glass/controls/glass-bu
 import { gatherPage } from '../../../../src/renderer/ui/glass/page-lean/gather-page.ts'
 import { drawDom } from '../../../../src/renderer/ui/glass/painter/draw-dom.ts'
 import { GlassPopoverContent } from '../../../../src/renderer/ui/glass/popover/glass-popover-content.tsx'
+import { GlassPopoverTrigger } from '../../../../src/renderer/ui/glass/popover/glass-popover-trigger.tsx'
 import { GlassBuds } from '../../../../src/renderer/ui/glass/surfaces/glass-buds.tsx'
 import { GlassCard } from '../../../../src/renderer/ui/glass/surfaces/glass-card.tsx'
 import {
@@ -89,7 +90,7 @@ const Menu = () => (
     <div className="busy" />
     <div className="row" style={{ margin: '40px 0 0 40px' }}>
       <Popover>
-        <PopoverTrigger render={<GlassButton />}>Why does Jarn ask?</PopoverTrigger>
+        <GlassPopoverTrigger render={<GlassButton />}>Why does Jarn ask?</GlassPopoverTrigger>
         <GlassPopoverContent over="edge" align="start">
           <PopoverTitle>What happens to your screen</PopoverTitle>
           <PopoverDescription>

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { Popover, PopoverClose, PopoverTrigger } from '../../kit/popups/popover.tsx'
 import { GlassPopoverContent } from './glass-popover-content.tsx'
+import { GlassPopoverTrigger } from './glass-popover-trigger.tsx'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -15,7 +16,7 @@ const contentOpacity = () => panel() && getComputedStyle(panel()!.querySelector(
 async function open() {
   await render(
     <Popover>
-      <PopoverTrigger>Why?</PopoverTrigger>
+      <GlassPopoverTrigger>Why?</GlassPopoverTrigger>
       <GlassPopoverContent over="edge">
         <p>Because it asks first.</p>
         <PopoverClose>Got it</PopoverClose>
@@ -37,6 +38,21 @@ it('grows out of its trigger, covers it, and gives it back', async () => {
   await userEvent.click(panel()!.querySelector('button')!)
   await soon(panel).toBeNull()
   await soon(() => getComputedStyle(trigger()).opacity).toBe('1')
+})
+
+it('spells the label of its trigger again after a pointer has closed it, and not after a key', async () => {
+  const isSpelling = () => trigger().querySelector('[data-glass-letter]')!.getAnimations().length > 0
+  await open()
+  await userEvent.keyboard('{Escape}')
+  await soon(panel).toBeNull()
+  await expect.element(trigger()).toHaveAccessibleName('Why?')
+  expect(isSpelling()).toBe(false)
+
+  await userEvent.click(trigger())
+  await soon(contentOpacity).toBe('1')
+  await userEvent.click(panel()!.querySelector('button')!)
+  await soon(panel).toBeNull()
+  expect(isSpelling()).toBe(true)
 })
 
 it('lights the item that is pressed, and takes the light along while it closes', async () => {

@@ -122,6 +122,8 @@ function attachGlass(
   // The colours of the content follow the panel's own.
   if (fill) panel.style.colorScheme = fill.tone
   let wasOpen = false
+  /** The glass goes back into the trigger by a motion, and not at once. */
+  let isReturning = false
   /** The brightness of the light of a press in the last frame. */
   let light = 0
 
@@ -172,6 +174,8 @@ function attachGlass(
       // A key opens and closes it without a motion.
       const isByKey = isOpen !== wasOpen && sourceOf() === 'keyboard'
       wasOpen = isOpen
+      if (isOpen || still || isByKey) isReturning = false
+      else if (motion.glass() > 0.5) isReturning = true
       // A trigger that has left the page has no place for the glass to go back to.
       const isMoving = motion.step(isOpen, dt, still || isByKey || !trigger.isConnected)
       list.style.opacity = motion.content().opacity.toFixed(3)
@@ -193,11 +197,13 @@ function attachGlass(
     refresh: update,
   }
   function giveBack() {
+    if (isReturning) trigger!.dataset.glassLabel = 'in'
     delete trigger!.dataset.glassMorphing
     trigger!.style.removeProperty('--glass-label')
   }
   // The trigger gives way to the glass that grows out of it.
   trigger.dataset.glassMorphing = ''
+  delete trigger.dataset.glassLabel
   const closing = new MutationObserver(engine.wake)
   closing.observe(panel, { attributeFilter: ['data-ending-style'] })
   return releaseAll([

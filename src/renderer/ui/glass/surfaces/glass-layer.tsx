@@ -175,6 +175,10 @@ export function GlassLayer({
       view.dirty = true
       engine.wake()
     }
+    const repaint = () => {
+      view.repaint = true
+      engine.wake()
+    }
     refresh.current = update
     greet.current = motion?.greet
     light.current = () => engine.light(view, { halo: true })
@@ -187,7 +191,7 @@ export function GlassLayer({
         view.isVisible = isVisible
         if (isVisible) update()
       }),
-      showsPage ? watchPage(host, update) : undefined,
+      showsPage ? watchPage(host, update, repaint) : undefined,
     ])
     return () => {
       release()

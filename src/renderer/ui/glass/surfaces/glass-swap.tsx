@@ -3,7 +3,7 @@ import styles from './glass-swap.module.css'
 import { sameLook } from './same-look.ts'
 
 /** A text whose letters appear one after the other. Screen readers get it whole. */
-const Letters = ({ text }: { text: string }) => (
+export const Letters = ({ text }: { text: string }) => (
   <>
     <span className={styles.hidden}>{text}</span>
     <span aria-hidden="true">

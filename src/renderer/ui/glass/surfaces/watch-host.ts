@@ -33,8 +33,15 @@ export function watchHost(
   ])
 }
 
-/** Tells when the page around a host has changed and come to rest. */
-export function watchPage(host: HTMLElement, onChange: () => void): Release {
+/** Whether a scroll moves something behind a host. */
+function scrollsBehind(scrolled: EventTarget | null, host: HTMLElement): boolean {
+  if (!(scrolled instanceof Element) || scrolled.contains(host)) return true
+  const [a, b] = [scrolled.getBoundingClientRect(), host.getBoundingClientRect()]
+  return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top
+}
+
+/** Tells when the page around a host has changed and come to rest, and at once when something scrolls behind the host. */
+export function watchPage(host: HTMLElement, onChange: () => void, onScroll: () => void): Release {
   let timer = 0
   const changed = () => {
     noteMovement()
@@ -55,8 +62,10 @@ export function watchPage(host: HTMLElement, onChange: () => void): Release {
     attributeFilter: ['class', 'style', 'src', 'data-glass-ready'],
   })
   return releaseAll([
-    // A list beside the host may have scrolled behind it.
-    on(document, 'scroll', changed, { capture: true, passive: true }),
+    on(document, 'scroll', ({ target }) => scrollsBehind(target, host) && onScroll(), {
+      capture: true,
+      passive: true,
+    }),
     () => {
       observer.disconnect()
       clearTimeout(timer)

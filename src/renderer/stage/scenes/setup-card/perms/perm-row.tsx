@@ -2,8 +2,9 @@ import { Accessibility, Check, Keyboard, Mic, MonitorUp } from 'lucide-react'
 import type { DisplaySide } from '../../../../../shared/ipc/setup.ts'
 import { ownLine } from '../../../../shared/platform-wording.ts'
 import { GlassPopoverContent } from '../../../../ui/glass/popover/glass-popover-content.tsx'
+import { GlassPopoverTrigger } from '../../../../ui/glass/popover/glass-popover-trigger.tsx'
 import { BareButton, Button } from '../../../../ui/kit/controls/button.tsx'
-import { Popover, PopoverTrigger } from '../../../../ui/kit/popups/popover.tsx'
+import { Popover } from '../../../../ui/kit/popups/popover.tsx'
 import { SCREENSHOT_NOTE } from '../screenshot-note.ts'
 import type { Perm } from './permissions.ts'
 import styles from './perms.module.css'
@@ -52,9 +53,9 @@ export function PermRow({ id, isActive, isGranted, isSkipped, ...row }: PermRowP
             </BareButton>
             {id === 'screen' && (
               <Popover>
-                <PopoverTrigger render={<BareButton className={styles.link} />}>
+                <GlassPopoverTrigger render={<BareButton className={styles.link} />}>
                   What happens to my screen?
-                </PopoverTrigger>
+                </GlassPopoverTrigger>
                 <GlassPopoverContent side="bottom" align="start" className={styles.note}>
                   {ownLine(SCREENSHOT_NOTE)}
                 </GlassPopoverContent>
