@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { normalizeHandsFrameToWebP } from '../../../desktop/perception/images/hands-frame.ts'
 import { storeFrame } from './frames.ts'
 
-it('stores a turn’s picture in no more bytes than the capture, and a zoom without further loss', async () => {
+it('scales a large picture to no more bytes than the capture, and stores one that fits as it is', async () => {
   const [width, height] = [1280, 500]
   const noise = { type: 'gaussian', mean: 128, sigma: 3 } as const
   const picture = sharp({ create: { width, height, channels: 3, background: 'white', noise } })
@@ -16,5 +16,5 @@ it('stores a turn’s picture in no more bytes than the capture, and a zoom with
   const [turn, zoom] = putFrame.mock.calls.map(([base64]) => Buffer.from(base64, 'base64'))
   expect(turn!.length).toBeLessThanOrEqual(jpeg.length)
   expect(await sharp(turn).metadata()).toMatchObject({ width: 1024, height: 400 })
-  expect(await sharp(zoom).metadata()).toMatchObject({ format: 'webp', width, height })
+  expect(zoom).toEqual(jpeg)
 })

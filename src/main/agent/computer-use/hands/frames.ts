@@ -9,11 +9,6 @@ export interface FrameInfo extends FrameGeometry {
   ref: string
 }
 
-function isWebpBase64(text: string): boolean {
-  const payload = text.startsWith('data:') ? text.slice(text.indexOf(',') + 1) : text
-  return /^RIFF.{4}WEBP/s.test(Buffer.from(payload.slice(0, 24), 'base64').toString('latin1'))
-}
-
 /**
  * Stores a capture's picture at the size that the model is shown. The picture of a turn takes no more bytes than the
  * capture, while a zoom stays as sharp as it can. A picture that cannot be scaled is stored as it is.
@@ -30,7 +25,8 @@ export async function storeFrame(
   const original = { base64: screenshot, width: capW, height: capH }
   const maxLongEdge = isZoom ? ZOOM_LONG_EDGE : TURN_LONG_EDGE
   const maxBytes = isZoom ? undefined : Buffer.byteLength(screenshot, 'base64')
-  const fits = isWebpBase64(screenshot) && Math.max(capW, capH) <= maxLongEdge
+  // Encoding it again would only lose detail and time.
+  const fits = Math.max(capW, capH) <= maxLongEdge
   const scaled = fits
     ? undefined
     : await normalizeFrame(screenshot, { width: capW, height: capH, maxLongEdge, maxBytes }).catch(

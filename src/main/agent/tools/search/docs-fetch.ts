@@ -1,6 +1,6 @@
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
-import { sameHttpUrl } from '../../loop/checks/probe/matching.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
+import { placeKey } from '../../names/url-key.ts'
 import { found, free, OUT_MAX } from './free-tool.ts'
 
 const BARE_HOST = /^[\p{L}\d-]+(?:\.[\p{L}\d-]+)+(?:[/?]\S*)?$/u
@@ -34,10 +34,12 @@ export function docsFetchTool(
       return found(isCut ? cutCharsSafe(out, OUT_MAX - CUT_NOTE.length) + CUT_NOTE : out, { url })
     }
 
-    const tab = situation.tabs?.find((each) => sameHttpUrl(each.url, url))?.id
-    const route = tab
-      ? `It is already open in ${tab}; run look ${tab} (or open ${url} then look front).`
-      : `Next route: open ${url} then look front.`
+    // The Situation's addresses have neither a scheme nor a query.
+    const tab = situation.tabs?.find((each) => !!each.url && placeKey(each.url) === placeKey(url))
+    const openPage = `open ${tab?.id ?? url} then look front`
+    const route = tab?.active
+      ? `It is already open in ${tab.id}; run look ${tab.id} (or ${openPage}).`
+      : `Next route: ${openPage}.`
     return {
       ok: false,
       error: 'unreadable',

@@ -10,7 +10,12 @@ import { memorySearchTool } from './memory-search.ts'
 import { toolsSearchTool } from './tools-search.ts'
 import { worldSearchTool } from './world-search.ts'
 
-const situation = { tabs: [{ id: 't2', url: 'https://example.com/account' }] }
+const situation = {
+  tabs: [
+    { id: 't2', url: 'example.com/account', active: true },
+    { id: 't3', url: 'example.com/inbox' },
+  ],
+}
 const run = (tool: LoopTool, step: Partial<LoopStep>) =>
   tool.run({ ask_id: 'now', step: loopStep('look', step), situation } as ToolRunContext)
 const NO_ASKS = { thread: async () => [], entries: async () => [] }
@@ -20,7 +25,8 @@ it.each([
   ['example.com/docs', { ok: true, data: { url: 'https://example.com/docs' } }],
   ['docs', { error: 'not_found' }],
   ['file:///etc/passwd', { error: 'not_found' }],
-  ['example.com/account', { error: 'unreadable', out: expect.stringContaining('run look t2') }],
+  ['example.com/account?tab=1', { error: 'unreadable', out: expect.stringContaining('run look t2') }],
+  ['example.com/inbox', { error: 'unreadable', out: expect.stringContaining('open t3 then look front') }],
   ['example.com/other', { error: 'unreadable', out: expect.stringContaining('Next route: open https://') }],
 ])('fetches %s', async (target, receipt) => {
   const tool = docsFetchTool(async (url) => (url.endsWith('/docs') ? 'text' : failing()))

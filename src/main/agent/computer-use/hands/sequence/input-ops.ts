@@ -21,7 +21,10 @@ import type { SequenceStep } from './steps.ts'
 const SCROLL_AMOUNT = 5
 const DIRECTIONS = ['up', 'down', 'left', 'right']
 
-const NO_TARGET = failure('no_target', 'No such control is on the screen.')
+const NO_TARGET = failure(
+  'no_target',
+  'No such control is in sight. If it is further down the page, scroll with its label as text first.',
+)
 const OLD_INDEX = failure(
   'no_target',
   'The index and the label name different controls. Take the index from the latest list.',

@@ -32,7 +32,12 @@ async function expectLabel(sequence: Sequence, step: SequenceStep, limitMs: numb
     const isThere = countRowsCarrying(screen.current().elements, label, textOr(step.role, '')) > 0
     if (isThere !== wantsGone) return DONE
     if (deps.now() >= deadline)
-      return failure(`${step.op}_failed`, `"${label}" is ${isThere ? 'still' : 'not'} on the screen.`)
+      return failure(
+        `${step.op}_failed`,
+        isThere
+          ? `"${label}" is still on the screen.`
+          : `"${label}" is not in sight. If it may be further down the page, scroll with it as text.`,
+      )
     await sleepAbortable(WAIT_POLL_MS, request.signal)
     screen.outdate()
   }
