@@ -8,6 +8,9 @@ test.each([
     '| City | Temp | Sky |\n|---|---|---|\n| **Oslo** | 3 | grey. |\n| Rome | 18 | clear |',
     'Oslo: 3, grey. Rome: 18, clear.',
   ],
+  ['| What | Where |\n|---|---|\n| Standup | https://a.example/x |', 'Standup.'],
+  ['Open **Settings** → **General**. Done! 👍🏽 🎉', 'Open Settings, General. Done!'],
+  ['Ana replied 👍', 'Ana replied 👍.'],
   ['**Here they are:**\n\n- First\n- Second', 'First. Second.'],
   ['Do this:\n- Open it:\n  - Click [ok]\n- [x] Save it', 'Open it. Click [ok]. Save it.'],
   [

@@ -26,6 +26,10 @@ const ADDRESS_LINE_RE = /^[ \t]*<?https?:\/\/\S+$/gim
 const SPARE_ADDRESS_RE = / ?\(https?:\/\/[^\s()]*\)|<?https?:\/\/\S+/gi
 /** "Source: https://example.com" after the answer. */
 const SOURCE_RE = /(?<=[.!?,;)]\s+|\S\s*\n\s*)\p{L}+: ?<?https?:\/\/\S+/gu
+/** "Done! 🎉" The emoji of "Ana replied 👍" is part of what is said. */
+const DECORATION_RE = /(?<=[.!?…])(?: *\p{RGI_Emoji})+/gv
+/** The arrow of a path through menus, as in "Settings → General". */
+const MENU_ARROW_RE = /(?<=\p{L}{3}["'”’]?) (?:→|›|->|>) (?=["'“‘]?\p{Lu})/gu
 const LINE_MARKER_RE = /^\s*(?:#{1,6}|>|(?:[-*•]|\d+[.)])(?:\s+\[[ x]\])?)\s+/i
 
 /** Drops the leading sentences that only introduce the next line, such as "Here is what I found:". */
@@ -58,8 +62,8 @@ function proseSentence(line: string): string {
     .replace(MARKDOWN_LINK_RE, '$2')
     .replace(NEEDED_ADDRESS_RE, spokenLocations)
     .replace(SPARE_ADDRESS_RE, '')
-  const words = oneLine(stripEmphasis(unlinked))
-  return !words || /[.!?。！？]["'”’)\]]*$/.test(words) ? words : `${trimEndChars(words, ':：,;')}.`
+  const words = oneLine(stripEmphasis(unlinked)).replace(MENU_ARROW_RE, ', ')
+  return !words || /[.!?。！？]["'”’“»)\]]*$/.test(words) ? words : `${trimEndChars(words, ':：,;')}.`
 }
 
 /** Cuts a long list of names, but not the steps of a guide. Each of its sentences is one item. */
@@ -86,10 +90,11 @@ function spokenParts(text: string): string[] {
   const isRow = (line = '') => cellsOf(line).length > 1
   for (const [at, line] of lines.entries()) {
     const [first, ...others] = cellsOf(line)
+    const details = others.filter((cell) => !/^<?https?:\/\/\S+$/i.test(cell)).join(', ')
     if (others.length > 0 && (isRow(lines[at - 1]) || isRow(lines[at + 1]))) {
       endList()
       const isSeparator = /^[|:\s-]+$/.test(line)
-      if (pastHeader && !isSeparator) parts.push(`${first}: ${trimEndChars(others.join(', '), '.!?')}.`)
+      if (pastHeader && !isSeparator) parts.push(`${first}${details && `: ${trimEndChars(details, '.!?')}`}.`)
       pastHeader = true
       continue
     }
@@ -123,7 +128,7 @@ export function spokenFullAnswer(text: string, words = FULL_ANSWER_WORDS): strin
   if (text.includes('{{')) return ''
   const spoken = spokenParts(
     stripLeadingColonIntroducers(
-      stripCitations(text.replace(FENCED_BLOCK_RE, ' '))
+      stripCitations(text.replace(FENCED_BLOCK_RE, ' ').replace(DECORATION_RE, ''))
         .replace(ADDRESS_LINE_RE, '')
         .replace(SOURCE_RE, '')
         .replace(WRAP_RE, ' '),
