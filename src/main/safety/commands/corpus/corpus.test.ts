@@ -19,6 +19,7 @@ const scripts = {
 const TEXTS = {
   'home/project/package.json': JSON.stringify({ scripts }),
   'home/project/config/database.yml': 'adapter: sqlite3',
+  'home/project/scripts/run.sh': 'set -e\nexec "$@"',
 }
 const EMPTY = `plans.txt notes.txt .zshrc .ssh/id_rsa Documents/plans.txt Documents/books.db Downloads/a.zip Pictures/wedding.jpg
   Pictures/wedding.png Movies/wedding.mov project/src/a.ts project/src/server.js project/books.db project/manage.py project/gradlew project/scripts/build.js

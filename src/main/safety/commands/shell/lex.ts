@@ -24,7 +24,7 @@ function balanced(text: string, start: number): { inner: string; end: number; cl
 }
 
 /** "$(cat <<'END' … )", in which people and models write texts of several lines. */
-const QUOTED_DOCUMENT = /\$\(cat <<-?\s*'(\w+)'\n((?:(?!\1\n)[^\n]*\n)*?)\1\n?\s*\)/y
+const QUOTED_DOCUMENT = /\$\(cat <<-?\s*'(\w+)'\n((?:(?!\1\n)[^\n]*\n)*?)\1\n\s*\)/y
 
 class Lexer {
   readonly tokens: ShellToken[] = []

@@ -28,6 +28,7 @@ export const isCount = ({ value, subs }: ShellWord) =>
   /^\$[?#!$]$/.test(value) ||
   (value === '$()' &&
     subs.length === 1 &&
+    !/[;&\n]|\|\|/.test(subs[0]!) &&
     /(?:\| *(?:wc -[lwc]|grep -c [\w'"-]+)|^ *wc -[lwc] *<[^|;&<>()`$]+) *$/.test(subs[0]!))
 
 export const plainWord = (value: string): ShellWord => ({ value, subs: [], dynamic: false })

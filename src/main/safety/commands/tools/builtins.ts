@@ -80,8 +80,21 @@ const printf: Rule = ({ args }) => {
     : ask('prints a value in a way that can run other commands')
 }
 
-const readsVariables: Rule = ({ args }) =>
-  args.length === 0 || args.some(isOption) ? printsEnvironment : judgeVariables(args.map(assignment))
+/** What the line gives a variable that "export" only names; "$" for what is known only at run time. */
+function valueInLine(name: string, line: readonly SimpleCommand[]): string {
+  const words = line.flatMap((each) => each.words.map(({ value }) => value))
+  const isRead = line.some(
+    (each) => each.words[0]?.value === 'read' && each.words.some(({ value }) => value === name),
+  )
+  return isRead ? '$' : (words.findLast((word) => word.startsWith(`${name}=`))?.slice(name.length + 1) ?? '')
+}
+
+const readsVariables: Rule = ({ args, commands }) =>
+  args.length === 0 || args.some(isOption)
+    ? printsEnvironment
+    : judgeVariables(
+        args.map((arg) => (arg.includes('=') ? assignment(arg) : [arg, valueInLine(arg, commands)])),
+      )
 
 export const BUILTIN_RULES = rulesFor({
   'cd pushd popd': reading(changeFolder),

@@ -100,6 +100,36 @@ function withoutText({ verdict, reason, blocked }: Verdict): Verdict {
   return { verdict, reason, ...(blocked && { blocked }) }
 }
 
+/** A script that runs what it is given, as with "exec "$@"". */
+const RUNS_ARGUMENTS = /(?:^|[;&|({]|\b(?:then|do|else|exec|eval|time|command)\b)\s*"?\$\{?[@*\d]/m
+
+/** The script without the names of its functions in front of what they are given, as in "run rm -rf dist". */
+function withoutFunctions(text: string): string {
+  const names = [...text.matchAll(/^\s*(?:function\s+)?([\w-]+)\s*\(\)/gm)].map(([, name]) => name!)
+  if (names.length === 0) return text
+  const calls = new RegExp(
+    String.raw`(^|[;&|({]|\b(?:then|do|else)\b)(\s*)(?:${names.join('|')})[ \t]+(?!\()`,
+    'gm',
+  )
+  return text.replace(calls, '$1$2')
+}
+
+function shellScript(file: string, text: string, call: Call): Verdict {
+  const path = isInProject(file, call) && !call.state.cwdUnknown ? resolvePath(file, call) : null
+  if (!path) return call.script(text, { scriptFolder: undefined })
+  const { args, rawArgs, original } = call
+  const given = file === original ? rawArgs : rawArgs.slice(args.indexOf(file) + 1)
+  const runsArguments = RUNS_ARGUMENTS.test(text)
+  return worst(
+    call.script(runsArguments ? withoutFunctions(text) : text, {
+      project: true,
+      scriptFolder: dirname(path),
+    }),
+    runsArguments && given.length > 0 ? call.again(given) : allow(),
+    runsOwnWrites(call),
+  )
+}
+
 /** Judges a script file: a shell script command by command, any other by the commands that it names. */
 export function scriptFile(file: string, call: Call): Verdict {
   if (call.context.disk.isBuilt(resolvePath(file, call) ?? '')) return allow()
@@ -109,12 +139,7 @@ export function scriptFile(file: string, call: Call): Verdict {
     isInterpreter(call.name) && file !== call.original
       ? call.name
       : programName(/^#! ?(?:\S*env +)?(\S+)/.exec(text)?.[1] ?? 'sh')
-  if (SHELLS.has(interpreter)) {
-    const path = isInProject(file, call) && !call.state.cwdUnknown ? resolvePath(file, call) : null
-    return path
-      ? worst(call.script(text, { project: true, scriptFolder: dirname(path) }), runsOwnWrites(call))
-      : call.script(text)
-  }
+  if (SHELLS.has(interpreter)) return shellScript(file, text, call)
   if (!isInterpreter(interpreter) || interpreter === 'osascript') return ask(UNREAD_SCRIPT)
   const found = call.prose(text)
   // The script may load another file of the project.

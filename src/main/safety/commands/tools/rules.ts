@@ -54,6 +54,8 @@ const powershell: Rule = ({ args }) => {
     : ask('runs a PowerShell script that may change your Mac')
 }
 
+const UNNAMED = 'gets arguments it cannot name in advance'
+
 /** After "for" and "cd", the commands are held that use what can't be named. "kill" looks at it itself. */
 const JUDGES_UNKNOWN = names('for cd kill')
 
@@ -139,14 +141,16 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   if (ran) return ran
   const rule = ruleFor(call)
   const verdict = ruleVerdict(call, rule)
-  if (state.prose || state.scriptFolder) return verdict
+  if (state.prose) return verdict
+  const isFed = fedArgs && !COUNTERS.has(name) && !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
+  if (isFed) return worst(verdict, ask(UNNAMED))
+  if (state.scriptFolder) return verdict
   if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs, commands))
 
   // PowerShell computes such a path, as in "gc ('C:\\Users\\' + $name)".
   const isComputed = ({ value, subs }: ShellWord) =>
     READS_FILES.has(name) && value.includes('()') && subs.some((sub) => /["'$]/.test(sub))
-  if (state.shell && rawArgs.some(isComputed))
-    return worst(verdict, ask('gets arguments it cannot name in advance'))
+  if (state.shell && rawArgs.some(isComputed)) return worst(verdict, ask(UNNAMED))
 
   const isUnknown = (word: ShellWord) =>
     word.dynamic &&
@@ -155,8 +159,7 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     !(/^\$\{?(?:HOME|TMPDIR|PWD)\b/.test(word.value) && resolvePath(word.value, call)) &&
     !isCount(word) &&
     !(rule?.takesFiles && mayTakeListed(call, rule.takesFiles, word))
-  const isFed = fedArgs && !COUNTERS.has(name) && !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
-  if (isFed || rawArgs.some(isUnknown)) return worst(verdict, ask('gets arguments it cannot name in advance'))
+  if (rawArgs.some(isUnknown)) return worst(verdict, ask(UNNAMED))
   const isMisread = (READS_CODE.has(name) || SHELLS.has(name)) && rawArgs.some(({ lossy }) => lossy)
   return isMisread ? worst(verdict, ask('is written in a way this task cannot check')) : verdict
 }

@@ -57,6 +57,7 @@ function stopsOwnJob({ args, commands: line, index }: Call): boolean {
     return values.length === 1 && values[0]!.value === `${variable}=$!`
   }
   return (
+    args.length <= 2 &&
     others.length === 0 &&
     before.some((each) => each.before.includes('&')) &&
     (/^(?:\$!|%\d)$/.test(job) || (!!variable && holdsJob()))
