@@ -45,6 +45,19 @@ const CODE_RE = new RegExp(
   'i',
 )
 
+const NAME_SIGNS: Record<string, string> = { dot: '.', underscore: '_', dash: '-', hyphen: '-', plus: '+' }
+const NAME_SIGN = Object.keys(NAME_SIGNS).join('|')
+const MAIL_HOST = '(?:gmail|googlemail|outlook|hotmail|yahoo|icloud|proton|protonmail|gmx|aol)\\.'
+const NOT_A_NAME = String.raw`(?!(?:me|us|you|him|her|them|it|look|log|sign)\b)`
+/** "Look at gmail.com" and "Ben works at example.com" name a site. */
+const EMAIL_NAME = [
+  `\\b[a-z\\d]+(?: (?:${NAME_SIGN}) [a-z\\d]+)+`,
+  `(?<=\\b(?:address|e-?mail)(?: is| to)? )${NOT_A_NAME}[a-z\\d]+`,
+  `(?<=\\b(?:to|and|cc|for|invite) )${NOT_A_NAME}[a-z\\d]+(?= at ${MAIL_HOST})`,
+].join('|')
+const EMAIL_RE = new RegExp(`(${EMAIL_NAME}) at (?=[\\w-]+\\.[a-z])`, 'gi')
+const NAME_SIGN_RE = new RegExp(` (${NAME_SIGN}) `, 'g')
+
 const withoutSigns = (name: string) => name.replace(/['’&]/g, '')
 const isStopword = (word: string) => STOPWORDS.has(word.toLowerCase())
 const isIdentifierish = (word: string) => /^\w[\w./-]*$/.test(word) && !isStopword(word)
@@ -70,6 +83,12 @@ const joinSiteNames = (text: string): string =>
   text.replace(SITE_ASK_RE, (_, ask: string, name: string, ending: string) => {
     const label = withoutSigns(name.replaceAll(' & ', 'and')).replaceAll(' ', '')
     return ask + (label + ending.replace(/ dot /gi, '.')).toLowerCase()
+  })
+
+const joinEmails = (text: string): string =>
+  text.replace(EMAIL_RE, (_, name: string) => {
+    const written = name.toLowerCase().replace(NAME_SIGN_RE, (_, sign) => NAME_SIGNS[sign]!)
+    return `${written}@`
   })
 
 function joinSlashes(text: string): string {
@@ -109,6 +128,7 @@ const RULES: ((text: string) => string)[] = [
   joinSiteNames,
   (text) => text.replace(DOMAIN_RE, joinDomain),
   (text) => text.replace(WRITTEN_DOMAIN_RE, (domain) => withoutSigns(domain).toLowerCase()),
+  joinEmails,
   (text) => repeated(text, joinFileNames),
   (text) => text.replace(EXTENSION_RE, (_, extension) => `.${extension.toLowerCase()}`),
   (text) => text.replace(/\bdash dash ([a-z][\w-]*)/gi, (_, word) => `--${word.toLowerCase()}`),
