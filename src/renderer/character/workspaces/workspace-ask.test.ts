@@ -37,6 +37,8 @@ test.each([
   ['get back to streaks dev', open('streaks dev', false)],
   ['delete my mobile app workspace', remove('mobile app')],
   ['delete the workspace mobile app, please', remove('mobile app')],
+  ['delete all my workspaces', remove('')],
+  ['delete the all hands workspace', remove('all hands')],
 ])('reads “%s” as a workspace command', (ask, intent) => {
   expect(matchWorkspaceAsk(ask)).toEqual(intent)
   expect(isWholeWorkspaceCommand(ask)).toBe(true)

@@ -44,7 +44,7 @@ const COMMAND = new RegExp(`${DOOR_HEAD_RE.source}\\s+`, 'iu')
 const FROM_NOUN_ON = new RegExp(String.raw`\s*\b${NOUN}\b.*$`, 'i')
 /** A quoted name may hold any words, such as "Save the date". */
 const OPEN_QUOTED = new RegExp(`^open my ${NOUN} ["“](.+)["”]$`, 'i')
-const LEADING_WORDS = /^(?:(?:my|our|the|this|that|saved)\s+)+/i
+const LEADING_WORDS = /^(?:all (?:of )?(?=(?:my|our|the)\s))?(?:(?:my|our|the|this|that|saved)\s+)+/i
 
 /** The name of the workspace that an ask speaks of. */
 function stripToQuery(ask: string): string {
