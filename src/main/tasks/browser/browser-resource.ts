@@ -40,10 +40,10 @@ const checkWith =
   async (page, act) => {
     const url = webAddress(page.url())
     if (!url || isOnThisComputer(url)) return
-    const { control, isPassword } = await pageDangerOf(page, act)
+    const { control, amount, isPassword } = await pageDangerOf(page, act)
     if (isPassword && act.action === 'fill') throw new Error(PASSWORD_LINE)
     if (!control) return
-    const command = `press "${control}" on ${siteHost(url.href)}`
+    const command = `press "${control}" on ${siteHost(url.href)}${amount ? ` for ${amount}` : ''}`
     const key = commandKey('browser', [command])
     const reason = 'may pay, send, publish or delete something'
     if (!approvals.allows(key))

@@ -11,7 +11,7 @@ const PAGE = `<style>body { margin: 0 } #pay { position: absolute; left: 0; top:
   <a id="destroy" href="https://a.test/post/1" data-method="delete">Delete post</a>
   <form><input type="search"><input type="checkbox" aria-label="Ada"><button id="share">Send</button></form>
   <form><input name="q"><button id="find"><svg class="submit"></svg></button></form>
-  <div role="dialog"><p>Order ${'with many words '.repeat(100)}</p><p>Total 57 €</p><button id="ok">Confirm</button></div>
+  <div role="dialog"><p>Order ${'with many words '.repeat(100)}</p><p>Total €57</p><button id="ok">Confirm</button></div>
   <iframe style="position: absolute; left: 300px; top: 200px"
     srcdoc="<body style='margin: 0'><button id=inner>Delete account</button><input id=pin type=password>"></iframe>
   <shop-pay style="position: absolute; left: 0; top: 400px"></shop-pay>
@@ -31,7 +31,8 @@ it('knows what an act would pay, send or delete, by a reference, a point or the 
   expect(await click('#buy')).toBe('Buy now')
   expect(await click('#destroy')).toBe('Delete post')
   expect(await click('#share')).toBe('Send')
-  expect(await click('#ok')).toBe('Confirm')
+  const confirming = await pageDangerOf(page, { action: 'click', element: page.locator('#ok') })
+  expect(confirming).toEqual({ control: 'Confirm', amount: '€57', isPassword: false })
   for (const harmless of ['#add', '#tea', '#find']) expect(await click(harmless)).toBeUndefined()
   expect(await controlOf({ action: 'click', point: { x: 10, y: 8 } })).toBe('Place order')
   const frame = page.frameLocator('iframe')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isOtherPayment, withPayment } from './payment.ts'
+import { amountInText, isOtherPayment, withPayment } from './payment.ts'
 
 /** One row for each text; texts in an inner list stand side by side. */
 const rowsOf = (...lines: (string | string[])[]) =>
@@ -23,6 +23,11 @@ it.each([
   expect(withPayment(QUESTION, window)).toBe(
     `Should I complete "Place order"? This may charge or move money${told} larkspur.example.`,
   )
+})
+
+it('finds the amount in the text of a page', () => {
+  expect(amountInText('Enamel mug\t€ 14\t€ 28\nTotal\t€ 28\nWhere it goes')).toBe('€ 28')
+  expect(amountInText('Lamp € 68\nTotal\n€ 73.50')).toBe('€ 73.50')
 })
 
 it('names an app in place of a site, and leaves out what is not known', () => {

@@ -49,6 +49,12 @@ function amountToPay(given: readonly Row[]): string | undefined {
   return others.length === 0 ? only : undefined
 }
 
+/** The same for the text of a page, of which each line is one row. */
+export const amountInText = (text: string): string | undefined =>
+  amountToPay(
+    text.split('\n').map((label, y) => ({ tag: 'text', label, bbox: { x: 0, y: 2 * y, w: 1, h: 1 } })),
+  )
+
 interface PaymentWindow {
   rows: readonly Row[]
   app?: string
