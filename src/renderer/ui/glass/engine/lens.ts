@@ -84,28 +84,46 @@ const REACH = 24
 /** Parts begin and end at multiples of this, so that they begin on a whole pixel of any screen. */
 const GRAIN = 4
 
-/** The part of what lies behind a lens that its glass shows, and the glass that flows into it. */
-export function seenThrough(lens: LensModel, near: readonly { shape: Shape; melt: number }[]): Box {
-  const { body, blob, melt = 0, optics, blur, width, height } = lens
+type Near = readonly { shape: Shape; melt: number }[]
+
+/** The box of the glass and of what flows into it, grown by `reach` and cut `room` pixels around the lens's box. */
+function boxAround(
+  { body, blob, melt = 0, width, height }: LensModel,
+  near: Near,
+  reach: number,
+  room: number,
+): Box {
   const shapes = [body, ...(blob ? [blob] : []), ...near.map(({ shape }) => shape)]
   // Where two shapes flow together, there is glass beside both.
-  const bulge = Math.max(melt, ...near.map((each) => each.melt)) / 4
-  const reach = optics.refract * (1 + optics.dispersion) + 2 * blur + bulge + 2
-  const span = (size: number, ranges: [from: number, to: number][]) => {
-    const from = Math.max(Math.min(...ranges.map(([start]) => start)) - reach, -REACH)
-    const to = Math.min(Math.max(...ranges.map(([, end]) => end)) + reach, size + REACH)
-    const start = Math.floor(from / GRAIN) * GRAIN
-    return [start, Math.max(Math.ceil((to - start) / GRAIN), 1) * GRAIN] as const
-  }
-  const [left, across] = span(
+  const grown = reach + Math.max(melt, ...near.map((each) => each.melt)) / 4
+  const from = (edges: number[]) => Math.floor(Math.max(Math.min(...edges) - grown, -room) / GRAIN) * GRAIN
+  const until = (edges: number[], size: number) =>
+    Math.ceil(Math.min(Math.max(...edges) + grown, size + room) / GRAIN) * GRAIN
+  const left = from(shapes.map(({ x, hx }) => x - hx))
+  const top = from(shapes.map(({ y, hy }) => y - hy))
+  const right = until(
+    shapes.map(({ x, hx }) => x + hx),
     width,
-    shapes.map(({ x, hx }) => [x - hx, x + hx]),
   )
-  const [top, down] = span(
+  const bottom = until(
+    shapes.map(({ y, hy }) => y + hy),
     height,
-    shapes.map(({ y, hy }) => [y - hy, y + hy]),
   )
-  return { left, top, width: across, height: down }
+  return { left, top, width: Math.max(right - left, GRAIN), height: Math.max(bottom - top, GRAIN) }
+}
+
+/** The part of what lies behind a lens that its glass shows. */
+export const seenThrough = (lens: LensModel, near: Near): Box =>
+  boxAround(lens, near, lens.optics.refract * (1 + lens.optics.dispersion) + 2 * lens.blur + 2, REACH)
+
+/** How far the halo of a light can be seen around the glass. */
+const HALO_PX = 16
+
+/** The part of a lens's box that isn't empty: the glass with its shadow and its halo. */
+export function drawnPart(lens: LensModel, near: Near, halo: number): Box {
+  const { shadowAlpha, shadowBlur, shadowOffset } = lens.optics
+  const shadow = shadowAlpha > 0 ? 1.7 * shadowBlur + Math.abs(shadowOffset) : 0
+  return boxAround(lens, near, Math.max(shadow, halo > 0 ? HALO_PX : 0) + 2, 0)
 }
 
 export const covers = (a: Box, b: Box) =>

@@ -1,5 +1,5 @@
 import { MOST_NEIGHBOURS, type Neighbour } from './cohesion.ts'
-import { type Box, covers, type Glow, type LensModel, type Shape, seenThrough } from './lens.ts'
+import { type Box, covers, drawnPart, type Glow, type LensModel, type Shape, seenThrough } from './lens.ts'
 import { createProgram } from './program.ts'
 import { glassShader } from './shader.ts'
 
@@ -127,6 +127,14 @@ export function createGlassRenderer(onLost: () => void) {
         setNear('uNearTint', (each) => [...each.optics.tint, each.optics.cover])
         setNear('uNearGlow', (each) => asLight(each.glow))
       }
+      // Only where there is glass, which may be a small part of a wide control.
+      const drawn = drawnPart(lens, near, glow?.halo ?? 0)
+      const x = Math.floor(drawn.left * dpr)
+      const y = Math.floor(drawn.top * dpr)
+      const across = Math.min(Math.ceil(drawn.width * dpr) + 1, width - x)
+      const down = Math.min(Math.ceil(drawn.height * dpr) + 1, height - y)
+      gl.enable(gl.SCISSOR_TEST)
+      gl.scissor(x, height - y - down, across, down)
       gl.clearColor(0, 0, 0, 0)
       gl.clear(gl.COLOR_BUFFER_BIT)
       gl.drawArrays(gl.TRIANGLES, 0, 3)
@@ -135,7 +143,8 @@ export function createGlassRenderer(onLost: () => void) {
       if (target.height !== height) target.height = height
       const ctx = target.getContext('2d')!
       ctx.clearRect(0, 0, width, height)
-      ctx.drawImage(surface, 0, surface.height - height, width, height, 0, 0, width, height)
+      if (across > 0 && down > 0)
+        ctx.drawImage(surface, x, surface.height - height + y, across, down, x, y, across, down)
       if (!lens.front) return
       ctx.save()
       ctx.scale(dpr, dpr)

@@ -82,8 +82,11 @@ const looks = perDocument((doc) => {
   let known = new WeakMap<Element, KnownLook>()
   /** What was animated when its styles were read. */
   let animated: Element[] = []
+  /** Elements whose own style has changed since. */
+  const restyled = new Set<Element>()
   const forgetAll = () => {
     known = new WeakMap()
+    restyled.clear()
   }
   function forget(element: Element) {
     known.delete(element)
@@ -91,7 +94,7 @@ const looks = perDocument((doc) => {
   }
   function take(records: MutationRecord[]) {
     if (!records.every(isStyleOnly)) forgetAll()
-    else for (const target of new Set(records.map((record) => record.target))) forget(target as Element)
+    else for (const { target } of records) restyled.add(target as Element)
   }
   const observer = new MutationObserver(take)
   observer.observe(doc, { subtree: true, childList: true, attributes: true })
@@ -111,7 +114,8 @@ const looks = perDocument((doc) => {
     },
     refresh() {
       take(observer.takeRecords())
-      for (const element of animated) forget(element)
+      for (const element of [...restyled, ...animated]) forget(element)
+      restyled.clear()
       animated = doc.getAnimations().flatMap(({ effect }) => (effect as KeyframeEffect | null)?.target ?? [])
       for (const element of animated) forget(element)
     },
