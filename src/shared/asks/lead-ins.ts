@@ -30,7 +30,7 @@ export function stripRoutingFiller(text: string): string {
 }
 
 const REQUEST_WORDS_RES = [
-  /^(?:hey|hi|yo(?!.yo)|ok|okay|so|oh|alright|u+m+|u+h+|erm?|hm+)\b[ ,]*/i,
+  /^(?:hey|hi|yo(?!.yo)|ok|okay|so|oh|alright|u+m+|u+h+|erm|hm+)\b[ ,]*/i,
   /^jarn\b[ ,]*/i,
   /^(?:can|could|would|will) you +/i,
   /^(?:please|just) +/i,

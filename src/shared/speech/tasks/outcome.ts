@@ -1,3 +1,4 @@
+import { crewIdOf } from '../../crews/crew-task.ts'
 import { TABLE_ROW_RE } from '../markdown.ts'
 import { resultSpeech } from '../result-speech.ts'
 import { splitSentences } from '../sentences.ts'
@@ -102,7 +103,7 @@ export function backgroundOutcomeSpeech(task: SpokenTask): { spoken: string } {
     text: task.spokenSummary || task.summary || task.error || '',
     status: outcomeStatusOf(task),
     question: task.question,
-    // The user ended a canceled task on purpose, so Jarn doesn't suggest going on with it.
-    resumable: task.status !== 'failed' && task.status !== 'canceled',
+    // A crew that has ended can't go on. The user ended a canceled task on purpose, so Jarn doesn't suggest it either.
+    resumable: !crewIdOf(task.id ?? '') && task.status !== 'failed' && task.status !== 'canceled',
   })
 }

@@ -28,6 +28,10 @@ test.each<[SpokenTask, string]>([
     "I got part of it done. I haven't found the invoice yet. You can resume it from its card.",
   ],
   [
+    { id: 'crew-7', status: 'completed', outcome: 'partial', summary: 'Two of three parts are done.' },
+    'I got part of it done. Two of three parts are done.',
+  ],
+  [
     { status: 'completed', summary: '| Shop | Price |\n|---|---|\n| A | 5 |\n\nA is cheapest.' },
     'A is cheapest.',
   ],

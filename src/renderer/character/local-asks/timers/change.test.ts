@@ -40,6 +40,7 @@ it.each([
   ],
   ['No, fifteen minutes.', 10, 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
   ['I meant 15', 10, 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
+  ['no wait, in 20', 10, 'Timer changed to 20 minutes.', ['latest 20', 'tea 9']],
   ['five more minutes', 10, 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
   ['add another minute', 10, 'Timer changed to 10 minutes.', ['latest 10', 'tea 9']],
   [

@@ -22,7 +22,7 @@ const CHANGE = [
   phrase`
   ^${TAKES_BACK}{1,3}(?:(?:set|start) )?
   (?:(?:an?|the|my) timer (?:for|to) (?<amount>${AMOUNT})|an? (?<amount>${AMOUNT}) timer)(?: instead)?$`,
-  phrase`^${TAKES_BACK}{1,3}(?<amount>${AMOUNT})(?: instead)?$`,
+  phrase`^${TAKES_BACK}{1,3}(?:in |for )?(?<amount>${AMOUNT})(?: instead)?$`,
   phrase`^(?<amount>${AMOUNT}) instead$`,
 ]
 const ADD = [
