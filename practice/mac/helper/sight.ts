@@ -44,6 +44,12 @@ export const frontWindowOf = <Window extends SeenWindow>(windows: Window[], pid:
 /** The Mac's apps, windows and elements, as the native helper sees them. */
 export function createSight(mac: MacForHelper) {
   const readScreen = createScreenReader({ devtools: mac.devtools, screen: mac.screen.session })
+  /** The DevTools sessions of all that the screen shows. */
+  const pages = new Set([mac.screen.session])
+  mac.devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    if (targetInfo.type === 'iframe') pages.add(sessionId)
+  })
+  mac.devtools.on('Target.detachedFromTarget', ({ sessionId }) => pages.delete(sessionId))
 
   async function allApps(): Promise<(App & { running: boolean })[]> {
     const listed = await mac.screen.call('listApps')
@@ -95,6 +101,7 @@ export function createSight(mac: MacForHelper) {
 
   return {
     windows,
+    pages,
     front: async (): Promise<App> => frontOf(await allApps()),
     /** The app in front comes first. */
     async apps(): Promise<App[]> {

@@ -25,12 +25,12 @@ const selectionScript = `(() => {
 export function createTextCommands(mac: MacForHelper, sight: Sight): Commands {
   return {
     async selection() {
-      const elements = (await sight.read()).flatMap((window) => window.elements)
-      const sessions = new Set([mac.screen.session, ...elements.map(({ session }) => session)])
-      const texts = await Promise.all(
-        [...sessions].map((session) => runScript(mac.devtools, session, selectionScript).catch(() => null)),
-      )
-      return { ok: true, text: String(texts.find((text) => text !== null) ?? '') }
+      const texts = [...sight.pages].map(async (page) => {
+        const text = await runScript(mac.devtools, page, selectionScript)
+        return text === null ? Promise.reject() : String(text)
+      })
+      // A page that hangs has no focus to tell of.
+      return { ok: true, text: await Promise.any(texts).catch(() => '') }
     },
 
     async textmarkers({ input }) {

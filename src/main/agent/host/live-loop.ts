@@ -296,6 +296,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     handles,
     skills: skills.rows,
   })
+  surfaces.onIslandFocus(situation.onIslandFocus)
   const userFront = () => situation.frontNow({ user: true })
   const { os } = platform
   const { windows } = params

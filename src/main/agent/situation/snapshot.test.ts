@@ -28,3 +28,17 @@ it('waits for a read only as long as no older value can stand in', async () => {
   expect(await getAfter(0)).toEqual(['first', 0])
   expect(await getAfter(0)).toEqual(['late', 0])
 })
+
+it('drops a read that began before the desktop changed', async () => {
+  const reads = [Promise.withResolvers<string>(), Promise.withResolvers<string>()]
+  let started = 0
+  const snapshot = createSnapshot(() => reads[started++]!.promise, { freshMs: 1000, maxAgeMs: 1000 })
+  snapshot.refresh()
+  snapshot.invalidate()
+  const asked = snapshot.get(0)
+  reads[1]!.resolve('new')
+  expect(await asked).toBe('new')
+  reads[0]!.resolve('old')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(snapshot.latest()).toBe('new')
+})

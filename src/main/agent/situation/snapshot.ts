@@ -14,6 +14,7 @@ export interface Snapshot<T> {
   /** The last value, however old; null when there is none. */
   latest(): T | null
   refresh(force?: boolean): void
+  /** Also drops the read that is under way. */
   invalidate(): void
 }
 
@@ -28,16 +29,19 @@ export function createSnapshot<T>(
   const lastWithin = (ms: number) => (last && now() - last.at <= ms ? last : undefined)
 
   function startRead(): Promise<T | null> {
+    if (inFlight) return inFlight
     const at = now()
-    inFlight ??= (async () => read())()
+    const started = (async () => read())()
       .catch(() => null)
       .then((result) => {
         const value = result ?? null
+        if (inFlight !== started) return value
         if (value !== null || (last?.value ?? null) === null) last = { value, at }
         inFlight = undefined
         return value
       })
-    return inFlight
+    inFlight = started
+    return started
   }
 
   return {
@@ -53,6 +57,7 @@ export function createSnapshot<T>(
     },
     invalidate() {
       last = undefined
+      inFlight = undefined
     },
   }
 }

@@ -3,6 +3,7 @@ import type { Display, Point } from '../../../platform/screen.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { contains } from '../rectangles.ts'
 import { createAttention } from './attention.ts'
@@ -107,6 +108,8 @@ export function createIsland(deps: IslandDeps) {
   const ownSurfaceAt = (point: Point) =>
     otherWindows().some((window) => window.isFocused() && contains(window.bounds(), point))
 
+  const focusListeners = createListeners<[focused: boolean]>('island focus')
+
   /** Also true when the user has just opened the island, and the keyboard has not reached it yet. */
   const hasKeyboard = () => model.window?.isFocused() || model.awaitsKeyboard
 
@@ -117,6 +120,8 @@ export function createIsland(deps: IslandDeps) {
     })
     model.window = window
     keyboard.attach(window)
+    window.on('focus', () => focusListeners.emit(true))
+    window.on('blur', () => focusListeners.emit(false))
     window.on('show', () => {
       pointer.setCursorPollCadence(true)
       modes.applyFocus()
@@ -195,6 +200,8 @@ export function createIsland(deps: IslandDeps) {
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
     hasKeyboard,
+    /** Calls back when the user comes to the island from another window, and when the keyboard leaves it. */
+    onIslandFocus: focusListeners.add,
 
     /** Holds back ordinary summons until `allowIslandAutoShow`. */
     sealIslandForSetup: seal.seal,

@@ -34,10 +34,11 @@ const SNAPSHOT_CAP_MS = 250
 const SELECTION_CAP_MS = 100
 /** What an ask names by itself is known without the app in front. */
 const KNOWLEDGE_FRONT_CAP_MS = 250
-/** Right after a prewarm, the older value was read while the user was typing this ask. */
+/** Right after a prewarm, the older value was read while the user was speaking. */
 const PREWARMED_CAP_MS = 30
 const PREWARMED_FOR_MS = 2000
 const MEMORY_ROWS = 12
+const SELECTION_AGES = { freshMs: 500, maxAgeMs: 500 }
 const FRONT_AGES = { freshMs: 250, maxAgeMs: 3000 }
 const DESKTOP_AGES = { freshMs: 1000, maxAgeMs: 15_000 }
 const CALENDAR_AGES = { freshMs: 60_000, maxAgeMs: 10 * 60_000 }
@@ -94,32 +95,49 @@ export function createLiveSituation({
     ),
   }
 
-  const readSelected = () => accessibility.getSelectedText({ clipboardFallback: false }).catch(() => '')
+  const selected = createSnapshot(
+    () => accessibility.getSelectedText({ clipboardFallback: false }),
+    SELECTION_AGES,
+  )
 
   /** The selection comes first, because a long text is cut at its end. */
-  async function withSelection(text: string, selected = readSelected()): Promise<string> {
-    const selection = selectionNote(text, await settledWithin(selected, SELECTION_CAP_MS, ''))
+  async function withSelection(text: string): Promise<string> {
+    const selection = selectionNote(
+      text,
+      (await settledWithin(selected.get(SELECTION_CAP_MS), SELECTION_CAP_MS, '')) ?? '',
+    )
     return maskScreenSecrets(selection ? `${selection}\n${text}` : text)
   }
 
   let prewarmedAt = 0
+  const isPrewarmed = () => Date.now() - prewarmedAt < PREWARMED_FOR_MS
+
+  /** Beside the front app, to save time. Its text is used only if that app turns out not to be private. */
+  function readSelectedEarly(): void {
+    const known = snapshots.front.latest()
+    if (known && !isPrivateFront(known)) selected.refresh()
+  }
+
+  function forgetDesktop(): void {
+    snapshots.front.invalidate()
+    snapshots.inventory.invalidate()
+  }
 
   /** An ask that a web search answers needs neither the screen nor the user's work. */
-  function readers({ ask_id, said }: LoopRequest, isPublicWeb: boolean): SituationReaders {
-    const capMs = Date.now() - prewarmedAt < PREWARMED_FOR_MS ? PREWARMED_CAP_MS : SNAPSHOT_CAP_MS
-    const known = snapshots.front.latest()
+  function readers({ ask_id, said, via }: LoopRequest, isPublicWeb: boolean): SituationReaders {
+    // While the user types, they can't switch windows unseen: `onIslandFocus` forgets what was read before.
+    const prewarmedCapMs = via === 'typed' ? 0 : PREWARMED_CAP_MS
+    const capMs = isPrewarmed() ? prewarmedCapMs : SNAPSHOT_CAP_MS
+    if (!isPublicWeb) readSelectedEarly()
     const front = snapshots.front.get(capMs)
-    // Read beside the front app to save time, and used only if that app turns out not to be private.
-    const selectedEarly = known && !isPublicWeb && !isPrivateFront(known) ? readSelected() : undefined
     const readable = front.then((app) => (app && !isPublicWeb && !isPrivateFront(app) ? app : null))
     const screenText = readable.then(async (app) => {
       if (!app) return null
       // On Windows, only the direct read falls back to OCR.
       const early = os.name === 'darwin' ? await prefetchedText() : undefined
-      if (early === null || early?.app === app.app)
-        return early?.text ? withSelection(early.text, selectedEarly) : null
+      if (early === null || early?.app === app.app) return early?.text ? withSelection(early.text) : null
       const { text, rows } = await screenTextNow(app.pid)
-      return text && !isPrivateFront(app, rows) ? withSelection(text, selectedEarly) : null
+      return text && !isPrivateFront(app, rows) ? withSelection(text) : null
     })
     return {
       front: () => front,
@@ -178,9 +196,14 @@ export function createLiveSituation({
     },
 
     /** After a step has changed the desktop, the earlier readings must not stand in for the next ask's. */
-    forgetDesktop(): void {
-      snapshots.front.invalidate()
-      snapshots.inventory.invalidate()
+    forgetDesktop,
+
+    /** Call when the island gets or loses the keyboard. */
+    onIslandFocus(focused: boolean): void {
+      // The user may come from another window than the one that was read.
+      if (focused) forgetDesktop()
+      // After Enter, the keyboard is back in the user's app, and the ask is on its way.
+      else if (isPrewarmed()) readSelectedEarly()
     },
 
     /** Starts the slow reads while the user is still typing or speaking. Typing calls it at every key. */

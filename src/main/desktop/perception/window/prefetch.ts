@@ -1,6 +1,8 @@
 import type { WindowFrame } from './window-frames.ts'
 
 const PREFETCH_MAX_AGE_MS = 5000
+/** While the user types, a new read starts before the last one is too old, so that the ask finds one complete. */
+const TYPING_REUSE_MS = 3000
 const STORE_SETTLE_MS = 150
 /** Two presses this close together are one press that fired twice. */
 const PRESS_COALESCE_MS = 150
@@ -22,30 +24,51 @@ export interface ScreenPrefetchDeps {
   windowFrame(): Promise<WindowFrame | null>
 }
 
+interface CachedRead<Value> {
+  at: number
+  app: string
+  state: 'reading' | 'read' | 'empty'
+  value: Promise<Value | null>
+}
+
 /** Caches one read, for as long as it is recent, has not come up empty and the same app is in front. */
 function createSlot<Value>(read: () => Promise<Value | null>, frontApp: () => string) {
-  let slot: { at: number; app: string; empty: boolean; value: Promise<Value | null> } | undefined
+  let newest: CachedRead<Value> | undefined
+  /** Stands in for the newest while that is under way. */
+  let previous: CachedRead<Value> | undefined
 
-  function open(): Promise<Value | null> {
-    const opened = { at: Date.now(), app: frontApp(), empty: false, value: read().catch(() => null) }
-    slot = opened
-    void opened.value.then((value) => {
-      opened.empty = value === null
+  function open(standIn?: CachedRead<Value>): Promise<Value | null> {
+    const value = read().catch(() => null)
+    const opened: CachedRead<Value> = { at: Date.now(), app: frontApp(), state: 'reading', value }
+    newest = opened
+    previous = standIn
+    void value.then((result) => {
+      opened.state = result === null ? 'empty' : 'read'
     })
-    return opened.value
+    return value
   }
 
-  function get(maxAgeMs: number): Promise<Value | null> {
+  function ifUsable(cached: CachedRead<Value> | undefined, maxAgeMs: number) {
+    if (!cached || cached.state === 'empty' || Date.now() - cached.at > maxAgeMs) return undefined
     const app = frontApp()
-    if (!slot || slot.empty || Date.now() - slot.at > maxAgeMs) return open()
-    return !app || !slot.app || app === slot.app ? slot.value : open()
+    return !app || !cached.app || app === cached.app ? cached : undefined
   }
 
-  function forget(): void {
-    slot = undefined
+  return {
+    open: () => open(),
+    get(maxAgeMs: number): Promise<Value | null> {
+      const standIn = newest?.state === 'reading' ? ifUsable(previous, maxAgeMs) : undefined
+      return (standIn ?? ifUsable(newest, maxAgeMs))?.value ?? open()
+    },
+    /** Reads again when the newest read is older than this. */
+    renew(afterMs: number): void {
+      if (!ifUsable(newest, afterMs)) void open(newest?.state === 'read' ? newest : undefined)
+    },
+    forget(): void {
+      newest = undefined
+      previous = undefined
+    },
   }
-
-  return { open, get, forget }
 }
 
 /** Starts reading the user's window when they begin to ask, so that the planner's first turn need not wait. */
@@ -71,9 +94,10 @@ export function createScreenPrefetch(deps: ScreenPrefetchDeps) {
   return {
     /** Typing calls this at every key and reads once for each freshness window; a press always reads again. */
     start(reason: unknown, { text = true, frame = false } = {}): void {
-      const reuseMs = reason === 'typing' ? PREFETCH_MAX_AGE_MS : PRESS_COALESCE_MS
-      if (text) void texts.get(reuseMs)
-      if (frame) void frames.get(reuseMs)
+      for (const slot of [text && texts, frame && frames]) {
+        if (slot && reason === 'typing') slot.renew(TYPING_REUSE_MS)
+        else if (slot) void slot.get(PRESS_COALESCE_MS)
+      }
     },
     text: async () => stored({ completeOnly: true }) ?? texts.get(PREFETCH_MAX_AGE_MS),
     frame: () => frames.get(PREFETCH_MAX_AGE_MS),
