@@ -19,7 +19,7 @@ export const CLI_PRODUCT_AFTER_RE = /^(?:api|cli|code|command line|compose|sdk)\
 /** Words between "open" and the app's name. */
 export const APP_FILLER_RE = / (?:apple|just|microsoft|my|now|quickly) $/
 export const APP_LEAD_RE =
-  / (?:close|hide|in|inside|into|launch|open|quit|reopen|restart|use|using|via|(?:bring|open|pull) up|(?:back|go|jump|over|return|switch) to|(?:add|copy|export|move|paste|put|save|write)(?: [^ ]+){1,12} to|(?:call|join|meet|message|post|reply|send|talk|tell)(?: [^ ]+){0,12} on) $/
+  / (?:close|hide|in|inside|into|launch|maximi[sz]e|minimi[sz]e|open|quit|reopen|restart|start|use|using|via|(?:bring|open|pull) up|(?:back|go|jump|over|return|switch) to|(?:add|copy|export|move|paste|put|save|write)(?: [^ ]+){1,12} to|(?:call|join|meet|message|post|reply|send|talk|tell)(?: [^ ]+){0,12} on) $/
 
 /** Before a common word, these form the name of something else, such as a website. */
 export const QUALIFIERS: ReadonlySet<string> = new Set([
