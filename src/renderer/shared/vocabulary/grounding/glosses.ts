@@ -42,3 +42,21 @@ export function glossArithmetic(text: string): string {
 }
 
 export const glossLaunchVerb = (text: string): string => text.trim().replace(FOREIGN_LAUNCH_RE, 'open')
+
+const ARTICLE = "(?:den|die|das|meinen?|meine|les?|la|mon|mes|el|los|las|il|lo|gli|mi|os?|as?|meu) |l['’]"
+const POLITE = ",? (?:bitte|s['’]il (?:te|vous) pla[iî]t|por favor|per favore)"
+const SHORT_LAUNCH_RE = new RegExp(
+  `^open (?:bitte )?(${ARTICLE})?(\\S+?(?: \\S+?)??)(?:${POLITE})?([.!?]*)$`,
+  'i',
+)
+
+/**
+ * Returns "open" and the object of a short launch ask of another language. A longer one, such as "öffne die letzte Mail",
+ * stays as it was said.
+ */
+export function glossLaunch(text: string, isApp: (name: string) => boolean): string {
+  const launch = glossLaunchVerb(text)
+  const [, article, object = '', closing] = SHORT_LAUNCH_RE.exec(launch) ?? []
+  const isForeign = launch !== text.trim() && object !== ''
+  return isForeign && (!article || isApp(object)) ? `open ${object}${closing}` : text
+}

@@ -2,8 +2,8 @@ import { wordsOf } from '../../../../shared/speech/word-count.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { sentenceCase, tokensOf } from '../words.ts'
 import type { Grounded, TranscriptContext } from './context.ts'
-import { glossArithmetic, glossLaunchVerb } from './glosses.ts'
-import { groundLaunchObject } from './launch-object.ts'
+import { glossArithmetic, glossLaunch } from './glosses.ts'
+import { groundLaunchObject, isAppName } from './launch-object.ts'
 import { correctFromContext, groundNames } from './names.ts'
 import { shapeTranscript } from './shape.ts'
 
@@ -44,11 +44,11 @@ function heardConfidence(heard: string, languageProbability = 1): number {
   return Math.min(wordConfidence(words), isUnsure ? 0.4 + languageProbability / 2 : 1)
 }
 
-function inEnglish(text: string): Grounded {
+function inEnglish(text: string, context: TranscriptContext): Grounded {
   const sum = glossArithmetic(text)
   if (sum)
     return { text: sum, corrections: [{ from: text, to: sum, reason: 'arithmetic in another language' }] }
-  const launch = glossLaunchVerb(text)
+  const launch = glossLaunch(text, (name) => isAppName(name, context))
   if (launch === text) return { text, corrections: [] }
   const [from = '', to = ''] = [text, launch].map((each) => wordsOf(each)[0])
   return { text: launch, corrections: [{ from, to, reason: 'launch verb in another language' }] }
@@ -63,7 +63,7 @@ export function groundTranscript(
   const shaped = shapeTranscript(heard, context)
   const onScreen = correctFromContext(shaped.text, context)
   const named = groundNames(onScreen.text, context)
-  const glossed = inEnglish(named.text)
+  const glossed = inEnglish(named.text, context)
   const launch = groundLaunchObject(glossed.text, context)
   const corrections = [onScreen, named, glossed, launch].flatMap((pass) => pass.corrections)
 

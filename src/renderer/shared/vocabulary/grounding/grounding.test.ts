@@ -32,6 +32,8 @@ it.each([
   ['euh, find my notes, alors, from today', 'find my notes, from today'],
   ['¿Cuánto es dos más 3,5?', '2 + 3.5'],
   ['Öffne Rechner.', 'open Calculator.'],
+  ['Öffne die letzte Mail', 'Öffne die letzte Mail'],
+  ['Öffne den Kalender, bitte.', 'open Calendar.'],
   ['Please open sofari app and read the news.', 'Please open Safari and read the news.'],
   ['send it to Carl', 'send it to Karl'],
   ['send it to Zach and Lydia', 'send it to Zack and Lidia'],

@@ -37,6 +37,12 @@ function bestSounding(object: string, candidates: Candidate[]): string[] {
     .map(({ name }) => name)
 }
 
+/** Whether an app of the user has this name, in English or in another language. */
+export function isAppName(said: string, context: TranscriptContext): boolean {
+  const names = nameCandidates(context).map(({ name }) => name)
+  return names.some((name) => normKey(name) === normKey(said)) || englishAppForLocalized(said, names) !== ''
+}
+
 /** Rewrites the object of a launch ask to the app that it sounds like, or offers one when several fit. */
 export function groundLaunchObject(
   text: string,

@@ -19,7 +19,7 @@ const LOCALIZED_APP_NAMES = new Map(Object.entries({
   preview: 'Vorschau|Aperçu|Vista Previa|Anteprima|Pré-Visualização|プレビュー',
   reminders: 'Erinnerungen|Rappels|Recordatorios|Promemoria|Lembretes|リマインダー',
   shortcuts: 'Kurzbefehle|Raccourcis|Atajos|Comandi Rapidi|Atalhos|ショートカット',
-  'system settings': 'Systemeinstellungen|Réglages Système|Ajustes del Sistema|Configuración del Sistema|Impostazioni di Sistema|Ajustes do Sistema|システム設定',
+  'system settings': 'Systemeinstellungen|Einstellungen|Réglages Système|Réglages|Ajustes del Sistema|Configuración del Sistema|Ajustes|Impostazioni di Sistema|Impostazioni|Ajustes do Sistema|システム設定',
   weather: 'Wetter|Météo|Tiempo|Meteo|Tempo|天気',
 }))
 
