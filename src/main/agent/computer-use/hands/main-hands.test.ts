@@ -379,3 +379,25 @@ describe('endings', () => {
     expect(screen.inputs).toEqual([])
   })
 })
+
+test.each([
+  ['€ 14', 1],
+  ['€ 41', 0],
+])(
+  'names the amount before a payment, and pays nothing when it has become %s meanwhile',
+  async (total, presses) => {
+    const { screen, ask, run } = handsOnFakeScreen([[sequence({ op: 'ax_click', index: 0 })], [FINISH]])
+    const basket = (sum: string) => ({
+      frontApp: 'Safari',
+      url: 'https://shop.example/basket',
+      elements: [row(0, 'button', 'Place order'), row(1, 'text', `Total: ${sum}`)],
+    })
+    screen.capture = basket('€ 14')
+    ask.mockImplementation(async ({ question }) => {
+      screen.capture = basket(total)
+      return question.endsWith('money: € 14 at shop.example.')
+    })
+    await run('change', { step: { ask_id: 'a', id: 's', confirmed: false, effect: 'money' } })
+    expect([ask.mock.calls.length, screen.inputs.length]).toEqual([1, presses])
+  },
+)

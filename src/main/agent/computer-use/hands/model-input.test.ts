@@ -7,7 +7,7 @@ import { dipPointToCapture, normalizeZoomRect, scaleModelInputToCapture } from '
 import { row } from './hands.testing.ts'
 import { stripLedgerMarkers } from './ledger-markers.ts'
 import { normalizeSequenceStep, parseAxMenuPath } from './sequence/steps.ts'
-import { findAxElement, normalizeHighlightTargets } from './targets.ts'
+import { findAxElement, normalizeHighlightTargets, sameRowIn } from './targets.ts'
 
 const GEOMETRY = { modelW: 1024, modelH: 640, capW: 2048, capH: 1280 }
 
@@ -74,6 +74,15 @@ test('finds the button of a dialog before that of the window behind it', () => {
   const inDialog = row(2, 'button', 'Cancel the upload')
   expect(findAxElement([behind, ownCard, inDialog], { label: 'cancel' })).toBe(inDialog)
   expect(findAxElement([behind], { label: 'cancel' })).toBe(behind)
+})
+
+test('finds a row of the page again when only the accessibility tree still answers', () => {
+  const button = (source: 'dom' | 'ax', id: string) =>
+    row(1, 'button', 'Place order', { target: { source, id } })
+  const read = button('ax', '7')
+  expect(sameRowIn([row(0, 'text', 'Total'), read], button('dom', 'n4'))).toBe(read)
+  expect(sameRowIn([read, button('ax', '8')], button('dom', 'n4'))).toBeNull()
+  expect(sameRowIn([button('dom', 'n5')], button('dom', 'n4'))).toBeNull()
 })
 
 test('turns highlight regions into fractions and drops a target that names nothing', () => {

@@ -142,7 +142,9 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     const text = message?.draft || field?.value
     const about = `${inBrackets(name, 40)}${text ? `: "${ellipsize(text, TEXT_SHOWN)}"` : ''}`
     const outcome = deletes ? 'deletes what is selected' : OUTCOMES[danger ?? 'publish']
-    const question = `${what} in ${app}${about}? It ${outcome}.`
+    const asked = `${what} in ${app}${about}? It ${outcome}.`
+    const question =
+      danger === 'money' ? withPayment(asked, { rows: (await desktop.elements()) ?? [] }) : asked
     const defers = gate.mode === 'enforce' && !deletes && !sends && !danger
     return defers
       ? { ok: true, deferred: true, question }

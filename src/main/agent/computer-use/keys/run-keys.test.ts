@@ -429,7 +429,7 @@ test.each([
   ['link', 'Move to Trash', '', 'It may delete or replace something.'],
   ['link', 'All posts', '', undefined],
   ['button', 'OK', 'Delete 3 files?', 'It may delete or replace something.'],
-  ['button', 'Continue', 'Total: $12', 'It may pay.'],
+  ['button', 'Continue', 'Total: $12', 'It may pay: $12.'],
   ['button', 'OK', 'The file was saved.', undefined],
 ])('before it presses the %s "%s" below "%s" it asks: %s', async (tag, label, text, question) => {
   const { run, deps, confirm } = setUp({ effect: 'change' })
