@@ -4,6 +4,9 @@ import { arithmeticAsk } from './ask.ts'
 test.each([
   ["Hey Jarn, what's twelve times fourteen?", '12 × 14 = 168', 'One hundred sixty eight.'],
   ['15 percent of 80', '15% of 80 = 12', 'Twelve.'],
+  ["what's 20% off 80", '80 - 20% of 80 = 64', 'Sixty four.'],
+  ['whats an 18 percent tip on 50', '18% of 50 = 9', 'Nine.'],
+  ['half of 90', '90 ÷ 2 = 45', 'Forty five.'],
   ['two times pi', '2π ≈ 6.283185', 'About six point two eight.'],
   ['one hundred and five plus twenty-one', '105 + 21 = 126', 'One hundred twenty six.'],
   ['five and three', '5 + 3 = 8', 'Eight.'],

@@ -26,6 +26,16 @@ const TAIL_RE = phrase`(?:,? (?:equals?|equal to|is|makes?|please|for me|again|e
 const NOT_A_SUM_RE =
   /^(?:9\/11|24\/7|(?:(?:1-)?\d{3}-)?\d{3}-\d{4}|\d{4}-\d\d-\d\d|\d\d?\/\d\d?\/(?:19|20)?\d\d|\d\d?-\d\d?-(?:19|20)\d\d)$/
 
+/** Everyday forms, in the words of the grammar. */
+const NUMERAL = /\d[\d,]*(?:\.\d+)?/
+const REWRITES: [RegExp, string][] = [
+  [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) (?:off|discount on) (${NUMERAL})$`, '$2 - $1% of $2'],
+  [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) tip on (${NUMERAL})$`, '$1% of $2'],
+  [phrase`^half(?: of)? (${NUMERAL})$`, '$1 / 2'],
+  [phrase`^a third of (${NUMERAL})$`, '$1 / 3'],
+  [phrase`^a quarter of (${NUMERAL})$`, '$1 / 4'],
+]
+
 /** Answers an arithmetic ask, typed or spoken. Returns null for every other ask. */
 export function arithmeticAsk(ask: string): ArithmeticAnswer | null {
   if (ask.trim().length > MAX_ASK_CHARS) return null
@@ -35,7 +45,7 @@ export function arithmeticAsk(ask: string): ArithmeticAnswer | null {
     .replace(LEAD_RE, '')
     .replace(TAIL_RE, '')
   if (NOT_A_SUM_RE.test(question)) return null
-  const tokens = arithTokens(question)
+  const tokens = arithTokens(REWRITES.reduce((text, [said, sum]) => text.replace(said, sum), question))
   if (!tokens || tokens.every(({ t }) => t === 'num' || t === 'lp' || t === 'rp')) return null
   const result = parseArithmetic(tokens)
   if (!result || !(Math.abs(result.value) < MAX_MAGNITUDE)) return null
