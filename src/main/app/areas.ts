@@ -607,7 +607,21 @@ export function installAreas(deps: AreasDeps) {
     capture: (display) => perception.capture.captureScreenJpeg({ display, route: 'pointing' }),
     composite: compositeWithNativeImage,
   })
-  installDebugServer({ ...base, surfaces, input, backend, stagingGrants, setup, voice, agent, connectors })
+  installDebugServer({
+    ...base,
+    surfaces,
+    input,
+    backend,
+    stagingGrants,
+    setup,
+    voice,
+    agent,
+    connectors,
+    selfTests: {
+      nativeModulesSelfTest: () => taskParts.selfTests.nativeModulesSelfTest(),
+      installAndLaunch: () => taskParts.selfTests.installAndLaunch(),
+    },
+  })
 
   const menus = installMenus({
     ...base,

@@ -7,6 +7,7 @@ import { resolveCommandSpawn } from '../desktop/toolchain/spawn/resolve-spawn.ts
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { projectSecretMask } from '../projects/files/project-secrets.ts'
+import { bundledToolDirectories, findRipgrep } from '../projects/files/search/ripgrep.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../safety/commands/policy.ts'
 import { parseSsh } from '../safety/commands/remote/ssh.ts'
@@ -18,6 +19,7 @@ import { endWindowsTree } from './processes/ledger/windows-tree.ts'
 import { createProcessSets } from './processes/task-processes.ts'
 import { createProjectCopies } from './project-copy/project-copies.ts'
 import { createRedact } from './redact.ts'
+import { createSelfTests } from './script-host/self-tests.ts'
 import { createSimulators } from './simulator/simulators.ts'
 import { crewsFolder, tasksFolder } from './work-folder.ts'
 import { createFailureNotes } from './worker/tools/failure-notes.ts'
@@ -41,6 +43,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
   const { platform, lifecycle, toolchain, commandPolicy, blockedFolders } = deps
   const { os, application } = platform
   const { userData } = application.paths
+  const bundledTools = bundledToolDirectories(application.paths)
   const runGit = createRunGit({ os, toolchain })
   const ledger = createProcessLedger({ os, path: join(userData, LEDGER_FILE) })
 
@@ -95,6 +98,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
       policy: commandPolicy,
       blockedFolders,
       listAgentSessions: deps.listAgentSessions,
+      bundledTools,
     }),
     agentTerminals: createAgentTerminals({
       os,
@@ -113,6 +117,13 @@ export function createTaskParts(deps: TaskPartsDeps) {
       },
     },
     killAll: ledger.killAll,
+    selfTests: createSelfTests({
+      os,
+      userData,
+      launch: (env) => os.startScript('node-script-host', env),
+      environment: toolchain.backgroundEnvironment,
+      ripgrep: () => findRipgrep(os.name, toolchain.childPath(), bundledTools),
+    }),
     simulator: simulators.availability,
   }
 }

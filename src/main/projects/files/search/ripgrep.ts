@@ -43,11 +43,16 @@ export function ripgrepArgv(spec: SearchSpec): string[] {
   ]
 }
 
-/** The folders of the programs that are shipped with the application. */
-export const bundledToolDirectories = (resourcesFolder: string): string[] => [
-  join(resourcesFolder, 'app.asar.unpacked', 'resources', 'bin'),
-  join(resourcesFolder, 'resources', 'bin'),
-]
+/** The folders of the programs that are shipped with the application. A program in its archive could not start. */
+export const bundledToolDirectories = ({
+  resources,
+  application,
+}: Record<'resources' | 'application', string>) =>
+  [
+    join(resources, 'app.asar.unpacked', 'resources', 'bin'),
+    join(resources, 'resources', 'bin'),
+    join(application, 'resources', 'bin'),
+  ].filter((folder) => !/app\.asar(?:[\\/]|$)/.test(folder))
 
 /** The program to run. Undefined when this computer has none, and the search goes on without it. */
 export const findRipgrep = (

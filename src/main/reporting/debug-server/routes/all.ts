@@ -31,11 +31,13 @@ export interface DebugRoutesDeps {
   voice: { debugEmitPttEdge: EmitPttEdge }
   agent: { debugLanes: DebugLanes | undefined }
   connectors: { debugReads: ConnectorReads }
+  selfTests: { nativeModulesSelfTest(): Promise<object>; installAndLaunch(): Promise<object> }
 }
 
 /** Every route but those of the traces, which the server answers itself. */
 export function createDebugRoutes(deps: DebugRoutesDeps): DebugRoutes {
-  const { platform, surfaces, input, backend, stagingGrants, setup, voice, agent, connectors } = deps
+  const { platform, surfaces, input, backend, stagingGrants, setup, voice, agent, connectors, selfTests } =
+    deps
   const { application, messages } = platform
   const { getCharacterWindow, getIslandWindow } = surfaces
   const { ensureOverlayWindow } = surfaces.overlays
@@ -53,6 +55,10 @@ export function createDebugRoutes(deps: DebugRoutesDeps): DebugRoutes {
     'POST /answer-dry': answerDryRoute(getCharacterWindow, stagingGrants),
     'POST /intent-replay': intentReplayRoute(backend.access),
     'POST /diag-bundle': () => ({ body: writeDiagBundle(application.paths.logs) }),
+    'POST /native-modules': async () => ({
+      body: { ok: true, ...(await selfTests.nativeModulesSelfTest()) },
+    }),
+    'POST /browser-install': async () => ({ body: { ok: true, ...(await selfTests.installAndLaunch()) } }),
     'GET /processes': processesRoute(application),
     'GET /ipc-ops': () => ({ body: { ok: true, ...listDomainOps(messages) } }),
   }
