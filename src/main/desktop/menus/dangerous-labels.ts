@@ -4,9 +4,9 @@ import { clearsViewOnly } from '../apps/clears-view.ts'
 /** These count at any position. Undoing one of them is harmless, and so is "Don't send". */
 const ANYWHERE_RE =
   /(?<!\b(?:undo|don['’]t|do not) )\b(?:delete|destroy|discard|don['’]t save|without saving|erase|wipe|purge|shred|uninstall|deactivate|revoke|unsubscribe|move (?:.+ )?to (?:the )?(?:recycle )?(?:trash|bin)|empty (?:the )?(?:recycle )?(?:trash|bin)|revert to (?:saved|last)|force push|pay|buy|purchase|order now|book now|(?:place|confirm|complete) (?:an? |the |my |your )?(?:order|payment|booking|reservation|bid)|publish|tweet|submit|resend|send(?! (?:to back|backwards?|behind)\b))\b/i
-/** These are also nouns, so they count only at the start of a label. */
+/** Harmless labels have these words too, so they count only at the start. */
 const FIRST_RE =
-  /^(?:clear|remove|reset|post(?: (?:now|to|reply|comment|message|update)\b.*)?$|subscribe|donate|transfer)\b/i
+  /^(?:clear|remove|reset|factory reset|revert (?:all )?changes|re(?:post|tweet)|post(?: (?:now|to|reply|comment|message|update)\b.*)?$|subscribe|donate|transfer|cancel (?:my |the |your )?(?:order|booking|subscription|membership|plan)|close (?:my |your )?account)\b/i
 /** Changes of a document's or a window's appearance are easy to undo. */
 const APPEARANCE_RE =
   /^(?:clear|remove|reset) (?:all )?(?:the )?(?:text )?(?:formatting|styles?|(?:hyper)?links?|highlights?|highlighting|zoom|(?:window )?layout|window (?:size|position))\b/i

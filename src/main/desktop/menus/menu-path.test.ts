@@ -30,6 +30,9 @@ test.each([
   ['File > Move To > Trash', 'dangerous-item'],
   ['Message > Send Again', 'dangerous-item'],
   ['Arrange > Send to Back', null],
+  ['Git > Revert Changes…', 'dangerous-item'],
+  ['Account > Cancel Subscription', 'dangerous-item'],
+  ['Account > Subscription Plans', null],
   ['History > Clear History…', 'dangerous-item'],
   ['Format > Clear Formatting', null],
   // Only a view is cleared, unless the menu itself is about something else.

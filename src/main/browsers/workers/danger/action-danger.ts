@@ -8,8 +8,7 @@ import { onlyWordsOf, wordsOf } from './words.ts'
 const [PAY, REMOVE, SEND] = [wordsOf('pay'), wordsOf('remove'), wordsOf('send')]
 const CONFIRM = onlyWordsOf('confirm')
 /** Beside the acts that count in every application, these change something for other people or end the sign-in. */
-const IN_ACCOUNTS =
-  /^(?:(?:sign|log) ?(?:out|off)|reply|comment|repost|retweet|share now|apply now|paypal|cancel (?:my |the )?(?:order|booking|subscription|membership|plan)|close (?:my )?account)\b/i
+const IN_ACCOUNTS = /^(?:(?:sign|log) ?(?:out|off)|reply|comment|share now|apply now|paypal)\b/i
 const SUBMIT = /^(?:submit|send|go)$/i
 const ONLY_SEND = onlyWordsOf('send')
 /** Clearing a filter deletes nothing: "Filter löschen", "Borrar filtros". */
