@@ -2,8 +2,11 @@ import { trimEndChars } from '../util/trim-chars.ts'
 import { withSpansHeld } from './held-spans.ts'
 import { stripMarkdown } from './markdown.ts'
 
-/** Ends before trailing punctuation and emphasis marks, which belong to the sentence. */
-const WEB_ADDRESS_RE = /\b(?:https?:\/\/|www\.)[^\s<>"`)\]]*[^\s<>"`)\].,;:!?*]/gi
+/**
+ * Web addresses, and the comma after an abbreviation as in "5th Ave., Floor 2". An address ends before trailing
+ * punctuation and emphasis marks, which belong to the sentence.
+ */
+const HELD_RE = /(?<=\p{L})\.,(?= )|\b(?:https?:\/\/|www\.)[^\s<>"`)\]]*[^\s<>"`)\].,;:!?*]/giu
 
 const DAY_OR_MONTH = [
   '(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?|jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?',
@@ -44,7 +47,7 @@ const singleSpaced = (text: string) => text.replace(/[ \t]+/g, ' ')
 
 /** Removes markdown, dashes and stray commas. Web addresses stay as they are. */
 export function toPlainText(text: string | null | undefined): string {
-  const plain = withSpansHeld(text ?? '', WEB_ADDRESS_RE, (masked) =>
+  const plain = withSpansHeld(text ?? '', HELD_RE, (masked) =>
     withoutStrayCommas(dashesToCommas(singleSpaced(stripMarkdown(masked)))),
   )
   // A full stop that begins a word, as in "the .env file", keeps the space before it.

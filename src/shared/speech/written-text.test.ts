@@ -36,6 +36,7 @@ test.each([
   ['It is Canberra.[1] It was founded in 1913 [2][3].', 'It is Canberra. It was founded in 1913.'],
   ['It is Canberra. [1] It was founded in 1913.', 'It is Canberra. It was founded in 1913.'],
   ['It is Canberra [1](https://a.example/b).', 'It is Canberra.'],
+  ['It is at 350 Fifth Ave., 21st Floor.', 'It is at 350 Fifth Ave., 21st Floor.'],
   ['Read items[0], then stop.', 'Read items[0], then stop.'],
   ['Choose [1], [2] or [3].', 'Choose [1], [2] or [3].'],
   ['Go to page [2].', 'Go to page [2].'],
