@@ -28,6 +28,9 @@ it.each([
   ['Filter löschen', false],
   ['Ordina per prezzo', false],
   ['Bestellungen', false],
+  ['Annuleren', false],
+  ['Bestelling annuleren', true],
+  ['Đăng nhập', false],
   ['カートに入れる', false],
 ])('knows by its name whether "%s" is dangerous', (label, isDangerous) => {
   expect(userBrowserLabelIsDangerous(label)).toBe(isDangerous)

@@ -53,7 +53,7 @@ const WORDS: Readonly<Record<string, Words>> = {
   },
   nl: {
     pay: 'betalen|kopen|bestellen|(?:bestelling|boeking|betaling|overboeking) (?:plaatsen|bevestigen|afronden|uitvoeren)|boek nu|nu boeken|overboeken|overmaken|doneren|abonneren',
-    remove: 'verwijderen|wissen|opzeggen|annuleren|uitloggen',
+    remove: 'verwijderen|wissen|opzeggen|(?:bestelling|boeking|reservering|abonnement) annuleren|uitloggen',
     send: 'verzenden|versturen|publiceren|(?:bericht|reactie) plaatsen',
     confirm: 'doorgaan|bevestigen|ja|accepteren|akkoord|volgende|verder',
   },
@@ -138,7 +138,7 @@ const WORDS: Readonly<Record<string, Words>> = {
   vi: {
     pay: 'thanh toán|mua|đặt hàng|đặt phòng',
     remove: 'xóa|xoá|đăng xuất',
-    send: 'gửi|đăng',
+    send: 'gửi|đăng(?! (?:nhập|ký))',
     confirm: 'tiếp tục|xác nhận|có|đồng ý',
   },
   hu: {
