@@ -99,7 +99,8 @@ export function useMovingLens(
     const stop = releaseAll([
       on(element, 'pointerdown', (event) => {
         const target = event.target as Element
-        if (event.button !== 0 || element.matches(DISABLED) || target.closest(DISABLED)) return
+        const isLocked = element.matches(`${DISABLED}, [data-readonly]`)
+        if (event.button !== 0 || isLocked || target.closest(DISABLED)) return
         const from = inElement(event)
         if (findPart(element)?.contains(target)) {
           held = { from }

@@ -5,6 +5,8 @@ import { type GlassView, getGlassEngine } from './engine.ts'
 import type { Optics, Shape } from './lens.ts'
 
 const TRAVEL = { omega: 20, zeta: 0.78 }
+/** A lens that is dragged stays under the pointer. */
+const DRAG = { omega: 55, zeta: 1 }
 const CLEAR = { omega: 22, zeta: 0.7 }
 /** How much larger the lens is while it is clear, and what lies on it. */
 const SWELL_PX = 4
@@ -80,7 +82,7 @@ export function attachMovingLens(
       const settled = { x: 0.05, v: 0.5 }
       // Every side moves, also after one that is still moving.
       const isMoving = sides
-        .map((side) => stepSpring(shape[side], goal[side], TRAVEL, dt, settled))
+        .map((side) => stepSpring(shape[side], goal[side], isHeld() ? DRAG : TRAVEL, dt, settled))
         .some(Boolean)
       const isFar = Math.hypot(shape.x.x - goal.x, shape.y.x - goal.y) > 2
       const isClearing = stepSpring(clear, isHeld() || isFar ? 1 : 0, CLEAR, dt)

@@ -109,8 +109,12 @@ export function Slider<Value extends SliderValue>({
     >
       {(state) => (
         <>
-          <SliderTrack className={styles.track} />
-          <SliderIndicator className={styles.indicator} />
+          <SliderTrack className={styles.track}>
+            <span />
+          </SliderTrack>
+          <SliderIndicator className={styles.indicator}>
+            <span />
+          </SliderIndicator>
           {state.values.map((_, i) => (
             <SliderThumb
               // biome-ignore lint/suspicious/noArrayIndexKey: a thumb is its place in the list
