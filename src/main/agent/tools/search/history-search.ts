@@ -9,6 +9,8 @@ import { recentAsksFromLog } from './recent-asks.ts'
 
 const HITS_MAX = 5
 const WINDOW_HITS_MAX = 8
+const NO_QUERY =
+  'history_search needs words in target, or a time with its year in since or until, such as 2026-01-31T09:00'
 const OUTSIDE_WINDOW =
   'nothing in that time window; the matches outside it (check their times against Situation.now):'
 
@@ -61,7 +63,7 @@ export function historySearchTool(
     const hasWindow = Object.keys(window).length > 0
     if (!query && !hasWindow)
       return Object.keys(step.input).length > 0
-        ? { ok: false, error: 'no_query' }
+        ? { ok: false, error: 'no_query', out: NO_QUERY }
         : found(await recentAsksFromLog(log, ask_id))
 
     const search = (within: SearchWindow) =>

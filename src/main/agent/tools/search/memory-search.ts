@@ -10,7 +10,7 @@ export function memorySearchTool(
 ): LoopTool {
   return free(async ({ step }) => {
     const rows = await search(wordsOf(step), ROWS_MAX).catch(() => null)
-    if (!rows) return { ok: false, error: 'unreadable' }
+    if (!rows) return { ok: false, error: 'unreadable', out: 'memory is off or cannot be read right now' }
     return rows.length > 0 ? found(rows.map(({ id, text }) => `${id}: ${text}`).join('\n')) : empty()
   })
 }

@@ -54,7 +54,7 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
     async run({ ask_id: askId, step, situation, signal, whileAsking }) {
       const { tool, ...rest } = step.input
       const name = trimmedText(step.target) || trimmedText(tool)
-      if (!name) return { ok: false, error: 'no_tool' }
+      if (!name) return { ok: false, error: 'no_tool', out: 'service needs the name of a tool in target' }
       const input = { ...(asObject(rest.args) ?? rest) }
       const action = trimmedText(step.action)
       try {

@@ -33,8 +33,8 @@ function applied(text: string, edit: Edit): string {
 async function editFile({ written }: Workspace, path: string, edits: Edit[], signal: AbortSignal) {
   const currentText = async () => exactText(await readBytes(path, READ_MAX_BYTES + 1))
   const stats = await statOf(path)
-  if (!stats) throw new Refusal('not_found')
-  if (stats.isDirectory()) throw new Refusal('is_folder')
+  if (!stats) throw new Refusal('not_found', 'that file is gone')
+  if (stats.isDirectory()) throw new Refusal('is_folder', 'that is a folder, not a file')
   if (stats.size > READ_MAX_BYTES) throw new Refusal('too_big', 'that file is too big to edit here')
   const before = await currentText()
   if (before === null)

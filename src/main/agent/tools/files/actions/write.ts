@@ -135,7 +135,8 @@ export async function write(files: Workspace, context: ToolRunContext): Promise<
   const place = await files.access.destination(target, 'write', 'make-parents')
   await files.withLock(place.real, async () => {
     const stats = await statOf(place.real)
-    if (stats && !stats.isFile()) throw new Refusal('is_folder')
+    if (stats && !stats.isFile())
+      throw new Refusal('is_folder', `${files.home.tilde(place.path)} is a folder`)
     const content = contentOf(files, place.path, text, !!stats || mode === 'append')
     if (stats) await change(files, context, place, mode, content.toString(), stats.size)
     else await create(files, context, place, mode, content)
