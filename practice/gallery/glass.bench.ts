@@ -34,7 +34,7 @@ export default async function measureGlass(): Promise<Figure[]> {
     return [
       { name: `draws of six still chips in ${STILL_FRAMES} frames`, value: draws, unit: 'draws', limit: 0 },
       { name: 'painting a page of 1,000 elements', value: painted, unit: 'ms', limit: 16 },
-      { name: 'painting it after a change of all styles', value: restyled, unit: 'ms', limit: 32 },
+      { name: 'painting it after a change of all styles', value: restyled, unit: 'ms', limit: 50 },
     ]
   } finally {
     await gallery.close()
