@@ -1,7 +1,7 @@
 import type { Platform } from '../../../../platform/platform.ts'
+import { isPlanDayAsk } from '../../../../shared/daily/plan/plan-day-ask.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
-import { toldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
 import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
@@ -215,10 +215,12 @@ export function createLiveSituation({
       void userSkillsNow()
       // The first read loads the day files.
       log.thread(1).catch(() => {})
-      // So does the first use of these regular expressions, which compiles them.
-      matchPublicWebResearchAsk('What is new today?', {})
-      wordsOf('today')
-      toldSecrets('today')
+      // The first two uses of a regular expression compile it, and so do those for text beyond Latin-1.
+      for (const ask of ['What is new today?', 'What’s new today?']) {
+        matchPublicWebResearchAsk(ask, {})
+        isPlanDayAsk(ask)
+        wordsOf(ask)
+      }
       // And loading sharp, which the first picture of the screen would do during the ask.
       loadSharp().catch(() => {})
       apps.installedAppsCached().catch(() => {})

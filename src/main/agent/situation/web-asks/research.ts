@@ -13,6 +13,14 @@ const PROJECT_NAME_MIN = 4
 /** An earlier time means that the clock is not set. */
 const MIN_REAL_EPOCH_MS = Date.UTC(2024, 0, 1)
 
+/**
+ * Looks for a short cue, which every match of the pattern contains, before the pattern itself: compiling a large one
+ * at its first use takes up to 40 ms.
+ */
+const withCue = (cue: RegExp, pattern: RegExp) => ({
+  test: (text: string) => cue.test(text) && pattern.test(text),
+})
+
 const GAP = /[,.!\s]/
 const CAN_YOU = /(?:can|could|would) you /
 const NAMED_LEAD = phrase`^(?:(?:hey|hi|hello|ok|okay|yo|um|uh|well|please)${GAP}*)*(?:jarn${GAP}+)+${CAN_YOU}?
@@ -46,7 +54,7 @@ const EVENT = phrase`\b(?:elections?|wars?|cease-?fire|tariffs?|strikes?|storms?
 const NEWS_TOPIC = phrase`(?:(?:the )?(?:bbc|cnn|nasa|reuters|wall street|new york times)\b|
   (?:(?:around|across) )?${PLACE}(?! (?!(?:today|yesterday|now|right now|recently|this|about|on|in|and|please)\b)\w))`
 /** People, teams and banks send news too, which only the user's messages hold. */
-const NEWS_FROM_SENDER = phrase`\b(?:news|word|latest) from (?!${NEWS_TOPIC})`
+const NEWS_FROM_SENDER = withCue(/ from /i, phrase`\b(?:news|word|latest) from (?!${NEWS_TOPIC})`)
 const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
 const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
 const LOCAL_SHOPPING = phrase`\b(?:near me|nearby|around here|in stock|cheapest|deals?|delivery|restaurants?)\b`
@@ -65,14 +73,20 @@ const TEMPORAL = phrase`\b(?:breaking|news|headlines|(?:latest|newest) version o
   \b(?:markets?|elections?|weather)\b.*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b`
 const WHEN = /today|yesterday|right now|now|recently|this (?:week|month|year)/
 /** Each ends with its subject: "the latest in London" is public, "the latest in London sales" is not. */
-const PUBLIC_SUBJECT = phrase`\b(?:happen(?:ed|ing)|going on|latest) (?:in|on|from) (?:(?:the )?${EVENT} in )?${PLACE}(?: ${WHEN})?$|
+const PUBLIC_SUBJECT = withCue(
+  /happen|going on|latest|newest|did /i,
+  phrase`\b(?:happen(?:ed|ing)|going on|latest) (?:in|on|from) (?:(?:the )?${EVENT} in )?${PLACE}(?: ${WHEN})?$|
   \blatest (?:in|on) the (?:${PLACE} )?${EVENT}(?: ${WHEN})?$|
   \bdid (?:amazon|apple|meta|microsoft|nintendo|nvidia|openai|samsung|sony|tesla) (?:announce|release|launch)\b|
   \b(?:latest|newest) (?:iphone|ipad|macbook)s?(?: (?:pro|air|mini|models?|come out|cost|called))*$|
-  ^(?:what(?:'s| is| are) )?(?:the )?(?:latest|newest) (?:\S+ ){0,2}(?:phone|movie|film|album|episode|season)s?(?: (?:of|by) .+)?$`
+  ^(?:what(?:'s| is| are) )?(?:the )?(?:latest|newest) (?:\S+ ){0,2}(?:phone|movie|film|album|episode|season)s?(?: (?:of|by) .+)?$`,
+)
 /** The user waits for a message: "any news?", "any news on Ben's visa?" */
-const AWAITED_NEWS = phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$|
-  \b(?:any|the) news (?:on|about) (?!${NEWS_TOPIC}|.*${EVENT})`
+const AWAITED_NEWS = withCue(
+  /news/i,
+  phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$|
+  \b(?:any|the) news (?:on|about) (?!${NEWS_TOPIC}|.*${EVENT})`,
+)
 const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
 const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|
