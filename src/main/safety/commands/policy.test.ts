@@ -231,6 +231,8 @@ describe('with a shell script of the project', () => {
       set -euo pipefail
       ROOT="$(cd "$(dirname "\${BASH_SOURCE[0]}")/.." && pwd)"
       cd "$(dirname "$0")"
+      BUILD=dist
+      rm -rf "$BUILD"
       log() { printf '%s\\n' "$1"; }
       case "\${1:-}" in
         --clean) rm -rf dist ;;
@@ -242,6 +244,8 @@ describe('with a shell script of the project', () => {
 
   it.each([
     ['rm -rf "$1"', 'refuse'],
+    ['[ -n "$CI" ] && OUT=dist\nrm -rf "$OUT/"', 'refuse'],
+    ['set_up() {\nOUT=dist\n}\nrm -rf "$OUT/"', 'refuse'],
     ['run() { "$@"; }\nrun rm -rf ~', 'refuse'],
     ['ls ~/Documents | xargs rm', 'ask'],
     ['cd ..\nrm -rf src', 'refuse'],

@@ -19,6 +19,7 @@ it.each([
   ['look after the security alerts of dependabot', 'vulnerable-dependency'],
   ['get rid of the typescript errors', 'type-errors'],
   ['search worked last week, but it stopped working', 'regression'],
+  ['the price was right last week, find the commit that broke it', 'regression'],
   ['It crashes when the cart is empty', 'crash'],
   ['write more tests for the cart', 'add-tests'],
   ['What stack does this repository use?', 'detect-stack-from-repo'],

@@ -105,7 +105,7 @@ export const PROCEDURES: readonly Procedure[] = [
   {
     id: 'regression',
     name: 'Something that used to work',
-    fits: /\b(?:used to work|worked (?:before|yesterday|last week|until)|stopped working|no longer works|since (?:the|my|our|yesterday|last)|regression|bisect)\b/i,
+    fits: /\b(?:used to work|worked (?:before|yesterday|last week|until)|stopped working|no longer works|(?:find|which|what) (?:the )?(?:commit|change) (?:that )?(?:broke|caused)|(?:was|were) (?:right|fine|ok) (?:before|yesterday|last)|since (?:the|my|our|yesterday|last)|regression|bisect)\b/i,
     steps: [
       'Write the smallest script that shows the fault, in a new file, and check that it fails now.',
       'Find the commit that broke it before you change anything else: `git bisect start HEAD GOOD`, where GOOD is a commit or tag at which it worked, then `git bisect run node repro.mjs`, then `git bisect reset`. The script exits with 125 for a commit that it cannot judge.',

@@ -4,6 +4,7 @@ import { GLOB, resolvePath, scriptText } from '../places/place.ts'
 import type { SimpleCommand } from '../shell/parse.ts'
 import { has, isCount, isOption, operands, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
+import { countersIn } from '../walk/variables.ts'
 import { edits, isInProject, reading, reads, runsOwnWrites, unlisted } from './table.ts'
 import { judgeVariables } from './variables.ts'
 
@@ -63,11 +64,15 @@ const assignment = (word: string): [name: string, value: string] => {
 // A shell evaluates a name that stands for a number, and runs the substitutions in that variable's value.
 const isNumber = (word = '') => /^-?[\d.]+$/.test(word)
 
-const comparesNames = (words: readonly ShellWord[]) =>
+const comparesNames = (words: readonly ShellWord[], counters: ReadonlySet<string>) =>
   words.some(
     ({ value }, at) =>
       /^-(?:eq|ne|[lg][te])$/.test(value) &&
-      ![words[at - 1], words[at + 1]].every((word) => word && (isNumber(word.value) || isCount(word))),
+      ![words[at - 1], words[at + 1]].every(
+        (word) =>
+          word &&
+          (isNumber(word.value) || isCount(word) || counters.has(word.value.replace(/^\$\{?|\}$/g, ''))),
+      ),
   )
 
 const printf: Rule = ({ args }) => {
@@ -121,8 +126,9 @@ export const BUILTIN_RULES = rulesFor({
     /^-[vV]$/.test(args[0] ?? '') ? allow() : ask('starts a program in a way this task cannot check'),
   ),
   printf: reading(printf),
-  'test [ [[': reading(({ args, rawArgs, state }) =>
-    !state.scriptFolder && (has(args, '-v') || args.some((arg) => /\w\[/.test(arg)) || comparesNames(rawArgs))
+  'test [ [[': reading(({ args, rawArgs, state, commands }) =>
+    !state.scriptFolder &&
+    (has(args, '-v') || args.some((arg) => /\w\[/.test(arg)) || comparesNames(rawArgs, countersIn(commands)))
       ? ask('tests an expression that can run other commands')
       : allow(),
   ),

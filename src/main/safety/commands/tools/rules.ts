@@ -5,6 +5,7 @@ import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
 import { isCount, names, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
+import { countersIn } from '../walk/variables.ts'
 import { isSystemProgram } from '../walk/wrappers.ts'
 import { APPLE_RULES } from './apple.ts'
 import { ARCHIVE_RULES } from './archives.ts'
@@ -158,6 +159,7 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     word.value !== '/dev/fd/63' &&
     !(/^\$\{?(?:HOME|TMPDIR|PWD)\b/.test(word.value) && resolvePath(word.value, call)) &&
     !isCount(word) &&
+    !countersIn(commands).has(/^\$\{?(\w+)\}?$/.exec(word.value)?.[1] ?? '') &&
     !(rule?.takesFiles && mayTakeListed(call, rule.takesFiles, word))
   if (rawArgs.some(isUnknown)) return worst(verdict, ask(UNNAMED))
   const isMisread = (READS_CODE.has(name) || SHELLS.has(name)) && rawArgs.some(({ lossy }) => lossy)

@@ -189,7 +189,7 @@ const changesFolder = ({ words }: SimpleCommand) =>
 
 /** Judges the commands in order, and follows which folder each of them runs in. */
 function classifyCommands(parsed: readonly SimpleCommand[], { state: first, context }: Where): Verdict {
-  const commands = [...withKnownVariables(parsed)]
+  const commands = [...withKnownVariables(parsed, first.scriptFolder !== undefined)]
   // In a loop or a branch, the order of the text is not the order of the run.
   const losesFolder = commands.some(changesFolder) && commands.some(({ keywords }) => keywords.length > 0)
   /** `holds` says for how long the folder is certain after a change. */

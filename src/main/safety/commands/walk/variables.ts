@@ -62,11 +62,63 @@ function assignedBy(simple: SimpleCommand): [name: string, values: ShellWord[]] 
   return isAlone && variable ? [variable, [{ ...first!, value: value! }]] : undefined
 }
 
+/** The variables that only ever hold numbers, as in "n=0" and "n=$((n+1))". */
+export function countersIn(commands: readonly SimpleCommand[]): ReadonlySet<string> {
+  const counts = new Map<string, boolean>()
+  for (const { words } of commands)
+    for (const [at, { value, subs }] of words.entries()) {
+      const [, name, given] = /^(\w+)=(.*)$/s.exec(value) ?? []
+      const isNumber = /^\d+$/.test(given ?? '') || (given === '$()' && SUM.test(subs[0] ?? ''))
+      if (name) counts.set(name, (counts.get(name) ?? true) && at === 0 && isNumber)
+      else if (at > 0 && /^(?:read|for|export|local|declare|typeset)$/.test(words[0]!.value))
+        counts.set(value, false)
+    }
+  const names = new Set([...counts].flatMap(([name, isCount]) => (isCount ? name : [])))
+  // A sum may contain a variable that holds no number.
+  const sums = commands.flatMap(({ words }) =>
+    words.flatMap(({ subs }) => subs.filter((sub) => SUM.test(sub))),
+  )
+  const isPure = sums.every((sub) => (sub.match(/[a-z_]\w*/gi) ?? []).every((name) => names.has(name)))
+  return isPure ? names : new Set()
+}
+
+const SUM = /^\([\w\s+*%-]*\)$/
+
+/** Sums of counters run nothing, so the words that hold them are certain. */
+function withSums(commands: readonly SimpleCommand[]): readonly SimpleCommand[] {
+  if (!commands.some(({ words }) => words.some(({ subs }) => subs.some((sub) => SUM.test(sub)))))
+    return commands
+  if (countersIn(commands).size === 0) return commands
+  const computed = (word: ShellWord): ShellWord => {
+    const isSum = /^(?:\w+=)?\$\(\)$/.test(word.value) && word.subs.length === 1 && SUM.test(word.subs[0]!)
+    return isSum ? { ...word, subs: ['(0)'], unsure: undefined } : word
+  }
+  return commands.map((simple) => ({ ...simple, words: simple.words.map(computed) }))
+}
+
+/** Whether each command stands outside all functions, loops, branches and subshells. */
+function topLevel(commands: readonly SimpleCommand[]): boolean[] {
+  let depth = 0
+  return commands.map(({ before, keywords, words }) => {
+    for (const operator of before) depth += Number(operator === '(') - Number(operator === ')')
+    for (const keyword of keywords)
+      depth += Number(/^(?:\{|if|while|until)$/.test(keyword)) - Number(/^(?:\}|fi|done)$/.test(keyword))
+    const isTop = depth === 0
+    depth += Number(/^(?:for|case)$/.test(words[0]?.value ?? '')) - Number(words[0]?.value === 'esac')
+    return isTop
+  })
+}
+
 /**
  * Writes the values of "for f in *.txt" and "x=notes.txt" in place of "$f" and "$x", where the line certainly sets
  * them. All others stay as they are, and count as known only at run time.
  */
-export function withKnownVariables(parsed: readonly SimpleCommand[]): readonly SimpleCommand[] {
+export function withKnownVariables(
+  given: readonly SimpleCommand[],
+  isScriptFile = false,
+): readonly SimpleCommand[] {
+  const parsed = withSums(given)
+  const isTopLevel = isScriptFile ? topLevel(parsed) : []
   const commands = parsed.map((simple) =>
     simple.words.some(({ dynamic }) => dynamic)
       ? { ...simple, words: simple.words.flatMap(bracesIn) }
@@ -85,7 +137,7 @@ export function withKnownVariables(parsed: readonly SimpleCommand[]): readonly S
     const isCertain =
       !simple.pipedFrom &&
       !simple.pipesTo &&
-      !commands.some(({ before }) => before.includes('(') || before.includes('&')) &&
+      (isTopLevel[index] || !commands.some(({ before }) => before.includes('(') || before.includes('&'))) &&
       !simple.before.some((operator) => operator === '&&' || operator === '||') &&
       !commands.some((other) => other !== simple && isNamedIn(name ?? '', other))
     const replaced = known.size === 0 ? simple : replaceWords(simple, known)
