@@ -6,6 +6,10 @@ test.each([
   ['Step 2. Open it.', ['Step 2.', 'Open it.']],
   ['Ask Dr. J. Smith, e.g. Now. then go', ['Ask Dr. J. Smith, e.g. Now.', 'then go']],
   ['Pens, etc. are here. Ink, etc. That is all.', ['Pens, etc. are here.', 'Ink, etc.', 'That is all.']],
+  [
+    'Der Termin ist am 3. März, z. B. um ca. 10 Uhr im 2. Stock. Bis dann.',
+    ['Der Termin ist am 3. März, z. B. um ca. 10 Uhr im 2. Stock.', 'Bis dann.'],
+  ],
   [' \n', []],
 ])('splitSpokenSentences(%j)', (text, sentences) => {
   expect(splitSpokenSentences(text)).toEqual(sentences)
