@@ -17,6 +17,8 @@ export function hotTools(
   { catalog, recent }: HotToolsOptions,
   limit = 5,
 ): string[] {
+  // Without a connected service, an ask need not be compared with the whole catalogue.
+  if (tools.length === 0) return []
   const known = new Set(tools.map(({ name }) => name))
   const named = catalog.filter((entry) => namedAt(goal, entry) >= 0)
   const ofNamed = tools.filter(({ service }) => named.some(({ id }) => id === service))
