@@ -61,6 +61,7 @@ class Lexer {
     if (open >= 0 && /,|\.\./.test(this.#bare.slice(open, this.#bare.lastIndexOf('}') + 1)))
       word.dynamic = true
     if (/[*?[]/.test(this.#bare)) word.globs = true
+    if (word.dynamic && this.#bare === '') word.undivided = true
     // An interactive shell replaces "!!" and "!-2" with an earlier line.
     if (/![^=(]/.test(this.#bare)) word.unsure = true
     const name = /^\w+\+?=/.exec(word.value)?.[0]
@@ -133,6 +134,7 @@ class Lexer {
 
   /** Reads what begins with "$" or a backquote. */
   #readExpansion(isQuoted: boolean): void {
+    if (!isQuoted) this.#bare += '$'
     const ahead = this.#text.slice(this.#at, this.#at + 80)
     if (ahead.startsWith('$(')) this.#readParenthesised('$()')
     else if (this.#text[this.#at++] === '`') {

@@ -9,6 +9,8 @@ export interface ShellWord {
   unsure?: true
   /** The value lacks a backslash that a shell keeps inside double quotes. */
   lossy?: true
+  /** It stands in quotes as a whole, so that a shell never splits its value into several words. */
+  undivided?: true
   /** It holds "*", "?" or "[" outside quotes. */
   globs?: true
   /** It looks like "name=value", but quotes in the name make it an ordinary word. */

@@ -57,8 +57,8 @@ const powershell: Rule = ({ args }) => {
 
 const UNNAMED = 'gets arguments it cannot name in advance'
 
-/** After "for" and "cd", the commands are held that use what can't be named. "kill" looks at it itself. */
-const JUDGES_UNKNOWN = names('for cd kill')
+/** After "for" and "cd", the commands are held that use what can't be named. "kill" and "[[" look at it themselves. */
+const JUDGES_UNKNOWN = names('for cd kill [[')
 
 const readsAnything = reads('*')
 
@@ -156,6 +156,7 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const isUnknown = (word: ShellWord) =>
     word.dynamic &&
     !JUDGES_UNKNOWN.has(name) &&
+    !(word.undivided && /^(?:test|\[)$/.test(name)) &&
     word.value !== '/dev/fd/63' &&
     !(/^\$\{?(?:HOME|TMPDIR|PWD)\b/.test(word.value) && resolvePath(word.value, call)) &&
     !isCount(word) &&

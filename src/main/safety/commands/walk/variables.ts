@@ -48,6 +48,7 @@ function replaceIn(words: readonly ShellWord[], values: ReadonlyMap<string, Shel
     return known.map((each) => ({
       ...each,
       value: word.value.replace(VARIABLE, () => each.value),
+      undivided: word.undivided,
       expanded: true,
     }))
   })
