@@ -141,3 +141,11 @@ it('refuses a page that calls an op of other pages, and says what to do', async 
   const failure = await jarn.run('island.html', `jarn.realtimeToken({}).then(() => '', String)`)
   expect(failure).toContain('The page "island" may not call jarn:realtime:token. If it should, add it')
 })
+
+it('starts the native programs of the running application', async () => {
+  expect(await call('/native-modules', {})).toMatchObject({
+    pty: 'ok: exit=0 out=pty-ok',
+    sharp: expect.stringMatching(/^ok/),
+    rg: expect.stringMatching(/^ok: PATH ripgrep/),
+  })
+})
