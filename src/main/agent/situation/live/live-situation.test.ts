@@ -44,16 +44,17 @@ function macWithSelection() {
     skills: () => [],
   } as unknown as Parameters<typeof createLiveSituation>[0])
   const ask = { ask_id: 'a', said: 'explain this', via: 'typed' } as const
-  return async function askIn(app: string) {
+  async function askIn(app: string) {
     Object.assign(mac, { app, reads: [] })
     const { screen_text } = await live.buildSituation(ask as never, [])
     return { reads: mac.reads, ...(screen_text && { text: screen_text }) }
   }
+  return { askIn, live }
 }
 
 it('reads the selection beside the front app, unless the app is known to be private, and never uses a private one', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 1e12 })
-  const askIn = macWithSelection()
+  const { askIn } = macWithSelection()
   const text = '(the user has selected: "milk")\nbuy milk'
   expect(await askIn('Notes')).toEqual({ reads: ['Notes', 'selection'], text })
   vi.setSystemTime(1e12 + 60_000)
@@ -62,4 +63,13 @@ it('reads the selection beside the front app, unless the app is known to be priv
   expect(await askIn('1Password')).toEqual({ reads: ['selection', '1Password'] })
   vi.setSystemTime(1e12 + 180_000)
   expect(await askIn('1Password')).toEqual({ reads: ['1Password'] })
+})
+
+it('reads the front app again only when the user has come to the island from another window', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1e12 })
+  const { askIn, live } = macWithSelection()
+  await askIn('Notes')
+  expect((await askIn('Mail')).reads).toEqual([])
+  live.onIslandFocus(true)
+  expect((await askIn('Mail')).reads).toEqual(['Mail'])
 })
