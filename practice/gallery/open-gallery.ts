@@ -46,7 +46,8 @@ export async function openGallery() {
       cssMinify: false,
       rollupOptions: { input: PAGES.map((page) => join(root, page)) },
     },
-    preview: { host: '127.0.0.1', port: 0 },
+    // The frame of each sample loads the same scripts.
+    preview: { host: '127.0.0.1', port: 0, headers: { 'Cache-Control': 'max-age=86400' } },
   }
   await build(config)
   const server = await preview(config)
