@@ -1,6 +1,7 @@
 import { oneLine } from '../util/one-line.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 import { isStatement, type MemoryItem } from './item.ts'
+import { keywordsOf } from './keywords.ts'
 import { scopeOf } from './project.ts'
 
 const NEGATION_RE = phrase`\b(?:do |does )?(?:not|no longer|never) `
@@ -13,6 +14,15 @@ export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by(?: the name(
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
 const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!not )`
 const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,2}(?: years? old)?(?: now)?[.!]?$`
+const COUNT_RE = phrase`^(\S+(?: \S+)? (?:have|has)(?: got)?) (?:\d+|no|one|two|three|four|five|six|seven|eight|nine|ten) (.+)$`
+/** Names alone, so that "I live in Rome in winter" says nothing about a move. */
+const NAMES = /\p{Lu}[\p{L}\d.'&-]*(?:,? \p{Lu}[\p{L}\d.'&-]*)*/u
+const NAMED_RE = new RegExp(`^(.+ (?:is|in|at|for|called|named)) ${NAMES.source}$`, 'u')
+const HOME_RE = new RegExp(
+  `^(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)? ${NAMES.source}$|` +
+    `^(?:I|[Ww]e|[Yy]ou|[Tt]he user)(?: have| has)?(?: just)? (?:lives?|moved) (?:in|to) ${NAMES.source}$`,
+  'u',
+)
 const FRAME_RE =
   /^((?:\S+ )+?(?:is|are|in|at|on|for|to|called|named) (?:(?:in|at|on|for|to|called|named) )*)(?:now )?(\S)/i
 /** The start of a name or a number. */
@@ -38,6 +48,29 @@ export const plainStatement = (text: string): string =>
 
 const affirmed = (text: string) => plainStatement(text).replace(LAST_WORDS_RE, '').replace(NEGATION_RE, '')
 
+/** What is counted in "I have two kids". */
+function countedIn(text: string): string | null {
+  const [, owner, things = ''] = COUNT_RE.exec(plainStatement(text)) ?? []
+  return owner ? `${owner} ${keywordsOf(things).join(' ')}` : null
+}
+
+const withoutNow = (text: string) => withFullForms(text).replace(/ now\b/i, '')
+
+/** What a name is given for, as "my sister lives in" for "My sister moved to Rome". */
+const namedFor = (text: string) =>
+  plainStatement(
+    NAMED_RE.exec(withoutNow(text).replace(/(?: has)?(?: just)? moved to /, ' lives in '))?.[1] ?? '',
+  )
+
+/** Whether a new statement says that something has changed: "I work at Fabrikam now" after "I work at Contoso". */
+function updates(fresh: string, older: string): boolean {
+  if ([fresh, older].every((text) => HOME_RE.test(withoutNow(text)))) return true
+  const counted = countedIn(fresh)
+  if (counted) return counted === countedIn(older)
+  const isChange = /\b(?:now|moved to)\b/i.test(fresh)
+  return isChange && namedFor(fresh) !== '' && namedFor(fresh) === namedFor(older)
+}
+
 /**
  * Whether a new statement denies or updates an older one: "I eat meat" and "I don't eat meat anymore". What Jarn
  * learned by itself replaces nothing that the user said.
@@ -49,7 +82,7 @@ export function replacesClaim(fresh: MemoryItem, older: MemoryItem): boolean {
   const areBoth = (pattern: RegExp) => pattern.test(fresh.text) && pattern.test(older.text)
   const isSameClaim = fresh.deviceId === older.deviceId && affirmed(fresh.text) === affirmed(older.text)
   return (
-    (areBoth(NAME_RE) || areBoth(AGE_RE) || isSameClaim) &&
+    (areBoth(NAME_RE) || areBoth(AGE_RE) || isSameClaim || updates(fresh.text, older.text)) &&
     plainStatement(fresh.text) !== plainStatement(older.text)
   )
 }

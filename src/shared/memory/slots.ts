@@ -57,15 +57,17 @@ const REMARK = phrase`(?:from|allergic|out of|(?:in|at) the|being|getting|acting
   private|secret|confidential|public|wrong|broken|offline|online|jammed|stuck|dead|closed|empty|missing|out|upstairs|downstairs|
   down|full|outdated|out of date|changing|soon|close|tight|flexible|important|hard|difficult|
   easy|slow)(?: (?:and|but|because|since|to|for|until|at|in|on|with|about|this|next|today|tonight|tomorrow|right|again|soon)\b.*)?[.!]?$`
+/** As in "Mum's birthday". */
+const OWNER = /\S+['’]s/
 /** "My budget is tight" says nothing against "My budget is 500". */
 const NUMBERED = ['budget', 'age', 'height', 'weight']
 /**
  * A preference can have a remark's word for its value: "my preferred tone is kind". "My manager is a runner" names no
  * manager, but "my shoe size is a 10" gives the size.
  */
-const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
+const SUBJECT_PREDICATE_RE = phrase`^(?:(?:my|our|your|their|the user's|the) |(?=${OWNER} ))(
   preferred [^.,]{1,40}?(?<!\b${SINGLE_VALUED})|
-  (?:(?:favou?rite|default|main|primary|current) [^.,]{1,40}?|
+  (?:(?:${OWNER} )?(?:favou?rite|default|main|primary|current) [^.,]{1,40}?|
   (?:[^.,]{1,40}? )?${SINGLE_VALUED}(?!(?<!size|title|deadline) is an? ))(?! is ${REMARK})|
   (?:[^.,]{1,40}? )?${NUMBERED}(?= is \D{0,12}\d)
   ) is (?!not\b)\S`

@@ -138,6 +138,17 @@ describe('memory commands', () => {
       'actually my password manager is 1Password',
       ['my password manager is 1Password'],
     ],
+    [
+      'Mum’s birthday is on the 3rd',
+      'remember that Mum’s birthday is on the 4th',
+      ['Mum’s birthday is on the 4th'],
+    ],
+    ['I work at Contoso', 'remember that I work at Fabrikam now', ['I work at Fabrikam now']],
+    ['I work at Contoso', 'remember that I work at Fabrikam', ['I work at Contoso', 'I work at Fabrikam']],
+    ['Tom lives in Oslo', 'remember that Tom moved to Rome', ['Tom moved to Rome']],
+    ['I have two kids', 'remember that I have three kids', ['I have three kids']],
+    ['I have two kids', 'remember that I have two cats', ['I have two kids', 'I have two cats']],
+    ['I like tea', 'I’m vegan, remember that', ['I like tea', 'I’m vegan']],
     ['my dog is 3 years old', 'actually my dog is Rex', ['my dog is 3 years old']],
     ['my flight is at 9', 'actually my flight is at 10, call a taxi', ['my flight is at 9']],
   ])('after "%s" and "%s" knows %j', async (first, second, known) => {
@@ -146,6 +157,28 @@ describe('memory commands', () => {
     await say(second)
     const current = memory.readMemory().filter((item) => isCurrent(item))
     expect(current.map(({ text }) => text)).toEqual(known)
+  })
+
+  it.each([
+    ['remember Mum’s birthday is on the 3rd', 'actually the 4th', 'Mum’s birthday is on the 4th'],
+    ['remember that the party is on March 3rd', 'no, 4 April', 'the party is on 4 April'],
+    ['remember that the bus leaves at 9:30', 'Sorry, it’s 10:15.', 'the bus leaves at 10:15'],
+    ['remember that my boss is Tom Ray', 'no, I meant Anna', 'my boss is Anna'],
+    ['remember that my boss is Tom Ray', 'no, thanks', 'my boss is Tom Ray'],
+    ['remember that bus 9 leaves at 10', 'no, 11', 'bus 9 leaves at 10'],
+  ])('after "%s" and "%s" knows only "%s"', async (first, second, known) => {
+    const { say, memory } = personal()
+    await say(first)
+    await say(second)
+    const current = memory.readMemory().filter((item) => isCurrent(item))
+    expect(current.map(({ text }) => text)).toEqual([known])
+  })
+
+  it('takes a bare value as a correction only directly after the note', async () => {
+    const { say } = personal()
+    await say('remember that the party is on the 3rd')
+    await say('what do you know about me')
+    expect(await say('no, the 4th')).toBeUndefined()
   })
 
   it('takes a denial of a dated note as its correction', async () => {
@@ -254,7 +287,6 @@ describe('memory questions', () => {
     ['do you remember my dentist', 'my dentist is Dr. Lee'],
     ['do you remember my yoga class', 'yoga is on Monday at 6'],
     ['do you remember my kids', 'I have two kids, Tom and Mia'],
-    ['do you remember where I work', 'I work at Contoso'],
     ['what do you remember about my allergies', 'I’m allergic to nuts'],
     ['do you remember my favorite color', 'my favourite colour is green'],
     ['do you remember my birthday', 'my birthday is 3 May'],
@@ -272,6 +304,15 @@ describe('memory questions', () => {
     for (const text of ['I have two kids, Tom and Mia', 'yoga is on Monday at 6']) note(text)
     note('The user’s email is ada@example.com')
     expect((await say(question))?.replace(/^From saved memory:\s(?:• )?/, '')).toBe(fact)
+  })
+
+  it.each([
+    ['do you remember where I work', 'I work at Contoso'],
+    ['do you remember where my brother works', 'my brother works at Fabrikam'],
+  ])('answers "%s" only with "%s"', async (question, fact) => {
+    const { say, note } = personal()
+    for (const text of ['I work at Contoso', 'my brother works at Fabrikam']) note(text)
+    expect(await say(question)).toBe(`From saved memory:\n• ${fact}`)
   })
 
   it('answers what was saved yesterday with the notes of that day', async () => {

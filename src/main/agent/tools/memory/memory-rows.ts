@@ -4,14 +4,24 @@ import { keywordsOf, namesIn, rootOf, tokenizeForScore } from '../../../../share
 import { learnedFact } from '../../../../shared/memory/learned.ts'
 
 const LEARNED_MARK = ' (learned while working)'
+const PROJECT_MARK_RE = / \(only for the project “[^”]+”\)$/
 
 /** The fact in a row's text. */
-export const factOfRow = ({ text }: MemoryRow): string => text.replace(LEARNED_MARK, '')
+export const factOfRow = ({ text }: MemoryRow): string =>
+  text.replace(PROJECT_MARK_RE, '').replace(LEARNED_MARK, '')
+
+const isTask = ({ kind }: MemoryItem) => TASK_KINDS.includes(kind)
+
+/** Without its project, "we deploy on Fridays" would hold for every project. */
+function rowOf(item: MemoryItem): MemoryRow {
+  const { project } = item.entities
+  const learned = learnedFact(item) ? LEARNED_MARK : ''
+  const scope = project && !isTask(item) ? ` (only for the project “${project}”)` : ''
+  return { id: item.id, text: item.text + learned + scope }
+}
 
 /** An ask for a cake does not say "allergic", but its answer depends on that. */
 const DIET_RE = /\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|c?oeliac|celiac|diabetic|halal|kosher)\b/i
-
-const isTask = ({ kind }: MemoryItem) => TASK_KINDS.includes(kind)
 
 function tierOf(item: MemoryItem, hits: number, isAboutNamed: boolean): number {
   if ((item.pinned || DIET_RE.test(item.text)) && !isTask(item)) return hits > 0 ? -1 : 0.5
@@ -30,7 +40,7 @@ export function memoryRows(
 ): MemoryRow[] {
   const words = [...new Set(keywordsOf(query).map(rootOf))]
   const rows = records.map(({ item }) => {
-    const own = new Set([...tokenizeForScore(item.text)].map(rootOf))
+    const own = new Set([...tokenizeForScore(`${item.text} ${item.entities.project ?? ''}`)].map(rootOf))
     return { item, own, hits: words.filter((word) => own.has(word)).length }
   })
   const named = new Set(
@@ -43,8 +53,5 @@ export function memoryRows(
     })
     .sort((a, b) => a.tier - b.tier || b.hits - a.hits)
     .slice(0, limit)
-    .map(({ item }) => ({
-      id: item.id,
-      text: learnedFact(item) ? `${item.text}${LEARNED_MARK}` : item.text,
-    }))
+    .map(({ item }) => rowOf(item))
 }

@@ -3,7 +3,7 @@ import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import { testMachine } from '../../../memory/machine.testing.ts'
 import { createLoopMemory } from '../../host/live/loop-memory.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
-import { memoryRows } from './memory-rows.ts'
+import { factOfRow, memoryRows } from './memory-rows.ts'
 import { createMainMemoryWriter } from './memory-writer.ts'
 
 function setUp() {
@@ -165,6 +165,20 @@ it('gives what is known about a person whom a matching fact names', () => {
     2,
   )
   expect(rows.map(({ text }) => text)).toEqual(["My wife's name is Julia", 'Julia loves pottery'])
+})
+
+it('says which project a fact belongs to, and finds the fact by the project’s name', () => {
+  const items = [
+    memoryItem('I like tea'),
+    memoryItem('We deploy on Fridays', { entities: { project: 'shop' } }),
+  ]
+  const [row] = memoryRows(
+    items.map((item) => ({ item })),
+    'release the shop',
+    1,
+  )
+  expect(row?.text).toBe('We deploy on Fridays (only for the project “shop”)')
+  expect(factOfRow(row!)).toBe('We deploy on Fridays')
 })
 
 it('orders rows by pin, shared words and kind', () => {

@@ -23,12 +23,15 @@ import type { PageUserModel } from '../../../shared/user-model/page-user-model.t
 import { GUESSES_SAID, type UserModelTopic, userModelAnswer } from '../../../shared/user-model/wording.ts'
 import { whichProjectLine } from '../questions/answer.ts'
 import { type AskContext, memoryProjectForAsk } from '../questions/project-of-ask.ts'
+import { amendedNote } from './amend.ts'
 import { type MemoryCommand, parseMemoryCommand } from './parse.ts'
 
 const CONFIRM_FRESH_MS = 120_000
 const LEARNED_LISTED = 6
 const SECRET_LINE =
   'That looks like a password or key, which I never keep in memory. A password manager is the place for it.'
+const ERASE_LINE =
+  'I forget single notes when you name them. To erase everything, choose “Erase memory” in your profile, in Jarn’s panel.'
 
 export interface CommandResult {
   status: 'saved' | 'corrected' | 'forgotten' | 'answered' | 'confirm' | 'refused'
@@ -75,6 +78,7 @@ export class MemoryCommands {
   readonly #userModel: Pick<PageUserModel, 'currentUserModel' | 'applyUserModelOps'>
   #pendingForget: { items: MemoryItem[]; at: number } | null = null
   #guessedGoals: { ids: string[]; at: number } | null = null
+  #savedNote: { item: MemoryItem; at: number } | null = null
 
   constructor(memory: PageMemory, userModel: Pick<PageUserModel, 'currentUserModel' | 'applyUserModelOps'>) {
     this.#memory = memory
@@ -83,13 +87,16 @@ export class MemoryCommands {
 
   isMemoryCommand(ask: string): boolean {
     return Boolean(
-      (this.#awaitsConsent() && forgetConsentOf(ask)) || this.#deniedGoals(ask) || this.#commandIn(ask),
+      (this.#awaitsConsent() && forgetConsentOf(ask)) ||
+        this.#deniedGoals(ask) ||
+        this.#amendment(ask) ||
+        this.#commandIn(ask),
     )
   }
 
   savesNote(ask: string): boolean {
     const verb = this.#commandIn(ask)?.verb
-    return verb === 'save' || verb === 'correct'
+    return verb === 'save' || verb === 'correct' || this.#amendment(ask) !== null
   }
 
   /** Resolves to null when the ask is no memory command. */
@@ -97,14 +104,19 @@ export class MemoryCommands {
     const pending = this.#awaitsConsent()
     const consent = forgetConsentOf(ask)
     const denied = this.#deniedGoals(ask)
+    const amendment = this.#amendment(ask)
     this.dropPending()
     if (pending && consent) return consent === 'yes' ? this.#forget(pending) : refused('Okay, I’ll keep it.')
     if (denied) return this.#dropGoals(denied)
+
+    if (amendment)
+      return this.#store(amendment.text, amendment.item.entities, amendment.item, context.threadId)
 
     const command = this.#commandIn(ask)
     if (!command) return null
     if (!this.#memory.memoryEnabled()) return refused('Memory is off, so nothing was saved or changed.')
     if (command.verb === 'learned') return this.#listLearned()
+    if (command.verb === 'forget-all') return refused(ERASE_LINE)
     if (command.verb === 'model') return this.#answerFromModel(command.topic)
     if (command.verb === 'forget') return this.#askToForget(command)
 
@@ -119,6 +131,15 @@ export class MemoryCommands {
   dropPending(): void {
     this.#pendingForget = null
     this.#guessedGoals = null
+    this.#savedNote = null
+  }
+
+  /** "No, the 4th" changes the note that was saved directly before. */
+  #amendment(ask: string): { item: MemoryItem; text: string } | null {
+    const saved = this.#savedNote
+    if (!saved || Date.now() - saved.at >= CONFIRM_FRESH_MS || !this.#memory.memoryEnabled()) return null
+    const text = amendedNote(saved.item.text, ask)
+    return text ? { item: saved.item, text: withDates(text) } : null
   }
 
   #deniedGoals(ask: string): string[] | null {
@@ -189,7 +210,15 @@ export class MemoryCommands {
           `That could replace ${replaced.length} saved notes. Tell me to forget the wrong one first.`,
         )
     }
-    const [old] = replaced
+    return this.#store(text, entities, replaced[0], threadId)
+  }
+
+  async #store(
+    text: string,
+    entities: MemoryItem['entities'],
+    old: MemoryItem | undefined,
+    threadId?: string,
+  ): Promise<CommandResult> {
     const item = await this.#memory.rememberDurably({
       kind: statementKindOf(text),
       text,
@@ -201,6 +230,7 @@ export class MemoryCommands {
       supersedesId: old?.id,
     })
     if (!item) return refused('I could not save that, so nothing was remembered.')
+    this.#savedNote = { item, at: Date.now() }
     return {
       status: old ? 'corrected' : 'saved',
       notice: this.#memory.takeMemorySyncNotice(),

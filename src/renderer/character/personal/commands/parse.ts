@@ -11,10 +11,17 @@ import { SCOPED_SAVE } from '../questions/project-of-ask.ts'
 export type MemoryCommand =
   | { verb: 'save' | 'correct' | 'forget'; text: string; tentative?: true }
   | { verb: 'learned' }
+  | { verb: 'forget-all' }
   | { verb: 'model'; topic: UserModelTopic }
 
 const POLITE_RE = phrase`^(?:can|could|would|will) you (?:please )?`
 const REMEMBER = phrase`remember|memori[sz]e|keep in mind|don't forget`
+
+/** "Mum's birthday is". */
+const OWNED_THING_IS =
+  /(?!(?:what|who|where|how|it|that|there|here|let)['’])\S+['’]s (?:\S+ ){1,4}(?:is|are) /
+/** "I'm vegetarian, remember that." */
+const SAVED_AFTER_RE = phrase`^((?:i|i'm|i've|we|we're|my|our) .+?)[,.;]? (?:so |and )?(?:please )?(?:remember (?:that|this|it)|keep (?:that|this|it) in mind|don't forget (?:that|this|it))$`
 
 /** "Remember my flight" states nothing to save. */
 const BARE_THING_RE = phrase`^(?:my|our)(?: (?!(?:is|are|was|were|has|have) )\S+){1,2}$`
@@ -24,7 +31,7 @@ const NAME_IS_RE = /\b(name)['’]s /i
 const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: true][] = [
   [SCOPED_SAVE, 'save'],
   [
-    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for )(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|i've|i'd|we|my|our) ))`,
+    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for )(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|i've|i'd|we|my|our) |${OWNED_THING_IS}))`,
     'save',
   ],
   [
@@ -33,7 +40,7 @@ const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: 
   ],
   [phrase`^(?:actually|no),? (?=(?:i|i'm|we|we're|my|our) )`, 'correct', true],
   [
-    phrase`^forget (?:that (?=(?:\S+ ){2}|(?:i'm|we're) )|(?:what (?:i (?:said|told you)|you know)|everything(?: you know)?) about )`,
+    phrase`^forget (?:that (?=(?:\S+ ){2}|(?:i'm|we're) )|(?:what (?:i (?:said|told you)|you know)|(?:everything|all)(?: you know)?) about )`,
     'forget',
   ],
   [
@@ -44,6 +51,8 @@ const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: 
 ]
 
 const LEARNED_RE = phrase`^what (?:have you|did you|has jarn) learn(?:ed|t)?(?: about me| so far)?$`
+const FORGET_ALL_RE = phrase`^forget (?:everything|all)(?: (?:that )?(?:you know|i(?:'ve)? (?:ever )?(?:said|told you)))?(?: about me)?$|
+  ^(?:forget|delete|erase|clear|wipe|reset) (?:(?:everything|all) (?:you know|you remember|you have) about me|all about me|(?:all )?(?:my|your) (?:saved )?memor(?:y|ies))$`
 const MODEL_QUESTIONS: [RegExp, UserModelTopic][] = [
   [phrase`^what(?: are|'s| is) my goals?$`, 'goal'],
   [phrase`^what (?:tasks )?do i have in progress$`, 'task'],
@@ -67,9 +76,11 @@ function isHomeCityAsk(ask: string): boolean {
 
 export function parseMemoryCommand(ask: string): MemoryCommand | null {
   const said = stripLeadFiller(oneLine(ask))
-  const request = trimEndChars(said.replace(POLITE_RE, ''), POLITE_RE.test(said) ? ' .!?' : ' .!')
+  const asked = trimEndChars(said.replace(POLITE_RE, ''), POLITE_RE.test(said) ? ' .!?' : ' .!')
+  const request = asked.replace(SAVED_AFTER_RE, 'remember that $1')
   const question = trimEndChars(request, '?')
   if (LEARNED_RE.test(question)) return { verb: 'learned' }
+  if (FORGET_ALL_RE.test(request)) return { verb: 'forget-all' }
   const topic = MODEL_QUESTIONS.find(([pattern]) => pattern.test(question))?.[1]
   if (topic) return { verb: 'model', topic }
 

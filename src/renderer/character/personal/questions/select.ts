@@ -54,6 +54,14 @@ const sharesOwnThing = (text: string, ask: string, shared: readonly string[]) =>
     return ownThing.test(text) && ownThing.test(ask)
   })
 
+/** Whether one speaks of the user and the other of somebody else: "where I work" and "My brother works at Contoso". */
+const isAnotherDoing = (text: string, ask: string, shared: readonly string[]) =>
+  shared.map(escapeRegExp).some((verb) => {
+    const own = new RegExp(`\\b(?:i|we) ${verb}\\b`, 'i')
+    const others = new RegExp(`(?<!\\buser) ${verb}s(?: (?:at|in|for|on|with|as)\\b|\\W*$)`, 'i')
+    return (own.test(ask) && others.test(text)) || (own.test(text) && others.test(ask))
+  })
+
 /** The saved items that answer a question, the best first. */
 export function selectMemoryForQuestion(
   memory: QuestionMemory,
@@ -101,6 +109,7 @@ export function selectMemoryForQuestion(
       : shared.length > 1 ||
         (shared.length === 1 &&
           (sharesOwnThing(item.text, ask, shared) || !namesOtherThing(item.text, ask, shared)))
+    if (overlaps && isAnotherDoing(item.text, ask, shared)) return false
     const isAboutProject = (project !== undefined && terms.length === 0) || topic?.test(item.text) === true
     return overlaps || (isAboutProject && isStatement(item))
   }
