@@ -82,6 +82,7 @@ it.each([
   ["what's in my shopping note", 'shopping'],
   ['search my notes for beans', 'beans'],
   ['what do my notes say about the garden', 'garden'],
+  ['what does my note about the garden say', 'garden'],
 ])('asks the notes for "%s"', (ask, words) => {
   expect(readLocalAsk(ask, NOW)).toEqual({ source: 'notes', words: words.split(' ') })
 })

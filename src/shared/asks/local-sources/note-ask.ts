@@ -14,7 +14,7 @@ const SEARCH = phrase`find|show|show me|get|get me|look up|look for|search for|s
 const FORMS = [
   phrase`^what (?:did|have) i (?:note|noted|write|written|jot|jotted|put|take notes?|taken notes?)(?: down)?(?: in (?:my )?notes)? (?:${ABOUT}) (?<subject>.+?)(?: in my notes)?$`,
   phrase`^what (?:notes do i have|notes did i (?:take|make|write)|are my notes|do my notes say|does my note say|is in my notes|'s in my notes|have i got in my notes) (?:${ABOUT}) (?<subject>.+)$`,
-  phrase`^(?:${SEARCH}) (?:${MINE} )?notes? (?:i (?:made|wrote|took|have) )?(?:say )?(?:${ABOUT}) (?<subject>.+)$`,
+  phrase`^(?:${SEARCH}) (?:${MINE} )?notes? (?:i (?:made|wrote|took|have) )?(?:say )?(?:${ABOUT}) (?<subject>.+?)(?: says?)?$`,
   phrase`^(?:${SEARCH}) my (?<subject>.+?) notes?(?: say)?$`,
   phrase`^(?:my )?notes (?:about|on|regarding) (?<subject>.+)$`,
   phrase`^where did i (?:write|note|jot)(?: down)? (?<subject>.+)$`,

@@ -22,6 +22,8 @@ const NEEDS_SCREEN = phrase`
   \b(?:this|these)\b(?! (?:week|month|year|quarter|sprint|cycle|morning|afternoon|evening|weekend)\b)|
   \b(?:about|for|from|with|like) (?:that|it|those|them)\b|\b(?:on|from) (?:my|the) (?:screen|clipboard|desktop)\b|
   \bin front of me\b|\bI have open\b|\bhere\b|\b(?:attached|selected|highlighted)\b`
+/** Orders of work services. Few of these verbs are general enough to stand among those of `hasVerbHead`. */
+const CHANGES = phrase`^(?:(?:un)?(?:assign|block|subscribe|tag|label)|resolve|ignore|snooze|void|escalate|transition|bump|jot|issue an?|note (?:down|in|on|that))\b`
 const DESTRUCTIVE = phrase`\b(?:delete|remove|erase|wipe|truncate|reset)\b`
 const DEICTIC = phrase`\b(?:this (?:page|chart|graph|screen|dashboard|tab|table)|on (?:my|the) screen|here)\b`
 /** A question about the company or its prices, unless the ask also speaks of the user's own account. */
@@ -109,8 +111,7 @@ export function detectConnectorAsk(ask: string): ConnectorAskMatch | null {
   const read =
     !isPublic &&
     (READ_OPENER.test(text) || !hasVerbHead(text)) &&
-    !UI_OR_LESSON.test(text) &&
-    !DESTRUCTIVE.test(text)
+    ![UI_OR_LESSON, DESTRUCTIVE, CHANGES].some((refusal) => refusal.test(text))
   return (
     firstWrite(WORK_WRITE, text) ??
     detectHiddenServiceAsk(text, read) ??
