@@ -54,6 +54,7 @@ export function createLiveServices({
     webSearch: createWebSearch(callAsUser),
     ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
     timers: createTimerTools(timers),
+    hasRunningTimer: () => timers().live().length > 0,
     callConnected,
   })
   const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })

@@ -16,7 +16,7 @@ const WEB_ROW =
 const AUDIO_ROW =
   'listen_audio (built in): capture 1-10s of live macOS system/browser output audio (synths, beats, music, video) via ScreenCaptureKit + audio analysis (tempo/BPM, mix balance, instruments, silence check).\n  input: {seconds?: number, focus?: string}'
 const TIMER_ROW =
-  'timer_set (built in): starts a timer of up to 24 hours; timers_left tells what runs, and timer_cancel {label} ends one.\n  input: {hours?: number, minutes?: number, seconds?: number, label?: string}'
+  'timer_set (built in): starts a timer of up to 24 hours; timer_extend {label, minutes} prolongs one, timers_left tells what runs, and timer_cancel {label} ends one.\n  input: {hours?: number, minutes?: number, seconds?: number, label?: string}'
 const LOCAL_ROWS = [
   'files (built in): reads, finds, writes and moves files in the home folder.',
   'run (built in): runs a shell command that only reads.',

@@ -1,3 +1,4 @@
+import { DURATION } from '../../../../shared/asks/times/duration.ts'
 import type { ServiceRow } from '../../../../shared/loop/situation.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -6,11 +7,13 @@ import type { TimerTools } from './timers.ts'
 
 const AUDIO_WORD = phrase`\b(?:audio|sounds?|hear|listen|beat|music|synth|song|track|melody|drums?|tempo|bpm|volume|
   video|play(?:ing|back)?)\b`
-const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?)\b`
+/** "Pasta 11 min, eggs 7" sets timers without the word. */
+const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?|${DURATION})\b`
 const INPUTS = {
   web_search: '{query*: string}',
   listen_audio: '{seconds: number, focus: string}',
   timer_set: '{hours: number, minutes: number, seconds: number, label: string}',
+  timer_extend: '{label: string, hours: number, minutes: number, seconds: number}',
   timers_left: '{}',
   timer_cancel: '{label: string, all: boolean}',
 }
@@ -22,12 +25,19 @@ interface BuiltInsDeps {
   /** Only where the system's sound can be recorded. */
   listenAudio?: BuiltIn
   timers: TimerTools
+  hasRunningTimer(): boolean
   /** Runs every other tool. */
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
 }
 
 /** The service tools that need no connection. */
-export function createBuiltIns({ webSearch, listenAudio, timers, callConnected }: BuiltInsDeps) {
+export function createBuiltIns({
+  webSearch,
+  listenAudio,
+  timers,
+  hasRunningTimer,
+  callConnected,
+}: BuiltInsDeps) {
   const tools = new Map<string, BuiltIn | undefined>([
     ...Object.entries(timers),
     ['web_search', webSearch],
@@ -35,8 +45,11 @@ export function createBuiltIns({ webSearch, listenAudio, timers, callConnected }
   ])
   return {
     async call(call: ServiceCall): Promise<ServiceCallResult> {
-      const run = tools.get(call.name) ?? tools.get(call.actionFallback ?? '')
-      return run ? { text: await run(call.input, call.signal) } : callConnected(call)
+      const name = tools.has(call.name) ? call.name : (call.actionFallback ?? '')
+      const text = await tools.get(name)?.(call.input, call.signal)
+      if (text === undefined) return callConnected(call)
+      // A timer's tool tells what the timers are after the change.
+      return name in timers ? { text, readback: 'confirmed' } : { text }
     },
 
     /** How the Situation lists them. */
@@ -47,7 +60,7 @@ export function createBuiltIns({ webSearch, listenAudio, timers, callConnected }
       hot: [
         'web_search',
         ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
-        ...(TIMER_WORD.test(said) ? Object.keys(timers) : []),
+        ...(TIMER_WORD.test(said) || hasRunningTimer() ? Object.keys(timers) : []),
       ],
       inputs: INPUTS,
     }),

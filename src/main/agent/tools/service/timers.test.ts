@@ -17,17 +17,21 @@ it.each([
   expect(durationOf(input)).toBe(ms)
 })
 
-it('sets, tells and cancels timers by their labels, and says what is wrong', async () => {
+it('sets, prolongs, tells and cancels timers by their labels, and says what is wrong', async () => {
   const store = new TimerStore({ storagePath: join(tempFolder(), 'timers.json'), onFire() {} })
-  const { timer_set, timers_left, timer_cancel } = createTimerTools(() => store)
+  const { timer_set, timer_extend, timers_left, timer_cancel } = createTimerTools(() => store)
   expect(await timer_set({ minutes: 9, label: 'the pasta' })).toBe(
     'The 9 minute timer for the pasta runs, and ends at 3:09 PM.',
   )
   await timer_set({ minutes: 3 })
   expect(await timers_left()).toContain('You have two timers.')
   await expect(timer_cancel({ label: 'tea' })).rejects.toThrow('No timer is called tea. You have two timers.')
+  vi.setSystemTime(Date.now() + 60_000)
+  expect(await timer_extend({ label: 'pasta', minutes: 2 })).toBe(
+    'The 9 minute timer for the pasta had 8 minutes left. Now it has 10 minutes left, and ends at 3:11 PM.',
+  )
   expect(await timer_cancel({ label: 'Pasta' })).toBe(
-    'Canceled your 9 minute timer for the pasta. You still have a 3 minute timer running.',
+    'Canceled your 10 minute timer for the pasta. You still have a 3 minute timer running.',
   )
   await expect(timer_set({ label: 'tea' })).rejects.toThrow('timer_set needs')
   await expect(timer_set({ hours: 30 })).rejects.toThrow('up to 24 hours')

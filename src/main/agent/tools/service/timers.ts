@@ -1,5 +1,6 @@
-import type { TimerSelector } from '../../../../shared/daily/timers/entry.ts'
+import type { TimerEntry } from '../../../../shared/daily/timers/entry.ts'
 import {
+  preciseDuration,
   spokenWhen,
   timerCancelLine,
   timerName,
@@ -20,20 +21,17 @@ export function durationOf(input: JsonObject): number | undefined {
   return total > 0 ? Math.round(total) : undefined
 }
 
-/** Lets a plan set, check and cancel the user's timers. Each throws with a sentence for the planner. */
+/** Lets a plan set, extend, check and cancel the user's timers. Each throws with a sentence for the planner. */
 export function createTimerTools(timers: () => Pick<TimerStore, 'set' | 'live' | 'cancel'>) {
   /** Without a label, the timer that ends first is meant. */
-  function selectorOf({ label, all }: JsonObject): TimerSelector {
+  function timerOf(label: unknown): TimerEntry | undefined {
+    const live = timers().live()
     const wanted = normText(trimmedText(label))
-    if (!wanted) return { all: all === true }
-    const named = timers()
-      .live()
-      .find((timer) => ` ${normText(timer.label ?? '')} `.includes(` ${wanted} `))
+    if (!wanted) return live[0]
+    const named = live.find((timer) => ` ${normText(timer.label ?? '')} `.includes(` ${wanted} `))
     if (!named)
-      throw new Error(
-        `No timer is called ${trimmedText(label)}. ${timersLeftLine(timers().live(), Date.now())}`,
-      )
-    return { id: named.id }
+      throw new Error(`No timer is called ${trimmedText(label)}. ${timersLeftLine(live, Date.now())}`)
+    return named
   }
 
   return {
@@ -44,9 +42,25 @@ export function createTimerTools(timers: () => Pick<TimerStore, 'set' | 'live' |
       if (!set.ok) throw new Error(set.error)
       return `The ${timerName(set.timer)} runs, and ends ${spokenWhen(set.timer.dueAt, Date.now())}.`
     },
+    async timer_extend(input: JsonObject): Promise<string> {
+      const addedMs = durationOf(input)
+      if (!addedMs) throw new Error('timer_extend needs {"minutes": 5}, or hours or seconds.')
+      const timer = timerOf(input.label)
+      if (!timer) throw new Error(timersLeftLine([], Date.now()))
+      const leftMs = timer.dueAt - Date.now()
+      const { label, reminder } = timer
+      const set = timers().set({ durationMs: leftMs + addedMs, label, reminder })
+      if (!set.ok) throw new Error(set.error)
+      timers().cancel({ id: timer.id })
+      return `The ${timerName(timer)} had ${preciseDuration(leftMs)} left. Now it has ${preciseDuration(leftMs + addedMs)} left, and ends ${spokenWhen(set.timer.dueAt, Date.now())}.`
+    },
     timers_left: async (): Promise<string> => timersLeftLine(timers().live(), Date.now()),
     timer_cancel: async (input: JsonObject): Promise<string> =>
-      timerCancelLine(timers().cancel(selectorOf(input))),
+      timerCancelLine(
+        timers().cancel(
+          input.all === true && !trimmedText(input.label) ? { all: true } : { id: timerOf(input.label)?.id },
+        ),
+      ),
   }
 }
 
