@@ -16,8 +16,8 @@ export async function startPracticeService(
   options: Pick<PracticeSettings, 'port' | 'folder'> & Partial<PracticeSettings>,
 ): Promise<RunningService> {
   const search = await startPracticeSearch()
-  const exchange = new Map<string, ExchangeClient>()
-  const settings = { ...DEFAULT_SETTINGS, search: search.settings, exchange, ...options }
+  const exchange = new Map<string, ExchangeClient>(options.exchange)
+  const settings = { ...DEFAULT_SETTINGS, search: search.settings, ...options, exchange }
   const practice = {
     settings,
     outages: createOutages(),
@@ -38,6 +38,7 @@ export async function startPracticeService(
     throw error
   })
   const tokenUrl = `http://127.0.0.1:${service.port}/vendor-token`
-  for (const name of VENDORS_WITH_SECRET) exchange.set(name, { id: CLIENT_ID, secret: 'practice', tokenUrl })
+  for (const name of VENDORS_WITH_SECRET)
+    if (!exchange.has(name)) exchange.set(name, { id: CLIENT_ID, secret: 'practice', tokenUrl })
   return { ...service, close: () => service.close().finally(search.close) }
 }
