@@ -1,3 +1,4 @@
+import { clamp } from '../../../../shared/util/clamp.ts'
 import { type RunAx, readVolume } from '../run-ax.ts'
 
 export const DUCK_TO = 0.15
@@ -9,6 +10,12 @@ const DUCK_EPSILON = 0.03
 export interface Ducked {
   priorVolume: number
   duckedTo: number
+}
+
+/** From 0 to 1. */
+export interface VolumeChange {
+  before: number
+  after: number
 }
 
 interface DuckingDeps {
@@ -45,6 +52,22 @@ export function createDucking({ runAx, isBenchmarkLoopback, onChange }: DuckingD
       setDucked({ priorVolume, duckedTo: target })
       if ((await runAx('audiovol', String(target))) === null) return
       console.log(`[jarn-media] ducked system audio ${volume.toFixed(2)} → ${target}`)
+    },
+
+    /** Sets the user's own volume. While it is lowered, the change takes effect when it is set back. */
+    async changeVolume(next: (before: number) => number): Promise<VolumeChange | undefined> {
+      const volume = await readVolume(runAx)
+      if (!Number.isFinite(volume)) return undefined
+      const isLowered = ducked && Math.abs(volume - ducked.duckedTo) <= DUCK_EPSILON
+      const before = isLowered ? ducked!.priorVolume : volume
+      const after = clamp(next(before), 0, 1)
+      if (isLowered) {
+        setDucked({ ...ducked!, priorVolume: after })
+        return { before, after }
+      }
+      if ((await runAx('audiovol', String(after))) === null) return undefined
+      if (after > before) await runAx('audiomute', '0')
+      return { before, after: await readVolume(runAx) }
     },
 
     async restoreSystemAudio(): Promise<void> {

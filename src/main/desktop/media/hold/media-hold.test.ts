@@ -38,7 +38,8 @@ function playingMac() {
     return `paused|${mac.position},0`
   }
 
-  function runAx(_command: string, volume?: string): string | null {
+  function runAx(command: string, volume?: string): string | null {
+    if (command === 'audiomute') return '0'
     if (volume) mac.volume = Number(volume)
     if (volume && mac.setsTimeOut) return null
     return volume ? 'ok' : String(mac.volume)
@@ -71,6 +72,17 @@ function playingMac() {
   }
   return { mac, hold, launch, release, sound: () => [mac.state, mac.volume] }
 }
+
+test('keeps a volume that the user asked for while it was lowered', async () => {
+  const { mac, hold, release } = playingMac()
+  await hold.pauseMediaForVoice()
+  expect(await hold.changeVolume((before) => before - 0.1)).toEqual({ before: 0.6, after: 0.5 })
+  expect(mac.volume).toBe(DUCK_TO)
+  await release()
+  expect(mac.volume).toBe(0.5)
+  expect(await hold.changeVolume(() => 7)).toEqual({ before: 0.5, after: 1 })
+  expect(mac.volume).toBe(1)
+})
 
 test('restores the volume at the release, and resumes only if no new hold follows', async () => {
   const { mac, hold, release, sound } = playingMac()

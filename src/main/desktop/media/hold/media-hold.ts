@@ -1,7 +1,7 @@
 import type { QuietState } from '../../../../shared/ipc/audio.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { RunAx } from '../run-ax.ts'
-import { createDucking, DUCK_TO, DUCK_TO_BLEED } from './ducking.ts'
+import { createDucking, DUCK_TO, DUCK_TO_BLEED, type VolumeChange } from './ducking.ts'
 import type { HeldPlayer, Players } from './players.ts'
 import { type RecordStore, takeHoldRecord, writeHoldRecord } from './record.ts'
 
@@ -132,6 +132,15 @@ export function createMediaHold(deps: MediaHoldDeps) {
 
   return {
     resumeMediaAfterVoice,
+
+    /** Resolves with nothing when the output has no volume that can be set. */
+    async changeVolume(next: (before: number) => number): Promise<VolumeChange | undefined> {
+      let change: VolumeChange | undefined
+      await enqueue(async () => {
+        change = await volume.changeVolume(next)
+      })
+      return change
+    },
 
     /** Begins or extends the hold. Resolves when the pause has been carried out. */
     pauseMediaForVoice(): Promise<void> {
