@@ -6,6 +6,8 @@ const SHORT_TIMEOUT_MS = 1500
 const TIMEOUT_MS = 4000
 const OUTPUT_MAX_BYTES = 2 * 1024 * 1024
 const WORKTREES_MAX = 50
+/** Without the files that hold secrets, and those that a package manager writes. */
+const PATCH_PATHS = ['.env*', '*.lock', '*-lock.*', '*.min.*'].map((name) => `:(exclude,glob)**/${name}`)
 const NAME_CHARS = 200
 const SUBJECT_CHARS = 120
 
@@ -136,6 +138,12 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
       } catch (error) {
         return error instanceof RiskyRepositoryError ? 'skipped' : null
       }
+    },
+
+    /** The changed lines between two commits, or without `to` since the last commit. */
+    async patch(root: string, from = 'HEAD', to?: string): Promise<string> {
+      const range = to ? [from, to] : [from]
+      return (await read(root, ['diff', '--unified=1', ...range, '--', ...PATCH_PATHS])) ?? ''
     },
 
     /** How many commits HEAD and its upstream have that the other lacks. */

@@ -1,6 +1,8 @@
 import type { GitSince } from '../../../../shared/ipc/project-git.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
+import { projectSecretMask } from '../../../projects/files/project-secrets.ts'
 import { commitLines } from '../../../projects/git/commit-lines.ts'
 import { latestCommitAnswer } from '../../../projects/git/latest-commit-lines.ts'
 import { changedFilesLine } from '../../../projects/git/repository-answer.ts'
@@ -11,6 +13,8 @@ import type { ProjectOperations } from './operation.ts'
 import { outsideText } from './outside-text.ts'
 
 const LISTED_MAX = 30
+/** Enough to say what a day's small changes do. */
+const PATCH_CHARS = 3000
 
 function listed(names: readonly string[]): string {
   const more = names.length - LISTED_MAX
@@ -53,7 +57,20 @@ function describe(state: GitRepoState, githubRepo?: string): string {
     .join('\n')
 }
 
-function describeChanges(folder: string, since: string, changes: GitSince, base: string): string {
+interface Patches {
+  committed: string
+  uncommitted: string
+  /** The names of the uncommitted files, as far as they are known. */
+  files: string[]
+}
+
+function describeChanges(
+  folder: string,
+  since: string,
+  changes: GitSince,
+  base: string,
+  patches: Patches,
+): string {
   const { commits, changedFiles, ahead, dirtyFiles, statusFailed, branch } = changes
   const uncommitted = statusFailed
     ? 'an unknown number of uncommitted files'
@@ -69,9 +86,12 @@ function describeChanges(folder: string, since: string, changes: GitSince, base:
   return [
     `${folder}, ${branch || 'no branch'}: ${found}, and ${uncommitted}.`,
     ...rows,
-    changedFiles.length > 0 && `Changed files: ${listed(changedFiles)}`,
+    changedFiles.length > 0 && `Files changed by the commits: ${listed(changedFiles)}`,
+    patches.committed && `What the commits changed:\n${patches.committed}`,
+    patches.files.length > 0 && `Uncommitted files: ${listed(patches.files)}`,
+    patches.uncommitted && `What is not committed:\n${patches.uncommitted}`,
   ]
-    .filter((line) => line !== false)
+    .filter(Boolean)
     .join('\n')
 }
 
@@ -85,6 +105,21 @@ export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations
       const isPlain = state.reason === 'no-project'
       return { ok: false, error: state.reason, out: isPlain ? `${folder} is no git repository` : state.line }
     }
+
+  async function readPatches(folder: string, base: string): Promise<Patches> {
+    const [committed, uncommitted, changed] = await Promise.all([
+      base ? git.reads.patch(folder, base, 'HEAD') : '',
+      git.reads.patch(folder),
+      git.reads.changes(folder),
+    ])
+    const hideSecrets = projectSecretMask(folder)
+    const shown = (patch: string) => cutCharsSafe(hideSecrets(patch).trim(), PATCH_CHARS)
+    return {
+      committed: shown(committed),
+      uncommitted: shown(uncommitted),
+      files: Array.isArray(changed) ? changed.map(({ path }) => path) : [],
+    }
+  }
 
   return {
     latest: {
@@ -104,9 +139,12 @@ export function gitOperations({ git }: Pick<Projects, 'git'>): ProjectOperations
             error: 'bad_input',
             out: `"${since}" is neither a date such as 2026-01-31 nor a commit of this repository`,
           }
-        const changes = await git.readChanges(folder, base)
+        const [changes, patches] = await Promise.all([
+          git.readChanges(folder, base),
+          readPatches(folder, base),
+        ])
         if (!changes.ok) return { ok: false, error: 'not_found', out: `${folder} is no git repository` }
-        return { ok: true, out: outsideText('git', describeChanges(folder, since, changes, base)) }
+        return { ok: true, out: outsideText('git', describeChanges(folder, since, changes, base, patches)) }
       },
     },
     state: { run: read(false, async (state) => describe(state, await git.githubRepo(state.root))) },

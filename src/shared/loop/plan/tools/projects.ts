@@ -25,7 +25,9 @@ export const projects = plannerTool({
   actions: {
     latest: { description: 'returns the latest commit, after a look at the remote' },
     state: { description: 'returns the branches, the last commits and the uncommitted files' },
-    changes: { description: 'returns the commits and the changed files since `since`' },
+    changes: {
+      description: 'returns the commits since `since` and what is not committed, with the changed lines',
+    },
     overview: {
       description:
         'returns what the project is made with, its links, and the beginnings of the files that show how it works',
