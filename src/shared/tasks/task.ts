@@ -236,6 +236,8 @@ export interface BackgroundTask {
   verification?: { at: string }
   recovery?: TaskRecovery
   outcome?: TaskOutcome
+  /** A check of the project, as a command line, that still failed at the end. */
+  failedCheck?: string
   /** The outcome of the task's writes to connected services. */
   connectorOutcome?: string
   reportPath?: string

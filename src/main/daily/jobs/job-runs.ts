@@ -58,7 +58,7 @@ export function endOf(task: BackgroundTask | undefined): RunEnd | null {
   const said = (task.spokenSummary || task.summary).trim()
   const text = withoutProposals(said.replace(DONE_PREFIX_RE, '') || said)
   return {
-    status: ended === 'completed' && task.outcome === 'failed' ? 'failed' : ended,
+    status: ended === 'completed' && (task.outcome === 'failed' || task.failedCheck) ? 'failed' : ended,
     text,
     why: ended === 'canceled' ? 'it was stopped' : task.error || text,
   }

@@ -90,6 +90,9 @@ export function createControls(deps: ControlsDeps) {
     else if (task.budget && task.budgetStop) task.budget = { maxCostUsd: spent + task.budget.maxCostUsd }
     delete task.recovery
     if (task.execution) delete task.execution.interruptedAt
+    // The worker has ended with a report, so it must know what is wanted now.
+    if (task.failedCheck) await deps.followUp(task, `Try again: \`${task.failedCheck}\` still fails.`)
+    delete task.failedCheck
     enqueue(task, 'Continuing')
     return {}
   }

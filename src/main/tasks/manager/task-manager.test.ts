@@ -26,8 +26,8 @@ let nextId = 1
 
 const allow = { verdict: 'allow', reason: '', command: '' } as const
 
-/** With `isStuck` no command ever ends. */
-function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
+/** With `isStuck` no command ever ends. Tests and builds end with `exitCode`. */
+function setUp({ isStuck = false, exitCode = 0, hasChanges = true, folder = scratchFolder() } = {}) {
   /** The replies of each goal's worker. */
   const replies: Record<string, Reply[]> = {}
   const requests: WorkerTurnRequest[] = []
@@ -35,9 +35,10 @@ function setUp({ isStuck = false, folder = scratchFolder() } = {}) {
   const results: [string, string | undefined][] = []
   const started: string[] = []
   const { policy, ...runtime } = runtimeDeps(
-    (line) => (isStuck ? new Promise(() => {}) : { output: `ran ${line}`, exitCode: 0 }),
+    (line) => (isStuck ? new Promise(() => {}) : { output: `ran ${line}`, exitCode }),
     started,
   )
+  runtime.copies.workspaceHasChanges = async () => hasChanges
   const deps: TaskManagerDeps = {
     folder: join(folder, 'tasks'),
     historyPath: join(folder, 'history.json'),
@@ -325,6 +326,26 @@ it('fails with the reason, and can be tried again', async () => {
   await manager.control(id, 'resume', {})
   await reaches(id, 'completed')
   expect(get(id).error).toBeUndefined()
+})
+
+it('reports a build that still fails, whatever the worker claims, and tells it so when it is tried again', async () => {
+  const { manager, replies, requests, start, reaches, get } = setUp({ exitCode: 1, hasChanges: false })
+  const build = call('run_command', { command: 'npm', args: ['run', 'build'] })
+  const claim = say('Done: the build ends with exit code 0.')
+  replies['Fix the build'] = [build, claim, claim]
+  const { id } = await start('Fix the build')
+  await reaches(id, 'failed')
+  expect(requests).toHaveLength(3)
+  expect(JSON.stringify(requests[2]!.messages.at(-1))).toContain('your last run of `npm run build`')
+  expect(get(id)).toMatchObject({
+    spokenSummary: 'The build still fails.',
+    summary: expect.stringMatching(/^The build still fails\. \(`npm run build`\)\n\nDone:/),
+  })
+  replies['Fix the build'] = [say('The build still fails: there is no licence.')]
+  await manager.control(id, 'resume', {})
+  await soon.passes(() => expect(get(id).summary).toBe('The build still fails: there is no licence.'))
+  expect(JSON.stringify(requests.at(-1)!.messages)).toContain('Try again: `npm run build` still fails.')
+  expect(get(id).status).toBe('failed')
 })
 
 it('erases what has ended, but no changes or files that the user has not taken over', async () => {

@@ -41,10 +41,16 @@ const RESOURCE_OUTPUT_CHARS = 1000
 const HISTORY_CAP_BYTES = 8_000_000
 const INTERRUPTED = 'Paused when Jarn stopped. Resume to go on.'
 const TERMINAL_ENDED = 'The CLI terminal ended when Jarn stopped. Start a new terminal to continue.'
+/** How `spokenOutcomeOf` begins. */
+const DONE_LEAD = /^Done(?: for [^:]+)?: /
 const BUDGET_LINE = {
   paused: 'Paused at its spending safety net. Continue to keep going.',
   near: 'Close to its spending safety net. Continue to keep going.',
 }
+
+/** Whether a task was to mend a project, and left it as it was. A crew judges its workers itself. */
+const endedInVain = ({ failedCheck, workspaceChanges, surface, crew }: BackgroundTask): boolean =>
+  failedCheck !== undefined && workspaceChanges === false && !surface && !crew
 
 /** Owns all background tasks, from their start to their report. */
 export function createTaskManager(deps: TaskManagerDeps) {
@@ -132,8 +138,14 @@ export function createTaskManager(deps: TaskManagerDeps) {
   async function complete(task: BackgroundTask, runtime: TaskRuntime, end: WorkerRunResult): Promise<void> {
     if (end.end !== 'answered') return
     const answer = withoutServiceIds(values?.take(task.id, end.answer) ?? end.answer)
-    task.summary = redact(answer)
-    task.spokenSummary = redact(end.spoken ?? deps.spokenOutcomeOf(task))
+    const { command, correction } = end.failedCheck ?? {}
+    // The worker was told of it and still reports something else.
+    task.summary = redact(correction ? `${correction} (\`${command}\`)\n\n${answer}` : answer)
+    task.spokenSummary = redact(correction ?? end.spoken ?? deps.spokenOutcomeOf(task))
+    if (command) {
+      task.failedCheck = redact(command)
+      task.spokenSummary = task.spokenSummary.replace(DONE_LEAD, '')
+    } else delete task.failedCheck
     // Without a project of the user's there is nothing to apply: the result lies in the task's own folder.
     task.workspaceChanges = task.surface ? false : await runtime.hasChanges().catch(() => undefined)
     if (task.workspaceChanges === undefined) delete task.workspaceChanges
@@ -161,7 +173,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       // The user wrote while the result was inspected.
       if (!runtime.hasMessages()) break
     }
-    task.status = 'completed'
+    task.status = endedInVain(task) ? 'failed' : 'completed'
   }
 
   async function runCommandTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
@@ -182,6 +194,8 @@ export function createTaskManager(deps: TaskManagerDeps) {
       error instanceof BackgroundWorkerPause
     if (isDisposed || isFinished(task)) return
     task.status = isPause ? (task.question ? 'waiting_for_input' : 'paused') : 'failed'
+    // It belongs to an answer that the user has followed up since.
+    delete task.spokenSummary
     // The user's own pause needs no reason.
     const message = cutCharsSafe(redact(messageOf(error)), ERROR_CHARS)
     if (message === task.summary || task.status === 'waiting_for_input') return

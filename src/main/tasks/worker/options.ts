@@ -10,6 +10,7 @@ import type { Approvals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint, WorkerUsage } from '../contract/checkpoint.ts'
 import type { ConnectedServices } from '../contract/connected-services.ts'
 import type { WorkerTools } from '../contract/worker-tool.ts'
+import type { FailedCheck } from './finish/finish-checks.ts'
 import type { LoadInstructions } from './turns/instructions.ts'
 
 /** Rejects with a `BackgroundTurnError` when trying again may help. */
@@ -82,7 +83,7 @@ export interface BackgroundWorkerOptions {
 }
 
 export type WorkerRunResult = { usage: WorkerUsage; turns: number } & (
-  | { end: 'answered'; answer: string; spoken?: string }
+  | { end: 'answered'; answer: string; spoken?: string; failedCheck?: FailedCheck }
   /** The user was asked, or must allow a command. */
   | { end: 'asked' }
   /** The next turn would pass the spending limit, or the last one did. */

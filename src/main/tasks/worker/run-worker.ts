@@ -271,7 +271,7 @@ function createRun(options: BackgroundWorkerOptions) {
       isReportMissing = true
       return NO_REPORT
     }
-    return connected?.nudge() ?? (question ? finish.nudge(answer) : null)
+    return connected?.nudge() ?? (question ? finish.nudge(answer, messages) : null)
   }
 
   return {
@@ -320,10 +320,12 @@ function createRun(options: BackgroundWorkerOptions) {
         // The model's reply is in the checkpoint now, so a message that came meanwhile continues from it.
         if (drain()) continue
         const text = finish.cleaned(answer, instructions.latest()) || ENDED_SILENTLY
+        const failedCheck = question && finish.failedCheck(answer, messages)
         return result({
           end: 'answered',
           answer: connected?.finish(text) ?? text,
           ...(response.spoken && { spoken: response.spoken }),
+          ...(failedCheck && { failedCheck }),
         })
       }
     },

@@ -88,7 +88,7 @@ export function taskCheckInLine(task: SpokenTask, { now = Date.now(), others = 0
       return `${job} is paused. ${sentence(task.summary || 'Resume it from its card')}${tail}`
     case 'completed': {
       const result = task.spokenSummary?.replace(/^Done(?: for| with)? [^:]{0,80}:\s*/, '')
-      return `${job} is done. ${sentence(result || task.summary || 'Its result is on its card')}`
+      return `${job} ${task.failedCheck ? 'has ended, but a check still fails' : 'is done'}. ${sentence(result || task.summary || 'Its result is on its card')}`
     }
     case 'failed':
       return `${job} stopped: ${sentence(task.error || task.summary || 'it hit a problem')}`

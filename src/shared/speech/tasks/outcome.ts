@@ -34,7 +34,10 @@ export function speechStateForBackground(
 }
 
 export function backgroundSpeechTag(task?: SpokenTask | null): SpeechTag {
-  const taskState = speechStateForBackground(task?.status, task?.connectorOutcome)
+  const taskState = speechStateForBackground(
+    task?.status === 'completed' && task.failedCheck ? 'failed' : task?.status,
+    task?.connectorOutcome,
+  )
   const isTerminal = taskState && taskState !== 'queued' && taskState !== 'dispatched'
   return {
     ...(isTerminal
@@ -89,13 +92,19 @@ export function composeOutcomeSpeech({ text, status, question, resumable }: Outc
   return { spoken: parts[status].filter(Boolean).join(' ') }
 }
 
-function outcomeStatusOf({ status, outcome, workspaceChanges, applied }: SpokenTask): OutcomeStatus {
+function outcomeStatusOf({
+  status,
+  outcome,
+  workspaceChanges,
+  applied,
+  failedCheck,
+}: SpokenTask): OutcomeStatus {
   if (status === 'waiting_for_input') return 'needs_input'
   if (status === 'failed') return 'failed'
   if (status === 'canceled') return 'gave_up'
   if (status !== 'completed') return 'running'
   if (outcome === 'proposed' || (workspaceChanges && !applied)) return 'proposed'
-  return outcome === 'partial' ? 'partial' : 'done'
+  return outcome === 'partial' || failedCheck ? 'partial' : 'done'
 }
 
 export function backgroundOutcomeSpeech(task: SpokenTask): { spoken: string } {

@@ -15,6 +15,7 @@ export interface SpokenTask {
   outcome?: string
   workspaceChanges?: boolean
   applied?: boolean
+  failedCheck?: string
   summary?: string
   spokenSummary?: string
   error?: string

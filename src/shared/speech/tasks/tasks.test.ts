@@ -96,13 +96,14 @@ test('the start of a task tells its goal, but not a whole brief', () => {
   )
 })
 
-test('a write that was only read back is uncertain, and a paused task is no completion', () => {
+test('a write that was only read back is uncertain, a failing check no success, and a paused task no completion', () => {
   expect(backgroundSpeechTag({ id: '7', status: 'completed', connectorOutcome: 'read_back' })).toEqual({
     route: 'task-completion',
     kind: 'completion',
     taskState: 'uncertain',
     taskId: 'bg:7',
   })
+  expect(backgroundSpeechTag({ status: 'completed', failedCheck: 'npm test' }).taskState).toBe('failed')
   expect(backgroundSpeechTag({ status: 'paused' })).toEqual({
     route: 'routed-answer',
     kind: 'answer',

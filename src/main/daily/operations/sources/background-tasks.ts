@@ -26,11 +26,14 @@ function spokenLine(task: ReportedTask): string {
       ? `${name} needs a result check. I found the change but couldn't check what it says.`
       : `${name} needs a result check. I couldn't confirm the change went through.`
   }
+  if (task.outcome === 'proposed' && task.failedCheck)
+    return `${name} has changes for you to review, but ${task.failedCheck} still fails.`
   if (task.outcome === 'proposed')
     return `${name} has changes ready for review. The original problem still needs to be checked.`
   if (task.status === 'waiting_for_input') return `${name} needs your input. ${task.question ?? ''}`.trim()
   if (task.status === 'completed') return task.spokenSummary || `${name}: ${task.summary || 'finished.'}`
-  if (task.status === 'failed') return `${name}: ${task.error || task.summary || 'the task failed.'}`
+  if (task.status === 'failed')
+    return `${name}: ${task.error || task.spokenSummary || task.summary || 'the task failed.'}`
   return ''
 }
 

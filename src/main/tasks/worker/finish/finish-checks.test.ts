@@ -51,17 +51,17 @@ it.each([
   'I can reproduce the bug with Node 18 and not with Node 20.',
   'The next step in the pipeline is the deploy job, which I did not touch.',
 ])('accepts a report: %s', (answer) => {
-  expect(checks('Fix the test').nudge(answer)).toBeNull()
+  expect(checks('Fix the test').nudge(answer, [])).toBeNull()
 })
 
 it('names the parts of a request when one of them failed', () => {
   const finish = checks('Install the dependencies, then run the tests and report the results.')
   const answer = 'The dependencies are installed, but the tests could not run.'
-  expect(finish.nudge(answer)).toContain(
+  expect(finish.nudge(answer, [])).toContain(
     'has 3 parts: 1) Install the dependencies 2) run the tests 3) report the results. Your report says',
   )
-  expect(finish.nudge(answer)).toBeNull()
-  expect(checks('Fix the login bug').nudge('The build failed at first; it passes now.')).toBeNull()
+  expect(finish.nudge(answer, [])).toBeNull()
+  expect(checks('Fix the login bug').nudge('The build failed at first; it passes now.', [])).toBeNull()
 })
 
 it('sends an offered step that needs the user through a question', () => {
@@ -72,18 +72,18 @@ it('sends an offered step that needs the user through a question', () => {
     command: 'rm -r old',
     matched: 'command',
   } as const
-  expect(checks('Clean up', refused).nudge(offer)).toMatch(/That step deletes files, so .* `rm -r old`/)
-  expect(checks('Clean up', { verdict: 'ask', matched: 'phrase' }).nudge(offer)).toContain(
+  expect(checks('Clean up', refused).nudge(offer, [])).toMatch(/That step deletes files, so .* `rm -r old`/)
+  expect(checks('Clean up', { verdict: 'ask', matched: 'phrase' }).nudge(offer, [])).toContain(
     'Ask with ask_user',
   )
-  expect(checks('Clean up', { verdict: 'allow' }).nudge(offer)).toContain('instead of doing it')
+  expect(checks('Clean up', { verdict: 'allow' }).nudge(offer, [])).toContain('instead of doing it')
 })
 
 it('asks once for the line numbers that the user wanted', () => {
   const finish = checks('Where is the total computed? Give line numbers.')
-  expect(finish.nudge('In src/cart.ts:12.')).toBeNull()
-  expect(finish.nudge('In src/cart.ts.')).toContain('The user asked for line numbers.')
-  expect(finish.nudge('In src/cart.ts.')).toBeNull()
+  expect(finish.nudge('In src/cart.ts:12.', [])).toBeNull()
+  expect(finish.nudge('In src/cart.ts.', [])).toContain('The user asked for line numbers.')
+  expect(finish.nudge('In src/cart.ts.', [])).toBeNull()
 })
 
 it('removes sentences that repeat the instruction files, unless the goal is about them', () => {

@@ -1,10 +1,12 @@
 /** Reads an answer against its goal before it counts: a worker takes the steps that it can take. */
-import type { InstructionBundle } from '../../../../shared/backend/protocol/worker-turn.ts'
+import type { InstructionBundle, WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
 import { finalAnswerCleanup } from './answer-cleanup.ts'
-import { firstParagraph, goalParts } from './goal-parts.ts'
+import { contradictsCheck } from './check-claims.ts'
+import { firstParagraph, goalParts, wantsPassingChecks } from './goal-parts.ts'
 import { handBackStep } from './hand-back.ts'
+import { type CheckKind, type CheckRun, failedChecks } from './last-checks.ts'
 import { lineReferenceNudge } from './line-references.ts'
 import { offeredStep } from './offered-step.ts'
 
@@ -15,9 +17,18 @@ interface FinishState {
   handBack: boolean
 }
 
+/** A check that the worker ran last and that failed, although the task needs it to pass or the report denies it. */
+export interface FailedCheck {
+  command: string
+  /** Says so in a sentence, when the worker's report claims the opposite or leaves it out. */
+  correction?: string
+}
+
 type ClassifyText = (text: string) => CommandDecision
 
 const GOAL_MAX = 300
+/** A worker that insists is not sent back for ever. */
+const CHECK_NUDGES_MAX = 3
 const FAILED = phrase`\b(?:failed|could not|couldn't|(?:wasn't|was not) able|unable to|did(?: not|n't) (?:start|run|complete|finish)|error|not installed|no dev(?:elopment)? build|is not running|(?:was )?not started)\b`
 const ONLY_THESE_STOP =
   'Only money or payments, publishing, sending or posting, deleting user data, and things only the user can do (sign-ins, Apple ID or two-factor codes, credentials, physical devices) stop you, and those go through ask_user so the task waits for the answer.'
@@ -38,6 +49,16 @@ function gatedOfferNudge(offer: string, { verdict, reason, command, matched }: C
   return `Before you finish: you offered to ${offer}. ${what} Do not end the task on an offer. ${how} If a free, local alternative gets the goal done without that step, do the alternative instead.`
 }
 
+const STILL_FAILS: Record<CheckKind, string> = {
+  test: 'The tests still fail.',
+  types: 'The type check still fails.',
+  lint: 'The linter still finds errors.',
+  build: 'The build still fails.',
+}
+
+const failedCheckNudge = ({ command, exitCode }: CheckRun): string =>
+  `Before you finish: your last run of \`${command}\` in this task failed (exit ${exitCode}), and your report does not say so. Find the cause, mend it, and run the check again. If it cannot pass here, or fails for a reason that has nothing to do with the goal, say in your report that it fails and why. Report nothing that your own checks contradict.`
+
 const plainOfferNudge = (offer: string, goal: string): string =>
   `Before you finish: you offered to ${offer} instead of doing it. The goal needs it: "${firstParagraph(goal).slice(0, GOAL_MAX)}". Do it now in the task workspace, retry the step that failed, and report every part of the goal with what actually happened. ${ONLY_THESE_STOP} If it truly cannot be done here, say exactly which part and why.`
 
@@ -46,6 +67,7 @@ const failedPartNudge = (parts: readonly string[]): string =>
 
 export function createFinishChecks(goal: string, classifyText: ClassifyText | undefined, state: FinishState) {
   let areLinesNudged = false
+  const nudgedRuns = new Set<string>()
 
   function finishCheck(answer: string): string | null {
     const handedBack = state.handBack ? undefined : handBackStep(answer)
@@ -65,16 +87,33 @@ export function createFinishChecks(goal: string, classifyText: ClassifyText | un
       : plainOfferNudge(offer, goal)
   }
 
+  /** Each failed run is named once, so that a worker that can't mend it still comes to an end. */
+  function checkNudge(answer: string, messages: readonly WorkerMessage[]): string | null {
+    const failed = failedChecks(messages).find(
+      ({ id, kind }) => !nudgedRuns.has(id) && contradictsCheck(answer, kind),
+    )
+    if (!failed || nudgedRuns.size >= CHECK_NUDGES_MAX) return null
+    nudgedRuns.add(failed.id)
+    return failedCheckNudge(failed)
+  }
+
   return {
     state: state as Readonly<FinishState>,
 
-    /** Returns what the model must still do, or null. Each kind of nudge is given once. */
-    nudge(answer: string): string | null {
-      const step = finishCheck(answer)
+    /** Returns what the model must still do, or null. */
+    nudge(answer: string, messages: readonly WorkerMessage[]): string | null {
+      const step = finishCheck(answer) ?? checkNudge(answer, messages)
       if (step || areLinesNudged) return step
       const lines = lineReferenceNudge(goal, answer)
       areLinesNudged = lines !== null
       return lines
+    },
+
+    failedCheck(answer: string, messages: readonly WorkerMessage[]): FailedCheck | undefined {
+      const failed = failedChecks(messages)
+      const unreported = failed.find(({ kind }) => contradictsCheck(answer, kind))
+      if (unreported) return { command: unreported.command, correction: STILL_FAILS[unreported.kind] }
+      return failed[0] && wantsPassingChecks(goal) ? { command: failed[0].command } : undefined
     },
 
     cleaned: (answer: string, bundle: InstructionBundle | undefined): string =>

@@ -16,6 +16,12 @@ const END = /[.,;:\s]+$/
 
 export const firstParagraph = (goal: string): string => goal.trim().split(/\n\s*\n/)[0]!
 
+const MENDS =
+  /^(?:(?:please|jarn|(?:can|could|would|will) you)[, ]+)*(?:(?:fix|repair|mend|solve|resolve|build|compile|implement|refactor|migrate|upgrade)\b|(?:get|make) .*\b(?:pass|work|build|compile|run|green|working|passing|running|again)\b)/i
+
+/** Whether the goal is reached only once the project's checks pass, unlike a question about them. */
+export const wantsPassingChecks = (goal: string): boolean => goalParts(goal).some((part) => MENDS.test(part))
+
 /** The parts of a request that asks for several things. */
 export const goalParts = (goal: string): string[] =>
   firstParagraph(goal)

@@ -1,4 +1,5 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { connectTracker } from '../../../connectors/asks/connected-tracker.testing.ts'
 import type { ToolCall, WorkerTool } from '../../contract/worker-tool.ts'
@@ -27,6 +28,24 @@ it('offers the tools of a service that the goal names, and reports the calls', a
   expect(list.isReadOnly({})).toBe(true)
   expect(await run(list, { cursor: '200' })).toContain('Issue 230')
   expect(services.report(false)).toMatchObject({ receipts: [{ tool: 'tracker_list_issues', ok: true }] })
+})
+
+it('gives a task without a project the user’s own data, and asks for the access at its first use', async () => {
+  const calendar = { id: 'calendar', name: 'Calendar', local: true } as ConnectorCatalogEntry
+  const connect = vi.fn(async () => {
+    throw new Error('Calendar access is off.')
+  })
+  const withCalendar = { ...host, connect, catalogEntries: () => [...host.catalogEntries(), calendar] }
+  const toolsFor = async (projectName: string) =>
+    (await createConnectedServices(withCalendar)({
+      goal: 'Tell me about Monday',
+      projectName,
+    } as BackgroundTask))!
+  expect((await toolsFor('shop')).tool('calendar_list_events')).toBeUndefined()
+  const services = await toolsFor('')
+  expect(services.offered().hotTools).toContain('calendar_list_events')
+  expect(connect).not.toHaveBeenCalled()
+  await expect(run(services.tool('calendar_list_events'))).rejects.toThrow('Calendar access is off.')
 })
 
 it('finds a tool that no turn offers, and calls it', async () => {

@@ -6,6 +6,7 @@ import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/
 import { createServiceCalls } from '../../../connectors/asks/run/service-calls.ts'
 import type { ConnectorHost } from '../../../connectors/contract/connector-host.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
+import { OWN_DATA_SOURCES, offeredSources } from '../../../connectors/local/offered-sources.ts'
 import type { ConnectedServices } from '../../contract/connected-services.ts'
 import type { WorkerTool, WorkerTools } from '../../contract/worker-tool.ts'
 
@@ -21,7 +22,10 @@ const LEFT_OUT = 'Schema left out for length: call find_tools with this exact na
 const NOT_FOUND =
   'No tool of a connected service fits. Search with other words, or go on without the service.'
 
-type ServiceHost = Pick<ConnectorHost, 'connections' | 'forTask' | 'tools' | 'hotTools' | 'toolDefinitions'>
+type ServiceHost = Pick<
+  ConnectorHost,
+  'catalogEntries' | 'connect' | 'connections' | 'forTask' | 'tools' | 'hotTools' | 'toolDefinitions'
+>
 
 interface TaskApprovals {
   /** What the task may write without a question. */
@@ -33,8 +37,10 @@ interface TaskApprovals {
 /** Returns the function that gives a task the user's connected services. Without any it returns undefined. */
 export function createConnectedServices(host: ServiceHost, approvals?: () => TaskApprovals) {
   return async function connectedServices(task: BackgroundTask): Promise<ConnectedServices | undefined> {
-    if (host.connections().length === 0) return undefined
-    const { goal } = task
+    const { goal, projectName } = task
+    // Without a project, the goal is likely to be about the user's own things.
+    const sources = projectName ? [] : offeredSources(host)
+    if (host.connections().length === 0 && sources.length === 0) return undefined
     const tools = host.forTask(approvals && { standingGrants: () => approvals().standingGrantsOf(task) })
     const offered = await tools.definitions(goal)
     const ledger = new ConnectorLedger({
@@ -45,17 +51,31 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
     })
     ledger.loaded(offered)
     const definitions = new Map(offered.tools.map((tool) => [tool.name, tool]))
-    const attached = offered.hot.flatMap((name) => definitions.get(name) ?? [])
+    for (const { name, description, inputSchema } of sources.flatMap((source) => source.tools))
+      definitions.set(name, { name, ...(description && { description }), input_schema: inputSchema })
+    const sourceOf = (name: string) =>
+      sources.find((source) => source.tools.some((tool) => tool.name === name))
+    const readsOwnData = (name: string) =>
+      tools.isReadOnly(name) && OWN_DATA_SOURCES.includes(tools.serviceOf(name)?.service ?? '')
+    const ownData = [...definitions.keys()].filter((name) => sourceOf(name) || readsOwnData(name))
+    const hot = projectName ? offered.hot : [...new Set([...offered.hot, ...ownData])]
+    const attached = hot.flatMap((name) => definitions.get(name) ?? [])
     const finds = { searches: 0, called: new Set<string>() }
 
     function toolOf(name: string): WorkerTool | undefined {
       if (!definitions.has(name)) return undefined
-      const readOnly = tools.isReadOnly(name)
+      const source = sourceOf(name)
+      const readOnly = source !== undefined || tools.isReadOnly(name)
       return {
         isReadOnly: () => readOnly,
         async run(input, { signal }) {
           const refusal = ledger.guard(name, readOnly, input)
           if (refusal) throw new Error(refusal)
+          if (source && offeredSources(host).some(({ id }) => id === source.id)) {
+            // The system may ask the user for the access.
+            await host.connect(source.id)
+            await tools.definitions(goal)
+          }
           const calls = createServiceCalls({
             ...{ tools, ledger, signal },
             schemaOf: (tool) => asObject(definitions.get(tool)?.input_schema) ?? undefined,
@@ -92,7 +112,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
         .map((tool) => {
           const { name, description = '' } = tool
           definitions.set(name, tool)
-          const attached = offered.hot.includes(name)
+          const attached = hot.includes(name)
           const full = { ...tool, description: cutCharsSafe(description, DESCRIPTION_CHARS), attached }
           room -= JSON.stringify(full).length
           return room >= 0
@@ -130,7 +150,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
 
     return {
       ...(attached.length < definitions.size && { finders }),
-      offered: () => ({ connectorTools: attached, hotTools: offered.hot }),
+      offered: () => ({ connectorTools: attached, hotTools: hot }),
       tool: toolOf,
       sawUntrusted: tools.sawUntrusted,
       openingNote() {

@@ -42,12 +42,15 @@ function budgetFact({ usage, budget }: BackgroundTask): string | undefined {
 }
 
 function nextFact(task: BackgroundTask): string | undefined {
-  const { status, question, applied, outcome, workspaceChanges } = task
+  const { status, question, applied, outcome, workspaceChanges, failedCheck } = task
   switch (status) {
     case 'waiting_for_input':
       return question ? `Waiting for your answer: ${question}` : 'Waiting for your answer.'
     case 'completed':
-      if (!applied && (outcome === 'proposed' || workspaceChanges)) return 'Review the change, then apply it.'
+      if (!applied && (outcome === 'proposed' || workspaceChanges))
+        return failedCheck
+          ? `${failedCheck} still fails. Review the change before you apply it.`
+          : 'Review the change, then apply it.'
       return outcome === 'uncertain' ? 'Check the result, then mark it checked.' : undefined
     case 'paused':
       return 'Paused. Resume when you are ready.'

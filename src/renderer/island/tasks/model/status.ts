@@ -39,7 +39,7 @@ export function backgroundTaskLabel(
     case 'waiting_for_input':
       return 'Needs your input'
     case 'completed':
-      return 'Done'
+      return task.failedCheck ? 'Not finished' : 'Done'
   }
 }
 

@@ -1,0 +1,80 @@
+import { expect, it } from 'vitest'
+import type { WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
+import { appendUser, toolResult, withUserBlocks } from '../turns/messages.ts'
+import { contradictsCheck } from './check-claims.ts'
+import { type CheckKind, checkKindOf, failedChecks } from './last-checks.ts'
+
+it.each<[string, CheckKind | undefined]>([
+  ['npm run build', 'build'],
+  ['npm test', 'test'],
+  ['node test.js', 'test'],
+  ['npx tsc --noEmit', 'types'],
+  ['./gradlew assembleDebug lint', 'lint'],
+  ['cargo build', 'build'],
+  ['cat build/index.html', undefined],
+  ['npm install vitest', undefined],
+  ['node hang.js', undefined],
+])('recognises a check by its command: %s', (command, kind) => {
+  expect(checkKindOf(command)).toBe(kind)
+})
+
+/** A conversation of calls with their results, as the worker's turns write it. */
+function conversation(...runs: [name: string, input: object, output: string, failed?: boolean][]) {
+  let messages: readonly WorkerMessage[] = []
+  runs.forEach(([name, input, output, failed], at) => {
+    const id = `call-${at}`
+    messages = [...messages, { role: 'assistant', content: [{ type: 'tool_use', id, name, input }] }]
+    messages = withUserBlocks(messages, [toolResult(id, output, failed)])
+  })
+  return messages
+}
+const build = { command: 'npm', args: ['run', 'build'] }
+const commandsOf = (messages: readonly WorkerMessage[]) =>
+  failedChecks(messages).map(({ command, exitCode }) => `${command}: ${exitCode}`)
+
+it('finds the checks whose latest run failed', () => {
+  const read = { action: 'read', sessionId: 's' }
+  const ended = (exitCode: number | null) =>
+    JSON.stringify({ status: 'stopped', title: 'npm test', exitCode, output: '' })
+  const failed = ['run_command', build, 'Exit 1: no cart.js', true] as const
+  expect(commandsOf(conversation([...failed]))).toEqual(['npm run build: 1'])
+  expect(commandsOf(conversation([...failed], ['run_command', build, 'built']))).toEqual([])
+  expect(commandsOf(conversation(['terminal', read, ended(2)]))).toEqual(['npm test: 2'])
+  // The worker stopped it.
+  expect(commandsOf(conversation(['terminal', read, ended(null)]))).toEqual([])
+  expect(commandsOf(conversation(['run_command', build, 'Interrupted: Jarn stopped', true]))).toEqual([])
+})
+
+it('takes the result of a long check from the later message', () => {
+  const late = (failed: string, output: string) =>
+    commandsOf(
+      appendUser(
+        conversation(
+          ['run_command', build, 'Exit 1: x', true],
+          ['run_command', build, 'Still running after 3 min.'],
+        ),
+        `Result of the earlier run_command call (call-1)${failed}:\n${output}`,
+      ),
+    )
+  expect(late('', 'built')).toEqual([])
+  expect(late(', which failed', 'Exit 2: y')).toEqual(['npm run build: 2'])
+})
+
+it.each([
+  ['Done: the build ends with exit code 0.', true],
+  ['Done.', true],
+  ['The build failed at first; it passes now.', true],
+  ['I fixed the error in cart.js, and the build works again.', true],
+  ['The build no longer fails.', true],
+  ['The build still fails: cart.js imports a file that does not exist.', false],
+  ['I fixed the import, but the build still fails with another error.', false],
+  ["I couldn't get the build to pass because the API key is missing.", false],
+  ['The page is fixed. `npm run build` fails for another reason: there is no licence file.', false],
+])('holds a report against a failed build: %s', (answer, contradicts) => {
+  expect(contradictsCheck(answer, 'build')).toBe(contradicts)
+})
+
+it('accepts a report that names the tests which fail', () => {
+  expect(contradictsCheck('I mended the login. 41 tests pass, 2 fail as before.', 'test')).toBe(false)
+  expect(contradictsCheck('I mended the login. All 43 tests pass.', 'test')).toBe(true)
+})
