@@ -548,7 +548,7 @@ export function createLiveLoop(params: LiveLoopParams) {
         for (const command of footprints.of(request.ask_id).running.values()) params.watchCommand(command)
       },
     },
-    tileAfterHook(footprints, windows),
+    tileAfterHook({ footprints, windows, terminals: params.terminals }),
   ]
 
   const phraseRotation: PhraseRotation = {}

@@ -1,6 +1,6 @@
 import type { Frame } from '../../../shared/ipc/windows.ts'
 
-const TILED_MAX = 9
+export const TILED_MAX = 9
 const TILED_MIN_WIDTH = 200
 const TILED_MIN_HEIGHT = 150
 
