@@ -57,7 +57,8 @@ export async function restoreRealCursor(
     console.log(
       '[jarn-pointer] the user moved the mouse during the borrow; the cursor stays where they put it',
     )
-  else await deps.moveCursor(origin)
+  else if ((await deps.moveCursor(origin)).ok)
+    console.log(`[jarn-pointer] real cursor put back at (${Math.round(origin.x)},${Math.round(origin.y)})`)
 }
 
 /** Groups uses of the real cursor that follow each other closely, so that the user is told once. */

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { EMPTY_KNOWLEDGE } from '../../../shared/ipc/app-knowledge.ts'
 import { NEXT_STEP_MS, openCoach } from './coach.testing.ts'
 
 const STOPS = ['Save', 'Missing', 'Share'].map((target) => ({ target, explanation: `About ${target}.` }))
@@ -49,8 +50,11 @@ describe('a tour', () => {
 
   it("uses the screen's own controls when the backend fails", async () => {
     const page = await openCoach()
+    const block = '- Save: keeps the note | keys: ⌘S'
+    page.bridge.atlasKnowledgeForAsk.mockResolvedValue({ ...EMPTY_KNOWLEDGE, block })
     await page.tour()
-    expect(page.desktop.card).toMatchObject({ title: 'Save', total: 3 })
+    expect(page.sent).toMatchObject([{ mode: 'tour', notes: block }])
+    expect(page.desktop.card).toMatchObject({ title: 'Save', text: 'Save: keeps the note', total: 3 })
   })
 })
 

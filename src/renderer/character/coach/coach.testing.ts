@@ -46,7 +46,7 @@ export async function openCoach() {
     runningAppsDetailed: async () => [{ name: 'Notes', pid: 7 }],
     readClipboard: async () => desktop.clipboard,
     workspacesList: async () => [],
-    atlasKnowledgeForAsk: async () => EMPTY_KNOWLEDGE,
+    atlasKnowledgeForAsk: vi.fn(async () => EMPTY_KNOWLEDGE),
     getOfficialSteps: async () => null,
     learnBackground: async () => ({ ok: true, text: 'Choose Share in the toolbar.' }),
     axDigest: async () => ({ ok: true, elements }),

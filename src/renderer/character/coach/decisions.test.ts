@@ -282,7 +282,7 @@ describe('tour stops', () => {
     const stops = buildFallbackTourStops({
       ask: 'show me export',
       ownerRect: box(0, 0, 1000, 800),
-      knowledgeBlock: '- Search: finds a note by its words',
+      knowledgeBlock: '- Search: finds a note by its words | keys: ⌘F',
       maxStops: 3,
       elements: [
         element('Export ⌘E', 600, 400),

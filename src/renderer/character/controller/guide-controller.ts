@@ -223,6 +223,7 @@ export class GuideController implements EndingDeps {
       if (task.active) this.appendConvo('stopped before finishing', false)
       this.sessions.noteStopped()
       this.#deps.speech.retireVoiceGoalOnStop()
+      this.#clearHighlight()
     }
     this.#teardown('stop', { listening: false, ...(wasRunning && { realtime: null }) })
     if (wasRunning) task.stoppedReceipt = { goal: task.userAsk }
@@ -233,6 +234,7 @@ export class GuideController implements EndingDeps {
     this.#loopAsks.stopAsks('user_stop')
     this.task.stoppedReceipt = null
     if (this.task.active) this.#deps.speech.retireVoiceGoalOnStop()
+    this.#clearHighlight()
     this.#teardown('dismiss')
   }
 
@@ -297,6 +299,11 @@ export class GuideController implements EndingDeps {
     this.sessions.ensureTaskSession(source === 'chip')
     this.island.showNewTask()
     return run
+  }
+
+  /** The box of an ask that has ended is its result, and stays when the island is closed. */
+  #clearHighlight(): void {
+    withoutWaiting(() => this.#deps.jarn.overlayHighlight([]))
   }
 
   #teardown(reason: 'stop' | 'dismiss', patch: IslandState = {}): void {

@@ -32,6 +32,7 @@ import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
+import { mountRuleMentions } from './modules/memory/rule-mentions.ts'
 import { mountPageScriptOffer } from './modules/page-script-offer.ts'
 import { followAgentSessions } from './modules/projects/agent-sessions.ts'
 import { mountNextStepAsks } from './modules/projects/next-step-asks.ts'
@@ -222,6 +223,7 @@ export class App {
       memory.onMemoryWiped(vocabulary.followMemoryWipe),
       this.personal.release,
       mountProjectUpkeep({ controller, memory, storage: page.localStorage, bridge: projectBridge }),
+      mountRuleMentions({ jarn, controller }),
       mountWorkMemory({ jarn, memory, storage: page.localStorage }),
       vocabulary.installSaidListener(),
       vocabQuestion.release,

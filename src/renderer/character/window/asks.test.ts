@@ -6,6 +6,7 @@ import { collectDiagDetail } from '../diagnostics/detail-ring.ts'
 import { outcomeOf, said } from '../outcomes/records.testing.ts'
 import { openWindow } from './app.testing.ts'
 
+const { overlay } = IPC_DOMAIN
 const opened = [stepResult({ id: 's1', tool: 'open' })]
 
 describe('an ask', () => {
@@ -232,6 +233,35 @@ it.each([
   expect(page.requests()).toHaveLength(asks)
 })
 
+it('a rule learned from a correction is mentioned once the task is over', async () => {
+  const page = await openWindow()
+  page.main.answer(IPC_DOMAIN.island, 'jarn:island:peek', () => ({ closed: false }))
+  await page.ask('tidy my desktop')
+  const line = 'From now on: Never move screenshots.'
+  page.app.controller.learned.pendingLearnedRuleMentions = ['Never move screenshots']
+  page.answer('Tidied.')
+  await page.end()
+  expect(page.island()).toMatchObject({ voiceNotice: line, answer: 'Tidied.' })
+  await page.wait(10_000)
+  expect(page.island().voiceNotice).toBe('')
+})
+
+it.each(['typed', 'spoken'])(
+  'a %s ask for snow, and a stop while it falls, never reach the loop',
+  async (source) => {
+    const page = await openWindow()
+    const say = (text: string) => (source === 'typed' ? page.ask(text) : page.app.intake.submitAsk(text))
+    await say('let it snow!')
+    expect(page.island().answer).toBe('Let it snow!')
+    await say('stop')
+    expect(page.main.calls(overlay, 'jarn:overlay:snow').map(([{ action }]) => action)).toEqual([
+      'start',
+      'stop',
+    ])
+    expect(page.requests()).toEqual([])
+  },
+)
+
 it('an ask that stops unfinished ones names them with its answer', async () => {
   const page = await openWindow()
   await page.ask('open Notes')
@@ -253,6 +283,7 @@ it('a stop clears the island and drops everything that the ask sends later', asy
   const cleared = page.island()
   expect(cleared).toMatchObject({ active: false, thinking: false, task: '' })
   expect(page.stops()).toEqual([[askId, 'user_stop']])
+  expect(page.main.calls(overlay, 'jarn:overlay:highlight')).toEqual([[[]]])
 
   page.send({ kind: 'say', line: said('step', 'Moving files') })
   page.showCard()

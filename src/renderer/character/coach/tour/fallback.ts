@@ -44,7 +44,9 @@ function parseKnowledgeHints(block: string): { key: string; summary: string }[] 
     const line = given.replace(/^[-*•\s]+/, '').trim()
     const colon = line.indexOf(':')
     if (colon < 3 || colon > 69) return []
-    const summary = stripEmDashes(line.slice(colon + 1).trim()).slice(0, 200)
+    // Keys and menus follow after a bar.
+    const [text = ''] = line.slice(colon + 1).split(' | ', 1)
+    const summary = stripEmDashes(text.trim()).slice(0, 200)
     return summary.length < 10 ? [] : [{ key: line.slice(0, colon).trim().toLowerCase(), summary }]
   })
 }

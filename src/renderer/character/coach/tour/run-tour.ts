@@ -1,6 +1,7 @@
 import type { GuideEvent } from '../../../../shared/loop/events.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { howToNotes } from '../how-to-notes.ts'
 import { windowRectOf } from '../named-control.ts'
 import { ringNamed } from '../ring.ts'
 import { type CoachEnding, type CoachRun, STOPPED } from '../run.ts'
@@ -19,9 +20,11 @@ async function gatherBeats(run: CoachRun, { stops, text: ask }: GuideEvent): Pro
   const screen = await observeScreen(run)
   if (!screen || run.stale()) return []
   const { elements = [], screenshot, frontApp: site, url } = screen
-  const fetched = await fetchTour(run.jarn, { ask, elements, screenshot, site, url })
-  if (fetched.length > 0) return fetched
-  return tourBeatsFromStops(buildFallbackTourStops({ ask, elements, ownerRect: windowRectOf(elements) }))
+  const notes = await howToNotes(run, ask, site)
+  const fetched = await fetchTour(run.jarn, { ask, elements, screenshot, site, url, notes })
+  if (fetched.length > 0 || run.stale()) return fetched
+  const ownerRect = windowRectOf(elements)
+  return tourBeatsFromStops(buildFallbackTourStops({ ask, elements, knowledgeBlock: notes, ownerRect }))
 }
 
 type StopOutcome = 'clicked' | 'next' | 'back' | 'again' | 'timeout' | 'stop' | 'wait'

@@ -3,6 +3,7 @@ import { isAppIdentityQuestion } from '../../learning/app-question.ts'
 import { type LocalBriefInput, localBriefFor } from '../../learning/local-brief.ts'
 import { officialStepsFor } from '../../learning/official-steps.ts'
 import { createLearnCache, webBriefFor, webNotesBlock } from '../../learning/web-notes.ts'
+import { howToNotes } from '../how-to-notes.ts'
 import type { CoachRun } from '../run.ts'
 
 /** What the backend is told of the application beside the screen. The notes from the web arrive during the lesson. */
@@ -20,13 +21,11 @@ export class Briefing {
 
   async gather({ app, openedByJarn }: { app: string; openedByJarn: boolean }): Promise<void> {
     const { jarn } = this.#run
-    const howTo = (ask: string, frontApp: string) =>
-      jarn.atlasKnowledgeForAsk({ ask, frontApp, frontUrl: '', purpose: 'howto' }).then(({ block }) => block)
     const [installed, running, workspaces, atlasBlock, officialSteps] = await Promise.all([
       jarn.installedApps().catch(() => []),
       jarn.runningAppsDetailed().catch(() => []),
       jarn.workspacesList().catch(() => []),
-      howTo(this.#ask, app).catch(() => ''),
+      howToNotes(this.#run, this.#ask, app),
       officialStepsFor(this.#ask, app, jarn.getOfficialSteps).catch(() => ''),
     ])
     this.#officialSteps = officialSteps

@@ -1,4 +1,5 @@
 import { cleanLearnedRule, RULE_CLAIM_PREFIX, ruleClaimKey } from '../../../../shared/memory/learned.ts'
+import { createListeners } from '../../../../shared/util/listeners.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { parseStyleAsk } from '../../../shared/answer-style/parse.ts'
 import { holdsAll } from '../../../shared/answer-style/preferences.ts'
@@ -20,6 +21,9 @@ interface LoopLearnGuard {
 export class LearnedMemories {
   /** New rules that the user has not been told about, oldest first. */
   pendingLearnedRuleMentions: string[] = []
+  readonly #ruleListeners = createListeners<[]>('learned rule')
+  /** Calls back when a rule waits to be mentioned. Returns an unsubscribe function. */
+  readonly onLearnedRule = this.#ruleListeners.add
   readonly #memory: LearningMemory
   readonly #store: Pick<SessionStore, 'attachTurnMemories'>
   readonly #loopLearnGuards = new Map<string, LoopLearnGuard>()
@@ -101,5 +105,6 @@ export class LearnedMemories {
     if (this.#mentionedLearnedRuleKeys.has(key)) return
     this.#mentionedLearnedRuleKeys.add(key)
     this.pendingLearnedRuleMentions = [...this.pendingLearnedRuleMentions, text].slice(-MENTIONS_MAX)
+    this.#ruleListeners.emit()
   }
 }

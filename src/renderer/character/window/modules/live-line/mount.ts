@@ -101,6 +101,8 @@ export function mountLiveLine(deps: LiveLineDeps) {
   const release = releaseAll(
     line.release,
     snow.release,
+    // For asks that do not come through the live line.
+    controller.askClaims.register('snow', { besideTask: snow.tryHandleWinterSnow }),
     line.host.onLive(pushSessionDigest),
     recent.onRecentTurnRecorded((turn) => {
       // A task's result is recorded before its state changes, and the line must know it for a result.
