@@ -170,7 +170,7 @@ export function registerConnectorIpc(deps: ConnectorIpcDeps): void {
     { ...forServices, args: [z.object({ service: text, enabled: z.boolean() })] },
     (_event, { service, enabled }) =>
       outcome(async () => {
-        if (service !== 'messages' || !local) throw new Error('There is no such choice on this computer.')
+        if (service !== 'messages' || !local) throw new Error('Messages is not available on this computer.')
         await local.setMessagesRead(enabled)
       }),
   )

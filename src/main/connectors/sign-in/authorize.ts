@@ -77,11 +77,11 @@ export async function untilCancelled<T>(work: Promise<T>, signal: AbortSignal): 
   }
 }
 
-function codeOf(query: URLSearchParams): string {
+function codeOf(query: URLSearchParams, service = 'The service'): string {
   const refusal = query.get('error')
   if (refusal !== null)
     throw new ConnectorAuthError(
-      refusal === 'access_denied' ? 'Sign-in was cancelled.' : 'The service refused the sign-in.',
+      refusal === 'access_denied' ? 'Sign-in was cancelled.' : `${service} refused the sign-in.`,
       'denied',
     )
   const code = query.get('code')
@@ -98,6 +98,8 @@ interface AuthorizeRequest
   /** The caller closes it. */
   callback: LoopbackCallback
   allowedIssuer?: IssuerPair | undefined
+  /** The service's name, for the messages. */
+  service?: string
   timeoutMs?: number
   /** Takes the place of the token endpoint. */
   redeem?: ((code: string, redirectUri: string, verifier: string) => Promise<ConnectorTokenSet>) | undefined
@@ -121,7 +123,7 @@ export async function authorize(request: AuthorizeRequest): Promise<ConnectorTok
   if (query.get('state') !== state)
     throw new ConnectorAuthError('The sign-in response did not match this request.', 'state_mismatch')
   checkIssuer(query, server, request.allowedIssuer)
-  const code = codeOf(query)
+  const code = codeOf(query, request.service)
   if (redeem) return redeem(code, redirectUri, verifier)
   const fields = {
     grant_type: 'authorization_code',

@@ -150,6 +150,7 @@ it('refreshes a refused token for the scopes that were granted, and never for se
 it('signs in with a public client, through the name of this computer', async () => {
   const { send } = open()
   let page = new URL('https://x.example')
+  let answer: Record<string, string> = { code: 'practice-e30' }
   const request: SignInRequest = {
     entry: {
       ...{
@@ -171,7 +172,7 @@ it('signs in with a public client, through the name of this computer', async () 
       redirectUri: 'http://127.0.0.1:47824/callback',
       expect: vi.fn(),
       close: vi.fn(),
-      wait: async () => new URLSearchParams({ code: 'practice-e30', state: page.searchParams.get('state')! }),
+      wait: async () => new URLSearchParams({ ...answer, state: page.searchParams.get('state')! }),
     }),
   }
   const { connection: signedIn } = await signInMicrosoft(request)
@@ -181,6 +182,8 @@ it('signs in with a public client, through the name of this computer', async () 
     scope: 'offline_access Mail.Read Mail.ReadWrite',
     prompt: 'select_account',
   })
+  answer = { error: 'server_error' }
+  await expect(signInMicrosoft(request)).rejects.toThrow('Microsoft refused the sign-in.')
 })
 
 it('keeps the granted scopes, in whichever form the reply gives them', () => {

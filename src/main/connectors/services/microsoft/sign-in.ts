@@ -65,6 +65,7 @@ export async function signInMicrosoft(request: SignInRequest): Promise<SignedIn>
         close: () => callback.close(),
       },
       extra: { response_mode: 'query', prompt: 'select_account' },
+      service: 'Microsoft',
       redeem: (code, redirectUri, verifier) =>
         tokenRequest(
           send,
@@ -78,6 +79,7 @@ export async function signInMicrosoft(request: SignInRequest): Promise<SignedIn>
             scope: scopes.join(' '),
           },
           Date.now,
+          'Microsoft',
         ),
     })
     return {

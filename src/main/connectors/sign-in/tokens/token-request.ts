@@ -31,18 +31,23 @@ const postForm = (send: typeof fetch, endpoint: string, fields: FormFields, time
     body: new URLSearchParams(presentFields(fields) as Record<string, string>).toString(),
   })
 
-/** Throws `ReauthRequired` when a refresh is refused for good, and else `ConnectorAuthError`. */
+/**
+ * Throws `ReauthRequired` when a refresh is refused for good, and else `ConnectorAuthError`. Its messages name the
+ * `service`, if given.
+ */
 export async function tokenRequest(
   send: typeof fetch,
   endpoint: string,
   fields: FormFields,
   now: () => number,
+  service?: string,
 ): Promise<ConnectorTokenSet> {
   let response: Response
   try {
     response = await postForm(send, endpoint, fields, TOKEN_TIMEOUT_MS)
   } catch {
-    throw new ConnectorAuthError('Could not reach the sign-in server.', 'token')
+    const place = service ? `${service} to sign in` : 'the sign-in server'
+    throw new ConnectorAuthError(`Could not reach ${place}.`, 'token')
   }
   const body: JsonObject | null = await readJsonObject(response, MAX_BYTES).catch(() => null)
   if (response.ok && body && body.ok !== false) return tokenResponse(body, now())
@@ -51,7 +56,7 @@ export async function tokenRequest(
     ? SLACK_GRANT_ENDED.includes(String(body?.error))
     : REFUSED_STATUSES.includes(response.status)
   if (fields.grant_type === 'refresh_token' && isRefused) throw new ReauthRequired()
-  throw new ConnectorAuthError('The sign-in server did not issue a token.', 'token')
+  throw new ConnectorAuthError(`${service ?? 'The sign-in server'} did not issue a token.`, 'token')
 }
 
 interface RefreshRequest {
