@@ -100,6 +100,7 @@ describe('memory commands', () => {
   it.each([
     ['my dentist is Dr. Lee', 'actually, my dentist is Dr. Kim', ['my dentist is Dr. Kim']],
     ['my boss is tom', 'correction: my boss is anna', ['my boss is anna']],
+    ['my dog is called Rex', 'That’s wrong, my dog is called Max', ['my dog is called Max']],
     ['Your name is Samuel.', 'remember my name’s Sam', ['my name is Sam']],
     ['Your name is Samuel.', 'remember I’d like to be called Sam', ['I’d like to be called Sam']],
     ['The user would like to be called Sam', 'remember my name is Samuel', ['my name is Samuel']],
@@ -172,6 +173,14 @@ describe('memory commands', () => {
     await say(second)
     const current = memory.readMemory().filter((item) => isCurrent(item))
     expect(current.map(({ text }) => text)).toEqual([known])
+  })
+
+  it('asks whether to forget the note that was just saved, and no other, after "forget that"', async () => {
+    const { say, note } = personal()
+    note('I like tea')
+    expect(await say('forget that')).toBeUndefined()
+    await say('remember that I like jazz')
+    expect(await say('No, forget that.')).toBe('Forget this saved note: “I like jazz”? Say yes to forget it.')
   })
 
   it('takes a bare value as a correction only directly after the note', async () => {
@@ -290,6 +299,7 @@ describe('memory questions', () => {
     ['what do you remember about my allergies', 'I’m allergic to nuts'],
     ['do you remember my favorite color', 'my favourite colour is green'],
     ['do you remember my birthday', 'my birthday is 3 May'],
+    ['do you remember when mum’s birthday is', 'my mum’s birthday is 6 June'],
     ['do you remember my email', 'The user’s email is ada@example.com'],
     ['do you remember my birthday? Answer in one sentence.', 'my birthday is 3 May'],
     ['what package manager do we use', 'we switched to yarn'],

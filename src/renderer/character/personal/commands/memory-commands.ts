@@ -62,6 +62,10 @@ const KEEP_RE = phrase`
 const FORGET_RE = phrase`
   ^(?:yes|yeah|yep|yup|sure|ok|okay),? (?:please )?(?:forget|delete|remove) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
 
+/** After a note was saved, "forget it" means that note. */
+const NOT_SAVED_RE = phrase`^(?:(?:no|actually|sorry|please),? ){0,2}
+  (?:(?:forget|delete|remove|undo) (?:it|that|this)(?: note)?|don't (?:save|remember|keep) (?:it|that|this))(?:,? please)?[.!]*$`
+
 /** Denies the goals that an answer has guessed. */
 const WRONG_GUESS_RE = phrase`
   ^(?:no|nope|(?:no,? )?(?:(?:that's|that is|it's|you're|they're) )?(?:wrong|incorrect|not (?:right|true|correct|my goals?)))[.!]*$`
@@ -90,6 +94,7 @@ export class MemoryCommands {
       (this.#awaitsConsent() && forgetConsentOf(ask)) ||
         this.#deniedGoals(ask) ||
         this.#amendment(ask) ||
+        this.#unwantedNote(ask) ||
         this.#commandIn(ask),
     )
   }
@@ -105,10 +110,11 @@ export class MemoryCommands {
     const consent = forgetConsentOf(ask)
     const denied = this.#deniedGoals(ask)
     const amendment = this.#amendment(ask)
+    const unwanted = this.#unwantedNote(ask)
     this.dropPending()
     if (pending && consent) return consent === 'yes' ? this.#forget(pending) : refused('Okay, I’ll keep it.')
     if (denied) return this.#dropGoals(denied)
-
+    if (unwanted) return this.#confirmForget([unwanted])
     if (amendment)
       return this.#store(amendment.text, amendment.item.entities, amendment.item, context.threadId)
 
@@ -134,12 +140,22 @@ export class MemoryCommands {
     this.#savedNote = null
   }
 
-  /** "No, the 4th" changes the note that was saved directly before. */
-  #amendment(ask: string): { item: MemoryItem; text: string } | null {
+  /** The note that was saved directly before the ask. */
+  #justSaved(): MemoryItem | null {
     const saved = this.#savedNote
-    if (!saved || Date.now() - saved.at >= CONFIRM_FRESH_MS || !this.#memory.memoryEnabled()) return null
-    const text = amendedNote(saved.item.text, ask)
-    return text ? { item: saved.item, text: withDates(text) } : null
+    const isFresh = saved && Date.now() - saved.at < CONFIRM_FRESH_MS && this.#memory.memoryEnabled()
+    return isFresh ? saved.item : null
+  }
+
+  /** "No, the 4th" changes the note that was just saved. */
+  #amendment(ask: string): { item: MemoryItem; text: string } | null {
+    const item = this.#justSaved()
+    const text = item && amendedNote(item.text, ask)
+    return text ? { item, text: withDates(text) } : null
+  }
+
+  #unwantedNote(ask: string): MemoryItem | null {
+    return NOT_SAVED_RE.test(ask.trim()) ? this.#justSaved() : null
   }
 
   #deniedGoals(ask: string): string[] | null {
@@ -241,7 +257,12 @@ export class MemoryCommands {
   #askToForget({ text, tentative }: { text: string; tentative?: true }): CommandResult {
     if (forgetTerms(text).length === 0) return refused('Tell me which saved note to forget.')
     const items = statementsToForget(this.#memory.readMemory(), text, !tentative)
-    if (items.length === 0) return refused('I don’t have a saved note that matches that.')
+    return items.length > 0
+      ? this.#confirmForget(items)
+      : refused('I don’t have a saved note that matches that.')
+  }
+
+  #confirmForget(items: MemoryItem[]): CommandResult {
     this.#pendingForget = { items, at: Date.now() }
     return { status: 'confirm', text: confirmLine(items), memories: items }
   }

@@ -31,14 +31,18 @@ const NAME_IS_RE = /\b(name)['’]s /i
 const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: true][] = [
   [SCOPED_SAVE, 'save'],
   [
-    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for )(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|i've|i'd|we|my|our) |${OWNED_THING_IS}))`,
+    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for (?!(?:the |my |our )?\S+ (?:project|repo) ))(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|i've|i'd|we|my|our) |${OWNED_THING_IS}))`,
     'save',
   ],
   [
     phrase`^(?:actually,? )?(?:correction(?: for [^:]{1,80})?|(?:correct|update) (?:that|your memory|memory))[:,] `,
     'correct',
   ],
-  [phrase`^(?:actually|no),? (?=(?:i|i'm|we|we're|my|our) )`, 'correct', true],
+  [
+    phrase`^(?:actually|(?:no,? )?that's (?:wrong|incorrect|not (?:right|true|correct))|no)[,.]? (?=(?:i|i'm|we|we're|my|our) )`,
+    'correct',
+    true,
+  ],
   [
     phrase`^forget (?:that (?=(?:\S+ ){2}|(?:i'm|we're) )|(?:what (?:i (?:said|told you)|you know)|(?:everything|all)(?: you know)?) about )`,
     'forget',

@@ -28,15 +28,22 @@ const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|switched to|stack|package
 
 export type QuestionMemory = Pick<PageMemory, 'memoryEnabled' | 'readMemory' | 'retrieveMemory'>
 
+/** Whose thing a text speaks of: "anna" for "Anna's birthday", and "my" for the user's own. */
+function ownerOf(text: string, thing: string): string | undefined {
+  const ownerRe = new RegExp(
+    `(\\S+)['’]s (?:[\\w-]+ )?${escapeRegExp(thing)}|\\b(?:my|our) ${escapeRegExp(thing)}`,
+    'i',
+  )
+  const found = ownerRe.exec(text)
+  return found ? (found[1]?.toLowerCase().replace(/^user$/, 'my') ?? 'my') : undefined
+}
+
 /** Whether the memory is about another person or thing than the ask: "my mum's birthday" is not "my birthday". */
 function namesOtherThing(text: string, ask: string, shared: readonly string[]): boolean {
-  const isOthers = shared
-    .map(escapeRegExp)
-    .some(
-      (thing) =>
-        new RegExp(`\\b(?:my|our) ${thing}`, 'i').test(ask) &&
-        new RegExp(`\\S(?<!\\buser)['’]s ${thing}`, 'i').test(text),
-    )
+  const isOthers = shared.some((thing) => {
+    const [told, asked] = [ownerOf(text, thing), ownerOf(ask, thing)]
+    return told && asked && told !== asked
+  })
   if (isOthers) return true
   const names = namesIn(text).filter(
     (name) => !shared.some((term) => name === term || (term.length >= 4 && name.startsWith(term))),

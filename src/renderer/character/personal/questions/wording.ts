@@ -12,7 +12,9 @@ const SAVED_FACTS_RE = phrase`\bwhat (?:else )?(?:do you remember|have you (?:sa
   \bwhat (?:did|have) i (?:(?:tell|told) you about|ask(?:ed)? you to remember)\b|\bwhat do you know about (?:me|myself)\W*$|
   ^(?:what|which|show|list|tell)\b.{0,40}\b(?:saved|stored) (?:project )?(?:facts|memor(?:y|ies)|preferences)\b`
 const WHAT_WAS_SAVED_RE = phrase`\bwhat did (?:we|i) (?:save|store|remember)\b`
-const MEMORY_QUESTION = phrase`^do you remember (?:my|our|what|which|where|who)\b|
+/** As in "Anna's birthday". */
+const OWNED = /\S+['’]s \w/
+const MEMORY_QUESTION = phrase`^do you remember (?:(?:my|our|what|which|where|when|who)\b|${OWNED})|
   \b(?:from|using|use) (?:only )?(?:saved|stored) (?:project )?(?:memory|facts|notes)\b|
   \b(?:saved|stored) (?:project )?(?:memory|facts|notes) only\b|
   \bwhat did (?:we|i) (?:save|store|remember)(?: (?:about|for|on|yesterday|today)\b|\W*$)`
