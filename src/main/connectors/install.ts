@@ -46,6 +46,7 @@ import { SafeConnectorHost } from './host/safe-host.ts'
 import { createServiceRead } from './host/service-read.ts'
 import { createConnectorWarm } from './host/tool-warm-up.ts'
 import { createPastedKeys } from './keys/pasted-keys.ts'
+import { offeredSources } from './local/offered-sources.ts'
 import { type LookDeps, registerServiceLooks } from './looks/register-looks.ts'
 import { createAddedServers } from './servers/added-servers.ts'
 import { ServerStore } from './servers/server-store.ts'
@@ -229,6 +230,8 @@ export function installConnectors(deps: ConnectorsDeps) {
         ...{ name: host.entry(connection.service)?.name, needsSignIn: connection.needsReauth === true },
         canWrite: host.writesOn(connection.id),
       })),
+    offeredSources: () => offeredSources(host),
+    connectSource: (id: string) => host.connect(id),
     catalogName: (service: string) => host.entry(service)?.name,
     serviceRead: createServiceRead(host),
     debugReads: {

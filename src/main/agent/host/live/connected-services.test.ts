@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
+import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
 import type { ConnectedReply } from '../../tools/service/connected/through-ledger.ts'
 import type { ServiceCall } from '../../tools/service/service-tool.ts'
 import { createConnectedServices } from './connected-services.ts'
@@ -27,6 +28,8 @@ function setUp() {
       async (_call: ServiceCall): Promise<ConnectedReply> => ({ text: 'MailboxNotEnabledForRESTAPI' }),
     ),
     catalogName: () => undefined,
+    offeredSources: vi.fn((): OfferedSource[] => []),
+    connectSource: vi.fn(async () => {}),
     findSkills: (goal: string) => [`A card for ${goal}`],
   }
   return { deps, services: createConnectedServices(deps) }
@@ -63,6 +66,25 @@ it('finds the tools that the ask did not bring along, and can call them then', a
   })
   expect(deps.callConnected).toHaveBeenCalledOnce()
   expect(deps.tools).toHaveBeenCalledOnce()
+})
+
+it('offers the sources of this computer, and connects one when its tool is called', async () => {
+  const { deps, services } = setUp()
+  const inputSchema = { type: 'object', properties: { query: { type: 'string' } } }
+  deps.offeredSources.mockReturnValue([
+    { id: 'notes', name: 'Notes', tools: [{ name: 'notes_search', inputSchema }] },
+  ])
+  expect((await services.rows('the school week')).at(-1)).toEqual({
+    ...{ id: 'notes', name: 'Notes', write: false, hot: ['notes_search'] },
+    inputs: { notes_search: '{query: string}' },
+  })
+  const call = { askId: '1', name: 'notes_search', input: {}, signal: new AbortController().signal }
+  deps.connectSource.mockRejectedValueOnce(new Error('Notes access is off.'))
+  await expect(services.call(call)).rejects.toThrow('Notes access is off.')
+  expect(deps.callConnected).not.toHaveBeenCalled()
+  await services.call(call)
+  expect(deps.connectSource).toHaveBeenLastCalledWith('notes')
+  expect(deps.callConnected).toHaveBeenCalledOnce()
 })
 
 it('hides the calendar tools of an account that has no calendar', async () => {

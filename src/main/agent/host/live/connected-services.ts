@@ -7,6 +7,7 @@ import { textsIn } from '../../../../shared/util/texts-in.ts'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
 import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
+import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
 import { readCallWrites } from '../../../connectors/tools/names/read-names.ts'
 import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import { toolSearchRows } from '../../tools/search/tool-rows.ts'
@@ -22,6 +23,8 @@ const HOT_MAX = 30
 const SHAPES_MAX = 8
 const FOUND_MAX = 12
 const MAX_ASKS = 20
+/** The tools of so small a service are listed for every ask. */
+const SMALL_SERVICE_MAX = 6
 
 export interface ConnectedServicesDeps {
   connections(): Promise<readonly ServiceConnection[]>
@@ -30,6 +33,10 @@ export interface ConnectedServicesDeps {
   /** The names of the tools that fit the ask, the best first. */
   hotTools(said: string, tools: readonly ConnectorTool[], limit: number): string[]
   callConnected(call: ServiceCall): Promise<ConnectedReply>
+  /** Those that are not connected yet. */
+  offeredSources(): readonly OfferedSource[]
+  /** The system may ask the user for the access. Throws with a sentence when it stays off. */
+  connectSource(id: string): Promise<unknown>
   /** The service's name in the catalog. */
   catalogName(service: string): string | undefined
   /** The texts of the skill cards that fit a goal, the best first. */
@@ -59,7 +66,12 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
     return ledger
   }
 
-  async function findTool(name: string): Promise<ConnectorTool | undefined> {
+  async function findTool({ name, whileAsking }: ServiceCall): Promise<ConnectorTool | undefined> {
+    const offered = deps.offeredSources().find(({ tools }) => tools.some((tool) => tool.name === name))
+    if (offered) {
+      const connect = () => deps.connectSource(offered.id)
+      await (whileAsking ? whileAsking(connect) : connect())
+    }
     if (!known.has(name)) known = new Map((await deps.tools()).map((tool) => [tool.name, tool]))
     return known.get(name)
   }
@@ -67,15 +79,16 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
   return {
     async rows(said: string): Promise<ServiceRow[]> {
       const usable = (await deps.connections()).filter(({ needsSignIn }) => !needsSignIn)
-      if (usable.length === 0) return []
-      const listed = await settledWithin(deps.tools, TOOLS_WAIT_MS, [])
+      const listed = usable.length > 0 ? await settledWithin(deps.tools, TOOLS_WAIT_MS, []) : []
       const tools = listed.filter((tool) => !noCalendar.hides(tool))
       const hot = tools.length > 0 ? deps.hotTools(said, tools, HOT_MAX) : []
       known = new Map(tools.map((tool) => [tool.name, tool]))
 
-      return usable.map(({ service, name, canWrite }) => {
+      const connected = usable.map(({ service, name, canWrite }) => {
         const own = tools.filter((tool) => tool.service === service)
-        const ownHot = hot.filter((each) => known.get(each)?.service === service)
+        const fitting = hot.filter((each) => known.get(each)?.service === service)
+        const reads = own.length <= SMALL_SERVICE_MAX ? own.filter(({ write }) => !write) : []
+        const ownHot = [...new Set([...fitting, ...reads.map((tool) => tool.name)])]
         const shapes = ownHot
           .slice(0, SHAPES_MAX)
           .map((each) => [each, inputShape(known.get(each)?.inputSchema)] as const)
@@ -87,6 +100,11 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           inputs: presentFields(Object.fromEntries(shapes)) as Record<string, string>,
         }
       })
+      const offered = deps.offeredSources().map(({ id, name, tools: own }) => ({
+        ...{ id, name, write: false, hot: own.map((tool) => tool.name) },
+        inputs: Object.fromEntries(own.map((tool) => [tool.name, inputShape(tool.inputSchema)])),
+      }))
+      return [...connected, ...offered]
     },
 
     /** Describes the tools that fit a query, also those that `rows` has left out. */
@@ -106,7 +124,7 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
 
     /** Throws when the call fails, or may repeat a write that has already been made. */
     async call(call: ServiceCall): Promise<ServiceCallResult> {
-      const tool = await findTool(call.name)
+      const tool = await findTool(call)
       // The call's error says what is wrong with the name.
       if (!tool) return deps.callConnected(call)
       const { effect = 'read', input } = call

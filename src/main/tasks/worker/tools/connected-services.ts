@@ -52,7 +52,11 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
     ledger.loaded(offered)
     const definitions = new Map(offered.tools.map((tool) => [tool.name, tool]))
     for (const { name, description, inputSchema } of sources.flatMap((source) => source.tools))
-      definitions.set(name, { name, ...(description && { description }), input_schema: inputSchema })
+      definitions.set(name, {
+        name,
+        ...(description && { description }),
+        input_schema: { ...inputSchema, type: 'object' },
+      })
     const sourceOf = (name: string) =>
       sources.find((source) => source.tools.some((tool) => tool.name === name))
     const readsOwnData = (name: string) =>
