@@ -29,6 +29,7 @@ const FIELD_KEY = wordSet(
   new_str new_string replacement rich_text plain_text`,
 )
 const IDENTIFYING_KEY = wordSet('title name summary subject headline')
+const PERSON_KEY = wordSet('assignee assignee_name assigneename assigned_to assignedto')
 const REMOVAL_VERB =
   /(?:^|_)(?:delete|remove|archive|trash|destroy|discard)(?!_(?:labels?|tags?|members?|reactions?|assignees?|reviewers?|relations?|links?|attendees?))(?:_|$)/
 
@@ -48,6 +49,8 @@ export interface WriteIntent {
   /** The values of the fields that tell items apart, such as the title. */
   identifying: string[]
   fields: string[]
+  /** Who the item was given to. A read may name them in another way, such as by their mail address. */
+  people: string[]
   removal: boolean
   digest: string
   /** Known to be the same for a repetition of the write, also when it is worded a little differently. */
@@ -70,9 +73,11 @@ export function writeIntent(tool: string, input: JsonObject): WriteIntent {
   const ids = new Set<string>()
   const fields = new Set<string>()
   const identifying = new Set<string>()
+  const people = new Set<string>()
   for (const leaf of all) {
     if (familyOf(leaf)) continue
     if (isItemId(leaf)) ids.add(leaf.value)
+    if (PERSON_KEY.has(leaf.key.toLowerCase())) people.add(normText(leaf.value))
     const value = FIELD_KEY.has(leaf.key.toLowerCase()) ? normText(leaf.value) : ''
     if (value.length < 2) continue
     if (fields.size < MAX_FIELDS) fields.add(value)
@@ -88,9 +93,10 @@ export function writeIntent(tool: string, input: JsonObject): WriteIntent {
     destination,
     identifying: [...identifying],
     fields: [...fields],
+    people: [...people],
     removal: REMOVAL_VERB.test(snakeCase(tool)),
-    digest: shortHash([tool, [...fields].sort(), place, sortedIds]),
-    key: shortHash([tool, loosened([...known]), place, sortedIds]),
+    digest: shortHash([tool, [...fields, ...people].sort(), place, sortedIds]),
+    key: shortHash([tool, loosened([...known, ...people]), place, sortedIds]),
   }
 }
 

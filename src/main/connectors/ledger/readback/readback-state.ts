@@ -17,8 +17,11 @@ export function readbackState(intent: WriteIntent, evidence: ReadEvidence, readT
     if (evidence.gone) return 'verified'
     return evidence.byId ? AFTER_REMOVAL[removalVerdict(intent, evidence, body)] : 'read_back'
   }
-  if (intent.fields.length === 0) return 'read_back'
   const words = normText(evidence.lines || body)
+  if (intent.fields.length === 0) {
+    const { people } = intent
+    return people.length > 0 && people.every((name) => present(name, words)) ? 'verified' : 'read_back'
+  }
   if (intent.fields.every((field) => present(field, words))) return 'verified'
   return evidence.targeted ? 'mismatch' : 'read_back'
 }

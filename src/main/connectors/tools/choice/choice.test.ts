@@ -77,9 +77,13 @@ it('offers the tools of a named service only, and something for any ask', () => 
   expect(fallback).toHaveLength(3)
   const [tool] = TOOLS
   expect(hotTools('hm', [tool!], { catalog: [], recent: [] })).toEqual([tool!.name])
-  expect(hotTools('hm', TOOLS, { catalog: [], recent: ['gone', 'linear_list_teams'] })).toEqual([
-    'linear_list_teams',
-  ])
+})
+
+it('offers the writes of the service that was used last for a follow-up that names no service', () => {
+  const after = (ask: string) =>
+    hotTools(ask, TOOLS, { catalog: CONNECTOR_CATALOG, recent: ['gone', 'linear_list_teams'] }, 30)
+  expect(after('ok give the first one to Tom instead')).toContain('linear_save_issue')
+  expect(after("what's in my inbox")).not.toContain('linear_save_issue')
 })
 
 it.each([

@@ -34,6 +34,11 @@ export function hotTools(
     others.some(({ id }) => id === service)
       ? 2 + Number(otherHot.includes(name)) + Number(changes && write)
       : 0
+  // "Give it to Tom instead" names neither the service that was used last nor a kind of change.
+  const lastUsed = recent.find((name) => known.has(name))
+  const lastService = tools.find(({ name }) => name === lastUsed)?.service
+  const isFollowUp = named.length === 0 && others.length === 0
+  const writesOfLast = tools.filter(({ service, write }) => isFollowUp && write && service === lastService)
   const picked = [
     ...named.flatMap((entry) => entry.hotTools ?? []),
     ...scoreToolsForGoal(
@@ -42,6 +47,7 @@ export function hotTools(
       bonusOf,
     ).map(({ name }) => name),
     ...recent,
+    ...writesOfLast.map(({ name }) => name),
   ].filter((name) => known.has(name))
   const entryTools = catalog.flatMap(({ hotTools = [] }) => hotTools.find((name) => known.has(name)) ?? [])
   const reads = tools.filter(({ write }) => !write).map(({ name }) => name)
