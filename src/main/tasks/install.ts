@@ -186,6 +186,11 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   return {
     manager,
     /** Whether an update must wait. */
-    backgroundBusy: () => manager.list().some(({ status }) => status === 'running' || status === 'queued'),
+    backgroundBusy: () =>
+      manager
+        .list()
+        .some(
+          ({ status, changing }) => status === 'running' || status === 'queued' || changing !== undefined,
+        ),
   }
 }

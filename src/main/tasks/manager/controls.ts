@@ -90,10 +90,11 @@ export function createControls(deps: ControlsDeps) {
     else if (task.budget && task.budgetStop) task.budget = { maxCostUsd: spent + task.budget.maxCostUsd }
     delete task.recovery
     if (task.execution) delete task.execution.interruptedAt
-    // The worker has ended with a report, so it must know what is wanted now.
-    if (task.failedCheck) await deps.followUp(task, `Try again: \`${task.failedCheck}\` still fails.`)
+    const { failedCheck } = task
     delete task.failedCheck
     enqueue(task, 'Continuing')
+    // The worker has ended with a report, so it must know what is wanted now.
+    if (failedCheck) await deps.followUp(task, `Try again: \`${failedCheck}\` still fails.`)
     return {}
   }
 
@@ -111,7 +112,8 @@ export function createControls(deps: ControlsDeps) {
     const runtime = await runtimes.openRuntime(task)
     const told = task.signIn ? await runtime.signInReply(text) : text
     if (typeof told !== 'string') {
-      deps.askToSignIn(task, told)
+      // The user may have stopped the task while the browser opened.
+      if (task.status === 'waiting_for_input') deps.askToSignIn(task, told)
       return {}
     }
     await runtime.message(told)

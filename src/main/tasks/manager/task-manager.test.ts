@@ -241,6 +241,27 @@ it('shows after a crash during an apply what the project holds', async () => {
   expect(second.get(id).changing).toBeUndefined()
 })
 
+it('asks again for a sign-in whose window closed when Jarn was quit', async () => {
+  const first = setUp()
+  first.replies.Book = [call('ask_user', { question: 'Please sign in.' })]
+  const { id } = await first.start('Book')
+  await first.reaches(id, 'waiting_for_input')
+  first.manager.dispose()
+  const history = join(first.folder, 'history.json')
+  const [record] = JSON.parse(readFileSync(history, 'utf8'))
+  const signIn = { state: 'showing', host: 'a.example' }
+  writeFileSync(history, JSON.stringify([{ ...record, signIn }]))
+
+  const second = setUp({ folder: first.folder })
+  expect(second.get(id)).toMatchObject({
+    status: 'waiting_for_input',
+    question: expect.stringContaining('open the page again'),
+  })
+  expect(second.get(id).signIn).toBeUndefined()
+  await second.manager.answer(id, 'yes')
+  await second.reaches(id, 'completed')
+})
+
 it('pauses at once, keeps its place, and is told of the command that was cut off', async () => {
   const { manager, replies, start, reaches, get, requests } = setUp({ isStuck: true })
   replies.Build = [call('run_command', { command: 'make' })]

@@ -362,6 +362,11 @@ export function createTaskManager(deps: TaskManagerDeps) {
       task.resources = task.resources?.map((row) => ({ ...row, status: 'stopped' }))
       if (!task.resources) delete task.resources
       stopSteps(task)
+      if (task.signIn) {
+        // The page that it was about has closed. The worker opens it again, and then makes a new offer.
+        task.question = `I need you to sign in to ${task.signIn.host}. Shall I open the page again?`
+        delete task.signIn
+      }
       if (!isWorkerTask(task)) {
         task.status = 'canceled'
         task.summary = isCommandLineAgent(task) ? TERMINAL_ENDED : 'Canceled'

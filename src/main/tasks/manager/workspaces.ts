@@ -27,7 +27,8 @@ interface WorkspacesDeps {
 export function createWorkspaces(deps: WorkspacesDeps) {
   const { folder, records, runtimes, queue, copies, redact, isDisposed, now } = deps
 
-  const isLive = ({ id }: BackgroundTask): boolean => queue.holds(id) || runtimes.get(id)?.isBusy() === true
+  const isLive = ({ id, changing }: BackgroundTask): boolean =>
+    queue.holds(id) || changing !== undefined || runtimes.get(id)?.isBusy() === true
   const isDone = (task: BackgroundTask): boolean =>
     isFinished(task) &&
     Boolean(task.dismissedAt || task.applied || now() - Date.parse(task.updatedAt) > KEPT_MS)

@@ -11,7 +11,7 @@ const FOUND_MAX = 3
 function resultOf({ status, summary, error = '', reportPath }: BackgroundTask) {
   return {
     status,
-    gist: oneLine(status === 'completed' ? summary : error, GIST_MAX),
+    gist: oneLine(status === 'completed' ? summary : error || summary, GIST_MAX),
     ...(reportPath && { reportPath }),
   }
 }

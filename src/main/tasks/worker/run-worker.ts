@@ -297,6 +297,7 @@ function createRun(options: BackgroundWorkerOptions) {
           drain()
           continue
         }
+        if (calls.askedLate()) return result(await endAsked())
         if (!calls.isIdle()) {
           const hasReplies = () => {
             heldReplies.push(...(options.takeMessages?.() ?? []))
