@@ -19,8 +19,7 @@ const COUNT_RE = phrase`^(\S+(?: \S+)? (?:have|has)(?: got)?) (?:\d+|no|one|two|
 const NAMES = /\p{Lu}[\p{L}\d.'&-]*(?:,? \p{Lu}[\p{L}\d.'&-]*)*/u
 const NAMED_RE = new RegExp(`^(.+ (?:is|in|at|for|called|named)) ${NAMES.source}$`, 'u')
 const HOME_RE = new RegExp(
-  `^(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)? ${NAMES.source}$|` +
-    `^(?:I|[Ww]e|[Yy]ou|[Tt]he user)(?: have| has)?(?: just)? (?:lives?|moved) (?:in|to) ${NAMES.source}$`,
+  `^(?:(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)?|(?:I|[Ww]e|[Yy]ou|[Tt]he user) lives? in) ${NAMES.source}$`,
   'u',
 )
 const FRAME_RE =
@@ -56,19 +55,16 @@ function countedIn(text: string): string | null {
 
 const withoutNow = (text: string) => withFullForms(text).replace(/ now\b/i, '')
 
-/** What a name is given for, as "my sister lives in" for "My sister moved to Rome". */
-const namedFor = (text: string) =>
-  plainStatement(
-    NAMED_RE.exec(withoutNow(text).replace(/(?: has)?(?: just)? moved to /, ' lives in '))?.[1] ?? '',
-  )
+/** What a name is given for, as "i work at" for "I work at Contoso". */
+const namedFor = (text: string) => plainStatement(NAMED_RE.exec(withoutNow(text))?.[1] ?? '')
 
 /** Whether a new statement says that something has changed: "I work at Fabrikam now" after "I work at Contoso". */
 function updates(fresh: string, older: string): boolean {
   if ([fresh, older].every((text) => HOME_RE.test(withoutNow(text)))) return true
   const counted = countedIn(fresh)
   if (counted) return counted === countedIn(older)
-  const isChange = /\b(?:now|moved to)\b/i.test(fresh)
-  return isChange && namedFor(fresh) !== '' && namedFor(fresh) === namedFor(older)
+  // Without "now" both may hold: people have two jobs and several sisters.
+  return / now\b/i.test(fresh) && namedFor(fresh) !== '' && namedFor(fresh) === namedFor(older)
 }
 
 /**

@@ -146,7 +146,7 @@ describe('memory commands', () => {
     ],
     ['I work at Contoso', 'remember that I work at Fabrikam now', ['I work at Fabrikam now']],
     ['I work at Contoso', 'remember that I work at Fabrikam', ['I work at Contoso', 'I work at Fabrikam']],
-    ['Tom lives in Oslo', 'remember that Tom moved to Rome', ['Tom moved to Rome']],
+    ['Tom lives in Oslo', 'remember that Tom lives in Rome now', ['Tom lives in Rome now']],
     ['I have two kids', 'remember that I have three kids', ['I have three kids']],
     ['I have two kids', 'remember that I have two cats', ['I have two kids', 'I have two cats']],
     ['I like tea', 'I’m vegan, remember that', ['I like tea', 'I’m vegan']],

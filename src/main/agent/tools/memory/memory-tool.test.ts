@@ -33,6 +33,19 @@ it('saves a fact once, without the command in front, and the step check finds it
   ])
 })
 
+it('replaces the home city that the user had set, but not by what is no home', async () => {
+  const { mac, run } = setUp()
+  await mac.write({ items: [memoryItem('Your home city is Paris, France.', { claimKey: 'home-city' })] })
+  await run('save', 'The user lives in a small flat')
+  expect(await mac.texts()).toHaveLength(2)
+  await run('save', 'The user lives in Lyon')
+  const current = (await mac.snapshot()).items.filter(({ validTo }) => validTo === undefined)
+  expect(current.map(({ text }) => text).sort()).toEqual([
+    'The user lives in Lyon',
+    'The user lives in a small flat',
+  ])
+})
+
 it('saves the date that "tomorrow" means', async () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 28), toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())

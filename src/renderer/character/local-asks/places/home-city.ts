@@ -9,7 +9,7 @@ import { splitPlace } from './split-place.ts'
 const HOME_CITY_CLAIM = 'home-city'
 const POPULATION_MIN = 1000
 const HOME_ROW_RE = /^Your home city is (.+)\.$/
-const LIVES_IN_RE = phrase`^(?:(?:i|we|you|the user)(?: have| has)?(?: just)? (?:lives? in|moved to)|(?:my|your|the user's) home(?: city| ?town)? is(?: in)?) (.+?)(?: now|,? ${AFTER_PLACE}.*)?[.!]?$`
+const LIVES_IN_RE = phrase`^(?:(?:i|we|you|the user) lives? in|(?:my|your|the user's) home(?: city| ?town)? is(?: in)?) (.+?)(?: now|,? ${AFTER_PLACE}.*)?[.!]?$`
 
 type HomeMemory = Pick<
   PageMemory,
