@@ -347,7 +347,7 @@ export function installAreas(deps: AreasDeps) {
     userModel: memory.userModel.getAll,
     onErased: memory.onErased,
   })
-  const { roadmaps } = installRoadmap({
+  const roadmap = installRoadmap({
     ...base,
     storage,
     account,
@@ -517,7 +517,7 @@ export function installAreas(deps: AreasDeps) {
     mailbox,
     tasks: () => backgroundTasks.manager.list(),
     getPlans: projectPlans.getPlans,
-    roadmaps,
+    roadmaps: roadmap.roadmaps,
   })
   const agent = installAgent({
     ...base,
@@ -538,6 +538,7 @@ export function installAreas(deps: AreasDeps) {
     toolchain,
     projects: userProjects,
     projectKnowledge,
+    addIdea: roadmap.addIdea,
     dayPlan,
     world,
     verdicts,

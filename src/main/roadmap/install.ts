@@ -211,6 +211,11 @@ export function installRoadmap(deps: RoadmapDeps) {
   })
 
   return {
+    /** Plans an idea, which becomes the project that the user works on now. Undefined when the service did not. */
+    async addIdea(idea: string) {
+      const { ok, store } = await request({ mode: 'from_idea', idea })
+      return ok && store?.active_repo ? store.projects[store.active_repo] : undefined
+    },
     /** The roadmaps that the pages saw last. */
     roadmaps: () => Object.values(latest.get()?.projects ?? {}),
   }

@@ -85,6 +85,7 @@ import { openTool } from '../tools/open/open-tool.ts'
 import { developerToolsOperation } from '../tools/projects/developer-tools.ts'
 import { projectOperations } from '../tools/projects/operations.ts'
 import { projectsTool } from '../tools/projects/projects-tool.ts'
+import { type RoadmapIdeas, roadmapOperation } from '../tools/projects/roadmap-operation.ts'
 import { docsFetchTool } from '../tools/search/docs-fetch.ts'
 import { historySearchTool } from '../tools/search/history-search.ts'
 import { memorySearchTool } from '../tools/search/memory-search.ts'
@@ -174,6 +175,7 @@ export interface LiveLoopParams {
   terminals: Terminals
   projects: Projects
   projectKnowledge: ProjectKnowledge
+  addIdea: RoadmapIdeas['addIdea']
   dayPlan: Pick<DayPlan, 'planDay'>
   computerAct: ComputerAct
   appActions: AppActions
@@ -430,6 +432,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       operations: {
         ...projectOperations(params.projects, params.projectKnowledge, os.homeFolder),
         ...developerToolsOperation(params.buildTools),
+        ...roadmapOperation(params),
       },
       projectFolder: createLiveFolders(folderDeps).projectFolder,
     }),

@@ -22,6 +22,7 @@ export const projects = plannerTool({
   description:
     "Explains and repairs the user's projects and their git repositories. It finds a project by its name, needs no window, and knows commits that were pushed elsewhere. Before it changes anything it asks the user itself, and it keeps a safety point, so prefer it to git commands in a session. Those are for what no `repair` does, such as undoing a commit or switching and merging branches.",
   target: "a project's name or its folder; left out, the project that the user works in",
+  text: 'only for add_idea: the idea, in the words of the user',
   actions: {
     latest: { description: 'returns the latest commit, after a look at the remote' },
     state: { description: 'returns the branches, the last commits and the uncommitted files' },
@@ -59,6 +60,11 @@ export const projects = plannerTool({
     },
     undo_fix: { description: 'undoes the last fix_import, or that of `fix`', leastEffect: 'change' },
     conflicts: { description: 'finds the projects that are stuck in a conflict; needs no target' },
+    add_idea: {
+      description:
+        "puts an idea on the user's Roadmap with its first steps, and builds nothing. For an app or site that the user wants to make some day; needs no target",
+      leastEffect: 'change',
+    },
     import: {
       description:
         'makes a project of the target: a folder, a zip file or the address of a repository on GitHub, which is copied or cloned into ~/Documents or `into`, and tracked with git',
