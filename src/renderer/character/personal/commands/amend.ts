@@ -19,6 +19,8 @@ const KINDS: [value: RegExp, ...replaced: RegExp[]][] = [
   [NUMBER, NUMBER],
 ]
 const NAMES = /\p{Lu}[\p{L}.'’-]*(?: \p{Lu}[\p{L}.'’-]*)*/u
+/** Speech recognition writes capitals after a pause, as in "No. Wait" and "Sorry, Jarn". */
+const NO_NAME_RE = phrase`^(?:.|jarn|cancel|forget|never|nothing|okay|please|stop|thanks?|that|this|wait|what|yes)\b`
 const ENDS_IN_NAME_RE = new RegExp(`(?<= (?:is|called|named|at|in|with) )${NAMES.source}$`, 'u')
 
 const isWhole = (pattern: RegExp, text: string) =>
@@ -31,8 +33,10 @@ export function amendedNote(dated: string, reply: string): string | null {
   if (value === said) return null
   const note = withoutDates(dated)
   const kind = KINDS.find(([pattern]) => isWhole(pattern, value))
-  if (!kind)
-    return isWhole(NAMES, value) && ENDS_IN_NAME_RE.test(note) ? note.replace(ENDS_IN_NAME_RE, value) : null
+  if (!kind) {
+    const isName = isWhole(NAMES, value) && !NO_NAME_RE.test(value)
+    return isName && ENDS_IN_NAME_RE.test(note) ? note.replace(ENDS_IN_NAME_RE, value) : null
+  }
   for (const replaced of kind.slice(1)) {
     const found = [...note.matchAll(new RegExp(`(?<![\\w.:])${replaced.source}`, 'gi'))]
     if (found.length === 1) return note.replace(found[0]![0], value)
