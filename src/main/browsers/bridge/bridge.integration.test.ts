@@ -105,7 +105,7 @@ describe.each([
       readback: { value: 'Ada' },
     })
     expect(await bridge.click_node(await nodeNamed('Gift'))).toMatchObject({ readback: { checked: true } })
-    await bridge.click_node(await nodeNamed('Reload'))
+    await bridge.click_node(await nodeNamed('Reload'), { consented: true })
     expect(enforceBridgeGate).toHaveBeenLastCalledWith(expect.objectContaining({ tabFilled: true }))
     await soon(async () => (await nodeNamed('Gift')).checked).toBe(false)
     expect(await bridge.click_node(await nodeNamed('Gift'))).toMatchObject({ ok: true })

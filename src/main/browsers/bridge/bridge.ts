@@ -24,8 +24,6 @@ interface BrowserBridgeOptions extends DiscoveryOptions {
 
 type ActResult = BridgeActionResult | BridgeRefusal
 
-const SENDS_FORM = ['button', 'link']
-
 const refusal = (error: string): BridgeRefusal => ({ ok: false, connected: true, error })
 
 export type BrowserBridge = ReturnType<typeof createBrowserBridge>
@@ -36,8 +34,8 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
   let connecting: Promise<boolean> | undefined
   /** The bridge connects by itself only once, so that a missing browser does not delay every operation. */
   let autoConnectAttempted = false
-  /** Tabs with text in a form that no button has sent yet. A later step may press it. */
-  const filledTabs = new Set<string>()
+  /** Tabs with text in a form that nobody has agreed to send yet, with the page's address. A later step may send it. */
+  const filledTabs = new Map<string, string>()
 
   const isConnected = () => client?.isConnected() === true
   const isOptedIn = () => isConnected() || isBridgeOptedIn(options)
@@ -48,6 +46,21 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
     client = next
     filledTabs.clear()
     await previous?.close()
+  }
+
+  /** The address without its fragment, which many pages change while a message is being written. */
+  async function pageOf(current: BridgeClient, tabId: string): Promise<string> {
+    const tab = (await current.listTabs()).find((each) => each.tabId === tabId)
+    return tab?.url.replace(/#.*/s, '') ?? ''
+  }
+
+  async function isFilled(current: BridgeClient, tabId: string): Promise<boolean> {
+    const filled = filledTabs.get(tabId)
+    if (filled === undefined) return false
+    const page = await pageOf(current, tabId)
+    if (!page || !filled || page === filled) return true
+    filledTabs.delete(tabId)
+    return false
   }
 
   async function connectFirst(named?: BridgeEndpoint): Promise<boolean> {
@@ -97,7 +110,7 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
     const { node } = probe
     if (node.disabled) return refusal('node_disabled')
     if (node.label !== (request.opts.label ?? node.label)) return refusal('node_changed')
-    const tabFilled = request.act === 'click' && { tabFilled: filledTabs.has(node.tabId) }
+    const tabFilled = request.act === 'click' && { tabFilled: await isFilled(current, node.tabId) }
     return gated({ ...request, node, ...tabFilled }, () => act(current, node))
   }
 
@@ -116,7 +129,7 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
     click_node: (target: NodeTarget, opts: ActOptions = {}) =>
       actOnNode(target, { site: 'browser_bridge:click_node', act: 'click', opts }, async (current, node) => {
         const clicked = await current.clickNode(node)
-        if (clicked.ok && SENDS_FORM.includes(node.role)) filledTabs.delete(node.tabId)
+        if (clicked.ok && opts.consented) filledTabs.delete(node.tabId)
         return clicked
       }),
 
@@ -126,7 +139,7 @@ export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBrid
         { site: 'browser_bridge:fill_node', act: 'type', text, opts },
         async (current, node) => {
           const filled = await current.fillNode(node, text)
-          if (filled.ok) filledTabs.add(node.tabId)
+          if (filled.ok) filledTabs.set(node.tabId, await pageOf(current, node.tabId))
           return filled
         },
       ),

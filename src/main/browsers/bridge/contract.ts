@@ -114,7 +114,7 @@ export interface BridgeGateRequest {
   node?: ProbedNode
   text?: string
   url?: string
-  /** For a click: something was typed in the tab since its last page or the last press of a button. */
+  /** For a click: something was typed on the tab's page that the user has not agreed to send yet. */
   tabFilled?: boolean
   opts: ActOptions
 }

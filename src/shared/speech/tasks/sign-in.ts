@@ -73,12 +73,22 @@ export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption
   if (reply === SIGN_IN_CHOICES.show.toLowerCase()) return offered('show-jarn') ?? options[0]
   // "I'm signed in, don't close it". The task looks at the site again.
   if (prompt.state === 'showing' && SIGNED_IN_RE.test(reply)) return undefined
-  if (DECLINE_RE.test(reply)) return 'skip'
+  function named(said: string): SignInOption | undefined {
+    const isOwn = OWN_BROWSER_RE.test(said) || (prompt.app && wholeWords(prompt.app).test(said))
+    if (isOwn && offered('user-browser')) return 'user-browser'
+    return JARN_BROWSER_RE.test(said) ? offered('show-jarn') : undefined
+  }
+  if (DECLINE_RE.test(reply)) {
+    // "No, in your window" declines only the browser that was suggested first.
+    const rest = reply.replace(/^(?:no|nope)[,.] ?/, '')
+    const isOther =
+      prompt.state === 'offered' && rest !== reply && ![DECLINE_RE, NOT_RE].some((no) => no.test(rest))
+    return (isOther && named(rest)) || 'skip'
+  }
   const isRefused = prompt.state === 'offered' && NOT_RE.test(reply)
-  const namesOwnBrowser = OWN_BROWSER_RE.test(reply) || (prompt.app && wholeWords(prompt.app).test(reply))
-  if (namesOwnBrowser && offered('user-browser'))
-    return isRefused ? (offered('show-jarn') ?? 'skip') : 'user-browser'
-  if (JARN_BROWSER_RE.test(reply) && offered('show-jarn')) return isRefused ? 'skip' : 'show-jarn'
+  const choice = named(reply)
+  if (choice && isRefused) return (choice === 'user-browser' && offered('show-jarn')) || 'skip'
+  if (choice) return choice
   if (!YES_RE.test(reply)) return undefined
   // "Yes, but not today". Once the page is shown, "not" tells how it went.
   if (NOT_RE.test(reply)) return prompt.state === 'offered' ? 'skip' : undefined

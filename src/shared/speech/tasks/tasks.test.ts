@@ -117,6 +117,8 @@ test.each([
   ['Sure!', 'user-browser', 'show-jarn'],
   ['No problem', 'user-browser', 'show-jarn'],
   ['yes, but not in Arc', 'show-jarn', 'skip'],
+  ['No, in your window', 'show-jarn', 'show-jarn'],
+  ["No, I don't use Arc", 'skip', 'skip'],
   ['yes, on my screen', 'show-jarn', 'show-jarn'],
   ['use Arc', 'user-browser', undefined],
   ['search for it', undefined, undefined],
