@@ -7,6 +7,7 @@ import {
   wirePlan,
   wireStep,
 } from '../../src/shared/loop/plan/wire-plan.ts'
+import { asObject } from '../../src/shared/util/json.ts'
 import { setNewest } from '../../src/shared/util/set-newest.ts'
 import { Refusal } from '../http/refusal.ts'
 import { untrusted } from '../model/blocks.ts'
@@ -39,7 +40,12 @@ function smallLane<Reply>(
   const read = readWith(schema.transform(planOf))
   return (request: PlannerRequest): Lane => {
     const steps = request.log.flatMap(({ results }) => results)
-    const content = [...askBlocks(request), ...(steps.length > 0 ? [untrusted('results', { steps })] : [])]
+    const reading = asObject(request.log.at(-1)?.plan)?.reading
+    const content = [
+      ...askBlocks(request),
+      ...(reading ? [untrusted('reading', reading)] : []),
+      ...(steps.length > 0 ? [untrusted('results', { steps })] : []),
+    ]
     return {
       model: { tier: 'fast', name: request.model, ignoreUserTier: true },
       system: [prompt],

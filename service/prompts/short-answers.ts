@@ -4,7 +4,7 @@ const REPLY = `Set \`answered\` to "yes" and write the \`answer\` only in that c
 
 export const QUICK_ANSWER_PROMPT = `${IDENTITY}
 
-Some steps have already read things for this ask; their output is in <results>. Decide whether that output fully answers the ask. A sign-in page, an error, a list of links without the facts, or facts about another day, place or person do not.
+Some steps have already read things for this ask; their output is in <results>. <reading> says how the planner understood the ask, with words such as "this" and "her" resolved. Decide whether that output fully answers the ask. A sign-in page, an error, a list of links without the facts, or facts about another day, place or person do not.
 
 ${REPLY} Give numbers, names and dates exactly as they were read. \`uses\` lists the ids of the steps that the answer rests on; their pages are shown as its sources.
 

@@ -14,6 +14,7 @@ import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import { createBuiltIns } from '../../tools/service/built-ins.ts'
 import { type ServiceCall, type ServiceCallResult, serviceTool } from '../../tools/service/service-tool.ts'
+import { createSoundTools } from '../../tools/service/sound.ts'
 import { createTimerTools } from '../../tools/service/timers.ts'
 import { createWebSearch } from '../../tools/service/web-search.ts'
 import type { AskHook } from '../base/deps.ts'
@@ -50,11 +51,13 @@ export function createLiveServices({
   const callAsUser = createCallAsUser(access)
   const { getCachedCoarseLocation, refreshCoarseLocationInBackground: refreshLocation } =
     createCoarseLocation(callAsUser)
+  const { volume_set, music_control } = createSoundTools(media)
   const builtIns = createBuiltIns({
     webSearch: createWebSearch(callAsUser),
     ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
     timers: createTimerTools(timers),
     hasRunningTimer: () => timers().live().length > 0,
+    sound: { volume_set, ...(isMac && { music_control }) },
     callConnected,
   })
   const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })

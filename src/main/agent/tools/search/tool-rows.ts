@@ -17,6 +17,8 @@ const AUDIO_ROW =
   'listen_audio (built in): capture 1-10s of live macOS system/browser output audio (synths, beats, music, video) via ScreenCaptureKit + audio analysis (tempo/BPM, mix balance, instruments, silence check).\n  input: {seconds?: number, focus?: string}'
 const TIMER_ROW =
   'timer_set (built in): starts a timer of up to 24 hours; timer_extend {label, minutes} prolongs one, timers_left tells what runs, and timer_cancel {label} ends one.\n  input: {hours?: number, minutes?: number, seconds?: number, label?: string}'
+const SOUND_ROW =
+  'volume_set (built in): sets the computer’s volume, and music_control skips, pauses and resumes music in Spotify and Music.\n  input: {to?: percent, by?: percent} and {action: next | previous | pause | play}'
 const LOCAL_ROWS = [
   'files (built in): reads, finds, writes and moves files in the home folder.',
   'run (built in): runs a shell command that only reads.',
@@ -61,7 +63,7 @@ export function toolSearchRows(query: string, matches: ToolMatches): string[] {
   const { tools, names, cards } = matches
   return [
     ...(SEARCH_WORD.test(query) ? [WEB_ROW] : []),
-    ...(AUDIO_WORD.test(query) ? [AUDIO_ROW] : []),
+    ...(AUDIO_WORD.test(query) ? [AUDIO_ROW, SOUND_ROW] : []),
     ...(TIMER_WORD.test(query) ? [TIMER_ROW] : []),
     ...cards.slice(0, CARDS_MAX),
     ...(CHANGE_WORD.test(query) ? readOnlyRows(query, matches) : []),

@@ -3,12 +3,15 @@ import type { ServiceRow } from '../../../../shared/loop/situation.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { ServiceCall, ServiceCallResult } from './service-tool.ts'
+import type { SoundTools } from './sound.ts'
 import type { TimerTools } from './timers.ts'
 
 const AUDIO_WORD = phrase`\b(?:audio|sounds?|hear|listen|beat|music|synth|song|track|melody|drums?|tempo|bpm|volume|
   video|play(?:ing|back)?)\b`
 /** "Pasta 11 min, eggs 7" sets timers without the word. */
 const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?|${DURATION})\b`
+const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|quiet(?:er)?|(?:un)?mute|skip|pause|resume|
+  play(?:ing)?|turn (?:\S+ ){0,3}(?:up|down))\b`
 const INPUTS = {
   web_search: '{query*: string}',
   listen_audio: '{seconds: number, focus: string}',
@@ -16,6 +19,8 @@ const INPUTS = {
   timer_extend: '{label: string, hours: number, minutes: number, seconds: number}',
   timers_left: '{}',
   timer_cancel: '{label: string, all: boolean}',
+  volume_set: '{to: percent, by: percent, such as -15}',
+  music_control: '{action*: next|previous|pause|play}',
 }
 
 type BuiltIn = (input: JsonObject, signal: AbortSignal) => Promise<string>
@@ -26,6 +31,7 @@ interface BuiltInsDeps {
   listenAudio?: BuiltIn
   timers: TimerTools
   hasRunningTimer(): boolean
+  sound: Partial<SoundTools>
   /** Runs every other tool. */
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
 }
@@ -36,10 +42,11 @@ export function createBuiltIns({
   listenAudio,
   timers,
   hasRunningTimer,
+  sound,
   callConnected,
 }: BuiltInsDeps) {
   const tools = new Map<string, BuiltIn | undefined>([
-    ...Object.entries(timers),
+    ...Object.entries({ ...timers, ...sound }),
     ['web_search', webSearch],
     ['listen_audio', listenAudio],
   ])
@@ -48,8 +55,8 @@ export function createBuiltIns({
       const name = tools.has(call.name) ? call.name : (call.actionFallback ?? '')
       const text = await tools.get(name)?.(call.input, call.signal)
       if (text === undefined) return callConnected(call)
-      // A timer's tool tells what the timers are after the change.
-      return name in timers ? { text, readback: 'confirmed' } : { text }
+      // These tools read what is there after the change.
+      return name in timers || name in sound ? { text, readback: 'confirmed' } : { text }
     },
 
     /** How the Situation lists them. */
@@ -60,6 +67,7 @@ export function createBuiltIns({
       hot: [
         'web_search',
         ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
+        ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
         ...(TIMER_WORD.test(said) || hasRunningTimer() ? Object.keys(timers) : []),
       ],
       inputs: INPUTS,

@@ -175,4 +175,11 @@ it('shows the files that it found, and says when there are none', async () => {
   )
   findFiles.mockResolvedValueOnce({ ...result, hits: [], total: 0 })
   expect(told(await ask('find the insurance PDF'))).toBe('I found no PDF for “insurance” on this Mac.')
+  findFiles.mockImplementation(async ({ textTerms }) =>
+    textTerms.join() === 'heating' ? result : { ...result, hits: [], total: 0 },
+  )
+  expect(await ask('where is the letter to the landlord about the heating')).toMatchObject({
+    text: 'I found no document for “landlord heating” on this Mac, but Home insurance.pdf in Documents has “heating”.',
+    local: { files: [hit] },
+  })
 })

@@ -1,5 +1,6 @@
 import { basename, dirname } from 'node:path'
 import type { FileAsk, FileKind } from '../../../../shared/asks/local-sources/file-ask.ts'
+import type { FileFindResult, FileHit } from '../../../../shared/connectors/file-find.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { FindFiles } from '../../files/find-files.ts'
 import type { LocalAnswer } from './answer.ts'
@@ -11,20 +12,31 @@ const NOUNS: Record<FileKind, string> = {
   ...{ video: 'video', audio: 'recording', folder: 'folder', text: 'text file', archive: 'archive' },
 }
 
+/** "The letter to the landlord about the heating" may name no landlord. The word with the fewest files says most. */
+async function findByOneWord(search: (words: string[]) => Promise<FileFindResult>, words: string[]) {
+  const found = await Promise.all(words.map(async (word) => ({ word, ...(await search([word])) })))
+  const [fewest] = found
+    .filter(({ ok, hits }) => ok && hits.length > 0)
+    .sort((one, other) => one.total - other.total)
+  return fewest && { word: fewest.word, hits: fewest.hits as [FileHit, ...FileHit[]] }
+}
+
 /** Returns undefined when the files can't be searched now. */
 export async function answerFromFiles(
   find: FindFiles,
   { words, kind, span, date, downloads, latest }: FileAsk,
   { now, home }: { now: number; home: string },
 ): Promise<LocalAnswer | undefined> {
-  const { ok, error, hits, total } = await find({
-    ...(words && { textTerms: words }),
-    ...(kind && { kinds: [kind] }),
-    ...(span && { window: { fromMs: span.from, toMs: span.to, field: date ?? 'any' } }),
-    ...(date && { sortBy: date }),
-    ...(downloads && { scopes: [`${home}/Downloads`] }),
-    ...{ limit: latest ? 1 : MAX_FILES, nowMs: now },
-  })
+  const search = (textTerms?: string[]) =>
+    find({
+      ...(textTerms && { textTerms }),
+      ...(kind && { kinds: [kind] }),
+      ...(span && { window: { fromMs: span.from, toMs: span.to, field: date ?? 'any' } }),
+      ...(date && { sortBy: date }),
+      ...(downloads && { scopes: [`${home}/Downloads`] }),
+      ...{ limit: latest ? 1 : MAX_FILES, nowMs: now },
+    })
+  const { ok, error, hits, total } = await search(words)
   if (error === 'blocked') return { text: 'Those folders are blocked in Settings.' }
   if (!ok) return undefined
   const noun = kind ? NOUNS[kind] : downloads ? 'download' : 'file'
@@ -32,10 +44,19 @@ export async function answerFromFiles(
   const when = span ? ` from ${spanText(span, now).replace(/^(?:from|on) /, '')}` : ''
   const [best] = hits
   const searched = downloads && kind ? 'in your downloads' : 'on this Mac'
-  if (!best) return { text: `I found no ${noun}${about}${when} ${searched}.` }
-  const place = dirname(best.path)
-  const where = place === home ? 'your home folder' : basename(place)
-  const files = hits.map(({ path, name }) => ({ path, name, ...(kind === 'folder' && { dir: true }) }))
+  const place = ({ path }: FileHit) => (dirname(path) === home ? 'your home folder' : basename(dirname(path)))
+  const rows = (found: readonly FileHit[]) =>
+    found.map(({ path, name }) => ({ path, name, ...(kind === 'folder' && { dir: true }) }))
+  if (!best) {
+    const none = `I found no ${noun}${about}${when} ${searched}`
+    const partial = words && words.length > 1 && (await findByOneWord(search, words))
+    if (!partial) return { text: `${none}.` }
+    const [first] = partial.hits
+    const text = `${none}, but ${first.name} in ${place(first)} has “${partial.word}”.`
+    return { text, files: rows(partial.hits) }
+  }
+  const where = place(best)
+  const files = rows(hits)
   const text =
     total === 1 || latest
       ? `I found ${best.name} in ${where}.`
