@@ -57,6 +57,8 @@ export interface SessionRow {
   left?: string
   right?: string
   doing?: string
+  /** What the coding agent wants to know from the user. */
+  asks?: string
   title_stale?: true
   model?: string
   cli?: string

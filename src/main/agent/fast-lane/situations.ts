@@ -126,6 +126,7 @@ export function fastSituation(situation: Situation): Situation & { shells?: type
       ...presentFields({
         title: title(row),
         doing: cut(row.doing, FAST_TITLE_MAX),
+        asks: row.asks,
         title_stale: row.title_stale,
       }),
     })),

@@ -59,6 +59,8 @@ export interface AgentSessionReading {
   model?: string
   tty?: string
   doing?: string
+  /** What it wants to know from the user. */
+  asks?: string
   titleStale?: boolean
   startedAt?: number
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { createTerminalSources } from './terminal-sources.ts'
 
@@ -14,4 +15,17 @@ it('names the repository of the newest session that has a branch', async () => {
     sessionNowFor: async () => null,
   })
   expect(await git()).toEqual({ branch: 'main', dirty: true, repo: 'site' })
+})
+
+it.each([
+  ['I need other settings.\nOverwrite config.yml? (y/n)', 'Overwrite config.yml? (y/n)'],
+  ['Why did it fail? The date was wrong. It works now.', undefined],
+])('tells what an agent asks at the end of "%s"', async (lastMessage, asks) => {
+  const session = { sessionId: '1', agent: 'codex', state: 'done', projectPath: '/code/blog', lastMessage }
+  const terminals = { processes: { list: async () => [] } } as unknown as Terminals
+  const { agentSessions } = createTerminalSources(terminals, {
+    liveAgentSessions: () => [session as AgentSession],
+    sessionNowFor: async () => null,
+  })
+  expect((await agentSessions())[0]?.asks).toBe(asks)
 })

@@ -12,6 +12,7 @@ const TABS_MAX_AGE_MS = 10_000
 const TABS_REFRESH_MS = 10_000
 const TABS_REST_AFTER_MS = 5 * 60_000
 const TABS_WAIT_MS = 500
+const CLOSING_CHARS = 400
 
 export interface CodingSessions {
   liveAgentSessions(): readonly AgentSession[]
@@ -21,6 +22,10 @@ export interface CodingSessions {
     sessionId: string,
   ): Promise<Pick<AgentSessionReading, 'doing' | 'titleStale'> | null>
 }
+
+/** Agents also ask in plain text, and their turn then counts as done: "It is there already. Overwrite it? (y/n)" */
+const closingQuestion = (message: string): string =>
+  /[^\n]*\?(?:\s*[([][^\n)\]]*[)\]])?\s*$/.exec(message.slice(-CLOSING_CHARS))?.[0].trim() ?? ''
 
 /** The Situation's terminal tabs, coding-agent sessions and repository. */
 export function createTerminalSources(terminals: Terminals, coding: CodingSessions) {
@@ -71,6 +76,8 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
             model,
             title,
             lastUserAsk,
+            lastMessage,
+            question,
           }) => {
             const now =
               agent === 'claude-code'
@@ -88,6 +95,7 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
                 model,
                 tty: ttys.get(sessionId),
                 doing: now?.doing,
+                asks: question?.text || (state === 'done' ? closingQuestion(lastMessage) : ''),
                 titleStale: now?.titleStale,
               }),
             }
