@@ -2,6 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import type { Display, Rectangle } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { createListeners } from '../../shared/util/listeners.ts'
 import { isDebugRun } from '../config/debug-run.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { guardPageSend } from '../ipc/page-send.ts'
@@ -70,11 +71,23 @@ export function installSurfaces(deps: SurfacesDeps) {
   const stealth = createStealth()
   const windowDeps = { platform, hardenPageContents, registerStealthWindow: stealth.registerStealthWindow }
 
+  const askFocusListeners = createListeners<[focused: boolean]>('ask focus')
+  const scrollListeners = createListeners<[]>('scroll')
+  /** For a window with a text field for asks. */
+  function reportFocus(window: AppWindow): AppWindow {
+    window.on('focus', () => askFocusListeners.emit(true))
+    window.on('blur', () => askFocusListeners.emit(false))
+    return window
+  }
+
   const island = createIsland({
     platform,
-    createWindow: (onRendererGone) => createIslandWindow(windowDeps, onRendererGone),
+    createWindow: (onRendererGone) => reportFocus(createIslandWindow(windowDeps, onRendererGone)),
     watchClicks: (onClick) =>
-      watchPointer({ os, axBinaryPath, trackHelperChild }, 'notch-outside-clicks', { onClick }),
+      watchPointer({ os, axBinaryPath, trackHelperChild }, 'notch-outside-clicks', {
+        onClick,
+        onScroll: scrollListeners.emit,
+      }),
     isAppShuttingDown,
     isDebugRun,
     synthInputHot: deps.synthInputHot,
@@ -114,7 +127,7 @@ export function installSurfaces(deps: SurfacesDeps) {
           'Something went wrong, and your task stopped. Check how far it got before you ask again.',
         )
       }
-      return createCharacterWindow(onRendererGone)
+      return reportFocus(createCharacterWindow(onRendererGone))
     },
     attachRendererLogging,
     isAppShuttingDown,
@@ -164,6 +177,10 @@ export function installSurfaces(deps: SurfacesDeps) {
     overlays,
     pointingHold,
     attached,
+    /** Calls back when the user comes from another window to one that takes asks, and when the keyboard leaves it. */
+    onAskFocus: askFocusListeners.add,
+    /** Calls back when the user scrolls anywhere while the island waits for an ask. */
+    onScroll: scrollListeners.add,
     handOver: handOver.handOver,
     openCharacter: character.open,
     getCharacterWindow,

@@ -298,7 +298,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     handles,
     skills: skills.rows,
   })
-  surfaces.onIslandFocus(situation.onIslandFocus)
+  surfaces.onAskFocus(situation.onAskFocus)
   const userFront = () => situation.frontNow({ user: true })
   const { os } = platform
   const { windows } = params

@@ -3,7 +3,6 @@ import type { Display, Point } from '../../../platform/screen.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
-import { createListeners } from '../../../shared/util/listeners.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { contains } from '../rectangles.ts'
 import { createAttention } from './attention.ts'
@@ -11,6 +10,7 @@ import { createHoverSummon } from './hover-summon.ts'
 import { createKeyboard } from './keyboard.ts'
 import { createMirror } from './mirror.ts'
 import {
+  awaitsKeyboard,
   createIslandModel,
   guideActive,
   mayFallBehind,
@@ -108,10 +108,8 @@ export function createIsland(deps: IslandDeps) {
   const ownSurfaceAt = (point: Point) =>
     otherWindows().some((window) => window.isFocused() && contains(window.bounds(), point))
 
-  const focusListeners = createListeners<[focused: boolean]>('island focus')
-
   /** Also true when the user has just opened the island, and the keyboard has not reached it yet. */
-  const hasKeyboard = () => model.window?.isFocused() || model.awaitsKeyboard
+  const hasKeyboard = () => model.window?.isFocused() || awaitsKeyboard(model)
 
   function ensureWindow(): AppWindow | null {
     if (model.window || deps.isAppShuttingDown()) return model.window
@@ -120,8 +118,6 @@ export function createIsland(deps: IslandDeps) {
     })
     model.window = window
     keyboard.attach(window)
-    window.on('focus', () => focusListeners.emit(true))
-    window.on('blur', () => focusListeners.emit(false))
     window.on('show', () => {
       pointer.setCursorPollCadence(true)
       modes.applyFocus()
@@ -129,7 +125,7 @@ export function createIsland(deps: IslandDeps) {
     window.on('hide', () => pointer.setCursorPollCadence(window.isVisible()))
     for (const event of ['focus', 'hide', 'closed'] as const)
       window.on(event, () => {
-        model.awaitsKeyboard = false
+        model.awaitsKeyboardUntil = 0
       })
     window.on('closed', () => {
       if (window === model.window) forgetWindow()
@@ -200,8 +196,6 @@ export function createIsland(deps: IslandDeps) {
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
     hasKeyboard,
-    /** Calls back when the user comes to the island from another window, and when the keyboard leaves it. */
-    onIslandFocus: focusListeners.add,
 
     /** Holds back ordinary summons until `allowIslandAutoShow`. */
     sealIslandForSetup: seal.seal,

@@ -26,8 +26,8 @@ export interface IslandModel {
   retracting: boolean
   /** The time of the last show, also of one that found the island on screen. */
   summonedAt: number
-  /** The user has opened the island, and the keyboard has not reached it yet. */
-  awaitsKeyboard: boolean
+  /** The user has opened the island, which gets the keyboard if it can take it before this time. */
+  awaitsKeyboardUntil: number
 }
 
 export const createIslandModel = (): IslandModel => ({
@@ -41,10 +41,12 @@ export const createIslandModel = (): IslandModel => ({
   pointer: { overIsland: false, inGutter: false, hoveringPill: false },
   retracting: false,
   summonedAt: 0,
-  awaitsKeyboard: false,
+  awaitsKeyboardUntil: 0,
 })
 
 export const guideActive = (model: IslandModel): boolean => model.content.active === true
+
+export const awaitsKeyboard = (model: IslandModel): boolean => Date.now() < model.awaitsKeyboardUntil
 
 export const visibleWindow = ({ window }: IslandModel): AppWindow | null =>
   window?.isVisible() ? window : null

@@ -2,7 +2,7 @@ import type { Rectangle } from '../../../platform/screen.ts'
 import { isIslandMode } from '../../../shared/island/sizes.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import type { Keyboard } from './keyboard.ts'
-import { guideActive, type IslandModel, mayFallBehind } from './model.ts'
+import { awaitsKeyboard, guideActive, type IslandModel, mayFallBehind } from './model.ts'
 import { type IslandEffect, type IslandPhaseEvent, islandModeToPhase, reduceIslandPhase } from './phase.ts'
 import { applyIslandLevel } from './stacking.ts'
 
@@ -44,8 +44,10 @@ export function createModes(model: IslandModel, deps: ModesDeps) {
   const currentAsk = () => model.content.askId || null
 
   function applyFocus(): void {
-    if (model.view.mode === 'question') keyboard.take()
-    else keyboard.setFocusable(model.phase.focusable)
+    const { focusable } = model.phase
+    // The strips can't take the keyboard, so an island that was opened during an ask takes it with the answer.
+    if (model.view.mode === 'question' || (focusable && awaitsKeyboard(model))) keyboard.take()
+    else keyboard.setFocusable(focusable)
   }
 
   function applyInteractivity(): void {

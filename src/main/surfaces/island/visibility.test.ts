@@ -4,7 +4,7 @@ import { LEAVE_MS } from '../../../shared/island/sizes.ts'
 import { islandForTests, wait } from './island.testing.ts'
 import { REVEAL_BACKSTOP_MS } from './reveal.ts'
 import { HELD_SHOW_MAX_AGE_MS } from './setup-seal.ts'
-import { PAGE_LOAD_WAIT_MS } from './visibility.ts'
+import { KEYBOARD_WAIT_MS, PAGE_LOAD_WAIT_MS } from './visibility.ts'
 
 const permission = { reason: 'To see your screen' } as PermissionCardPayload
 
@@ -104,6 +104,25 @@ it('takes the keyboard for a question, also one that was set while hidden, and r
   await bridge.setMode('question', 300)
   expect(facts.focused).toBe(false)
 })
+
+it.each([
+  ['working', 'answer', KEYBOARD_WAIT_MS - 1, true],
+  ['working', 'answer', KEYBOARD_WAIT_MS, false],
+  ['realtime', 'panel', 0, true],
+] as const)(
+  'opened by the user while it shows %s, and %s after %i ms, takes the keyboard: %s',
+  async (mode, next, ms, takes) => {
+    const { island, shown } = islandForTests()
+    const { bridge, facts } = await shown()
+    await bridge.setMode(mode)
+    island.showIsland({ reason: 'tray', force: true, takesKeyboard: true })
+    island.whenIslandShown(() => island.getIslandWindow()?.focus())
+    expect(facts.focused).toBe(false)
+    await wait(ms)
+    await bridge.setMode(next)
+    expect(facts.focused).toBe(takes)
+  },
+)
 
 it('rebuilds a crashed page with the question that it held', async () => {
   const { island, shown, page } = islandForTests()

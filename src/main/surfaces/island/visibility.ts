@@ -10,6 +10,8 @@ import type { Reveal } from './reveal.ts'
 import type { SetupSeal, ShowIslandOptions } from './setup-seal.ts'
 import { applyIslandLevel } from './stacking.ts'
 
+/** Later, the user may be typing elsewhere again. */
+export const KEYBOARD_WAIT_MS = 5000
 /** A show that has waited longer than this for the page is dropped. */
 export const PAGE_LOAD_WAIT_MS = 15_000
 
@@ -60,7 +62,8 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
     const window = deps.ensureWindow()
     if (!window) return false
     model.summonedAt = Date.now()
-    if (options.takesKeyboard && !window.isFocused()) model.awaitsKeyboard = true
+    if (options.takesKeyboard && !window.isFocused())
+      model.awaitsKeyboardUntil = Date.now() + KEYBOARD_WAIT_MS
     cancelPendingLeave()
     modes.enterShownPhase()
     applyIslandLevel(window)

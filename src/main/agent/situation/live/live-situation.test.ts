@@ -8,7 +8,7 @@ const nothing = async () => null
 
 /** A Mac whose front app shows the text "buy milk", of which "milk" is selected. */
 function macWithSelection() {
-  const mac = { app: 'Notes', reads: [] as string[] }
+  const mac = { app: 'Notes', selected: 'milk', reads: [] as string[] }
   const apps = {
     async getFrontmostAppInfo() {
       await new Promise(setImmediate)
@@ -24,7 +24,7 @@ function macWithSelection() {
   const accessibility = {
     async getSelectedText() {
       mac.reads.push('selection')
-      return 'milk'
+      return mac.selected
     },
   }
   const sources = {
@@ -49,7 +49,7 @@ function macWithSelection() {
     const { screen_text } = await live.buildSituation(ask as never, [])
     return { reads: mac.reads, ...(screen_text && { text: screen_text }) }
   }
-  return { askIn, live }
+  return { mac, askIn, live }
 }
 
 it('reads the selection beside the front app, unless the app is known to be private, and never uses a private one', async () => {
@@ -70,6 +70,16 @@ it('reads the front app again only when the user has come to the island from ano
   const { askIn, live } = macWithSelection()
   await askIn('Notes')
   expect((await askIn('Mail')).reads).toEqual([])
-  live.onIslandFocus(true)
-  expect((await askIn('Mail')).reads).toEqual(['Mail'])
+  live.onAskFocus(true)
+  expect((await askIn('Mail')).reads).toEqual(['Mail', 'selection'])
+})
+
+it("reads the selection again once the keyboard is back in the user's app", async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1e12 })
+  const { mac, askIn, live } = macWithSelection()
+  mac.selected = ''
+  expect((await askIn('Notes')).text).toBe('buy milk')
+  mac.selected = 'milk'
+  live.onAskFocus(false)
+  expect((await askIn('Notes')).text).toContain('the user has selected: "milk"')
 })

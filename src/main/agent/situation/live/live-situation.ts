@@ -125,7 +125,7 @@ export function createLiveSituation({
 
   /** An ask that a web search answers needs neither the screen nor the user's work. */
   function readers({ ask_id, said, via }: LoopRequest, isPublicWeb: boolean): SituationReaders {
-    // While the user types, they can't switch windows unseen: `onIslandFocus` forgets what was read before.
+    // While the user types, they can't switch windows unseen: `onAskFocus` forgets what was read before.
     const prewarmedCapMs = via === 'typed' ? 0 : PREWARMED_CAP_MS
     const capMs = isPrewarmed() ? prewarmedCapMs : SNAPSHOT_CAP_MS
     if (!isPublicWeb) readSelectedEarly()
@@ -198,12 +198,14 @@ export function createLiveSituation({
     /** After a step has changed the desktop, the earlier readings must not stand in for the next ask's. */
     forgetDesktop,
 
-    /** Call when the island gets or loses the keyboard. */
-    onIslandFocus(focused: boolean): void {
+    /** Call when a window that takes asks gets or loses the keyboard. */
+    onAskFocus(focused: boolean): void {
       // The user may come from another window than the one that was read.
       if (focused) forgetDesktop()
+      // While Jarn has the keyboard, no text of the user's app counts as selected.
+      selected.invalidate()
       // After Enter, the keyboard is back in the user's app, and the ask is on its way.
-      else if (isPrewarmed()) readSelectedEarly()
+      if (!focused && isPrewarmed()) readSelectedEarly()
     },
 
     /** Starts the slow reads while the user is still typing or speaking. Typing calls it at every key. */
