@@ -539,6 +539,7 @@ export function installAreas(deps: AreasDeps) {
     projects: userProjects,
     projectKnowledge,
     addIdea: roadmap.addIdea,
+    saveSkill: userSkills.createSkill,
     dayPlan,
     world,
     verdicts,

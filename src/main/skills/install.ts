@@ -4,7 +4,7 @@ import { z } from 'zod'
 import type { FilePicker } from '../../platform/file-picker.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { SKILLS_IPC, type SkillResult } from '../../shared/ipc/skills.ts'
+import { type NewSkillText, SKILLS_IPC, type SkillResult } from '../../shared/ipc/skills.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
 import type { Account } from '../account/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -82,6 +82,7 @@ export function installSkills({ platform, lifecycle, config, account, toolchain 
   lifecycle.onAccountChange('skills', () => changes.emit())
   return {
     fetchUserSkills: store.fetchUserSkills,
+    createSkill: (skill: NewSkillText) => changed(store.createSkill(skill)),
     /** The listener runs after each change of a skill and of the account. */
     onUserSkillsChange: changes.add,
     /** What a background worker is told of its kind of work. */

@@ -80,6 +80,7 @@ import { createTakeScreenshot } from '../tools/files/take-screenshot.ts'
 import { focusForGuide } from '../tools/guide/focus.ts'
 import { guideTool } from '../tools/guide/guide-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
+import { type SaveSkill, withSkills } from '../tools/memory/save-skill.ts'
 import { focusHandle } from '../tools/open/focus-handle.ts'
 import { openTool } from '../tools/open/open-tool.ts'
 import { developerToolsOperation } from '../tools/projects/developer-tools.ts'
@@ -176,6 +177,7 @@ export interface LiveLoopParams {
   projects: Projects
   projectKnowledge: ProjectKnowledge
   addIdea: RoadmapIdeas['addIdea']
+  saveSkill: SaveSkill
   dayPlan: Pick<DayPlan, 'planDay'>
   computerAct: ComputerAct
   appActions: AppActions
@@ -452,7 +454,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     world_search: worldSearchTool(world.searchFacts),
     tools_search: toolsSearchTool(connected.search),
     memory_search: memorySearchTool(memory.search),
-    memory_write: memory.writeTool,
+    memory_write: withSkills(memory.writeTool, params.saveSkill),
     session: liveSessionTool({
       os,
       log,
