@@ -80,7 +80,7 @@ async function setUp() {
         publishOperations() {},
         followInPip() {},
         getJobStore: () => null,
-        userModel: { onPlans: async () => {}, onBackgroundTasks: async () => {}, onJobs: async () => {} },
+        userModel: { onBackgroundTasks: async () => {}, onJobs: async () => {} },
         getPlans: () => null,
         announcePlans() {},
         projectRootOf: (path) => path,

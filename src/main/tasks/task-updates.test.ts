@@ -25,7 +25,7 @@ function setUp() {
   hear(state.character!)
   hear(island)
   const jobs = { onTasks: vi.fn(), list: () => ['job'] }
-  const userModel = { onPlans: vi.fn(), onBackgroundTasks: vi.fn(), onJobs: vi.fn() }
+  const userModel = { onBackgroundTasks: vi.fn(), onJobs: vi.fn() }
   const update = vi.fn((rows: string[]) => rows.filter((row) => !row.includes('same')))
   const announcePlans = vi.fn()
   const hooks = createTaskUpdates<string>({
@@ -38,7 +38,7 @@ function setUp() {
     followInPip: () => {},
     getJobStore: () => jobs,
     userModel,
-    getPlans: () => (state.plansLoaded ? { update, list: () => 'all plans' } : null),
+    getPlans: () => (state.plansLoaded ? { update } : null),
     announcePlans,
     projectRootOf: (path) => (path === '/web/src' ? '/web' : ''),
     reportPlanUpdate: (task, file, rootOf) =>
@@ -106,7 +106,7 @@ it('keeps a draft until there is a page to paste it', () => {
 })
 
 it('adds each result to its project’s plan once', () => {
-  const { hooks, state, update, announcePlans, userModel } = setUp()
+  const { hooks, state, update, announcePlans } = setUp()
   state.plansLoaded = false
   const tasks = Array.from({ length: 250 }, (_, n) => done(`t${n}`))
   hooks.onChange(tasks)
@@ -115,8 +115,6 @@ it('adds each result to its project’s plan once', () => {
   hooks.onChange([...tasks, done('late', { status: 'running' }), done('plain')])
   hooks.onChange([...tasks, done('late'), done('plain')])
   expect(update.mock.calls.map(([rows]) => rows.length)).toEqual([250, 1])
-  expect(announcePlans).toHaveBeenLastCalledWith(['result late'])
-  expect(userModel.onPlans).toHaveBeenCalledWith('all plans')
   hooks.onChange([done('same')])
   expect(announcePlans).toHaveBeenCalledTimes(2)
 })
@@ -133,12 +131,12 @@ it('passes the list to every subscriber, even when one throws', () => {
 })
 
 it('files a report under the project that it is about', () => {
-  const { hooks, state, update, userModel } = setUp()
+  const { hooks, state, update, announcePlans } = setUp()
   hooks.onReport(done('t'), '/reports/t.md')
   hooks.onReport(done('t'), '')
   expect(update.mock.calls).toEqual([[['t /reports/t.md /web /x']]])
   hooks.onReport(done('same'), '/reports/same.md')
   state.plansLoaded = false
   hooks.onReport(done('t'), '/reports/t.md')
-  expect(userModel.onPlans).toHaveBeenCalledTimes(2)
+  expect(announcePlans).toHaveBeenCalledTimes(1)
 })

@@ -11,7 +11,6 @@ type RootOf = (path: string) => string
 interface Plans<Update> {
   /** Returns the plans that changed. */
   update(updates: Update[]): readonly unknown[]
-  list(): unknown
 }
 
 export interface TaskUpdatesDeps<Update> {
@@ -22,13 +21,13 @@ export interface TaskUpdatesDeps<Update> {
   followInPip(tasks: readonly BackgroundTask[]): unknown
   getJobStore(): { onTasks(tasks: readonly BackgroundTask[]): unknown; list(): readonly unknown[] } | null
   userModel: {
-    onPlans(plans: unknown): Promise<unknown>
     onBackgroundTasks(tasks: readonly BackgroundTask[]): Promise<unknown>
     onJobs(jobs: readonly unknown[]): Promise<unknown>
   }
   /** Null until the project plans are loaded. */
   getPlans(): Plans<Update> | null
-  announcePlans(changed: readonly unknown[]): void
+  /** Call it after a change of the plans. */
+  announcePlans(): void
   /** Returns the project folder that contains the path, or an empty string. */
   projectRootOf(path: string): string
   reportPlanUpdate(task: BackgroundTask, file: string, rootOf: RootOf): Update | null
@@ -47,11 +46,6 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
   let recorded = new Set<string>()
   const rootOf: RootOf = (path) => deps.projectRootOf(path) || path
 
-  function tellOfPlans(plans: Plans<Update>, changed: readonly unknown[]): void {
-    runSteps('learning from the plans', () => userModel.onPlans(plans.list()))
-    deps.announcePlans(changed)
-  }
-
   function recordResults(tasks: readonly BackgroundTask[]): void {
     const plans = deps.getPlans()
     if (!plans) return
@@ -60,7 +54,7 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
     recorded = new Set(tasks.map(({ id }) => id).filter((id) => seen.has(id)))
     const updates = fresh.flatMap((task) => deps.taskResultPlanUpdate(task, rootOf) ?? [])
     const changed = updates.length > 0 ? plans.update(updates) : []
-    if (changed.length > 0) tellOfPlans(plans, changed)
+    if (changed.length > 0) deps.announcePlans()
   }
 
   function followUp(task: BackgroundTask): void {
@@ -78,7 +72,7 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
     onReport(task: BackgroundTask, file: string): void {
       const plans = deps.getPlans()
       const update = plans && deps.reportPlanUpdate(task, file, rootOf)
-      if (update) tellOfPlans(plans, plans.update([update]))
+      if (update && plans.update([update]).length > 0) deps.announcePlans()
     },
 
     onChange(tasks: readonly BackgroundTask[]): void {

@@ -7,7 +7,8 @@ import type { MirroredJob, MirroredTask } from './task-ops.ts'
 const DAY_MS = 86_400_000
 const owned = { ownerScope: 'ada', createdAt: 1 }
 const task = (status: MirroredTask['status'], fields = {}): MirroredTask => ({
-  ...owned,
+  memoryScope: 'ada',
+  createdAt: 1,
   id: 't',
   kind: 'agent-task',
   goal: 'Fix the build',
@@ -69,8 +70,8 @@ it.each([
 it("ignores another account's tasks and those from before a wipe", async () => {
   const { mac, feeder, tasks } = setUp()
   await feeder.onBackgroundTasks([
-    task('running', { ownerScope: 'bob' }),
-    task('running', { ownerScope: undefined }),
+    task('running', { memoryScope: 'bob' }),
+    task('running', { memoryScope: undefined }),
   ])
   expect(await tasks()).toEqual([])
   await mac.write({ purge: true })

@@ -22,8 +22,6 @@ interface FeederDeps {
     getAll(): Promise<UserModel>
     apply(ops: UserModelOp[], options: { expectScope: string; expectWipedAt: number }): Promise<unknown>
   }
-  /** Gives the tasks, jobs and plan goals that have no owner to this account. */
-  claimUnowned?(scope: string): void
   now?(): number
   log?(line: string): void
 }
@@ -43,7 +41,11 @@ export class UserModelFeeder {
 
   onBackgroundTasks(tasks: readonly MirroredTask[]): Promise<void> {
     return this.#run('background tasks', (model, isOwned, now) =>
-      backgroundTaskOps(tasks.filter(isOwned), model, now),
+      backgroundTaskOps(
+        tasks.filter(({ memoryScope, createdAt }) => isOwned({ ownerScope: memoryScope, createdAt })),
+        model,
+        now,
+      ),
     )
   }
 
@@ -70,16 +72,14 @@ export class UserModelFeeder {
   }
 
   #run(name: string, buildOps: BuildOps): Promise<void> {
-    const { model: access, claimUnowned, now = Date.now, log = console.log } = this.#deps
+    const { model: access, now = Date.now, log = console.log } = this.#deps
     return this.#enqueue(async () => {
       if (!access.learningEnabled()) return
       const scope = await access.scope()
-      const claims = scope !== MEMORY_LOCAL_SCOPE && claimUnowned !== undefined
-      if (claims) claimUnowned(scope)
       const model = await access.getAll()
       const { wipedAt = 0 } = model
       const isOwned = ({ ownerScope, createdAt }: Owned) =>
-        (ownerScope ?? (claims ? scope : MEMORY_LOCAL_SCOPE)) === scope &&
+        (ownerScope ?? MEMORY_LOCAL_SCOPE) === scope &&
         (wipedAt === 0 || new Date(createdAt).getTime() > wipedAt)
       const ops = buildOps(model, isOwned, now())
       if (ops.length === 0) return

@@ -14,8 +14,10 @@ export interface Owned {
   createdAt: number | string
 }
 
-export interface MirroredTask extends Owned {
+export interface MirroredTask extends Pick<Owned, 'createdAt'> {
   id: string
+  /** The memory scope that it was started in. */
+  memoryScope?: string
   kind: string
   goal: string
   status: 'queued' | 'running' | 'paused' | 'waiting_for_input' | 'completed' | 'failed' | 'canceled'

@@ -1,12 +1,13 @@
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
-import type { ProjectPlan, ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
+import type { ProjectPlanUpdate } from '../../../shared/ipc/project-plans.ts'
+import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
 import type { UserModel } from '../../../shared/user-model/fold.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitToWindows, type WindowTarget } from '../../ipc/domain-events.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
-import { planUpdatesFromModel } from '../../memory/feeder/plan-goals.ts'
+import { type MirroredPlan, planUpdatesFromModel } from '../../memory/feeder/plan-goals.ts'
 import { PlanStore, type PlanTarget } from './plan-store.ts'
 import { PLAN_UPDATES } from './update-schema.ts'
 
@@ -20,7 +21,7 @@ interface PlansDeps {
   /** The pages that show plans. */
   windows(): (WindowTarget | null)[]
   /** Mirrors the goals of the plans into the user model. */
-  onPlans(plans: ProjectPlan[]): Promise<unknown>
+  onPlans(plans: MirroredPlan[]): Promise<unknown>
   /** The goals in it may have changed since the plans did. */
   userModel(): Promise<UserModel>
   /** Reports that the user has erased Jarn's memory. */
@@ -33,13 +34,16 @@ export function installProjectPlans(deps: PlansDeps) {
   const { os, application, messages } = platform
   const store = new PlanStore(os.path.join(application.paths.userData, FILE))
   let isLoaded = false
+  let ownerScope = MEMORY_LOCAL_SCOPE
 
   const announce = (): void => {
     const shown = windows().filter((window) => window !== null)
     emitToWindows(shown, IPC_DOMAIN.background, 'jarn:projectPlans:changed', store.list())
   }
   const changed = (): void => {
-    void onPlans(store.list())
+    void onPlans(
+      store.list().map((plan) => ({ ...plan, goals: plan.goals.map((goal) => ({ ...goal, ownerScope })) })),
+    )
     announce()
   }
   /** Takes over the goals that the user has confirmed, reached or dropped elsewhere. */
@@ -47,7 +51,11 @@ export function installProjectPlans(deps: PlansDeps) {
     const model = await userModel().catch(() => null)
     if (model && store.update(planUpdatesFromModel(model, store.list())).length > 0) announce()
   }
-  const readAccount = async () => store.setAccount(await account().catch(() => undefined))
+  async function readAccount(): Promise<void> {
+    const accountId = await account().catch(() => undefined)
+    store.setAccount(accountId)
+    ownerScope = accountId ?? MEMORY_LOCAL_SCOPE
+  }
 
   lifecycle.onAccountChange('projects', async () => {
     await readAccount()
@@ -72,8 +80,8 @@ export function installProjectPlans(deps: PlansDeps) {
   return {
     /** Null until the plans are loaded. */
     getPlans: () => (isLoaded ? store : null),
-    /** Shows the pages the plans after a change. */
-    announcePlans: announce,
+    /** Call it after a change of the plans in the store. */
+    announcePlans: changed,
     /** Removes a project's plans. Returns whether it had any. */
     removePlans(target: PlanTarget): boolean {
       const isRemoved = isLoaded && store.remove(target)
