@@ -48,8 +48,8 @@ function Conversation({ mirror, cutout }: { mirror: IslandState; cutout: boolean
   const heard = realtime?.userPartial ? [{ role: 'user' as const, text: realtime.userPartial }] : []
   // A released hold's words have not arrived yet, and the turns before it are old news.
   const awaitsWords = Boolean(realtime?.pttTurnOpen) && heard.length === 0
-  const turns = awaitsWords ? [] : transcriptTurns([...(realtime?.turns ?? []), ...heard], caption)
   const title = realtimeActivityTitle(active, '', intent, { asked: task, labelShown })
+  const turns = awaitsWords ? [] : transcriptTurns([...(realtime?.turns ?? []), ...heard], caption, title)
   const phase = phaseOf(realtime)
   const idle = phase === 'live' && turns.length === 0 && !caption && !title && !thinking
   const hint = awaitsWords ? 'One moment…' : realtime?.muted ? 'Muted' : 'Listening…'

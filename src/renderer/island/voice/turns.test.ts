@@ -13,12 +13,14 @@ it.each([
   expect(realtimeTurnPreview({ role: 'assistant', text })).toBe(preview)
 })
 
-it.each<[RealtimeTurn[], string, RealtimeTurn[]]>([
-  [[reply, ask], '', [ask]],
-  [[ask, reply], '', [ask, reply]],
-  [[ask, reply, reply], '', [reply]],
-  [[ask, reply], 'It is cheaper.', [ask]],
-  [[ask, reply], 'Something newer', []],
-])('picks the turns to show (case %#)', (turns, caption, shown) => {
-  expect(transcriptTurns(turns, caption)).toEqual(shown)
+it.each<[RealtimeTurn[], string, string, RealtimeTurn[]]>([
+  [[reply, ask], '', '', [ask]],
+  [[ask, reply], '', '', [ask, reply]],
+  [[ask, reply, reply], '', '', [reply]],
+  [[ask, reply], 'It is cheaper.', '', [ask]],
+  [[ask, reply], 'Something newer', '', []],
+  [[ask, reply], '', 'It is cheaper.', [ask]],
+  [[ask, reply], '', 'Looking it up', [ask, reply]],
+])('picks the turns to show (case %#)', (turns, caption, activity, shown) => {
+  expect(transcriptTurns(turns, caption, activity)).toEqual(shown)
 })

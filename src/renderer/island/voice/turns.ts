@@ -36,8 +36,12 @@ export function realtimeActivityTitle(
   return (asked || intent.trim()).slice(0, TITLE_CHARS) || 'Working on your request'
 }
 
-/** Picks the one or two turns to show. A caption on screen stands in for the assistant's turn. */
-export function transcriptTurns(turns: RealtimeTurn[], captionLine: string): RealtimeTurn[] {
+/** Picks the turns to show. A caption, or an activity line with the same words, stands in for the assistant's turn. */
+export function transcriptTurns(
+  turns: RealtimeTurn[],
+  captionLine: string,
+  activityLine = '',
+): RealtimeTurn[] {
   const last = turns.at(-1)
   if (!last) return []
   if (last.role === 'user') return [last]
@@ -45,5 +49,5 @@ export function transcriptTurns(turns: RealtimeTurn[], captionLine: string): Rea
   const ask = before?.role === 'user' ? [before] : []
   const caption = captionLine.trim()
   if (caption) return last.text.includes(caption) ? ask : []
-  return [...ask, last]
+  return activityLine && last.text.includes(activityLine) ? ask : [...ask, last]
 }
