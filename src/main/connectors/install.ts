@@ -49,7 +49,7 @@ import { createPastedKeys } from './keys/pasted-keys.ts'
 import { offeredSources } from './local/offered-sources.ts'
 import { type LookDeps, registerServiceLooks } from './looks/register-looks.ts'
 import { createAddedServers } from './servers/added-servers.ts'
-import { ServerStore } from './servers/server-store.ts'
+import { ImportedServerStore } from './servers/server-store.ts'
 import { VENDORS } from './services/vendors.ts'
 import { authedFetch } from './sessions/authed-fetch.ts'
 import { ConnectionTokenSource } from './sessions/connection-token-source.ts'
@@ -106,7 +106,7 @@ export function installConnectors(deps: ConnectorsDeps) {
   const values = storage.openStore('connectors')
   const { sessions } = account.auth
   const store = new ConnectorStore({ values, secrets, owner: () => sessions.userId })
-  const servers = new ServerStore(storage.openStore('connector-servers'))
+  const servers = new ImportedServerStore(storage.openStore('connector-servers'))
   const services = withRegisteredClients(CONNECTOR_CATALOG, config.connectorClients)
   const catalog = createCatalog([...services, ...localEntries], () => servers.entries())
   const safety = new ConnectorSafetyStore({

@@ -6,8 +6,8 @@ import { cellText, looksLikeId } from './cell-text.ts'
 import { linkOf, URL_KEYS } from './items.ts'
 import { MAX_WALK_ITEMS } from './limits.ts'
 
-const MAX_COLUMNS = 3
-const MAX_ROWS = 5
+const MAX_TABLE_COLUMNS = 3
+const MAX_TABLE_ROWS = 5
 const MAX_SHORT_CELL = 32
 const MAX_DEPTH = 3
 const MAX_COLUMN_NAME = 24
@@ -110,12 +110,12 @@ export function recordTable(records: readonly JsonObject[]): ResultTable | undef
   const others = common
     .filter((column) => column !== title && isShort(column.filled))
     .sort((a, b) => place(a.name) - place(b.name))
-    .slice(0, MAX_COLUMNS - 1)
+    .slice(0, MAX_TABLE_COLUMNS - 1)
   const isTyped = shapes.every((shape) => shape.isTyped)
-  if (!isTyped && others.length < MAX_COLUMNS - 1) return undefined
+  if (!isTyped && others.length < MAX_TABLE_COLUMNS - 1) return undefined
 
   const shown = [title, ...others]
-  const rows = shapes.slice(0, MAX_ROWS).map(({ url }, row) => ({
+  const rows = shapes.slice(0, MAX_TABLE_ROWS).map(({ url }, row) => ({
     cells: shown.map(({ cells }, column) => cells[row] || (column === 0 ? 'Untitled' : '')),
     ...presentFields({ url }),
   }))

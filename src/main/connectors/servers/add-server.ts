@@ -15,16 +15,16 @@ import type { ConnectorHost } from '../contract/connector-host.ts'
 import { ConnectorAuthError } from '../contract/errors.ts'
 import { chooseAuth, refused } from './choose-auth.ts'
 import { probeServer, type ServerSignIn } from './probe-server.ts'
-import { cleanServerUrl, matchCatalog } from './server-address.ts'
+import { matchCatalog, safeRemoteUrl } from './server-address.ts'
 import { customServerName, freeServerId } from './server-names.ts'
-import { customEntry, type ServerStore } from './server-store.ts'
+import { customEntry, type ImportedServerStore } from './server-store.ts'
 
 const MAX_ERROR_CHARS = 240
 
 export interface AddServerDeps {
   host: Pick<ConnectorHost, 'connect'>
   catalog: Catalog
-  store: ServerStore
+  store: ImportedServerStore
   network: Pick<Network, 'lookup' | 'connect'>
 }
 
@@ -33,12 +33,15 @@ const failed = (error: unknown) =>
   refused(ellipsize(messageOf(error).trim(), MAX_ERROR_CHARS) || 'Could not connect.')
 
 /** Adds the server at an address that the user typed, and signs in to it. Nothing stays of one that fails. */
-export async function addServer(request: AddServerRequest, deps: AddServerDeps): Promise<AddServerResult> {
+export async function addCustomServer(
+  request: AddServerRequest,
+  deps: AddServerDeps,
+): Promise<AddServerResult> {
   const { host, catalog, store, network } = deps
   const checked = checkServerUrl(request.url)
   if (!checked.ok) return refused(checked.error)
   const { url, loopback: allowLoopback } = checked
-  const address = cleanServerUrl(url) ?? url
+  const address = safeRemoteUrl(url) ?? url
   const preset = CUSTOM_SERVER_PRESETS.find((each) => each.url === url)
   const secret = request.secret?.trim() ?? ''
   const typedClientId = request.clientId?.trim() ?? ''
@@ -52,7 +55,7 @@ export async function addServer(request: AddServerRequest, deps: AddServerDeps):
     return refused(`${known.name} is already in your list. Connect it there.`)
   const isAdded = catalog
     .entries()
-    .some(({ id, endpoint }) => !catalog.isBuiltIn(id) && cleanServerUrl(endpoint) === address)
+    .some(({ id, endpoint }) => !catalog.isBuiltIn(id) && safeRemoteUrl(endpoint) === address)
   if (isAdded) return refused('You already added this server.')
 
   const guard = { lookup: network.lookup, allowLoopback }

@@ -1,7 +1,7 @@
 import type { AddedServers } from '../contract/added-servers.ts'
 import type { ConnectorHost } from '../contract/connector-host.ts'
-import { type AddServerDeps, addServer } from './add-server.ts'
-import { findServers } from './other-apps.ts'
+import { type AddServerDeps, addCustomServer } from './add-server.ts'
+import { foundServers } from './other-apps.ts'
 import { freeServerId } from './server-names.ts'
 import { foundEntry } from './server-store.ts'
 
@@ -20,10 +20,10 @@ export function createAddedServers(deps: AddedServersDeps): AddedServers {
   }
 
   return {
-    found: () => findServers(home, catalog),
+    found: () => foundServers(home, catalog),
 
     async connectFound(key) {
-      const server = (await findServers(home, catalog)).find((each) => each.key === key)
+      const server = (await foundServers(home, catalog)).find((each) => each.key === key)
       if (!server) throw new Error('That server is not in the settings of your other apps any more.')
       const { catalogId, name, url } = server
       if (catalogId) {
@@ -44,7 +44,7 @@ export function createAddedServers(deps: AddedServersDeps): AddedServers {
       }
     },
 
-    add: (request) => addServer(request, deps),
+    add: (request) => addCustomServer(request, deps),
 
     async remove(service) {
       if (catalog.entry(service)?.origin !== 'custom') return false

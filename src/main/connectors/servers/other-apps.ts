@@ -5,7 +5,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import type { FoundServer } from '../contract/added-servers.ts'
 import type { Catalog } from '../contract/catalog.ts'
-import { cleanServerUrl, matchCatalog } from './server-address.ts'
+import { matchCatalog, safeRemoteUrl } from './server-address.ts'
 
 const APPS = [
   { name: 'Claude Desktop', path: 'Library/Application Support/Claude/claude_desktop_config.json' },
@@ -38,7 +38,7 @@ function remoteServer(name: string, raw: unknown): RemoteServer | undefined {
   // The app starts these as programs of its own.
   if (!settings || 'command' in settings || 'args' in settings) return undefined
   const transport = textOr(settings.type, textOr(settings.transport, '')).toLowerCase()
-  const url = cleanServerUrl(settings.url ?? settings.serverUrl)
+  const url = safeRemoteUrl(settings.url ?? settings.serverUrl)
   if (!url || !REMOTE_TRANSPORTS.includes(transport)) return undefined
   return {
     name: cleanName(name) || new URL(url).hostname,
@@ -59,7 +59,7 @@ function remoteServers(settings: unknown): RemoteServer[] {
 }
 
 /** Finds the remote servers that other apps of the user are set up with. */
-export async function findServers(home: string, catalog: Catalog): Promise<FoundServer[]> {
+export async function foundServers(home: string, catalog: Catalog): Promise<FoundServer[]> {
   const found = new Map<string, FoundServer>()
   for (const app of APPS) {
     for (const server of remoteServers(await readSettings(join(home, app.path)))) {

@@ -9,7 +9,7 @@ const MAX_CHARS = 2048
  * The form in which addresses of servers are compared, without a login, a query and closing slashes. Returns undefined
  * for an address that can't be used, holds a key or has parts to fill in.
  */
-export function cleanServerUrl(raw: unknown): string | undefined {
+export function safeRemoteUrl(raw: unknown): string | undefined {
   if (typeof raw !== 'string' || raw.length > MAX_CHARS || /[{}]|%7[bd]/i.test(raw)) return undefined
   const url = URL.parse(raw.trim())
   const checked = url && checkServerUrl(url.origin + url.pathname)
@@ -17,7 +17,7 @@ export function cleanServerUrl(raw: unknown): string | undefined {
 }
 
 const hasAddress = ({ endpoint, readOnlyEndpoint }: ConnectorCatalogEntry, address: string) =>
-  [endpoint, readOnlyEndpoint].some((each) => cleanServerUrl(each) === address)
+  [endpoint, readOnlyEndpoint].some((each) => safeRemoteUrl(each) === address)
 
 /** Finds the service to which a cleaned address belongs. */
 export function matchCatalog(address: string, catalog: Catalog): ConnectorCatalogEntry | undefined {

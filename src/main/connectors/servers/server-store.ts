@@ -7,7 +7,7 @@ import { objectsOf } from '../../../shared/util/present.ts'
 import { checkServerUrl } from '../../network/server-url.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { cleanName } from './other-apps.ts'
-import { cleanServerUrl } from './server-address.ts'
+import { safeRemoteUrl } from './server-address.ts'
 
 const KEY = 'added-servers'
 const VERSION = 1
@@ -51,14 +51,14 @@ export function customEntry(record: CustomServerRecord | JsonObject): ConnectorC
 
 export function foundEntry(record: FoundServerRecord | JsonObject): ConnectorCatalogEntry | undefined {
   const { id } = record
-  const endpoint = cleanServerUrl(record.endpoint)
+  const endpoint = safeRemoteUrl(record.endpoint)
   const name = cleanName(textOr(record.name, ''))
   if (typeof id !== 'string' || !/^[a-z]+$/.test(id) || !name || !endpoint) return undefined
   return { id, name, icon: 'mcp', group: 'servers', endpoint, authModes: ['cimd', 'dcr'] }
 }
 
 /** The servers beside the built-in services. Their keys and tokens are stored with the connections. */
-export class ServerStore {
+export class ImportedServerStore {
   readonly #values: KeyValueStore
 
   constructor(values: KeyValueStore) {

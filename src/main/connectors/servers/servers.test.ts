@@ -14,7 +14,7 @@ import type { ConnectorHost } from '../contract/connector-host.ts'
 import { ConnectorAuthError } from '../contract/errors.ts'
 import { createAddedServers } from './added-servers.ts'
 import { chooseAuth } from './choose-auth.ts'
-import { ServerStore } from './server-store.ts'
+import { ImportedServerStore } from './server-store.ts'
 
 const LINEAR: ConnectorCatalogEntry = {
   ...{ id: 'linear', name: 'Linear', icon: 'linear', group: 'planning' },
@@ -45,7 +45,7 @@ function setUp(settings: Record<string, unknown> = {}) {
     writeFileSync(join(home, path), JSON.stringify(content))
   }
   const values = createKeyValueStores(home).open('connectors')
-  const store = new ServerStore(values)
+  const store = new ImportedServerStore(values)
   const catalog = createCatalog([LINEAR], () => store.entries())
   const connections: ConnectorConnection[] = []
   const host = {

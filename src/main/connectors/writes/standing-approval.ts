@@ -9,25 +9,25 @@ import { isDestinationKey, nameWords } from './argument-keys.ts'
 const MAX_VALUES = 251
 const MAX_DEPTH = 8
 
-const MONEY_SERVICES = wordSet(
+const STANDING_MONEY_SERVICES = wordSet(
   'stripe paypal square polar mercury brex ramp wise quickbooks lemonsqueezy gumroad revenuecat chargebee',
 )
-const CREDENTIAL =
+const STANDING_CREDENTIAL_RE =
   /password|passcode|secret|credential|api[_-]?key|private[_-]?key|access[_-]?key|(?<![a-z])(?:tokens?|ssh|cert|certificate|otp)(?![a-z])/i
 /** A tool for orders, cards and plans may move money, so it always shows its card. */
-const MONEY = wordSet(
+const STANDING_MONEY_TOKENS = wordSet(
   `pay payment payments charge refund invoice subscription payout transfer price coupon billing dispute money buy
   purchase checkout wire deposit withdraw donate tip payroll order card plan capture balance`,
 )
-const GRANT = wordSet(
+const STANDING_GRANT_TOKENS = wordSet(
   'grant share invite permission permissions role roles member members access collaborator admin owner allow',
 )
-const DELETE = wordSet(
+const STANDING_DELETE_TOKENS = wordSet(
   'delete remove destroy drop truncate purge trash erase clear revoke cancel archive reset overwrite kick ban merge',
 )
-const SEND = wordSet('send post reply message comment notify forward respond dm email mail')
-const PUBLISH = wordSet('publish deploy release launch')
-const CHANGE = wordSet(
+const STANDING_SEND_TOKENS = wordSet('send post reply message comment notify forward respond dm email mail')
+const STANDING_PUBLISH_TOKENS = wordSet('publish deploy release launch')
+const STANDING_CHANGE_TOKENS = wordSet(
   `create update edit add set move rename assign append insert patch write save modify change complete reschedule
   label tag draft log start stop`,
 )
@@ -41,14 +41,18 @@ export function classifyStandingEffect(
   service: string,
   toolName: string,
 ): 'send' | 'publish' | 'change' | null {
-  if (MONEY_SERVICES.has(foldGrantValue(service)) || CREDENTIAL.test(service) || CREDENTIAL.test(toolName))
+  if (
+    STANDING_MONEY_SERVICES.has(foldGrantValue(service)) ||
+    STANDING_CREDENTIAL_RE.test(service) ||
+    STANDING_CREDENTIAL_RE.test(toolName)
+  )
     return null
   const words = nameWords(toolName)
   const has = (set: ReadonlySet<string>) => words.some((word) => set.has(word))
-  if (has(MONEY) || has(GRANT) || has(DELETE)) return null
-  if (has(SEND)) return 'send'
-  if (has(PUBLISH)) return 'publish'
-  return has(CHANGE) ? 'change' : null
+  if (has(STANDING_MONEY_TOKENS) || has(STANDING_GRANT_TOKENS) || has(STANDING_DELETE_TOKENS)) return null
+  if (has(STANDING_SEND_TOKENS)) return 'send'
+  if (has(STANDING_PUBLISH_TOKENS)) return 'publish'
+  return has(STANDING_CHANGE_TOKENS) ? 'change' : null
 }
 
 interface Inspection {
@@ -58,7 +62,7 @@ interface Inspection {
 }
 
 /** Reads what a write would send, and to whom. */
-export function inspectWriteArgs(args: JsonObject): Inspection {
+export function inspectWriteArgsForStanding(args: JsonObject): Inspection {
   const destinations = new Set<string>()
   let values = 0
 
@@ -68,7 +72,7 @@ export function inspectWriteArgs(args: JsonObject): Inspection {
     if (typeof value === 'object' && value !== null) {
       if (Array.isArray(value)) return value.every((item) => isClear(item, underDestination, depth + 1))
       return Object.entries(value).every(([key, member]) => {
-        if (CREDENTIAL.test(key) && typeof member === 'string' && member.trim()) return false
+        if (STANDING_CREDENTIAL_RE.test(key) && typeof member === 'string' && member.trim()) return false
         return isClear(member, underDestination || isDestinationKey(key), depth + 1)
       })
     }
@@ -91,7 +95,7 @@ export function standingApprovesConnectorWrite(request: ConnectorWriteRequest): 
   if (standingGrants.length === 0) return false
   const effect = classifyStandingEffect(service, `${toolName} ${mcpName}`)
   if (!effect) return false
-  const { hasSecret, destinations } = inspectWriteArgs(request.args)
+  const { hasSecret, destinations } = inspectWriteArgsForStanding(request.args)
   if (hasSecret) return false
 
   function coversDestination({ destination }: StandingGrant): boolean {

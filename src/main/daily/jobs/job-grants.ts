@@ -12,7 +12,7 @@ import { wholeWords } from '../../../shared/util/phrase-pattern.ts'
 import {
   classifyStandingEffect,
   foldGrantValue,
-  inspectWriteArgs,
+  inspectWriteArgsForStanding,
 } from '../../connectors/writes/standing-approval.ts'
 
 const MAX_GRANTS = 20
@@ -43,7 +43,7 @@ export function grantForWrite(
   { service, tool, args }: ServiceWrite,
 ): ProposedGrant | null {
   const effect = classifyStandingEffect(service, tool)
-  const { hasSecret, destinations } = inspectWriteArgs(args)
+  const { hasSecret, destinations } = inspectWriteArgsForStanding(args)
   const [destination] = destinations
   if (!effect || hasSecret || !destination || destinations.length > 1) return null
   const isNamed = !job.isPlanned && wholeWords(destination).test(foldGrantValue(job.ask))

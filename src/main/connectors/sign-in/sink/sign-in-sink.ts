@@ -9,7 +9,7 @@ interface SinkDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'run'>
 }
 
-function sinkPath({ releaseLocked, os }: SinkDeps): string | undefined {
+function signInSinkPath({ releaseLocked, os }: SinkDeps): string | undefined {
   const path = process.env.JARN_SIGNIN_URL_FILE?.trim()
   return path && !releaseLocked && isDebugRun() && os.path.isAbsolute(path) ? path : undefined
 }
@@ -19,7 +19,7 @@ function sinkPath({ releaseLocked, os }: SinkDeps): string | undefined {
  * `JARN_SIGNIN_URL_FILE` names. Returns false when there is no such file, and the browser has to open.
  */
 export async function takeSignInAddress(address: string, deps: SinkDeps): Promise<boolean> {
-  const path = sinkPath(deps)
+  const path = signInSinkPath(deps)
   if (!path) return false
   const mode = 0o600
   await appendFile(path, '', { mode })

@@ -1,7 +1,7 @@
 import { wordSet } from '../../../../shared/util/words.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
 
-const STOP_WORDS = wordSet(
+const GOAL_STOP = wordSet(
   `the a an and or of to in on for with from by is are was be it its my me our your i we you what whats which who when
   where how can could would please tell give show about any all this that do does did have has there jarn user asked
   assistant voice their`,
@@ -17,7 +17,7 @@ function stem(word: string): string {
 
 /** The words of a text that can tell one tool from another. */
 export const termsOf = (text: string): string[] =>
-  (text.toLowerCase().match(/[a-z\d]{2,}/g) ?? []).filter((word) => !STOP_WORDS.has(word)).map(stem)
+  (text.toLowerCase().match(/[a-z\d]{2,}/g) ?? []).filter((word) => !GOAL_STOP.has(word)).map(stem)
 
 /** Words that many tools share. They tell less than the word for a thing. */
 const COMMON_TERMS = new Set(

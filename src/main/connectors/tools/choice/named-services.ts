@@ -3,7 +3,7 @@ import { wordSet } from '../../../../shared/util/words.ts'
 import { placeOf, spacedWords, topicWordsOf } from './ask-words.ts'
 
 /** Words that say nothing about which service is meant. */
-const GENERIC = wordSet('file files document')
+const GENERIC_KEYWORDS = wordSet('file files document')
 /** Names of services that are also common words. */
 const COMMON_WORDS = wordSet(
   'monday linear close square box render wise mercury neon ramp railway polar sanity front teams',
@@ -36,7 +36,7 @@ export function namedAt(
 ): number {
   const words = spacedWords(text)
   const places = [id, name, ...keywords]
-    .filter((each) => !GENERIC.has(each.toLowerCase()))
+    .filter((each) => !GENERIC_KEYWORDS.has(each.toLowerCase()))
     .flatMap((each) => {
       const place = words.indexOf(spacedWords(each))
       const word = each.toLowerCase()

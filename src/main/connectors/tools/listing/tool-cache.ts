@@ -9,9 +9,9 @@ import { errorReason } from '../../keys/error-reason.ts'
 import type { OtherServices } from '../screening/foreign-tools.ts'
 import { describeTools } from './describe-tools.ts'
 
-const DEFAULT_WAIT_MS = 2500
+const DEFAULT_DISCOVERY_WAIT_MS = 2500
 const DEFAULT_TTL_MS = 5 * 60_000
-const MAX_LISTINGS = 6
+const DISCOVERY_CONCURRENCY = 6
 
 interface ToolCacheOptions {
   /** Whether the tools come from a client of our own, which also describes them. */
@@ -58,10 +58,10 @@ export class ToolCache implements ToolDirectory {
     const listAll = pMap(
       targets.filter(isMissing),
       async (connection) => found.set(connection.id, await this.#listQuietly(connection, refresh)),
-      { concurrency: MAX_LISTINGS },
+      { concurrency: DISCOVERY_CONCURRENCY },
     )
     if (targets.length > 1) {
-      const { waitMs = DEFAULT_WAIT_MS } = this.#options
+      const { waitMs = DEFAULT_DISCOVERY_WAIT_MS } = this.#options
       await settledWithin(listAll, waitMs, undefined, () => {
         for (const connection of targets.filter(isMissing)) this.#markSlow(connection, waitMs)
       })
