@@ -211,7 +211,7 @@ export function createLiveSituation({
     /** Starts the slow reads while the user is still typing or speaking. Typing calls it at every key. */
     prewarm(): void {
       // Loading the time zone data blocks the main thread for over 20 ms, and it is dropped after a while.
-      localTimezoneLabel(Date.now())
+      if (!isPrewarmed()) localTimezoneLabel(Date.now())
       prewarmedAt = Date.now()
       for (const snapshot of Object.values(snapshots)) snapshot.refresh()
       void userSkillsNow()
