@@ -159,6 +159,7 @@ it.each([
   ['write a page about pricing', undefined],
   ['who wrote the page about pricing', undefined],
   ['what pages are there', undefined],
+  ["what's on my Tracker roadmap", undefined],
 ])('searches for the subject of "%s"', (ask, query) => {
   expect(planDirectSearch({ nouns: ['page', 'doc', 'note'] }, ENTRY, ask)?.query).toBe(query)
 })

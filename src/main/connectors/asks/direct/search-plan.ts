@@ -10,6 +10,8 @@ const SUBJECT_AT =
 /** "Find the packing list in OneDrive" names the item itself. */
 const ITEM_AT =
   /^((?:(?:can|could) you |please |hey jarn )?(?:find|locate|look for|pull up|where's|wheres|where is))\s(?:me\s)?((?:the|my|our)\s.+\s(?:in|on|from)\s.+)$/
+/** "What's on my roadmap" wants to know what the page says, and not where it is. */
+const ASKS_FOR_CONTENT = /\bwhat(?:'?s| is) on\b/
 const SEARCH_HEAD = wordSet(`
   a an any anything bring can could did do dig does fetch find for get give go got grab have hello hey hi i i'd i'm in is
   jarn just keep kept know like locate look looking made me my need notes open our out please pull put remember saved search see
@@ -38,7 +40,7 @@ export function planDirectSearch(
   const [, head = '', tail = ''] = SUBJECT_AT.exec(text) ?? ITEM_AT.exec(text) ?? []
   const headWords: string[] = head.match(/[\p{L}']+/gu) ?? []
   const isPlain = headWords.every((word) => SEARCH_HEAD.has(word) || ofNouns.has(word) || ofService.has(word))
-  if (!tail || !isPlain || !text.includes(place)) return undefined
+  if (!tail || !isPlain || !text.includes(place) || ASKS_FOR_CONTENT.test(text)) return undefined
 
   const names = [...ofService].map((word) => word.replace(/[^\p{L}\p{N}']/gu, '')).join('|')
   const subject = tail.replace(
