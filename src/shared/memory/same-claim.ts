@@ -15,6 +15,9 @@ export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by(?: the name(
 const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!not )`
 const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,2}(?: years? old)?(?: now)?[.!]?$`
 const COUNT_RE = phrase`^(\S+(?: \S+)? (?:have|has)(?: got)?) (?:\d+|no|one|two|three|four|five|six|seven|eight|nine|ten) (.+)$`
+/** Where a thing is: "I parked on level 3", "I left my keys in the kitchen". */
+const LEFT_RE = phrase`^(?:i|we|the user)(?: have| has)?(?: just)? (?:(parked)(?: (?:my|our|the|their) car)?|(?:left|put|hid) (?:my|our|the|their) ([\w-]+(?: [\w-]+)?))
+  (?: in| on| at| under| behind| near| by| with| inside| beside| next to) `
 /** Names alone, so that "I live in Rome in winter" says nothing about a move. */
 const NAMES = /\p{Lu}[\p{L}\d.'&-]*(?:,? \p{Lu}[\p{L}\d.'&-]*)*/u
 const NAMED_RE = new RegExp(`^(.+ (?:is|in|at|for|called|named)) ${NAMES.source}$`, 'u')
@@ -53,6 +56,12 @@ function countedIn(text: string): string | null {
   return owner ? `${owner} ${keywordsOf(things).join(' ')}` : null
 }
 
+/** What was parked, left or put somewhere. */
+function leftThing(text: string): string | undefined {
+  const [, parked, thing] = LEFT_RE.exec(plainStatement(text)) ?? []
+  return parked ?? thing
+}
+
 const withoutNow = (text: string) => withFullForms(text).replace(/ now\b/i, '')
 
 /** What a name is given for, as "i work at" for "I work at Contoso". */
@@ -61,6 +70,8 @@ const namedFor = (text: string) => plainStatement(NAMED_RE.exec(withoutNow(text)
 /** Whether a new statement says that something has changed: "I work at Fabrikam now" after "I work at Contoso". */
 function updates(fresh: string, older: string): boolean {
   if ([fresh, older].every((text) => HOME_RE.test(withoutNow(text)))) return true
+  const left = leftThing(fresh)
+  if (left) return left === leftThing(older)
   const counted = countedIn(fresh)
   if (counted) return counted === countedIn(older)
   // Without "now" both may hold: people have two jobs and several sisters.

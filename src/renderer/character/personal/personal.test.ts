@@ -148,6 +148,12 @@ describe('memory commands', () => {
     ['I work at Contoso', 'remember that I work at Fabrikam', ['I work at Contoso', 'I work at Fabrikam']],
     ['Tom lives in Oslo', 'remember that Tom lives in Rome now', ['Tom lives in Rome now']],
     ['I have two kids', 'remember that I have three kids', ['I have three kids']],
+    ['I parked on level 3', 'remember I parked in row C', ['I parked in row C']],
+    [
+      'I left my keys in the car',
+      'remember that I left my bag in the car',
+      ['I left my keys in the car', 'I left my bag in the car'],
+    ],
     ['I have two kids', 'remember that I have two cats', ['I have two kids', 'I have two cats']],
     ['I like tea', 'I’m vegan, remember that', ['I like tea', 'I’m vegan']],
     ['my dog is 3 years old', 'actually my dog is Rex', ['my dog is 3 years old']],
@@ -319,9 +325,11 @@ describe('memory questions', () => {
   it.each([
     ['do you remember where I work', 'I work at Contoso'],
     ['do you remember where my brother works', 'my brother works at Fabrikam'],
+    ['do you remember where the spare key is', 'I put the spare key in the blue pot'],
   ])('answers "%s" only with "%s"', async (question, fact) => {
     const { say, note } = personal()
     for (const text of ['I work at Contoso', 'my brother works at Fabrikam']) note(text)
+    for (const text of ['I put the spare key in the blue pot', 'I put the car key in the drawer']) note(text)
     expect(await say(question)).toBe(`From saved memory:\n• ${fact}`)
   })
 

@@ -121,6 +121,11 @@ export function selectMemoryForQuestion(
     return overlaps || (isAboutProject && isStatement(item))
   }
 
+  function holdsAll({ keywords }: MemoryItem): boolean {
+    const roots = keywords.map(rootOf)
+    return terms.every((term) => roots.includes(rootOf(term)))
+  }
+
   const hitsOf = ({ text }: MemoryItem) =>
     terms.filter((term) => text.toLowerCase().includes(term)).length +
     Number(sharesOwnThing(text, ask, terms))
@@ -139,6 +144,9 @@ export function selectMemoryForQuestion(
     .map(({ item }) => item)
     .filter((item) => isEligible(item) && answers(item))
     .sort((a, b) => hitsOf(b) - hitsOf(a) || b.createdAt - a.createdAt)
+  // "The spare key" is not "the car key".
+  const exact = terms.length > 1 && !broad && isMemoryQuestion(ask) ? found.filter(holdsAll) : []
+  const best = exact.length > 0 ? exact : found
   // Two machines can have saved the same note before they synced.
-  return [...Map.groupBy(found, ({ text }) => plainStatement(text)).values()].map(([item]) => item!)
+  return [...Map.groupBy(best, ({ text }) => plainStatement(text)).values()].map(([item]) => item!)
 }
