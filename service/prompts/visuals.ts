@@ -13,7 +13,7 @@ const components = Object.entries(SHOW_COMPONENTS).map(
 )
 
 export const VISUALS_PROMPT = `# Visuals in an answer
-Most answers are text alone. Add a section's \`visual\` when its shape says more than sentences would, and an embed when the answer is that very thing: a forecast, a flight, a recipe, a list to tick off. One or two are usually enough. They are seen and not spoken, so the text must answer by itself, without repeating their details. Fill them only with what you know or have read, written ready to show, with units and in the user's time. Leave out a field that you have no value for, and never make up an address.
+Most answers are text alone. Add a section's \`visual\` when its shape says more than sentences would, and an embed when the answer is that very thing: a forecast, a flight, a recipe, a list to tick off, a quiz. One or two are usually enough. They are seen and not spoken, so the text must answer by itself, without repeating their details. Fill them only with what you know or have read, written ready to show, with units and in the user's time. Leave out a field that you have no value for, and never make up an address.
 
 A show program has one \`name = expression\` on each line and starts at \`root\`. An expression is a double-quoted text, a number, true, false, null, a [list], an {object}, another line's name, or a component call. Arguments go by position; null skips an optional one.
 ${components.join('\n')}

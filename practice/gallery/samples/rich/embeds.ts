@@ -149,6 +149,19 @@ export const EMBEDS: { [Kind in NotchEmbed['kind']]: NotchEmbed & { kind: Kind }
       { label: 'Foz', score: 61 },
     ],
   },
+  quiz: {
+    kind: 'quiz',
+    title: 'Volcanoes',
+    questions: [
+      {
+        question: 'What is melted rock under the ground called?',
+        options: ['Lava', 'Magma', 'Ash'],
+        answer: 2,
+        why: 'It is called lava once it is outside.',
+      },
+      { question: 'What pushes it up?', options: ['Gas', 'Wind'], answer: 1 },
+    ],
+  },
   recipe: {
     kind: 'recipe',
     title: 'Tomato soup',

@@ -89,6 +89,22 @@ it('marks a fall as bad unless the model says otherwise, and writes small amount
   expect(shown()).toContain('0.0000123 BTC')
 })
 
+it('marks the answers of a quiz and counts the right ones', async () => {
+  const questions = [
+    { question: 'Melted rock?', options: ['Lava', 'Magma'], answer: 2, why: 'Lava is outside.' },
+    { question: 'What pushes it?', options: ['Gas', 'Wind'], answer: 1 },
+    { question: 'Without a right option', options: ['Yes'], answer: 4 },
+  ]
+  await render(<NotchEmbeds embeds={[{ kind: 'quiz', title: 'Volcanoes', questions }]} />)
+  await button('Lava').click()
+  await soon(shown).toContain('Not quite. It is “Magma”. Lava is outside.')
+  await button('Next').click()
+  await button('Gas').click()
+  await soon(shown).toContain('Right!')
+  await button('Finish').click()
+  await soon(shown).toContain('1 of 2 right')
+})
+
 it("sends a poll option's ask, and offers no button for an unsafe address", async () => {
   const onAsk = vi.fn()
   const embeds = [

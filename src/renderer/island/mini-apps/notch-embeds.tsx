@@ -18,6 +18,7 @@ import styles from './mini-apps.module.css'
 import { PackageMiniApp } from './package.tsx'
 import type { MiniAppProps, NotchEmbedActions } from './parts/actions.tsx'
 import { PollMiniApp } from './poll.tsx'
+import { QuizMiniApp } from './quiz.tsx'
 import { RecipeMiniApp } from './recipe.tsx'
 import { TimerMiniApp } from './timer.tsx'
 import { WeatherMiniApp } from './weather.tsx'
@@ -41,6 +42,7 @@ const MINI_APPS: { [Each in Kind]: ComponentType<MiniAppProps<Each>> } = {
   worldclock: WorldClockMiniApp,
   media: MediaMiniApp,
   poll: PollMiniApp,
+  quiz: QuizMiniApp,
   recipe: RecipeMiniApp,
   metric: MetricMiniApp,
 }

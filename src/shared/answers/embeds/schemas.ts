@@ -203,6 +203,22 @@ const poll = z.object({
   ),
 })
 
+const quiz = z.object({
+  kind: z.literal('quiz'),
+  title: textOrEmpty(),
+  questions: listOrEmpty(
+    z
+      .object({
+        question: prose(300),
+        options: list(prose(120), 6),
+        answer: number.describe('the number of the right option, from 1'),
+        why: optional(prose(300)).describe('shown after the answer'),
+      })
+      .refine(({ options, answer }) => Number.isInteger(answer) && answer >= 1 && answer <= options.length),
+    20,
+  ),
+})
+
 const recipe = z.object({
   kind: z.literal('recipe'),
   title: text(),
@@ -243,6 +259,7 @@ export const notchEmbedSchema = z.discriminatedUnion('kind', [
   worldclock,
   media,
   poll,
+  quiz,
   recipe,
   metric,
 ])

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
@@ -104,16 +104,29 @@ it.each([
   expect(trash).not.toHaveBeenCalled()
 })
 
-it('writes into a top-level folder when the ask, or the one that it completes, names the file or has worked there', async () => {
+it('writes into a top-level folder when the ask, or the one that it completes, names the file, wants one or has worked there', async () => {
   const { run, textOf } = fixture()
   expect(await run('', '"~/Desktop/shopping list"', { text: 'milk' })).toMatchObject({
     out: 'wrote ~/Desktop/shopping list.txt',
     artifact: 'a1',
   })
   expect(await run('write', '~/Documents/pier prices.txt', { text: '3' })).toMatchObject({ ok: true })
+  expect(await run('write', '~/Documents/Harbour.csv', { text: 'a,b' })).toMatchObject({ ok: true })
   await run('read', NOTES)
   await run('write', '~/Documents/B/C/facts.md', { text: 'x' })
   expect(textOf('Documents/B/C/facts.md')).toBe('x\n')
+})
+
+it('tells when photos were taken, and when other files were changed', async () => {
+  const photo = Buffer.from('\xff\xd8 2024:08:05 09:00:00\0 2024:08:02 10:14:00\0', 'latin1')
+  const { run, at } = fixture({ 'Documents/Trip/IMG_1.jpg': photo, 'Documents/Trip/list.txt': 'tent' })
+  utimesSync(at('Documents/Trip/list.txt'), new Date(2024, 7, 1, 8, 5), new Date(2024, 7, 1, 8, 5))
+  const dates = ['IMG_1.jpg  2024-08-02 10:14', 'list.txt  2024-08-01 08:05']
+  const input = { dates: true }
+  expect((await run('list', '~/Documents/Trip', { input })).out).toBe(dates.join('\n'))
+  expect((await run('find', 'trip', { input })).out).toBe(
+    ['~/Documents/Trip/', ...dates.map((line) => `~/Documents/Trip/${line}`)].join('\n'),
+  )
 })
 
 it("replaces its own file freely, but the user's only when every line stays or the user approved", async () => {

@@ -21,10 +21,15 @@ function rowOf(item: MemoryItem): MemoryRow {
 }
 
 /** An ask for a cake does not say "allergic", but its answer depends on that. */
-const DIET_RE = /\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|c?oeliac|celiac|diabetic|halal|kosher)\b/i
+const DIET_RE =
+  /\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|c?oeliac|celiac|diabetic|halal|kosher|(?:can't|can’t|cannot|can not|must not|doesn't|doesn’t) (?:have|eat))\b/i
+/** How the user wants to be called and answered holds for every ask. */
+const MANNER_RE =
+  /\b(?:be called|call me|goes? by|nickname|(?:my|user's|user’s) name)\b|\b(?:short|brief|concise|long|detailed|plain|simple|formal|casual)\w*\b.*\b(?:answers?|repl(?:y|ies)|explanations?|language|words)\b|\b(?:answers?|repl(?:y|ies)|explanations?)\b.*\b(?:short|brief|concise|long|detailed|plain|simple)/i
 
 function tierOf(item: MemoryItem, hits: number, isAboutNamed: boolean): number {
-  if ((item.pinned || DIET_RE.test(item.text)) && !isTask(item)) return hits > 0 ? -1 : 0.5
+  if ((item.pinned || DIET_RE.test(item.text) || MANNER_RE.test(item.text)) && !isTask(item))
+    return hits > 0 ? -1 : 0.5
   if (hits === 0 && isAboutNamed && !isTask(item)) return 0.75
   return (hits > 0 ? 0 : 2) + (isTask(item) ? 1 : 0)
 }

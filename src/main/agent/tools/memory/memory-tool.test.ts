@@ -201,18 +201,20 @@ it('orders rows by pin, shared words and kind', () => {
     memoryItem('pinned', { pinned: true }),
     memoryItem('allergic to nuts'),
     memoryItem('tea', { source: 'task' }),
+    memoryItem('wants short answers'),
     memoryItem('pinned tea', { pinned: true }),
   ]
   const rows = memoryRows(
     items.map((item) => ({ item })),
     'make tea',
-    5,
+    6,
   )
   expect(rows.map(({ id }) => id)).toEqual([
     'pinned tea',
     'tea',
     'pinned',
     'allergic to nuts',
+    'wants short answers',
     'asked for tea',
   ])
   expect(rows[1]?.text).toContain('learned while working')

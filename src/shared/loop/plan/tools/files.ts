@@ -16,7 +16,7 @@ export const files = plannerTool({
     },
     write: {
       description:
-        'writes a file and makes its missing folders. A new file goes where the user asked for one, beside the files of this ask, or into ~/Documents under a name made of words of the ask. Replacing a file of the user loses its content: label that "delete"',
+        'writes a file and makes its missing folders. A new file goes where the user asked for one, beside the files of this ask, or into ~/Documents, when the user asked for a file ("into a spreadsheet") or the name is made of words of the ask. Replacing a file of the user loses its content: label that "delete"',
       leastEffect: 'change',
     },
     edit: {
@@ -40,6 +40,10 @@ export const files = plannerTool({
     edits: z.array(z.object({ old: z.string(), new: z.string() })).optional(),
     to: z.string().optional(),
     window: z.string().optional().describe('for screenshot: a handle, "front" or an app name'),
+    dates: z
+      .boolean()
+      .optional()
+      .describe('for find and list: adds the date of each file, for a photo when it was taken'),
     under: z.string().optional().describe('for find: the folder to search; the default is ~'),
   }),
   gated: true,

@@ -1,6 +1,7 @@
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { entriesOf, statOf } from '../disk.ts'
+import { withDates } from '../file-date.ts'
 import type { Place } from '../paths/access.ts'
 import { Refusal } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
@@ -95,5 +96,8 @@ export async function find(files: Workspace, { step }: ToolRunContext): Promise<
   // A failure, so that no later step takes the message for a path.
   if (lines.size === 0)
     throw new Refusal('no_match', `no file matches "${query}" under ${files.home.tilde(under)}`)
-  return { ok: true, out: [...lines].join('\n') }
+  const { home } = files
+  const absolute = (line: string) => home.rules.join(home.folder, line.replace(/^~/, ''))
+  const out = step.input.dates === true ? await withDates([...lines], absolute) : [...lines]
+  return { ok: true, out: out.join('\n') }
 }

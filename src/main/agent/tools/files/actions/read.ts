@@ -1,6 +1,7 @@
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { entriesOf, READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
+import { withDates } from '../file-date.ts'
 import type { Place } from '../paths/access.ts'
 import { officeToolGuidance } from '../paths/file-types.ts'
 import { Refusal } from '../refusal.ts'
@@ -22,13 +23,14 @@ export async function shownNames({ home, blockedFolders }: Workspace, folder: st
   )
 }
 
-async function listingOf(files: Workspace, { path, real }: Place): Promise<string> {
+async function listingOf(files: Workspace, { path, real }: Place, dated: boolean): Promise<string> {
   const { home } = files
   const names = await shownNames(files, real)
   if (!names) throw new Refusal('not_found', `${home.tilde(path)} is not a folder that can be listed`)
   if (names.length === 0) return `${home.tilde(path)} is empty`
   const more = names.length > LIST_MAX ? [`…and ${names.length - LIST_MAX} more`] : []
-  return [...names.slice(0, LIST_MAX), ...more].join('\n')
+  const lines = [...names.slice(0, LIST_MAX), ...more]
+  return (dated ? await withDates(lines, (name) => home.rules.join(real, name)) : lines).join('\n')
 }
 
 async function textOf({ home }: Workspace, { path, real }: Place, size: number): Promise<string> {
@@ -49,7 +51,9 @@ async function textOf({ home }: Workspace, { path, real }: Place, size: number):
 export async function read(files: Workspace, { ask_id, step }: ToolRunContext): Promise<ToolReceipt> {
   const place = await files.access.existing(step.target ?? '', 'read')
   const stats = await statOf(place.real)
-  const out = stats?.isFile() ? await textOf(files, place, stats.size) : await listingOf(files, place)
+  const out = stats?.isFile()
+    ? await textOf(files, place, stats.size)
+    : await listingOf(files, place, step.input.dates === true)
   files.noteWorked(ask_id, place.path)
   return { ok: true, out, data: { path: place.path } }
 }

@@ -12,6 +12,10 @@ const ROOT_FOLDERS: Record<string, RegExp> = {
   Music: /\bmusic\b/i,
 }
 
+/** "Put these numbers into a spreadsheet" leaves the place and the name of the file open. */
+const WANTS_FILE =
+  /\b(?:into|in|as|to|make|create|write|save|export|start)\b.{0,40}\b(?:files?|spreadsheets?|excel|workbook|xlsx|csv|documents?|text file|markdown)\b/i
+
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? ([] as string[])
 
 export function rootFolderOf(path: string, home: Home): string | undefined {
@@ -27,6 +31,7 @@ export function unaskedRootFile(
   worked: ReadonlySet<string> | undefined,
 ): string | null {
   const root = home.partsBelowRoot(path).length === 2 && rootFolderOf(path, home)
+  if (root === 'Documents' && WANTS_FILE.test(asked)) return null
   if (!root || ROOT_FOLDERS[root]!.test(asked) || worked?.has(root)) return null
   const stem = wordsOf(home.rules.basename(path).replace(EXTENSION, ''))
   const said = wordsOf(asked)
