@@ -110,8 +110,8 @@ function askOf(text: string, said: Said, span: TimeSpan | undefined): FileAsk | 
   const what = [subject, about, /screen ?shot/.test(noun) ? 'screenshot' : ''].join(' ')
   const words = subjectWords(what)
   if (what.trim() ? !words : !(span || date || latest)) return null
-  // "What did I save yesterday?" may be about what Jarn remembers.
-  if (!noun && !words && !/download|edit|work/.test(text)) return null
+  // "What did I save yesterday?" may be about what Jarn remembers, and "what did I work on" about commits.
+  if (!noun && !words && !/download|edit/.test(text)) return null
   const kind = kindOf(noun)
   return {
     source: 'files',
