@@ -32,6 +32,8 @@ export interface PracticeOptions {
   headless?: boolean
   /** Draws fewer frames, so that several worlds can run at once. */
   savePower?: boolean
+  /** The user prefers reduced motion. */
+  reduceMotion?: boolean
   /** Grants the permissions and signs a practice account in. */
   ready?: boolean
   /** Jarn meets a new user, whom it leads through the setup. */
@@ -53,6 +55,7 @@ function commandLine(options: PracticeOptions): string[] {
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
   if (options.headless) args.push('--headless')
   if (options.savePower) args.push('--save-power')
+  if (options.reduceMotion) args.push('--reduce-motion')
   if (options.ready) args.push('--ready')
   if (options.firstRun) args.push('--first-run')
   if (options.voice) args.push('--voice')

@@ -53,6 +53,7 @@ function readOptions() {
       folder: { type: 'string' },
       headless: { type: 'boolean', default: false },
       'save-power': { type: 'boolean', default: false },
+      'reduce-motion': { type: 'boolean', default: false },
       'first-run': { type: 'boolean', default: false },
       jarn: { type: 'string' },
       ready: { type: 'boolean', default: false },
@@ -63,7 +64,7 @@ function readOptions() {
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--ready] [--first-run] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return { ...values, folder: resolve(values.folder), port, args: positionals }
@@ -154,6 +155,7 @@ async function start(): Promise<void> {
     folder: join(folder, 'chromium'),
     headless: headless || !hasDisplay,
     savePower: options['save-power'],
+    reduceMotion: options['reduce-motion'],
     environment: env,
     extraArguments: sites.chromiumArguments,
   })

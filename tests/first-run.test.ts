@@ -8,6 +8,7 @@ import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests({
   firstRun: true,
+  withMotion: true,
   // The scenes before the setup card take a minute.
   prepare: () => goTo('setup', 'signin'),
 })

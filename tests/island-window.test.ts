@@ -7,7 +7,7 @@ import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ withMotion: true })
 const ISLAND = 'Jarn island'
 const ELSEWHERE = { x: 30, y: 600 }
 

@@ -32,10 +32,12 @@ export interface JarnOptions {
   withVoice?: boolean
   /** Jarn meets a new user, whom it leads through the setup. */
   firstRun?: boolean
+  /** Shows Jarn's animations, which take a fifth of a file's processor time. */
+  withMotion?: boolean
 }
 
 /** A practice world with Jarn and a simulated person, shared by the tests of a file. */
-export function jarnForTests({ environment, prepare, withVoice, firstRun }: JarnOptions = {}) {
+export function jarnForTests({ environment, prepare, withVoice, firstRun, withMotion }: JarnOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
   const worldFolder = join(folder, 'world')
   const printed = join(folder, 'printed.txt')
@@ -237,6 +239,7 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun }: Jarn
       jarn: `"${process.execPath}" "${join(out, 'main', 'chromium.js')}"`,
       headless: true,
       savePower: true,
+      reduceMotion: !withMotion,
       firstRun,
       servicePort: 0,
       output: openSync(printed, 'a'),

@@ -14,7 +14,7 @@ const FINISH = {
   calls: [{ name: 'finish', input: { wrap_up: 'There.', unresolved: true } }],
 }
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ withMotion: true })
 const { onScreen, inOverlay, overlayBounds, place, drawn, rings, dragWindow } = watchOverlay(
   () => jarn.person,
 )

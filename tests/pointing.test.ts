@@ -9,7 +9,7 @@ import { jarnForTests } from './jarn.testing.ts'
 import { watchOverlay } from './overlay.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ withMotion: true })
 const overlay = watchOverlay(() => jarn.person)
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen', 'microphone'] as const)

@@ -10,6 +10,7 @@ import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests({
   firstRun: true,
+  withMotion: true,
   // The opening takes half a minute.
   prepare() {
     mkdirSync(jarn.userData, { recursive: true })

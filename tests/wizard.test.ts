@@ -2,7 +2,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ withMotion: true })
 const wizard = () => jarn.run<string>('onboarding.html', 'document.body.innerText')
 const goOn = () => jarn.press('Continue', 'onboarding.html')
 

@@ -55,6 +55,8 @@ export interface ChromiumOptions {
   headless: boolean
   /** Draws 30 frames a second instead of 60. */
   savePower?: boolean
+  /** Its pages see a user who prefers reduced motion. */
+  reduceMotion?: boolean
   environment: NodeJS.ProcessEnv
   extraArguments?: readonly string[]
 }
@@ -68,7 +70,14 @@ function savePowerIn(folder: string): void {
 
 /** Starts Chromium with one empty page. It ends by itself when this process does, since its pipe closes then. */
 export function launchChromium(options: ChromiumOptions): Chromium {
-  const { folder, headless, savePower = false, environment, extraArguments = [] } = options
+  const {
+    folder,
+    headless,
+    savePower = false,
+    reduceMotion = false,
+    environment,
+    extraArguments = [],
+  } = options
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   if (savePower) savePowerIn(folder)
   const { width, height } = screenSize
@@ -109,6 +118,7 @@ export function launchChromium(options: ChromiumOptions): Chromium {
       // The practice voice service takes its calls on the loopback address.
       '--allow-loopback-in-peer-connection',
       ...(headless ? ['--use-fake-device-for-media-stream', '--mute-audio'] : []),
+      ...(reduceMotion ? ['--force-prefers-reduced-motion'] : []),
       ...extraArguments,
       // Without the browser's toolbar, which would take two seconds of processor time at the start.
       `--app=${blank}`,
