@@ -573,6 +573,7 @@ export function installAreas(deps: AreasDeps) {
     },
     startTask: (input) => backgroundTasks.manager.start(input),
     tasks: () => backgroundTasks.manager.list(),
+    applyTask: (id) => backgroundTasks.manager.control(id, 'apply', {}),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
     timers: () => daily.timers,

@@ -1,19 +1,14 @@
+import { wordSet } from '../util/words.ts'
+
 const SKILLS_MAX = 3
 const CONTENT_MAX = 2400
 const NAMED_SCORE = 100
-const COMMON_WORDS = new Set([
-  'the',
-  'and',
-  'for',
-  'with',
-  'this',
-  'that',
-  'you',
-  'your',
-  'from',
-  'how',
-  'what',
-])
+/** Any ask can have these. */
+const COMMON_WORDS = wordSet(
+  `the and for with this that these those you your yours from how what when who which where why user users ask asks
+  asked asking want wants make makes made give gives get gets put use uses let any all some one not but are was were has
+  have had can could should would will new work works do does done it its my our their them into about`,
+)
 
 export interface UserSkill {
   name: string

@@ -6,6 +6,8 @@ export interface BackgroundTaskStartInput {
   projectPath: string
   goal: string
   title?: string
+  /** The goal changes or extends the work that runs for the project, however it is worded. */
+  continues?: true
   trigger?: string
   provider?: TaskProvider
   surface?: BackgroundTask['surface']

@@ -184,6 +184,7 @@ export interface LiveLoopParams {
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
   tasks: BackgroundTaskManager['list']
+  applyTask(id: string): Promise<unknown>
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
   timers: LiveServicesDeps['timers']
@@ -477,6 +478,8 @@ export function createLiveLoop(params: LiveLoopParams) {
       narrowScope: (folder, words) => narrowScope(runGit, folder, words),
       classifyText: params.commandPolicy.classifyText,
       startTask: params.startTask,
+      tasks: params.tasks,
+      applyTask: params.applyTask,
       startCrew: params.startCrew,
       askJobs: params.askJobs,
     }),

@@ -96,7 +96,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
 
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 
-/** The running task that a repeated request can be added to without losing anything of the request. */
+/** The running task that a request can be added to: one that repeats its goal and loses nothing, or one that continues it. */
 export function taskToJoin(
   tasks: readonly BackgroundTask[],
   input: BackgroundTaskStartInput,
@@ -123,12 +123,13 @@ export function taskToJoin(
       task.provider === provider &&
       (task.status === 'queued' || task.status === 'running') &&
       (task.surface ? '' : task.projectPath) === path &&
-      age >= 0 &&
-      age < FOLLOW_UP_JOIN_MS &&
       !(task.crew || task.job || task.handoff || task.window || collectsValues(task.id)) &&
-      isSame(task.sources ?? [], sources) &&
-      isSame(task.deliver, deliver) &&
-      sameBackgroundGoal(task.goal, goal)
+      (input.continues ||
+        (age >= 0 &&
+          age < FOLLOW_UP_JOIN_MS &&
+          isSame(task.sources ?? [], sources) &&
+          isSame(task.deliver, deliver) &&
+          sameBackgroundGoal(task.goal, goal)))
     )
   }
   return tasks

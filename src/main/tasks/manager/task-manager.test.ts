@@ -176,7 +176,7 @@ it('runs tasks side by side, but never two in one folder', async () => {
   await reaches(inside.id, 'completed')
 })
 
-it('adds a repeated request to the running task, unless that would lose what comes with it', async () => {
+it('adds a repeated or continuing request to the running task, unless that would lose what comes with it', async () => {
   const { start, project, replies, requests, reaches } = setUp()
   let finish = () => {}
   replies['Fix the login page'] = [() => new Promise((resolve) => (finish = () => resolve(say('Done.'))))]
@@ -185,6 +185,8 @@ it('adds a repeated request to the running task, unless that would lose what com
   const again = await start('fix the login page, and its title', { projectPath, askId: 'a2' })
   expect(again).toMatchObject({ id: first.id, joinedFollowUp: true, joinedAskIds: ['a2'] })
   const sources = [{ path: '/notes.md' }]
+  const further = await start('Make it blue instead', { projectPath, continues: true })
+  expect(further).toMatchObject({ id: first.id, joinedFollowUp: true })
   expect((await start('Fix the login page', { projectPath, sources })).id).not.toBe(first.id)
   await soon(() => requests).toHaveLength(1)
   finish()

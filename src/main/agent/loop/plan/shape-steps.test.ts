@@ -55,4 +55,6 @@ test('a command is unchecked unless a later step reads', () => {
   const start = loopStep('session', { action: 'start', text: 'make' })
   expect(uncheckedCommand([loopStep('look'), start])).toBe(true)
   expect(uncheckedCommand([start, loopStep('look')])).toBe(false)
+  // A coding agent works on its own, and its end is told.
+  expect(uncheckedCommand([{ ...start, input: { agent: 'claude-code' } }])).toBe(false)
 })

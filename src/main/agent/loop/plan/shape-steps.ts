@@ -7,6 +7,7 @@ import { referencedIds } from '../../../../shared/loop/plan/references.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { textOr } from '../../../../shared/util/json.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
 import { claimsWork } from '../policy/claimed-work.ts'
 
@@ -148,10 +149,18 @@ function readsBack(step: LoopStep): boolean {
   return step.tool === 'answer' || step.tool === 'look'
 }
 
+/** Whether the step starts a coding agent, which works on its own and tells when it ends. */
+const startsAgent = ({ input }: LoopStep) => textOr(input.agent, 'shell') !== 'shell'
+
 /** Whether the plan starts a command in a session and never reads back what it did. */
 export function uncheckedCommand(steps: readonly LoopStep[]): boolean {
   const start = steps.findIndex(
-    (step) => step.tool === 'session' && step.action === 'start' && step.text && step.done_when.length === 0,
+    (step) =>
+      step.tool === 'session' &&
+      step.action === 'start' &&
+      step.text &&
+      step.done_when.length === 0 &&
+      !startsAgent(step),
   )
   return start >= 0 && !steps.slice(start + 1).some(readsBack)
 }

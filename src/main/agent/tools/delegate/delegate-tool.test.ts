@@ -2,6 +2,7 @@ import path from 'node:path'
 import { expect, it, vi } from 'vitest'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { delegateTool } from './delegate-tool.ts'
 
@@ -23,6 +24,7 @@ function run(
     action?: string
     text?: string
     effect?: string
+    tasks?: BackgroundTask[]
   } = {},
 ) {
   const askJobs = vi.fn(async (text: string) => ({
@@ -31,6 +33,7 @@ function run(
     line: 'Okay. Every day at 9:00 AM I check the build.',
   }))
   const startCrew = vi.fn(async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult)
+  const applyTask = vi.fn(async () => {})
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
     projects: () => [{ projectName: 'Web Shop', projectPath: '/code/shop' }],
@@ -40,6 +43,8 @@ function run(
     startTask: startTask as never,
     startCrew,
     askJobs,
+    tasks: () => more.tasks ?? [],
+    applyTask,
   })
   const context = {
     ask_id: 'ask',
@@ -48,7 +53,7 @@ function run(
     situation: { ...SITUATION, ask: { said: more.said ?? 'Do it' } },
     confirm: more.confirm,
   }
-  return { startTask, startCrew, receipt: tool.run(context as unknown as ToolRunContext) }
+  return { startTask, startCrew, applyTask, receipt: tool.run(context as unknown as ToolRunContext) }
 }
 
 it.each([
@@ -61,6 +66,20 @@ it.each([
   const { startTask, receipt } = run({ cwd })
   expect(await receipt).toMatchObject({ ok: true, data: { task_state: 'started', task_id: '7' } })
   expect(startTask.mock.calls).toMatchObject([[{ projectPath, askId: 'ask', goal: 'Fix the failing test.' }]])
+})
+
+it('applies the latest finished work of the project that waits for it', async () => {
+  const finished = { status: 'completed', workspaceChanges: true, projectPath: '/code/shop', title: 'Repair' }
+  const tasks = [
+    { ...finished, id: 'old', updatedAt: '2026-01-01' },
+    { ...finished, id: 'new', updatedAt: '2026-01-02' },
+    { ...finished, id: 'applied', updatedAt: '2026-01-03', applied: true },
+    { ...finished, id: 'elsewhere', updatedAt: '2026-01-04', projectPath: '/code/garden' },
+  ] as BackgroundTask[]
+  const { applyTask, receipt } = run({ cwd: 'web-shop' }, { action: 'apply', tasks })
+  expect(await receipt).toMatchObject({ ok: true })
+  expect(applyTask).toHaveBeenCalledExactlyOnceWith('new')
+  expect(await run({}, { action: 'apply' }).receipt).toMatchObject({ error: 'nothing_to_apply' })
 })
 
 it('passes on what the worker is to read and where the result goes', async () => {

@@ -3,6 +3,7 @@ import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/c
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -27,6 +28,9 @@ interface DelegateDeps extends NamedProjects {
   classifyText(text: string): CommandDecision
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
+  tasks(): readonly BackgroundTask[]
+  /** Puts the finished work of a task into the user's project. Throws a sentence for the user, also for a conflict. */
+  applyTask(id: string): Promise<unknown>
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
   askJobs(text: string, options: { isPlanned: true }): Promise<JobCommandResult>
 }
@@ -40,7 +44,7 @@ const failure = (error: string, out: string): ToolReceipt => ({
 
 /** Hands work to a background task. The worker asks the user itself before it does anything that needs a yes. */
 export function delegateTool(deps: DelegateDeps): LoopTool {
-  const { os, narrowScope, classifyText, startTask, startCrew, askJobs, ...named } = deps
+  const { os, narrowScope, classifyText, startTask, startCrew, askJobs, tasks, applyTask, ...named } = deps
   const home = trimEndChars(os.homeFolder, '/\\')
 
   /** Returns null for a name that is no project's. */
@@ -70,7 +74,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     return {
       ok: true,
       out: task.joinedFollowUp
-        ? 'a task with this goal runs already; it was told what is new'
+        ? 'the worker that is busy with this was told what is new'
         : 'started in the background; it reports in Live projects when it is done',
       data: { task_state: 'started', task_id: task.id },
     }
@@ -85,6 +89,27 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           data: { task_state: 'started' },
         }
       : failure('declined', started.line || 'the parallel crew runner did not take it; nothing was started')
+  }
+
+  /** Without a folder, the work that ended last is meant. */
+  async function apply(folder: string): Promise<ToolReceipt> {
+    const finished = tasks()
+      .filter(
+        ({ status, workspaceChanges, applied }) => status === 'completed' && workspaceChanges && !applied,
+      )
+      .filter(({ projectPath }) => !folder || isInside(folder, projectPath))
+      .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0]
+    if (!finished) return failure('nothing_to_apply', 'no finished work waits to be applied')
+    try {
+      await applyTask(finished.id)
+      return {
+        ok: true,
+        out: `the changes of "${finished.title}" are in ${finished.projectPath} now`,
+        data: { task_state: 'started' },
+      }
+    } catch (error) {
+      return failure('declined', messageOf(error))
+    }
   }
 
   async function schedule(text: string): Promise<ToolReceipt> {
@@ -103,6 +128,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const { ask_id: askId, step, signal, situation, interpretation } = context
       const { said } = situation.ask
       const { input } = step
+      if (step.action === 'apply') return apply((await folderOf(trimmedText(input.cwd))) ?? '')
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
       // Its runs ask before they change anything.
@@ -170,6 +196,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           goal,
           askId,
           trigger: 'delegate',
+          ...(step.action === 'add' && { continues: true }),
           ...(files.length > 0 && {
             sources: files.map(({ ref, section, label }) => ({
               path: ref,

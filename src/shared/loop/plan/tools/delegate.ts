@@ -7,6 +7,15 @@ export const delegate = plannerTool({
   text: 'a complete brief: the goal in its first sentence, then the limits and the form of the result',
   actions: {
     task: { description: 'one worker does it; the usual choice' },
+    add: {
+      description:
+        'tells the worker that is busy with a project what the user wants otherwise or besides ("make it blue instead"), with its `cwd`. A new task would not know of that work and would undo it',
+    },
+    apply: {
+      description:
+        'puts the finished changes of a worker into the user\'s own project, when the user says so ("put it in", "apply it"). Until then they are only in the worker\'s copy',
+      leastEffect: 'change',
+    },
     parallel: {
       description:
         'several workers share it, for a project whose work falls into parts, when the user asks for several',
