@@ -179,7 +179,7 @@ it('shows the files that it found, and says when there are none', async () => {
     textTerms.join() === 'heating' ? result : { ...result, hits: [], total: 0 },
   )
   expect(await ask('where is the letter to the landlord about the heating')).toMatchObject({
-    text: 'I found no document for “landlord heating” on this Mac, but Home insurance.pdf in Documents has “heating”.',
+    text: 'I found no document for “landlord heating” on this Mac, but Home insurance.pdf has “heating”.',
     local: { files: [hit] },
   })
 })

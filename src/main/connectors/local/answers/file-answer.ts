@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path'
 import type { FileAsk, FileKind } from '../../../../shared/asks/local-sources/file-ask.ts'
 import type { FileFindResult, FileHit } from '../../../../shared/connectors/file-find.ts'
-import { countOf } from '../../../../shared/util/words.ts'
+import { countOf, listWords } from '../../../../shared/util/words.ts'
 import type { FindFiles } from '../../files/find-files.ts'
 import type { LocalAnswer } from './answer.ts'
 import { spanText } from './time-words.ts'
@@ -12,13 +12,14 @@ const NOUNS: Record<FileKind, string> = {
   ...{ video: 'video', audio: 'recording', folder: 'folder', text: 'text file', archive: 'archive' },
 }
 
-/** "The letter to the landlord about the heating" may name no landlord. The word with the fewest files says most. */
+/** "The letter to the landlord about the heating" may name no landlord. The rarest word comes first, or else the last one. */
 async function findByOneWord(search: (words: string[]) => Promise<FileFindResult>, words: string[]) {
   const found = await Promise.all(words.map(async (word) => ({ word, ...(await search([word])) })))
-  const [fewest] = found
+  return found
     .filter(({ ok, hits }) => ok && hits.length > 0)
+    .reverse()
     .sort((one, other) => one.total - other.total)
-  return fewest && { word: fewest.word, hits: fewest.hits as [FileHit, ...FileHit[]] }
+    .slice(0, 2)
 }
 
 /** Returns undefined when the files can't be searched now. */
@@ -44,18 +45,21 @@ export async function answerFromFiles(
   const when = span ? ` from ${spanText(span, now).replace(/^(?:from|on) /, '')}` : ''
   const [best] = hits
   const searched = downloads && kind ? 'in your downloads' : 'on this Mac'
-  const place = ({ path }: FileHit) => (dirname(path) === home ? 'your home folder' : basename(dirname(path)))
   const rows = (found: readonly FileHit[]) =>
     found.map(({ path, name }) => ({ path, name, ...(kind === 'folder' && { dir: true }) }))
   if (!best) {
     const none = `I found no ${noun}${about}${when} ${searched}`
-    const partial = words && words.length > 1 && (await findByOneWord(search, words))
-    if (!partial) return { text: `${none}.` }
-    const [first] = partial.hits
-    const text = `${none}, but ${first.name} in ${place(first)} has “${partial.word}”.`
-    return { text, files: rows(partial.hits) }
+    const partial = words && words.length > 1 ? await findByOneWord(search, words) : []
+    if (partial.length === 0) return { text: `${none}.` }
+    const matches = partial.map(({ word, hits: [first] }) => `${first!.name} has “${word}”`)
+    const found = new Map(partial.flatMap((each) => each.hits).map((hit) => [hit.path, hit]))
+    return {
+      text: `${none}, but ${listWords(matches)}.`,
+      files: rows([...found.values()].slice(0, MAX_FILES)),
+    }
   }
-  const where = place(best)
+  const place = dirname(best.path)
+  const where = place === home ? 'your home folder' : basename(place)
   const files = rows(hits)
   const text =
     total === 1 || latest
