@@ -1,7 +1,7 @@
 import '../../src/renderer/island/island.css'
-import { createRoot } from 'react-dom/client'
 import { Island } from '../../src/renderer/island/island.tsx'
 import { CUTOUT, NO_CUTOUT, playMainProcess } from '../../src/renderer/island/main-process.testing.ts'
+import { createQuietRoot } from '../../src/renderer/shared/quiet-root.ts'
 import { IPC_DOMAIN } from '../../src/shared/ipc/ipc.ts'
 import { SAMPLES } from './samples/samples.ts'
 
@@ -51,4 +51,4 @@ async function play(): Promise<void> {
   document.documentElement.dataset.ready = 'true'
 }
 
-createRoot(document.getElementById('root')!).render(<Island pages={sample.pages} />)
+createQuietRoot(document.getElementById('root')!).render(<Island pages={sample.pages} />)

@@ -1,6 +1,6 @@
 import './island.css'
-import { createRoot } from 'react-dom/client'
 import { initSentryRenderer } from '../shared/analytics/error-reporting.ts'
+import { createQuietRoot } from '../shared/quiet-root.ts'
 import { Island } from './island.tsx'
 
 initSentryRenderer('notch')
@@ -9,4 +9,4 @@ initSentryRenderer('notch')
 for (const name of ['dragover', 'drop']) window.addEventListener(name, (event) => event.preventDefault())
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<Island />)
+if (root) createQuietRoot(root).render(<Island />)

@@ -3,6 +3,7 @@ import glyphs from '../../shared/icons/glyphs.module.css'
 import { SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
 import { CircleAlertIcon, CloudOffIcon, RefreshCwIcon } from '../../shared/icons/line-icons.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
+import { Shimmer } from '../controls/shimmer.tsx'
 import text from '../controls/text.module.css'
 import styles from './chips.module.css'
 
@@ -12,7 +13,7 @@ function BusyLine({ icon, label, ...line }: LineProps & { icon: ReactNode; label
   return (
     <div role="status" className={styles.busyLine} {...line}>
       {icon}
-      <span className={text.shimmer}>{label}</span>
+      <Shimmer text={label} />
     </div>
   )
 }

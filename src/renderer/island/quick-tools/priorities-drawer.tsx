@@ -3,6 +3,7 @@ import type { PrioritizedTask, PrioritizeResult } from '../../../shared/daily/pr
 import { classNames } from '../../shared/class-names.ts'
 import { GlassTabs } from '../../ui/glass/controls/glass-tabs.tsx'
 import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
+import { Shimmer } from '../controls/shimmer.tsx'
 import text from '../controls/text.module.css'
 import { useFetched } from '../pages/rows/use-fetched.ts'
 import styles from './quick-tools.module.css'
@@ -28,7 +29,7 @@ export function PrioritiesDrawer() {
   if (!result)
     return (
       <p className={styles.headline} role="status">
-        <span className={text.shimmer}>Looking at your projects, meetings and tasks…</span>
+        <Shimmer text="Looking at your projects, meetings and tasks…" />
       </p>
     )
 

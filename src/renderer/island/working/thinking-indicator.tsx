@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '../../shared/class-names.ts'
-import text from '../controls/text.module.css'
+import { Shimmer } from '../controls/shimmer.tsx'
 import styles from './working.module.css'
 
 interface ThinkingIndicatorProps extends ComponentProps<'span'> {
@@ -26,7 +26,7 @@ export function ThinkingIndicator(props: ThinkingIndicatorProps) {
     <span className={classNames(styles.indicator, className)} data-slot="thinking-indicator" {...root}>
       {dot && <ThinkingMark active={active} />}
       <span key={label} className={styles.label}>
-        <span className={active ? text.shimmer : undefined}>{label}</span>
+        {active ? <Shimmer text={label} /> : label}
       </span>
       {elapsed && <span className={styles.elapsed}>{elapsed}</span>}
     </span>
