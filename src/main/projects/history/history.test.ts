@@ -6,13 +6,14 @@ import { createMemoryEvidence, type HistoryDeps } from './history-answer.ts'
 import { createIdentifyProject } from './identify-project.ts'
 import { requestedDay } from './requested-day.ts'
 
-const NOW = Date.parse('2026-06-15T12:00:00Z')
+const NOW = new Date(2026, 5, 1, 12).getTime()
 
 it.each([
   ['on 2026-02-30', null],
   ['what changed on March 5th?', [2026, 2, 5]],
   ['on december 24, 2025', [2025, 11, 24]],
   ['on 2025-01-02, not May 3', [2025, 0, 2]],
+  ['what did we ship yesterday', [2026, 4, 31]],
   ['last week', null],
 ])('finds the day in "%s"', (ask, day) => {
   const start = requestedDay(ask, NOW)?.start

@@ -6,6 +6,7 @@ const NAMED_DAY = new RegExp(
   `\\b(${MONTHS.join('|')})\\s+(\\d{1,2})(?:st|nd|rd|th)?\\b(?:,?\\s+(20\\d\\d)\\b)?`,
   'i',
 )
+const NEAR_DAY = /\b(?:today|yesterday)\b/i
 
 /** A day from its first moment to that of the next one, in local time. */
 export interface Day {
@@ -13,19 +14,26 @@ export interface Day {
   end: Date
 }
 
+const dayAt = (year: number, month: number, day: number): Day => ({
+  start: new Date(year, month, day),
+  end: new Date(year, month, day + 1),
+})
+
 /** The day that an ask names. Null without one, and for a day that does not exist. */
 export function requestedDay(ask: string, now: number): Day | null {
+  const today = new Date(now)
   const iso = ISO_DAY.exec(ask)
   const named = iso ? null : NAMED_DAY.exec(ask)
-  if (!iso && !named) return null
+  if (!iso && !named) {
+    const near = NEAR_DAY.exec(ask)?.[0].toLowerCase()
+    const daysAgo = near === 'yesterday' ? 1 : 0
+    return near ? dayAt(today.getFullYear(), today.getMonth(), today.getDate() - daysAgo) : null
+  }
   const [year, month, day] = iso
     ? [Number(iso[1]), Number(iso[2]) - 1, Number(iso[3])]
-    : [
-        Number(named![3] ?? new Date(now).getFullYear()),
-        MONTHS.indexOf(named![1]!.toLowerCase()),
-        Number(named![2]),
-      ]
-  const start = new Date(year, month, day)
+    : [Number(named![3] ?? today.getFullYear()), MONTHS.indexOf(named![1]!.toLowerCase()), Number(named![2])]
+  const found = dayAt(year, month, day)
+  const { start } = found
   const exists = start.getFullYear() === year && start.getMonth() === month && start.getDate() === day
-  return exists ? { start, end: new Date(year, month, day + 1) } : null
+  return exists ? found : null
 }
