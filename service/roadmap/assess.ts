@@ -21,14 +21,14 @@ export interface Assessment {
 
 /** A phase is done when every step is, and missing when nothing of it was found. */
 export function phaseOf(id: PhaseId, rules: readonly StepRule[], at: string): RoadmapPhase {
-  const steps = rules.map(({ title, detail, ask, found }, index): RoadmapStep => {
+  const steps = rules.map(({ title, detail, ask, found, isVerified }, index): RoadmapStep => {
     const isDone = found.length > 0
     return {
       id: `${id}-${index + 1}`,
       ...{ title, detail, ask },
       status: isDone ? 'done' : 'pending',
       done_at: isDone ? at : null,
-      confidence: isDone ? 'present' : 'open',
+      confidence: isDone ? (isVerified ? 'verified' : 'present') : 'open',
     }
   })
   const done = steps.filter(({ status }) => status === 'done').length

@@ -130,6 +130,11 @@ export const ROADMAP: Record<string, Sample> = {
     'li[data-open]:nth-child(3) [aria-expanded]',
     'li[data-open] li [aria-expanded]',
   ]),
+  'page roadmap phases': roadmapPage(storeOf(RICH, NEW), [
+    FIRST_PROJECT,
+    '[aria-label="Show all phases"]',
+    'li[data-open]:nth-child(16) [aria-expanded]',
+  ]),
   'page roadmap thirty': roadmapPage(storeOf(RICH, ...MANY)),
   'page roadmap failed': roadmapPage({ ok: false }),
 }

@@ -127,11 +127,14 @@ export const buildingSteps = ({
             ),
             assessed.hosting !== 'unknown' && survey.sites.length > 0 ? survey.sites.slice(0, 1) : [],
           ),
-          step(
-            'Bring it online',
-            'An address that anybody can open.',
-            `Deploy ${name} to its host, open the address that it gives, and check that the main page works.`,
-            site ? [site] : [],
-          ),
+          {
+            ...step(
+              'Bring it online',
+              'An address that anybody can open.',
+              `Deploy ${name} to its host, open the address that it gives, and check that the main page works.`,
+              site ? [site] : [],
+            ),
+            isVerified: true,
+          },
         ],
 })

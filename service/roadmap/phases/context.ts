@@ -9,6 +9,8 @@ export interface StepRule {
   ask: string
   /** The files, packages or addresses that show it. */
   found: string[]
+  /** What was found has been seen working. */
+  isVerified?: boolean
 }
 
 const CODE = String.raw`\.(?:[jt]sx?|mjs|vue|svelte|astro|html|py|rb|php|go|rs|swift|kt|dart)$`

@@ -11,17 +11,30 @@ interface EntryRowProps {
   below?: ReactNode
   /** Buttons beside the part that opens the row. */
   control?: ReactNode
+  /** Stands out from the other rows. */
+  isMarked?: boolean
   isOpen: boolean
   onToggle(): void
+  /** The pointer or the focus came to the row, or left it. */
+  onPoint?(isPointed: boolean): void
   /** Shown while the row is open. */
   children: ReactNode
 }
 
 /** One entry of a list. It opens where it stands. */
-export function EntryRow({ title, facts, below, control, isOpen, onToggle, children }: EntryRowProps) {
+export function EntryRow({ title, facts, below, control, isMarked, isOpen, ...props }: EntryRowProps) {
+  const { onToggle, onPoint, children } = props
   const id = useId()
   return (
-    <li className={styles.entry} data-open={isOpen}>
+    <li
+      className={styles.entry}
+      data-open={isOpen}
+      data-marked={isMarked}
+      onPointerEnter={() => onPoint?.(true)}
+      onPointerLeave={() => onPoint?.(false)}
+      onFocus={() => onPoint?.(true)}
+      onBlur={() => onPoint?.(false)}
+    >
       <div className={styles.head}>
         <BareButton
           className={styles.toggle}

@@ -247,3 +247,14 @@ test('moves through the list of projects by keyboard', async () => {
   await userEvent.keyboard('{Home}')
   await expect.element(rows.first()).toHaveFocus()
 })
+
+test('shows the phases of all stages, and leads from one to those that build on it', async () => {
+  await openRoadmap('local:garden')
+  await button('Show all phases').click()
+  await page.getByRole('button', { name: /^Sign in/ }).click()
+  await expect.element(button('Backend & data')).toBeVisible()
+  await button('Payments').click()
+  await expect.element(page.getByRole('button', { name: /^Payments/, expanded: true })).toBeVisible()
+  await page.getByRole('radio', { name: /^Launch/ }).click()
+  await expect.element(page.getByRole('button', { name: /^Payments/ })).not.toBeInTheDocument()
+})

@@ -3,10 +3,19 @@ import type { RoadmapStep } from '../../../../../shared/roadmap/roadmap.ts'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
 import text from '../../../controls/text.module.css'
 import { Mark } from '../../../tiles/agent-plan.tsx'
+import { stepConfidence } from '../model/phase-states.ts'
+import type { ConfidenceTier } from '../model/records.ts'
 import { stepAbility } from '../model/step-ability.ts'
 import styles from './journey.module.css'
 import { PromptBlock } from './prompt-block.tsx'
 import type { Handover } from './use-handover.ts'
+
+/** How Jarn knows that a step is done. */
+const FOUND: Record<ConfidenceTier, string> = {
+  open: 'Not checked',
+  present: 'Found in the project',
+  verified: 'Seen working',
+}
 
 interface StepRowProps {
   phase: PhaseId
@@ -26,6 +35,7 @@ export function StepRow({ phase, step, handover, prompt, onPrompt }: StepRowProp
       <div>
         <h4>{step.title}</h4>
         {step.detail && <p className={text.note}>{step.detail}</p>}
+        {isDone && <p className={text.note}>{FOUND[stepConfidence(step)]}</p>}
         {!isDone && ability.kind !== 'none' && step.ask !== step.title && (
           <p className={text.note}>{step.ask}</p>
         )}

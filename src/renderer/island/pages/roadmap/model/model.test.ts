@@ -3,7 +3,7 @@ import { PHASE_GRAPH, type PhaseId } from '../../../../../shared/roadmap/phase-g
 import type { ProjectRoadmap, RoadmapStep } from '../../../../../shared/roadmap/roadmap.ts'
 import { buildProjectStatus } from '../../../../shared/projects/roadmap/project-status.ts'
 import { pickNextAction } from './next-action.ts'
-import { nodeStates } from './phase-states.ts'
+import { nextFounderPhase, nodeStates, relatives } from './phase-states.ts'
 import { projectCardFrom, projectViewFromRoadmap } from './project-view.ts'
 import { stepAbility } from './step-ability.ts'
 import { logoForTool } from './tool-logos.ts'
@@ -213,6 +213,28 @@ it('counts phases that apply, and takes those that do not as satisfied', () => {
     false,
   ])
   expect(view({ fields }).journey).toMatchObject({ covered: 1, total: 9, nextPhase: 'Foundation' })
+})
+
+it('names the next phase with work left, and how certain a phase is', () => {
+  const done = (confidence: string) => step(confidence, { status: 'done', confidence })
+  const { roadmap } = view({
+    fields: {
+      nature: 'api_backend',
+      phases: [
+        phase('plan', 'done', done('verified')),
+        phase('version_control', 'partial', done('present'), done('verified')),
+      ],
+    },
+  })
+  expect(nextFounderPhase(PHASE_GRAPH, roadmap)?.id).toBe('backend')
+  const states = nodeStates(PHASE_GRAPH, roadmap)
+  expect(['plan', 'version_control', 'ui'].map((id) => states.get(id as PhaseId)?.tier)).toEqual([
+    ...['verified', 'present', 'open'],
+  ])
+  expect(relatives(PHASE_GRAPH, 'auth')).toEqual({
+    requires: new Set(['backend']),
+    unlocks: new Set(['security', 'payments']),
+  })
 })
 
 it.each([

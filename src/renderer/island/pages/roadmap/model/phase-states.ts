@@ -1,11 +1,21 @@
 import type { PhaseId, PhaseNode } from '../../../../../shared/roadmap/phase-graph.ts'
-import type { ProjectRoadmap } from '../../../../../shared/roadmap/roadmap.ts'
-import type { NodeState, ProjectJourney } from './records.ts'
+import type { ProjectRoadmap, RoadmapStep } from '../../../../../shared/roadmap/roadmap.ts'
+import { oneOf } from '../../../../../shared/util/json.ts'
+import { CONFIDENCE_ORDER, type ConfidenceTier, type NodeState, type ProjectJourney } from './records.ts'
 
 /** One for each depth of the graph. */
 const STAGES = ['Idea', 'Foundation', 'Build', 'Polish', 'Launch']
 
 type Assessed = Pick<ProjectRoadmap, 'nature' | 'phases'>
+
+/** A tier that the application does not know proves nothing. */
+export const stepConfidence = ({ confidence }: RoadmapStep): ConfidenceTier =>
+  oneOf(CONFIDENCE_ORDER, confidence) ?? 'open'
+
+function weakestTier(steps: readonly RoadmapStep[]): ConfidenceTier {
+  const tiers = steps.map(stepConfidence)
+  return CONFIDENCE_ORDER.find((tier) => tiers.includes(tier)) ?? 'open'
+}
 
 export function nodeStates(nodes: readonly PhaseNode[], project: Assessed): Map<PhaseId, NodeState> {
   const phases = new Map(project.phases.map((phase) => [phase.id, phase]))
@@ -23,6 +33,7 @@ export function nodeStates(nodes: readonly PhaseNode[], project: Assessed): Map<
         evidence: phase?.evidence ?? [],
         total: steps.length,
         done,
+        tier: weakestTier(steps),
         unknown: phase === null,
         na,
         satisfied: na || isComplete,
@@ -30,6 +41,37 @@ export function nodeStates(nodes: readonly PhaseNode[], project: Assessed): Map<
       return [id, state]
     }),
   )
+}
+
+const byDepth = (nodes: readonly PhaseNode[]) => nodes.toSorted((one, other) => one.depth - other.depth)
+
+/** All phases, stage by stage. */
+export const boardRows = (nodes: readonly PhaseNode[]) =>
+  byDepth(nodes).map((node, at, sorted) => ({
+    node,
+    stage: STAGES[node.depth] ?? null,
+    startsStage: node.depth !== sorted[at - 1]?.depth,
+  }))
+
+/** The phases that one builds on, and those that build on it. */
+export function relatives(nodes: readonly PhaseNode[], id: PhaseId | null) {
+  const node = nodes.find((each) => each.id === id)
+  return {
+    requires: new Set(node?.requires),
+    unlocks: new Set(
+      nodes.filter(({ requires }) => node && requires.includes(node.id)).map((each) => each.id),
+    ),
+  }
+}
+
+/** The first phase with work left. */
+export function nextFounderPhase(nodes: readonly PhaseNode[], project: Assessed): PhaseNode | null {
+  const states = nodeStates(nodes, project)
+  const hasWork = ({ id }: PhaseNode) => {
+    const { na, status, unknown, done, total } = states.get(id)!
+    return !na && status !== 'done' && (unknown || done < total)
+  }
+  return byDepth(nodes).find(hasWork) ?? null
 }
 
 export function buildJourney(nodes: readonly PhaseNode[], project: Assessed): ProjectJourney {

@@ -139,6 +139,10 @@ export interface StepAbility {
   why: string
 }
 
+/** How certain it is that a step is done, from the weakest: not done, found in the files, seen working. */
+export const CONFIDENCE_ORDER = ['open', 'present', 'verified'] as const
+export type ConfidenceTier = (typeof CONFIDENCE_ORDER)[number]
+
 /** The state of one phase of the graph for one project. */
 export interface NodeState {
   id: PhaseId
@@ -147,6 +151,8 @@ export interface NodeState {
   evidence: string[]
   total: number
   done: number
+  /** The weakest confidence among its steps. */
+  tier: ConfidenceTier
   /** It was not assessed. */
   unknown: boolean
   /** It does not apply to the project. */
