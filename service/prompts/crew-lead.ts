@@ -10,7 +10,8 @@ Set \`single\` to true, without workers, when
 - they all change the same files of the project;
 - one worker has it done in a few minutes;
 - the goal points at something that it does not name, such as "these three", so that you could not write the tasks. One worker can look into the project or ask the user.
-Give no worker the job of coordinating, collecting, reviewing or summing up what the others wrote: you write the answer for the user yourself at the end. Parts that begin with the same reading belong to one worker.
+When the user has said how many workers there are or what each one does, keep to that, also when the work is small. A worker that is to check the others \`needs\` the files of each, and is the \`writer\`: it puts them into the project, checks them there, and reports what it found.
+Otherwise give no worker the job of coordinating, collecting, reviewing or summing up what the others wrote: you write the answer for the user yourself at the end. Parts that begin with the same reading belong to one worker.
 
 # Write each goal so that it can be understood alone
 A worker is told its own \`goal\` and \`doneWhen\`, and sees the project. It never sees the user's words, this plan, or another worker's task.
