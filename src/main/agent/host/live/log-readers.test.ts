@@ -24,14 +24,11 @@ it('writes one metrics line when the ask ends', () => {
   ])
 })
 
-it('records a trajectory only for an ask that did more than answer, and changed no memory', () => {
+it('records the steps that worked, for an ask that did more than answer and changed no memory', () => {
   expect(trajectoryOf(entries, ['Sketchbook'])).toEqual({
     ask: 'open sketch book',
     app: 'Sketchbook',
-    steps: [
-      { tool: 'open', target: 'Sketchbook' },
-      { tool: 'computer', skill: 'new-page' },
-    ],
+    steps: [{ tool: 'computer', skill: 'new-page' }],
     verified: true,
   })
   expect(trajectoryOf([entries[0]!, ...entries.slice(-2)], [])).toBeNull()

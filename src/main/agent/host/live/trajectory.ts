@@ -16,10 +16,13 @@ export function trajectoryOf(
   const end = entries.findLast((entry) => entry.t === 'end')
   const kept = keptSteps(entries)
   const changedMemory = kept.some(({ result }) => result.tool === 'memory_write')
+  const verified = end?.status === 'done' && end.done_basis === 'verified'
   const steps = kept.flatMap((entry) => {
-    if (entry.result.tool === 'answer') return []
+    const { tool, state } = entry.result
+    // A later ask must not repeat the attempts that failed on the way.
+    if (tool === 'answer' || (verified && ['failed', 'skipped'].includes(state))) return []
     const skill = textOr(asObject(entry.input)?.skill, '')
-    return { tool: entry.result.tool, ...(entry.target && { target: entry.target }), ...(skill && { skill }) }
+    return { tool, ...(entry.target && { target: entry.target }), ...(skill && { skill }) }
   })
   if (!ask || ask.secret || changedMemory || !end || steps.length === 0) return null
   const [firstOpened = ''] = openedApps
@@ -28,6 +31,6 @@ export function trajectoryOf(
     ask: maskToldSecrets(ask.said),
     app,
     steps,
-    verified: end.status === 'done' && end.done_basis === 'verified',
+    verified,
   }
 }
