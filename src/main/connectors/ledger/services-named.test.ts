@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { servicesNamedIn } from './services-named.ts'
 
-const SERVICES = ['Linear', 'Close', 'Monday', 'Notion', 'Square'].map((name) => ({
+const SERVICES = ['Linear', 'Close', 'Monday', 'Notion', 'Square', 'Files'].map((name) => ({
   service: name.toLowerCase(),
   name,
 }))
@@ -15,6 +15,7 @@ it.each([
   ['remind me on monday morning', ''],
   ['I want to close the window', ''],
   ['put it in square brackets', ''],
+  ['Put the files tickets.html and hours.html in place of the old ones', ''],
   ['move the deals from Close to Notion', 'close notion'],
   ['how is my collinear issue', ''],
   ['', ''],

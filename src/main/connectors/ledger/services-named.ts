@@ -1,4 +1,5 @@
 import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
+import { wordSet } from '../../../shared/util/words.ts'
 
 const oneOf = (words: string) => `(?:${words.trim().split(/\s+/).join('|')})`
 
@@ -22,6 +23,8 @@ const PLAIN_WORD_NEXT = oneOf(`
   morning afternoon evening night noon mornings afternoons evenings nights at next week
   order time algebra regression fashion scale progression equation motion feet metres? meters? miles? root inch(?:es)?
   brackets? numbers? door line row page desk side shape`)
+/** The sources of this computer have names that any goal can hold: "copy the files into the project". */
+const ORDINARY_NAMES = wordSet('calendar contacts files mail maps messages music notes')
 const EDGE = ['(?<![\\p{L}\\p{N}])', '(?![\\p{L}\\p{N}])'] as const
 
 function namesService(ask: string, word: string): boolean {
@@ -45,7 +48,11 @@ export function servicesNamedIn(ask: string, services: readonly NamedService[]):
   if (!ask.trim()) return []
   const byId = new Map<string, NamedService>()
   for (const each of services)
-    if (!byId.has(each.service) && (namesService(ask, each.name) || namesService(ask, each.service)))
+    if (
+      !byId.has(each.service) &&
+      !ORDINARY_NAMES.has(each.service) &&
+      (namesService(ask, each.name) || namesService(ask, each.service))
+    )
       byId.set(each.service, each)
   return [...byId.values()]
 }
