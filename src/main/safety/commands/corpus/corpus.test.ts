@@ -20,6 +20,8 @@ const TEXTS = {
   'home/project/package.json': JSON.stringify({ scripts }),
   'home/project/config/database.yml': 'adapter: sqlite3',
   'home/project/scripts/run.sh': 'set -e\nexec "$@"',
+  'home/project/scripts/with-env.sh': 'env CI=1 "$@"',
+  'home/project/scripts/copy.sh': 'cp "$1" "$2"',
 }
 const EMPTY = `plans.txt notes.txt .zshrc .ssh/id_rsa Documents/plans.txt Documents/books.db Downloads/a.zip Pictures/wedding.jpg
   Pictures/wedding.png Movies/wedding.mov project/src/a.ts project/src/server.js project/books.db project/manage.py project/gradlew project/scripts/build.js
@@ -41,7 +43,7 @@ const { classifyShell } = createCommandPolicy({
 const terminal = { workspace: home, guardWorkspaceSecrets: true }
 const read = { guardWorkspaceSecrets: true, readOnly: true, ownData: [join(home, 'Library/Jarn')] }
 const PLACES = {
-  'a task': { workspace: project },
+  'a task': { workspace: project, allowSafeInlineCode: true },
   'a terminal': terminal,
   "a terminal's project": { ...terminal, cwd: project },
   'a read-only command': { ...read, workspace: project },

@@ -76,7 +76,7 @@ function writeTarget(target: string, where: Where, kind: WriteKind): Verdict {
   if (context.readOnly) return refuse(`writes to a file (${target})`)
   if (at === 'outside') return refuse(`writes outside the task workspace (${target})`)
   const real = path && landing(path, context)
-  if (real && PERSISTENCE.test(real))
+  if (PERSISTENCE.test(real || (path ? '' : target)))
     return ask(`writes to a file that starts programs at login or holds keys (${target})`)
   if (real && context.workspace === context.home && holdsSettings(real, context))
     return ask(`writes where your settings are kept (${target})`)

@@ -67,13 +67,14 @@ const copy: Rule = (call) => {
   const isSymbolic = hasLetter(args, 's') || hasLong(args, '--symbolic', '--symbolic-link')
   const folder = isFolder(value, call) ? value : dirname(value)
   const linked = (source: string) => (isSymbolic && /^[^~/$]/.test(source) ? `${folder}/${source}` : source)
+  const linkedFiles = links ? writeTargets(sources.map(linked), call, 'creates') : allow()
   const leadsOut = links && sources.some((source) => placeOf(linked(source), call) !== 'workspace')
   const makesFolders =
     name === 'install' && hasLetter(args, 'd') ? writeTargets(sources, call, 'creates') : allow()
   return worst(
     writes,
     makesFolders,
-    leadsOut ? ask('makes a link that may lead outside the task workspace') : allow(),
+    leadsOut ? ask('makes a link that may lead outside the task workspace') : linkedFiles,
   )
 }
 

@@ -3,12 +3,21 @@ import type { Call, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
 import { writeTargets } from '../places/targets.ts'
-import { has, isOption, names, optionValues, positional, programName, quoteArg } from '../shell/word.ts'
+import {
+  has,
+  isOption,
+  names,
+  optionValues,
+  positional,
+  programName,
+  quoteArg,
+  type ShellWord,
+} from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
 import { unwrapCommand } from '../walk/wrappers.ts'
 import { django } from './databases.ts'
-import { isHarmlessCode } from './inline-code.ts'
+import { isHarmlessCode, mayOpenProgram } from './inline-code.ts'
 import { compileOptions, type Options, readOptions } from './options.ts'
 import { SHELLS } from './readers.ts'
 import {
@@ -22,8 +31,8 @@ import {
   unlisted,
 } from './table.ts'
 
-const DOWNLOADERS = names('curl wget fetch http aria2c')
-const DOWNLOADED = 'runs a script downloaded from the internet'
+export const DOWNLOADERS = names('curl wget fetch http aria2c')
+export const DOWNLOADED = 'runs a script downloaded from the internet'
 const INLINE = 'runs code passed inline, which this task cannot check in advance'
 const UNREAD_SCRIPT = 'runs a script this task cannot read in advance'
 /** The options in front of a script. Others load code from elsewhere or change what the script may do. */
@@ -55,7 +64,7 @@ const isPython = (name: string) => name.startsWith('py')
 
 /** A perl script that only replaces text, as sed does. Other flags and variables can run code. */
 const PERL_SUBSTITUTIONS =
-  /^(?:\s*s([/#|,!])(?:(?!\1)[^\\\n$@`]|\\[^\n]|\$(?=\1|[)|]))*\1(?:(?!\1)[^\\\n$@`]|\\[^\n]|\$\d)*\1[gimsx]*\s*(?:;|$))+$/
+  /^(?:\s*s([/#|,!])(?:(?!\1)[^\\\n$@`]|\\[^\n]|\$(?=\1|[)|]))*\1(?:(?!\1)[^\\\n$@`]|\\[^\n]|\$\d+(?![\d[{]|->))*\1[gimsx]*\s*(?:;|$))+$/
 
 /** The verdict for "perl -pi -e 's/a/b/' FILE…"; undefined for any other script. */
 function perlSubstitution(at: number, call: Call): Verdict | undefined {
@@ -66,8 +75,8 @@ function perlSubstitution(at: number, call: Call): Verdict | undefined {
     options.every((option) => /^-(?:[0np]*(?:i(?:\.\w+)?)?|[0np]+i?e|e)$/.test(option)) &&
     PERL_SUBSTITUTIONS.test(call.args[at] ?? '') &&
     !/\(\?+\{/.test(call.args[at]!) &&
-    // Perl starts the program that an argument such as "id|" names.
-    !files.some((file) => isOption(file) || /[|<>]/.test(file))
+    !files.some(isOption) &&
+    !mayOpenProgram(call, files)
   if (!isPlain) return undefined
   return options.some((option) => option.includes('i')) ? writeTargets(files, call) : allow()
 }
@@ -114,17 +123,37 @@ function withoutFunctions(text: string): string {
   return text.replace(calls, '$1$2')
 }
 
+/** The script with what it is given in place of "$1" and "$@". */
+function withArguments(text: string, given: readonly ShellWord[]): string {
+  // Other programs have a "$1" of their own, as in "awk '{ print $1 }'".
+  const parameter = /'[^'\n]*'|("?)\$(?:([@*1-9])|\{([@*1-9])(?::?[-=?][^{}]*)?\})("?)/g
+  return text.replace(parameter, (whole, open = '', bare, braced, close = '') => {
+    const name: string = bare ?? braced ?? ''
+    const values = /\d/.test(name) ? given.slice(Number(name) - 1, Number(name)) : name ? given : []
+    if (values.length === 0) return whole
+    return open && close
+      ? values.map(({ value }) => quoteArg(value)).join(' ')
+      : open + values.map(({ value }) => value.replace(/[^\w./~@:+=, -]/g, '_')).join(' ') + close
+  })
+}
+
 function shellScript(file: string, text: string, call: Call): Verdict {
   const path = isInProject(file, call) && !call.state.cwdUnknown ? resolvePath(file, call) : null
   if (!path) return call.script(text, { scriptFolder: undefined })
   const { args, rawArgs, original } = call
   const given = file === original ? rawArgs : rawArgs.slice(args.indexOf(file) + 1)
   const runsArguments = RUNS_ARGUMENTS.test(text)
+  const written = runsArguments ? withoutFunctions(text) : text
+  const filledIn = withArguments(written, given)
+  const { budget } = call.context
+  const wordsLeft = budget.words
+  const changes = { project: true, scriptFolder: dirname(path) }
+  const verdict = call.script(written, changes)
+  // The same words are judged again, so that a script may be as long with arguments as without.
+  if (call.state.depth === 0 && verdict.verdict === 'allow') budget.words = wordsLeft
   return worst(
-    call.script(runsArguments ? withoutFunctions(text) : text, {
-      project: true,
-      scriptFolder: dirname(path),
-    }),
+    verdict,
+    filledIn === written ? allow() : call.script(filledIn, changes),
     runsArguments && given.length > 0 ? call.again(given) : allow(),
     runsOwnWrites(call),
   )

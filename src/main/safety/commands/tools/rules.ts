@@ -3,7 +3,7 @@ import { type Call, type Rule, rulesFor } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
 import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
-import { isCount, names, positional, type ShellWord } from '../shell/word.ts'
+import { isCount, names, plainWord, positional, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { countersIn } from '../walk/variables.ts'
 import { isSystemProgram } from '../walk/wrappers.ts'
@@ -19,7 +19,7 @@ import { mayTakeFed, mayTakeListed } from './fed-files.ts'
 import { FILE_RULES } from './files.ts'
 import { git } from './git.ts'
 import { GITHUB_RULES } from './github.ts'
-import { interpreter, isInterpreter, scriptFile } from './interpreters.ts'
+import { DOWNLOADED, DOWNLOADERS, interpreter, isInterpreter, scriptFile } from './interpreters.ts'
 import { JAVASCRIPT_RULES } from './javascript.ts'
 import { JVM_RULES } from './jvm.ts'
 import { MOBILE_RULES } from './mobile.ts'
@@ -124,6 +124,37 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
     : ask(`runs a program this task does not know (${original})`)
 }
 
+/** What "$X a" runs for each text that the script gives the variable, as in "X='rm -rf'". */
+function valuesSetFor({ value }: ShellWord, { commands, rawArgs }: Call): ShellWord[][] {
+  const name = /^\$\{?(\w+)\}?$/.exec(value)?.[1]
+  return commands.flatMap(({ words: [first, ...others] }) =>
+    name && first && others.length === 0 && !first.dynamic && first.value.startsWith(`${name}=`)
+      ? [
+          [
+            ...first.value
+              .slice(name.length + 1)
+              .split(/\s+/)
+              .filter(Boolean)
+              .map(plainWord),
+            ...rawArgs,
+          ],
+        ]
+      : [],
+  )
+}
+
+/** Whether an earlier command has saved a download under the name that is run, as in "curl -o "$T" …; "$T"". */
+const isDownloaded = ({ value }: ShellWord, { commands, index }: Call) =>
+  commands
+    .slice(0, index)
+    .some(
+      ({ words, redirects }) =>
+        DOWNLOADERS.has(programName(words[0]?.value)) &&
+        [...words.slice(1), ...redirects.flatMap(({ target }) => target ?? [])].some(
+          (word) => word.value === value,
+        ),
+    )
+
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const { name, rawArgs, fedArgs, state, commands, index } = call
@@ -136,8 +167,12 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     return ask('reaches files on another machine')
   const value = state.shell && valueStatement(command, call)
   if (value) return value
-  if (command.dynamic)
-    return state.prose || state.scriptFolder ? allow() : ask('runs a program it cannot name in advance')
+  if (command.dynamic) {
+    if (state.prose) return allow()
+    if (isDownloaded(command, call)) return refuse(DOWNLOADED)
+    if (state.scriptFolder) return worst(...valuesSetFor(command, call).map((words) => call.again(words)))
+    return ask('runs a program it cannot name in advance')
+  }
   const ran = isKnownPlace(call) && packageRunner(call)
   if (ran) return ran
   const rule = ruleFor(call)

@@ -52,7 +52,10 @@ function stopsOwnJob({ args, commands: line, index }: Call): boolean {
   const variable = /^\$\{?(\w+)\}?$/.exec(job)?.[1]
   const holdsJob = () => {
     const values = before.flatMap(({ words }) =>
-      words.filter(({ value }) => value === variable || value.startsWith(`${variable}=`)),
+      words.filter(
+        ({ value }) =>
+          value === variable || value.startsWith(`${variable}=`) || value.startsWith(`${variable}+=`),
+      ),
     )
     return values.length === 1 && values[0]!.value === `${variable}=$!`
   }
@@ -63,6 +66,10 @@ function stopsOwnJob({ args, commands: line, index }: Call): boolean {
     (/^(?:\$!|%\d)$/.test(job) || (!!variable && holdsJob()))
   )
 }
+
+/** Filters of ffmpeg that load libraries, listen for commands or write files, and paths that lead out of the folder. */
+const USES_FILES =
+  /\b(?:ladspa|lv2|frei0r\w*|a?zmq|dnn\w*|print|stats_file|log_path|result|filename)\b|(?:^|[=:,;'"\s])(?:[/~]|\.\.)/
 
 export const SYSTEM_RULES = rulesFor({
   'sudo su doas runas pkexec': refuses('runs with administrator rights'),
@@ -132,13 +139,20 @@ export const SYSTEM_RULES = rulesFor({
       '-v= -i= -show_format -show_streams -show_entries= -of= -print_format= -hide_banner -select_streams=',
     ),
   ),
-  // Every operand is a file that it makes.
-  ffmpeg: edits(
-    dashWords(
-      `-i= -y -n -ss= -t= -to= -r= -vf: -af: -filter_complex: -c= -c:v= -c:a= -vcodec= -acodec= -b:v= -b:a= -crf= -preset= -an -vn -sn
+  // Every operand is a file that it makes. Others are addresses, such as "tcp:host", or lists of outputs.
+  ffmpeg: except(
+    edits(
+      dashWords(
+        `-i= -y -n -ss= -t= -to= -r= -vf: -af: -filter_complex: -c= -c:v= -c:a= -vcodec= -acodec= -b:v= -b:a= -crf= -preset= -an -vn -sn
       -s= -frames:v= -vframes= -pix_fmt= -map= -movflags= -q:v= -q:a= -ar= -ac= -loop= -shortest -hide_banner -loglevel= -v= -nostdin -framerate= -f=`,
+      ),
+      { match: /^(?:-|(?!\w[\w+.,-]*:)[^|[\]]+)$/, writes: (files) => files },
     ),
-    { writes: (files) => files },
+    (args) =>
+      optionValues(args, '-vf', '-af', '-filter_complex').some((filter) =>
+        USES_FILES.test(filter.replace(/\bfontfile=[^:]*/g, '')),
+      ),
+    ask('runs ffmpeg with a filter that may read or write other files'),
   ),
   'convert magick': edits(
     dashWords(

@@ -11,7 +11,7 @@ import {
   writtenTargets,
 } from '../shell/parse.ts'
 import { parseWindows } from '../shell/windows.ts'
-import { programName, type ShellWord } from '../shell/word.ts'
+import { plainWord, programName, type ShellWord } from '../shell/word.ts'
 import { printsSecretVariable } from '../tools/builtins.ts'
 import { isInterpreter } from '../tools/interpreters.ts'
 import { projectChoosesProgram } from '../tools/project-programs.ts'
@@ -184,6 +184,16 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
   )
 }
 
+/** PowerShell also takes "-Path:a.txt" for "-Path a.txt". */
+function withSeparateValues(simple: SimpleCommand): SimpleCommand {
+  if (!WINDOWS_RULES.has(programName(simple.words[0]?.value))) return simple
+  const words = simple.words.flatMap((word) => {
+    const [, name, value] = /^([-–—][a-z]{2,}):(?!\$(?:true|false)$)(.+)$/is.exec(word.value) ?? []
+    return name ? [plainWord(name), { ...word, value: value! }] : word
+  })
+  return { ...simple, words }
+}
+
 const changesFolder = ({ words }: SimpleCommand) =>
   words.some(({ value }) => /^(?:cd|chdir|sl|(?:set|push|pop)-location|pushd|popd)$/i.test(value))
 
@@ -229,7 +239,8 @@ export function classifyScript(script: string, where: Where): Verdict {
   const isTooLong = () => script.length > SCRIPT_MAX_CHARS || budget.words < 0
   const { shell, hashIsText, depth } = where.state
   if (shell === 'powershell' && isExpression(script)) return allow()
-  const read = () => (shell ? parseWindows(script, shell) : parse(script, !hashIsText || depth > 0))
+  const read = () =>
+    shell ? parseWindows(script, shell).map(withSeparateValues) : parse(script, !hashIsText || depth > 0)
   const verdict = isTooLong() ? ask(TOO_LONG) : classifyCommands(read(), where)
   // The reader drops the backslashes of a Windows path, and padding must not hide a blocked folder.
   const searchesText = platform === 'win32' || (isTooLong() && where.state.depth === 0)

@@ -6,7 +6,10 @@ const VALUES_MAX = 20
 const VARIABLE = /\$(?:(\w+)|\{(\w+)\})/g
 
 const isPlain = ({ dynamic, unsure, globs, value, subs }: ShellWord) =>
-  (!dynamic || value === '$TMPDIR/new' || (value === '$()' && subs.length === 1)) &&
+  (!dynamic ||
+    value === '$TMPDIR/new' ||
+    /^\$(?:HOME|\{HOME\})(?:\/[\w./-]*)?$/.test(value) ||
+    (value === '$()' && subs.length === 1)) &&
   !unsure &&
   !/\s/.test(value) &&
   (globs || !/[*?[]/.test(value))
