@@ -37,7 +37,9 @@ export function hotTools(
   // "Give it to Tom instead" names neither the service that was used last nor a kind of change.
   const lastUsed = recent.find((name) => known.has(name))
   const lastService = tools.find(({ name }) => name === lastUsed)?.service
-  const isFollowUp = named.length === 0 && others.length === 0
+  const isTouched = ({ id }: ConnectorCatalogEntry) =>
+    id !== lastService && tools.some(({ service }) => service === id)
+  const isFollowUp = named.length === 0 && !others.some(isTouched)
   const writesOfLast = tools.filter(({ service, write }) => isFollowUp && write && service === lastService)
   const picked = [
     ...named.flatMap((entry) => entry.hotTools ?? []),
