@@ -3,6 +3,7 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createLiveLoop, type LiveLoopParams } from './host/live-loop.ts'
 import { registerLoopIpc } from './host/loop-ipc.ts'
+import { makeFirstUsesAfterStart } from './situation/live/first-uses.ts'
 
 interface AgentDeps extends LiveLoopParams {
   lifecycle: Lifecycle
@@ -21,6 +22,7 @@ export function installAgent(deps: AgentDeps) {
       frames: backend.frameStore,
     }),
   )
+  lifecycle.onStart('agent', () => void makeFirstUsesAfterStart())
   lifecycle.onStart('agent', () => {
     deps.memory.onForgotten((facts) => void log.forget(facts))
     deps.memory.onErased(() => void log.erase())

@@ -1,14 +1,11 @@
 import type { Platform } from '../../../../platform/platform.ts'
-import { isPlanDayAsk } from '../../../../shared/daily/plan/plan-day-ask.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
-import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
-import { loadSharp } from '../../../desktop/perception/images/bitmap.ts'
 import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ScreenText } from '../../../desktop/perception/window/prefetch.ts'
 import { axControlAllowed } from '../../../storage/privacy-gate.ts'
@@ -17,7 +14,6 @@ import { focusOf } from '../../loop/history/focus.ts'
 import type { Handles } from '../../names/handles.ts'
 import { buildSituation, type SituationOptions } from '../build-situation.ts'
 import { NEXT_EVENT_WITHIN_MS } from '../pieces/calendar.ts'
-import { localTimezoneLabel } from '../pieces/time.ts'
 import type { SituationReaders } from '../readers.ts'
 import { createFrontReader } from '../screen/front.ts'
 import { createInventoryReader } from '../screen/inventory.ts'
@@ -25,6 +21,7 @@ import { selectionNote } from '../screen/selection.ts'
 import { createWindowTextReader } from '../screen/window-text.ts'
 import { createSnapshot } from '../snapshot.ts'
 import { matchPublicWebResearchAsk } from '../web-asks/research.ts'
+import { makeFirstUses } from './first-uses.ts'
 import type { SituationSources } from './sources.ts'
 import { createUserSkillsCache } from './user-skills.ts'
 
@@ -210,21 +207,12 @@ export function createLiveSituation({
 
     /** Starts the slow reads while the user is still typing or speaking. Typing calls it at every key. */
     prewarm(): void {
-      // Loading the time zone data blocks the main thread for over 20 ms, and it is dropped after a while.
-      if (!isPrewarmed()) localTimezoneLabel(Date.now())
+      if (!isPrewarmed()) makeFirstUses()
       prewarmedAt = Date.now()
       for (const snapshot of Object.values(snapshots)) snapshot.refresh()
       void userSkillsNow()
       // The first read loads the day files.
       log.thread(1).catch(() => {})
-      // The first two uses of a regular expression compile it, and so do those for text beyond Latin-1.
-      for (const ask of ['What is new today?', 'What’s new today?']) {
-        matchPublicWebResearchAsk(ask, {})
-        isPlanDayAsk(ask)
-        wordsOf(ask)
-      }
-      // And loading sharp, which the first picture of the screen would do during the ask.
-      loadSharp().catch(() => {})
       apps.installedAppsCached().catch(() => {})
     },
   }
