@@ -21,6 +21,8 @@ export interface BrowserSignInDeps extends OAuthDeps {
   recordDesktopAuth(user: AuthUser, flowStartedAt?: number): Promise<void>
   onSignedIn(method: SignInMethod): void
   onSignedOut(): void
+  /** Called before another account replaces the one that is signed in. */
+  onLeaveAccount(): void
   /** Makes analytics forget the account. */
   resetAnalytics(): void
   timers?: Timers
@@ -118,6 +120,8 @@ export class DesktopAuthProvider {
 
   /** Makes a new sign-in the current session. */
   async startSession(session: StoredSession, flowStartedAt?: number): Promise<void> {
+    const { userId } = this.sessions
+    if (userId !== undefined && userId !== session.user.id) this.#deps.onLeaveAccount()
     await this.sessions.replace(session)
     void this.#deps.recordDesktopAuth(session.user, flowStartedAt)
   }

@@ -63,6 +63,7 @@ export function createTestClient(port: number, changes: Partial<AuthClientDeps> 
     rememberDesktopSignupCandidate: vi.fn(async () => {}),
     onSignedIn: vi.fn(),
     onSignedOut: vi.fn(),
+    onLeaveAccount: vi.fn(),
     resetAnalytics: vi.fn(),
     notice: vi.fn(),
     frontPageAddress: vi.fn(async () => ''),

@@ -26,7 +26,6 @@ function setUp(changes: Partial<HandoffDeps> = {}) {
     config: configOf(service.port),
     auth: client.auth,
     onSignedIn: vi.fn(),
-    onLeaveAccount: vi.fn(),
     confirmSwitch: vi.fn<HandoffDeps['confirmSwitch']>(async () => true),
     notice: vi.fn(),
     consentRevision: () => 7,
@@ -75,9 +74,8 @@ it('asks before a link signs in, unless that account is already signed in', asyn
   expect(agree.mock.lastCall).toEqual([ada, { ...ada, email: 'bob@example.com' }])
   expect(await emailOf(app)).toBe('ada@example.com')
 
-  expect(deps.onLeaveAccount).not.toHaveBeenCalled()
   await handoff.completeHandoff(await webSignIn('bob@example.com'), {})
-  expect(deps.onLeaveAccount).toHaveBeenCalledOnce()
+  expect(await emailOf(app)).toBe('bob@example.com')
 })
 
 it('revokes the session of a declined link', async () => {

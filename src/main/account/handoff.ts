@@ -26,8 +26,6 @@ export interface HandoffDeps extends ActivationDeps {
   config: DesktopConfig
   auth: Pick<SupabaseAuth, 'sessions' | 'startSession' | 'signIn'>
   onSignedIn(): void
-  /** Called before another account replaces the one that is signed in. */
-  onLeaveAccount(): void
   /**
    * Asks the user whether to sign in as `next`; `current` is null when nobody is signed in. Any web page can
    * hold a link that leads here, so the question names the account.
@@ -139,7 +137,6 @@ export function createHandoff() {
               ? 'handoff for another account declined; the current session stays'
               : 'handoff declined; nobody is signed in',
           )
-        if (current) deps.onLeaveAccount()
       }
 
       await auth.startSession(claimed)

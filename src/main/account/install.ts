@@ -80,6 +80,7 @@ export function installAccount(deps: AccountDeps) {
       trackSignedInAfterIdentity(syncAnalyticsIdentity(auth, config, method), { method })
     },
     onSignedOut: () => broadcastAuth(false),
+    onLeaveAccount: () => lifecycle.changeAccount(false),
     resetAnalytics: reset,
     notice: deps.notice,
     frontPageAddress: deps.apps.axBrowserUrl,
@@ -106,7 +107,6 @@ export function installAccount(deps: AccountDeps) {
       config,
       auth,
       onSignedIn: () => broadcastAuth(true),
-      onLeaveAccount: () => lifecycle.changeAccount(false),
       confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
       notice: deps.notice,
       consentRevision: () => consentRevision(store),

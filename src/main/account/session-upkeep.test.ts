@@ -197,6 +197,16 @@ it.each([undefined, 400, 503])(
   },
 )
 
+it('ends the work of an account before another one replaces it, and not when the same one signs in again', async () => {
+  const onLeaveAccount = vi.fn(() => expect(client.auth.sessions.userId).toBe(ada.user.id))
+  const client = createTestClient(service.port, { onLeaveAccount })
+  const ada = await signIn(client)
+  await client.auth.signInWithPassword('ada@example.com', PASSWORD)
+  expect(onLeaveAccount).not.toHaveBeenCalled()
+  await signIn(client, 'bob@example.com')
+  expect(onLeaveAccount).toHaveBeenCalledOnce()
+})
+
 it('keeps a refreshed session that can not be stored, and stores it later', async () => {
   const client = createTestClient(service.port)
   const { auth, clock, deps } = client

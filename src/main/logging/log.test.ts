@@ -64,6 +64,19 @@ test('logs uncaught errors and keeps running', async () => {
   ])
 })
 
+test('leaves the arguments and the output of a failed tool out of the log', async () => {
+  const lines = await logOf(`
+    const cause = Object.assign(new Error('no answer'), { code: 'ETIMEDOUT', stdout: 'Dear Ada' })
+    const failure = Object.assign(new Error('', { cause }), { message: 'the tool failed', spawnargs: ['Dear Bob'] })
+    failure.cause.cause = failure
+    console.warn('not read:', failure)`)
+  const line = lines.at(-1)
+  expect(line).toMatch(
+    /^\[main\] warn: not read: Error: the tool failed .* cause: Error: no answer .*\(ETIMEDOUT\)/,
+  )
+  expect(line).not.toContain('Dear')
+})
+
 test('tolerates a closed console', async () => {
   const lines = await logOf(
     `for (let i = 0; i < 5; i++) {

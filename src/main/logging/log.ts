@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { inspect } from 'node:util'
 import type { AppWindow } from '../../platform/windows.ts'
+import { errorCode } from '../storage/disk-full.ts'
 import { reportPersistence } from '../storage/persistence-events.ts'
 import { LogFile } from './log-file.ts'
 import { createLogWriter } from './log-writer.ts'
@@ -31,8 +32,24 @@ const complain = console.error.bind(console)
 
 const seenRejections = new Set<string>()
 
-function fmt(part: unknown): string {
+const CAUSES_MAX = 4
+
+function fmt(part: unknown, depth = 0): string {
+  if (part instanceof Error) return errorText(part, depth)
   return typeof part === 'string' ? part : inspect(part, { depth: 4, breakLength: Number.POSITIVE_INFINITY })
+}
+
+/**
+ * An error's other fields are left out. Those of a failed tool are its arguments and its output, which hold what the
+ * user types and reads.
+ */
+function errorText(error: Error, depth: number): string {
+  const { name, message, stack = '', cause } = error
+  const code = errorCode(error)
+  const text = `${stack.includes(message) ? stack : `${name}: ${message}\n${stack}`}${code ? ` (${code})` : ''}`
+  const causes = [cause ?? [], error instanceof AggregateError ? error.errors : []].flat()
+  if (depth >= CAUSES_MAX) return text
+  return [text, ...causes.map((each) => `cause: ${fmt(each, depth + 1)}`)].join('\n')
 }
 
 function write(source: string, level: string, message: string): void {
@@ -64,7 +81,7 @@ export function initFileLogging(deps: FileLoggingDeps): void {
       const print = console[level].bind(console)
       console[level] = (...parts: unknown[]) => {
         print(...parts)
-        write('main', level, parts.map(fmt).join(' '))
+        write('main', level, parts.map((part) => fmt(part)).join(' '))
       }
     }
     deps.logAppLaunch()
