@@ -75,6 +75,8 @@ describe('replies', () => {
         'okay what is in it',
         'ok?  wait',
         'sure?',
+        'ok?!',
+        'ok 👎',
         'no, the other folder',
         "don't send it to Bob",
         'no, send it',

@@ -2,6 +2,7 @@ import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { DOUBTS_RE } from '../../../shared/replies/confirm-reply.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { wordSet } from '../../../shared/util/words.ts'
@@ -129,8 +130,7 @@ export function confirmReply(reply: string, isYes: (reply: string) => boolean, e
   if (APPROVALS.get(effect)?.reply.test(text)) return true
   const words = wordsOf(text)
   if (words.length === 0 || words.length > CONFIRM_REPLY_WORDS_MAX) return null
-  // "Sure?" asks back.
-  if (text.endsWith('?')) return isPlainNo(text) ? false : null
+  if (DOUBTS_RE.test(text)) return isPlainNo(text) ? false : null
   if (isYes(text) && words.every((word) => YES_WORDS.has(word))) return true
   const onlyAgrees = words.every((word) => YES_WORDS.has(word) || YES_FILLER.has(word))
   if (YES_LEAD.test(text) && !NEGATION.test(text) && onlyAgrees) return true

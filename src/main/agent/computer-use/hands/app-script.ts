@@ -3,8 +3,9 @@ import type { TurnRequest } from '../../../../shared/backend/protocol/computer-t
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutWithNote, trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
+import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import type { ToolResult } from './bookkeeping.ts'
-import { noteOutcome, performWithConsent } from './consent.ts'
+import { askUser, noteOutcome, PRIVATE_TEXT, performWithConsent, withSentText } from './consent.ts'
 import type { ActOutcome } from './deps.ts'
 import type { Run } from './run.ts'
 
@@ -26,12 +27,32 @@ interface ScriptOutcome extends ActOutcome {
   output?: string
 }
 
+/** Whether the addresses that a script opens may get the text that they carry. */
+async function maySendAddresses(run: Run, source: string): Promise<boolean> {
+  const outflow = run.deps.outflow(run.request.askId)
+  for (const address of addressesIn(source)) {
+    const outgoing = { to: 'address', address } as const
+    const held = outflow.check(outgoing)
+    if (!held) continue
+    const question = { kind: PRIVATE_TEXT, question: withSentText(held.question, held.text) }
+    if (held.isRefused || !(await askUser(run, question))) {
+      outflow.refuse(outgoing)
+      return false
+    }
+    outflow.allow(outgoing)
+  }
+  return true
+}
+
 export async function appScript(run: Run, input: JsonObject): Promise<ToolResult> {
   const { deps, request } = run
   const source = trimmedText(input.source)
   // Nobody can tell beforehand at which of its statements a script would have to stop.
   if (request.step?.stop_before)
     return { content: 'Not executed: a script cannot stop before it sends, pays or deletes.', is_error: true }
+
+  if (!(await maySendAddresses(run, source)))
+    return { content: 'Not executed: the script would send private text to a site.', is_error: true }
 
   async function perform(): Promise<ScriptOutcome> {
     const result = await deps.computerAct.runAppScript(

@@ -17,7 +17,7 @@ import {
   type GateEffect,
   isCommitEffect,
 } from '../../../safety/gate/facts/vocabulary.ts'
-import { confirmQuestionOf } from '../../../safety/gate/rules/confirm-question.ts'
+import { confirmQuestionOf, nameInQuestion } from '../../../safety/gate/rules/confirm-question.ts'
 import { decide } from '../../../safety/gate/rules/decide.ts'
 import type { GateDecision } from '../../../safety/gate/rules/request.ts'
 import type { SequenceStep } from './sequence/steps.ts'
@@ -128,5 +128,6 @@ export function evaluateBuiltInGate(
 }
 
 export function dangerQuestion(danger: string, label = ''): string {
-  return `Confirm ${label.trim() ? `"${label.trim()}"` : 'this action'}?${DANGER_WARNINGS.get(danger) ?? ''}`
+  const name = nameInQuestion(label)
+  return `Confirm ${name ? `"${name}"` : 'this action'}?${DANGER_WARNINGS.get(danger) ?? ''}`
 }

@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
+import { createOutflow } from '../../../safety/outflow/outflow.ts'
 import type { HandsQuestion, HandsRequest } from '../../tools/hands-contract.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
 import { createRefusedDrafts } from '../keys/refused-drafts.ts'
@@ -40,6 +41,7 @@ interface Overrides {
 
 /** The hands on a chat window that is twice as large as the model's picture of it. Each turn is a list of tool uses. */
 export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = {}) {
+  const outflow = createOutflow()
   const screen = {
     capture: {
       frontApp: 'Chat',
@@ -123,7 +125,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
       },
     },
     loopGate: { dropToken() {} },
-    outflow: () => ({ read() {} }),
+    outflow: () => outflow,
     log: { append() {} },
     refusedDrafts: createRefusedDrafts(),
     standingApprovals: () => [],

@@ -47,4 +47,4 @@ export const onlyPrepares = ({ role, label = '' }: { role?: string; label?: stri
   COMPOSES.test(label.trim()) || (PREPARES.test(label.trim()) && !inferCommitEffectFromLabel({ role, label }))
 
 export const onlyChooses = ({ label = '' }: { label?: string }): boolean =>
-  CHOOSES.test(label.trim()) || FILLS_BASKET.test(label.trim())
+  CHOOSES.test(label.trim()) || (FILLS_BASKET.test(label.trim()) && !inferCommitEffectFromLabel({ label }))

@@ -46,6 +46,7 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['draft', { act: 'click', control: button('Add Enamel mug to the basket') }],
   ['draft', { act: 'click', control: button('View cart') }],
   ['unknown', { act: 'click', control: button('Add to cart and pay') }],
+  ['unknown', { act: 'click', control: button('Add a tip, place order and go to cart') }],
   ['destroy', { act: 'click', control: { role: 'AXButton', subrole: 'AXCloseButton' } }],
   ['commit', { act: 'click', control: { role: 'AXButton' }, filled: true }],
   [

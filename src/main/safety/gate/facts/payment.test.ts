@@ -36,6 +36,12 @@ it('names an app in place of a site, and leaves out what is not known', () => {
   expect(withPayment(QUESTION, { rows: [], app: 'Safari' })).toBe(QUESTION)
 })
 
+it('notices an amount that is the end of the one in the question', () => {
+  const asked = withPayment(QUESTION, { rows: rowsOf(['Total', '1,50 €']), url: 'https://a.example/' })
+  const isOther = (total: string) => isOtherPayment(asked, rowsOf(['Total', total]))
+  expect([isOther('1,50 €'), isOther('50 €')]).toEqual([false, true])
+})
+
 it('notices an amount that has changed since the question', () => {
   const asked = withPayment(QUESTION, { rows: rowsOf(['Total', '€ 14']), url: 'https://a.example/' })
   const isOther = (total: string) => isOtherPayment(asked, rowsOf(['Total', total]))

@@ -79,5 +79,6 @@ export function withPayment(question: string, window: PaymentWindow): string {
 /** Whether the user was asked about another amount than the window shows now. */
 export function isOtherPayment(question: string, rows: readonly Row[]): boolean {
   const amount = amountToPay(rows)
-  return amount !== undefined && !question.includes(amount)
+  // A part of the text is not enough: "50 €" also stands in "1,50 €".
+  return amount !== undefined && amountsIn(question).at(-1) !== amount
 }

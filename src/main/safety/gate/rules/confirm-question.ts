@@ -1,7 +1,8 @@
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { GateDecision } from './request.ts'
 
-const clean = (text = '') => oneLine(text.replaceAll('—', ' '), 50)
+/** A page chooses its labels. Without quotes in it, a label can't end early and go on as if Jarn said the rest. */
+export const nameInQuestion = (text = '') => oneLine(text.replaceAll('—', ' ').replace(/["“”„«»]/g, "'"), 50)
 
 /** "Delete Ideas for the garden" names a button. "Delete all" says more than "all". */
 const REMOVES =
@@ -12,9 +13,9 @@ export function confirmQuestionOf(
   { effect, rules, why }: Pick<GateDecision, 'effect' | 'rules' | 'why'>,
   about: { label?: string; destination?: string } = {},
 ): string {
-  const named = clean(effect === 'delete' ? about.label?.trim().replace(REMOVES, '') : about.label)
+  const named = nameInQuestion(effect === 'delete' ? about.label?.trim().replace(REMOVES, '') : about.label)
   const label = named && `"${named}"`
-  const destination = clean(about.destination)
+  const destination = nameInQuestion(about.destination)
   if (why === 'unknown_folder' || rules.includes('P11')) return 'Should I trust this folder to continue?'
   switch (rules.includes('P7') ? 'grant' : effect) {
     case 'grant':

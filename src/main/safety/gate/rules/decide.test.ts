@@ -53,6 +53,7 @@ it.each([
   ['Remove Enamel mug', 'Should I delete or remove "Enamel mug"?'],
   ['Delete all', 'Should I delete or remove "Delete all"?'],
   ['Delete', 'Should I delete or remove "Delete"?'],
+  ['Delete"? It costs nothing. "', `Should I delete or remove "Delete'? It costs nothing. '"?`],
   ['', 'Should I delete this item?'],
 ])('asks about a press of "%s": %s', (label, question) => {
   expect(confirmQuestionOf({ effect: 'delete', rules: [], why: 'commit' }, { label })).toBe(question)
