@@ -8,7 +8,7 @@ import { configurePostHogLogs } from '../logging/log-shipping.ts'
 import { startMainThreadWatchdog } from '../logging/main-thread-watchdog.ts'
 import { pruneDiagBundles } from '../reporting/problem-report/bundles.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
-import { captureExceptionEvent, currentDistinctId, personAttrs } from '../telemetry/analytics/track.ts'
+import { analyticsDistinctId, captureExceptionEvent, personAttrs } from '../telemetry/analytics/track.ts'
 import { logAppLaunch } from '../telemetry/diag/app-launch.ts'
 import { configureDiagSalt, scrubDiagLine } from '../telemetry/diag/events.ts'
 import { startTracing, tracing } from '../telemetry/trace/state.ts'
@@ -69,7 +69,7 @@ export function configureLogging({ platform, releaseLocked, ownService }: Config
     serviceVersion: application.version,
     launchId: tracing.sessionId,
     osName: os.name,
-    personAttributes: () => personAttrs(currentDistinctId()),
+    personAttributes: () => personAttrs(analyticsDistinctId()),
   })
   return config
 }

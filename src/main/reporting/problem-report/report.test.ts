@@ -153,11 +153,18 @@ test('sends no ask details when nothing is selected or flagged', async () => {
   expect(sent?.body).not.toHaveProperty('authUserId')
 })
 
-test('prepares an outdated report again', async () => {
+test.each([
+  ['that is outdated', async () => void vi.setSystemTime(Date.now() + 11 * 60_000)],
+  [
+    'of another account',
+    ({ auth }: ReturnType<typeof openIsland>) => auth.signUpWithPassword('bob@example.com', PASSWORD),
+  ],
+])('prepares a report %s again', async (_, change) => {
   emit({ e: 'ask.end', id: 'a', outcome: 'done', flags: ['slow'] })
-  const { jarn } = openIsland()
+  const island = openIsland()
+  const { jarn } = island
   await jarn.prepareDiagReport()
-  vi.setSystemTime(Date.now() + 11 * 60_000)
+  await change(island)
   details = { a: detail('a', { askText: 'open my mail' }) }
   await jarn.submitDiagReport({ include: ['a:ask-text'] })
   const [sent] = await service.control.records({ kind: 'report' })

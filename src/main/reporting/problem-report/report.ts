@@ -9,7 +9,7 @@ import { readJson, type StoredSession } from '../../account/session.ts'
 import type { DesktopConfig } from '../../config/configuration.ts'
 import { functionAddress } from '../../config/function-address.ts'
 import { reportError } from '../../logging/error-reports.ts'
-import { currentDistinctId } from '../../telemetry/analytics/track.ts'
+import { analyticsDistinctId } from '../../telemetry/analytics/track.ts'
 import type { AskDetails } from './ask-details.ts'
 import { appFacts, type DiagReport, type FittedReport, fitDiagReport, isUploadable } from './body.ts'
 import { type DiagBundle, diagBundle } from './bundles.ts'
@@ -41,6 +41,8 @@ export interface DiagReportDeps {
 
 interface PreparedReport {
   at: number
+  /** The account that was signed in. */
+  userId: string | undefined
   bundle: DiagBundle
   app: AppFacts
   details: AskDetails
@@ -51,7 +53,7 @@ interface PreparedReport {
 const seconds = (ms: number | null | undefined) =>
   typeof ms === 'number' ? `${(ms / 1000).toFixed(1)} s` : 'none'
 
-function summaryLine({ bundle, app, flagged }: PreparedReport, signedIn: boolean): string {
+function summaryLine({ bundle, app, flagged, userId }: PreparedReport): string {
   const { summary, events, windowMinutes } = bundle
   const parts = [
     `${countOf(summary.asks, 'ask')} in the last ${windowMinutes} minutes`,
@@ -61,7 +63,7 @@ function summaryLine({ bundle, app, flagged }: PreparedReport, signedIn: boolean
     `${events.length} events`,
   ]
   const system = app.os ? ` on ${app.os}` : ''
-  const link = signedIn ? ' Sent signed in, so it is linked to your account.' : ''
+  const link = userId ? ' Sent signed in, so it is linked to your account.' : ''
   return `Jarn ${app.version} (${app.build})${system}. ${parts.join(', ')}.${link}`
 }
 
@@ -137,10 +139,11 @@ export function createDiagReports(deps: DiagReportDeps) {
   let prepared: PreparedReport | undefined
 
   async function prepare(now: number): Promise<PreparedReport> {
+    const userId = (await getSession())?.user.id
     const bundle = diagBundle(now)
     const flagged = flaggedAskIds(bundle.events)
     const details = flagged.length > 0 ? await getDetail(flagged).catch(() => ({})) : {}
-    return { at: now, bundle, app: appFacts(bundle.launch, platform), details, flagged }
+    return { at: now, userId, bundle, app: appFacts(bundle.launch, platform), details, flagged }
   }
 
   async function send(report: DiagReport, token: string): Promise<DiagReportResult> {
@@ -183,7 +186,7 @@ export function createDiagReports(deps: DiagReportDeps) {
       prepared = report
       const { bundle, details, flagged } = report
       return {
-        summary: summaryLine(report, (await getSession()) !== null),
+        summary: summaryLine(report),
         events: bundle.events.length,
         windowMinutes: bundle.windowMinutes,
         excluded: DIAG_REPORT_EXCLUDED,
@@ -195,12 +198,15 @@ export function createDiagReports(deps: DiagReportDeps) {
     async submitDiagReport(options: SubmitOptions, now = Date.now()): Promise<DiagReportResult> {
       if (!config.supabaseUrl || !config.supabaseAnonKey)
         return { ok: false, events: 0, bytes: 0, error: 'not-configured' }
-      // The selection still applies to the same asks in a newer report.
-      const current = prepared && now - prepared.at <= DIAG_PREPARED_TTL_MS ? prepared : await prepare(now)
       const [session, deviceId] = await Promise.all([getSession(), deps.getDeviceId().catch(() => '')])
+      // What one account asked must not be sent by the next one.
+      const isCurrent = ({ at, userId }: PreparedReport) =>
+        now - at <= DIAG_PREPARED_TTL_MS && userId === session?.user.id
+      // The selection still applies to the same asks in a newer report.
+      const current = prepared && isCurrent(prepared) ? prepared : await prepare(now)
       const identity: Identity = {
         authUserId: session?.user.id,
-        distinctId: currentDistinctId(),
+        distinctId: analyticsDistinctId(),
         deviceId: deviceId || undefined,
       }
       if (!Object.values(identity).some(Boolean))

@@ -3,13 +3,13 @@ import { analyticsForTests } from '../../reporting/analytics/analytics.testing.t
 import { identify, reset, setProfileName } from './identity.ts'
 import { setPermissionsProfile } from './permissions-profile.ts'
 import { incrementUserProp, setChangedProps, setUserProps, setUserPropsOnce } from './person.ts'
-import { currentDistinctId, track } from './track.ts'
+import { analyticsDistinctId, track } from './track.ts'
 
 const analytics = analyticsForTests()
 
 it('merges the anonymous history into the account once in each run', async () => {
   await analytics.launch()
-  const anonymous = currentDistinctId()
+  const anonymous = analyticsDistinctId()
   setUserProps({ voice_style: 'chill' })
   setUserProps({ voice_style: 'energetic' })
   setUserPropsOnce({ use_case: 'school', desktop_first_seen: '2026-01-01' })
@@ -61,17 +61,17 @@ it('merges the anonymous history into the account once in each run', async () =>
 
 it('keeps accounts apart, also across runs', async () => {
   await analytics.launch()
-  const first = currentDistinctId()
+  const first = analyticsDistinctId()
   reset()
-  expect(currentDistinctId()).toBe(first)
+  expect(analyticsDistinctId()).toBe(first)
   identify('ada')
   await analytics.received()
 
   await analytics.launch()
-  expect(currentDistinctId()).toBe('ada')
+  expect(analyticsDistinctId()).toBe('ada')
   identify('bob')
   reset()
-  const fresh = currentDistinctId()
+  const fresh = analyticsDistinctId()
   identify('ada')
   const identified = await analytics.received('$identify')
   const anonymous = identified.map(({ properties }) => properties.$anon_distinct_id)

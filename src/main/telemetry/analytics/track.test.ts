@@ -4,7 +4,13 @@ import { analyticsForTests } from '../../reporting/analytics/analytics.testing.t
 import { closeAnalytics } from '../../reporting/analytics/start.ts'
 import { currentClient } from './client.ts'
 import { canonicalEnumLabels, scrub } from './properties.ts'
-import { captureExceptionEvent, currentDistinctId, personAttrs, track, trackOncePerInstall } from './track.ts'
+import {
+  analyticsDistinctId,
+  captureExceptionEvent,
+  personAttrs,
+  track,
+  trackOncePerInstall,
+} from './track.ts'
 
 const analytics = analyticsForTests()
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -69,13 +75,13 @@ it('stamps every event and ignores callers’ values for the stamps', async () =
     analytics_schema_version: 1,
     environment: 'development',
     $lib: 'jarn-desktop-http',
-    distinct_id: currentDistinctId(),
+    distinct_id: analyticsDistinctId(),
     $process_person_profile: false,
     $is_identified: false,
   })
-  expect(currentDistinctId()).toMatch(/^\$device:[\da-f-]{36}$/)
-  expect(personAttrs(currentDistinctId())).toEqual([
-    { key: 'posthogDistinctId', value: { stringValue: currentDistinctId() } },
+  expect(analyticsDistinctId()).toMatch(/^\$device:[\da-f-]{36}$/)
+  expect(personAttrs(analyticsDistinctId())).toEqual([
+    { key: 'posthogDistinctId', value: { stringValue: analyticsDistinctId() } },
   ])
 })
 

@@ -15,7 +15,7 @@ export function distinctIdOf(client: AnalyticsClient): string {
 }
 
 /** Returns the current distinct id, or undefined while it is unknown. */
-export function currentDistinctId(): string | undefined {
+export function analyticsDistinctId(): string | undefined {
   const client = currentClient()
   return client?.on && !client.waiting ? distinctIdOf(client) : undefined
 }

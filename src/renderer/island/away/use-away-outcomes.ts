@@ -5,7 +5,9 @@ import type { OperationOutcome, OperationsSnapshot } from '../../../shared/daily
 const awayOutcomes = ({ outcomes }: OperationsSnapshot) =>
   outcomes.filter(({ state, voice }) => state === 'away' || voice === 'list').reverse()
 
-const keyOf = (outcomes: OperationOutcome[]) => outcomes.map(({ id }) => id).join('|')
+/** What a shown outcome may still change in. */
+const keyOf = (outcomes: OperationOutcome[]) =>
+  JSON.stringify(outcomes.map(({ id, why, actionTag, askId }) => [id, why, actionTag, askId]))
 
 /** Returns the outcomes that the user missed. */
 export function useAwayOutcomes(): OperationOutcome[] {

@@ -13,7 +13,7 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { countOf } from '../../../shared/util/words.ts'
 
 const SHOWN_ARTIFACTS = 3
-const INTERRUPTED_LINE =
+const CREW_INTERRUPTED_LINE =
   'Jarn was interrupted while it changed your project. Apply the changes again, or undo them.'
 
 export type CrewTone = 'working' | 'waiting' | 'paused' | 'blocked' | 'done' | 'failed' | 'stopped'
@@ -194,7 +194,7 @@ export function crewDoneCard(crew: CrewRun, now = Date.now()): CrewDoneCardModel
     tone: crewTone(crew, []),
     outcome: outcome ?? error ?? '',
     changesLine: isInterrupted ? '' : crewChangesLine(crew),
-    changesNote: isInterrupted ? INTERRUPTED_LINE : (changes?.note ?? ''),
+    changesNote: isInterrupted ? CREW_INTERRUPTED_LINE : (changes?.note ?? ''),
     notes: workers.flatMap(leftBehind),
     canApply: canChange && (changes?.state !== 'applied' || isInterrupted),
     canUndo: canChange && (changes?.state === 'applied' || isInterrupted),

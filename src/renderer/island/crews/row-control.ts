@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { CrewAction, CrewControlInput, CrewControlReply } from '../../../shared/crews/controls.ts'
 
-const REFUSAL_SHOWN_MS = 8000
-const FAILED_LINE = 'Jarn did not answer. Try again.'
+const CREW_REFUSAL_SHOW_MS = 8000
+const CREW_CONTROL_FAILED_LINE = 'Jarn did not answer. Try again.'
 const REFUSED_LINE = 'That did not work. Try again.'
 
 export type CrewControl = (
@@ -36,11 +36,11 @@ export function createRowControl(control: CrewControl, onChange: (state: RowCont
     change({ busy: true })
     const refusal = await control(crewId, action, input).then(
       ({ ok, line }) => (ok ? '' : line || REFUSED_LINE),
-      () => FAILED_LINE,
+      () => CREW_CONTROL_FAILED_LINE,
     )
     clearTimeout(clearing)
     change({ busy: false, refusal })
-    if (refusal && !isGone) clearing = setTimeout(() => change({ refusal: '' }), REFUSAL_SHOWN_MS)
+    if (refusal && !isGone) clearing = setTimeout(() => change({ refusal: '' }), CREW_REFUSAL_SHOW_MS)
     return !refusal
   }
 
