@@ -259,6 +259,15 @@ describe('with a shell script of the project', () => {
   ])('holds %j in it', (text, verdict) => expect(run(text).verdict).toBe(verdict))
 })
 
+it('asks before perl gets a file whose name starts a program', () => {
+  const verdictOf = () => judge("perl -pe 's/a/b/' src/*").verdict
+  expect(verdictOf()).toBe('allow')
+  const file = join(workspace, 'src/id|')
+  writeFileSync(file, '')
+  expect(verdictOf()).toBe('ask')
+  rmSync(file)
+})
+
 it("asks before any deletion when the workspace is the user's home folder", () => {
   const verdicts = ['rm Documents/a.txt', 'rm -rf Documents/build'].map(
     (line) => judge(line, { workspace: home }).verdict,

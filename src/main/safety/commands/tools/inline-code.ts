@@ -24,6 +24,7 @@ const LEADS_OUT = {
 /** The only uses of node's "fs" that need no question. In inline code, it is also a global variable. */
 const FILE_CALL =
   /(?:\brequire\(["'`](?:node:)?fs["'`]\)|\bfs)\.(?:readFile|writeFile|appendFile|exists|stat|access|mkdir)(?:Sync)?\(/g
+const LOADS_FS = /\b(?:const|let|var) fs\s*=\s*require\(["'`](?:node:)?fs["'`]\)/
 const WRITES = /\b(?:to_\w+|save\w*|dump|write\w*|append(?:File)\w*|mkdir\w*)\s*\(/
 
 /** A text without escapes or variables. */
@@ -140,7 +141,7 @@ export function isHarmlessCode(at: number, call: Call): boolean {
   if (LEADS_OUT[language].test(code) || !importsOnly(MODULES[language], code, language === 'python'))
     return false
   if (language === 'python' && replacesModules(call)) return false
-  if (/\w:\/\//.test(code) || /\bfs\b/.test(code.replace(FILE_CALL, '('))) return false
+  if (/\w:\/\//.test(code) || /\bfs\b/.test(code.replace(LOADS_FS, '').replace(FILE_CALL, '('))) return false
   const opened = openedFiles(code, language)
   if (!opened) return false
   const { files, writes } = opened

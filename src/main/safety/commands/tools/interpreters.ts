@@ -269,8 +269,8 @@ const runsScript: Rule = (call) => {
   if (setting) return unlisted(call, setting)
   const [file] = operands
   if (language === 'php' && args.includes('-S')) return builds('-S=t=')(call)
-  // It only reads the syntax.
-  if (language === 'node' && has(args, '--check', '-c')) return staysInside(operands, call)
+  // It only reads the syntax. Bun and ts-node run the file all the same.
+  if (name.startsWith('node') && has(args, '--check', '-c')) return staysInside(operands, call)
   if (has(args, '--test')) return worst(runsOwnWrites(call), staysInside(operands, call))
   if (file === undefined || file === '-') return scriptOnStdin(call)
   if (!hasSubcommands || /\/|\.[cm]?[jt]sx?$/.test(file)) return scriptFile(file, call)
