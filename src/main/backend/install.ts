@@ -14,7 +14,7 @@ import { createComputerConfigCache } from './computer-config.ts'
 import { createComputerTurnClient } from './computer-turns.ts'
 import { installDeviceAttribution, installMainFetchDeviceAttribution } from './device-header.ts'
 import { createFrameStore } from './frame-store.ts'
-import { setModelTier } from './model-tier.ts'
+import { forgetModelTier, setModelTier } from './model-tier.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 import type { HandleChannel } from './page-channel.ts'
 import { registerEdgeProxyIpc } from './page-proxy.ts'
@@ -63,6 +63,7 @@ export function installBackend({
     initialEdgeCaps: () => computerConfig?.edgeCaps(),
   })
 
+  lifecycle.onAccountChange('model tier', forgetModelTier)
   lifecycle.onStart('backend', () => {
     setClientAppVersion(application.version)
     let deviceId = ''

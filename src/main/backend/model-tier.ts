@@ -7,6 +7,11 @@ export function setModelTier(tier: unknown): void {
   chosen = asModelTier(tier) ?? chosen
 }
 
+/** Call when the account changes. The next one's choice comes from its page. */
+export function forgetModelTier(): void {
+  chosen = undefined
+}
+
 /** Undefined until the user has chosen. */
 export const modelTierHeaderValue = (): ModelTier | undefined => chosen
 

@@ -23,7 +23,7 @@ export type QuitPhase = keyof typeof CLEAN_UP_ORDER
  */
 const ACCOUNT_CHANGE_ORDER = [
   ...(['agent', 'terminal commands', 'setup steps', 'tasks', 'connectors', 'phone'] as const),
-  ...(['surfaces', 'roadmap', 'speech vocabulary', 'live line'] as const),
+  ...(['surfaces', 'roadmap', 'speech vocabulary', 'live line', 'model tier'] as const),
   ...(['memory', 'skills', 'world', 'projects', 'daily', 'clipboard', 'jobs'] as const),
   'menus',
 ] as const

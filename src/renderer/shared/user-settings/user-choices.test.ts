@@ -157,7 +157,7 @@ test('passes the chosen model tier to the page and the main process', async () =
   await choices.saveUserSettings({ modelTier: 'best' })
   await choices.fetchUserSettings()
   expect(page.noteModelTier.mock.calls).toEqual([['best'], ['fast']])
-  expect(page.setModelTier.mock.calls).toEqual([['best']])
+  expect(page.setModelTier.mock.calls).toEqual([['best'], ['fast']])
 })
 
 test('does not restore a tier from the cache', async () => {

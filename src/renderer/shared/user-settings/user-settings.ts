@@ -85,6 +85,12 @@ export interface UserSettingsDeps {
 
 export function createUserSettings(memory: VibeMemory, { noteModelTier, setModelTier }: UserSettingsDeps) {
   const settings = memory.remember<UserSettings>()
+
+  function applyModelTier(tier: ModelTier): void {
+    noteModelTier(tier)
+    void setModelTier(tier).catch(() => {})
+  }
+
   return {
     /** Returns undefined while the account's settings are unknown. */
     async fetchUserSettings(): Promise<UserSettings | undefined> {
@@ -93,8 +99,8 @@ export function createUserSettings(memory: VibeMemory, { noteModelTier, setModel
         heard = readSettings(body, settings.last?.value ?? SETTINGS_DEFAULTS)
         return heard
       })
-      // A cached value may be older than the page's current tier.
-      if (read === heard && read?.modelTier) noteModelTier(read.modelTier)
+      // A cached value may be older than the current tier.
+      if (read === heard && read?.modelTier) applyModelTier(read.modelTier)
       return read
     },
 
@@ -102,10 +108,7 @@ export function createUserSettings(memory: VibeMemory, { noteModelTier, setModel
     async saveUserSettings(change: Partial<UserSettings>): Promise<boolean> {
       const patch = toBackend(change)
       if (Object.values(patch).every((value) => value === undefined)) return false
-      if (change.modelTier && patch.model_tier) {
-        noteModelTier(change.modelTier)
-        void setModelTier(change.modelTier).catch(() => {})
-      }
+      if (change.modelTier && patch.model_tier) applyModelTier(change.modelTier)
       const reply = await memory.change(settings, { route: '', body: { op: 'set_settings', patch } })
       return reply !== undefined && Object(reply).ok !== false
     },
