@@ -35,6 +35,14 @@ export const WIN_HOME_PATH = new RegExp(
   String.raw`(?<![A-Za-z])[a-z]:[\\/]{1,2}Users[\\/]{1,2}${WIN_REST}`,
   'gi',
 )
+/** Another disk than the system's holds only the user's files. */
+const POSIX_DISK_PATH = new RegExp(
+  String.raw`(?<![\w.~-])/(?:Volumes|(?:run/)?media|mnt)/[^\s/"'<>|:;()]${POSIX_REST}`,
+  'g',
+)
+const WIN_DISK_PATH = new RegExp(String.raw`(?<![A-Za-z])[d-z]:[\\/]{1,2}[^\s\\/"'<>|:;()]${WIN_REST}`, 'gi')
+/** The parser's error quotes the text that it could not read. */
+const UNREADABLE_JSON = /".{0,60}?"(?:\.\.\.)?(?= is not valid JSON)/gs
 
 const TOKEN = /^[\w.:,/\\@+~#%=$*()[\]-]+$/
 const HAS_DIGIT_AND_CASES = /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z])/
@@ -52,6 +60,9 @@ export function redactText(text: string, cap = CAP_MESSAGE): string {
     .replace(POSIX_HOME_PATH, (path) => `~/[path-redacted]${ownFile(path)}`)
     .replace(DARWIN_TMP_PATH, '[tmp-path-redacted]')
     .replace(WIN_HOME_PATH, (path) => `~\\[path-redacted]${ownFile(path)}`)
+    .replace(POSIX_DISK_PATH, (path) => `[path-redacted]${ownFile(path)}`)
+    .replace(WIN_DISK_PATH, (path) => `[path-redacted]${ownFile(path)}`)
+    .replace(UNREADABLE_JSON, '"[text-redacted]"')
   return clean.length > cap ? `[redacted-${clean.length}-chars]` : clean
 }
 
