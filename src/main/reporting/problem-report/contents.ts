@@ -1,4 +1,5 @@
 import type { AskDetail, DiagReportItem } from '../../../shared/ipc/diagnostics.ts'
+import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { REDACTED } from '../../../shared/redaction/redact.ts'
 import { isSecretName, redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { countOf } from '../../../shared/util/words.ts'
@@ -69,11 +70,14 @@ export function contentItemsFor(details: AskDetails, order: readonly string[]): 
 const isPresent = (value: unknown) =>
   value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0)
 
+/** Masks keys and tokens, and the passwords that people tell in a sentence. */
+export const maskReportText = (text: string): string => redactSecretShapes(maskToldSecrets(text))
+
 /** Masks secrets that may have been said or typed. Pictures are not text and are left unchanged. */
 const withoutSecrets = <T>(value: T): T =>
   JSON.parse(JSON.stringify(value), (key, part) => {
     if (typeof part !== 'string' || key === 'screenshot') return part
-    return part && isSecretName(key) ? REDACTED : redactSecretShapes(part)
+    return part && isSecretName(key) ? REDACTED : maskReportText(part)
   })
 
 /** Keeps only the details that the user selected. */

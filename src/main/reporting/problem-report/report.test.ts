@@ -228,6 +228,11 @@ test.each([
   expect(kept.b).toBeUndefined()
 })
 
+test('masks a password that the ask tells in a sentence', () => {
+  const told = detail('a', { askText: 'log in, my password is sunshine' })
+  expect(applyIncludes({ a: told }, ['a:ask-text']).a?.askText).toBe('log in, my password is [redacted]')
+})
+
 test('attaches details to the ask’s relevant end event', () => {
   const end = (id: string, outcome: string, turns: number) =>
     ({ e: 'ask.end', t: '', id, outcome, turns }) as DiagEvent

@@ -1,7 +1,6 @@
 import type { Platform } from '../../../platform/platform.ts'
 import type { AppFacts } from '../../../shared/backend/protocol/telemetry.ts'
 import type { DiagReportPreview, DiagReportResult } from '../../../shared/ipc/diagnostics.ts'
-import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import { authHeaders } from '../../account/auth-headers.ts'
@@ -13,7 +12,14 @@ import { analyticsDistinctId } from '../../telemetry/analytics/track.ts'
 import type { AskDetails } from './ask-details.ts'
 import { appFacts, type DiagReport, type FittedReport, fitDiagReport, isUploadable } from './body.ts'
 import { type DiagBundle, diagBundle } from './bundles.ts'
-import { applyIncludes, attachDetails, contentItemsFor, flaggedAskIds, USER_SAID_ID } from './contents.ts'
+import {
+  applyIncludes,
+  attachDetails,
+  contentItemsFor,
+  flaggedAskIds,
+  maskReportText,
+  USER_SAID_ID,
+} from './contents.ts'
 
 const DIAG_REPORT_FUNCTION = 'desktop-problem-report'
 /** The tier of a report that includes what the user said or saw. One with only events and facts has tier 0. */
@@ -78,7 +84,7 @@ type Identity = Pick<DiagReport, 'authUserId' | 'distinctId' | 'deviceId'>
 
 function cleanNote(text: unknown): string | undefined {
   if (typeof text !== 'string') return undefined
-  return redactSecretShapes(text.trim()).slice(0, DIAG_NOTE_MAX) || undefined
+  return maskReportText(text.trim()).slice(0, DIAG_NOTE_MAX) || undefined
 }
 
 function assembleReport(

@@ -97,3 +97,15 @@ test('keeps the details of a few recent asks, and the pictures of fewer', async 
   for (let n = 0; n < 17; n++) entry(`more${n}`)
   expect(Object.keys(await collectDiagDetail(['ask0', 'ask1', 'ask3']))).toEqual(['ask1', 'ask3'])
 })
+
+test('adds the steps and the apps of an ask from its receipt', async () => {
+  noteDiagAskText('acted', 'typed', 'send it')
+  noteDiagAskText('gone', 'typed', 'send it too')
+  const step = { id: 's1', tool: 'computer', target: 'Send', effect: 'send', state: 'verified' }
+  const details = await collectDiagDetail(['acted', 'gone'], async (askId) => {
+    if (askId === 'gone') throw new Error('no record')
+    return { askId, steps: [step], apps: ['Chat'] } as never
+  })
+  expect(details.acted).toMatchObject({ trace: [step], frontmostByTurn: ['Chat'] })
+  expect(details.gone).toMatchObject({ trace: [], frontmostByTurn: [] })
+})

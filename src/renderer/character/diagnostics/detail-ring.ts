@@ -1,4 +1,5 @@
 import type { AskDetail } from '../../../shared/ipc/diagnostics.ts'
+import type { AskReceipt } from '../../../shared/loop/controls.ts'
 import { downscaleFrame } from './downscale-frame.ts'
 
 const DETAIL_TTL_MS = 30 * 60_000
@@ -62,8 +63,11 @@ export function noteDiagSpoken(
 /** Forgets the words and pictures of all asks, so that another account's report cannot include them. */
 export const clearDiagDetail = (): void => ring.clear()
 
-/** The details of these asks, by ask. */
-export async function collectDiagDetail(askIds: readonly unknown[]): Promise<Record<string, AskDetail>> {
+/** The details of these asks, by ask. What an ask did, and in which apps, is read from its receipt. */
+export async function collectDiagDetail(
+  askIds: readonly unknown[],
+  readReceipt: (askId: string) => Promise<AskReceipt | null> = async () => null,
+): Promise<Record<string, AskDetail>> {
   const collected: Record<string, AskDetail> = {}
   try {
     prune()
@@ -71,6 +75,9 @@ export async function collectDiagDetail(askIds: readonly unknown[]): Promise<Rec
       const found = ring.get(String(askId))
       if (!found) continue
       const { rawFrame, ...detail } = structuredClone(found)
+      const receipt = await readReceipt(detail.askId).catch(() => null)
+      detail.trace.push(...(receipt?.steps ?? []))
+      detail.frontmostByTurn.push(...(receipt?.apps ?? []))
       collected[detail.askId] = { ...detail, screenshot: rawFrame && (await downscaleFrame(rawFrame)) }
     }
   } catch {
@@ -85,5 +92,5 @@ let installed = false
 export function installDiagDetailBridge(): void {
   if (installed || !globalThis.window?.jarn) return
   installed = true
-  window.jarn.onDiagCollect(collectDiagDetail)
+  window.jarn.onDiagCollect((askIds) => collectDiagDetail(askIds, window.jarn.loop.receipt))
 }
