@@ -1,7 +1,8 @@
 import type { SkillRow } from '../../shared/backend/protocol/tables.ts'
 import type { ListedSkill, NewSkillText, SkillResult } from '../../shared/ipc/skills.ts'
+import { textOr } from '../../shared/util/json.ts'
 import { authHeaders } from '../account/auth-headers.ts'
-import type { StoredSession } from '../account/session.ts'
+import { readJson, type StoredSession } from '../account/session.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { cleanField, type SkillField } from './skill-fields.ts'
 
@@ -11,14 +12,13 @@ export interface SkillsDeps {
 }
 
 const COLUMNS = 'id,name,description,category,tags,content,status,updated_at'
-const LOGGED_REPLY_MAX = 300
 /** The start of a background task waits for the skills. */
 const FETCH_TIMEOUT_MS = 10_000
 
-/** Logs what the service said. */
+/** Logs the service's error code. Its message can quote the skill. */
 export async function refusalOf(what: string, response: Response) {
-  const text = await response.text().catch(() => '')
-  console.warn(`[jarn-desktop] ${what} failed`, response.status, text.slice(0, LOGGED_REPLY_MAX))
+  const code = textOr((await readJson(response))?.code, '')
+  console.warn(`[jarn-desktop] ${what} failed`, response.status, code)
   return { ok: false, error: `http-${response.status}` } as const
 }
 

@@ -64,7 +64,9 @@ export async function sendCodexFollowUp(
   })
   if (result.code !== 0) throw refusal(result.stderr)
   if (new RegExp(`^Queued message \\S+ for thread ${sessionId}\\b`, 'im').test(result.stdout)) return
-  console.warn('[jarn-project-session] codex queue gave no confirmation', result.stdout.slice(0, 200))
+  console.warn(
+    `[jarn-project-session] codex queue gave no confirmation in ${result.stdout.length} characters`,
+  )
   throw new Error(
     'Codex did not confirm the message. Check the task before retrying; your text is still here.',
   )

@@ -38,7 +38,7 @@ export async function restoreCrews(deps: RestoreDeps): Promise<void> {
       live.record.reports[worker.id] = worker.progress
       live.ended.add(worker.id)
       leases.releaseTask(worker.taskId!)
-      console.warn(`[jarn-crew] ${worker.label} could not resume after the relaunch:`, reason)
+      console.warn(`[jarn-crew] worker ${worker.id} could not resume after the relaunch:`, reason)
     }
   }
 
