@@ -80,6 +80,7 @@ import { createTakeScreenshot } from '../tools/files/take-screenshot.ts'
 import { focusForGuide } from '../tools/guide/focus.ts'
 import { guideTool } from '../tools/guide/guide-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
+import { askBeforeKeeping } from '../tools/memory/asked-to-keep.ts'
 import { type SaveSkill, withSkills } from '../tools/memory/save-skill.ts'
 import { focusHandle } from '../tools/open/focus-handle.ts'
 import { openTool } from '../tools/open/open-tool.ts'
@@ -455,7 +456,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     world_search: worldSearchTool(world.searchFacts),
     tools_search: toolsSearchTool(connected.search),
     memory_search: memorySearchTool(memory.search),
-    memory_write: withSkills(memory.writeTool, params.saveSkill),
+    memory_write: askBeforeKeeping(withSkills(memory.writeTool, params.saveSkill)),
     session: liveSessionTool({
       os,
       log,

@@ -2,6 +2,7 @@ import type { MemoryRow } from '../../../../shared/loop/situation.ts'
 import { type MemoryItem, TASK_KINDS } from '../../../../shared/memory/item.ts'
 import { keywordsOf, namesIn, rootOf, tokenizeForScore } from '../../../../shared/memory/keywords.ts'
 import { learnedFact } from '../../../../shared/memory/learned.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 const LEARNED_MARK = ' (learned while working)'
 const PROJECT_MARK_RE = / \(only for the project “[^”]+”\)$/
@@ -21,11 +22,13 @@ function rowOf(item: MemoryItem): MemoryRow {
 }
 
 /** An ask for a cake does not say "allergic", but its answer depends on that. */
-const DIET_RE =
-  /\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|c?oeliac|celiac|diabetic|halal|kosher|(?:can't|can’t|cannot|can not|must not|doesn't|doesn’t) (?:have|eat))\b/i
+const DIET_RE = phrase`\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|c?oeliac|celiac|diabetic|halal|kosher|
+  (?:can't|cannot|can not|must not|doesn't|don't) eat|
+  (?:can't|cannot|can not|must not) have (?:\w+ ){0,3}(?:\w*nuts?|gluten|wheat|soya?|sesame|milk|dairy|lactose|cheese|eggs?|
+  fish|seafood|shellfish|meat|pork|beef|sugar|alcohol|caffeine|coffee))\b`
 /** How the user wants to be called and answered holds for every ask. */
 const MANNER_RE =
-  /\b(?:be called|call me|goes? by|nickname|(?:my|user's|user’s) name)\b|\b(?:short|brief|concise|long|detailed|plain|simple|formal|casual)\w*\b.*\b(?:answers?|repl(?:y|ies)|explanations?|language|words)\b|\b(?:answers?|repl(?:y|ies)|explanations?)\b.*\b(?:short|brief|concise|long|detailed|plain|simple)/i
+  /\b(?:be called|call me (?!back|on|at|when|if|later|today|tomorrow)|goes by (?!the|bus|car|train|bike|foot|boat)|nickname|(?:my|user's|user’s) name)\b|\b(?:short|brief|concise|long|detailed|plain|simple|formal|casual)\w*\b.*\b(?:answers?|repl(?:y|ies)|explanations?|language|words)\b|\b(?:answers?|repl(?:y|ies)|explanations?)\b.*\b(?:short|brief|concise|long|detailed|plain|simple)/i
 
 function tierOf(item: MemoryItem, hits: number, isAboutNamed: boolean): number {
   if ((item.pinned || DIET_RE.test(item.text) || MANNER_RE.test(item.text)) && !isTask(item))

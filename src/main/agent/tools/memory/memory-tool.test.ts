@@ -194,6 +194,22 @@ it('says which project a fact belongs to, and finds the fact by the project’s 
   expect(factOfRow(row!)).toBe('We deploy on Fridays')
 })
 
+it('gives with every ask only what any answer may depend on', () => {
+  const always = ['My sister can’t have any nuts', 'Ben doesn’t eat pork', 'The user goes by Jo']
+  const others = [
+    'Mara can’t have children',
+    'Ben doesn’t have a car',
+    'Ana goes by bus',
+    'Call me back on Friday',
+  ]
+  const rows = memoryRows(
+    [...others, ...always].map((text) => ({ item: memoryItem(text) })),
+    'make a cake',
+    always.length,
+  )
+  expect(rows.map(({ text }) => text)).toEqual(always)
+})
+
 it('orders rows by pin, shared words and kind', () => {
   const items = [
     memoryItem('other'),

@@ -10,8 +10,8 @@ it('saves the rules for a kind of work, and says when that failed', async () => 
     gate: 'loop' as const,
     run: async () => ({ ok: true, out: 'fact' }),
   }
-  const run = (action: string, input: object) => {
-    const step = loopStep('memory_write', { action, text: 'Decisions first.', input: { ...input } })
+  const run = (action: string, input: object, text = 'Decisions first.') => {
+    const step = loopStep('memory_write', { action, text, input: { ...input } })
     return withSkills(memory, save).run({ step } as ToolRunContext)
   }
   const skill = { name: 'Meeting minutes', when: 'the user asks for minutes' }
@@ -22,5 +22,6 @@ it('saves the rules for a kind of work, and says when that failed', async () => 
   save.mockResolvedValue({ ok: false, error: 'signed-out' })
   expect(await run('save_skill', skill)).toMatchObject({ ok: false, error: 'signed-out' })
   expect(await run('save_skill', {})).toMatchObject({ ok: false, error: 'bad_input' })
+  expect(await run('save_skill', skill, 'My wifi password is hunter2')).toMatchObject({ error: 'secret' })
   expect(await run('save', {})).toMatchObject({ out: 'fact' })
 })

@@ -1,4 +1,5 @@
 import type { NewSkillText, SkillResult } from '../../../../shared/ipc/skills.ts'
+import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 
@@ -13,6 +14,12 @@ export const withSkills = (memoryTool: LoopTool, saveSkill: SaveSkill): LoopTool
     const name = textOr(input.name, '').trim()
     if (!name || !text.trim())
       return { ok: false, error: 'bad_input', out: 'save_skill needs the rules in text, and name in input' }
+    if (looksSecret(text))
+      return {
+        ok: false,
+        error: 'secret',
+        out: 'the rules hold a password or key, which a skill never keeps',
+      }
     const result = await saveSkill({ name, description: textOr(input.when, name), content: text })
     return result.ok
       ? { ok: true, out: `the skill "${name}" is saved, and listed under Skills` }
