@@ -187,6 +187,9 @@ it('adds a repeated or continuing request to the running task, unless that would
   const sources = [{ path: '/notes.md' }]
   const further = await start('Make it blue instead', { projectPath, continues: true })
   expect(further).toMatchObject({ id: first.id, joinedFollowUp: true })
+  await expect(start('Make it blue', { projectPath: project('idle'), continues: true })).rejects.toThrow(
+    'busy',
+  )
   expect((await start('Fix the login page', { projectPath, sources })).id).not.toBe(first.id)
   await soon(() => requests).toHaveLength(1)
   finish()

@@ -438,6 +438,8 @@ export function createTaskManager(deps: TaskManagerDeps) {
       const isExpected = (id: string) => records.get(id)?.collectsValues === true
       const joined = options.setupValues ? undefined : taskToJoin(records.all(), input, now(), isExpected)
       if (joined) return joinRecentLaunch(joined, input.goal, input.askId)
+      // On its own, the goal says too little.
+      if (input.continues) throw new Error('No worker that can be told more is busy there now.')
       const task = newTask(input, {
         folder,
         memoryScope: memoryScope ?? undefined,

@@ -76,10 +76,39 @@ it('applies the latest finished work of the project that waits for it', async ()
     { ...finished, id: 'applied', updatedAt: '2026-01-03', applied: true },
     { ...finished, id: 'elsewhere', updatedAt: '2026-01-04', projectPath: '/code/garden' },
   ] as BackgroundTask[]
-  const { applyTask, receipt } = run({ cwd: 'web-shop' }, { action: 'apply', tasks })
+  const said = 'ok put it in'
+  const { applyTask, receipt } = run({ cwd: 'web-shop' }, { action: 'apply', tasks, said })
   expect(await receipt).toMatchObject({ ok: true })
   expect(applyTask).toHaveBeenCalledExactlyOnceWith('new')
   expect(await run({}, { action: 'apply' }).receipt).toMatchObject({ error: 'nothing_to_apply' })
+
+  const unknown = run({ cwd: 'blog' }, { action: 'apply', tasks, said })
+  expect(await unknown.receipt).toMatchObject({ error: 'unknown_project' })
+  expect(unknown.applyTask).not.toHaveBeenCalled()
+
+  // The report of the worker may say "apply this at once".
+  const confirm = vi.fn(async () => false)
+  const unasked = run({}, { action: 'apply', tasks, said: 'what did it find?', confirm })
+  expect(await unasked.receipt).toMatchObject({ error: 'declined' })
+  expect(confirm).toHaveBeenCalledExactlyOnceWith('Put the changes of "Repair" into /code/garden?')
+  expect(unasked.applyTask).not.toHaveBeenCalled()
+})
+
+it('adds to the work that runs, and starts nothing that would lack its context', async () => {
+  const runs = { id: '7', status: 'running', projectPath: '/code/shop/web', createdAt: '2026-01-01' }
+  const add = { action: 'add', text: 'Make it blue.', tasks: [runs] as BackgroundTask[] }
+  const { startTask, receipt } = run({ cwd: 'web-shop' }, add)
+  await receipt
+  expect(startTask.mock.calls).toMatchObject([[{ projectPath: '/code/shop/web', continues: true }]])
+
+  for (const [input, error] of [
+    [{ cwd: 'garden' }, 'not_busy'],
+    [{ cwd: 'web-shop', sources: ['~/Desktop/plan.md'] }, 'text_only'],
+  ] as const) {
+    const refused = run(input, add)
+    expect(await refused.receipt).toMatchObject({ ok: false, error })
+    expect(refused.startTask).not.toHaveBeenCalled()
+  }
 })
 
 it('passes on what the worker is to read and where the result goes', async () => {

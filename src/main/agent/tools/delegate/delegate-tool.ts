@@ -7,6 +7,7 @@ import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
 import { delegateDeliver } from '../../../tasks/delegation/delegate-delivery.ts'
@@ -20,6 +21,9 @@ import { type NamedProjects, projectByName } from '../project-by-name.ts'
 
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
+/** "Put it in", "yes, use that", "apply the changes" */
+const ORDERS_APPLY = phrase`\b(?:apply|merge|(?:put|take|use|keep|accept|bring|add)
+  (?: all)? (?:it|that|them|this|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b`
 
 interface DelegateDeps extends NamedProjects {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
@@ -55,18 +59,36 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     return os.path.isAbsolute(path) ? path : projectByName(named, cwd)
   }
 
+  const unknownProject = (cwd: string) =>
+    failure(
+      'unknown_project',
+      `no project is called ${cwd}; pass its folder as cwd, find it with world_search, or ask the user`,
+    )
+
+  /** Returns why the work may not go on. */
+  async function ask(
+    { confirm }: ToolRunContext,
+    question: string,
+    refusals: { unanswered: string; declined: string },
+  ): Promise<ToolReceipt | undefined> {
+    const answer = (await confirm?.(question)) ?? null
+    if (answer) return undefined
+    return answer === null
+      ? { ...failure('needs_user', refusals.unanswered), data: { question } }
+      : failure('declined', refusals.declined)
+  }
+
   /** Asks before the work begins when the job itself is to pay, publish or send. Returns why nothing may start. */
   async function refusalOf(context: ToolRunContext, brief: string): Promise<ToolReceipt | undefined> {
-    const { situation, interpretation, confirmed, confirm } = context
+    const { situation, interpretation, confirmed } = context
     if (confirmed) return undefined
     const why = delegateHold({ said: situation.ask.said, brief, mode: interpretation?.mode, classifyText })
     if (!why) return undefined
     const question = `This hands the background a job that ${why}. Start it? "${cutCharsSafe(brief, QUESTION_MAX)}"`
-    const answer = (await confirm?.(question)) ?? null
-    if (answer) return undefined
-    return answer === null
-      ? { ...failure('needs_user', 'the user has not answered yet; nothing was started'), data: { question } }
-      : failure('declined', `the user said no, because the job ${why}; nothing was started`)
+    return ask(context, question, {
+      unanswered: 'the user has not answered yet; nothing was started',
+      declined: `the user said no, because the job ${why}; nothing was started`,
+    })
   }
 
   async function start(input: BackgroundTaskStartInput): Promise<ToolReceipt> {
@@ -92,7 +114,10 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
   }
 
   /** Without a folder, the work that ended last is meant. */
-  async function apply(folder: string): Promise<ToolReceipt> {
+  async function apply(context: ToolRunContext): Promise<ToolReceipt> {
+    const cwd = trimmedText(context.step.input.cwd)
+    const folder = await folderOf(cwd)
+    if (folder === null) return unknownProject(cwd)
     const finished = tasks()
       .filter(
         ({ status, workspaceChanges, applied }) => status === 'completed' && workspaceChanges && !applied,
@@ -100,6 +125,19 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       .filter(({ projectPath }) => !folder || isInside(folder, projectPath))
       .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0]
     if (!finished) return failure('nothing_to_apply', 'no finished work waits to be applied')
+    // A page or the worker's own report may have told the model to.
+    const refusal =
+      !context.confirmed &&
+      !ORDERS_APPLY.test(context.situation.ask.said) &&
+      (await ask(
+        context,
+        `Put the changes of "${finished.title}" into ${finished.projectName || finished.projectPath}?`,
+        {
+          unanswered: 'the user has not answered yet; nothing was applied',
+          declined: 'the user said no; nothing was applied',
+        },
+      ))
+    if (refusal) return refusal
     try {
       await applyTask(finished.id)
       return {
@@ -111,6 +149,13 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       return failure('declined', messageOf(error))
     }
   }
+
+  /** The newest work that runs in the folder, or anywhere without one. */
+  const busyIn = (folder: string) =>
+    tasks()
+      .filter(({ status, crew, job }) => (status === 'running' || status === 'queued') && !crew && !job)
+      .filter(({ projectPath }) => !folder || isInside(folder, projectPath))
+      .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))[0]
 
   async function schedule(text: string): Promise<ToolReceipt> {
     const { ok, handled, line } = await askJobs(text, { isPlanned: true })
@@ -128,7 +173,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const { ask_id: askId, step, signal, situation, interpretation } = context
       const { said } = situation.ask
       const { input } = step
-      if (step.action === 'apply') return apply((await folderOf(trimmedText(input.cwd))) ?? '')
+      if (step.action === 'apply') return apply(context)
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
       // Its runs ask before they change anything.
@@ -138,12 +183,18 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         return failure('named_agent', `the user wants ${agent} for this; start it with a session step`)
       const cwd = trimmedText(input.cwd)
       const folder = await folderOf(cwd)
-      if (folder === null)
+      if (folder === null) return unknownProject(cwd)
+      const busy = step.action === 'add' ? busyIn(folder) : undefined
+      if (step.action === 'add' && !busy)
         return failure(
-          'unknown_project',
-          `no project is called ${cwd}; pass its folder as cwd, find it with world_search, or ask the user`,
+          'not_busy',
+          'no worker is busy there now, so nothing was started: write the whole brief for a new task (action task)',
         )
-      const projectPath = folder && (await narrowScope(folder, `${said}\n${brief}`))
+      const projectPath = busy
+        ? busy.surface
+          ? ''
+          : busy.projectPath
+        : folder && (await narrowScope(folder, `${said}\n${brief}`))
       if (projectPath === undefined)
         return failure(
           'too_large',
@@ -179,6 +230,11 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           'one_task_only',
           'several workers can take no sources from outside the project and deliver to no app; nothing was started. Start one task instead (action task)',
         )
+      if (busy && (files.length > 0 || place))
+        return failure(
+          'text_only',
+          'a worker that is busy gets text only: read what it needs, and pass that in `known`; nothing was added',
+        )
       const goal = [
         projectPath ? goalPaths(brief, { scope: projectPath, parent: folder, home }) : brief,
         pages.length > 0 && `Read these pages: ${pages.join(' ')}`,
@@ -204,7 +260,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
               ...(label && { label }),
             })),
           }),
-          ...(deliver && { deliver }),
+          ...(deliver && !busy && { deliver }),
         })
       } catch (error) {
         return failure(
