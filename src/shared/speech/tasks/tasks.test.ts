@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { backgroundTaskCardLines } from './card-lines.ts'
 import { taskCheckInLine } from './check-in.ts'
 import { backgroundOutcomeSpeech, backgroundSpeechTag } from './outcome.ts'
+import { backgroundPeekLine } from './peek-line.ts'
 import { type SignInPrompt, signInChoices, signInOptionOf } from './sign-in.ts'
 import { spokenOutcomeOf } from './spoken-outcome.ts'
 import type { SpokenTask } from './spoken-task.ts'
@@ -178,4 +179,12 @@ test.each<[Partial<SpokenTask>, string]>([
     ...fields,
   }
   expect(taskCheckInLine(task, { now: 180_000, others: 2 })).toBe(line)
+})
+
+test.each<[Partial<Parameters<typeof backgroundPeekLine>[0]>, string]>([
+  [{ workspaceChanges: true }, 'shop finished. Its changes wait for “Apply”.'],
+  [{ workspaceChanges: true, applied: true }, 'shop finished.'],
+  [{ workspaceChanges: true, crew: {} }, 'shop finished.'],
+])('says in the line of a finished task whether its changes are still to be applied (%j)', (task, line) => {
+  expect(backgroundPeekLine({ status: 'completed', projectName: 'shop', ...task })).toBe(line)
 })
