@@ -5,6 +5,8 @@ const RULE_LINE = /^\s*[╭╰]?[─━]{8,}/
 const PROMPT_LINE = /^[\s│┃]*[❯›>](?:\s|$)/
 const OPTION_NUMBER = /^[\s│┃]*[❯›>]\s*\d[.)]\s/
 const INPUT_LINES = 12
+/** Without a frame, a wrapped input line and what stands below it are indented, and what was printed is not. */
+const PRINTED_LINE = /^[^\s│┃❯›>]/
 const TYPED_COMPARED = 20
 const PASTED = /^\[pasted (?:text|content)\b/
 
@@ -53,8 +55,12 @@ export function textStillInInput(screen: string, typed: string): boolean {
   if (!wanted) return false
   const lines = screen.trimEnd().split('\n')
   const box = inputBox(lines)
-  // A message that was sent stands above the box, with the same sign before it.
-  return (box ? lines.slice(box.top + 1, box.bottom) : lines.slice(-INPUT_LINES)).some((line) => {
+  const last = lines.slice(-INPUT_LINES)
+  // A message that was sent stands above the box or the reply, with the same sign before it.
+  const input = box
+    ? lines.slice(box.top + 1, box.bottom)
+    : last.slice(last.findLastIndex((line) => PRINTED_LINE.test(line)) + 1)
+  return input.some((line) => {
     const [, rest] = /^[\s│┃]*[❯›]\s+(.*)$/.exec(line) ?? []
     if (rest === undefined) return false
     const shown = plain(rest)

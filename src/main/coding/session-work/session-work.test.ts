@@ -31,6 +31,8 @@ it.each([
   [' ❯ No, exit\n   Yes, I trust this folder', 'no', false],
   [screenWith('no'), 'no', true],
   [`${RULE}\n› ${LONG}\n${RULE}`, LONG, true],
+  [`Overwrite it? (y/n)\n› ${LONG}\n  ? for shortcuts`, LONG, true],
+  [`Overwrite it? (y/n)\n› ${LONG}\nI run them now.`, LONG, false],
 ])('sees in %j whether %j was not sent', (screen, typed, expected) => {
   expect(textStillInInput(screen, typed)).toBe(expected)
 })
