@@ -57,6 +57,7 @@ export async function connectTracker(options: Parameters<typeof startTracker>[0]
   const members: Partial<ConnectorHost> = {
     tools: (filter) => cache.tools(filter),
     heldTools: async () => [],
+    isTurnedOff: () => false,
     toolDefinitions: (tools) => use.definitions(tools),
     hotTools: (...ask) => use.hotTools(...ask),
     call: (...call) => use.call(...call),

@@ -39,6 +39,8 @@ export interface ConnectorHost {
   /** Ends a sign-in that waits for the browser. Returns whether there was one. */
   cancelConnect(service: string): boolean
   disconnect(connectionId: string): Promise<void>
+  /** Whether the user has disconnected this source of the computer, so that only the user connects it again. */
+  isTurnedOff(service: string): boolean
 
   /** The tools that the model may see and call. */
   tools(filter?: ToolFilter): Promise<ConnectorTool[]>

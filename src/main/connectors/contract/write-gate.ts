@@ -11,6 +11,8 @@ export interface ConnectorWriteRequest {
   mcpName?: string
   args: JsonObject
   summary: string
+  /** The title of the item that is changed, where it is known. */
+  item?: string
   /** The task read outside content before this write. */
   untrustedContextSeen: boolean
   /** Who the write acts as. */

@@ -192,6 +192,11 @@ it('turns on local sources, and keeps those that are always on', async () => {
   ])
   await connections.disconnect(files!.id)
   expect(connections.connections()).toHaveLength(3)
+  // Nothing but the user connects it again then.
+  await connections.disconnect(notes!.id)
+  expect(connections.isTurnedOff('notes')).toBe(true)
+  await connections.connect('notes')
+  expect(connections.isTurnedOff('notes')).toBe(false)
   expect(events).toEqual([])
   const withoutSources = setUp({ hasLocalSources: false })
   await expect(withoutSources.connections.connect('notes')).rejects.toThrow('not available on this computer')

@@ -103,11 +103,16 @@ export class Connections implements ConnectionSource {
     const tokens = this.#tokensOf(connectionId)
     // The connection goes first, so that a call or a refresh that is under way can't bring it back.
     store.remove(connectionId)
+    if (entry?.local) store.setTurnedOff(entry.id, true)
     this.dropSession(connectionId)
     if (!tokens) return
     if (connection.authMode !== 'static')
       await revokeToken(connection, tokens.refreshToken ?? tokens.accessToken)
     else if (entry) await keys.revoke(entry, tokens.accessToken)
+  }
+
+  isTurnedOff(service: string): boolean {
+    return this.#deps.store.turnedOff().includes(service)
   }
 
   session(connection: ConnectorConnection): ConnectorSession {
@@ -165,6 +170,7 @@ export class Connections implements ConnectionSource {
     if (!local)
       throw new ConnectorAuthError(`${entry.name} is not available on this computer.`, 'unsupported')
     await local.enable(entry.id)
+    this.#deps.store.setTurnedOff(entry.id, false)
     return this.#keep(entry, { authMode: 'local', scopes: [], readOnly: this.#readOnly(entry, options) })
   }
 

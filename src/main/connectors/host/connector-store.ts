@@ -2,12 +2,13 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Secrets } from '../../../platform/secrets.ts'
 import { CONNECTOR_AUTH_MODES, type ConnectorConnection } from '../../../shared/connectors/connection.ts'
 import { asObject, oneOf, parseJson } from '../../../shared/util/json.ts'
-import { definedFields, objectsOf } from '../../../shared/util/present.ts'
+import { definedFields, listOf, objectsOf } from '../../../shared/util/present.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { SecureStorageUnavailable } from '../contract/errors.ts'
 import type { ConnectorTokenSet, TokenStore } from '../contract/token-store.ts'
 
 const CONNECTIONS = 'connections'
+const TURNED_OFF = 'turned-off'
 const tokensKey = (id: string) => `tokens-${id}`
 const toolsKey = (id: string) => `tools-${id}`
 
@@ -74,6 +75,16 @@ export class ConnectorStore implements TokenStore {
       CONNECTIONS,
       this.#all().filter((connection) => connection.id !== id),
     )
+  }
+
+  /** The sources on this computer that the user has disconnected. */
+  turnedOff(): string[] {
+    return listOf(this.#values.get(TURNED_OFF)).filter((id) => typeof id === 'string')
+  }
+
+  setTurnedOff(service: string, isOff: boolean): void {
+    const others = this.turnedOff().filter((id) => id !== service)
+    this.#values.set(TURNED_OFF, isOff ? [...others, service] : others)
   }
 
   canSealSecrets(): boolean {

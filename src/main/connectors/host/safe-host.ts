@@ -83,6 +83,10 @@ export class SafeConnectorHost implements ConnectorHost {
     }
   }
 
+  isTurnedOff(service: string): boolean {
+    return this.#connections.isTurnedOff(service)
+  }
+
   async allTools(filter?: ToolFilter): Promise<ConnectorTool[]> {
     const tools = await this.#directory.tools(filter)
     return tools.map((tool) => ({ ...tool, write: writesData(tool) }))

@@ -13,12 +13,15 @@ export interface OfferedSource {
   tools: readonly Pick<ListedTool, 'name' | 'description' | 'inputSchema'>[]
 }
 
-/** Those that are not connected yet. */
-export function offeredSources(host: Pick<ConnectorHost, 'catalogEntries' | 'connections'>): OfferedSource[] {
+type Host = Pick<ConnectorHost, 'catalogEntries' | 'connections' | 'isTurnedOff'>
+
+/** Those that are not connected yet, without those that the user has disconnected. */
+export function offeredSources(host: Host): OfferedSource[] {
   const connected = host.connections().map(({ service }) => service)
   return host
     .catalogEntries()
     .filter(({ id, local }) => local && OWN_DATA_SOURCES.includes(id) && !connected.includes(id))
+    .filter(({ id }) => !host.isTurnedOff(id))
     .map(({ id, name }) => ({
       ...{ id, name },
       tools: (LOCAL_SOURCE_TOOLS.get(id) ?? []).filter(({ annotations }) => annotations?.readOnlyHint),

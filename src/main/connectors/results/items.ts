@@ -70,14 +70,16 @@ export function itemFrom(record: JsonObject): ResultItem | undefined {
 }
 
 /** Collects the records that a value holds, without looking into them. */
-export function collectItems(value: unknown, depth = 0): ResultItem[] {
+export function collectRecords(value: unknown, depth = 0): { record: JsonObject; item: ResultItem }[] {
   if (Array.isArray(value) && depth <= MAX_DEPTH)
-    return value.slice(0, MAX_LIST).flatMap((each) => collectItems(each, depth + 1))
+    return value.slice(0, MAX_LIST).flatMap((each) => collectRecords(each, depth + 1))
   const record = asObject(value)
   if (!record || depth > MAX_DEPTH) return []
   const item = itemFrom(record)
-  return item ? [item] : Object.values(record).flatMap((each) => collectItems(each, depth + 1))
+  return item ? [{ record, item }] : Object.values(record).flatMap((each) => collectRecords(each, depth + 1))
 }
+
+export const collectItems = (value: unknown): ResultItem[] => collectRecords(value).map(({ item }) => item)
 
 /** The items without repetitions: two with the same link, or the same title where they have none, are one record. */
 export function distinctItems(items: readonly ResultItem[]): ResultItem[] {

@@ -7,6 +7,7 @@ import { isDestinationKey, nameWords, textKeys } from './argument-keys.ts'
 import { plainText, writeDetails, writeFields } from './card-fields.ts'
 
 const MAX_ACCOUNT_CHARS = 80
+const MAX_ITEM_CHARS = 120
 const HEADLINES = wordSet('title name subject summary text message content body comment description')
 /** Say more exactly where a write goes than a project or a folder does. */
 const RECIPIENTS = wordSet(
@@ -25,9 +26,10 @@ function actionLabel({ service, toolName, mcpName = toolName }: ConnectorWriteRe
 
 const lastWord = (path: readonly (string | number)[]) => nameWords(textKeys(path).at(-1) ?? '').at(-1) ?? ''
 
-function headline({ details, fields }: Card): string {
+function headline({ details, fields }: Card, item = ''): string {
   const named = fields.find(({ path }) => HEADLINES.has(lastWord(path)))
-  if (named) return named.value
+  const about = plainText(item, MAX_ITEM_CHARS)
+  if (named || about) return [about, named?.value].filter(Boolean).join(': ')
   const [first] = details
   return first ? `${first.label}: ${first.value}` : 'It sends no further details.'
 }
@@ -54,7 +56,7 @@ export function buildCard({ id, request, service, edited, expiresAt }: BuildCard
     taskId: mailboxTaskId('connector', id),
     service,
     action: actionLabel(request),
-    summary: headline(rows),
+    summary: headline(rows, request.item),
     ...rows,
     ...presentFields({
       destination: destinationOf(rows),

@@ -39,6 +39,15 @@ function setUp({ timeoutMs = 60_000, present = vi.fn<(card: ConnectorWriteCard |
   return { mailbox, store, gate, present, onScreen, say }
 }
 
+it.each([
+  [{ id: 'ENG-42', assignee: 'Tom' }, 'Login page is slow (ENG-42)'],
+  [{ issueId: 'ENG-42', body: 'Tom has it.' }, 'Login page is slow (ENG-42): Tom has it.'],
+])('names the item that %j changes', (args, summary) => {
+  const { gate, onScreen } = setUp()
+  void gate.confirmWriteArgs(request({ args, item: 'Login page is slow (ENG-42)' }))
+  expect(onScreen()).toMatchObject({ summary })
+})
+
 it('shows what a write would send, and sends it after a yes', async () => {
   const { gate, mailbox, onScreen, say } = setUp()
   const write = gate.confirmWriteArgs(request({ account: 'Tracker, ann@example.com' }))

@@ -70,6 +70,16 @@ function failSecondCall(how: 'hang' | 'lose reply'): Partial<ConnectorAskDeps> {
   return { host: { ...host, forTask } }
 }
 
+it('shows no closed items below an answer about what is still open', async () => {
+  const [first] = tracker.issues
+  first!.status = 'done'
+  const ask = (words: string) => run(request(words), [[use('list_issues')], [say('Ana has the most.')]])
+  const titles = ({ card }: Awaited<ReturnType<typeof ask>>) => card?.items.map(({ title }) => title)
+  expect(titles(await ask("what's still open for the portal and who has the most?"))).not.toContain('Issue 1')
+  expect(titles(await ask('who has the most issues for the portal, and why?'))).toContain('Issue 1')
+  first!.status = 'open'
+})
+
 it('counts a list of several pages without a model', async () => {
   const { text, turns, toolCalls, walk, source } = await run(
     request('How many open issues are there in Tracker?'),

@@ -18,6 +18,7 @@ import type { SpokenAnswer } from '../answers/count-line.ts'
 import { COUNTING, partialAnswer, wordsAbout } from '../answers/partial-answer.ts'
 import { connectorWalkItems } from '../answers/walk.ts'
 import type { DirectAnswer } from '../direct/answer-from-items.ts'
+import { OPEN_ASK } from '../direct/list-plan.ts'
 import { directListRead } from '../direct/list-read.ts'
 import { directOverviewRead } from '../direct/overview-read.ts'
 import { directSearchRead } from '../direct/search-read.ts'
@@ -35,6 +36,7 @@ import type { AskServices, AskTurn, RunTurnLoop } from './turn-loop.ts'
 export const CONNECTOR_CONFIRM_GRACE_MS = WRITE_CONFIRM_TIMEOUT_MS + 30_000
 const MAX_COST_USD = 0.5
 const MAX_DETAIL_CHARS = 200
+const CLOSED_TOO = /\b(?:closed|done|completed|finished|resolved|shipped)\b/i
 /** For the log. */
 const WALL_WORDS = {
   not_connected: 'is not connected',
@@ -133,7 +135,7 @@ function createRun(
     },
   })
   const calls = createServiceCalls({
-    ...{ tools, ledger, signal },
+    ...{ tools, ledger, signal, onlyOpen: OPEN_ASK.test(ask) && !CLOSED_TOO.test(ask) },
     schemaOf: (tool) => asObject(schemas.get(tool)) ?? undefined,
     beforeWrite() {
       writeProposed = true

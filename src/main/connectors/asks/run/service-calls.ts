@@ -10,6 +10,7 @@ import type { ConnectorLedger } from '../../ledger/connector-ledger.ts'
 import { compactListResult } from '../../paging/compact-list.ts'
 import { type PagingStats, pageAll } from '../../paging/page-all.ts'
 import { pageItems, type ReplyItems } from '../direct/reply-items.ts'
+import { withoutClosed } from './without-closed.ts'
 
 /** How long an ask that ends waits for calls that were stopped. */
 const STOPPED_CALL_MS = 1000
@@ -18,6 +19,8 @@ interface ServiceCallsDeps {
   tools: Pick<TaskTools, 'callFull' | 'isReadOnly'>
   ledger: ConnectorLedger
   signal: AbortSignal
+  /** The ask is about what is open, so the cards leave out the rest. */
+  onlyOpen?: boolean
   /** The input schema of an offered tool. */
   schemaOf(tool: string): JsonObject | undefined
   /** Called before a call that may change something. */
@@ -35,7 +38,7 @@ export interface ServiceRead {
 
 /** The calls of one ask. Each is settled in the ledger once. */
 export function createServiceCalls(deps: ServiceCallsDeps) {
-  const { tools, ledger, signal, schemaOf, beforeWrite, onSignedOut, onFailure } = deps
+  const { tools, ledger, signal, onlyOpen, schemaOf, beforeWrite, onSignedOut, onFailure } = deps
   const cards: ConnectorResultCard[] = []
   const reads: ServiceRead[] = []
   const running = new Map<() => void, Promise<unknown>>()
@@ -111,7 +114,11 @@ export function createServiceCalls(deps: ServiceCallsDeps) {
       const result = await callOnce(name, input, (args) => {
         sent = args
       })
-      if (result.card) cards.push(result.card)
+      const shown =
+        result.card && readOnly && onlyOpen
+          ? withoutClosed(result.card, result.body ?? result.text)
+          : result.card
+      if (shown) cards.push(shown)
       if (result.isError || !readOnly) {
         settle(!result.isError, result.text)
         return { text: result.text, isError: result.isError }

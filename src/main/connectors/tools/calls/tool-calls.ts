@@ -15,6 +15,7 @@ import { readCallWrites } from '../names/read-names.ts'
 import { connectionAccount, spokenServiceName } from '../names/service-names.ts'
 import { MAX_FULL_RESULT_CHARS, MAX_RESULT_CHARS, resultText, writeNotSentText } from './call-texts.ts'
 import { FailedCall } from './failed-call.ts'
+import { createItemTitles } from './item-titles.ts'
 
 const MAX_RECENT = 10
 const MAX_SUMMARY_ARGS = 300
@@ -46,6 +47,7 @@ interface Decided {
 export class ToolCalls {
   readonly #deps: ToolCallsDeps
   readonly #now: () => number
+  readonly #titles = createItemTitles()
   #recent: string[] = []
 
   constructor(deps: ToolCallsDeps) {
@@ -94,6 +96,7 @@ export class ToolCalls {
     source.patch(tool.connectionId, { lastUsedAt: this.#now() })
 
     const isError = result.isError === true
+    if (!isError) this.#titles.note(tool.connectionId, result)
     const card = connectorResultCard(result, service, writes ? 'changed' : 'found')
     const text = fence(resultText(result))
     const body = writes || isError ? '' : resultText(result, MAX_FULL_RESULT_CHARS)
@@ -149,10 +152,12 @@ export class ToolCalls {
     const { connectionId, mcpName } = tool
     const { untrustedContextSeen = false, standingGrants = [], signal } = context
     try {
+      const item = this.#titles.find(connectionId, args)
       const answer = await this.#deps.gate.confirmWriteArgs({
         ...{ connectionId, service: tool.service, toolName: tool.name, mcpName, args, untrustedContextSeen },
         summary: `${service}: ${mcpName.replace(/[_-]+/g, ' ')} ${cutCharsSafe(JSON.stringify(args), MAX_SUMMARY_ARGS)}`,
         account,
+        ...(item && { item }),
         ...(standingGrants.length > 0 && { standingGrants }),
         ...(signal && { signal }),
       })

@@ -24,7 +24,14 @@ const NOT_FOUND =
 
 type ServiceHost = Pick<
   ConnectorHost,
-  'catalogEntries' | 'connect' | 'connections' | 'forTask' | 'tools' | 'hotTools' | 'toolDefinitions'
+  | 'catalogEntries'
+  | 'connect'
+  | 'connections'
+  | 'forTask'
+  | 'hotTools'
+  | 'isTurnedOff'
+  | 'toolDefinitions'
+  | 'tools'
 >
 
 interface TaskApprovals {
