@@ -60,17 +60,15 @@ export function createBuiltIns({
     },
 
     /** How the Situation lists them. */
-    row: (said: string): ServiceRow => ({
-      id: 'built_in',
-      name: 'Built in',
-      write: false,
-      hot: [
+    row(said: string): ServiceRow {
+      const hot = [
         'web_search',
         ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
         ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
         ...(TIMER_WORD.test(said) || hasRunningTimer() ? Object.keys(timers) : []),
-      ],
-      inputs: INPUTS,
-    }),
+      ]
+      const inputs = Object.fromEntries(Object.entries(INPUTS).filter(([name]) => hot.includes(name)))
+      return { id: 'built_in', name: 'Built in', write: false, hot, inputs }
+    },
   }
 }

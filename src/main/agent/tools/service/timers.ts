@@ -23,11 +23,11 @@ export function durationOf(input: JsonObject): number | undefined {
 
 /** Lets a plan set, extend, check and cancel the user's timers. Each throws with a sentence for the planner. */
 export function createTimerTools(timers: () => Pick<TimerStore, 'set' | 'live' | 'cancel'>) {
-  /** Without a label, the timer that ends first is meant. */
+  /** Without a label, the timer that ends first is meant, and a reminder only when there is nothing else. */
   function timerOf(label: unknown): TimerEntry | undefined {
     const live = timers().live()
     const wanted = normText(trimmedText(label))
-    if (!wanted) return live[0]
+    if (!wanted) return live.find(({ reminder }) => !reminder) ?? live[0]
     const named = live.find((timer) => ` ${normText(timer.label ?? '')} `.includes(` ${wanted} `))
     if (!named)
       throw new Error(`No timer is called ${trimmedText(label)}. ${timersLeftLine(live, Date.now())}`)

@@ -1,3 +1,4 @@
+import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { EXTENSION } from './file-types.ts'
 import type { Home } from './home.ts'
 
@@ -12,9 +13,11 @@ const ROOT_FOLDERS: Record<string, RegExp> = {
   Music: /\bmusic\b/i,
 }
 
-/** "Put these numbers into a spreadsheet" leaves the place and the name of the file open. */
-const WANTS_FILE =
-  /\b(?:into|in|as|to|make|create|write|save|export|start)\b.{0,40}\b(?:files?|spreadsheets?|excel|workbook|xlsx|csv|documents?|text file|markdown)\b/i
+const FORMAT = phrase`excel|xlsx|csv|markdown`
+const NEW_FILE = phrase`(?:an?|one|new) (?:\S+ ){0,2}(?:files?|spreadsheets?|workbook|documents?|${FORMAT})`
+/** "Put these numbers into a spreadsheet" leaves its place and name open. "What is in this document?" wants no file. */
+const WANTS_FILE = phrase`\b(?:(?:into|as|to|in) (?:${NEW_FILE}|${FORMAT})|
+  (?:make|create|write|save|export|start|put)\b[^.?!]{0,40} ${NEW_FILE})\b`
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? ([] as string[])
 

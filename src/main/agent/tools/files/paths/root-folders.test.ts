@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { homeOf } from './home.ts'
+import { unaskedRootFile } from './root-folders.ts'
+
+it.each([
+  ['put these numbers into a spreadsheet', true],
+  ['turn this into a spreadsheet I can sort', true],
+  ['export the table to csv', true],
+  ['make me a new text file with this', true],
+  ['what does it say in this document?', false],
+  ['explain to me what these files are', false],
+  ['write to Ana about the spreadsheet', false],
+])('a new file in Documents for "%s": %j', (asked, isWanted) => {
+  const path = '/Users/ada/Documents/prices.xlsx'
+  expect(unaskedRootFile(path, homeOf('/Users/ada'), asked, undefined) === null).toBe(isWanted)
+})

@@ -1,0 +1,19 @@
+import { expect, it, vi } from 'vitest'
+import { createBuiltIns } from './built-ins.ts'
+
+it.each([
+  ['who won the match?', false, ['web_search']],
+  ['turn it down a bit', false, ['web_search', 'volume_set']],
+  ['five more please', true, ['web_search', 'timers_left']],
+])('describes for "%s" only the tools that it lists', (said, hasTimer, names) => {
+  const builtIns = createBuiltIns({
+    webSearch: vi.fn(),
+    timers: { timers_left: vi.fn() } as never,
+    hasRunningTimer: () => hasTimer,
+    sound: { volume_set: vi.fn() },
+    callConnected: vi.fn(),
+  })
+  const { hot, inputs } = builtIns.row(said)
+  expect(hot).toEqual(names)
+  expect(Object.keys(inputs ?? {}).sort()).toEqual([...names].sort())
+})
