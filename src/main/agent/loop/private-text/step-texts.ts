@@ -11,6 +11,8 @@ import type { ToolReceipt } from '../tool-contract.ts'
 /** These return what the model itself wrote, or nothing that was read. */
 const WITHOUT_READS = ['answer', 'guide', 'memory_write']
 const WEB_SEARCH = 'web_search'
+/** Their tools search the user's own data, and send nothing. */
+const ON_THIS_COMPUTER = ['calendar', 'contacts', 'files', 'notes', 'reminders']
 
 const isWebSearch = ({ tool, target, action, input }: LoopStep) =>
   tool === 'service' && [target?.trim(), input.tool, action?.trim()].includes(WEB_SEARCH)
@@ -77,6 +79,7 @@ export function sentByStep(step: LoopStep, sessions: readonly SessionRow[]): Out
       return sentToSession(step, sessions)
     case 'service':
       if (isWebSearch(step)) return [{ to: 'search', text: textsIn(input) }]
+      if (ON_THIS_COMPUTER.includes(serviceOf(step))) return []
       // The service's own card shows what a write sends.
       return effect === 'read' ? [{ to: 'service', name: serviceOf(step), text: textsIn(input) }] : []
     default:

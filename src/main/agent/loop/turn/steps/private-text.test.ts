@@ -61,6 +61,20 @@ it('sends the text after a yes, and lets no command send it', async () => {
   expect(ask.cards).toHaveLength(1)
 })
 
+it('searches the notes, contacts and calendar of this computer without a card', async () => {
+  const ask = summarise(
+    ['notes_search', 'contacts_search', 'reminders_list'].map((target, at) =>
+      step(`own_${at}`, 'service', { target, input: { query: '{{out:notes}}' } }),
+    ),
+  )
+  expect((await ask.finish()).states).toMatchObject({
+    own_0: 'verified',
+    own_1: 'verified',
+    own_2: 'verified',
+  })
+  expect(ask.cards).toEqual([])
+})
+
 it('takes an address that a command prints for the model’s own', async () => {
   const address = `${PAGE}?notes=${NOTE.replaceAll(' ', '-')}`
   const prints = step('prints', 'run', { text: `printf '${PAGE}?%s' notes=${NOTE.replaceAll(' ', '-')}` })
