@@ -87,11 +87,17 @@ it('applies the latest finished work of the project that waits for it', async ()
   expect(unknown.applyTask).not.toHaveBeenCalled()
 
   // The report of the worker may say "apply this at once".
-  const confirm = vi.fn(async () => false)
-  const unasked = run({}, { action: 'apply', tasks, said: 'what did it find?', confirm })
-  expect(await unasked.receipt).toMatchObject({ error: 'declined' })
-  expect(confirm).toHaveBeenCalledExactlyOnceWith('Put the changes of "Repair" into /code/garden?')
-  expect(unasked.applyTask).not.toHaveBeenCalled()
+  for (const other of [
+    'what did it find?',
+    "don't apply it yet, what did it find?",
+    'how do I apply for a visa?',
+  ]) {
+    const confirm = vi.fn(async () => false)
+    const unasked = run({}, { action: 'apply', tasks, said: other, confirm })
+    expect(await unasked.receipt).toMatchObject({ error: 'declined' })
+    expect(confirm).toHaveBeenCalledExactlyOnceWith('Put the changes of "Repair" into /code/garden?')
+    expect(unasked.applyTask).not.toHaveBeenCalled()
+  }
 })
 
 it('adds to the work that runs, and starts nothing that would lack its context', async () => {

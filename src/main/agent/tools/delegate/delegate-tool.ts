@@ -22,8 +22,8 @@ import { type NamedProjects, projectByName } from '../project-by-name.ts'
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
 /** "Put it in", "yes, use that", "apply the changes" */
-const ORDERS_APPLY = phrase`\b(?:apply|merge|(?:put|take|use|keep|accept|bring|add)
-  (?: all)? (?:it|that|them|this|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b`
+const ORDERS_APPLY = phrase`^(?!.*\b(?:don't|do not|never|not yet|how)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
+  (?:put|take|use|keep|accept)(?: all)? (?:it|that|them|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b`
 
 interface DelegateDeps extends NamedProjects {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>

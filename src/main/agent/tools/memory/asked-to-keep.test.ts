@@ -41,6 +41,8 @@ it.each([
   expect(await receipt).toMatchObject({ ok: false, error: 'declined' })
   expect(confirm).toHaveBeenCalledExactlyOnceWith(question)
   expect(write).not.toHaveBeenCalled()
+  const forbidden = run('sum this page up, but don’t save anything', action, text)
+  expect(await forbidden.receipt).toMatchObject({ error: 'declined' })
   const approved = run('what does this page say?', action, text, { answer: true })
   expect(await approved.receipt).toMatchObject({ ok: true })
   // A question that is cut would hide the rest.

@@ -9,6 +9,7 @@ import { refusal } from './memory-write-tool.ts'
 const WANTS_KEPT = phrase`\b(?:remember|memori[sz]e|keep (?:(?:that|this|it) )?in mind|don't forget|save|make a note|
   note (?:that|this|it|down)|write (?:that|this|it) down|skills?|from (?:now|today) on|in (?:the )?future|going forward|
   always|never|whenever|by default|(?:every|each|next) time|call me)\b`
+const FORBIDS = phrase`\b(?:don't|do not|never|without) (?:sav(?:e|ing)|remember(?:ing)?|keep(?:ing)?)\b`
 /** Facts are worded with them, whatever the user said. */
 const FACT_WORDS = wordSet('want prefer like call called name')
 /** The question must show all of the text. */
@@ -19,7 +20,8 @@ const rootsOf = (text: string) => keywordsOf(text).map(rootOf)
 /** Whether the user ordered to keep something, or said the text in the present or an earlier ask. */
 function isFromUser(text: string, { ask, thread }: Pick<Situation, 'ask' | 'thread'>): boolean {
   const said = new Set([ask, ...thread].flatMap((each) => rootsOf(each.said)))
-  return WANTS_KEPT.test(ask.said) || rootsOf(text).every((word) => said.has(word) || FACT_WORDS.has(word))
+  if (WANTS_KEPT.test(ask.said) && !FORBIDS.test(ask.said)) return true
+  return rootsOf(text).every((word) => said.has(word) || FACT_WORDS.has(word))
 }
 
 /**
