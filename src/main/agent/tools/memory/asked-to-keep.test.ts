@@ -16,7 +16,7 @@ function run(said: string, action: string, text: string, { earlier = '', answer 
   return { write, confirm, receipt: askBeforeKeeping({ gate: 'loop', run: write }).run(context) }
 }
 
-it.each([
+it.each<[said: string, action: string, text: string, earlier?: string]>([
   ['remember that my sister can’t have nuts', 'save', 'The user’s sister is allergic to nuts'],
   ['call me Jo, and dont go on so much', 'save', 'The user wants short answers'],
   ['from now on when I ask for minutes do the decisions first', 'save_skill', 'Decisions first, one page.'],
