@@ -284,7 +284,7 @@ export const TRACE_CATALOG: Readonly<Record<string, TraceDefinition>> = {
     { budgetMs: ({ capMs }) => (typeof capMs === 'number' ? capMs + 500 : undefined) },
   ),
   'perception.prepare': perception({
-    intent: ['ptt', 'microphone', 'typing', 'invalid'],
+    intent: ['ptt', 'microphone', 'release', 'typing', 'invalid'],
     state: ['denied', 'throttled', 'warm', 'started', 'unavailable'],
     frontReady: 'boolean',
     previousPrimeAgeMs: 'number',

@@ -8,7 +8,7 @@ import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import { span } from '../../telemetry/trace/spans.ts'
 
 /** An ask follows soon after one of these. */
-const ASK_INTENTS: readonly unknown[] = ['ptt', 'microphone', 'typing']
+const ASK_INTENTS: readonly unknown[] = ['ptt', 'microphone', 'release', 'typing']
 
 export interface InputPreparationDeps {
   messages: MessageEndpoint

@@ -1,5 +1,5 @@
 const WARM_MS = 5000
-const INTENTS: readonly unknown[] = ['ptt', 'microphone', 'typing']
+const INTENTS: readonly unknown[] = ['ptt', 'microphone', 'release', 'typing']
 
 interface InputReadinessDeps {
   allowed(): boolean

@@ -1,4 +1,5 @@
-export type InputIntent = 'ptt' | 'microphone' | 'typing'
+/** "release" follows "ptt" and "microphone" when the user has finished speaking. */
+export type InputIntent = 'ptt' | 'microphone' | 'release' | 'typing'
 
 /** Tells the main process that input is about to come, so that it can warm up. Never waits and never throws. */
 export function prepareInput(intent: InputIntent): void {

@@ -17,12 +17,15 @@ function setUp() {
   return { pictures, prefetch, start }
 }
 
-it('takes a new picture while the user goes on typing, and does not let the ask wait for it', async () => {
+it.each([
+  ['while the user goes on typing', 'typing', 3500, 'typing'],
+  ['when the user has finished speaking', 'ptt', 1000, 'release'],
+])('takes a new picture %s, and does not let the ask wait for it', async (_when, begin, ms, again) => {
   const { pictures, prefetch, start } = setUp()
-  start('typing')
+  start(begin)
   pictures[0]!.resolve('first')
-  await vi.advanceTimersByTimeAsync(3500)
-  start('typing')
+  await vi.advanceTimersByTimeAsync(ms)
+  start(again)
   expect([await prefetch.frame(), pictures.length]).toEqual(['first', 2])
   pictures[1]!.resolve('second')
   await vi.advanceTimersByTimeAsync(0)

@@ -7,6 +7,13 @@ const STORE_SETTLE_MS = 150
 /** Two presses this close together are one press that fired twice. */
 const PRESS_COALESCE_MS = 150
 
+/** For these reasons, a new read starts only when the last one is older than this. The last one stands in meanwhile. */
+const REUSE_MS = new Map<unknown, number>([
+  ['typing', TYPING_REUSE_MS],
+  // The screen may have changed while the user spoke.
+  ['release', PRESS_COALESCE_MS],
+])
+
 export interface ScreenText {
   text: string
   app: string
@@ -92,10 +99,14 @@ export function createScreenPrefetch(deps: ScreenPrefetchDeps) {
   const frames = createSlot(deps.windowFrame, deps.frontApp)
 
   return {
-    /** Typing calls this at every key and reads once for each freshness window; a press always reads again. */
+    /**
+     * Typing calls this at every key and reads once for each freshness window. A press and its release always read
+     * again, but the ask does not wait for the second read.
+     */
     start(reason: unknown, { text = true, frame = false } = {}): void {
+      const reuseMs = REUSE_MS.get(reason)
       for (const slot of [text && texts, frame && frames]) {
-        if (slot && reason === 'typing') slot.renew(TYPING_REUSE_MS)
+        if (slot && reuseMs !== undefined) slot.renew(reuseMs)
         else if (slot) void slot.get(PRESS_COALESCE_MS)
       }
     },

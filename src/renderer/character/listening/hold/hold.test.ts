@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { KNOCK_IPC } from '../../../../shared/ipc/ptt.ts'
 import { SECRET_ASK_LINE } from '../../local-asks/secret-ask.ts'
@@ -24,6 +24,14 @@ it('shows the heard words, then asks them, and pauses the media until they are k
   expect(resumes()).toHaveLength(1)
   expect(await page.asked()).toEqual(['open the calculator'])
   expect(page.island()).toMatchObject({ listening: false, heard: false, active: true })
+})
+
+it('has the screen read again at the release, before the words are known', async () => {
+  const page = await openListening()
+  const prepareInput = vi.spyOn(window.jarn, 'prepareInput')
+  page.transcribe.mockReturnValue(new Promise(() => {}))
+  await page.hold()
+  expect(prepareInput.mock.calls.flat()).toEqual(['ptt', 'release'])
 })
 
 it.each([

@@ -1,3 +1,4 @@
+import { prepareInput } from '../../../shared/bridge/prepare-input.ts'
 import { isAudibleHold } from '../../../shared/microphone/hold-level.ts'
 import type { PttPrebufferResult } from '../../../shared/microphone/prebuffer/prebuffer.ts'
 import { interactionBegin, interactionEnd, interactionMark } from '../../../shared/trace/interaction-clock.ts'
@@ -79,6 +80,7 @@ export class PttTurn {
     const turn = this.#close()
     if (!turn) return
     interactionMark('release')
+    prepareInput('release')
     const answersQuestion = transcripts.answerHeldQuestion()
     if (turn.carried && !liveLine.lostPttCapture() && this.#releaseOnLine(answersQuestion)) return
 

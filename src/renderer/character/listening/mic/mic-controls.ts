@@ -32,6 +32,7 @@ export function createMicControls(deps: MicControlsDeps) {
 
   function endMic(end: CaptureEnd): Promise<void> {
     interactionMark('release')
+    prepareInput('release')
     return mic.end(end)
   }
 
