@@ -18,7 +18,12 @@ export function createToolUse({
     forTask: (options) =>
       createTaskTools({ ...options, host, tokensOf, nameOf: (tool) => calls.nameOf(tool) }),
     hotTools: (goal, tools, limit) =>
-      hotTools(goal, tools, { catalog: host.catalogEntries(), recent: calls.recent }, limit),
+      hotTools(
+        goal,
+        tools,
+        { catalog: host.catalogEntries(), recent: calls.recent, mayFollowUp: calls.usedLately },
+        limit,
+      ),
     definitions: (tools) =>
       tools.map(({ name, description, inputSchema }) => ({
         ...{ name, description },

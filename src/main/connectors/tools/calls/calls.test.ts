@@ -7,7 +7,7 @@ import { createTestSource, listedTool } from '../source.testing.ts'
 import { createToolUse } from '../tool-use.ts'
 import { MAX_RESULT_CHARS, resultText, writeNotSentText } from './call-texts.ts'
 
-function setUp() {
+function setUp(clock = { now: 7 }) {
   const test = createTestSource([
     { id: 'tracker', name: 'Tracker', readCalls: { api: { methodArg: 'method' } }, topicWords: ['issue'] },
     { id: 'mail', name: 'Mail' },
@@ -33,7 +33,7 @@ function setUp() {
     catalogEntries: () => source.catalog.entries(),
     discoveryStatus: (id) => cache.status(id),
   } as ConnectorHost
-  const use = createToolUse({ source, host, gate: { confirmWriteArgs }, now: () => 7 })
+  const use = createToolUse({ source, host, gate: { confirmWriteArgs }, now: () => clock.now })
   return { ...test, use, confirmWriteArgs, send: session('tracker').callTool }
 }
 
@@ -89,6 +89,18 @@ it('sends what the user approved on the card, and says what it was', async () =>
     message: expect.stringMatching(/^The user edited.*Title is taken\.$/s),
     serviceMessage: 'Title is taken.',
   })
+})
+
+it('offers the changes of a service for a follow-up only shortly after it was used', async () => {
+  const clock = { now: 7 }
+  const { use, send } = setUp(clock)
+  send.mockResolvedValue({ content: [] })
+  const { tool } = await use.call('tracker_list_issues')
+  const save = { ...tool, name: 'tracker_save_issue', write: true }
+  const offered = () => use.hotTools('give it to Tom instead', [tool, save])
+  expect(offered()).toContain(save.name)
+  clock.now += 3_600_000
+  expect(offered()).not.toContain(save.name)
 })
 
 it('tells the card the title of an item that was read before', async () => {

@@ -18,6 +18,7 @@ import { FailedCall } from './failed-call.ts'
 import { createItemTitles } from './item-titles.ts'
 
 const MAX_RECENT = 10
+const FOLLOW_UP_MS = 15 * 60_000
 const MAX_SUMMARY_ARGS = 300
 const MAX_NOTE_ARGS = 2000
 
@@ -49,6 +50,7 @@ export class ToolCalls {
   readonly #now: () => number
   readonly #titles = createItemTitles()
   #recent: string[] = []
+  #usedAt = Number.NEGATIVE_INFINITY
 
   constructor(deps: ToolCallsDeps) {
     this.#deps = deps
@@ -58,6 +60,10 @@ export class ToolCalls {
   /** The names of the tools that were called last, newest first. */
   get recent(): readonly string[] {
     return this.#recent
+  }
+
+  get usedLately(): boolean {
+    return this.#now() - this.#usedAt < FOLLOW_UP_MS
   }
 
   async call(name: string, args: JsonObject = {}, context: CallContext = {}): Promise<ConnectorCallResult> {
@@ -93,7 +99,8 @@ export class ToolCalls {
       throw isEdited || error instanceof ServiceRefusal ? new FailedCall(error, { note, fence }) : error
     }
     this.#recent = [name, ...this.#recent.filter((each) => each !== name)].slice(0, MAX_RECENT)
-    source.patch(tool.connectionId, { lastUsedAt: this.#now() })
+    this.#usedAt = this.#now()
+    source.patch(tool.connectionId, { lastUsedAt: this.#usedAt })
 
     const isError = result.isError === true
     if (!isError) this.#titles.note(tool.connectionId, result)

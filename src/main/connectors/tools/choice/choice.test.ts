@@ -80,11 +80,14 @@ it('offers the tools of a named service only, and something for any ask', () => 
 })
 
 it('offers the writes of the service that was used last for a follow-up that names no service', () => {
-  const after = (ask: string) =>
-    hotTools(ask, TOOLS, { catalog: CONNECTOR_CATALOG, recent: ['gone', 'linear_list_teams'] }, 30)
+  const recent = ['gone', 'linear_list_teams']
+  const after = (ask: string, mayFollowUp = true) =>
+    hotTools(ask, TOOLS, { catalog: CONNECTOR_CATALOG, recent, mayFollowUp }, 30)
   for (const ask of ['ok give the first one to Tom instead', 'ok give the login one to Tom instead'])
     expect(after(ask)).toContain('linear_save_issue')
   expect(after("what's in my inbox")).not.toContain('linear_save_issue')
+  // Hours later, an ask about the weather goes on with nothing.
+  expect(after('will it rain?', false)).not.toContain('linear_save_issue')
 })
 
 it.each([

@@ -8,13 +8,15 @@ interface HotToolsOptions {
   catalog: readonly ConnectorCatalogEntry[]
   /** The names of the tools that were called last, newest first. */
   recent: readonly string[]
+  /** The last of them was called so lately that the ask may go on with it. */
+  mayFollowUp?: boolean
 }
 
 /** Returns the names of the tools that matter for a goal, the most relevant first. */
 export function hotTools(
   goal: string,
   tools: readonly ConnectorTool[],
-  { catalog, recent }: HotToolsOptions,
+  { catalog, recent, mayFollowUp = false }: HotToolsOptions,
   limit = 5,
 ): string[] {
   // Without a connected service, an ask need not be compared with the whole catalogue.
@@ -39,7 +41,7 @@ export function hotTools(
   const lastService = tools.find(({ name }) => name === lastUsed)?.service
   const isTouched = ({ id }: ConnectorCatalogEntry) =>
     id !== lastService && tools.some(({ service }) => service === id)
-  const isFollowUp = named.length === 0 && !others.some(isTouched)
+  const isFollowUp = mayFollowUp && named.length === 0 && !others.some(isTouched)
   const writesOfLast = tools.filter(({ service, write }) => isFollowUp && write && service === lastService)
   const picked = [
     ...named.flatMap((entry) => entry.hotTools ?? []),
