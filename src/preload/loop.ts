@@ -21,6 +21,7 @@ export function createLoop({ invokeOp, onDomainEvent }: IpcClient) {
     scope: () => invokeOp(loop, LOOP_IPC.scope),
     toggleScreenSight: () => invokeOp(loop, LOOP_IPC.toggleScreenSight),
     receipt: (askId: string) => invokeOp(loop, LOOP_IPC.receipt, askId),
+    picture: (askId: string) => invokeOp(loop, LOOP_IPC.picture, askId),
     grantStanding: (grant: Partial<StandingGrant>) => invokeOp(loop, LOOP_IPC.grantStanding, grant),
     standingGrants: () => invokeOp(loop, LOOP_IPC.standingGrants),
     revokeStanding: (id: string) => invokeOp(loop, LOOP_IPC.revokeStanding, id),

@@ -13,6 +13,7 @@ export const LOOP_IPC = {
   scope: 'jarn:loop:scope',
   toggleScreenSight: 'jarn:loop:toggleScreenSight',
   receipt: 'jarn:loop:receipt',
+  picture: 'jarn:loop:picture',
   grantStanding: 'jarn:loop:grantStanding',
   standingGrants: 'jarn:loop:standingGrants',
   revokeStanding: 'jarn:loop:revokeStanding',
@@ -33,6 +34,8 @@ declare module './ipc.ts' {
     [LOOP_IPC.scope]: () => LoopScope
     [LOOP_IPC.toggleScreenSight]: () => { screenSightPaused: boolean }
     [LOOP_IPC.receipt]: (askId: string) => AskReceipt | null
+    /** The last picture of the screen that the ask's steps left, as a data URI. */
+    [LOOP_IPC.picture]: (askId: string) => string | null
     [LOOP_IPC.grantStanding]: (grant: Partial<StandingGrant>) => StandingGrant
     /** Those in force. */
     [LOOP_IPC.standingGrants]: () => StandingGrant[]

@@ -11,7 +11,10 @@ import type { LiveHost } from './live/live-host.ts'
 const fromTask = { callers: TASK_PAGES }
 
 const HEARD_MAX = 2000
-const RECEIPT_ID_MAX = 120
+const ASK_ID_MAX = 120
+
+const askIdOf = (given: unknown) =>
+  typeof given === 'string' && given.length <= ASK_ID_MAX ? given.trim() : ''
 
 interface LoopIpcDeps {
   messages: MessageEndpoint
@@ -37,8 +40,12 @@ export function registerLoopIpc({ messages, bridge, host, controls }: LoopIpcDep
   handle(LOOP_IPC.scope, fromTask, () => controls.scope())
   handle(LOOP_IPC.toggleScreenSight, fromTask, () => controls.toggleScreenSight())
   handle(LOOP_IPC.receipt, fromTask, (_event, askId) => {
-    const isValid = typeof askId === 'string' && askId.length <= RECEIPT_ID_MAX && askId.trim() !== ''
-    return isValid ? controls.receipt(askId.trim()) : null
+    const id = askIdOf(askId)
+    return id ? controls.receipt(id) : null
+  })
+  handle(LOOP_IPC.picture, { callers: ['character'] }, (_event, askId) => {
+    const id = askIdOf(askId)
+    return id ? controls.picture(id) : null
   })
   handle(LOOP_IPC.grantStanding, fromTask, (_event, grant) => {
     const proposal = asObject(grant)

@@ -55,12 +55,11 @@ test('returns undefined for a picture that can’t be loaded', async () => {
   expect(await downscaleFrame('AAAA')).toBeUndefined()
 })
 
-test('keeps the details of a few recent asks, and the pictures of fewer', async () => {
-  pictures(800, 600, 1000)
+test('keeps the details of a few recent asks', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 0 })
   noteDiagAskText('old', 'voice', 'what was that')
   vi.setSystemTime(10 * 60_000)
-  for (let n = 0; n < 4; n++) entry(`ask${n}`)!.rawFrame = 'AAAA'
+  for (let n = 0; n < 4; n++) entry(`ask${n}`)
   noteDiagAskText('ask3', 'typed', 'open my notes')
   noteDiagRoute('ask3', 'local-open', 'notes')
   for (let n = 0; n < 50; n++)
@@ -70,13 +69,7 @@ test('keeps the details of a few recent asks, and the pictures of fewer', async 
 
   const details = await collectDiagDetail(['old', 'ask0', 'ask3', 'unknown'])
   expect(Object.keys(details)).toEqual(['old', 'ask0', 'ask3'])
-  expect(details.old).toMatchObject({
-    at: 0,
-    source: 'voice',
-    askText: 'what was that',
-    screenshot: undefined,
-  })
-  expect(details.ask0?.screenshot).toBeUndefined()
+  expect(details.old).toMatchObject({ at: 0, source: 'voice', askText: 'what was that' })
   const { spoken, ...ask3 } = details.ask3!
   expect(ask3).toEqual({
     askId: 'ask3',
@@ -87,7 +80,6 @@ test('keeps the details of a few recent asks, and the pictures of fewer', async 
     routeReason: 'notes',
     frontmostByTurn: [],
     trace: [{ click: [1, 2] }],
-    screenshot: expect.stringMatching(/^data:image\/jpeg/),
   })
   expect(spoken).toHaveLength(40)
   expect(spoken[1]).toEqual({ kind: 'a kind of more than two ', text: 'x'.repeat(600), viaRealtime: true })
@@ -98,14 +90,23 @@ test('keeps the details of a few recent asks, and the pictures of fewer', async 
   expect(Object.keys(await collectDiagDetail(['ask0', 'ask1', 'ask3']))).toEqual(['ask1', 'ask3'])
 })
 
-test('adds the steps and the apps of an ask from its receipt', async () => {
+test('adds the steps, the apps and the last picture of an ask from the record of the loop', async () => {
+  pictures(800, 600, 1000)
   noteDiagAskText('acted', 'typed', 'send it')
   noteDiagAskText('gone', 'typed', 'send it too')
   const step = { id: 's1', tool: 'computer', target: 'Send', effect: 'send', state: 'verified' }
-  const details = await collectDiagDetail(['acted', 'gone'], async (askId) => {
+  const recorded = (record: unknown) => async (askId: string) => {
     if (askId === 'gone') throw new Error('no record')
-    return { askId, steps: [step], apps: ['Chat'] } as never
+    return record as never
+  }
+  const details = await collectDiagDetail(['acted', 'gone'], {
+    receipt: recorded({ steps: [step], apps: ['Chat'] }),
+    picture: recorded('data:image/jpeg;base64,AAAA'),
   })
-  expect(details.acted).toMatchObject({ trace: [step], frontmostByTurn: ['Chat'] })
-  expect(details.gone).toMatchObject({ trace: [], frontmostByTurn: [] })
+  expect(details.acted).toMatchObject({
+    trace: [step],
+    frontmostByTurn: ['Chat'],
+    screenshot: expect.stringMatching(/^data:image\/jpeg/),
+  })
+  expect(details.gone).toMatchObject({ trace: [], frontmostByTurn: [], screenshot: undefined })
 })

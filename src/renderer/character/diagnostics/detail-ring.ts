@@ -1,18 +1,13 @@
 import type { AskDetail } from '../../../shared/ipc/diagnostics.ts'
-import type { AskReceipt } from '../../../shared/loop/controls.ts'
 import { downscaleFrame } from './downscale-frame.ts'
 
 const DETAIL_TTL_MS = 30 * 60_000
 const DETAIL_MAX_ASKS = 20
-const DETAIL_MAX_FRAMES = 3
 const MAX_SPOKEN_LINES = 40
 const MAX_SPOKEN_KIND_CHARS = 24
 const MAX_SPOKEN_CHARS = 600
 
-interface DetailEntry extends Omit<AskDetail, 'screenshot'> {
-  /** One picture of the screen, as it was captured. */
-  rawFrame?: string
-}
+type DetailEntry = Omit<AskDetail, 'screenshot'>
 
 /** Oldest first. */
 const ring = new Map<string, DetailEntry>()
@@ -21,8 +16,6 @@ function prune(now = Date.now()): void {
   for (const [askId, { at }] of ring) if (now - at > DETAIL_TTL_MS) ring.delete(askId)
   const surplus = [...ring.keys()].slice(0, Math.max(0, ring.size - DETAIL_MAX_ASKS))
   for (const askId of surplus) ring.delete(askId)
-  const withFrame = [...ring.values()].filter(({ rawFrame }) => rawFrame)
-  for (const old of withFrame.slice(0, -DETAIL_MAX_FRAMES)) old.rawFrame = undefined
 }
 
 /** What is kept of the ask. The loop and the controller add to it as they go. */
@@ -60,13 +53,13 @@ export function noteDiagSpoken(
   })
 }
 
-/** Forgets the words and pictures of all asks, so that another account's report cannot include them. */
+/** Forgets the words of all asks, so that another account's report cannot include them. */
 export const clearDiagDetail = (): void => ring.clear()
 
-/** The details of these asks, by ask. What an ask did, and in which apps, is read from its receipt. */
+/** The details of these asks, by ask. What an ask did, and its picture of the screen, are read from the loop's log. */
 export async function collectDiagDetail(
   askIds: readonly unknown[],
-  readReceipt: (askId: string) => Promise<AskReceipt | null> = async () => null,
+  loop?: Pick<Window['jarn']['loop'], 'receipt' | 'picture'>,
 ): Promise<Record<string, AskDetail>> {
   const collected: Record<string, AskDetail> = {}
   try {
@@ -74,11 +67,15 @@ export async function collectDiagDetail(
     for (const askId of askIds) {
       const found = ring.get(String(askId))
       if (!found) continue
-      const { rawFrame, ...detail } = structuredClone(found)
-      const receipt = await readReceipt(detail.askId).catch(() => null)
+      const detail = structuredClone(found)
+      const receipt = await loop?.receipt(detail.askId).catch(() => null)
+      const picture = await loop?.picture(detail.askId).catch(() => null)
       detail.trace.push(...(receipt?.steps ?? []))
       detail.frontmostByTurn.push(...(receipt?.apps ?? []))
-      collected[detail.askId] = { ...detail, screenshot: rawFrame && (await downscaleFrame(rawFrame)) }
+      collected[detail.askId] = {
+        ...detail,
+        screenshot: picture ? await downscaleFrame(picture) : undefined,
+      }
     }
   } catch {
     // What was collected so far is still sent.
@@ -92,5 +89,5 @@ let installed = false
 export function installDiagDetailBridge(): void {
   if (installed || !globalThis.window?.jarn) return
   installed = true
-  window.jarn.onDiagCollect((askIds) => collectDiagDetail(askIds, window.jarn.loop.receipt))
+  window.jarn.onDiagCollect((askIds) => collectDiagDetail(askIds, window.jarn.loop))
 }

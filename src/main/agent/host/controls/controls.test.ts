@@ -2,9 +2,11 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { emptyInterpretation, wirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
 import { configurePrivacyGate, setPrivacyGate } from '../../../storage/privacy-gate.ts'
+import { createActionLog } from '../../loop/action-log/action-log.ts'
 import { oldGateEntry } from '../../loop/action-log/bounded-trace.ts'
 import { askEntry, stepEntry } from '../../loop/action-log/entries.testing.ts'
 import type { ActionLogEntry, EntryOf } from '../../loop/action-log/entries.ts'
+import { createLoopControls } from './controls.ts'
 import { receiptOf } from './receipt.ts'
 import { readScope, type ScopeDeps } from './scope.ts'
 
@@ -108,4 +110,20 @@ describe('the receipt', () => {
       ['ask/1.jpg', undefined],
     ])
   })
+})
+
+it("reads the last picture that an ask's steps left, also when the step was stopped", async () => {
+  const log = createActionLog({ dir: tempFolder(), toThread: () => null })
+  const { picture } = createLoopControls({ log } as unknown as Parameters<typeof createLoopControls>[0])
+  const store = (byte: number) => log.shot('A', `${byte}.jpg`, Uint8Array.of(byte))
+  const pictureOf = (byte: number) => `data:image/jpeg;base64,${Buffer.from([byte]).toString('base64')}`
+
+  log.append(stepEntry('A', 'computer', {}, { shots: { before: await store(1), after: await store(2) } }))
+  log.append(stepEntry('A', 'look'))
+  expect(await picture('A')).toBe(pictureOf(2))
+  log.append(stepEntry('A', 'computer', {}, { trace: { frames: [{ frame: 'f', shot: (await store(3))! }] } }))
+  expect(await picture('A')).toBe(pictureOf(3))
+  log.append(stepEntry('A', 'computer', {}, { shots: { after: '../../secret.jpg' } }))
+  expect([await picture('A'), await picture('B')]).toEqual([null, null])
+  await log.flush()
 })

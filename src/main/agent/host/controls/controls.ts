@@ -1,11 +1,12 @@
 import { screenCaptureAllowed, setPrivacyGate } from '../../../storage/privacy-gate.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
+import { entriesOf } from '../../loop/action-log/entries.ts'
 import type { StandingApprovalsStore } from '../../loop/confirm/standing-approvals.ts'
 import { receiptOf } from './receipt.ts'
 import { readScope, type ScopeDeps } from './scope.ts'
 
 interface LoopControlsDeps extends ScopeDeps {
-  log: Pick<ActionLog, 'entries'>
+  log: Pick<ActionLog, 'entries' | 'readShot'>
   committedEffects(askId: string): number
   standingApprovals: Pick<StandingApprovalsStore, 'grant' | 'listActive' | 'revoke'>
 }
@@ -25,6 +26,18 @@ export function createLoopControls(deps: LoopControlsDeps) {
     async receipt(askId: string) {
       const entries = await deps.log.entries(askId).catch(() => [])
       return receiptOf(entries, { committedEffects: deps.committedEffects(askId), isJarnApp: deps.isJarnApp })
+    },
+
+    /** The last picture that the ask's steps left, as a data URI. Private windows are blacked out in it. */
+    async picture(askId: string): Promise<string | null> {
+      const entries = await deps.log.entries(askId).catch(() => [])
+      // A step that was stopped has only the pictures that were taken while it ran.
+      const paths = entriesOf(entries, 'step').map(
+        ({ shots, trace }) => shots?.after ?? trace?.frames?.at(-1)?.shot,
+      )
+      const path = paths.findLast(Boolean)
+      const jpeg = path && (await deps.log.readShot(path))
+      return jpeg ? `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}` : null
     },
 
     grantStanding: (proposal: unknown) => standingApprovals.grant(proposal),

@@ -58,6 +58,7 @@ export function createAccountLog({ dir, make, account, onSwitch }: AccountLogOpt
     append: (entry) => log.append(entry),
     capsule: (capsule) => log.capsule(capsule),
     shot: (...shot) => log.shot(...shot),
+    readShot: (path) => sync().then(() => log.readShot(path)),
     forget: (facts) => sync().then(() => log.forget(facts)),
     erase: () => sync().then(() => log.erase()),
     keptAnswers: (answers) => log.keptAnswers(answers),

@@ -44,6 +44,8 @@ export interface ActionLog {
   capsule(capsule: AskCapsule): void
   /** Resolves to "<shot folder>/<name>", or to nothing when the shot was not stored. */
   shot(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
+  /** Takes the path that `shot` resolved to. Resolves to nothing when the shot is no longer stored. */
+  readShot(path: string): Promise<Uint8Array | undefined>
   /** Keeps the earlier asks that tell these facts from the thread and the searches, also after a restart. */
   forget(facts: readonly string[]): Promise<void>
   /** Deletes the record of all asks. */
@@ -193,6 +195,8 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
       if (!persistent) return undefined
       return capsules.writeShot(askId, name, jpeg).catch((error) => warnWrite('shot write', error))
     },
+
+    readShot: (path) => capsules.readShot(path).catch(() => undefined),
 
     flush: () => writes,
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { DIR_MODE, FILE_MODE, type LogFolder, removeQuietly, sortedNames } from './log-folder.ts'
-import { askDirOf, SHOT_DIR, SHOT_NAME } from './shot-names.ts'
+import { askDirOf, isShotPath, SHOT_DIR, SHOT_NAME } from './shot-names.ts'
 
 export const CAPSULES_FOLDER = 'capsules'
 export const CAPSULES_KEPT = 100
@@ -50,6 +50,11 @@ export class Capsules {
     await fs.mkdir(join(this.#dir, askDir), { recursive: true, mode: DIR_MODE })
     await fs.writeFile(join(this.#dir, askDir, name), jpeg, { mode: FILE_MODE })
     return `${askDir}/${name}`
+  }
+
+  /** Takes the path that `writeShot` returned. */
+  async readShot(path: string): Promise<Uint8Array | undefined> {
+    return isShotPath(path) ? this.#folder.fs.readFile(join(this.#dir, path)) : undefined
   }
 
   erase(): Promise<void> {

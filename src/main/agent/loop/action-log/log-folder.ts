@@ -8,6 +8,7 @@ export interface LogFileSystem {
   appendFile(path: string, text: string, options: { mode: number }): Promise<void>
   writeFile(path: string, content: string | Uint8Array, options: { mode: number }): Promise<void>
   readFile(path: string, encoding: 'utf8'): Promise<string>
+  readFile(path: string): Promise<Uint8Array>
   rm(path: string, options: { force: true; recursive: true }): Promise<void>
 }
 
