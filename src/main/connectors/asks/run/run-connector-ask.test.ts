@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { WorkerBlock, WorkerTurnRequest } from '../../../../shared/backend/protocol/worker-turn.ts'
 import type { ConnectorAskRequest } from '../../../../shared/connectors/asks.ts'
 import { CONNECTOR_WALK_OFFER } from '../../../../shared/connectors/asks.ts'
@@ -73,11 +73,13 @@ function failSecondCall(how: 'hang' | 'lose reply'): Partial<ConnectorAskDeps> {
 it('shows no closed items below an answer about what is still open', async () => {
   const [first] = tracker.issues
   first!.status = 'done'
+  onTestFinished(() => {
+    first!.status = 'open'
+  })
   const ask = (words: string) => run(request(words), [[use('list_issues')], [say('Ana has the most.')]])
   const titles = ({ card }: Awaited<ReturnType<typeof ask>>) => card?.items.map(({ title }) => title)
   expect(titles(await ask("what's still open for the portal and who has the most?"))).not.toContain('Issue 1')
   expect(titles(await ask('who has the most issues for the portal, and why?'))).toContain('Issue 1')
-  first!.status = 'open'
 })
 
 it('counts a list of several pages without a model', async () => {
