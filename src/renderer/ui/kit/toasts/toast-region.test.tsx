@@ -11,6 +11,9 @@ const toasts = () => [
 ]
 const titles = () => toasts().map((el) => el.querySelector('[data-slot="toast-title"]')?.textContent)
 
+/** Keeps a toast on a slow machine until the test has seen it. */
+const duration = Number.POSITIVE_INFINITY
+
 async function showRegion() {
   const toaster = createToaster()
   await render(
@@ -24,19 +27,19 @@ async function showRegion() {
 
 it('shows the three most recent of four toasts, and the fourth when one is closed', async () => {
   const toaster = await showRegion()
-  const ids = ['One', 'Two', 'Three', 'Four'].map((text) => toaster.info(text))
+  const ids = ['One', 'Two', 'Three', 'Four'].map((title) => toaster.info({ title, duration }))
   await soon(titles).toEqual(['Four', 'Three', 'Two'])
   toaster.dismiss(ids[3])
   await soon(titles).toEqual(['Three', 'Two', 'One'])
-  toaster.success({ id: ids[1]!, title: 'Two is done' })
+  toaster.success({ id: ids[1]!, title: 'Two is done', duration })
   await soon(titles).toEqual(['Three', 'Two is done', 'One'])
   await soon(() => document.querySelector('[role="status"]')?.textContent).toContain('Two is done')
 })
 
 it('moves the focus to the toasts with F6 and back, and on from a toast that closes', async () => {
   const toaster = await showRegion()
-  toaster.info('One')
-  toaster.info('Two')
+  toaster.info({ title: 'One', duration })
+  toaster.info({ title: 'Two', duration })
   await soon(titles).toHaveLength(2)
   const input = document.querySelector('input')!
   input.focus()
@@ -56,7 +59,7 @@ it('keeps a toast whose action fails, and closes it when the action succeeds', a
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const onPress = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValueOnce(undefined)
   const toaster = await showRegion()
-  toaster.error({ title: 'Not sent', action: { label: 'Retry', onPress } })
+  toaster.error({ title: 'Not sent', duration, action: { label: 'Retry', onPress } })
   await soon(toasts).toHaveLength(1)
   const retry = toasts()[0]!.querySelector('button')!
   retry.click()
@@ -68,7 +71,7 @@ it('keeps a toast whose action fails, and closes it when the action succeeds', a
 
 it('dismisses a toast that is dragged to its side of the page, and not one that is dragged inwards', async () => {
   const toaster = await showRegion()
-  toaster.info({ title: 'One', duration: Number.POSITIVE_INFINITY })
+  toaster.info({ title: 'One', duration })
   await soon(toasts).toHaveLength(1)
   const drag = (from: number, to: number) =>
     userEvent.dragAndDrop(toasts()[0]!, toasts()[0]!, {
