@@ -60,6 +60,18 @@ interface StepEvent {
   state: StepState
 }
 
+/** A turn of looking at the screen and acting on it. */
+export interface ScreenTurnEvent {
+  ask_id: string
+  kind: 'screen_turn'
+  /** How many menus it opened. */
+  menus: number
+  /** The longest wait that the model asked for. */
+  waitMs: number
+  /** Set when it did nothing but wait, or nothing but look. */
+  idle?: 'waited' | 'looked'
+}
+
 export interface SayEvent {
   ask_id: string
   kind: 'say'
@@ -124,6 +136,7 @@ interface EndedEvent {
 
 export type LoopEvent =
   | StepEvent
+  | ScreenTurnEvent
   | SayEvent
   | ConfirmCard
   | ConfirmClosedEvent

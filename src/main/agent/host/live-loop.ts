@@ -396,6 +396,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     loopGate: gate.loopGate,
     outflow: outflows.of,
     log,
+    onTurn: bridge.emit,
     standingApprovals: () => standingApprovals.listActive(),
     handsSources: params.handsSources,
     browsers: params.browsers,

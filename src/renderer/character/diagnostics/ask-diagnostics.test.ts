@@ -15,6 +15,7 @@ import {
   lastAskFlags,
   noteAbortCause,
   noteAsk,
+  noteScreenTurn,
 } from './ask-diagnostics.ts'
 import { type AskCounters, flagsForAsk, freshCounters } from './ask-flags.ts'
 import { askShapes } from './ask-shapes.ts'
@@ -161,6 +162,20 @@ test('rate-limits warnings about slow routes', () => {
   vi.advanceTimersByTime(3_600_000)
   diagRoute('teach', 'asked')
   expect(warn).toHaveBeenCalledTimes(2)
+})
+
+test('flags an ask by its own turns on the screen, also when it fails at once', () => {
+  const ask_id = diagAskStart('typed', 'export it')
+  const turn = { ask_id, kind: 'screen_turn', menus: 1, waitMs: 0 } as const
+  noteScreenTurn({ ...turn, ask_id: 'earlier', menus: 9 })
+  noteScreenTurn({ ...turn, waitMs: 9000, idle: 'waited' })
+  for (let n = 0; n < 3; n++) noteScreenTurn({ ...turn, menus: 0, idle: 'looked' })
+  diagAskEnd('error')
+  expect(lastAskFlags()).toEqual(['long-waits', 'screenshot-only-turns'])
+
+  noteScreenTurn({ ...turn, ask_id: diagAskStart('typed', 'export it'), menus: 3 })
+  diagAskEnd('error')
+  expect(lastAskFlags()).toEqual(['menu-hunting'])
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { type AskEndedProps, askEndProps } from '../../../shared/analytics/ask-e
 import { type FrontApp, resolveTaskCategory } from '../../../shared/analytics/task-category.ts'
 import { emitDiag } from '../../../shared/diag/diag.ts'
 import type { DiagFields, DiagKind } from '../../../shared/diag/schema.ts'
+import type { ScreenTurnEvent } from '../../../shared/loop/events.ts'
 import { numberOr } from '../../../shared/util/json.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { onAskEvent } from '../../shared/trace/interaction-clock.ts'
@@ -123,6 +124,15 @@ export const noteAbortCause = (abortCause: string) => noteAsk({ abortCause })
 
 /** The open ask's counters. */
 export const askCounters = (): AskCounters => open?.counters ?? freshCounters()
+
+export function noteScreenTurn({ ask_id, menus, waitMs, idle }: ScreenTurnEvent): void {
+  if (open?.id !== ask_id) return
+  const { counters } = open
+  counters.openMenus += menus
+  counters.longestWaitMs = Math.max(counters.longestWaitMs, waitMs)
+  if (idle === 'waited') counters.waitTurns++
+  if (idle === 'looked') counters.screenshotOnlyTurns++
+}
 
 /** Notes a duration in ms, or a count. */
 export const diagNote = (kind: NoteKind, n: number) => emit('note', { id: open?.id, kind, n })

@@ -1,6 +1,7 @@
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { CommandSearchRequest } from '../../../../shared/ipc/app-knowledge.ts'
+import type { ScreenTurnEvent } from '../../../../shared/loop/events.ts'
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { Backend } from '../../../backend/install.ts'
 import type { Browsers } from '../../../browsers/install.ts'
@@ -72,6 +73,7 @@ export interface MainHandsDeps {
   loopGate: Pick<LoopGate, 'dropToken'>
   outflow: Outflows['of']
   log: Pick<ActionLog, 'append'>
+  onTurn(turn: ScreenTurnEvent): void
   /** Whether this system has applications that AppleScript controls. */
   runsScripts: boolean
   refusedDrafts: RefusedDrafts

@@ -127,6 +127,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     loopGate: { dropToken() {} },
     outflow: () => outflow,
     log: { append() {} },
+    onTurn: vi.fn<MainHandsDeps['onTurn']>(),
     refusedDrafts: createRefusedDrafts(),
     standingApprovals: () => [],
     normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),

@@ -2,15 +2,17 @@ import { frameOf } from '../../../../shared/desktop/frame.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { handActs, type ToolResult, type ToolUse } from './bookkeeping.ts'
 import type { Run } from './run.ts'
+import { turnWork } from './turn-work.ts'
 
-/** Records a turn in the action log, the developer's journal and the step's trace. */
+/** Records a turn in the action log, the developer's journal, the step's trace and the ask's diagnostics. */
 export function reportTurn(
-  { deps, request, turn, shown, progress }: Run,
+  run: Run,
   startedAt: number,
   uses: readonly ToolUse[],
   results: readonly ToolResult[],
   say: string,
 ): void {
+  const { deps, request, turn, shown, progress } = run
   const acts = handActs(uses, results)
   const entry = {
     step: request.turnId,
@@ -32,4 +34,5 @@ export function reportTurn(
   }
   const actions = acts.map(({ tool, act, ok }) => [tool, act, ok ? '' : '(failed)'].filter(Boolean).join(' '))
   progress({ turns: [{ turn, actions, ...presentFields({ frame: shown?.frame?.ref, reasoning: say }) }] })
+  deps.onTurn({ ask_id: request.askId, kind: 'screen_turn', ...turnWork(run, uses, results) })
 }

@@ -19,6 +19,7 @@ export interface HandsWiringDeps
     | 'backend'
     | 'outflow'
     | 'log'
+    | 'onTurn'
     | 'standingApprovals'
     | 'refusedDrafts'
   > {
@@ -38,7 +39,7 @@ export function createHandsDeps(
   dialogFile: MainHandsDeps['dialogFile'],
 ): MainHandsDeps {
   const { computerAct, accessibility, livePerception, apps, windows, input, browsers, backend } = deps
-  const { loopGate, outflow, log, refusedDrafts } = deps
+  const { loopGate, outflow, log, onTurn, refusedDrafts } = deps
   const { os, application } = deps.platform
 
   /** Searches the front app for a control that the last observation no longer lists. */
@@ -63,6 +64,7 @@ export function createHandsDeps(
       loopGate,
       outflow,
       log,
+      onTurn,
       refusedDrafts,
     },
     journal: createTurnJournal(os, application.paths.userData, process.env),

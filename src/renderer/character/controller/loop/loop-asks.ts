@@ -5,6 +5,7 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { LoopConfirms } from '../../confirm/loop-confirms.ts'
 import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
 import { isClarifyingConfirmFollowUp, loopOfferFollowed, refusesFirst } from '../../confirm/replies.ts'
+import { noteScreenTurn } from '../../diagnostics/ask-diagnostics.ts'
 import type { Explanations } from '../../explain/explanations.ts'
 import type { LearnedMemories } from '../../task/conversation/learned-memories.ts'
 import type { TaskSessions } from '../../task/conversation/task-sessions.ts'
@@ -148,6 +149,9 @@ export class LoopAsks {
       case 'step':
         ask.toolsSeen.push(event.tool)
         if (!this.#deps.questions.isUp) island.islandUpdate({ thinking: true })
+        break
+      case 'screen_turn':
+        noteScreenTurn(event)
         break
       case 'confirm':
         this.#confirms.present(event)

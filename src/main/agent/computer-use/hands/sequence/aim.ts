@@ -4,6 +4,7 @@ import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { isPoint, type Point } from '../../toolset/members.ts'
 import { dipPointToCapture, displayBoundsOfCapture } from '../geometry.ts'
 import type { Run } from '../run.ts'
+import type { Observation } from '../run-screen.ts'
 import { centreOf, findAxElement, rowByLabel, sameRowIn, stableHandleCoordinate } from '../targets.ts'
 import type { SequenceStep } from './steps.ts'
 
@@ -18,8 +19,8 @@ function atDesktopPoint({ screen }: Run, dip: Point | null, row?: GuideElement):
   return point && { point, row }
 }
 
-function rowAt({ screen }: Run, [x, y]: Point): GuideElement | undefined {
-  const { capture, elements } = screen.current()
+/** The smallest row at a point in capture pixels. */
+export function rowAt({ capture, elements }: Observation, [x, y]: Point): GuideElement | undefined {
   const bounds = displayBoundsOfCapture(capture)
   if (!bounds || !capture.width || !capture.height) return undefined
   const [left, top] = [
@@ -66,7 +67,8 @@ export async function resolveAim(run: Run, step: SequenceStep): Promise<Aim | nu
   const { elements } = run.screen.current()
   const { handleId, rowId, index, role, coordinate } = step
   const label = trimmedText(step.label)
-  if (isPoint(coordinate) && index === undefined) return { point: coordinate, row: rowAt(run, coordinate) }
+  if (isPoint(coordinate) && index === undefined)
+    return { point: coordinate, row: rowAt(run.screen.current(), coordinate) }
 
   const seen = findAxElement(run.shown?.observation.elements ?? [], { handleId, rowId, index })
   const row = seen ? sameRowIn(elements, seen) : findAxElement(elements, { handleId, rowId, label, role })
