@@ -46,7 +46,7 @@ export default defineConfig({
           name: 'integration',
           include: [INTEGRATION],
           setupFiles: 'tests/long-deadlines.testing.ts',
-          maxWorkers: 6,
+          maxWorkers: 4,
           sequence: { groupOrder: 3 },
         },
       },
@@ -81,7 +81,7 @@ export default defineConfig({
         test: {
           name: 'end-to-end',
           include: ['tests/**/*.test.ts'],
-          maxWorkers: 6,
+          maxWorkers: 4,
           sequence: { groupOrder: 3 },
         },
       },
