@@ -38,7 +38,7 @@ function writeAppointments(): void {
 }
 
 const copied = async () =>
-  (await jarn.run<ClipboardItem[]>('island.html', 'jarnDaily.clipboard()')).map(({ text }) => text)
+  (await jarn.run<ClipboardItem[]>('island.html', 'jarnDaily.listClipboard()')).map(({ text }) => text)
 
 /** Copies a text, and moves the pointer as a person does meanwhile. */
 async function copy(text: string, concealed = false) {

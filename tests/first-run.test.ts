@@ -46,7 +46,7 @@ it('leads a new user through the setup, also over restarts, and runs the first a
   await soon(stageText).toContain("You're in control")
 
   // A setup that was put off goes on where the user stopped, also when they ask for the tour.
-  for (const call of ['jarnOnboarding.open()', 'jarnSetup.replayTour()']) {
+  for (const call of ['jarn.openOnboarding()', 'jarnSetup.replayTour()']) {
     await jarn.press('Close, and set up Jarn later', 'stage.html')
     await soon(() => placeOf('Set up Jarn')).toBeUndefined()
     await jarn.run('island.html', call)

@@ -117,7 +117,7 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
     await jarn.start()
   }
   const offered = async () =>
-    (await jarn.run<HeadsUp[]>('island.html', 'jarnDaily.headsUps()')).map(({ title }) => title)
+    (await jarn.run<HeadsUp[]>('island.html', 'jarnDaily.listHeadsUps()')).map(({ title }) => title)
   await jarn.person.call('setPermission', { permission: 'calendar', word: 'granted' })
   await jarn.run('island.html', 'jarnDaily.headsUpMinutes(15)')
 

@@ -13,7 +13,7 @@ beforeAll(async () => {
 })
 
 it('leads through the setup again, shows what Jarn can do, and ends at the notch', async () => {
-  await jarn.run('island.html', 'jarnOnboarding.open()')
+  await jarn.run('island.html', 'jarn.openOnboarding()')
   await soon(wizard).toContain('Signed in as ada@example.com')
   await goOn()
   await soon(wizard).toContain('Choose Jarn')

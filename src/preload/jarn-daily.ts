@@ -11,8 +11,8 @@ export function createJarnDaily({ invokeOp, onDomainEvent }: IpcClient) {
   return {
     prioritize: () => invokeOp(background, DAILY_IPC.prioritize),
 
-    headsUps: () => invokeOp(background, DAILY_IPC.headsUpsList),
-    onHeadsUps: (listener: (headsUps: HeadsUp[]) => void) =>
+    listHeadsUps: () => invokeOp(background, DAILY_IPC.headsUpsList),
+    onHeadsUp: (listener: (headsUps: HeadsUp[]) => void) =>
       onDomainEvent(background, DAILY_IPC.headsUpEvent, listener),
     dismissHeadsUp: (key: string) => invokeOp(background, DAILY_IPC.headsUpDismiss, key),
     joinMeeting: (url: string, key?: string) => invokeOp(background, DAILY_IPC.joinMeeting, url, key),
@@ -21,7 +21,7 @@ export function createJarnDaily({ invokeOp, onDomainEvent }: IpcClient) {
     /** Sets how many minutes before a meeting the user is told, if given, and returns what is in force. */
     headsUpMinutes: (minutes?: number) => invokeOp(background, DAILY_IPC.headsUpMinutes, minutes),
 
-    routines: () => invokeOp(background, DAILY_IPC.routinesList),
+    listRoutines: () => invokeOp(background, DAILY_IPC.routinesList),
     toggleRoutine: (presetId: string, enabled?: boolean) =>
       invokeOp(background, DAILY_IPC.routineToggle, presetId, enabled),
     runRoutine: (presetId: string) => invokeOp(background, DAILY_IPC.routineRun, presetId),
@@ -29,7 +29,7 @@ export function createJarnDaily({ invokeOp, onDomainEvent }: IpcClient) {
       invokeOp(background, DAILY_IPC.routineTime, presetId, time),
     stepJob: (jobId: string, step: JobStep) => invokeOp(background, DAILY_IPC.jobStep, jobId, step),
 
-    clipboard: (filter?: ClipboardFilter) => invokeOp(background, DAILY_IPC.clipboardList, filter),
+    listClipboard: (filter?: ClipboardFilter) => invokeOp(background, DAILY_IPC.clipboardList, filter),
     onClipboardChanged: (listener: (items: ClipboardItem[]) => void) =>
       onDomainEvent(background, DAILY_IPC.clipboardChangedEvent, listener),
     pinClipboard: (id: string, pinned: boolean) => invokeOp(background, DAILY_IPC.clipboardPin, id, pinned),

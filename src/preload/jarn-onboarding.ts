@@ -24,8 +24,6 @@ export function createJarnOnboarding({ invokeOp, onDomainEvent }: IpcClient) {
 
     onGoToStep: (callback: (step: number) => void) =>
       onDomainEvent(onboarding, 'onboarding:goToStep', callback),
-    /** Opens the window in which the user goes through the setup again. */
-    open: () => invokeOp(onboarding, 'jarn:onboarding:open'),
     saveStep: (step: number) => invokeOp(onboarding, 'jarn:onboarding:step', step),
     /** The window hides until the video is over. */
     playVideo: () => invokeOp(onboarding, 'jarn:onboarding:video'),

@@ -36,7 +36,7 @@ import { workspacesMembers } from './workspaces.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
   const { invoke, invokeOp, onDomainEvent } = client
-  const { loop, memory, permissions, ptt, settings } = IPC_DOMAIN
+  const { loop, memory, onboarding, permissions, ptt, settings } = IPC_DOMAIN
   return {
     platform,
     ...accountMembers(client),
@@ -79,6 +79,8 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     getVoice: () => invokeOp(settings, 'jarn:voice:get'),
     setVoice: (style: VoiceStyle, options?: { preview: boolean }) =>
       invokeOp(settings, 'jarn:voice:set', style, options),
+    /** Opens the setup, or brings it forward. `step` is a step of the older setup window. */
+    openOnboarding: (step?: number) => invokeOp(onboarding, 'jarn:onboarding:open', step),
     getLoginItem: () => invokeOp(settings, 'jarn:loginItem:get'),
     setLoginItem: (on: boolean) => invokeOp(settings, 'jarn:loginItem:set', on),
     getUseCase: () => invokeOp(settings, 'jarn:useCase:get'),

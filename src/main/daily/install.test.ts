@@ -142,7 +142,7 @@ it('lists a meeting that the user may have missed only among the meetings', asyn
     ...{ attendees: [], location: '', video: null },
   })
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(await pages.island.jarn.headsUps()).toHaveLength(1)
+  expect(await pages.island.jarn.listHeadsUps()).toHaveLength(1)
   expect((await pages.island.jarn.getOperations()).outcomes).toEqual([])
 })
 
@@ -162,7 +162,7 @@ it('says that a meeting starts soon, and joins it from the island', async () => 
   })
   await vi.advanceTimersByTimeAsync(3 * 60_000)
   expect(spoken.mock.calls).toEqual([['Standup starts in 2 minutes.']])
-  const [headsUp] = await jarn.headsUps()
+  const [headsUp] = await jarn.listHeadsUps()
   expect(headsUp).toMatchObject({ title: 'Standup', joinUrl: link })
 
   expect(await jarn.prepMeetingBrief(headsUp!)).toMatchObject({ ok: true, taskId: 'task' })
@@ -175,7 +175,7 @@ it('says that a meeting starts soon, and joins it from the island', async () => 
   expect(openAddress).not.toHaveBeenCalled()
   expect(await jarn.joinMeeting(` ${link} `, headsUp!.key)).toEqual({ ok: true })
   expect(openAddress).toHaveBeenCalledWith(link)
-  expect(await jarn.headsUps()).toEqual([])
+  expect(await jarn.listHeadsUps()).toEqual([])
 })
 
 it('refuses any page but the character and the island', async () => {

@@ -18,10 +18,11 @@ const SAME_MEANING = [
   ['ui', 'program'],
   ['temp', 'temperature', 'high'],
   ['icon', 'condition'],
-  ['preview', 'body'],
+  ['preview', 'body', 'snippet'],
   ['fromCode', 'from'],
   ['toCode', 'to'],
-  ['timeZone', 'timezone'],
+  ['timeZone', 'timezone', 'tz'],
+  ['factor', 'rate'],
 ]
 
 /** The value of a field, or of another one with the same meaning when it is absent. */

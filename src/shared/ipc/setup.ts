@@ -93,8 +93,8 @@ declare module './ipc.ts' {
     'island:tourAudio': (line: string) => void
   }
   interface OnboardingOps {
-    /** Opens the window in which the user goes through the setup again. */
-    'jarn:onboarding:open': () => void
+    /** Opens the setup, which the user may go through again. `step` is a step of the older setup window. */
+    'jarn:onboarding:open': (step?: number) => void
     /** Keeps the step for the next start. */
     'jarn:onboarding:step': (step: number) => void
     /** Plays the welcome video in place of the window, which comes back when it is over. */

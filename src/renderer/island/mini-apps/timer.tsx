@@ -1,7 +1,7 @@
 import { useEffect, useReducer, useState } from 'react'
 import type { EmbedOf } from '../../../shared/answers/embeds/schemas.ts'
 import { Button } from '../../ui/kit/controls/button.tsx'
-import { clockText } from '../controls/clock-text.ts'
+import { formatClockSeconds } from '../controls/format-clock-seconds.ts'
 import { ProgressBar } from '../tiles/agent-plan.tsx'
 import kit from '../visuals/visuals.module.css'
 import styles from './mini-apps.module.css'
@@ -54,7 +54,7 @@ function Timer({ seconds, label, mode, autoStart }: EmbedOf<'timer'>) {
         <div className={kit.grow}>
           <small className={kit.sub}>{label}</small>
           <span role="timer" className={kit.figure} data-done={done}>
-            {done ? 'Done!' : clockText(shownSeconds)}
+            {done ? 'Done!' : formatClockSeconds(shownSeconds)}
           </span>
         </div>
         <Button small tone="ink" onClick={toggle}>

@@ -61,7 +61,7 @@ function ClipboardRow({ item }: { item: ClipboardItem }) {
 
 /** What the user copied. A press copies it again. */
 export function ClipboardDrawer() {
-  const { value: items, isLoading, set } = useFetched<ClipboardItem[]>(() => window.jarnDaily.clipboard(), [])
+  const { value: items, isLoading, set } = useFetched<ClipboardItem[]>(window.jarnDaily.listClipboard, [])
   const [tab, setTab] = useState<ClipboardTab>('all')
   const [query, setQuery] = useState('')
   const [isClearing, setIsClearing] = useState(false)

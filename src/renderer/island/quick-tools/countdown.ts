@@ -1,6 +1,6 @@
 import { isLive, type TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import type { PomodoroView, TimerSnapshot } from '../../../shared/daily/timers/quick.ts'
-import { clockText } from '../controls/clock-text.ts'
+import { formatClockSeconds } from '../controls/format-clock-seconds.ts'
 
 export interface ActiveCountdown {
   kind: 'pomodoro' | 'timer'
@@ -11,7 +11,7 @@ export interface ActiveCountdown {
 
 /** The time left, up to the next whole second. */
 export const formatRemainingClock = (remainingMs: number): string =>
-  clockText(Math.ceil(Math.max(0, remainingMs) / 1000))
+  formatClockSeconds(Math.ceil(remainingMs / 1000))
 
 export function pomodoroPhaseLabel({ active, phase, workMin, breakMin }: PomodoroView): string {
   if (active && phase === 'work') return 'Focus'

@@ -79,9 +79,9 @@ function MeetingRow({ headsUp }: { headsUp: HeadsUp }) {
 
 /** The meetings that start soon. A row goes once the meeting is joined or dismissed. */
 export function MeetingRows() {
-  const { value: headsUps, set, reload } = useFetched<HeadsUp[]>(window.jarnDaily.headsUps, [])
+  const { value: headsUps, set, reload } = useFetched<HeadsUp[]>(window.jarnDaily.listHeadsUps, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `set` only replaces the value
-  useEffect(() => window.jarnDaily.onHeadsUps(set), [])
+  useEffect(() => window.jarnDaily.onHeadsUp(set), [])
   const readAgain = useEffectEvent(reload)
   const hasMeetings = headsUps.length > 0
   // A meeting that is long under way leaves the list without an event. Each read also redraws the rows.

@@ -29,7 +29,7 @@ const failed = (error: string) => () => ({ ok: false, error }) as const
 
 /** Returns the routines and the user's other jobs, also after they have changed elsewhere. */
 function useRoutines() {
-  const views = useFetched(() => window.jarnDaily.routines(), defaultRoutineViews())
+  const views = useFetched(() => window.jarnDaily.listRoutines(), defaultRoutineViews())
   const jobs = useFetched<ScheduledJob[]>(() => window.jarn.jobs.list(), [])
   const reload = () => {
     views.reload()

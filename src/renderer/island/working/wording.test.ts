@@ -10,3 +10,8 @@ it.each([
 ])('shows the intent %j as %j', (intent, word) => {
   expect(workingStateWord(intent)).toBe(word)
 })
+
+it('names the kind of reply only while the intent says nothing', () => {
+  expect(workingStateWord('Thinking…', 'answering')).toBe('Answering…')
+  expect(workingStateWord('Reading Notes', 'answering')).toBe('Reading Notes')
+})

@@ -1,6 +1,8 @@
+import type { IslandState } from '../../../shared/island/state.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 
-export const WORKING_GENERIC = 'One moment…'
+const WORKING_GENERIC = 'One moment…'
 const HINT_WORDS = 12
 const SAYS_NOTHING =
   /^(?:thinking|working|prompting|heard you|writing (?:that|it) down|working out the best move)[.!…]*$/i
@@ -15,7 +17,9 @@ export function simpleHint(raw: string): string {
   return words.length > HINT_WORDS ? `${hint.replace(/[,;:([{"'“”‘’]+$/, '')}…` : hint
 }
 
-export function workingStateWord(intent: string): string {
+/** `routeWord` stands in for a narration that says nothing. */
+export function workingStateWord(intent: string, routeWord?: IslandState['routeWord']): string {
   const hint = simpleHint(intent)
-  return hint === '' || SAYS_NOTHING.test(hint) ? WORKING_GENERIC : hint
+  if (hint !== '' && !SAYS_NOTHING.test(hint)) return hint
+  return routeWord ? `${capitalised(routeWord)}…` : WORKING_GENERIC
 }

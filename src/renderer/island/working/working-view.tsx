@@ -7,7 +7,7 @@ import { Strip } from '../controls/strip.tsx'
 import { IntentLine } from './intent-line.tsx'
 import { ThinkingMark } from './thinking-indicator.tsx'
 import { useWorkingLabel } from './use-working-label.ts'
-import { simpleHint, WORKING_GENERIC, workingStateWord } from './wording.ts'
+import { simpleHint, workingStateWord } from './wording.ts'
 
 interface WorkingViewProps {
   mirror: IslandState
@@ -19,11 +19,11 @@ interface WorkingViewProps {
 }
 
 export function WorkingView({ mirror, cutout, chips, onStop, onSize }: WorkingViewProps) {
-  const { intent, workingLabel, intentApp, thinking, autopilot, task, transcript } = mirror
+  const { intent, workingLabel, intentApp, thinking, autopilot, task, transcript, routeWord } = mirror
   const [stopped, setStopped] = useState(false)
   const detail = intent || workingLabel || ''
-  const word = workingStateWord(detail)
-  const labelShown = useWorkingLabel(true, word !== WORKING_GENERIC)
+  const word = workingStateWord(detail, routeWord)
+  const labelShown = useWorkingLabel(true, word !== workingStateWord('', routeWord))
   // Until there is something to report, the strip repeats the ask.
   const line = labelShown ? word : simpleHint(task || transcript || '')
 

@@ -50,6 +50,27 @@ test.each([
     },
   ],
   [
+    'an hourly forecast',
+    { kind: 'weather', temp: '9°', forecast: [{ time: '3 PM', temp: '14°' }] },
+    {
+      kind: 'weather',
+      location: '',
+      temp: '9°',
+      condition: '',
+      forecast: [{ label: '3 PM', temp: '14°' }],
+    },
+  ],
+  [
+    'a timer in minutes and seconds',
+    { type: 'timer', minutes: 1, seconds: 30 },
+    { kind: 'timer', seconds: 90, label: '' },
+  ],
+  [
+    'instructions in place of steps',
+    { kind: 'recipe', title: 'Tea', instructions: ['Boil', 'Pour'] },
+    { kind: 'recipe', title: 'Tea', ingredients: [], steps: ['Boil', 'Pour'] },
+  ],
+  [
     'entries that are texts in place of records',
     { kind: 'checklist', title: 'Trip', items: ['Passport', { label: 'Charger', checked: true }] },
     { kind: 'checklist', title: 'Trip', items: [{ text: 'Passport' }, { text: 'Charger', done: true }] },

@@ -2,13 +2,29 @@ import { asObject, type JsonObject } from '../../util/json.ts'
 import { cellText } from '../visuals/fields.ts'
 import { entryOf, withFields } from '../written-fields.ts'
 
+/** The names under which models also write a field. */
+const OTHER_NAMES: [name: string, ...others: string[]][] = [
+  ['kind', 'type'],
+  ['title', 'question'],
+  ['steps', 'instructions', 'directions'],
+  ['delta', 'change'],
+  ['series', 'data', 'values'],
+  ['flightNumber', 'flight'],
+  ['departTime', 'departure', 'departureTime'],
+  ['arriveTime', 'arrival', 'arrivalTime'],
+  ['trackingNumber', 'tracking'],
+  ['latitude', 'lat'],
+  ['longitude', 'lng', 'lon'],
+  ['from', 'sender'],
+]
+
 /** The lists of records in mini apps, with the fields that their entries need. */
 const RECORD_LISTS: Record<string, string[]> = {
   items: ['text', 'done'],
   options: ['label'],
   events: ['title', 'time'],
-  forecast: ['label', 'temp', 'icon'],
   cities: ['city', 'timeZone'],
+  conversions: ['label', 'factor'],
 }
 
 /** A text that a model split into fields, such as the amount and the name of an ingredient. */
@@ -25,9 +41,16 @@ function stepText(step: unknown): unknown {
   return fields.length > 0 ? joinedText(Object.fromEntries(fields)) : step
 }
 
+/** A slot of an hourly forecast is labelled with its time. */
+function forecastSlot(written: unknown): JsonObject {
+  const slot = entryOf(written, ['label', 'temp', 'icon'])
+  return { ...slot, label: slot.label ?? slot.time ?? slot.hour }
+}
+
 function writtenList(name: string, entries: unknown[]): unknown[] {
   if (name === 'ingredients') return entries.map(joinedText)
   if (name === 'steps') return entries.map(stepText)
+  if (name === 'forecast') return entries.map(forecastSlot)
   const fields = RECORD_LISTS[name]
   return fields ? entries.map((entry) => entryOf(entry, fields)) : entries
 }
@@ -42,10 +65,26 @@ function stageOf({ stage, status }: JsonObject): unknown {
   return /^\d/.test(words) ? stage : passed.findLastIndex((stageWords) => stageWords.test(words)) + 1
 }
 
+/** A timer's length, which models also write as a duration or in minutes. */
+function secondsOf({ seconds, duration, minutes }: JsonObject): unknown {
+  return minutes === undefined ? (seconds ?? duration) : Number(minutes) * 60 + Number(seconds ?? 0)
+}
+
+function withKnownNames(written: JsonObject): JsonObject {
+  const fields = { ...written }
+  for (const [name, ...others] of OTHER_NAMES) {
+    const other = others.find((each) => written[each] !== undefined)
+    if (other) fields[name] ??= written[other]
+  }
+  return fields
+}
+
 /** Gives a mini app that a model wrote the field names that its schema knows. */
 export function writtenEmbed(embed: unknown): JsonObject {
-  const fields = withFields(asObject(embed) ?? {}, ['title', 'temp', 'icon', 'preview', 'fromCode', 'toCode'])
+  const known = withKnownNames(asObject(embed) ?? {})
+  const fields = withFields(known, ['title', 'temp', 'icon', 'preview', 'fromCode', 'toCode'])
   if (fields.kind === 'package') fields.stage = stageOf(fields)
+  if (fields.kind === 'timer') fields.seconds = secondsOf(fields)
   return Object.fromEntries(
     Object.entries(fields).map(([name, value]) => [
       name,

@@ -70,7 +70,7 @@ export function installWizard(deps: WizardInstallDeps) {
     registerWizardOps({
       messages: platform.messages,
       wizard,
-      openSetup: () => setup.openOnboardingWindow(),
+      openSetup: setup.openOnboardingWindow,
       saveStep: (step) => deps.state.progress.save('wizardStep', step),
       playVideo() {
         const place = wizard.stepAside()

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { MessageEndpoint } from '../../../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { createDomainIpcShim } from '../../../ipc/domain-channels.ts'
+import { TASK_PAGES } from '../../../ipc/own-pages.ts'
 import type { Wizard } from './wizard-window.ts'
 
 const MAX_STEPS = 20
@@ -12,7 +13,7 @@ interface WizardOpsDeps {
   messages: MessageEndpoint
   wizard: Pick<Wizard, 'handOffExitFlight' | 'liftOnboardingForExit' | 'close'>
   /** Opens the setup that the user gets, which may be the stage. */
-  openSetup(): Promise<void>
+  openSetup(step?: number): Promise<void>
   /** Keeps the step for the next start. */
   saveStep(step: number): void
   /** Plays the welcome video in place of the window. */
@@ -25,13 +26,12 @@ interface WizardOpsDeps {
 export function registerWizardOps({ messages, wizard, ...deps }: WizardOpsDeps): void {
   const ipc = createDomainIpcShim(messages, IPC_DOMAIN.onboarding)
   const own = { callers: ['onboarding'] } as const
+  const step = z.number().int().min(0).max(MAX_STEPS)
 
-  ipc.handle('jarn:onboarding:open', { callers: ['island'] }, () => deps.openSetup())
-  ipc.handle(
-    'jarn:onboarding:step',
-    { ...own, args: [z.number().int().min(0).max(MAX_STEPS)] },
-    (_event, step) => deps.saveStep(step),
+  ipc.handle('jarn:onboarding:open', { callers: TASK_PAGES, args: [step.optional()] }, (_event, at) =>
+    deps.openSetup(at),
   )
+  ipc.handle('jarn:onboarding:step', { ...own, args: [step] }, (_event, at) => deps.saveStep(at))
   ipc.handle('jarn:onboarding:flyToNotch', { ...own, args: [flight] }, (_event, request) =>
     wizard.handOffExitFlight(request),
   )

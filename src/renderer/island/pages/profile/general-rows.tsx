@@ -46,7 +46,7 @@ export const SetupRow = () => (
     title="Setup"
     about="Go through the account, the permissions and the keys again."
     control={
-      <Button small onClick={() => void window.jarnOnboarding.open().catch(() => {})}>
+      <Button small onClick={() => void window.jarn.openOnboarding().catch(() => {})}>
         Open setup
       </Button>
     }

@@ -1,8 +1,8 @@
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { oneOf } from '../../../../shared/util/json.ts'
 
-const RUNNING_TTL_MS = 30 * 60_000
-const WAITING_TTL_MS = 12 * 60 * 60_000
+const TASK_RUNNING_TTL_MS = 30 * 60_000
+const TASK_WAITING_TTL_MS = 12 * 60 * 60_000
 const INTERRUPTION_GRACE_MS = 60_000
 
 /** The fields of a task that its place in the lists depends on. */
@@ -48,7 +48,7 @@ export function backgroundTaskLive(task: ListedTask, now: number): boolean {
   const updatedAt = timeOf(task.updatedAt)
   const interruptedAt = timeOf(task.execution?.interruptedAt)
   if (!runs && interruptedAt && updatedAt - interruptedAt < INTERRUPTION_GRACE_MS) return false
-  return now - updatedAt <= (runs ? RUNNING_TTL_MS : WAITING_TTL_MS)
+  return now - updatedAt <= (runs ? TASK_RUNNING_TTL_MS : TASK_WAITING_TTL_MS)
 }
 
 /** Puts the tasks of one project folder together. Work on the web, and work without a folder, stands alone. */
