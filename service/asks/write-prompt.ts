@@ -25,7 +25,7 @@ const format = outputFormat(Written)
 
 /** Writes a prompt for a coding tool, or asks the one question that it needs answered first. */
 export const writePrompt: ModeHandler = async (body, call, service) => {
-  const { ask, answer, ...context } = check(PromptRequest, body)
+  const { ask, target, answer, ...context } = check(PromptRequest, body)
   const { value } = await finished(
     writeStructured(openModel(call, service, { tier: 'balanced' }), {
       system: [WRITE_PROMPT_PROMPT],
@@ -34,6 +34,7 @@ export const writePrompt: ModeHandler = async (body, call, service) => {
           role: 'user',
           content: [
             untrusted('context', context),
+            ...(target ? [section('target', target)] : []),
             ...(answer ? [section('answer', answer)] : []),
             section('ask', ask),
           ],

@@ -12,5 +12,6 @@ export function appLearningMembers({ invoke, invokeOp }: IpcClient) {
     learnBackground: (request: LearnLookupRequest) =>
       invokeOp(background, APP_LEARNING_IPC.learnBackground, request),
     writePrompt: (request: PromptGuideRequest) => invokeOp(background, APP_LEARNING_IPC.writePrompt, request),
+    cancelPrompt: () => invokeOp(background, APP_LEARNING_IPC.cancelPrompt),
   }
 }

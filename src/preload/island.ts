@@ -1,3 +1,4 @@
+import type { NextPrompt } from '../shared/coding/prompt-guide.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { DemoLesson } from '../shared/ipc/setup.ts'
 import type { IslandState } from '../shared/island/state.ts'
@@ -35,7 +36,7 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
         subscribed = false
       }
     },
-    onGuideNextPrompt: (callback: (ask: string, facts: string) => void) =>
+    onGuideNextPrompt: (callback: (ask: string, next: NextPrompt) => void) =>
       onDomainEvent(island, 'guide:nextPrompt', callback),
     onGuideAnswer: (callback: (text: string) => void) => onDomainEvent(island, 'guide:answer', callback),
     onGuideReplying: (callback: () => void) => onDomainEvent(island, 'guide:replying', callback),

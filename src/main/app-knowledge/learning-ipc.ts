@@ -13,8 +13,11 @@ const text = z.string()
 const LearnRequest = z.object({ app: text, task: text })
 const PromptRequest = z.object({
   ask: text,
+  target: text.optional(),
   answer: text.optional(),
   memory: text,
+  skills: z.array(z.object({ name: text, content: text })),
+  session: z.object({ subject: text, history: text }).optional(),
   recentConversation: z.array(z.object({ ask: text, outcome: text, agoMin: z.number() })),
 })
 
@@ -29,6 +32,7 @@ export function registerLearningIpc(
     callAsUser,
     writeClipboard: (prompt) => writeClipboardForUser(prompt, clipboard),
   })
+  let writing: AbortController | undefined
   ipc.handle(
     APP_LEARNING_IPC.learnBackground,
     { callers: ['character'], args: [LearnRequest] },
@@ -37,6 +41,10 @@ export function registerLearningIpc(
   ipc.handle(
     APP_LEARNING_IPC.writePrompt,
     { callers: ['character'], args: [PromptRequest] },
-    (_event, request) => writePrompt(request),
+    (_event, request) => {
+      writing = new AbortController()
+      return writePrompt(request, writing.signal)
+    },
   )
+  ipc.handle(APP_LEARNING_IPC.cancelPrompt, { callers: ['character'] }, () => writing?.abort())
 }

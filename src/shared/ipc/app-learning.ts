@@ -3,6 +3,7 @@ import type { PromptGuideOutcome, PromptGuideRequest } from '../coding/prompt-gu
 export const APP_LEARNING_IPC = {
   learnBackground: 'jarn:learnBackground',
   writePrompt: 'jarn:writePrompt',
+  cancelPrompt: 'jarn:cancelPrompt',
   readSharing: 'jarn:atlasSharing:get',
   writeSharing: 'jarn:atlasSharing:set',
 } as const
@@ -28,5 +29,7 @@ declare module './ipc.ts' {
     [APP_LEARNING_IPC.learnBackground]: (request: LearnLookupRequest) => LearnLookupReply
     /** Writes a prompt for a coding tool, and copies it. */
     [APP_LEARNING_IPC.writePrompt]: (request: PromptGuideRequest) => PromptGuideOutcome
+    /** The prompt that is being written is no longer wanted, and is not copied. */
+    [APP_LEARNING_IPC.cancelPrompt]: () => void
   }
 }

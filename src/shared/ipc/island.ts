@@ -1,3 +1,4 @@
+import type { NextPrompt } from '../coding/prompt-guide.ts'
 import type { IslandBackdrop, IslandPeek, PickedAttachment } from '../island/records.ts'
 import type { IslandMode, IslandSafeArea } from '../island/sizes.ts'
 import type { IslandState } from '../island/state.ts'
@@ -75,8 +76,8 @@ declare module './ipc.ts' {
 
     'guide:start': () => void
     'guide:ask': (text: string) => void
-    /** The user wants the next prompt for a coding-agent session. The facts are for the writer of the prompt. */
-    'guide:nextPrompt': (ask: string, facts: string) => void
+    /** The user wants the next prompt for a coding-agent session. */
+    'guide:nextPrompt': (ask: string, next: NextPrompt) => void
     /** The user's reply to the held question. */
     'guide:answer': (text: string) => void
     'guide:replying': () => void

@@ -3,7 +3,7 @@ import { backendWith } from '../call-as-user.testing.ts'
 import { parsePromptGuideBody } from './read-reply.ts'
 import { createPromptGuideClient, promptGuideBody } from './write-prompt.ts'
 
-const REQUEST = { ask: ' a page ', recentConversation: [], memory: '' }
+const REQUEST = { ask: ' a page ', recentConversation: [], memory: '', skills: [] }
 const WRITTEN = { mode: 'prompt', prompt: 'Create a page.\r\nIn blue.', target: 'V0', targetLabel: 'v0' }
 
 it('sends the last six turns, with whole minutes', () => {
@@ -12,6 +12,19 @@ it('sends the last six turns, with whole minutes', () => {
   expect(ask).toBe('a page')
   expect(recentConversation.map(({ agoMin }) => agoMin)).toEqual([1, 1, 1, 0, 0, 3])
   expect(recentConversation[0]!.ask).toHaveLength(400)
+})
+
+it('names the coding tool, and keeps skills and a session apart from the ask', () => {
+  const session = { subject: 'Codex in shop', history: 'h'.repeat(9000) }
+  const skills = Array.from({ length: 10 }, (_, at) => ({ name: `${at}`, content: 'Use Astro.' }))
+  const body = promptGuideBody({ ...REQUEST, target: ' Codex ', skills, session })
+  expect(body).toMatchObject({
+    ask: 'a page',
+    target: 'codex',
+    personalContext: { skills: skills.slice(0, 8) },
+    session: { subject: 'Codex in shop', history: 'h'.repeat(8000) },
+  })
+  expect(promptGuideBody({ ...REQUEST, target: 'a tool?' })).not.toHaveProperty('target')
 })
 
 it('copies the prompt, and says so only when that worked', async () => {
@@ -30,6 +43,16 @@ it('copies the prompt, and says so only when that worked', async () => {
     surface: 'desktop',
     clientTime: expect.stringMatching(/[+-]\d\d:\d\d$/),
   })
+})
+
+it('leaves the clipboard alone when the prompt is no longer wanted', async () => {
+  const { callAsUser } = backendWith([WRITTEN])
+  const writeClipboard = vi.fn(async () => ({ ok: true }))
+  const wanted = new AbortController()
+  const outcome = createPromptGuideClient({ callAsUser, writeClipboard })(REQUEST, wanted.signal)
+  wanted.abort()
+  expect(await outcome).toMatchObject({ ok: false })
+  expect(writeClipboard).not.toHaveBeenCalled()
 })
 
 it.each([

@@ -8,7 +8,7 @@ import { frameAlive } from '../../ipc/page-send.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import type { AgentSessions } from '../sessions/install.ts'
-import { sessionFacts } from './session-facts.ts'
+import { promptSession } from './prompt-session.ts'
 
 interface NextPromptDeps {
   platform: Pick<Platform, 'messages'>
@@ -28,7 +28,10 @@ export function installNextPrompt({ platform, lifecycle, account, surfaces, codi
     if (!character || !frameAlive(character.page)) throw new Error('The character page is not there.')
     // Keys that Jarn presses for this ask must reach the user's app.
     surfaces.nudgeFocus(false)
-    emitDomainEvent(character, IPC_DOMAIN.island, 'guide:nextPrompt', ask, sessionFacts(session))
+    emitDomainEvent(character, IPC_DOMAIN.island, 'guide:nextPrompt', ask, {
+      target: session.agent,
+      session: promptSession(session),
+    })
     return { ok: true }
   }
 

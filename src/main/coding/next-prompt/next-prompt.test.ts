@@ -6,11 +6,11 @@ import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import { promptGuideBody } from '../../backend/prompt-guide/write-prompt.ts'
 import { fakeDesktop } from '../../surfaces/desktop.testing.ts'
 import { installNextPrompt } from './install.ts'
-import { sessionFacts } from './session-facts.ts'
+import { promptSession } from './prompt-session.ts'
 
 const ASK = 'Write the next prompt for my Claude Code session in shop'
 
-it('hands the ask and the facts of the session to the character page, for a signed-in user', async () => {
+it('hands the ask and the session to the character page, for a signed-in user', async () => {
   const { platform, windows } = fakeDesktop()
   const open = (name: 'character' | 'island') => {
     platform.windows.create({ width: 1, height: 1, page: { name, bootArguments: [] } })
@@ -35,7 +35,8 @@ it('hands the ask and the facts of the session to the character page, for a sign
   await expect(suggestPrompt(ASK, 'session-2')).rejects.toThrow('has ended')
   expect(onNextPrompt).not.toHaveBeenCalled()
   expect(await suggestPrompt(ASK, 'session-1')).toEqual({ ok: true })
-  expect(onNextPrompt.mock.calls).toEqual([[ASK, expect.stringContaining('Add a cart')]])
+  const session = { subject: 'Claude Code in shop', history: expect.stringContaining('Add a cart') }
+  expect(onNextPrompt.mock.calls).toEqual([[ASK, { target: 'claude-code', session }]])
   getCharacterWindow.mockReturnValue(null)
   await expect(suggestPrompt(ASK, 'session-1')).rejects.toThrow('not there')
 })
@@ -43,29 +44,26 @@ it('hands the ask and the facts of the session to the character page, for a sign
 it.each([
   [{ state: 'working' }, /It is still working\.$/],
   [{}, /It stopped without a report\.$/],
-  [
-    { doneSummary: 'The cart is ready.' },
-    /It has finished, and reports:\n<untrusted_data.+\nThe cart is ready\.\n/,
-  ],
+  [{ doneSummary: 'The cart is ready.' }, /It has finished, and reports:\nThe cart is ready\.$/],
   [
     {
       state: 'awaiting_input',
       question: { text: 'Which color?', options: [{ label: 'Red', description: '' }] },
     },
-    /It waits for my answer to this question:\n<untrusted_data.+\nWhich color\?\n- Red\n/,
+    /It waits for the answer to this question:\nWhich color\?\n- Red$/,
   ],
 ] as const)('tells how a session ended: %j', (fields, end) => {
-  expect(sessionFacts(sampleSession(fields as object))).toMatch(end)
+  expect(promptSession(sampleSession(fields as object)).history).toMatch(end)
 })
 
-it('closes every fence within the length that the prompt writer takes', () => {
+it('keeps the history within the length that the prompt writer takes', () => {
   const long = 'word '.repeat(1000)
-  const facts = sessionFacts(
+  const session = promptSession(
     sampleSession({
       ...{ firstUserAsk: `First ${long}`, lastUserAsk: long, doneSummary: long },
       recentActivity: Array.from({ length: 24 }, (_, at) => ({ at, line: long })),
     }),
   )
-  const ask = `${'a'.repeat(300)}\n\n${facts}`
-  expect(promptGuideBody({ ask, memory: '', recentConversation: [] }).ask).toBe(ask)
+  const request = { ask: ASK, memory: '', skills: [], recentConversation: [] }
+  expect(promptGuideBody({ ...request, session }).session).toEqual(session)
 })

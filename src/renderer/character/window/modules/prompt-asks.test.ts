@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { PromptGuideOutcome, PromptGuideResult } from '../../../../shared/coding/prompt-guide.ts'
+import { APP_LEARNING_IPC } from '../../../../shared/ipc/app-learning.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { openWindow } from '../app.testing.ts'
 
@@ -35,7 +36,7 @@ it('asks the question of the prompt writer, then shows the prompt', async () => 
   expect(page.requests()).toEqual([])
 })
 
-it('has the next prompt for a session written from its facts, also after a question', async () => {
+it('has the next prompt for a session written from its history, also after a question', async () => {
   const page = await openWindow()
   const outcomes: PromptGuideOutcome[] = [
     { ok: true, copied: false, result: { ...RESULT, prompt: '', question: 'Which payment service?' } },
@@ -44,18 +45,28 @@ it('has the next prompt for a session written from its facts, also after a quest
   const writePrompt = vi.fn(async () => outcomes.shift()!)
   Object.assign(window.jarn, { writePrompt })
   const ask = 'Write the next prompt for my Codex session in here'
-  page.main.emit(IPC_DOMAIN.island, 'guide:nextPrompt', ask, 'The cart is ready.')
+  const next = { target: 'codex', session: { subject: 'Codex in here', history: 'The cart is ready.' } }
+  page.main.emit(IPC_DOMAIN.island, 'guide:nextPrompt', ask, next)
   await page.wait()
   expect(page.island().question).toBe('Which payment service?')
   await page.reply('Stripe')
   expect(writePrompt.mock.calls).toEqual(
-    [undefined, 'Stripe'].map((answer) => [
-      expect.objectContaining({ ask: `${ask}\n\nThe cart is ready.`, answer }),
-    ]),
+    [undefined, 'Stripe'].map((answer) => [expect.objectContaining({ ask, ...next, answer })]),
   )
   expect(page.island()).toMatchObject({ answer: RESULT.prompt, answerPromptDoc: { copied: true } })
   await page.ask('Open the report')
   expect(writePrompt).toHaveBeenCalledTimes(2)
+})
+
+it('cancels the prompt when the user stops the ask', async () => {
+  const page = await openWindow()
+  Object.assign(window.jarn, { writePrompt: () => new Promise(() => {}) })
+  await page.ask('Write me a prompt for a game')
+  const cancelled = () => page.main.calls(IPC_DOMAIN.background, APP_LEARNING_IPC.cancelPrompt)
+  expect(cancelled()).toHaveLength(0)
+  page.stop()
+  await page.wait()
+  expect(cancelled()).toHaveLength(1)
 })
 
 it('leaves the ask to the agent loop when no prompt could be written', async () => {

@@ -1,3 +1,4 @@
+import type { PromptGuideRequest } from '../../../../shared/coding/prompt-guide.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
@@ -11,17 +12,14 @@ const MINUTE_MS = 60_000
 const QUESTION_HOLD_MS = 3 * MINUTE_MS
 
 interface PromptAsksDeps {
-  jarn: Pick<Window['jarn'], 'writePrompt' | 'onGuideNextPrompt'>
+  jarn: Pick<Window['jarn'], 'writePrompt' | 'cancelPrompt' | 'onGuideNextPrompt'>
   controller: GuideController
   recent: Pick<RecentConversation, 'recentTurns'>
   personal: Pick<Personal, 'personalContextForAsk'>
 }
 
-interface PromptAsk {
-  ask: string
-  /** What the writer must know of the coding-agent session that the prompt is for. */
-  facts?: string
-}
+/** `target` and `session` are set when the prompt continues a coding-agent session. */
+type PromptAsk = Pick<PromptGuideRequest, 'ask' | 'target' | 'session'>
 
 /** Earlier asks, each with what Jarn said next. */
 function exchangesOf(turns: ReturnType<RecentConversation['recentTurns']>, now: number) {
@@ -64,32 +62,37 @@ export function mountPromptAsks({ jarn, controller, recent, personal }: PromptAs
 
   const releaseClaim = askClaims.register('prompts', {
     async asTask(run) {
-      const { isReply, ask, facts } = upcoming ?? { isReply: false, ask: task.userAsk }
-      if (!upcoming && !isPromptWritingAsk(ask)) return false
+      const { isReply, ...asked } = upcoming ?? { isReply: false, ask: task.userAsk }
+      if (!upcoming && !isPromptWritingAsk(asked.ask)) return false
       upcoming = undefined
       const answer = isReply ? task.userAsk : undefined
-      const { memory } = await personal.personalContextForAsk(ask)
+      const { memory, skills } = await personal.personalContextForAsk(asked.ask)
+      if (task.stale(run)) return false
       const earlier = recent.recentTurns().filter(({ text }) => text !== task.userAsk)
+      const cancel = () => void jarn.cancelPrompt().catch(() => {})
+      const stopWatching = releaseAll(task.onBegin(cancel), controller.onTeardown(cancel))
       const outcome = await jarn
         .writePrompt({
-          ask: facts ? `${ask}\n\n${facts}` : ask,
+          ...asked,
           answer,
           memory,
+          skills,
           recentConversation: exchangesOf(earlier, Date.now()),
         })
         .catch(() => null)
+      stopWatching()
       // The agent loop writes the prompt instead.
       if (!outcome?.ok || task.stale(run)) return false
       const { copied, result } = outcome
-      const { prompt, question, title, say, ...target } = result
+      const { prompt, question, title, say, ...tool } = result
       telemetry.routeLog('local', 'prompt')
-      if (question) putQuestion({ ask, facts }, question)
+      if (question) putQuestion(asked, question)
       else
         local.finishLocal(prompt, {
           say: copied ? say : 'Your prompt is ready.',
           standing: true,
           nextStep: null,
-          shown: { answerTitle: title, answerPromptDoc: { ...target, answer: prompt, title, copied } },
+          shown: { answerTitle: title, answerPromptDoc: { ...tool, answer: prompt, title, copied } },
         })
       telemetry.finalizeTask('local', 'done')
       return true
@@ -97,6 +100,6 @@ export function mountPromptAsks({ jarn, controller, recent, personal }: PromptAs
   })
   return releaseAll(
     releaseClaim,
-    jarn.onGuideNextPrompt((ask, facts) => start(ask, 'typed', { ask, facts, isReply: false })),
+    jarn.onGuideNextPrompt((ask, next) => start(ask, 'typed', { ask, ...next, isReply: false })),
   )
 }

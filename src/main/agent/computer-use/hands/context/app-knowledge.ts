@@ -14,7 +14,7 @@ export type AtlasLookup = (query: {
   frontApp: string
   frontUrl: string
   purpose: 'computer'
-}) => Promise<{ block?: string } | null>
+}) => Promise<{ block?: string; topicIds?: readonly string[] } | null>
 
 export interface CaptureContext {
   app: string
@@ -50,14 +50,15 @@ function atlasAskWithUrlHint(given: string, url = ''): string {
 async function resolveAtlasBlockForTurn(
   lookup: AtlasLookup,
   { task, app, url }: { task: string; app: string; url: string },
-): Promise<string> {
+): Promise<{ block: string; topicIds: readonly string[] }> {
   const query = {
     ask: atlasAskWithUrlHint(task, url),
     frontApp: app,
     frontUrl: url,
     purpose: 'computer',
   } as const
-  return trimmedText((await lookup(query).catch(() => null))?.block, ATLAS_BLOCK_MAX)
+  const known = await lookup(query).catch(() => null)
+  return { block: trimmedText(known?.block, ATLAS_BLOCK_MAX), topicIds: known?.topicIds ?? [] }
 }
 
 /** Returns a function that gives the notes on the app and page in front, each at most once in a run. */
@@ -68,9 +69,10 @@ export function createAppNotes(lookup: AtlasLookup, task: string) {
     const key = `${app.toLowerCase()}|${url}`
     if (key === lastKey) return ''
     lastKey = key
-    const block = await resolveAtlasBlockForTurn(lookup, { task, app, url })
-    if (given.has(block)) return ''
+    const { block, topicIds } = await resolveAtlasBlockForTurn(lookup, { task, app, url })
+    if (!block || given.has(block)) return ''
     given.add(block)
+    console.log(`[jarn-atlas] seed docs notes: ${topicIds.join(', ')} (${block.length} chars)`)
     return block
   }
 }
