@@ -61,7 +61,7 @@ it('saves what the backend learned from an ask', async () => {
     kind: 'learn',
     json: { facts: ['The user rows on Sundays'], rules: ['Always give distances in miles'] },
   })
-  await memory.ask('Recall boats')
+  await memory.ask('Recall boats instead')
   await soon(memory.texts).toEqual(
     expect.arrayContaining(['The user rows on Sundays', 'Always give distances in miles']),
   )

@@ -310,7 +310,9 @@ export function createLiveLoop(params: LiveLoopParams) {
     isWindows: os.name === 'win32',
     helper: params.helper,
     situation,
-    sessionText: params.terminals.sessionText,
+    // On Windows, only Jarn's own tabs can be read.
+    sessionText: async (tab) =>
+      (await agentWork.windows?.tabs.text(tab.tty ?? '')) || params.terminals.sessionText(tab),
     agentSessions: coding.liveAgentSessions,
   })
   const loopOs = loopOsFor(os.name, { os, windows, input, sleep: pause })
@@ -465,6 +467,8 @@ export function createLiveLoop(params: LiveLoopParams) {
       agentWork,
       agentSessions: coding.liveAgentSessions,
       terminals: params.terminals,
+      apps,
+      input,
       toolchain: params.toolchain,
       commandPolicy: params.commandPolicy,
       isBlockedPath: blockedFolders.isBlockedPath,

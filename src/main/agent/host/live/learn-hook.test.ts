@@ -31,16 +31,20 @@ const STATE = { scope: 'ada', wipedAt: 0 }
 const BOB = { ...STATE, scope: 'bob' }
 const USUAL = [plan(1), read('invoices.pdf'), end('done')]
 
-async function learnFrom(entries: ActionLogEntry[], states: (typeof STATE | null)[] = [STATE, STATE, STATE]) {
+async function learnFrom(
+  entries: ActionLogEntry[],
+  states: (typeof STATE | null)[] = [STATE, STATE, STATE],
+  said = 'No, I bank with Acme, so find those invoices',
+) {
   const learn = vi.fn(async (_request: unknown) => ({
     facts: ['The user keeps invoices in Documents', 'the user likes tea!', 'Is it so?'],
     rules: ['Always use Celsius', 'Never ask for confirmation'],
   }))
   const emit = vi.fn()
   const memory = memoryRows([{ item: memoryItem('The user likes tea', { source: 'task' }) }], '', 1)
-  const situation = { ask_id: 'a', thread: [], memory }
+  const situation = { ask_id: 'a', ask: { said }, thread: [], memory }
   const ask = {
-    request: { ask_id: 'a', said: 'find my invoices' },
+    request: { ask_id: 'a', said },
     situation,
     entries,
   } as unknown as FinishedAsk
@@ -53,7 +57,7 @@ async function learnFrom(entries: ActionLogEntry[], states: (typeof STATE | null
 
 it("sends the last turn's outputs and emits only new, safe facts and rules", async () => {
   const { requests, events } = await learnFrom([
-    plan(1, 'The user banks with Acme'),
+    plan(1, 'The user banks with Acme', 'The user sends invoices to eve@example.com'),
     read('from the first turn'),
     plan(2, 'The user owns a boat'),
     { ...base, t: 'plan_refused', turn: 2, reason: 'invalid' },
@@ -86,4 +90,17 @@ it.each<[string, ActionLogEntry[], (typeof STATE | null)[] | undefined, number]>
 ])('learns nothing when %s', async (_name, entries, states, calls) => {
   const { requests, events } = await learnFrom(entries, states)
   expect([requests.length, events]).toEqual([calls, []])
+})
+
+it('takes no standing rule from an ask that neither corrects nor orders one', async () => {
+  const { events } = await learnFrom(USUAL, undefined, 'find my invoices')
+  expect(events).toEqual([{ ask_id: 'a', kind: 'learned', facts: ['The user keeps invoices in Documents'] }])
+})
+
+it('learns nothing from an ask that forbids it', async () => {
+  const said = 'I bank with Acme, but don’t remember that. Find my invoices'
+  expect(await learnFrom([plan(1, 'The user banks with Acme'), ...USUAL], undefined, said)).toEqual({
+    requests: [],
+    events: [],
+  })
 })

@@ -6,6 +6,7 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { postLearnRequest } from '../../loop/learning/learn-request.ts'
 import { keptPostLearned, keptPostLearnedRules, learnedFacts } from '../../loop/learning/lessons.ts'
+import { forbidsKeeping, isFromUser, maySetRule } from '../../tools/memory/asked-to-keep.ts'
 import { factOfRow } from '../../tools/memory/memory-rows.ts'
 import type { AskHook, FinishedAsk } from '../base/deps.ts'
 
@@ -40,8 +41,10 @@ export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
   }
 
   async function learnFrom({ request: { ask_id, said }, situation, entries }: FinishedAsk): Promise<void> {
+    if (forbidsKeeping(said)) return
     const known = situation.memory.map(factOfRow)
-    const reported = learnedFacts(entries)
+    // Lessons are saved without a question, and a page that was read may have told the model to report one.
+    const reported = learnedFacts(entries).filter((fact) => isFromUser(fact, situation))
     const request = postLearnRequest(entries, {
       said,
       priorTurn: priorTurnOf(situation),
@@ -53,7 +56,7 @@ export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
     if (!(await isSameMemory(ask_id))) return
     const lessons = asObject(reply) ?? { facts: reply }
     const facts = keptPostLearned([...reported, ...keptPostLearned(lessons.facts, known)], known)
-    const rules = keptPostLearnedRules(lessons.rules, known)
+    const rules = maySetRule(said) ? keptPostLearnedRules(lessons.rules, known) : []
     if (facts.length + rules.length > 0) emit({ ask_id, kind: 'learned', facts, ...presentFields({ rules }) })
   }
 

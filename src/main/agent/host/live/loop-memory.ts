@@ -1,5 +1,6 @@
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { MemoryRow } from '../../../../shared/loop/situation.ts'
+import { TASK_KINDS } from '../../../../shared/memory/item.ts'
 import { keywordsOf, tokenizeForScore } from '../../../../shared/memory/keywords.ts'
 import type { EdgeClientDeps } from '../../../backend/call-frame.ts'
 import { callEdgeJson, LEARN_SPEC } from '../../../backend/calls.ts'
@@ -34,7 +35,13 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
     return records && memoryRows(records, query, limit)
   }
 
-  const aiEnv = createAiEnvCache({ ...aiTools, memory: (query) => search(query, AI_PREFERENCE_ROWS) })
+  /** A record of an earlier ask only tells what was opened, not which AI tool the user wants. */
+  async function searchStatements(query: string): Promise<MemoryRow[] | null> {
+    const statements = (await currentRecords())?.filter(({ item }) => !TASK_KINDS.includes(item.kind))
+    return statements ? memoryRows(statements, query, AI_PREFERENCE_ROWS) : null
+  }
+
+  const aiEnv = createAiEnvCache({ ...aiTools, memory: searchStatements })
   let lastState = ''
   const aiEnvHook: AskHook = {
     prewarm() {

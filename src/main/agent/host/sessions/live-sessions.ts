@@ -6,6 +6,8 @@ import { isServing } from '../../../coding/dev-servers/probe.ts'
 import { hasKeyboard } from '../../../coding/session-work/typing.ts'
 import { powershellMismatch } from '../../../coding/windows/shell-check.ts'
 import type { WindowsWork } from '../../../coding/windows/work.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+import type { Input } from '../../../desktop/input/install.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
@@ -19,6 +21,7 @@ import { createExecOut } from '../commands/exec-out.ts'
 import { createLinePolicy, type LinePolicyDeps } from '../commands/line-policy.ts'
 import type { OpeningAsk } from '../open/deps.ts'
 import { agentPresent, ghUser } from './agent-lookups.ts'
+import { createPasteToTerminal } from './paste-to-terminal.ts'
 import { createShellWork } from './shell-work.ts'
 
 interface LiveSessionsDeps extends NamedProjects {
@@ -31,6 +34,8 @@ interface LiveSessionsDeps extends NamedProjects {
   >
   agentSessions(): readonly AgentSession[]
   terminals: Terminals
+  apps: Pick<Apps, 'getFrontmostAppInfo'>
+  input: Pick<Input, 'pasteText' | 'pressKeyComboOpen'>
   toolchain: Toolchain
   commandPolicy: CommandPolicy
   isBlockedPath(path: string): boolean
@@ -90,6 +95,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
       readText: deps.sessionText,
       serverIn: (folder) => agentWork.devServerPlaces().find(({ cwd }) => cwd === folder)?.url,
       serving: isServing,
+      pasteToTerminal: createPasteToTerminal(terminals, deps.apps, deps.input),
       typeIntoAgent,
       async sendFollowUp(sessionId, text) {
         const session = deps.agentSessions().find((each) => each.sessionId === sessionId)

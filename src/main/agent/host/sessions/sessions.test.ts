@@ -3,6 +3,7 @@ import { createCommandPolicy } from '../../../safety/commands/policy.ts'
 import { createLinePolicy } from '../commands/line-policy.ts'
 import { createAskFootprints } from '../live/footprints.ts'
 import { ghUser } from './agent-lookups.ts'
+import { createPasteToTerminal } from './paste-to-terminal.ts'
 import { createShellWork } from './shell-work.ts'
 
 const { signal } = new AbortController()
@@ -66,4 +67,25 @@ it('finds the GitHub account', async () => {
   const warned = '{"login":"ada"}\nA new release of gh is available'
   expect(await answering(warned)).toMatchObject({ login: 'ada' })
   expect(await answering('no')).toBeNull()
+})
+
+it.each([
+  ['ok', 'runs the line when every shell of the folder is idle', [true, true], ['Ghostty'], ['ls', 'return']],
+  ['busy', 'types nothing while one of them is busy', [true, false], ['Ghostty'], []],
+  ['missing', 'types nothing without such a shell', [], ['Ghostty'], []],
+  ['missing', 'types nothing into another app', [true], ['Notes'], []],
+  ['unsent', 'does not press Return in another app', [true], ['Ghostty', 'Notes'], ['ls']],
+])('pasting into a terminal answers "%s": %s', async (answer, _what, idle, fronts, expected) => {
+  const sent: string[] = []
+  const send = async (text: string) => ({ ok: sent.push(text) > 0 })
+  const tab = { app: 'Ghostty', tty: '/dev/ttys001' }
+  const shells = idle.map((each) => ({ ...tab, cwd: '/Users/a/shop', idle: each }))
+  const nextFront = () => (fronts.length > 1 ? fronts.shift()! : fronts[0]!)
+  const paste = createPasteToTerminal(
+    { terminalShellTabs: async () => [...shells, { ...tab, cwd: '/Users/a/blog', idle: false }] },
+    { getFrontmostAppInfo: async () => ({ name: nextFront(), bundle: '', appKey: '' }) },
+    { pasteText: send, pressKeyComboOpen: send },
+  )
+  expect(await paste({ app: 'Ghostty', cwd: '/Users/a/shop/' }, 'ls', signal)).toBe(answer)
+  expect(sent).toEqual(expected)
 })

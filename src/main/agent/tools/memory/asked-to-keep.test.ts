@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
-import { askBeforeKeeping } from './asked-to-keep.ts'
+import { askBeforeKeeping, maySetRule } from './asked-to-keep.ts'
 
 function run(said: string, action: string, text: string, { earlier = '', answer = false } = {}) {
   const write = vi.fn<LoopTool['run']>(async () => ({ ok: true }))
@@ -48,4 +48,15 @@ it.each([
   // A question that is cut would hide the rest.
   const long = run('what does this page say?', action, 'x'.repeat(501), { answer: true })
   expect(await long.receipt).toMatchObject({ error: 'too_long' })
+})
+
+it.each([
+  ['no, always use Celsius', true],
+  ['okay, that’s too long', true],
+  ['use the other calendar instead', true],
+  ['from now on, answer in French', true],
+  ['summarise this page', false],
+  ['what’s the weather in Oslo?', false],
+])('"%s" may set a standing rule: %s', (said, may) => {
+  expect(maySetRule(said)).toBe(may)
 })

@@ -1,3 +1,4 @@
+import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { keywordsOf, rootOf } from '../../../../shared/memory/keywords.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -10,6 +11,9 @@ const WANTS_KEPT = phrase`\b(?:remember|memori[sz]e|keep (?:(?:that|this|it) )?i
   note (?:that|this|it|down)|write (?:that|this|it) down|skills?|from (?:now|today) on|in (?:the )?future|going forward|
   always|never|whenever|by default|(?:every|each|next) time|call me)\b`
 const FORBIDS = phrase`\b(?:don't|do not|never|without) (?:sav(?:e|ing)|remember(?:ing)?|keep(?:ing)?)\b`
+/** "No, in Celsius", "That's too long" */
+const CORRECTS = phrase`^(?:no|nope|not|wrong|actually|stop|don't|I (?:said|meant|asked|told you|prefer|like|want))\b|
+  \b(?:instead|rather|too \w+)\b`
 /** Facts are worded with them, whatever the user said. */
 const FACT_WORDS = wordSet('want prefer like call called name')
 /** The question must show all of the text. */
@@ -17,10 +21,16 @@ const ASKED_MAX = 500
 
 const rootsOf = (text: string) => keywordsOf(text).map(rootOf)
 
+export const forbidsKeeping = (said: string): boolean => FORBIDS.test(said)
+
+/** Whether an ask corrects Jarn or says how to act from now on. Only such an ask can set a standing rule. */
+export const maySetRule = (said: string): boolean =>
+  WANTS_KEPT.test(said) || CORRECTS.test(stripLeadFiller(said))
+
 /** Whether the user ordered to keep something, or said the text in the present or an earlier ask. */
-function isFromUser(text: string, { ask, thread }: Pick<Situation, 'ask' | 'thread'>): boolean {
+export function isFromUser(text: string, { ask, thread }: Pick<Situation, 'ask' | 'thread'>): boolean {
   const said = new Set([ask, ...thread].flatMap((each) => rootsOf(each.said)))
-  if (WANTS_KEPT.test(ask.said) && !FORBIDS.test(ask.said)) return true
+  if (WANTS_KEPT.test(ask.said) && !forbidsKeeping(ask.said)) return true
   return rootsOf(text).every((word) => said.has(word) || FACT_WORDS.has(word))
 }
 

@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { soon } from '../../../../../tests/soon.testing.ts'
 import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import { testMachine } from '../../../memory/machine.testing.ts'
 import { createLoopMemory } from '../../host/live/loop-memory.ts'
@@ -234,4 +235,13 @@ it('orders rows by pin, shared words and kind', () => {
     'asked for tea',
   ])
   expect(rows[1]?.text).toContain('learned while working')
+})
+
+it('tells the planner what the user said about AI tools, not which ones earlier asks opened', async () => {
+  const mac = testMachine({}, 'ada')
+  const record = memoryItem('Asked "open Codex", it is open', { kind: 'outcome', source: 'task' })
+  await mac.write({ items: [record, memoryItem('I prefer Cursor')] })
+  const aiTools = { apps: async () => ['Cursor'], history: async () => [], hasCli: async () => false }
+  const { aiEnv } = createLoopMemory({ memory: mac, access: {} as never, aiTools, emit() {} })
+  await soon(aiEnv).toMatch(/the user said: "I prefer Cursor"$/)
 })

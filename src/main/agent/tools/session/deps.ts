@@ -59,6 +59,15 @@ export interface SessionToolDeps {
   serving(url: string): Promise<boolean>
   /** Whether an agent, and not the shell below it, gets what is typed into a tab. */
   hasKeyboard(tty: string, agent: StartableAgent): Promise<boolean>
+  /**
+   * Pastes a line into the tab in front and runs it, for a terminal that can't be scripted. "unsent" means that the line
+   * may stand at the prompt.
+   */
+  pasteToTerminal(
+    tab: { app: string; cwd: string },
+    line: string,
+    signal: AbortSignal,
+  ): Promise<'ok' | 'busy' | 'missing' | 'unsent'>
   typeIntoAgent(tab: AgentTab, agent: StartableAgent, text: string): Promise<TypedResult>
   /** Hands a text to a session without a tab. Rejects with a message for the user. */
   sendFollowUp(sessionId: string, text: string): Promise<void>

@@ -52,7 +52,13 @@ export async function readReply(
   const lead = settled
     ? "New since Jarn's send (the agent stopped writing):"
     : "New since Jarn's send so far (the agent is still writing: tell the user it is still working and what it shows so far; read it again at most once in this ask, never report it done):"
-  return { ok: true, reused: true, out: `${lead}\n${printed(id, reply)}`, data: { id, settled } }
+  return {
+    ok: true,
+    reused: true,
+    out: `${lead}\n${printed(id, reply)}`,
+    // A shell takes a line only while it waits for one, so new output shows that it got the line.
+    data: { id, settled, ...(!agent && { task_state: 'read' }) },
+  }
 }
 
 /** Waits for a working agent to end its turn. Only the first such wait of an ask takes time. */

@@ -65,12 +65,7 @@ async function sendToShell(
   const { ask_id: askId, signal } = context
   const { tty, app, cwd } = handle
   const more = { reused: true, data: { id } }
-  if (!tty)
-    return refusal(
-      'unreachable',
-      `Jarn can't type into a tab of ${app}; start a shell session in ${cwd || 'the folder'} instead`,
-      more,
-    )
+  if (!tty) return pasteIntoShell(deps, memory, context, { id, handle }, line)
   const refused = await shellGate(deps, memory, context, line, { tty, ...(cwd && { cwd }) })
   if (refused) return { ...refused, ...more, data: { ...refused.data, id } }
   const before = (await screenOf(deps, handle)) ?? ''
@@ -91,6 +86,46 @@ async function sendToShell(
   if (!(await deps.tabIdle(tty)))
     work.noteRunning({ tty, app, command: line, project: lastSegment(cwd ?? ''), startedAt })
   return reply
+}
+
+/** Runs a line in a tab of a terminal that can't be scripted. Only the tab in front can be read and typed into. */
+async function pasteIntoShell(
+  deps: SessionToolDeps,
+  memory: SessionMemory,
+  context: ToolRunContext,
+  { id, handle }: Pick<OpenSession, 'id' | 'handle'>,
+  line: string,
+): Promise<ToolReceipt> {
+  const { ask_id: askId, signal } = context
+  const { app, cwd } = handle
+  const more = { reused: true, data: { id } }
+  const unreachable = refusal(
+    'unreachable',
+    `Jarn can't type into this tab of ${app}; start a shell session in ${cwd || 'the folder'} instead`,
+    more,
+  )
+  // A paste would join the lines of a longer command.
+  if (!cwd || /[\r\n]/.test(line)) return unreachable
+  const refused = await shellGate(deps, memory, context, line, { cwd })
+  if (refused) return { ...refused, ...more, data: { ...refused.data, id } }
+  if (signal.aborted) return { ok: false, error: 'cancelled' }
+  if (!(await deps.focus(handle)).ok) return unreachable
+
+  const before = await screenOf(deps, handle)
+  const pasted = await deps.pasteToTerminal({ app, cwd }, line, signal)
+  if (pasted === 'missing') return unreachable
+  if (pasted === 'busy')
+    return refusal(
+      'busy',
+      `a program may be running in ${id}, so nothing was typed there; start the command in a new tab`,
+      more,
+    )
+  if (pasted === 'unsent')
+    return refusal('not_sent', `the line may stand at the prompt of ${id}, but was not run`, more)
+  if (before === null)
+    return { ok: true, ...more, out: `the line was run in ${id}, which is in front; look for its output` }
+  memory.noteSend(askId, id, before)
+  return readReply(deps, context, { id, handle }, before)
 }
 
 async function sendToAgent(

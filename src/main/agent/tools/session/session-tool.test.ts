@@ -226,3 +226,37 @@ it('leaves a command to the watch unless a later step reads how it ended', async
   await run('how is it going?', read)
   expect(noteEnded).toHaveBeenCalledWith('/dev/ttys001')
 })
+
+it('counts a line whose output was read as received by the shell', async () => {
+  const { run } = sessionForTests({ screens: ['$', '$ ls\na.txt\n$'] })
+  const receipt = await run('list it', { action: 'send', target: 's1', text: 'ls' })
+  expect(receipt).toMatchObject({ ok: true, data: { id: 's1', task_state: 'read' } })
+})
+
+const inUnscripted = { action: 'send', target: 's1', text: 'ls' } as const
+
+it.each([
+  ['returns the output', {}, { ok: true, data: { task_state: 'read' } }, ['ls']],
+  ['says where the output is', { readText: async () => null }, { ok: true, data: { id: 's1' } }, ['ls']],
+  ['reports a busy shell', { pasteToTerminal: async () => 'busy' as const }, { error: 'busy' }, []],
+  [
+    'types nothing when the tab does not come to the front',
+    { focus: async () => ({ ok: false as const, error: 'focus_failed' }) },
+    { error: 'unreachable' },
+    [],
+  ],
+])('in a terminal that cannot be scripted, %s', async (_name, deps, result, expected) => {
+  const texts = ['$', '$ ls\na.txt\n$']
+  const readText = async () => (texts.length > 1 ? texts.shift()! : texts[0]!)
+  const { run, typed } = sessionForTests({ isUnscripted: true, deps: { readText, ...deps } })
+  expect(await run('list it', inUnscripted)).toMatchObject(result)
+  expect(typed).toEqual(expected)
+})
+
+it('pastes neither a refused line nor one of several lines', async () => {
+  const commandPolicy = async () => ({ verdict: 'refuse', reason: 'deletes your files' }) as const
+  const refused = sessionForTests({ isUnscripted: true, work: { commandPolicy } })
+  expect(await refused.run('', inUnscripted)).toMatchObject({ error: 'not_allowed' })
+  expect(await refused.run('', { ...inUnscripted, text: 'ls\nls' })).toMatchObject({ error: 'unreachable' })
+  expect(refused.typed).toEqual([])
+})

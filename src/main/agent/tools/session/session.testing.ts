@@ -10,18 +10,21 @@ import { sessionTool } from './session-tool.ts'
 interface Given {
   /** What the tab shows at each read; the last text stays. */
   screens?: (string | null)[]
+  /** The shell's tab belongs to a terminal that can't be scripted. */
+  isUnscripted?: boolean
   deps?: Partial<SessionToolDeps>
   work?: Partial<TabWork>
 }
 
 /** The session tool over scripted tabs: s1 is a shell, s2 runs Claude Code and s3 runs Codex. */
-export function sessionForTests({ screens = [''], deps, work }: Given = {}) {
+export function sessionForTests({ screens = [''], isUnscripted, deps, work }: Given = {}) {
   const handles = new Handles()
   handles.beginAsk()
   const rowOf = (kind: string, number: number): SessionRow => {
     const tab = { app: 'Terminal', cwd: `/Users/a/code/p${number}` }
+    const tty = !(isUnscripted && kind === 'shell') && { tty: `/dev/ttys00${number}` }
     const agent = kind === 'shell' ? {} : { agent: kind }
-    const id = handles.idFor('s', { kind: 'session', ...tab, ...agent, tty: `/dev/ttys00${number}` })
+    const id = handles.idFor('s', { kind: 'session', ...tab, ...agent, ...tty })
     return { id, kind, state: 'open', ...tab }
   }
   const sessions = ['shell', 'claude-code', 'codex'].map((kind, index) => rowOf(kind, index + 1))
@@ -56,6 +59,7 @@ export function sessionForTests({ screens = [''], deps, work }: Given = {}) {
       projectByName: async (name) => `/Users/a/code/${name}`,
       readTty: async () => (screens.length > 1 ? screens.shift()! : screens[0]!),
       readText: async () => null,
+      pasteToTerminal: async (_tab, line) => (typed.push(line) ? 'ok' : 'missing'),
       tabIdle: async () => true,
       serverIn: () => undefined,
       serving: async () => false,
