@@ -26,7 +26,9 @@ export function createToastAnnouncements(shown: () => Toast[], textsOf: (toast: 
         if (announced.get(id) === version) continue
         announced.set(id, version)
         queued.add(id)
-        timer ??= setTimeout(flushAnnouncements, DELAY_MS)
+        // Starts again with each change, so that the page shows the new text when it is read.
+        clearTimeout(timer)
+        timer = setTimeout(flushAnnouncements, DELAY_MS)
       }
       for (const id of announced.keys()) if (!existing.some((toast) => toast.id === id)) announced.delete(id)
     },
