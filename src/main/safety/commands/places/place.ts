@@ -39,10 +39,16 @@ export function landing(path: string, { disk }: Setting, followLast = true): str
 const volumeOf = ({ cwd, disk }: Setting) => cwd && /^\/Volumes\/[^/]+/.exec(disk.realTarget(cwd) ?? '')?.[0]
 
 export function place(path: string | null, context: Setting, followLast = true): Place {
+  // A glob that is not the last component can pass through a link, and ".*" can match "..".
+  if (path && GLOB.test(dirname(path).replace(context.workspace, ''))) return 'unknown'
+  return literalPlace(path, context, followLast)
+}
+
+/** The same for a path in which "*" and "[id]" are ordinary characters. */
+export function literalPlace(path: string | null, context: Setting, followLast = true): Place {
   if (path && DEVICE.test(path)) return 'device'
   const real = path && landing(path, context, followLast)
-  // A glob that is not the last component can pass through a link, and ".*" can match "..".
-  if (!real || GLOB.test(dirname(path).replace(context.workspace, ''))) return 'unknown'
+  if (!real) return 'unknown'
   const holds = (root: string) => within(root, real) || within(context.disk.realTarget(root) ?? root, real)
   const volume = volumeOf(context)
   if (holds(context.workspace) || (volume && holds(volume))) return 'workspace'

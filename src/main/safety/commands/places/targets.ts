@@ -1,8 +1,10 @@
 import { dirname, join, relative } from 'node:path'
 import type { Setting, Where } from '../context.ts'
+import { HIDDEN_GLOB } from '../secret-paths.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { within } from './disk.ts'
-import { GLOB, landing, place, resolvePath } from './place.ts'
+import { expandGlob } from './glob.ts'
+import { GLOB, landing, literalPlace, place, resolvePath } from './place.ts'
 
 const PERSISTENCE =
   /[\\/](?:Launch(?:Agents|Daemons)|Startup|autostart|\.ssh|\.gnupg|\.aws|\.git(?:$|[\\/](?:hooks|config))|\.gitconfig|\.(?:z|bash_?)?(?:profile|login|logout)|\.(?:zsh|bash)rc|\.zshenv|\.netrc|\.npmrc|config\.fish)(?:[\\/]|$)/i
@@ -68,10 +70,24 @@ const overwritesOwnFile = (real: string, context: Setting) =>
   context.disk.exists(real) &&
   !context.disk.isFolder(real)
 
+/** A glob may stand for what it matches now, and for itself, as in 'app/[id]/page.tsx'. */
 function writeTarget(target: string, where: Where, kind: WriteKind): Verdict {
-  const { context, state } = where
+  const { context } = where
   const path = resolvePath(target, where)
-  const at = place(path, context)
+  const judge = (each: string | null) => writePath(each, target, where, kind)
+  if (!path || !GLOB.test(target)) return judge(path)
+  const matches = HIDDEN_GLOB.test(target) ? null : expandGlob(path, context.disk)
+  // Without a match now, an earlier command of the line may still make one.
+  const needsMatch = isUsersOwn(context) || /(?:^|\/)\.\w/.test(target)
+  const isKnown = matches && (matches.length > 0 || !needsMatch)
+  return worst(isKnown ? allow() : ask(unnamed(target)), ...[path, ...(matches ?? [])].map(judge))
+}
+
+const unnamed = (target: string) => `writes to a path it cannot name in advance (${target})`
+
+function writePath(path: string | null, target: string, where: Where, kind: WriteKind): Verdict {
+  const { context, state } = where
+  const at = literalPlace(path, context)
   if (at === 'device') return allow()
   if (context.readOnly) return refuse(`writes to a file (${target})`)
   if (at === 'outside') return refuse(`writes outside the task workspace (${target})`)
@@ -81,8 +97,7 @@ function writeTarget(target: string, where: Where, kind: WriteKind): Verdict {
   if (real && context.workspace === context.home && holdsSettings(real, context))
     return ask(`writes where your settings are kept (${target})`)
   if (!path && state.scriptFolder) return allow()
-  if (!real || at === 'unknown' || GLOB.test(target))
-    return ask(`writes to a path it cannot name in advance (${target})`)
+  if (!real || at === 'unknown') return ask(unnamed(target))
   const replaces = kind === 'replaces' || (kind === 'builds' && context.disk.read(real) !== undefined)
   if (at === 'workspace' && replaces && overwritesOwnFile(real, context))
     return ask(`overwrites your own files (${target})`)

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path'
-import { type Rule, rulesFor } from '../context.ts'
+import { type Call, type Rule, rulesFor } from '../context.ts'
 import { GLOB, resolvePath, scriptText } from '../places/place.ts'
 import type { SimpleCommand } from '../shell/parse.ts'
 import { has, isCount, isOption, operands, positional, type ShellWord } from '../shell/word.ts'
@@ -13,7 +13,11 @@ export const PRINTABLE =
   /^(?:HOME|USER|LOGNAME|SHELL|PATH|PWD|OLDPWD|LANG|LC_\w+|TERM\w*|COLORTERM|TZ|HOST|HOSTNAME|EDITOR|VISUAL|PAGER|TMPDIR|TEMP|TMP|USERNAME|USERPROFILE|COMPUTERNAME|APPDATA|LOCALAPPDATA|PROGRAMFILES|WINDIR|SYSTEMROOT|OS|CD|DATE|TIME|DISPLAY|SHLVL|COLUMNS|LINES|RANDOM|SECONDS|E?UID|PPID|OSTYPE|MACHTYPE|HOSTTYPE|PIPESTATUS|REPLY|GOPATH|GOROOT|GOBIN|VIRTUAL_ENV|CI|PORT|\w+_(?:HOME|ROOT|DIR|PATH|VERSION|ENV)|[a-z_]\w*|\d+|[A-Z])$/
 
 /** Variables that the line sets itself are left out: what they get is judged where they are set. */
-export function printsSecretVariable(words: readonly ShellWord[], line: readonly SimpleCommand[]): Verdict {
+export function printsSecretVariable(
+  words: readonly ShellWord[],
+  { commands: line, state }: Pick<Call, 'commands' | 'state'>,
+): Verdict {
+  if (state.scriptFolder) return allow()
   const used = words
     .filter(({ dynamic }) => dynamic)
     .flatMap(({ value }) =>
@@ -104,8 +108,8 @@ const readsVariables: Rule = ({ args, commands }) =>
 export const BUILTIN_RULES = rulesFor({
   'cd pushd popd': reading(changeFolder),
   'export unset': readsVariables,
-  for: reading(({ args, rawArgs, commands }) =>
-    worst(judgeVariables(args.slice(0, 1).map(assignment)), printsSecretVariable(rawArgs, commands)),
+  for: reading((call) =>
+    worst(judgeVariables(call.args.slice(0, 1).map(assignment)), printsSecretVariable(call.rawArgs, call)),
   ),
   // Whatever it reads counts as known only at run time.
   read: reading((call) => {
@@ -133,6 +137,12 @@ export const BUILTIN_RULES = rulesFor({
       : allow(),
   ),
   'history jobs dirs hash': reads('-lr -#', { match: /^\d+$/ }),
+  trap: (call) => {
+    const [text = ''] = positional(call.args)
+    // When it runs, its variables may hold anything that the script has set meanwhile.
+    const isKnown = !/\$(?!\{?HOME\b)/.test(text)
+    return worst(isKnown ? call.script(text) : allow(), unlisted(call))
+  },
   'alias ulimit umask': reads('-ap', { match: /^[\w.-]+$/ }),
   'fg bg': edits('', { match: /^%?\d*$/ }),
   'return break continue shift': reads('', { match: /^\d+$/ }),

@@ -181,7 +181,7 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const isFed = fedArgs && !COUNTERS.has(name) && !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
   if (isFed) return worst(verdict, ask(UNNAMED))
   if (state.scriptFolder) return verdict
-  if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs, commands))
+  if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs, call))
 
   // PowerShell computes such a path, as in "gc ('C:\\Users\\' + $name)".
   const isComputed = ({ value, subs }: ShellWord) =>

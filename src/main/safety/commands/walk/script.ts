@@ -77,7 +77,7 @@ function classifyWords(written: readonly ShellWord[], position: Position): Verdi
   )
   const [command, ...rawArgs] = words
   // Another variable would print the key under its own name.
-  if (!command) return worst(environment, printsSecretVariable(written, position.commands))
+  if (!command) return worst(environment, printsSecretVariable(written, position))
 
   const here = {
     ...position,
@@ -153,7 +153,7 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
   )
   return worst(
     secretReads(simple, where),
-    printsSecretVariable(texts, commands),
+    printsSecretVariable(texts, { commands, state: where.state }),
     ...writtenTargets(simple).map(({ operator, target }) =>
       writeTargets([target.value], where, APPENDING_REDIRECTS.has(operator) ? 'appends' : 'replaces'),
     ),
