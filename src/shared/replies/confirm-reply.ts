@@ -1,13 +1,11 @@
 import { replyInEnglish } from './other-languages.ts'
 
 const REPLY_MAX = 40
-const YES = new Set(
-  'yes,yeah,yep,yup,sure,ok,okay,confirm,confirmed,approve,go ahead,do it,send it,yes do it,yes go ahead'.split(
-    ',',
-  ),
-)
-const NO = new Set(
-  'no,nope,nah,cancel,stop,dont,do not,dont do it,dont send it,no dont,not now,never mind'.split(','),
+const IT = '(?: (?:it|that|this))?'
+const YES_RE =
+  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|please do|(?:and |just |please )?(?:go ahead|do it|send it))(?: |$))+$/
+const NO_RE = new RegExp(
+  `^(?:(?:ok|okay|oh|actually) )?(?:(?:no|nope|nah|(?:cancel|stop|forget|(?:dont|do not)(?: do| send)?)${IT}|not (?:now|yet)|(?:of course|absolutely|definitely) not|never ?mind)(?: |$))+$`,
 )
 
 /** "OK?" asks back, and "OK 👎" is no yes. */
@@ -23,5 +21,5 @@ export function parseConfirmReply(text: string): 'yes' | 'no' | null {
     .replace(/^(?:jarn )?(?:u[mh] )?/, '')
     .replace(/ (?:jarn|please|thanks|thank you)$/, '')
   if (reply.length > REPLY_MAX) return null
-  return YES.has(reply) && !DOUBTS_RE.test(text) ? 'yes' : NO.has(reply) ? 'no' : null
+  return YES_RE.test(reply) && !DOUBTS_RE.test(text) ? 'yes' : NO_RE.test(reply) ? 'no' : null
 }

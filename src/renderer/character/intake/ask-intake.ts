@@ -89,12 +89,16 @@ export class AskIntake {
     const ask = vocabulary.fixTypedTypos(text.trim())
     if (!ask) return
     this.#noteInput(ask, source)
-    const stopsOnlyVoice = liveLine.isAnswering() && !controller.task.getState().active
-    if (isQuietAsk(ask) || (stopsOnlyVoice && isInterruptWord(ask))) {
+    if (isQuietAsk(ask)) {
       liveLine.silence()
       return
     }
     if (this.claims.offer(ask, 'typed') || controller.askClaims.offerBesideTask(ask, 'typed')) return
+    // After the claims, because "cancel" may answer the question that the voice reads out.
+    if (isInterruptWord(ask) && liveLine.isAnswering() && !controller.task.getState().active) {
+      liveLine.silence()
+      return
+    }
     if (controller.steering.isMidTaskSteer(ask)) {
       controller.steering.nudge(ask, 'typed')
       return

@@ -114,3 +114,12 @@ it('only stops the voice when "stop" is typed over an answer', async () => {
   await page.ask('stop')
   expect(page.said()).toEqual(['stop'])
 })
+
+it('lets a typed "cancel" answer the question that the voice reads out', async () => {
+  const page = await openWithLine()
+  const answers: string[] = []
+  page.app.intake.claims.register('task-question', (text) => answers.push(text) > 0)
+  page.line.session.speaking = true
+  await page.ask('cancel')
+  expect(answers).toEqual(['cancel'])
+})
