@@ -48,7 +48,10 @@ const WHY_NO_TEXT = `(() => {
   function reason() {
     const { activeElement } = document
     if (!document.hasFocus()) return 'its window does not have the focus'
-    if (!activeElement.matches('input, textarea')) return 'the focus is on ' + named(activeElement)
+    // A page of the panel keeps the focus in its own field until the summons arrives.
+    const askField = document.querySelector('.notch[data-mode=panel] input[aria-label="Ask Jarn"]:not([inert] *)')
+    if (!activeElement.matches('input, textarea') || (askField && askField !== activeElement))
+      return 'the focus is on ' + named(activeElement)
     // The entry pose stands still for a moment, so a press would aim at where a button is then.
     if (document.querySelector('.notch--enter')) return 'it is still appearing'
     // Only the island's own shape counts. In the views, Chromium never starts the transition of an element that is
