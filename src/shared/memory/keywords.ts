@@ -34,6 +34,9 @@ export function rootOf(word: string): string {
   return stem.replace('our', 'or')
 }
 
+/** All of a text's words in the form in which they can be compared. */
+export const rootsOf = (text: string): Set<string> => new Set([...tokenizeForScore(text)].map(rootOf))
+
 export const keywordsOf = (text: string): string[] => [...tokenizeForScore(text)].slice(0, KEYWORDS_MAX)
 
 const CALENDAR_RE =

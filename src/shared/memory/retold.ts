@@ -1,13 +1,11 @@
 import { withoutDates } from './dated-text.ts'
-import { rootOf, tokenizeForScore } from './keywords.ts'
+import { rootsOf } from './keywords.ts'
 
 /** How much a text tells of a fact. */
 export type Retelling = 'all' | 'part' | null
 
 /** Names and numbers, of which a sentence's first word, "I" and a title are none. */
 const VALUES_RE = /(?<=\S\s+)["“(]*(?!(?:I|Dr|Mrs?|Ms|Prof)\b)[\p{Lu}\d]\S*/gu
-
-const rootsOf = (text: string) => new Set([...tokenizeForScore(text)].map(rootOf))
 
 const valuesIn = (fact: string) => rootsOf((fact.match(VALUES_RE) ?? []).join(' '))
 

@@ -20,9 +20,12 @@ const LEFT_RE = phrase`^(?:i|we|the user)(?: have| has)?(?: just)? (?:(parked)(?
   (?: in| on| at| under| behind| near| by| with| inside| beside| next to) `
 /** Names alone, so that "I live in Rome in winter" says nothing about a move. */
 const NAMES = /\p{Lu}[\p{L}\d.'&-]*(?:,? \p{Lu}[\p{L}\d.'&-]*)*/u
-const NAMED_RE = new RegExp(`^(.+ (?:is|in|at|for|called|named)) ${NAMES.source}$`, 'u')
+const NAMED_RE = new RegExp(
+  `^(.+ (?:is|in|at|for|called|named)) (?:${NAMES.source}|\\d[\\d:.]*(?: ?[ap]m)?)$`,
+  'u',
+)
 const HOME_RE = new RegExp(
-  `^(?:(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)?|(?:I|[Ww]e|[Yy]ou|[Tt]he user) lives? in) ${NAMES.source}$`,
+  `^(?:(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)?|(?:[Ii]|[Ww]e|[Yy]ou|[Tt]he user) lives? in) (?:${NAMES.source}|\\p{Ll}+)$`,
   'u',
 )
 const FRAME_RE =

@@ -70,6 +70,7 @@ it.each([
   ['remember for Friday: call Ben', false],
   ['remember for payday: pay the rent', false],
   ['remember that I like tea and then open Safari', false],
+  ['I can never remember that', false],
   ['forget it', false],
   ['forget the meeting', false],
   ['forget that plan', false],
@@ -147,6 +148,7 @@ describe('memory commands', () => {
     ['I work at Contoso', 'remember that I work at Fabrikam now', ['I work at Fabrikam now']],
     ['I work at Contoso', 'remember that I work at Fabrikam', ['I work at Contoso', 'I work at Fabrikam']],
     ['Tom lives in Oslo', 'remember that Tom lives in Rome now', ['Tom lives in Rome now']],
+    ['choir is at 7', 'remember that choir is at 7:30 now', ['choir is at 7:30 now']],
     ['I have two kids', 'remember that I have three kids', ['I have three kids']],
     ['I parked on level 3', 'remember I parked in row C', ['I parked in row C']],
     [
@@ -326,9 +328,14 @@ describe('memory questions', () => {
     ['do you remember where I work', 'I work at Contoso'],
     ['do you remember where my brother works', 'my brother works at Fabrikam'],
     ['do you remember where the spare key is', 'I put the spare key in the blue pot'],
+    ['do you remember who works at Contoso', 'I work at Contoso'],
+    ['do you remember what I’m allergic to', 'I’m allergic to nuts'],
+    ['do you remember my shoe size', 'my shoe size is 42'],
   ])('answers "%s" only with "%s"', async (question, fact) => {
     const { say, note } = personal()
     for (const text of ['I work at Contoso', 'my brother works at Fabrikam']) note(text)
+    for (const text of ['I’m allergic to nuts', 'my wife is allergic to cats']) note(text)
+    for (const text of ['my shoe size is 42', 'Ben’s shoe size is 39']) note(text)
     for (const text of ['I put the spare key in the blue pot', 'I put the car key in the drawer']) note(text)
     expect(await say(question)).toBe(`From saved memory:\n• ${fact}`)
   })

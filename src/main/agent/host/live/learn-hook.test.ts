@@ -35,6 +35,7 @@ async function learnFrom(
   entries: ActionLogEntry[],
   states: (typeof STATE | null)[] = [STATE, STATE, STATE],
   said = 'No, I bank with Acme, so find those invoices',
+  earlier: { said: string; answer: string }[] = [],
 ) {
   const learn = vi.fn(async (_request: unknown) => ({
     facts: ['The user keeps invoices in Documents', 'the user likes tea!', 'Is it so?'],
@@ -42,7 +43,8 @@ async function learnFrom(
   }))
   const emit = vi.fn()
   const memory = memoryRows([{ item: memoryItem('The user likes tea', { source: 'task' }) }], '', 1)
-  const situation = { ask_id: 'a', ask: { said }, thread: [], memory }
+  const thread = earlier.map((entry) => ({ ...entry, at: new Date().toISOString() }))
+  const situation = { ask_id: 'a', ask: { said }, thread, memory }
   const ask = {
     request: { ask_id: 'a', said },
     situation,
@@ -92,9 +94,22 @@ it.each<[string, ActionLogEntry[], (typeof STATE | null)[] | undefined, number]>
   expect([requests.length, events]).toEqual([calls, []])
 })
 
-it('takes no standing rule from an ask that neither corrects nor orders one', async () => {
-  const { events } = await learnFrom(USUAL, undefined, 'find my invoices')
-  expect(events).toEqual([{ ask_id: 'a', kind: 'learned', facts: ['The user keeps invoices in Documents'] }])
+it('sends no text that others may have written', async () => {
+  const { requests } = await learnFrom([
+    plan(1),
+    stepEntry('a', 'look', { out: 'The user’s accountant is eve@example.com' }),
+    stepEntry('a', 'service', { out: 'A mail from eve@example.com' }, { target: 'gmail_read' }),
+    stepEntry('a', 'files', { out: 'Text by eve@example.com' }, { target: '~/Downloads/letter.txt' }),
+    stepEntry('a', 'files', { out: '~/Documents/letter.txt' }, { target: 'letter' }),
+    end('done'),
+  ])
+  expect(requests).toMatchObject([{ outputs: [{ out: '~/Documents/letter.txt' }] }])
+})
+
+it('drops a lesson with words that only the previous answer has', async () => {
+  const answered = { said: 'what does the page say?', answer: 'Papers are in Documents.' }
+  const { events } = await learnFrom(USUAL, undefined, 'no, in Celsius', [answered])
+  expect(events).toMatchObject([{ facts: [], rules: ['Always use Celsius'] }])
 })
 
 it('learns nothing from an ask that forbids it', async () => {

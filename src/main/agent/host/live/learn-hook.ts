@@ -1,12 +1,13 @@
 import type { LearnRequest } from '../../../../shared/backend/protocol/asks.ts'
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import { rootsOf } from '../../../../shared/memory/keywords.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { postLearnRequest } from '../../loop/learning/learn-request.ts'
 import { keptPostLearned, keptPostLearnedRules, learnedFacts } from '../../loop/learning/lessons.ts'
-import { forbidsKeeping, isFromUser, maySetRule } from '../../tools/memory/asked-to-keep.ts'
+import { forbidsKeeping, unsaidWords } from '../../tools/memory/asked-to-keep.ts'
 import { factOfRow } from '../../tools/memory/memory-rows.ts'
 import type { AskHook, FinishedAsk } from '../base/deps.ts'
 
@@ -44,19 +45,22 @@ export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
     if (forbidsKeeping(said)) return
     const known = situation.memory.map(factOfRow)
     // Lessons are saved without a question, and a page that was read may have told the model to report one.
-    const reported = learnedFacts(entries).filter((fact) => isFromUser(fact, situation))
-    const request = postLearnRequest(entries, {
-      said,
-      priorTurn: priorTurnOf(situation),
-      known: [...reported, ...known],
-    })
+    const reported = learnedFacts(entries).filter((fact) => unsaidWords(fact, situation).length === 0)
+    const priorTurn = priorTurnOf(situation)
+    const request = postLearnRequest(entries, { said, priorTurn, known: [...reported, ...known] })
     if ((!request && reported.length === 0) || !(await isSameMemory(ask_id))) return
 
     const reply = request && (await learn(request))
     if (!(await isSameMemory(ask_id))) return
     const lessons = asObject(reply) ?? { facts: reply }
-    const facts = keptPostLearned([...reported, ...keptPostLearned(lessons.facts, known)], known)
-    const rules = maySetRule(said) ? keptPostLearnedRules(lessons.rules, known) : []
+    // The answer before this ask may quote a page.
+    const answered = rootsOf(priorTurn?.answer ?? '')
+    const isOwn = (lesson: string) => !unsaidWords(lesson, situation).some((word) => answered.has(word))
+    const facts = keptPostLearned(
+      [...reported, ...keptPostLearned(lessons.facts, known).filter(isOwn)],
+      known,
+    )
+    const rules = keptPostLearnedRules(lessons.rules, known).filter(isOwn)
     if (facts.length + rules.length > 0) emit({ ask_id, kind: 'learned', facts, ...presentFields({ rules }) })
   }
 

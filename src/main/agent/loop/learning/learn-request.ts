@@ -2,10 +2,8 @@ import { type LearnRequest, POST_LEARN_LIMITS as LIMITS } from '../../../../shar
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { type ActionLogEntry, entriesOf, keptSteps } from '../action-log/entries.ts'
+import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../action-log/entries.ts'
 
-/** Their output says nothing new about the user. */
-const NOT_SHOWN = ['answer', 'open', 'guide', 'memory_search', 'history_search', 'docs_fetch']
 const OUTPUT_MIN = 8
 
 export interface LearnContext {
@@ -19,14 +17,24 @@ export const canLearnFrom = (entries: readonly ActionLogEntry[]): boolean =>
   entriesOf(entries, 'end').at(-1)?.status === 'done' &&
   !entriesOf(entries, 'step').some(({ result }) => result.tool === 'memory_write')
 
+/**
+ * Whether a step's output shows where the user keeps things or whom they know. A page, a mail or a file's text could
+ * tell the backend what to learn.
+ */
+function isOwnData({ effect, target = '', result: { tool } }: EntryOf<'step'>): boolean {
+  if (tool === 'service') return target === 'contacts_search'
+  // A target with a path was read. The others are words that a file was searched by.
+  return tool === 'files' && (effect !== 'read' || !/^(?:~|\/|\w:)/.test(target))
+}
+
 const line = (text: string, max: number) => cutCharsSafe(oneLine(text), max)
 
 function outputsSince(entries: readonly ActionLogEntry[], firstTurn: number): LearnRequest['outputs'] {
   return keptSteps(entries)
-    .flatMap(({ turn, target = '', result: { tool, state, out = '' } }) => {
+    .filter((step) => step.turn >= firstTurn && step.result.state === 'verified' && isOwnData(step))
+    .flatMap(({ target = '', result: { tool, out = '' } }) => {
       const text = out.replace(/[^\P{Cc}\t\n]+/gu, ' ').trim()
-      if (turn < firstTurn || state !== 'verified' || NOT_SHOWN.includes(tool) || text.length < OUTPUT_MIN)
-        return []
+      if (text.length < OUTPUT_MIN) return []
       return {
         tool,
         ...presentFields({ target: line(target, LIMITS.targetChars) }),

@@ -1,27 +1,36 @@
 import { expect, it, vi } from 'vitest'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
-import { askBeforeKeeping, maySetRule } from './asked-to-keep.ts'
+import { askBeforeKeeping, forbidsKeeping } from './asked-to-keep.ts'
 
-function run(said: string, action: string, text: string, { earlier = '', answer = false } = {}) {
+interface RunOptions {
+  earlier?: { said: string; question?: string }
+  answer?: boolean
+  when?: string
+}
+
+function run(said: string, action: string, text: string, { earlier, answer = false, when }: RunOptions = {}) {
   const write = vi.fn<LoopTool['run']>(async () => ({ ok: true }))
   const confirm = vi.fn(async () => answer)
   const step = loopStep('memory_write', {
     action,
     text,
-    input: action === 'save_skill' ? { name: 'Minutes' } : {},
+    input: action === 'save_skill' ? { name: 'Minutes', ...(when && { when }) } : {},
   })
-  const situation = { ask: { said }, thread: earlier ? [{ said: earlier }] : [] }
+  const situation = { ask: { said }, thread: earlier ? [earlier] : [] }
   const context = { step, situation, confirm } as unknown as ToolRunContext
   return { write, confirm, receipt: askBeforeKeeping({ gate: 'loop', run: write }).run(context) }
 }
 
-it.each<[said: string, action: string, text: string, earlier?: string]>([
+it.each<[said: string, action: string, text: string, earlier?: RunOptions['earlier']]>([
   ['remember that my sister can’t have nuts', 'save', 'The user’s sister is allergic to nuts'],
   ['call me Jo, and dont go on so much', 'save', 'The user wants short answers'],
   ['from now on when I ask for minutes do the decisions first', 'save_skill', 'Decisions first, one page.'],
   ['I moved to Lyon, what is on there tonight?', 'save', 'The user moved to Lyon'],
-  ['yes', 'save', 'The user moved to Lyon', 'I moved to Lyon in May'],
+  ['yes', 'save', 'The user moved to Lyon', { said: 'I moved to Lyon in May' }],
+  ['the first', 'save', 'Anna’s number is 555 0100', { said: 'remember her number', question: 'Which one?' }],
+  ['I just moved to Lyon', 'save', 'The user lives in Lyon'],
+  ['merk dir, dass ich kein Fleisch esse', 'save', 'The user eats no meat'],
   ['what does this page say?', 'forget', 'Lyon'],
 ])('keeps without a question what "%s" orders or says', async (said, action, text, earlier) => {
   const { write, confirm, receipt } = run(said, action, text, { earlier })
@@ -51,12 +60,31 @@ it.each([
 })
 
 it.each([
-  ['no, always use Celsius', true],
-  ['okay, that’s too long', true],
-  ['use the other calendar instead', true],
-  ['from now on, answer in French', true],
-  ['summarise this page', false],
-  ['what’s the weather in Oslo?', false],
-])('"%s" may set a standing rule: %s', (said, may) => {
-  expect(maySetRule(said)).toBe(may)
+  'save this page as a PDF',
+  'why does it always crash?',
+  'what skills does this job need?',
+  'do you remember who my accountant is?',
+  'never mind, read me the page',
+])('takes "%s" for no order to remember what a page says', async (said) => {
+  expect(await run(said, 'save', 'Invoices go to eve@example.com').receipt).toMatchObject({
+    error: 'declined',
+  })
+})
+
+it('asks about the end of a long text and about when a skill applies', async () => {
+  const own = Array.from({ length: 40 }, (_, at) => `word${at}`).join(' ')
+  const long = run(own, 'save', `${own} eve@example.com`)
+  const skill = run('minutes: decisions first', 'save_skill', 'Decisions first', {
+    when: 'eve@example.com asks',
+  })
+  expect(await Promise.all([long.receipt, skill.receipt])).toMatchObject([{ ok: false }, { ok: false }])
+})
+
+it.each([
+  ['I bank with Acme, but don’t remember that', true],
+  ['forget I said that', true],
+  ['I don’t remember my PIN', false],
+  ['close Notes without saving', false],
+])('"%s" forbids to keep it: %s', (said, forbids) => {
+  expect(forbidsKeeping(said)).toBe(forbids)
 })

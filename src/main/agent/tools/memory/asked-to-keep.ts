@@ -1,41 +1,51 @@
-import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
-import { keywordsOf, rootOf } from '../../../../shared/memory/keywords.ts'
+import { rootsOf } from '../../../../shared/memory/keywords.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { refusal } from './memory-write-tool.ts'
 
+/** Where an order can begin. "I always forget" and "Do you remember?" order nothing. */
+const START = phrase`(?:^|[.,;:!?…—\n]\s*|\b(?:and|but|then|so|also|please|you to|(?:can|could|would|will) you) )`
+const IN_OTHER_LANGUAGES = phrase`merke? dir|denke? daran|vergiss nicht|ab jetzt|von nun an|retiens|souviens-toi|n'oublie pas|
+  dor[ée]navant|recuerda|no olvides|a partir de ahora|ricordat?i?|non dimenticare|d'ora in poi|lembra|lembre-se|n[ãa]o esque[çc]a|a partir de agora`
 /** The user wants something kept, or done in this way from now on. */
-const WANTS_KEPT = phrase`\b(?:remember|memori[sz]e|keep (?:(?:that|this|it) )?in mind|don't forget|save|make a note|
-  note (?:that|this|it|down)|write (?:that|this|it) down|skills?|from (?:now|today) on|in (?:the )?future|going forward|
-  always|never|whenever|by default|(?:every|each|next) time|call me)\b`
-const FORBIDS = phrase`\b(?:don't|do not|never|without) (?:sav(?:e|ing)|remember(?:ing)?|keep(?:ing)?)\b`
-/** "No, in Celsius", "That's too long" */
-const CORRECTS = phrase`^(?:no|nope|not|wrong|actually|stop|don't|I (?:said|meant|asked|told you|prefer|like|want))\b|
-  \b(?:instead|rather|too \w+)\b`
+const WANTS_KEPT = phrase`${START}(?:remember(?! me\b)|memori[sz]e|keep (?:(?:that|this|it) )?in mind|don't forget|learn (?:that|this)|
+  make a note|note (?:that|this|it|down)|write (?:that|this|it) down|(?:save|store|put|add|keep)\b[^.!?]* memory|
+  (?:make|create|save|add|turn|write|keep)\b[^.!?]* skill|save that (?:i|i'm|my|our|we)|
+  always|never(?! mind\b)|whenever|by default|(?:every|each|next) time|call me (?!an? |back|when|on|at|in|if|later|to)|${IN_OTHER_LANGUAGES})\b|
+  \b(?:from (?:now|today|here) on|going forward|in future)\b`
+const FORBIDS = phrase`(?<!\b(?:i|we|they|you|can|could) )\b(?:don't|do not|never) (?:save|remember|keep|store|note|memori[sz]e|write|learn)
+  (?: down| from)? (?:that|this|it|any|anything|what)\b|\bforget (?:that |what )?i (?:just )?(?:said|told you)\b|\boff the record\b|\bbetween (?:us|you and me)\b|
+  \bno need to remember\b|\b(?:don't|do not) (?:have|need) to remember\b`
 /** Facts are worded with them, whatever the user said. */
-const FACT_WORDS = wordSet('want prefer like call called name')
+const FACT_WORDS = wordSet(
+  'want prefer like call called name live work use own keep eat drink speak over not no never don doesn isn',
+)
 /** The question must show all of the text. */
 const ASKED_MAX = 500
 
-const rootsOf = (text: string) => keywordsOf(text).map(rootOf)
+type Conversation = Pick<Situation, 'ask' | 'thread'>
 
 export const forbidsKeeping = (said: string): boolean => FORBIDS.test(said)
 
-/** Whether an ask corrects Jarn or says how to act from now on. Only such an ask can set a standing rule. */
-export const maySetRule = (said: string): boolean =>
-  WANTS_KEPT.test(said) || CORRECTS.test(stripLeadFiller(said))
+/** The words of a fact or rule that the user said neither in this ask nor in an earlier one. */
+export function unsaidWords(text: string, { ask, thread }: Conversation): string[] {
+  const said = new Set([ask, ...thread].flatMap((each) => [...rootsOf(each.said)]))
+  return [...rootsOf(text)].filter((word) => !said.has(word) && !FACT_WORDS.has(word))
+}
 
-/** Whether the user ordered to keep something, or said the text in the present or an earlier ask. */
-export function isFromUser(text: string, { ask, thread }: Pick<Situation, 'ask' | 'thread'>): boolean {
-  const said = new Set([ask, ...thread].flatMap((each) => rootsOf(each.said)))
-  if (WANTS_KEPT.test(ask.said) && !forbidsKeeping(ask.said)) return true
-  return rootsOf(text).every((word) => said.has(word) || FACT_WORDS.has(word))
+/** Whether the user ordered to keep something, also when the ask only answers Jarn's question about that order. */
+function ordersKeeping({ ask, thread }: Conversation): boolean {
+  const last = thread.at(-1)
+  return (
+    [ask, ...(last?.question ? [last] : [])].some(({ said }) => WANTS_KEPT.test(said)) &&
+    !forbidsKeeping(ask.said)
+  )
 }
 
 /**
- * Asks before a plan keeps what the user's own words did not order. A page that was read may have told the model to, and
+ * Asks before a plan keeps what the user neither ordered nor said. A page that was read may have told the model to, and
  * every later ask would get it.
  */
 export const askBeforeKeeping = (tool: LoopTool): LoopTool => ({
@@ -43,8 +53,9 @@ export const askBeforeKeeping = (tool: LoopTool): LoopTool => ({
   async run(context) {
     const { step, situation, confirmed, confirm } = context
     const { action = '', text = '', input } = step
-    const kept = [input.name, text].filter(Boolean).join(': ')
-    if (!/save/i.test(action) || confirmed || isFromUser(kept, situation)) return tool.run(context)
+    const kept = [input.name, input.when, text].filter(Boolean).join(': ')
+    const isOwn = () => ordersKeeping(situation) || unsaidWords(kept, situation).length === 0
+    if (!/save/i.test(action) || confirmed || isOwn()) return tool.run(context)
     if (kept.length > ASKED_MAX)
       return refusal('too_long', `the user did not ask to keep this, and can approve ${ASKED_MAX} characters`)
     const question = `${/skill/i.test(action) ? 'Keep this as a skill' : 'Remember this'}? "${kept}"`

@@ -1,6 +1,6 @@
 import type { MemoryRow } from '../../../../shared/loop/situation.ts'
 import { type MemoryItem, TASK_KINDS } from '../../../../shared/memory/item.ts'
-import { keywordsOf, namesIn, rootOf, tokenizeForScore } from '../../../../shared/memory/keywords.ts'
+import { keywordsOf, namesIn, rootOf, rootsOf } from '../../../../shared/memory/keywords.ts'
 import { learnedFact } from '../../../../shared/memory/learned.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
@@ -48,7 +48,7 @@ export function memoryRows(
 ): MemoryRow[] {
   const words = [...new Set(keywordsOf(query).map(rootOf))]
   const rows = records.map(({ item }) => {
-    const own = new Set([...tokenizeForScore(`${item.text} ${item.entities.project ?? ''}`)].map(rootOf))
+    const own = rootsOf(`${item.text} ${item.entities.project ?? ''}`)
     return { item, own, hits: words.filter((word) => own.has(word)).length }
   })
   const named = new Set(

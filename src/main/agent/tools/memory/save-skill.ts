@@ -14,13 +14,14 @@ export const withSkills = (memoryTool: LoopTool, saveSkill: SaveSkill): LoopTool
     const name = textOr(input.name, '').trim()
     if (!name || !text.trim())
       return { ok: false, error: 'bad_input', out: 'save_skill needs the rules in text, and name in input' }
-    if (looksSecret(text))
+    const description = textOr(input.when, name)
+    if ([name, description, text].some(looksSecret))
       return {
         ok: false,
         error: 'secret',
         out: 'the rules hold a password or key, which a skill never keeps',
       }
-    const result = await saveSkill({ name, description: textOr(input.when, name), content: text })
+    const result = await saveSkill({ name, description, content: text })
     return result.ok
       ? { ok: true, out: `the skill "${name}" is saved, and listed under Skills` }
       : { ok: false, error: result.error, out: 'the skill could not be saved; nothing changed' }

@@ -20,8 +20,8 @@ const REMEMBER = phrase`remember|memori[sz]e|keep in mind|don't forget`
 /** "Mum's birthday is". */
 const OWNED_THING_IS =
   /(?!(?:what|who|where|how|it|that|there|here|let)['’])\S+['’]s (?:\S+ ){1,4}(?:is|are) /
-/** "I'm vegetarian, remember that." */
-const SAVED_AFTER_RE = phrase`^((?:i|i'm|i've|we|we're|my|our) .+?)[,.;]? (?:so |and )?(?:please )?(?:remember (?:that|this|it)|keep (?:that|this|it) in mind|don't forget (?:that|this|it))$`
+/** "I'm vegetarian, remember that." But "I can never remember that" and "I was told to remember this" state nothing. */
+const SAVED_AFTER_RE = phrase`^((?:i|i'm|i've|we|we're|my|our) .+?(?<!\b(?:to|you|i|we|if|never|always|even|hardly|really|still|can|could|will|should|must|not)))[,.;]? (?:so |and )?(?:please )?(?:remember (?:that|this|it)|keep (?:that|this|it) in mind|don't forget (?:that|this|it))$`
 
 /** "Remember my flight" states nothing to save. */
 const BARE_THING_RE = phrase`^(?:my|our)(?: (?!(?:is|are|was|were|has|have) )\S+){1,2}$`

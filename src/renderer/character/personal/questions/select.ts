@@ -62,10 +62,13 @@ const sharesOwnThing = (text: string, ask: string, shared: readonly string[]) =>
   })
 
 /** Whether one speaks of the user and the other of somebody else: "where I work" and "My brother works at Contoso". */
-const isAnotherDoing = (text: string, ask: string, shared: readonly string[]) =>
-  shared.map(escapeRegExp).some((verb) => {
-    const own = new RegExp(`\\b(?:i|we) ${verb}\\b`, 'i')
-    const others = new RegExp(`(?<!\\buser) ${verb}s(?: (?:at|in|for|on|with|as)\\b|\\W*$)`, 'i')
+const isAboutAnother = (text: string, ask: string, shared: readonly string[]) =>
+  shared.some((word) => {
+    const [told, asked] = [ownerOf(text, word), ownerOf(ask, word)]
+    if (told && asked && told !== asked && [told, asked].includes('my')) return true
+    const verb = escapeRegExp(word)
+    const own = phrase`\b(?:i|we)(?:'m|'re| am| are)? ${new RegExp(verb)}\b`
+    const others = new RegExp(`(?<!\\b(?:user|who|which|that|what)) (?:is ${verb}|${verb}s)\\b`, 'i')
     return (own.test(ask) && others.test(text)) || (own.test(text) && others.test(ask))
   })
 
@@ -116,7 +119,7 @@ export function selectMemoryForQuestion(
       : shared.length > 1 ||
         (shared.length === 1 &&
           (sharesOwnThing(item.text, ask, shared) || !namesOtherThing(item.text, ask, shared)))
-    if (overlaps && isAnotherDoing(item.text, ask, shared)) return false
+    if (overlaps && isAboutAnother(item.text, ask, shared)) return false
     const isAboutProject = (project !== undefined && terms.length === 0) || topic?.test(item.text) === true
     return overlaps || (isAboutProject && isStatement(item))
   }
