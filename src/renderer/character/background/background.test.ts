@@ -104,6 +104,7 @@ it.each([
   ['quit Safari', null],
   ['tell Mara to call me', null],
   ['tell me a joke', null],
+  ['tell Codex to stop in the background', null],
 ])('%j is routed to %j', (ask, route) => {
   expect(routeOf(ask)).toBe(route)
 })

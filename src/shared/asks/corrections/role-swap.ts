@@ -33,8 +33,9 @@ const DIRECTIONS = [
 ]
 
 const TIME_RE = phrase`
-  \b(?:today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day|morning|afternoon|evening|week|month|noon|midnight|
-  \d+ ?[ap]m|\d+:\d\d|o'clock)\b`
+  \b(?:today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day|morning|afternoon|evening|week(?:end)?|month|
+  noon|midnight|january|february|march|april|may|june|july|august|(?:septem|octo|novem|decem)ber|
+  \d+ ?[ap]m|\d+:\d\d|o'clock|at ${NUMBER_RE})\b`
 
 /** "Turn it up", corrected by "down". */
 export function swapDirection(ask: string, word: string): string | null {
@@ -46,8 +47,11 @@ export function swapDirection(ask: string, word: string): string | null {
 function swapPlace(ask: string, preposition: string, correction: string): string {
   const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then)\b|[,;!?]|\.(?: |$)|$)`
   // "For tomorrow" adds to "a table for two".
-  const isOther = TIME_RE.test(correction) !== TIME_RE.test(old.exec(ask)?.[0] ?? '')
-  return old.test(ask) && !isOther ? ask.replace(old, () => correction) : `${ask} ${correction}`
+  const isTime = TIME_RE.test(correction)
+  const replaced = old.exec(ask)?.[0]
+  if (replaced && isTime === TIME_RE.test(replaced)) return ask.replace(old, () => correction)
+  // "Call mom tomorrow on Friday" would name two days.
+  return isTime && TIME_RE.test(ask) ? `${ask} (${correction})` : `${ask} ${correction}`
 }
 
 function swapNumber(ask: string, correction: string, hasUnit: boolean): string | null {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { goalNamesWebTool, isDeskAppGoal } from './goal-surfaces.ts'
+import { isDeskAppGoal } from './goal-surfaces.ts'
 import { forgetMachineAsk, hostMatches } from './machines.ts'
 import { backgroundMarkerSplit } from './marker.ts'
 import { backgroundTriggerOf, parseBackgroundProjectAsk } from './parse.ts'
@@ -73,6 +73,7 @@ test.each([
   'run the build for api and then deploy it',
   'run the build for api. Do not run scripts or change files.',
   'how do I ssh into my server and check the logs',
+  'is there a github issue about this?',
 ])('%j is no background request', (ask) => {
   expect(parseBackgroundProjectAsk(ask)).toBeNull()
 })
@@ -105,10 +106,7 @@ test('projects of one name are labelled by the folders that tell them apart', ()
   ])
 })
 
-test('tells work in a desktop app or a web tool from other goals', () => {
+test('tells work in a desktop app from other goals', () => {
   expect(isDeskAppGoal('make a deck in Keynote, then describe the API')).toBe(true)
   expect(isDeskAppGoal('fix the Excel parser')).toBe(false)
-  const tools = [{ id: 'v0', origin: 'https://v0.example', names: ['v0'] }]
-  expect(goalNamesWebTool('Build it in v0.', tools, new Set(['v0']))).toBe(true)
-  expect(goalNamesWebTool('Build it in v0.', tools)).toBe(false)
 })

@@ -8,7 +8,8 @@ const MAX_FORGET_CHARS = 200
 const LEARNING_ASK = phrase`\b(?:how (?:do|can|would|should) (?:i|we|you)|how to|teach me|explain|what(?:'s| is) ssh)\b`
 const MEDIA_WORDS = phrase`\b(?:music|songs?|playlist|movies?|videos?|podcast|spotify|youtube)\b`
 const GITHUB_WRITE_OR_BROWSE = phrase`(?:^|\b(?:and|then|please|you) )(?:open|go to|visit|browse|create|file|comment|close|merge|star|fork|reply)\b`
-const ON_SCREEN_FOLLOW_UP = phrase`\b(?:this|that) (?:error|page|issue|bug|message|one)\b|\b(?:here|on (?:my|the) screen)\b`
+const ON_SCREEN_FOLLOW_UP = phrase`
+  \b(?:this|that) (?:error|page|issue|bug|message|one)\b|\b(?:here|on (?:my|the) screen)\b|\b(?:this|that|it)\W*$`
 export const GITHUB_SEARCH = phrase`
   \b(?:search|look through|dig through) (?:on |in )?github(?: (?:issues|prs|pull requests)\b| for .{0,80}\b(?:issues?|prs?|pull requests?|reports?)\b)|
   \b(?:find(?: me)?|search for|look for|is there|are there) (?:an? |any |the )?(?:\w+ )?github (?:issues?|prs?|pull requests?) (?:about|for|on|mentioning)\b`

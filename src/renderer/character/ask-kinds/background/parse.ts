@@ -15,8 +15,9 @@ import {
 import type { BackgroundProjectRequest, BackgroundTrigger } from './request.ts'
 
 const AGENT_RE = phrase`^(?:run|use|start|launch)\s+(codex|claude code)(?=[\s:]|$)(\s+${IN_BACKGROUND})?([\s\S]*)$`
-/** Groups: the agent and the goal. */
-const HAVE_AGENT_RE = phrase`^(?:have|get|let|ask|tell) (codex|claude code|claude) (?:to )?([\s\S]+)$`
+/** Groups: the agent and the goal. "Tell Codex to stop" is about one that runs. */
+const HAVE_AGENT_RE = phrase`
+  ^(?:have|get|let|ask|tell) (codex|claude code|claude) (?!(?:to )?(?:stop|pause|wait|cancel|continue|keep|resume)\b)(?:to )?([\s\S]+)$`
 const TARGET_AND_GOAL_RE = /^(?:for|in|on|at)\s+(\S.{0,300}?)(?::\s|\sto\s)([\s\S]+)$/i
 /** An ask may repeat its marker, but not without end. */
 const MAX_MARKERS = 3

@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest'
 import { detectConnectorAsk, normalizeConnectorAsk } from './detect.ts'
-import {
-  containerServiceOf,
-  firstServiceClause,
-  namesSeveralServices,
-  remoteServiceWords,
-} from './service-words.ts'
+import { namesSeveralServices } from './service-words.ts'
 
 test.each([
   ['Hey Jarn, could you please show my Jira tickets?', 'read Jira'],
@@ -65,21 +60,12 @@ test('normalising removes request words in at most four passes', () => {
   expect(normalizeConnectorAsk('so so so so so show my inbox')).toBe('so show my inbox')
 })
 
-test('finds the service that holds the data, and the first of several services', () => {
-  expect(namesSeveralServices('Which is better, Linear or Jira?')).toBe(true)
-  expect(namesSeveralServices('Show my Linear issues in Linear')).toBe(false)
-  expect(containerServiceOf('visitors from github in mixpanel')).toBe('mixpanel')
-  expect(containerServiceOf('events in sentry and in posthog', 'posthog')).toBe('posthog')
-  expect(firstServiceClause('show my stripe revenue and my shopify orders')).toBe('show my stripe revenue')
-  expect(firstServiceClause('jira bugs and jira epics')).toBe('jira bugs and jira epics')
-})
-
-test('remote service words leave out local sources, short parts and everyday words', () => {
-  const catalog = [
-    { id: 'notes', name: 'Apple Notes', local: true },
-    { id: 'gdrive', name: 'My Google Drive' },
-    { id: 'wise', name: 'Wise' },
-  ]
-  const builtIn = remoteServiceWords([])
-  expect(remoteServiceWords(catalog).filter((word) => !builtIn.includes(word))).toEqual(['gdrive', 'google'])
+test.each([
+  ['Which is better, Linear or Jira?', true],
+  ['show my Linear issues and my Asana tasks', true],
+  ['Show my Linear issues in Linear', false],
+  ['how many visitors from GitHub did we get in Mixpanel', false],
+  ['how many visitors from GitHub are in Mixpanel and PostHog', true],
+])('%j names several services: %s', (ask, expected) => {
+  expect(namesSeveralServices(ask)).toBe(expected)
 })

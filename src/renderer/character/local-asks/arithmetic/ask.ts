@@ -29,11 +29,11 @@ const NOT_A_SUM_RE =
 /** Everyday forms, in the words of the grammar. */
 const NUMERAL = /\d[\d,]*(?:\.\d+)?/
 const REWRITES: [RegExp, string][] = [
-  [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) (?:off|discount on) (${NUMERAL})$`, '$2 - $1% of $2'],
+  [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) (?:off(?: of)?|discount on) (${NUMERAL})$`, '$2 - $1% of $2'],
   [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) tip on (${NUMERAL})$`, '$1% of $2'],
   [phrase`^half(?: of)? (${NUMERAL})$`, '$1 / 2'],
-  [phrase`^a third of (${NUMERAL})$`, '$1 / 3'],
-  [phrase`^a quarter of (${NUMERAL})$`, '$1 / 4'],
+  [phrase`^(?:a )?third of (${NUMERAL})$`, '$1 / 3'],
+  [phrase`^(?:a )?quarter of (${NUMERAL})$`, '$1 / 4'],
 ]
 
 /** Answers an arithmetic ask, typed or spoken. Returns null for every other ask. */
