@@ -1,4 +1,4 @@
-import { isComposing, on, once, type Release, targetOf } from '../kernel/events.ts'
+import { isComposing, on, once, type Release, releaseAll, targetOf } from '../kernel/events.ts'
 import { perDocument } from '../kernel/per-document.ts'
 import { layers } from '../popups/layer-stack.ts'
 
@@ -188,3 +188,23 @@ export function createShortcuts(doc = document) {
 
 /** The shortcuts of the page, in which the kit's controls register theirs. */
 export const pageShortcuts = perDocument(createShortcuts)
+
+/** Keeps a shortcut of the page registered while `keys` returns one. `subscribe` reports when that may have changed. */
+export function bindPartShortcut(
+  keys: () => string | undefined,
+  handler: (event: KeyboardEvent) => void,
+  optionsFor: (keys: string) => ShortcutOptions,
+  subscribe: (update: () => void) => Release,
+): Release {
+  let registered: string | undefined
+  let unregister: Release | undefined
+  function update() {
+    const next = keys()
+    if (next === registered) return
+    registered = next
+    unregister?.()
+    unregister = next ? pageShortcuts().register(next, handler, optionsFor(next)) : undefined
+  }
+  update()
+  return releaseAll([subscribe(update), () => unregister?.()])
+}

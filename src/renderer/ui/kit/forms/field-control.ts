@@ -42,6 +42,8 @@ export interface ControlDescription {
   labels: string[]
   /** Ids of descriptions and errors. */
   descriptions: string[]
+  /** What every part of the field shows to style sheets. */
+  dataAttributes: Record<string, string | undefined>
 }
 
 /** The descriptions that a field added to a control, beside the author's own. */
@@ -49,12 +51,13 @@ const added = new WeakMap<Element, string[]>()
 
 /** Names and describes a control, and leaves what its author wrote. */
 export function describeControl(control: HTMLElement, described: ControlDescription) {
-  const { id, name, isDisabled, isInvalid, labels, descriptions } = described
+  const { id, name, isDisabled, isInvalid, labels, descriptions, dataAttributes } = described
   writeChannel(control, { id }, 'field-id')
   const names = isNamedByContent(control) && labels.length > 0 ? [...labels, control.id] : labels
   writeChannel(
     control,
     {
+      ...dataAttributes,
       name: isLabelable(control) ? name : undefined,
       disabled: isDisabled && isLabelable(control) ? '' : undefined,
       'aria-labelledby': control.ariaLabel ? undefined : names.join(' ') || undefined,

@@ -114,6 +114,7 @@ function fieldApiBody({ id, store, element, parts }: Context<FieldOptions, Field
       isInvalid: isInvalid(state),
       labels: ids('label'),
       descriptions: [...ids('description'), ...ids('error')],
+      dataAttributes: dataAttributes(state),
     })
     store.set({ controlId: takesNativeLabel(el) ? el.id : undefined })
     readValidity()

@@ -64,6 +64,7 @@ it('says nothing about an empty required field until the form is sent, then show
   await soon(error).toBe('Enter a name')
   expect(document.activeElement).toBe(one('input'))
   expect(one('input').ariaInvalid).toBe('true')
+  expect(one('input').dataset).toMatchObject({ invalid: '', focused: '', required: '' })
   await soon(() => namedBy(one('input'), 'aria-describedby')).toEqual(['Enter a name'])
   expect(document.querySelectorAll('[data-slot="field-error"]')).toHaveLength(2)
 

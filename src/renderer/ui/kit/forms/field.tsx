@@ -70,14 +70,14 @@ export function FieldDescription({
   )
 }
 
-type ErrorProps = Omit<PartProps<Slots['error'], 'p'>, 'partId'>
+type ErrorProps = Omit<PartProps<Slots['error'], 'div'>, 'partId'>
 
 function ErrorPart({ children, ...props }: ErrorProps) {
   const field = useNearest(fieldPrimitive)
   const { match } = props
   useLayoutEffect(() => field?.api.addError(match), [field?.api, match])
   const message = ({ message: own }: { message: string }) => own
-  return usePart(fieldPrimitive, 'error', { ...props, children: children ?? message }, 'p')
+  return usePart(fieldPrimitive, 'error', { ...props, children: children ?? message })
 }
 
 /** Shows the browser's message, or its own children. `match` limits it to one kind of fault, such as "valueMissing". */
@@ -86,7 +86,7 @@ export function FieldError({ className, ...props }: ErrorProps) {
   // Outside a field, nobody but the author knows of a fault.
   const plain = () => {
     const { match, render, ...rest } = errorProps
-    return match === true ? renderElement('p', rest, render) : null
+    return match === true ? renderElement('div', rest, render) : null
   }
   return (
     <Connected primitive={fieldPrimitive} controller={undefined} fallback={plain}>

@@ -47,14 +47,19 @@ it.each([
   { name: 'sends', others: '', sent: 1 },
   { name: 'sends', others: '<input>', sent: 1 },
   { name: 'does not send', others: '<input><input>', sent: 0 },
-])('$name a form without a button on Enter in a segment, beside "$others"', async ({ others, sent }) => {
-  const { onSubmit, inputs } = showForm(`<input><input><input>${others}`)
-  const releases = inputs.slice(0, 3).map(bindSegmentSubmit)
-  inputs[1]!.focus()
-  await userEvent.keyboard('{Enter}')
-  expect(onSubmit).toHaveBeenCalledTimes(sent)
-  for (const release of releases) release()
-})
+])(
+  '$name a form without a button on Enter in any field, with segments beside "$others"',
+  async ({ others, sent }) => {
+    const { onSubmit, inputs } = showForm(`<input><input><input>${others}`)
+    const releases = inputs.slice(0, 3).map(bindSegmentSubmit)
+    for (const input of [inputs[1]!, inputs.at(-1)!]) {
+      input.focus()
+      await userEvent.keyboard('{Enter}')
+    }
+    expect(onSubmit).toHaveBeenCalledTimes(2 * sent)
+    for (const release of releases) release()
+  },
+)
 
 it('puts the page’s own message back when the control’s fault is mended', () => {
   const input = document.createElement('input')

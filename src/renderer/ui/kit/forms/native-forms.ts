@@ -1,4 +1,4 @@
-import { isComposing, on, type Release } from '../kernel/events.ts'
+import { isComposing, on, type Release, targetOf } from '../kernel/events.ts'
 
 export type TextControl = HTMLInputElement | HTMLTextAreaElement
 
@@ -30,14 +30,19 @@ function fieldsetDisabled(el: Element): boolean {
 
 /** Reports whether a fieldset disables an element, at once and on every change. */
 export function watchFieldsets(el: Element, report: (isDisabled: boolean) => void): Release {
-  const observer = new MutationObserver(() => report(fieldsetDisabled(el)))
-  for (
-    let fieldset = el.closest('fieldset');
-    fieldset;
-    fieldset = fieldset.parentElement?.closest('fieldset') ?? null
-  )
-    observer.observe(fieldset, { attributeFilter: ['disabled'] })
-  report(fieldsetDisabled(el))
+  let known: boolean | undefined
+  const observer = new MutationObserver(check)
+  function check() {
+    observer.disconnect()
+    // A legend that comes or goes also changes what a fieldset disables.
+    for (let around = el.parentElement; around?.closest('fieldset'); around = around.parentElement)
+      observer.observe(around, { childList: true, attributeFilter: ['disabled'] })
+    const isDisabled = fieldsetDisabled(el)
+    if (isDisabled === known) return
+    known = isDisabled
+    report(isDisabled)
+  }
+  check()
   return () => observer.disconnect()
 }
 
@@ -87,17 +92,21 @@ export const keepsValueOnReset = (controlled: unknown, defaultValue: unknown) =>
   controlled !== undefined && defaultValue === undefined
 
 const segments = new WeakSet<Element>()
+/** The keys that one of the segments has answered. */
+const answered = new WeakSet<Event>()
 
 /**
- * Makes an input one segment of a control, such as the month of a date. The segments then count as one input when Enter
+ * Makes an input one segment of a control, such as the month of a date. The segments then don't count as inputs when Enter
  * sends a form that has no button.
  */
 export function bindSegmentSubmit(input: HTMLInputElement): Release {
   segments.add(input)
-  const stop = on(input, 'keydown', (event) => {
+  const stop = on(input.ownerDocument, 'keydown', (event) => {
     const { form } = input
     if (!form || event.key !== 'Enter' || event.defaultPrevented || isComposing(event)) return
     const inputs = textInputs(form)
+    if (answered.has(event) || !inputs.some((el) => el === targetOf(event))) return
+    answered.add(event)
     // The browser sends a form with a single input itself.
     if (!defaultButton(form) && inputs.length > 1 && inputs.filter((el) => !segments.has(el)).length <= 1)
       form.requestSubmit()

@@ -15,7 +15,7 @@ const OPTIONS: PlacementOptions = {
   alignOffset: 0,
   collisionPadding: 8,
   arrowPadding: 10,
-  isRtl: false,
+  rtl: false,
 }
 const at = (x: number, y: number, width = 100, height = 20) => ({ x, y, width, height })
 
@@ -42,7 +42,7 @@ it.each([
   {
     name: 'at the start edge in a right-to-left page',
     anchor: at(400, 100),
-    options: { align: 'start', isRtl: true },
+    options: { align: 'start', rtl: true },
     placed: { x: 300, y: 124, side: 'bottom' },
   },
   {

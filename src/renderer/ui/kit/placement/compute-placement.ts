@@ -13,7 +13,7 @@ export interface PlacementOptions {
   collisionPadding: number
   /** How close the arrow may come to the popup's corners. */
   arrowPadding: number
-  isRtl: boolean
+  rtl: boolean
 }
 
 export interface Box {
@@ -40,14 +40,14 @@ const clamp = (value: number, low: number, high: number) => Math.max(low, Math.m
 
 export const isVertical = (side: Side) => side === 'top' || side === 'bottom'
 
-export const physicalAlign = (side: Side, align: Align, isRtl: boolean): Align => {
-  if (!isRtl || !isVertical(side) || align === 'center') return align
+export const physicalAlign = (side: Side, align: Align, rtl: boolean): Align => {
+  if (!rtl || !isVertical(side) || align === 'center') return align
   return align === 'start' ? 'end' : 'start'
 }
 
 function place(anchor: Box, size: Size, side: Side, options: PlacementOptions): { x: number; y: number } {
-  const { sideOffset, alignOffset, isRtl } = options
-  const align = physicalAlign(side, options.align, isRtl)
+  const { sideOffset, alignOffset, rtl } = options
+  const align = physicalAlign(side, options.align, rtl)
   const along = (start: number, length: number, own: number) =>
     ({
       start: start + alignOffset,
@@ -153,7 +153,7 @@ export function transformOrigin(
   side: Side,
   options: PlacementOptions,
 ): [number, number] {
-  const align = physicalAlign(side, options.align, options.isRtl)
+  const align = physicalAlign(side, options.align, options.rtl)
   const along = (start: number, length: number) =>
     start + { start: 0, center: length / 2, end: length }[align]
   const x = along(anchor.x, anchor.width) - popup.x

@@ -67,7 +67,7 @@ export function unnameAnchor(anchor: StyledElement) {
 
 /** The styles with which the browser places a popup by the rules of `computePlacement`. */
 export function anchorStyles(name: string, options: PlacementOptions, size: Size): Record<string, string> {
-  const { side, sideOffset, alignOffset, collisionPadding, isRtl } = options
+  const { side, sideOffset, alignOffset, collisionPadding, rtl } = options
   const facing = OPPOSITE[side]
   const vertical = isVertical(side)
   const [start, end] = vertical ? ['left', 'right'] : ['top', 'bottom']
@@ -76,7 +76,7 @@ export function anchorStyles(name: string, options: PlacementOptions, size: Size
     start: `anchor(${start}) + ${alignOffset}px`,
     center: `anchor(center) - ${length / 2 - alignOffset}px`,
     end: `anchor(${end}) - ${length + alignOffset}px`,
-  }[physicalAlign(side, options.align, isRtl)]
+  }[physicalAlign(side, options.align, rtl)]
   // Inside the padded page, but never loose from the anchor.
   const low = `min(${collisionPadding}px, anchor(${end}))`
   const high = `max(100% - ${length + collisionPadding}px, anchor(${start}) - ${length}px)`

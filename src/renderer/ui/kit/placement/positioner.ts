@@ -91,7 +91,7 @@ export interface Positioner extends Release {
 }
 
 type PositionOptions = {
-  [Name in Exclude<keyof PlacementOptions, 'isRtl'>]?: PlacementOptions[Name] | undefined
+  [Name in Exclude<keyof PlacementOptions, 'rtl'>]?: PlacementOptions[Name] | undefined
 } & {
   arrow?: HTMLElement | undefined
 }
@@ -177,7 +177,7 @@ export function position(
     watchRootsOf(anchor)
     const before = popupWriter.changes() + (arrowWriter?.changes() ?? 0)
     const { arrow, ...given } = getOptions()
-    const options: PlacementOptions = { ...DEFAULTS, isRtl: getComputedStyle(el).direction === 'rtl' }
+    const options: PlacementOptions = { ...DEFAULTS, rtl: getComputedStyle(el).direction === 'rtl' }
     for (const [name, value] of Object.entries(given))
       if (value !== undefined) Object.assign(options, { [name]: value })
     const visible = visibleArea(win)

@@ -2,8 +2,11 @@ import type { Release } from '../kernel/events.ts'
 import { animateIn } from './animations.ts'
 import { showAgain } from './layer-stack.ts'
 
-/** Shows an element of the page's own right below the content of a popup. */
-export function createBackdrop(shownContent: () => HTMLElement | undefined) {
+/** Shows an element of the page's own right below the content of a popup. `keep` spares it while the page is inert. */
+export function createBackdrop(
+  shownContent: () => HTMLElement | undefined,
+  keep: (el: HTMLElement) => Release | undefined,
+) {
   let el: HTMLElement | undefined
   let stopAnimation: Release | undefined
 
@@ -26,12 +29,14 @@ export function createBackdrop(shownContent: () => HTMLElement | undefined) {
       el = next
       el.popover = 'manual'
       const content = shownContent()
+      const release = content && keep(el)
       if (content) {
         show()
         // What is shown last lies on top.
         showAgain(content)
       }
       return () => {
+        release?.()
         if (el !== next) return
         hide()
         el = undefined

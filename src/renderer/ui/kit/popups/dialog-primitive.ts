@@ -34,8 +34,15 @@ const OPTIONS = {
 function dialogApiBody(context: Context<ValuesOf<typeof OPTIONS>, DialogState>) {
   const { store, options, parts } = context
   let leaveNesting: Release | undefined
+  function closesOnOutsidePress() {
+    const { dismissible, closeOnOutsidePress } = options()
+    const isFullyModal = isModal(store.get())
+    // A press beside a dialog that leaves the page usable is meant for the page, so it is no attempt to close the dialog.
+    if (store.get().alert || (dismissible === false && !isFullyModal)) return false
+    return closeOnOutsidePress ?? isFullyModal
+  }
   const popup = createPopup(context, {
-    closesOnOutsidePress: () => !store.get().alert && (options().closeOnOutsidePress ?? isModal(store.get())),
+    closesOnOutsidePress,
     closesOnFocusOut: false,
     escapesOnlyInside: () => !isModal(store.get()),
     isBusy: () => store.get().pending,

@@ -167,6 +167,45 @@ it('moves the focus on when its trigger goes as it closes', async () => {
   await soon(() => document.activeElement?.textContent).toBe('Open Three')
 })
 
+function ListThatEnds() {
+  const [hasItem, setHasItem] = useState(true)
+  return (
+    <>
+      <div>
+        {hasItem ? (
+          <Sample name="item" onOpenChange={(open) => setHasItem(open)} />
+        ) : (
+          <button type="button">Add</button>
+        )}
+      </div>
+      <button type="button">After the list</button>
+    </>
+  )
+}
+
+it('moves the focus to what stands in the place of its trigger', async () => {
+  await render(<ListThatEnds />)
+  await userEvent.click(button('Open item'))
+  await userEvent.click(button('Close item'))
+  await soon(() => document.activeElement?.textContent).toBe('Add')
+})
+
+it('follows its page when that makes it modal or not while it is open', async () => {
+  const sample = (modal: boolean) => (
+    <>
+      <button type="button">Beside</button>
+      <Sample name="one" modal={modal} defaultOpen />
+    </>
+  )
+  const { rerender } = await render(sample(false))
+  await soon(titles).toEqual(['one'])
+  expect(button('Beside').closest('[inert]')).toBeNull()
+  await rerender(sample(true))
+  expect(button('Beside').closest('[inert]')).not.toBeNull()
+  await rerender(sample(false))
+  expect(button('Beside').closest('[inert]')).toBeNull()
+})
+
 function MenuWithDialog() {
   const [open, setOpen] = useState<'menu' | 'dialog'>()
   const follow = (name: typeof open) => (isOpen: boolean) => setOpen(isOpen ? name : undefined)

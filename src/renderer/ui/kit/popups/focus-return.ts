@@ -1,5 +1,6 @@
 import { layers } from './layer-stack.ts'
-import { focusables, isTabbable } from './tab-order.ts'
+import { rememberPlace } from './neighbour.ts'
+import { isTabbable } from './tab-order.ts'
 
 type Caret = { anchor: Node; anchorOffset: number; focus: Node; focusOffset: number }
 
@@ -21,6 +22,11 @@ interface Opening {
   byKeyboard: boolean
 }
 
+interface FocusReturn {
+  preferred?: HTMLElement | null | undefined
+  strict?: boolean
+}
+
 /** Remembers where the focus is as a popup opens. */
 export function rememberFocus({ trigger, otherTrigger, byKeyboard }: Opening) {
   const before = focusedElement()
@@ -32,24 +38,26 @@ export function rememberFocus({ trigger, otherTrigger, byKeyboard }: Opening) {
     (el) => el !== undefined,
   )
   const caret = before && caretIn(before)
-  const others = focusables(document.body)
-  const place = others.indexOf(trigger ?? before ?? document.body)
+  const neighbour = rememberPlace(trigger ?? before)
 
   return {
     origins,
     /** The popup that the new one was opened from. */
     below: layers(document).layerOf(trigger ?? before ?? document.body),
-    /** Brings the focus back to the first of `origins` that takes it, or to what stood next to the trigger. */
-    giveBack(content: HTMLElement, preferred?: HTMLElement | null) {
-      const neighbours = place < 0 ? [] : [...others.slice(place + 1), ...others.slice(0, place).reverse()]
-      for (const el of [preferred, ...origins, ...neighbours]) {
-        if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) continue
+    /**
+     * Brings the focus back to the first of `origins` that takes it, or to what is next to the trigger's place. `strict`
+     * leaves it to the page when that has put something else there.
+     */
+    giveBack(content: HTMLElement, { preferred, strict }: FocusReturn = {}) {
+      const take = (el: HTMLElement | null | undefined) => {
+        if (!el?.isConnected || content.contains(el) || (el !== before && !isTabbable(el))) return false
         el.focus({ preventScroll: true })
-        if (document.activeElement !== el) continue
+        if (document.activeElement !== el) return false
         if (el === before && caret && el.contains(caret.anchor))
           getSelection()?.setBaseAndExtent(caret.anchor, caret.anchorOffset, caret.focus, caret.focusOffset)
-        return
+        return true
       }
+      if (![preferred, ...origins].some(take)) take(neighbour(content, strict))
     },
   }
 }

@@ -26,7 +26,7 @@ function makeInert(el: HTMLElement): Release {
 const parentOf = ({ parentNode }: Element): Element | null =>
   parentNode instanceof ShadowRoot ? parentNode.host : (parentNode as Element | null)
 
-function apply(kept: HTMLElement[]): Release {
+function applyInert(kept: HTMLElement[]): Release {
   const spared = new Set<Element>()
   const usable = [...kept, ...document.querySelectorAll<HTMLElement>(LIVE_REGIONS)]
   for (const el of usable) for (let at: Element | null = el; at; at = parentOf(at)) spared.add(at)
@@ -46,7 +46,7 @@ function apply(kept: HTMLElement[]): Release {
 /** Makes everything outside the given elements inert. `keep` spares one more. */
 export function inertOutside(elements: HTMLElement[]) {
   let kept = elements
-  let release = apply(kept)
+  let release = applyInert(kept)
   let isReleased = false
 
   /** Applies the new list first, so that nothing is usable in between. */
@@ -54,7 +54,7 @@ export function inertOutside(elements: HTMLElement[]) {
     if (isReleased) return
     kept = next
     const previous = release
-    release = apply(kept)
+    release = applyInert(kept)
     previous()
   }
 

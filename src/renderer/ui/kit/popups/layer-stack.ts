@@ -5,7 +5,7 @@ import { perDocument } from '../kernel/per-document.ts'
 const TAP_DISTANCE = 10
 
 /** One shown popup. */
-export interface Layer {
+export interface LayerEntry {
   /** Open and shown. */
   active(): boolean
   /** Closed, but still animating out. */
@@ -23,7 +23,7 @@ export interface Layer {
   /** Closes the popup with the one that it was opened from. */
   close(event: Event | undefined): void
   /** The popup that this one was opened from. */
-  parent?: Layer | undefined
+  parent?: LayerEntry | undefined
   /** Where the focus goes when the popup closes, the best place first. */
   focusOrigins(): readonly HTMLElement[]
   /** Keeps an element usable while the layer makes the page inert. */
@@ -62,7 +62,7 @@ function pressedScrollbar({ target, x, y }: Press): boolean {
 
 /** The popups of a document from the lowest to the topmost, with what closes them from outside. */
 export const layers = perDocument((doc) => {
-  const stack: Layer[] = []
+  const stack: LayerEntry[] = []
   const persistent = new Set<HTMLElement>()
   let touch: Press | undefined
   let swallowsClick = false
@@ -70,8 +70,8 @@ export const layers = perDocument((doc) => {
   const inPersistent = (node: Node) => [...persistent].some((el) => el.contains(node))
 
   /** The layers that a press closes, topmost first, and whether it is kept from the page. */
-  function plan({ target }: Press): { closed: Layer[]; consumed: boolean } {
-    const closed: Layer[] = []
+  function plan({ target }: Press): { closed: LayerEntry[]; consumed: boolean } {
+    const closed: LayerEntry[] = []
     let consumed = false
     if (inPersistent(target)) return { closed, consumed }
     for (const layer of stack.toReversed()) {
@@ -159,7 +159,7 @@ export const layers = perDocument((doc) => {
     active: () => stack.filter((layer) => layer.active()),
     /** The topmost open layer that an element belongs to. */
     layerOf: (node: Node) => stack.findLast((layer) => layer.active() && layer.contains(node)),
-    push(layer: Layer): Release {
+    push(layer: LayerEntry): Release {
       stack.push(layer)
       return once(() => void stack.splice(stack.indexOf(layer), 1))
     },

@@ -1,18 +1,18 @@
 import type { Release } from '../kernel/events.ts'
 import { perDocument } from '../kernel/per-document.ts'
-import type { Layer } from './layer-stack.ts'
+import type { LayerEntry } from './layer-stack.ts'
 
 interface OpenDialog {
-  layer: Layer
+  layer: LayerEntry
   /** Gets the number of dialogs that stand on top of each other above this one. */
   setStack(stack: number): void
   close(): void
 }
 
-const openDialogs = perDocument(() => new Map<Layer, OpenDialog>())
+const openDialogs = perDocument(() => new Map<LayerEntry, OpenDialog>())
 
 /** The dialog that a layer was opened from, also by way of a menu in it. */
-function parentOf(layer: Layer): OpenDialog | undefined {
+function parentOf(layer: LayerEntry): OpenDialog | undefined {
   const { parent } = layer
   return parent && (openDialogs().get(parent) ?? parentOf(parent))
 }

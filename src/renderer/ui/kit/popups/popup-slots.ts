@@ -1,4 +1,4 @@
-import { ariaKeyshortcuts, pageShortcuts } from '../controls/shortcuts.ts'
+import { ariaKeyshortcuts, bindPartShortcut } from '../controls/shortcuts.ts'
 import { type Release, releaseAll } from '../kernel/events.ts'
 import { value } from '../kernel/kinds.ts'
 import type { SlotMaker } from '../kernel/primitive.ts'
@@ -21,34 +21,23 @@ interface TriggerPart {
   onProps(listener: () => void): Release
 }
 
-/** Keeps a trigger's shortcut registered while its property is set. It opens and closes the popup. */
+/** Lets the shortcut of a trigger open and close the popup. */
 function bindShortcut(el: HTMLElement, part: TriggerPart): Release {
   const { popup } = part.api
-  let registered: string | undefined
-  let unregister: Release | undefined
-  const toggle = (event: KeyboardEvent) => {
-    const request = { reason: 'shortcut', event } as const
-    if (popup.isOpen()) popup.hide(request)
-    else popup.show({ ...request, trigger: part.key, payload: part.props.payload })
-  }
-  function update() {
-    const { shortcut } = part.props
-    if (shortcut === registered) return
-    registered = shortcut
-    unregister?.()
-    unregister = shortcut
-      ? pageShortcuts().register(shortcut, toggle, {
-          layer: () => el,
-          when: () => !el.matches(':disabled, [data-disabled]'),
-        })
-      : undefined
-  }
-  update()
-  return releaseAll([part.onProps(update), () => unregister?.()])
+  return bindPartShortcut(
+    () => part.props.shortcut,
+    (event) => {
+      const request = { reason: 'shortcut', event } as const
+      if (popup.isOpen()) popup.hide(request)
+      else popup.show({ ...request, trigger: part.key, payload: part.props.payload })
+    },
+    () => ({ layer: () => el, when: () => !el.matches(':disabled, [data-disabled]') }),
+    part.onProps,
+  )
 }
 
 /** Where a popup stands that belongs beside its trigger, or beside `anchor`. */
-export interface PopupPlacement extends Partial<Omit<PlacementOptions, 'isRtl'>> {
+export interface PopupPlacement extends Partial<Omit<PlacementOptions, 'rtl'>> {
   anchor?: Anchor | undefined
 }
 

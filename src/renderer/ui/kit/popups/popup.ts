@@ -1,6 +1,6 @@
 import { type ChangeRequest, createChange } from '../kernel/change.ts'
 import { connectController } from '../kernel/controller.ts'
-import { on, type Release, releaseAll } from '../kernel/events.ts'
+import { on, once, type Release, releaseAll } from '../kernel/events.ts'
 import type { Context } from '../kernel/primitive.ts'
 import { changeSource, type Source, sourceOf } from '../kernel/source.ts'
 import type { Anchor, Positioner } from '../placement/positioner.ts'
@@ -11,7 +11,7 @@ import { createBackdrop } from './backdrop.ts'
 import { rememberFocus } from './focus-return.ts'
 import { guardFrames } from './frame-guards.ts'
 import { inertOutside } from './inert-outside.ts'
-import { type Layer, layers } from './layer-stack.ts'
+import { type LayerEntry, layers } from './layer-stack.ts'
 import {
   type ElementTarget,
   isModal,
@@ -22,7 +22,7 @@ import {
 } from './popup-state.ts'
 import { loadSheet, preloadSheet, presentsSheet } from './presentation.ts'
 import { lockScroll } from './scroll-lock.ts'
-import { composedTabbables, flowTab, trapTab } from './tab-order.ts'
+import { composedTabbables, flowTab, isTabbable, trapTab } from './tab-order.ts'
 
 type SheetModule = Awaited<ReturnType<typeof loadSheet>>
 
@@ -31,8 +31,11 @@ const DISMISSALS: PopupReason[] = ['outside-press', 'escape-key', 'focus-out', '
 /** Reasons that close even a popup that is busy. */
 const OVERRIDES: PopupReason[] = ['action', 'parent-close', 'imperative']
 
-/** "auto" or "trigger" for the usual place, "none", "content", a selector, or a function that returns the element. */
-export type FocusTarget = string | (() => HTMLElement | null | undefined)
+/** "auto" or "trigger" for the usual place, "none", "content", a selector, an element, or a function that returns it. */
+export type FocusTarget = string | HTMLElement | (() => HTMLElement | null | undefined)
+
+/** A press that has not been released by then no longer keeps the focus from its return. */
+const LONGEST_PRESS_MS = 1000
 
 /** What differs between the kinds of popups. */
 export interface PopupKind {
@@ -52,7 +55,7 @@ export interface PopupKind {
   /** Keeps the content beside its anchor. */
   place?(content: HTMLElement): Positioner
   /** Runs as the content is shown. Returns what runs as it is hidden. */
-  onShow?(layer: Layer): Release
+  onShow?(layer: LayerEntry): Release
 }
 
 interface ShowRequest extends ChangeRequest {
@@ -85,6 +88,7 @@ export interface ContentOptions {
 
 function focusTarget(target: FocusTarget | undefined, root: HTMLElement): HTMLElement | null | undefined {
   if (typeof target === 'function') return target()
+  if (target instanceof HTMLElement) return target
   if (target === undefined || target === 'auto' || target === 'trigger') return undefined
   return target === 'content' ? root : root.querySelector<HTMLElement>(target)
 }
@@ -123,6 +127,10 @@ export function createPopup<State extends PopupState>(
   let conceal: Release | undefined
   /** Gives the page back to the user. Done as the popup begins to close. */
   let thaw: Release | undefined
+  /** Spares one more element while the page is out of reach. */
+  let keepUsable: LayerEntry['keep']
+  /** Follows a change of whether the shown popup is modal. */
+  let remodal: (() => void) | undefined
   let positioner: Positioner | undefined
   let sheet: PresentedSheet | undefined
   /** The popup was open when its page mounted it, so a sheet doesn't rise. */
@@ -130,7 +138,10 @@ export function createPopup<State extends PopupState>(
   /** False until the component is mounted. Its content is bound before that. */
   let isKept = false
 
-  const backdrop = createBackdrop(() => (conceal ? bound?.el : undefined))
+  const backdrop = createBackdrop(
+    () => (conceal ? bound?.el : undefined),
+    (el) => keepUsable?.(el),
+  )
 
   const openerOf = ({ reason, event }: ShowRequest) =>
     reason === 'trigger-hover' ? 'hover' : changeSource(reason, event)
@@ -182,10 +193,11 @@ export function createPopup<State extends PopupState>(
   function focusInitially(content: HTMLElement) {
     const { initialFocus } = bound!.options()
     if (kind.takesFocus === false || opener === 'hover' || initialFocus === 'none') return
-    const usual = () =>
-      content.querySelector<HTMLElement>('[data-autofocus]') ??
-      kind.preferredFocus?.(content) ??
-      composedTabbables(content)[0]
+    const usual = () => {
+      const marked = content.querySelector<HTMLElement>('[autofocus], [data-autofocus]')
+      if (marked && isTabbable(marked)) return marked
+      return kind.preferredFocus?.(content) ?? composedTabbables(content)[0]
+    }
     const isUsual = initialFocus === undefined || initialFocus === 'auto'
     const target = (isUsual ? usual() : focusTarget(initialFocus, content)) ?? content
     target.focus({ preventScroll: true })
@@ -195,19 +207,21 @@ export function createPopup<State extends PopupState>(
   const persistentElements = (doc: Document) =>
     (options().persistentElements ?? []).flatMap((target) => resolveElement(target, doc))
 
-  function freezePage(content: HTMLElement, layer: Layer): Release {
+  function freezePage(content: HTMLElement, layer: LayerEntry): Release {
     const { persistent, active } = layers(content.ownerDocument)
     const above = active().filter((each) => each !== layer && !each.contains(content))
+    const dim = backdrop.element()
     const inert = inertOutside([
       content,
+      ...(dim ? [dim] : []),
       ...persistentElements(content.ownerDocument),
       ...persistent(),
       ...above.flatMap((each) => each.element() ?? []),
     ])
-    layer.keep = inert.keep
+    layer.keep = keepUsable = inert.keep
     const unlock = lockScroll(content.ownerDocument)
     return () => {
-      layer.keep = undefined
+      layer.keep = keepUsable = undefined
       inert.release()
       unlock()
     }
@@ -237,7 +251,7 @@ export function createPopup<State extends PopupState>(
       backdrop.show()
       el.showPopover()
     }
-    const layer: Layer = {
+    const layer: LayerEntry = {
       active: () => store.get().open,
       exiting: () => !store.get().open,
       element: () => el,
@@ -264,14 +278,16 @@ export function createPopup<State extends PopupState>(
       parent: focusBefore?.below,
     }
     const pop = layers(doc).push(layer)
-    function setPageUsable(pageUsable: boolean) {
-      if (!store.get().open) return
-      store.set({ pageUsable })
+    remodal = () => {
       layer.modal = layer.blocking = isModal(store.get())
       if (layer.modal) thaw ??= freezePage(el, layer)
       else thaw = void thaw?.()
     }
+    function setPageUsable(pageUsable: boolean) {
+      if (store.get().open) store.set({ pageUsable })
+    }
     setPageUsable(panel !== undefined)
+    remodal()
     if (panel) sheet = sheets?.drillIn(el, panel, activeTrigger())
     else
       sheet = sheets?.presentSheet(el, {
@@ -291,6 +307,7 @@ export function createPopup<State extends PopupState>(
     else focusInitially(el)
     conceal = () => {
       conceal = undefined
+      remodal = undefined
       thaw?.()
       thaw = undefined
       stopEnter?.()
@@ -315,10 +332,10 @@ export function createPopup<State extends PopupState>(
     if (bound) reveal()
   }
 
-  function giveFocusBack(content: HTMLElement) {
+  function giveFocusBack(content: HTMLElement, strict = false) {
     const { finalFocus } = bound?.options() ?? {}
     if (finalFocus === 'none') return
-    focusBefore?.giveBack(content, focusTarget(finalFocus, document.body))
+    focusBefore?.giveBack(content, { preferred: focusTarget(finalFocus, document.body), strict })
   }
 
   function closed() {
@@ -364,12 +381,16 @@ export function createPopup<State extends PopupState>(
       return
     }
     // The press moves the focus itself. It comes back only if nothing has taken it by the release.
-    const giveBackIfLost = () =>
+    const giveBackIfLost = once(() => {
+      clearTimeout(longest)
+      stopWaiting()
       setTimeout(() => {
         if (doc.activeElement === doc.body) giveFocusBack(el)
       })
+    })
+    const stopWaiting = on(doc, 'pointerup', giveBackIfLost, true)
+    const longest = setTimeout(giveBackIfLost, LONGEST_PRESS_MS)
     if (request.event?.type === 'click') giveBackIfLost()
-    else doc.addEventListener('pointerup', giveBackIfLost, { capture: true, once: true })
   }
 
   function press(key: string, payload: unknown, event: Event) {
@@ -395,6 +416,7 @@ export function createPopup<State extends PopupState>(
     opensAtMount = store.get().open
     if (opensAtMount) opened()
     const unsubscribe = store.subscribe(({ keys }) => {
+      if (store.get().open && (keys.includes('modal') || keys.includes('pageUsable'))) remodal?.()
       if (!keys.includes('open')) return
       opensAtMount = false
       if (store.get().open) opened()
@@ -490,7 +512,7 @@ export function createPopup<State extends PopupState>(
           const wasOpen = store.get().open
           const hadFocus = document.activeElement === document.body
           conceal?.()
-          if (wasOpen && hadFocus) giveFocusBack(el)
+          if (wasOpen && hadFocus) giveFocusBack(el, true)
           if (bound?.el === el) bound = undefined
         },
       ])

@@ -4,7 +4,7 @@ import { perDocument } from '../kernel/per-document.ts'
 
 const locks = perDocument(() => ({ count: 0, thaw: undefined as Release | undefined }))
 
-function freeze(doc: Document): Release {
+function freezeScroller(doc: Document): Release {
   const root = doc.documentElement
   const scrollbar = doc.defaultView!.innerWidth - root.clientWidth
   return releaseAll([
@@ -20,7 +20,7 @@ function freeze(doc: Document): Release {
 export function lockScroll(doc = document): Release {
   const lock = locks(doc)
   lock.count += 1
-  lock.thaw ??= freeze(doc)
+  lock.thaw ??= freezeScroller(doc)
   return once(() => {
     lock.count -= 1
     if (lock.count > 0) return

@@ -26,9 +26,6 @@ export function isTabbable(el: HTMLElement): boolean {
   return !checked || checked === el || !isReachable(checked)
 }
 
-/** The elements inside another that may take the focus, in order. */
-export const focusables = (root: HTMLElement) => [...root.querySelectorAll<HTMLElement>(FOCUSABLE)]
-
 /** Stops that share a place in the tab order: an element, or a shadow tree with its host. */
 interface TabScope {
   index: number

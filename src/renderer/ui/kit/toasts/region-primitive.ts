@@ -1,6 +1,6 @@
 import { createDragSession } from '../controls/drag.ts'
 import { ACTION_CANCELED } from '../controls/run-action.ts'
-import { pageShortcuts } from '../controls/shortcuts.ts'
+import { bindPartShortcut } from '../controls/shortcuts.ts'
 import { trackSwipe } from '../controls/swipe.ts'
 import { prepareAnnouncements } from '../kernel/announcer.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
@@ -35,6 +35,7 @@ interface RegionState {
   align: 'start' | 'center' | 'end'
   maxVisible: number
   alwaysExpanded: boolean
+  shortcut: string
   hovered: boolean
   focused: boolean
   /** The titles and descriptions in the page, as slot and toast id. */
@@ -53,24 +54,19 @@ const OPTIONS = {
 
 type RegionOptions = ValuesOf<typeof OPTIONS>
 
-const followedOptions = ({ toaster, side, align, maxVisible, expanded }: RegionOptions) => ({
+const followedOptions = ({ toaster, side, align, maxVisible, expanded, shortcut }: RegionOptions) => ({
   toaster: toaster ?? pageToaster,
   side: side ?? 'bottom',
   align: align ?? 'end',
   maxVisible: maxVisible ?? 3,
   alwaysExpanded: expanded ?? false,
+  shortcut: shortcut ?? 'F6',
 })
 
 const writeLength = (el: HTMLElement, name: string, length?: number) =>
   length === undefined ? el.style.removeProperty(name) : el.style.setProperty(name, `${length}px`)
 
-function toastRegionApiBody({
-  store,
-  options,
-  element,
-  parts,
-  whenKept,
-}: Context<RegionOptions, RegionState>) {
+function toastRegionApiBody({ store, element, parts, whenKept }: Context<RegionOptions, RegionState>) {
   const drags = createDragSession()
   const heights = new Map<string, number>()
   const exits = new Map<string, Release>()
@@ -243,7 +239,6 @@ function toastRegionApiBody({
       prepareAnnouncements(el.ownerDocument)
       el.popover = 'manual'
       el.showPopover()
-      const { shortcut = 'F6' } = options()
       const pauseWhile = (reason: string, isActive: boolean) =>
         isActive ? timers.pause(reason) : timers.resume(reason)
       const release = releaseAll([
@@ -262,15 +257,18 @@ function toastRegionApiBody({
           },
           away: pauseWhile,
         }),
-        shortcut
-          ? pageShortcuts().register(shortcut, regionFocus.toggle, {
-              layer: () => el,
-              when: () => staying().length > 0,
-              description: 'Move focus to notifications',
-              // A function key types nothing.
-              allowInInput: /^f\d+$/i.test(shortcut),
-            })
-          : undefined,
+        bindPartShortcut(
+          () => store.get().shortcut,
+          regionFocus.toggle,
+          (shortcut) => ({
+            layer: () => el,
+            when: () => staying().length > 0,
+            description: 'Move focus to notifications',
+            // A function key types nothing.
+            allowInInput: /^f\d+$/i.test(shortcut),
+          }),
+          store.subscribe,
+        ),
       ])
       layout()
       return () => {
