@@ -1,13 +1,17 @@
 import { normalize } from 'node:path'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { RiskyRepositoryError, type RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import { PROTECTED_NAMES } from '../files/protected-names.ts'
 
 const SHORT_TIMEOUT_MS = 1500
 const TIMEOUT_MS = 4000
 const OUTPUT_MAX_BYTES = 2 * 1024 * 1024
 const WORKTREES_MAX = 50
-/** Without the files that hold secrets, and those that a package manager writes. */
-const PATCH_PATHS = ['.env*', '*.lock', '*-lock.*', '*.min.*'].map((name) => `:(exclude,glob)**/${name}`)
+/** Without what holds secrets, and the files that a package manager writes. */
+const PATCH_PATHS = [...PROTECTED_NAMES, '*.lock', '*-lock.*', '*.min.*'].flatMap((name) => [
+  `:(exclude,glob,icase)**/${name}`,
+  `:(exclude,glob,icase)**/${name}/**`,
+])
 const NAME_CHARS = 200
 const SUBJECT_CHARS = 120
 

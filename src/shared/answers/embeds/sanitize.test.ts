@@ -66,6 +66,27 @@ test.each([
     { kind: 'timer', seconds: 90, label: '' },
   ],
   [
+    'the answers of a quiz as texts, letters and marks',
+    {
+      kind: 'quiz',
+      questions: [
+        { question: 'Melted rock?', options: ['Lava', 'Magma'], answer: 'Magma' },
+        { question: 'What pushes it?', choices: ['Gas', 'Wind'], correctAnswer: 'A' },
+        { question: 'How hot?', options: [{ label: '90°' }, { label: '900°', correct: true }] },
+        { question: 'Without an answer', options: ['Yes', 'No'] },
+      ],
+    },
+    {
+      kind: 'quiz',
+      title: '',
+      questions: [
+        { question: 'Melted rock?', options: ['Lava', 'Magma'], answer: 2 },
+        { question: 'What pushes it?', options: ['Gas', 'Wind'], answer: 1 },
+        { question: 'How hot?', options: ['90°', '900°'], answer: 2 },
+      ],
+    },
+  ],
+  [
     'instructions in place of steps',
     { kind: 'recipe', title: 'Tea', instructions: ['Boil', 'Pour'] },
     { kind: 'recipe', title: 'Tea', ingredients: [], steps: ['Boil', 'Pour'] },

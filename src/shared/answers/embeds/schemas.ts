@@ -206,7 +206,7 @@ const poll = z.object({
 const quiz = z.object({
   kind: z.literal('quiz'),
   title: textOrEmpty(),
-  questions: listOrEmpty(
+  questions: list(
     z
       .object({
         question: prose(300),
@@ -216,7 +216,7 @@ const quiz = z.object({
       })
       .refine(({ options, answer }) => Number.isInteger(answer) && answer >= 1 && answer <= options.length),
     20,
-  ),
+  ).refine((questions) => questions.length > 0),
 })
 
 const recipe = z.object({

@@ -1,4 +1,5 @@
 import { asObject, type JsonObject } from '../../util/json.ts'
+import { listOf, objectsOf } from '../../util/present.ts'
 import { cellText } from '../visuals/fields.ts'
 import { entryOf, withFields } from '../written-fields.ts'
 
@@ -70,6 +71,33 @@ function secondsOf({ seconds, duration, minutes }: JsonObject): unknown {
   return minutes === undefined ? (seconds ?? duration) : Number(minutes) * 60 + Number(seconds ?? 0)
 }
 
+/** The number of a quiz's right option, which models also give as its text or its letter, or mark at the option. */
+function rightOption(options: string[], written: unknown, given: unknown): number {
+  if (typeof given === 'number') return given
+  const answer = cellText(given)
+  const isMarked = listOf(written).map((option) => asObject(option)?.correct === true)
+  const place = options.findIndex((option, at) => isMarked[at] || option === answer)
+  if (place >= 0) return place + 1
+  return /^[a-f]$/i.test(answer) ? Number.parseInt(answer, 16) - 9 : Number(answer || Number.NaN)
+}
+
+/** The questions of a quiz. One with a single question may have its fields itself. */
+function quizQuestions(quiz: JsonObject): unknown[] {
+  const questions = objectsOf(quiz.questions ?? [quiz]).map((question) => {
+    const written = question.options ?? question.choices ?? question.answers
+    const options = listOf(written).map((option) => cellText(entryOf(option, ['label']).label))
+    const answer = question.answer ?? question.correctAnswer ?? question.correct
+    return {
+      question: question.question ?? question.text,
+      options,
+      answer: rightOption(options, written, answer),
+      why: question.why ?? question.explanation,
+    }
+  })
+  const first = questions.some(({ answer }) => answer === 0) ? 0 : 1
+  return questions.map((question) => ({ ...question, answer: question.answer + 1 - first }))
+}
+
 function withKnownNames(written: JsonObject): JsonObject {
   const fields = { ...written }
   for (const [name, ...others] of OTHER_NAMES) {
@@ -85,6 +113,7 @@ export function writtenEmbed(embed: unknown): JsonObject {
   const fields = withFields(known, ['title', 'temp', 'icon', 'preview', 'fromCode', 'toCode'])
   if (fields.kind === 'package') fields.stage = stageOf(fields)
   if (fields.kind === 'timer') fields.seconds = secondsOf(fields)
+  if (fields.kind === 'quiz') fields.questions = quizQuestions(fields)
   return Object.fromEntries(
     Object.entries(fields).map(([name, value]) => [
       name,

@@ -11,12 +11,19 @@ const FOCUS_SETTLE_MS = 80
 const PASTE_SETTLE_MS = 120
 
 export function createPasteToTerminal(
-  terminals: Pick<Terminals, 'terminalShellTabs'>,
+  terminals: Pick<Terminals, 'terminalShellTabs' | 'termTabsNow'>,
   apps: Pick<Apps, 'getFrontmostAppInfo'>,
   input: Pick<Input, 'pasteText' | 'pressKeyComboOpen'>,
 ): SessionToolDeps['pasteToTerminal'] {
   const isInFront = async (app: string) =>
     sameAppName((await apps.getFrontmostAppInfo({ quiet: true })).name, app)
+
+  /** A tab was raised by its position, where the user may have put another one since it was read. */
+  async function isTabInFront(app: string, cwd: string): Promise<boolean> {
+    const rows = (await terminals.termTabsNow().catch(() => null)) ?? []
+    const tab = rows.find((row) => sameAppName(row.app, app) && row.window === 0 && row.selected)
+    return normPath(tab?.cwd ?? '') === normPath(cwd) && (await isInFront(app))
+  }
 
   return async ({ app, cwd }, line, signal) => {
     // Which of these shells is the tab's own is unknown, so all of them must be waiting for a line.
@@ -25,7 +32,7 @@ export function createPasteToTerminal(
     )
     if (shells.length === 0) return 'missing'
     if (shells.some(({ idle }) => !idle)) return 'busy'
-    if (!(await sleepAbortable(FOCUS_SETTLE_MS, signal)) || !(await isInFront(app))) return 'missing'
+    if (!(await sleepAbortable(FOCUS_SETTLE_MS, signal)) || !(await isTabInFront(app, cwd))) return 'missing'
     if (!(await input.pasteText(line)).ok) return 'missing'
     const mayRun = (await sleepAbortable(PASTE_SETTLE_MS, signal)) && (await isInFront(app))
     return mayRun && (await input.pressKeyComboOpen('return')).ok ? 'ok' : 'unsent'

@@ -75,17 +75,28 @@ it.each([
   ['missing', 'types nothing without such a shell', [], ['Ghostty'], []],
   ['missing', 'types nothing into another app', [true], ['Notes'], []],
   ['unsent', 'does not press Return in another app', [true], ['Ghostty', 'Notes'], ['ls']],
-])('pasting into a terminal answers "%s": %s', async (answer, _what, idle, fronts, expected) => {
-  const sent: string[] = []
-  const send = async (text: string) => ({ ok: sent.push(text) > 0 })
-  const tab = { app: 'Ghostty', tty: '/dev/ttys001' }
-  const shells = idle.map((each) => ({ ...tab, cwd: '/Users/a/shop', idle: each }))
-  const nextFront = () => (fronts.length > 1 ? fronts.shift()! : fronts[0]!)
-  const paste = createPasteToTerminal(
-    { terminalShellTabs: async () => [...shells, { ...tab, cwd: '/Users/a/blog', idle: false }] },
-    { getFrontmostAppInfo: async () => ({ name: nextFront(), bundle: '', appKey: '' }) },
-    { pasteText: send, pressKeyComboOpen: send },
-  )
-  expect(await paste({ app: 'Ghostty', cwd: '/Users/a/shop/' }, 'ls', signal)).toBe(answer)
-  expect(sent).toEqual(expected)
-})
+  ['missing', 'types nothing into a tab of another folder', [true], ['Ghostty'], [], 'blog'],
+])(
+  'pasting into a terminal answers "%s": %s',
+  async (answer, _what, idle, fronts, expected, front = 'shop') => {
+    const sent: string[] = []
+    const send = async (text: string) => ({ ok: sent.push(text) > 0 })
+    const tab = { app: 'Ghostty', tty: '/dev/ttys001' }
+    const row = { app: 'Ghostty', pid: 1, window: 0, tab: 0, title: '', agent: null }
+    const shells = idle.map((each) => ({ ...tab, cwd: '/Users/a/shop', idle: each }))
+    const nextFront = () => (fronts.length > 1 ? fronts.shift()! : fronts[0]!)
+    const paste = createPasteToTerminal(
+      {
+        terminalShellTabs: async () => [...shells, { ...tab, cwd: '/Users/a/blog', idle: false }],
+        termTabsNow: async () => [
+          { ...row, cwd: `/Users/a/${front}`, selected: true },
+          { ...row, cwd: '/Users/a/shop', selected: false },
+        ],
+      },
+      { getFrontmostAppInfo: async () => ({ name: nextFront(), bundle: '', appKey: '' }) },
+      { pasteText: send, pressKeyComboOpen: send },
+    )
+    expect(await paste({ app: 'Ghostty', cwd: '/Users/a/shop/' }, 'ls', signal)).toBe(answer)
+    expect(sent).toEqual(expected)
+  },
+)

@@ -9,12 +9,17 @@ import type { ProjectStep } from './operation.ts'
 
 function setUp() {
   const home = tempFolder()
-  const shop = createRepository(home, 'shop', { 'a.txt': 'a\n' })
+  const shop = createRepository(home, 'shop', { 'a.txt': 'a\n', 'config/server.key': 'a key\n' })
   writeFiles(shop.root, { 'b.txt': 'b\n' })
   shop.git('add', '-A')
   shop.git('commit', '-q', '-m', 'Add b')
   shop.git('remote', 'add', 'origin', 'https://github.com/ada/shop.git')
-  writeFiles(shop.root, { 'c.txt': '', '.env': 'KEY=zebra-4711-zebra\n', 'a.txt': 'zebra-4711-zebra\nnew\n' })
+  writeFiles(shop.root, {
+    'c.txt': '',
+    '.env': 'KEY=zebra-4711-zebra\n',
+    'a.txt': 'zebra-4711-zebra\nnew\n',
+    'config/server.key': 'a new key\n',
+  })
   const guarded = { folderOf: () => '', isGranted: async () => true, list: () => [], requestLine: () => '' }
   const git = createProjectGit({
     os: { name: 'linux', path: posix, homeFolder: home },
@@ -36,7 +41,7 @@ it('describes a repository with links to its commits', async () => {
   const { root, read } = setUp()
   const { out } = await read('state')
   expect(out).toContain(`shop (${root}) is on main.`)
-  expect(out).toContain('3 uncommitted files: a.txt, .env, c.txt')
+  expect(out).toContain('4 uncommitted files: a.txt, config/server.key, .env, c.txt')
   expect(out).toMatch(/^\w{7} \S+Z Ada: Add b https:\/\/github\.com\/ada\/shop\/commit\/\w{40}$/m)
 })
 
@@ -45,10 +50,11 @@ it('shows the changes since a commit or a day, without secrets', async () => {
   const first = git('rev-parse', '--short', 'HEAD~1').trim()
   const { out } = await read('changes', { since: first })
   expect(out).toMatch(
-    /1 commit since \w+, and 3 uncommitted files\.\n.* Add b \(1 file, \+1 -0\)\n.*b\.txt\n/,
+    /1 commit since \w+, and 4 uncommitted files\.\n.* Add b \(1 file, \+1 -0\)\n.*b\.txt\n/,
   )
-  for (const text of ['\n+b\n', 'Uncommitted files: a.txt, .env, c.txt', '\n+[hidden]\n+new'])
+  for (const text of ['\n+b\n', 'Uncommitted files: a.txt, config/server.key', '\n+[hidden]\n+new'])
     expect(out).toContain(text)
+  expect(out).not.toContain('key\n')
   expect((await read('changes', { since: '2001-02-03' })).out).toContain('the last 2 commits')
   expect(await read('changes', { since: 'recently' })).toMatchObject({ error: 'bad_input' })
   expect(await read('changes', {}, home)).toMatchObject({ error: 'not_found' })
