@@ -8,7 +8,8 @@ const FOOTNOTES_RE = new RegExp(
   'gim',
 )
 /** "(Source: Wikipedia)", and brackets that hold only links. */
-const BRACKETED_SOURCE_RE = / ?\((?:sources?: [^()\n]*|(?:\[[^[\]\n]*\]\(https?:[^\s()]*\)[,; ]*)+)\)/gi
+const BRACKETED_SOURCE_RE =
+  / ?\((?:sources?: (?:[^()\n]|\([^()\n]*\))*|(?:\[[^[\]\n]*\]\(https?:[^\s()]*\)[,; ]*)+)\)/gi
 
 /** Removes the marks and brackets that name where a statement comes from. */
 export const stripCitations = (text: string): string =>

@@ -21,7 +21,7 @@ const MARKED_TITLE_RE = /^\s*(?:#{1,6} .*|\*\*[^*]+\*\*)\s*$/
 const LIST_MARKER_RE = /^\s*(?:[-*•]|\d+[.)])\s+/
 /** An address that its sentence cannot do without, as in "Your page is at https://example.com". */
 const NEEDED_ADDRESS_RE =
-  /(?<=\b(?:at|to|on|from|in|via|with|is|are|see|visit|open|and|or) )https?:\/\/\S+|(?<=\w )https?:\/\/\S+(?= [a-z])/gi
+  /(?<=\b(?:at|to|on|from|in|via|with|is|are|see|visit|open|and|or) )https?:\/\/\S+|(?<=\w:? )https?:\/\/\S+(?= [a-z])/gi
 const ADDRESS_LINE_RE = /^[ \t]*<?https?:\/\/\S+$/gim
 const SPARE_ADDRESS_RE = / ?\(https?:\/\/[^\s()]*\)|<?https?:\/\/\S+/gi
 /** "Source: https://example.com" after the answer. */
@@ -53,7 +53,7 @@ export function stripLeadingColonIntroducers(text: string): string {
 const cellsOf = (line: string) =>
   line
     .split(/\|(?=(?:[^`]*`[^`]*`)*[^`]*$)/)
-    .map((cell) => oneLine(stripEmphasis(cell)))
+    .map((cell) => oneLine(stripEmphasis(cell.replace(MARKDOWN_LINK_RE, '$2'))))
     .filter(Boolean)
 
 function proseSentence(line: string): string {

@@ -5,6 +5,7 @@ test.each([
   ['Do this: 1. Open it. 2. Save it.', ['Do this: 1. Open it.', '2. Save it.']],
   ['Step 2. Open it.', ['Step 2.', 'Open it.']],
   ['Ask Dr. J. Smith, e.g. Now. then go', ['Ask Dr. J. Smith, e.g. Now.', 'then go']],
+  ['Er kommt um 8, d. h. in ca. 2 Stunden.', ['Er kommt um 8, d. h. in ca. 2 Stunden.']],
   ['Pens, etc. are here. Ink, etc. That is all.', ['Pens, etc. are here.', 'Ink, etc.', 'That is all.']],
   [
     'Der Termin ist am 3. März, z. B. um ca. 10 Uhr im 2. Stock. Bis dann.',

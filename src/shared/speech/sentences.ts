@@ -27,7 +27,8 @@ export function endsWithAbbreviation(before: string, next: string): boolean {
   const lower = token.toLowerCase()
   if (SOFT_ABBREVIATIONS.has(lower)) return /^[a-z\d$£€]/.test(next)
   // "Z. B." and "d. h."
-  if (/^[a-z]$/.test(token) && /^[a-z]\./i.test(next)) return true
+  if (/^[a-z]$/.test(token) && (/^[a-z]\./i.test(next) || /(?:^|\s)[a-z]\. [a-z]\.$/i.test(before)))
+    return true
   return /^(?:[A-Z]\.)*[A-Z]$/.test(token) || ABBREVIATIONS.has(lower)
 }
 
@@ -58,10 +59,10 @@ export function listIndexMarkers(flat: string): ListMarker[] {
 
 function joinAbbreviations(pieces: string[]): string[] {
   const sentences: string[] = []
-  pieces.forEach((piece, at) => {
-    if (at > 0 && endsWithAbbreviation(pieces[at - 1]!, piece)) sentences[sentences.length - 1] += ` ${piece}`
+  for (const piece of pieces) {
+    if (endsWithAbbreviation(sentences.at(-1) ?? '', piece)) sentences[sentences.length - 1] += ` ${piece}`
     else sentences.push(piece)
-  })
+  }
   return sentences.filter(Boolean)
 }
 

@@ -52,7 +52,7 @@ it.each([
   ['the dot example dot com', 'the dot example.com'],
   ['Email Anna dot Schmidt at example dot com', 'Email anna.schmidt@example.com'],
   ['my email is Ben at example dot com', 'my email is ben@example.com'],
-  ['send it to Ben at gmail.com', 'send it to ben@gmail.com'],
+  ['add Ben at gmail.com to the list', 'add ben@gmail.com to the list'],
   ['edit src slash main slash app dot test dot ts', 'edit src/main/app dot test.ts'],
   ['cd to slash tmp', 'cd to /tmp'],
   ['ls slash tmp', 'ls /tmp'],

@@ -52,8 +52,8 @@ const NOT_A_NAME = String.raw`(?!(?:me|us|you|him|her|them|it|look|log|sign)\b)`
 /** "Look at gmail.com" and "Ben works at example.com" name a site. */
 const EMAIL_NAME = [
   `\\b[a-z\\d]+(?: (?:${NAME_SIGN}) [a-z\\d]+)+`,
-  `(?<=\\b(?:address|e-?mail)(?: is| to)? )${NOT_A_NAME}[a-z\\d]+`,
-  `(?<=\\b(?:to|and|cc|for|invite) )${NOT_A_NAME}[a-z\\d]+(?= at ${MAIL_HOST})`,
+  `(?<=\\b(?:address|e-?mail)(?: is| to|:)? )${NOT_A_NAME}[a-z\\d]+`,
+  `(?<=\\b(?:to|and|cc|for|invite|add) )${NOT_A_NAME}[a-z\\d]+(?= at ${MAIL_HOST})`,
 ].join('|')
 const EMAIL_RE = new RegExp(`(${EMAIL_NAME}) at (?=[\\w-]+\\.[a-z])`, 'gi')
 const NAME_SIGN_RE = new RegExp(` (${NAME_SIGN}) `, 'g')
