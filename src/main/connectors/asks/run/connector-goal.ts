@@ -7,7 +7,7 @@ const MAX_ASK_CHARS = 1500
 const MAX_SCREEN_CHARS = 8000
 const MAX_HINT_CHARS = 120
 
-const CONNECTOR_SCOPE_RULES = `Answer exactly what was asked, over everything it covers. "My" means what is assigned to or owned by the user, so find out who they are when the tools can tell. Use the filters of a tool instead of sorting out its results, and one call where one is enough. Take times in the user's own time zone. When a name matches several items, take the one that was changed last and name it. Never guess an id, a number or a date. When the tools can't answer the question, say what is missing. `
+const CONNECTOR_SCOPE_RULES = `Answer exactly what was asked, over everything it covers. "My" means what is assigned to or owned by the user, so find out who they are when the tools can tell. Use the filters of a tool instead of sorting out its results, and one call where one is enough. Take times in the user's own time zone. When a name matches several items, take the one that was changed last and name it. Before you create something that the user thinks may exist already, look for it, also under other words; when it is there, create nothing, name it, and ask whether to change that one instead. Never guess an id, a number or a date. When the tools can't answer the question, say what is missing. `
 
 const hintValue = (text = '') => cutCharsSafe(text.replace(/[\r\n"]+/g, ' ').trim(), MAX_HINT_CHARS)
 

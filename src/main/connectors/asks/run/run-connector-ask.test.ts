@@ -82,6 +82,14 @@ it('shows no closed items below an answer about what is still open', async () =>
   expect(titles(await ask('who has the most issues for the portal, and why?'))).toContain('Issue 1')
 })
 
+it('shows the items that an answer names, and offers no walk through the others', async () => {
+  const question = 'It is there already: T-2, Issue 2. Should I change that one?'
+  const replies = [[use('list_issues')], [say(question)]]
+  const { text, card, walk } = await run(request('Is the cut-off button reported?'), replies)
+  expect([text, walk]).toEqual([question, undefined])
+  expect(card).toMatchObject({ more: 0, items: [{ title: 'Issue 2' }] })
+})
+
 it('counts a list of several pages without a model', async () => {
   const { text, turns, toolCalls, walk, source } = await run(
     request('How many open issues are there in Tracker?'),

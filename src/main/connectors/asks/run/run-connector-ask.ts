@@ -1,4 +1,8 @@
-import type { ConnectorAskRequest, ConnectorAskResult } from '../../../../shared/connectors/asks.ts'
+import {
+  CONNECTOR_WALK_OFFER,
+  type ConnectorAskRequest,
+  type ConnectorAskResult,
+} from '../../../../shared/connectors/asks.ts'
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import { emitDiag } from '../../../../shared/diag/diag.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
@@ -15,6 +19,7 @@ import { mergeResultCards } from '../../results/merge-cards.ts'
 import { spokenServiceName } from '../../tools/names/service-names.ts'
 import { WRITE_CONFIRM_TIMEOUT_MS } from '../../writes/write-confirmations.ts'
 import type { SpokenAnswer } from '../answers/count-line.ts'
+import { namedItems } from '../answers/named-items.ts'
 import { COUNTING, partialAnswer, wordsAbout } from '../answers/partial-answer.ts'
 import { connectorWalkItems } from '../answers/walk.ts'
 import type { DirectAnswer } from '../direct/answer-from-items.ts'
@@ -254,6 +259,9 @@ function createRun(
     })
     if (end.end !== 'answered') return answerInHand()
     const card = mergeResultCards(calls.cards)
+    // Another answer may end in a question of its own, which a yes then means.
+    if (!end.answer.includes(CONNECTOR_WALK_OFFER))
+      return { text: end.answer, ...(card && { card: namedItems(card, end.answer) }) }
     return {
       text: end.answer,
       ...presentFields({ card, walk: connectorWalkItems(calls.cards, end.answer) }),

@@ -1,0 +1,13 @@
+import type { ConnectorResultCard } from '../../../../shared/connectors/result-card.ts'
+
+/** Leaves out what the model read on the way to an answer about single items. An answer that names none keeps all. */
+export function namedItems(card: ConnectorResultCard, answer: string): ConnectorResultCard {
+  const { table } = card
+  const text = answer.toLowerCase()
+  const items = card.items.filter(({ title }) => text.includes(title.toLowerCase()))
+  if (items.length === 0) return card
+  const titles = new Set(items.map(({ title }) => title))
+  const rows = table?.rows.filter(({ cells }) => cells.some((cell) => titles.has(cell))) ?? []
+  const { table: _all, rest: _rest, ...rest } = card
+  return { ...rest, items, more: 0, ...(table && rows.length > 0 && { table: { ...table, rows, more: 0 } }) }
+}
