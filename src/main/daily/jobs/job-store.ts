@@ -82,12 +82,14 @@ export class JobStore {
   /** Sets the signed-in account. The jobs of others are neither shown nor run. Call it before `load` and at every change. */
   setAccount(account: string | undefined): void {
     this.#account = account
+    this.#claimUnowned()
     for (const job of this.#jobs) if (!this.own().includes(job)) this.folders.disarm(job.id)
   }
 
   load(): void {
     this.#jobs = this.#file.read().slice(0, MAX_JOBS)
     this.#isOpen = true
+    this.#claimUnowned()
   }
 
   /** The records themselves, oldest first. */
@@ -330,6 +332,13 @@ export class JobStore {
     this.folders.dispose()
     this.#file.close()
     this.#isOpen = false
+  }
+
+  /** Jobs that were made signed out belong to the next account that signs in, like the memory of that time. */
+  #claimUnowned(): void {
+    const unowned = this.#account ? this.#jobs.filter(({ ownerScope }) => ownerScope === undefined) : []
+    for (const job of unowned) job.ownerScope = this.#account
+    if (unowned.length > 0) this.#save()
   }
 
   #save(): void {

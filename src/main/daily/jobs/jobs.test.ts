@@ -266,6 +266,17 @@ it('neither shows nor runs the jobs of another account', async () => {
   expect(jobs.notices).toHaveLength(1)
 })
 
+it('gives the jobs that were made signed out to the next account that signs in', async () => {
+  const jobs = openJobs()
+  await jobs.say('remind me every day at 9 to call Ben')
+  const [job] = jobs.store.list()
+  jobs.store.setAccount('ada')
+  expect(jobs.store.list()).toMatchObject([{ id: job!.id }])
+  jobs.store.setAccount(undefined)
+  jobs.store.setAccount('bo')
+  expect(jobs.store.list()).toEqual([])
+})
+
 const toAda = { service: 'mail', tool: 'mail_send_message', args: { to: 'Ada@example.com', text: 'Hello' } }
 
 it('lets the runs of a job write without a question what the user has allowed, but not its trial runs', async () => {

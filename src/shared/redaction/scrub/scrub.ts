@@ -35,12 +35,15 @@ export const WIN_HOME_PATH = new RegExp(
   String.raw`(?<![A-Za-z])[a-z]:[\\/]{1,2}Users[\\/]{1,2}${WIN_REST}`,
   'gi',
 )
-/** Another disk than the system's holds only the user's files. */
+/** Another disk than the system's, and a folder of the user's own beside the system's, holds only their files. */
 const POSIX_DISK_PATH = new RegExp(
   String.raw`(?<![\w.~-])/(?:Volumes|(?:run/)?media|mnt)/[^\s/"'<>|:;()]${POSIX_REST}`,
   'g',
 )
-const WIN_DISK_PATH = new RegExp(String.raw`(?<![A-Za-z])[d-z]:[\\/]{1,2}[^\s\\/"'<>|:;()]${WIN_REST}`, 'gi')
+const WIN_DISK_PATH = new RegExp(
+  String.raw`(?<![A-Za-z])(?:[d-z]:[\\/]{1,2}|c:[\\/]{1,2}(?!(?:Windows|Program Files(?: \(x86\))?|ProgramData|Users)[\\/]))[^\s\\/"'<>|:;()]${WIN_REST}`,
+  'gi',
+)
 /** The parser's error quotes the text that it could not read. */
 const UNREADABLE_JSON = /".{0,60}?"(?:\.\.\.)?(?= is not valid JSON)/gs
 
