@@ -1,6 +1,5 @@
 import { phrase, wholeWords } from '../../../shared/util/phrase-pattern.ts'
 import { normalizeConnectorAsk } from './connectors/detect.ts'
-import type { CatalogService } from './connectors/service-words.ts'
 
 interface Service {
   id: string
@@ -66,7 +65,7 @@ function billOf(service: Service): PersonalDataAsk {
 /** Reads a question that only the user's own calls, calendar, mail, messages, bills or files can answer. */
 export function classifyPersonalDataAsk(
   ask: string,
-  catalog: readonly CatalogService[] = [],
+  catalog: readonly Service[] = [],
 ): PersonalDataAsk | null {
   const text = normalizeConnectorAsk(ask)
   if (text.length > MAX_ASK_CHARS || !QUESTION_RE.test(text)) return null

@@ -1,4 +1,5 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import { isAppFeatureAsk } from '../../../../shared/asks/mentions/features.ts'
 import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { COMMERCE_READ } from './commerce-services.ts'
@@ -15,7 +16,12 @@ const READ_OPENER = phrase`
 /** An ask that moves money is never a plain read or write. */
 const MOVES_MONEY = phrase`(?:^|\b(?:and|then) )(?:pay|refund|transfer|wire|charge|withdraw|send (?:\S+ ){0,3}(?:money|[$€£]?\d+))\b`
 const DENIAL = phrase`^(?:don't|do not|never|stop)\b`
-const UI_OR_LESSON = phrase`\b(?:how (?:do|can|would|should) (?:i|we|you)|how to|teach me|walk me through|where is the (?:\S+ )?(?:menu|setting|option|tab|icon|page)|click|button|set up|install)\b`
+const UI_OR_LESSON = phrase`
+  \b(?:how (?:do|can|would|should) (?:i|we|you)|how to|teach me|walk me through|click|button|set up|install|
+  where (?:do|can|should) (?:i|we|you) (?:add|change|configure|connect|create|disable|edit|enable|invite|manage|set|switch|turn))\b`
+/** "Where are the API keys in Stripe" is about the service's own pages, "where are my drafts" is not. */
+const asksForPlace = (text: string) =>
+  /^(?:where|which)\b/.test(text) && !/\b(?:my|our)\b/.test(text) && isAppFeatureAsk(text)
 const CHAIN = phrase`\b(?:then|after that|and (?:send|email|post|create|make|write|open|put|add|tell|share))\b`
 /** A service does not know what the user looks at. */
 const NEEDS_SCREEN = phrase`
@@ -111,7 +117,8 @@ export function detectConnectorAsk(ask: string): ConnectorAskMatch | null {
   const read =
     !isPublic &&
     (READ_OPENER.test(text) || !hasVerbHead(text)) &&
-    ![UI_OR_LESSON, DESTRUCTIVE, CHANGES].some((refusal) => refusal.test(text))
+    ![UI_OR_LESSON, DESTRUCTIVE, CHANGES].some((refusal) => refusal.test(text)) &&
+    !asksForPlace(text)
   return (
     firstWrite(WORK_WRITE, text) ??
     detectHiddenServiceAsk(text, read) ??
