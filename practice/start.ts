@@ -147,7 +147,7 @@ async function start(): Promise<void> {
   const { env } = process
   // The display's access file stays in the machine's own home.
   if (env.DISPLAY && env.HOME) env.XAUTHORITY ??= join(env.HOME, '.Xauthority')
-  env.HOME = prepareHome(folder)
+  env.HOME = prepareHome(folder, { withProject: ready })
   env.SHELL = '/bin/bash'
   const hasDisplay = Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
   const sites = await serveSecureSites(join(folder, 'https'))

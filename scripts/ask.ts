@@ -1,4 +1,4 @@
-// Types an ask into Jarn on the practice Mac and prints what the island shows. Exits with 0 only for "done".
+// Types an ask into Jarn on the practice Mac and prints what the island shows. Exits with 0 for "done" and "answered".
 import { once } from 'node:events'
 import { mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
@@ -15,8 +15,10 @@ const USAGE = 'Usage: npm run ask -- [--yes | --no] [--picture FILE] "ASK"'
 const POLL_MS = 100
 /** After an ask the island shows its last line, and for two seconds the focus guard would take the keyboard from the next one. */
 const SETTLE_MS = 2500
-/** An ask that Jarn answers by itself, such as arithmetic, never reaches the action log. */
-const LOG_WAIT_MS = 15_000
+/** An ask that Jarn answers without a plan, such as arithmetic, never reaches the action log. */
+const LOG_WAIT_MS = 5000
+const GIVE_UP_MS = 60_000
+const SHOWS_ANSWER = `document.querySelector('.notch[data-mode=answer]') !== null`
 
 function readOptions() {
   const options = { yes: { type: 'boolean' }, no: { type: 'boolean' }, picture: { type: 'string' } } as const
@@ -94,10 +96,12 @@ async function follow(person: Person): Promise<string> {
       throw new Error('Nobody is signed in on this practice Mac.')
   })
   const askedAt = Date.now()
-  // The island may still show the ask before this one.
+  await jarn.summon()
   shown = await readLines()
-  await jarn.ask(said)
+  await person.call('typeText', { text: said })
+  await person.call('pressKeys', { keys: 'enter' })
   const sentAt = Date.now()
+  let workedAt = sentAt
   for (;;) {
     await sleep(POLL_MS)
     await printNewLines()
@@ -108,7 +112,11 @@ async function follow(person: Person): Promise<string> {
         await printNewLines()
       return status
     }
-    if (entries.length === 0 && Date.now() - sentAt > LOG_WAIT_MS) return 'no task was started'
+    if (entries.length === 0) {
+      if (!(await jarn.run('island.html', SHOWS_ANSWER))) workedAt = Date.now()
+      if (Date.now() - workedAt > LOG_WAIT_MS) return 'answered'
+      if (Date.now() - sentAt > GIVE_UP_MS) return 'no answer'
+    }
     await answerCard()
   }
 }
@@ -118,7 +126,7 @@ const { person, end } = running ? { person: running, end: async () => {} } : awa
 try {
   const status = await follow(person)
   console.log(`[${status}]`)
-  process.exitCode = status === 'done' ? 0 : 1
+  process.exitCode = ['done', 'answered'].includes(status) ? 0 : 1
   if (picture) {
     mkdirSync(dirname(resolve(picture)), { recursive: true })
     writeFileSync(picture, await person.call('picture'), 'base64')

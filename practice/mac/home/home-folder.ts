@@ -24,14 +24,31 @@ const FIRST_FILES = {
   'Documents/Budget.csv': 'item,amount\nrent,920\nfood,310\ntrain,86\n',
 }
 
+/** A small project with a failing test, for background tasks. */
+const PROJECT_FILES = {
+  'Projects/shop/package.json':
+    '{ "name": "shop", "version": "1.0.0", "scripts": { "test": "node test.js" } }\n',
+  'Projects/shop/totals.js': `exports.total = (net) => {
+  // BUG: write \`return net * 1.2\` in place of \`return net * 1.44\`
+  return net * 1.44
+}
+`,
+  'Projects/shop/test.js': `const assert = require('node:assert')
+const { total } = require('./totals.js')
+assert.equal(total(100), 120)
+console.log('1 test passed')
+`,
+}
+
 export const homeIn = (worldFolder: string): string => join(worldFolder, 'Users', 'robin')
 
 /** Creates the world's home folder, with a few files the first time, and returns its real path. */
-export function prepareHome(worldFolder: string): string {
+export function prepareHome(worldFolder: string, { withProject = false } = {}): string {
   const home = homeIn(worldFolder)
   const isNew = !existsSync(join(home, '.Trash'))
   for (const name of FOLDERS) mkdirSync(join(home, name), { recursive: true })
-  for (const [name, text] of isNew ? Object.entries(FIRST_FILES) : []) {
+  const files = { ...FIRST_FILES, ...(withProject && PROJECT_FILES) }
+  for (const [name, text] of isNew ? Object.entries(files) : []) {
     const path = join(home, name)
     mkdirSync(dirname(path), { recursive: true })
     if (!existsSync(path)) writeFileSync(path, text)

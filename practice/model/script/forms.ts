@@ -12,6 +12,11 @@ const FORMS = [
   { verb: 'forget', shown: 'drop the note that X', pattern: /^drop the note that (?<what>.+)$/is },
   { verb: 'recall', shown: 'recall X', pattern: /^recall (?<what>.+)$/i },
   { verb: 'fix', shown: 'fix X in PROJECT', pattern: /^fix (?<what>.+) in (?<where>[\w-]+)$/i },
+  {
+    verb: 'apply',
+    shown: 'apply the changes',
+    pattern: /^apply the changes(?: (?:in|to) (?<where>[\w-]+))?$/i,
+  },
 ] as const
 
 export interface Clause {

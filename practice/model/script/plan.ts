@@ -74,6 +74,15 @@ function stepOf({ verb, what, where, text }: Clause, id: string, situation: Part
         effect: 'change',
         say: `Fixing ${what} in ${where} in the background`,
       })
+    case 'apply':
+      return wireStep({
+        id,
+        tool: 'delegate',
+        action: 'apply',
+        text,
+        input: JSON.stringify({ cwd: where }),
+        effect: 'change',
+      })
     case 'type':
     case 'send':
       return wireStep({
