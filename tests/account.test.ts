@@ -1,5 +1,5 @@
 import { subscribe } from 'node:diagnostics_channel'
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, renameSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -74,7 +74,7 @@ it('sends the device id already with the install attribution request', async () 
   await soon(() => devices.get('/functions/v1/desktop-install-attribution')).toBe(device)
 })
 
-it('creates an account confirmed by mail, and stays signed in without a readable token', async () => {
+it('creates an account confirmed by mail, and stays signed in without a readable token, also after a locked keychain', async () => {
   await jarn.summon()
   await jarn.fill('Email', 'island.html', 'ada@example.com')
   await jarn.fill('Password', 'island.html', 'a good secret')
@@ -89,7 +89,12 @@ it('creates an account confirmed by mail, and stays signed in without a readable
   await soon(offersToAsk).toBe(true)
 
   await jarn.quit()
+  const [key, taken] = [join(jarn.macFolder, 'secrets.key'), join(jarn.macFolder, 'taken.key')]
+  renameSync(key, taken)
   await jarn.start()
+  await soon(jarn.island).toContain('can’t read your saved sign-in')
+  renameSync(taken, key)
+  await jarn.summon()
   await soon(offersToAsk).toBe(true)
   expect(await session()).toMatchObject({ email: 'ada@example.com' })
   expect(tokens.size).toBeGreaterThan(0)

@@ -23,6 +23,8 @@ export interface BrowserSignInDeps extends OAuthDeps {
   onSignedOut(): void
   /** Called before another account replaces the one that is signed in. */
   onLeaveAccount(): void
+  /** Called when the keychain gives the stored session after all. */
+  onUnlocked(): void
   /** Makes analytics forget the account. */
   resetAnalytics(): void
   timers?: Timers
@@ -46,7 +48,7 @@ export class DesktopAuthProvider {
 
   constructor(deps: BrowserSignInDeps) {
     this.#deps = deps
-    this.sessions = new SessionStore(deps.storage)
+    this.sessions = new SessionStore(deps.storage, deps.onUnlocked)
     this.timers = deps.timers ?? realTimers
   }
 

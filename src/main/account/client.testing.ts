@@ -64,6 +64,7 @@ export function createTestClient(port: number, changes: Partial<AuthClientDeps> 
     onSignedIn: vi.fn(),
     onSignedOut: vi.fn(),
     onLeaveAccount: vi.fn(),
+    onUnlocked: vi.fn(),
     resetAnalytics: vi.fn(),
     notice: vi.fn(),
     frontPageAddress: vi.fn(async () => ''),

@@ -21,6 +21,10 @@ import { createLifecycleReports } from './lifecycle-reports.ts'
 import type { OpenSignInDeps } from './sign-in-prompt.ts'
 import { createOpenSignIn } from './sign-in-prompt.ts'
 
+/** Opening the sign-in reads the session again. */
+const UNREADABLE_SESSION =
+  'Jarn can’t read your saved sign-in. If your keychain is locked, unlock it and open Jarn again. Otherwise sign in.'
+
 /** Tells analytics who is signed in. */
 interface SignInReports {
   syncAnalyticsIdentity(
@@ -81,6 +85,7 @@ export function installAccount(deps: AccountDeps) {
     },
     onSignedOut: () => broadcastAuth(false),
     onLeaveAccount: () => lifecycle.changeAccount(false),
+    onUnlocked: () => broadcastAuth(true),
     resetAnalytics: reset,
     notice: deps.notice,
     frontPageAddress: deps.apps.axBrowserUrl,
@@ -119,9 +124,13 @@ export function installAccount(deps: AccountDeps) {
     })
     auth.startProactiveRefresh()
     void auth.getCurrentSession().then(
-      (session) => broadcastAuth(session !== null),
+      async (session) => {
+        broadcastAuth(session !== null)
+        if (!session && (await auth.sessions.isUnreadable())) deps.notice(UNREADABLE_SESSION)
+      },
       () => {},
     )
+    platform.power.on('unlock-screen', () => void auth.sessions.read().catch(() => {}))
     void maybeDevAutoSignIn(config, {
       os,
       locked: deps.releaseLocked,

@@ -7,12 +7,16 @@ import { readStoredSession, type StoredSession } from './session.ts'
  */
 export class SessionStore {
   readonly #storage: Pick<SealedKeyValueStore, 'get' | 'has' | 'set' | 'remove'>
+  readonly #onUnlocked: () => void
+  #wasMissing = false
   /** Undefined until a session was read or written; null once signed out. */
   #held: StoredSession | null | undefined
   #unsaved = false
 
-  constructor(storage: Pick<SealedKeyValueStore, 'get' | 'has' | 'set' | 'remove'>) {
+  /** `onUnlocked` is called when the stored session can be read after a read that did not find it. */
+  constructor(storage: Pick<SealedKeyValueStore, 'get' | 'has' | 'set' | 'remove'>, onUnlocked: () => void) {
     this.#storage = storage
+    this.#onUnlocked = onUnlocked
   }
 
   /** The signed-in user, or undefined before the first read. */
@@ -25,7 +29,11 @@ export class SessionStore {
     if (this.#held === undefined) {
       const stored = readStoredSession(await this.#storage.get(SESSION_KEY))
       // A sign-in or sign-out may have happened during the read.
-      if (this.#held === undefined && stored) this.#held = stored
+      if (this.#held === undefined && stored) {
+        this.#held = stored
+        if (this.#wasMissing) this.#onUnlocked()
+      }
+      this.#wasMissing = !stored
     }
     return this.#held ?? null
   }

@@ -153,6 +153,21 @@ it.each([
   expect(await auth.sessions.isUnreadable()).toBe(false)
 })
 
+it('signs the user in once the keychain is unlocked', async () => {
+  const client = createTestClient(service.port)
+  const { user } = await signIn(client)
+  const available = vi.spyOn(keychain, 'available').mockReturnValue(false)
+  const { storage } = client.deps
+  const restarted = createTestClient(service.port, { storage })
+  const { sessions } = restarted.auth
+  expect([await sessions.read(), await sessions.isUnreadable()]).toEqual([null, true])
+  expect(restarted.deps.onUnlocked).not.toHaveBeenCalled()
+  available.mockReturnValue(true)
+  expect((await sessions.read())?.user.id).toBe(user.id)
+  await sessions.read()
+  expect(restarted.deps.onUnlocked).toHaveBeenCalledOnce()
+})
+
 it('signs out once when the refresh is refused', async () => {
   const client = createTestClient(service.port)
   const { auth, deps, clock } = client

@@ -12,7 +12,10 @@ interface SignInSheetProps {
 export function SignInSheet({ open, onSignedIn }: SignInSheetProps) {
   const sheet = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (open) sheet.current!.querySelector('input')?.focus({ preventScroll: true })
+    if (!open) return
+    sheet.current!.querySelector('input')?.focus({ preventScroll: true })
+    // The keychain may have been unlocked since. Then the main process signs the user in.
+    void window.jarn.getSession()
   }, [open])
   return (
     <section
