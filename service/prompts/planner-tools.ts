@@ -29,7 +29,7 @@ export function shownPlan({ then: _then, ...plan }: WirePlan): string {
 }
 
 /** The application answers plain asks about timers and reminders, so the planner sees only those that it did not understand. */
-const TIMERS_PROMPT = `Timers are set, prolonged, checked and cancelled with the tools "timer_set", "timer_extend", "timers_left" and "timer_cancel" of \`service\`, when they are listed. A few things with their minutes ("rice 12 min, peas 4") ask for a timer each, with the thing as its label. "timer_extend" also tells how much time was left. Never claim that a timer was set or that none is running without their result. Reminders are the exception: the application sets them when an ask says only that in plain words. So do the rest of the ask, then answer with the words that the user can say, such as "remind me tomorrow at 9 to call Ada", and offer them as \`chips\`. A reminder that was added to Reminders can be changed only in that app.`
+const TIMERS_PROMPT = `Timers are set, prolonged, checked and cancelled with the tools "timer_set", "timer_extend", "timers_left" and "timer_cancel" of \`service\`, when they are listed. A few things with their minutes ("rice 12 min, peas 4") ask for a timer each, with the thing as its label. "timer_extend" also tells how much time was left. Never claim that a timer or reminder was set or that none is running without their result. "reminder_set" sets a reminder: give \`text\` whatever the user will need then, such as the number of the person to call. A reminder that was added to Reminders can be changed only in that app.`
 
 export function toolsPrompt(tools: readonly LoopToolName[]): string {
   const examples = PLANNER_EXAMPLES.filter(({ plan }) =>

@@ -577,6 +577,7 @@ export function installAreas(deps: AreasDeps) {
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),
     timers: () => daily.timers,
+    addReminder: (request) => daily.addReminder(request),
   })
   const voice = installVoice({
     ...base,

@@ -100,6 +100,13 @@ export function installDaily(deps: DailyDeps) {
     startBackgroundAsk: createBackgroundAsk(deps.startTask),
   })
 
+  const addReminder = (request: unknown) =>
+    createReminder(request, {
+      axControlAllowed,
+      helper: jarnAxLocalHelper(os.name, helper.runHelperOnce),
+      watchPrompt: (name, request) => watchConsentPrompt(name, request, surfaces.updateIsland),
+    })
+
   async function accountChanged(): Promise<void> {
     const session = await account.auth.sessions.read().catch(() => null)
     timers.setAccount(session?.user.id)
@@ -120,13 +127,7 @@ export function installDaily(deps: DailyDeps) {
     handle(NOTIFY_IPC.getSettings, () => router.getSettings())
     handle(NOTIFY_IPC.setSettings, (_event, next) => router.setSettings(next))
     handle(NOTIFY_IPC.takeSpoken, (event) => spoken.take(event.sender.id))
-    handle(TIMER_IPC.reminderCreate, (_event, request) =>
-      createReminder(request, {
-        axControlAllowed,
-        helper: jarnAxLocalHelper(os.name, helper.runHelperOnce),
-        watchPrompt: (name, request) => watchConsentPrompt(name, request, surfaces.updateIsland),
-      }),
-    )
+    handle(TIMER_IPC.reminderCreate, (_event, request) => addReminder(request))
 
     const stopWatchingSleep = power.on('resume', () => {
       timers.wake()
@@ -140,5 +141,5 @@ export function installDaily(deps: DailyDeps) {
     timers.start()
     meetings.start()
   })
-  return { hub, timers, notify, headsUps: meetings.headsUps }
+  return { hub, timers, addReminder, notify, headsUps: meetings.headsUps }
 }

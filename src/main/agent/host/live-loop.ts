@@ -189,6 +189,7 @@ export interface LiveLoopParams {
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
   timers: LiveServicesDeps['timers']
+  addReminder: LiveServicesDeps['addReminder']
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
@@ -280,6 +281,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     access: backend.access,
     media: params.media,
     timers: params.timers,
+    addReminder: params.addReminder,
     connectedServices: connected.rows,
     callConnected: connected.call,
     searchMemory: memory.search,

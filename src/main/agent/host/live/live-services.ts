@@ -13,6 +13,7 @@ import type { FastLaneDeps } from '../../fast-lane/fast-lane.ts'
 import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import { createBuiltIns } from '../../tools/service/built-ins.ts'
+import { createReminderTools, type ReminderDeps } from '../../tools/service/reminders.ts'
 import { type ServiceCall, type ServiceCallResult, serviceTool } from '../../tools/service/service-tool.ts'
 import { createSoundTools } from '../../tools/service/sound.ts'
 import { createTimerTools } from '../../tools/service/timers.ts'
@@ -29,6 +30,7 @@ export interface LiveServicesDeps {
   access: EdgeClientDeps
   media: Media
   timers: Parameters<typeof createTimerTools>[0]
+  addReminder: ReminderDeps['addReminder']
   connectedServices: SituationSources['services']
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
   searchMemory: SituationSources['searchMemory']
@@ -43,6 +45,7 @@ export function createLiveServices({
   access,
   media,
   timers,
+  addReminder,
   connectedServices,
   callConnected,
   searchMemory,
@@ -56,6 +59,7 @@ export function createLiveServices({
     webSearch: createWebSearch(callAsUser),
     ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
     timers: createTimerTools(timers),
+    reminders: createReminderTools({ addReminder, timers }),
     hasRunningTimer: () => timers().live().length > 0,
     sound: { volume_set, ...(isMac && { music_control }) },
     callConnected,

@@ -4,11 +4,14 @@ import { createBuiltIns } from './built-ins.ts'
 it.each([
   ['who won the match?', false, ['web_search']],
   ['turn it down a bit', false, ['web_search', 'volume_set']],
+  ['remind me at two, and find the number', false, ['web_search', 'reminder_set']],
+  ['erinnere mich um zwei', false, ['web_search', 'reminder_set']],
   ['five more please', true, ['web_search', 'timers_left']],
 ])('describes for "%s" only the tools that it lists', (said, hasTimer, names) => {
   const builtIns = createBuiltIns({
     webSearch: vi.fn(),
     timers: { timers_left: vi.fn() } as never,
+    reminders: { reminder_set: vi.fn() },
     hasRunningTimer: () => hasTimer,
     sound: { volume_set: vi.fn() },
     callConnected: vi.fn(),

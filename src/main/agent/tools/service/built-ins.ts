@@ -2,6 +2,7 @@ import { DURATION } from '../../../../shared/asks/times/duration.ts'
 import type { ServiceRow } from '../../../../shared/loop/situation.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import type { ReminderTools } from './reminders.ts'
 import type { ServiceCall, ServiceCallResult } from './service-tool.ts'
 import type { SoundTools } from './sound.ts'
 import type { TimerTools } from './timers.ts'
@@ -10,6 +11,8 @@ const AUDIO_WORD = phrase`\b(?:audio|sounds?|hear|listen|beat|music|synth|song|t
   video|play(?:ing|back)?)\b`
 /** "Pasta 11 min, eggs 7" sets timers without the word. */
 const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?|${DURATION})\b`
+const REMINDER_WORD = phrase`\b(?:remind(?:er)?s?|(?:don't|do not) (?:let me )?forget|erinner\w*|rappel\w*|
+  recu[ée]rda\w*|recordatorio|ricorda\w*|promemoria|lembr\w*)`
 const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|quiet(?:er)?|(?:un)?mute|skip|pause|resume|
   play(?:ing)?|turn (?:\S+ ){0,3}(?:up|down))\b`
 const INPUTS = {
@@ -19,6 +22,7 @@ const INPUTS = {
   timer_extend: '{label: string, hours: number, minutes: number, seconds: number}',
   timers_left: '{}',
   timer_cancel: '{label: string, all: boolean}',
+  reminder_set: '{text*: string, at*: local time such as 2027-03-05T13:30}',
   volume_set: '{to: percent, by: percent, such as -15}',
   music_control: '{action*: next|previous|pause|play}',
 }
@@ -30,6 +34,7 @@ interface BuiltInsDeps {
   /** Only where the system's sound can be recorded. */
   listenAudio?: BuiltIn
   timers: TimerTools
+  reminders: ReminderTools
   hasRunningTimer(): boolean
   sound: Partial<SoundTools>
   /** Runs every other tool. */
@@ -41,12 +46,15 @@ export function createBuiltIns({
   webSearch,
   listenAudio,
   timers,
+  reminders,
   hasRunningTimer,
   sound,
   callConnected,
 }: BuiltInsDeps) {
+  /** These read what is there after the change. */
+  const changes = { ...timers, ...reminders, ...sound }
   const tools = new Map<string, BuiltIn | undefined>([
-    ...Object.entries({ ...timers, ...sound }),
+    ...Object.entries(changes),
     ['web_search', webSearch],
     ['listen_audio', listenAudio],
   ])
@@ -55,8 +63,7 @@ export function createBuiltIns({
       const name = tools.has(call.name) ? call.name : (call.actionFallback ?? '')
       const text = await tools.get(name)?.(call.input, call.signal)
       if (text === undefined) return callConnected(call)
-      // These tools read what is there after the change.
-      return name in timers || name in sound ? { text, readback: 'confirmed' } : { text }
+      return name in changes ? { text, readback: 'confirmed' } : { text }
     },
 
     /** How the Situation lists them. */
@@ -65,6 +72,7 @@ export function createBuiltIns({
         'web_search',
         ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
         ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
+        ...(REMINDER_WORD.test(said) ? Object.keys(reminders) : []),
         ...(TIMER_WORD.test(said) || hasRunningTimer() ? Object.keys(timers) : []),
       ]
       const inputs = Object.fromEntries(Object.entries(INPUTS).filter(([name]) => hot.includes(name)))
