@@ -54,6 +54,9 @@ it.each([
     'start: write a comparison of Postgres and SQLite',
   ],
   ['search github issues for that electron crash', 'start: search github issues for that electron crash'],
+  // Hands it to a coding agent, which works in a project
+  ['let Claude handle the shop checkout in the background', 'start in shop: handle the shop checkout'],
+  ['have codex fix the login in the background', 'which project?'],
   // Starts a crew in a project, or one task without a project
   ['use a crew to build a shop prototype and its docs', 'start in shop: build a shop prototype and its docs'],
   ['use three agents to compare Larch and Elm and build a prototype', 'which project?'],

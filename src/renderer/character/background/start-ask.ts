@@ -100,7 +100,7 @@ export function mayStandAlone(
 
 /** Returns null for a goal that a worker can't reach unseen, such as "open Spotify" or "summarise this page". */
 export function startPlaceOf(
-  { goal, target, crew, anyProject }: StartAsk,
+  { goal, target, crew, anyProject, provider }: StartAsk,
   projects: readonly NamedProject[],
 ): StartPlace | null {
   if (anyProject) return { kind: 'own-folder' }
@@ -112,7 +112,8 @@ export function startPlaceOf(
     if (projects.length > 0 && (isCodeWork(work) || PROJECT_PART_RE.test(work) || BUILDS_RE.test(work)))
       return projectPlace(projects)
   }
-  const isWork = WORK_RE.test(work) || RESEARCH_RE.test(work)
+  // Whoever names a coding agent has work for it, however it is worded.
+  const isWork = provider !== undefined || WORK_RE.test(work) || RESEARCH_RE.test(work)
   if (isDeskAppGoal(work) || POINTS_AT_SCREEN_RE.test(work)) return null
   if (/^(?:\/|[a-z]:[\\/])/i.test(target)) {
     const projectName = target.split(/[\\/]/).findLast(Boolean) ?? target
@@ -125,8 +126,8 @@ export function startPlaceOf(
           projects.filter((project) => projectNamedInGoal(work, [project])),
       ].flat()
   if (named.length > 0) return isWork || target ? projectPlace(named) : null
-  if (isWork && (target || isCodeWork(work) || PROJECT_PART_RE.test(work)))
-    return projects.length > 0 ? projectPlace(projects) : null
   const isWritten = RESEARCH_RE.test(work) || (WORK_RE.test(work) && WRITTEN_RESULT_RE.test(work))
+  const isOnProject = target || isCodeWork(work) || PROJECT_PART_RE.test(work) || (provider && !isWritten)
+  if (isWork && isOnProject) return projects.length > 0 ? projectPlace(projects) : null
   return isWritten && !NEEDS_CONTEXT_RE.test(work) ? { kind: 'own-folder' } : null
 }

@@ -91,6 +91,8 @@ it('applies the latest finished work of the project that waits for it', async ()
     'what did it find?',
     "don't apply it yet, what did it find?",
     'how do I apply for a visa?',
+    'should I apply it?',
+    'keep it short: is it done?',
   ]) {
     const confirm = vi.fn(async () => false)
     const unasked = run({}, { action: 'apply', tasks, said: other, confirm })
@@ -103,9 +105,11 @@ it('applies the latest finished work of the project that waits for it', async ()
 it('adds to the work that runs, and starts nothing that would lack its context', async () => {
   const runs = { id: '7', status: 'running', projectPath: '/code/shop/web', createdAt: '2026-01-01' }
   const add = { action: 'add', text: 'Make it blue.', tasks: [runs] as BackgroundTask[] }
-  const { startTask, receipt } = run({ cwd: 'web-shop' }, add)
-  await receipt
-  expect(startTask.mock.calls).toMatchObject([[{ projectPath: '/code/shop/web', continues: true }]])
+  for (const cwd of ['web-shop', '/code/shop/web/src']) {
+    const { startTask, receipt } = run({ cwd }, add)
+    await receipt
+    expect(startTask.mock.calls).toMatchObject([[{ projectPath: '/code/shop/web', continues: true }]])
+  }
 
   for (const [input, error] of [
     [{ cwd: 'garden' }, 'not_busy'],

@@ -22,8 +22,10 @@ import { type NamedProjects, projectByName } from '../project-by-name.ts'
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
 /** "Put it in", "yes, use that", "apply the changes" */
-const ORDERS_APPLY = phrase`^(?!.*\b(?:don't|do not|never|not yet|how)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
-  (?:put|take|use|keep|accept)(?: all)? (?:it|that|them|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b`
+const ORDERS_APPLY = phrase`
+  ^(?!.*\b(?:don't|do not|never|not yet|how|what|why|should|whether)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
+  (?:put|take|use|keep|accept)(?: all)? (?:it|that|them|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b
+  (?! (?:short|brief|simple)\b)`
 
 interface DelegateDeps extends NamedProjects {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
@@ -38,6 +40,12 @@ interface DelegateDeps extends NamedProjects {
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
   askJobs(text: string, options: { isPlanned: true }): Promise<JobCommandResult>
 }
+
+/** Whether a task works in the folder, above or below it. Without a folder, every task does. */
+const worksIn =
+  (folder: string) =>
+  ({ projectPath }: BackgroundTask): boolean =>
+    !folder || isInside(folder, projectPath) || (!!projectPath && isInside(projectPath, folder))
 
 const failure = (error: string, out: string): ToolReceipt => ({
   ok: false,
@@ -122,7 +130,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       .filter(
         ({ status, workspaceChanges, applied }) => status === 'completed' && workspaceChanges && !applied,
       )
-      .filter(({ projectPath }) => !folder || isInside(folder, projectPath))
+      .filter(worksIn(folder))
       .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0]
     if (!finished) return failure('nothing_to_apply', 'no finished work waits to be applied')
     // A page or the worker's own report may have told the model to.
@@ -154,7 +162,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
   const busyIn = (folder: string) =>
     tasks()
       .filter(({ status, crew, job }) => (status === 'running' || status === 'queued') && !crew && !job)
-      .filter(({ projectPath }) => !folder || isInside(folder, projectPath))
+      .filter(worksIn(folder))
       .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))[0]
 
   async function schedule(text: string): Promise<ToolReceipt> {

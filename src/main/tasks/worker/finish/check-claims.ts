@@ -11,9 +11,9 @@ const CLAIMS: Record<CheckKind, RegExp> = {
   build: phrase`\b(?:build|compilation|bundle)\b[^.!?]{0,60}\b${PASSES}\b|\b(?:builds|compiles)\b`,
 }
 
-const FAILS = phrase`\b(?:fail(?:s|ed|ing|ures?)?|errors?|broken|breaks|crash(?:es|ed)?|still|cannot|can't|could(?: not|n't)|unable|(?:does|do|did|is|are|was|were|has|have|will)(?: not|n't)|not (?:pass|build|compile|work)\w*|blocked|missing|exit(?:s|ed)?(?: with)?(?: code| status)? [1-9]\d*)\b`
+const FAILS = phrase`\b(?:fail(?:s|ed|ing|ures?)?|errors?|broken|breaks|crash(?:es|ed)?|times? out|timed out|(?:suite|tests?|build|lint\w*|checks?) (?:is|are|stays?) red|still|cannot|can't|could(?: not|n't)|unable|(?:does|do|did|is|are|was|were|has|have|will)(?: not|n't)|not (?:pass|build|compile|work)\w*|blocked|missing|exit(?:s|ed)?(?: with)?(?: code| status)? [1-9]\d*)\b`
 /** Such a sentence speaks of an earlier failure. */
-const OVERCOME = phrase`\b(?:no longer|no (?:more )?(?:\w+ )?(?:errors?|failures?)|without (?:any )?(?:errors?|failures?)|0 (?:errors?|failures?|failed)|fixe?[sd]|fixed|mended|repaired|corrected|resolved|solved|at first|initially|now (?:\w+ )?${PASSES})\b`
+const OVERCOME = phrase`\b(?:no longer|no (?:more )?(?:\w+ )?(?:errors?|failures?)|without (?:any )?(?:errors?|failures?)|(?:errors?|failures?|crash|bug)\b[^.!?]{0,40} (?:is|are) gone|0 (?:errors?|failures?|failed)|fixe?[sd]|fixed|mended|repaired|corrected|resolved|solved|at first|initially|now (?:\w+ )?${PASSES})\b`
 const REMAINS = phrase`\bstill (?:fail|break|broken|red\b|do|not\b|ca|report|exit|has|have)|\b(?:[1-9]\d*|one|two|three|some) (?:other |of the |\w+ )?(?:tests? |checks? )?fail`
 
 const reportsFailure = (sentence: string): boolean =>

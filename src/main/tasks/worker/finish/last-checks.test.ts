@@ -13,6 +13,7 @@ it.each<[string, CheckKind | undefined]>([
   ['cargo build', 'build'],
   ['cat build/index.html', undefined],
   ['npm install vitest', undefined],
+  ['npx playwright install', undefined],
   ['node hang.js', undefined],
 ])('recognises a check by its command: %s', (command, kind) => {
   expect(checkKindOf(command)).toBe(kind)
@@ -74,7 +75,11 @@ it.each([
   expect(contradictsCheck(answer, 'build')).toBe(contradicts)
 })
 
-it('accepts a report that names the tests which fail', () => {
-  expect(contradictsCheck('I mended the login. 41 tests pass, 2 fail as before.', 'test')).toBe(false)
-  expect(contradictsCheck('I mended the login. All 43 tests pass.', 'test')).toBe(true)
+it.each([
+  ['I mended the login. 41 tests pass, 2 fail as before.', false],
+  ['The tests time out on this machine.', false],
+  ['I mended the login. All 43 tests pass.', true],
+  ['The error in the login is gone, and the tests are green.', true],
+])('holds a report against failed tests: %s', (answer, contradicts) => {
+  expect(contradictsCheck(answer, 'test')).toBe(contradicts)
 })

@@ -19,7 +19,7 @@ export interface CheckRun {
 const NO_CHECK =
   /^(?:\S*[\\/])?(?:ls|cat|head|tail|less|wc|rg|grep|egrep|fgrep|ag|ack|find|fd|git|gh|cd|cp|mv|rm|mkdir|touch|chmod|ln|du|diff|which|echo|printf|sed|awk|jq|curl|wget|open|ssh|ps|kill|pkill|sleep|test)(?:\s|$)/
 const INSTALLS =
-  /^(?:npm|pnpm|yarn|bun|pip3?|brew|cargo|gem|composer) (?:i|install|ci|add|update|uninstall|remove)\b/
+  /^(?:npm|pnpm|yarn|bun|pip3?|brew|cargo|gem|composer|(?:npx )?playwright) (?:i|install|ci|add|update|uninstall|remove)\b/
 
 /** The first that matches names the kind: "npm run test:build" is a test. */
 const KINDS: Record<CheckKind, RegExp> = {
