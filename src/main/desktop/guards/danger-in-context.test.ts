@@ -20,6 +20,14 @@ test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>
   ['a text of another application', ok, [text('Delete it?', { target: { pid: 8 } })], undefined],
   ['a text far away', ok, [text('Delete it?', { bbox: { x: 0, y: 1500, w: 9, h: 9 } })], undefined],
   ['a text that is nowhere', ok, [{ label: 'Delete it?' }], undefined],
+  [
+    'a deletion in German',
+    { ...ok, label: 'Ja' },
+    [text('Möchten Sie diese Datei wirklich löschen?')],
+    'destructive',
+  ],
+  ['a payment in Spanish', { ...ok, label: 'Continuar' }, [text('Importe: 57 €')], 'money'],
+  ['a notice in French', ok, [text('Le fichier a été enregistré.')], undefined],
   ['a page’s whole text', { label: 'Continue' }, [{ label: 'Cart … Total $ 12' }], 'money'],
   ['a button that says itself what it does', { ...ok, label: 'Delete' }, [text('Delete?')], undefined],
   [

@@ -1,6 +1,7 @@
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import type { ElementTarget } from '../../../shared/desktop/guide-element.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { foreignDangerIn, onlyWordsOf } from '../menus/label-words.ts'
 
 const LABEL_MAX = 80
 const SNIPPET_MAX = 160
@@ -13,6 +14,8 @@ const NEAR_POINTS = 300
 /** Generic confirm labels, whose effect depends on the surrounding text. */
 const GENERIC_CONFIRM_RE =
   /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit)[.!…]*$/i
+/** The same in other languages. */
+const CONFIRM_RE = onlyWordsOf('confirm')
 const ALLOW_LABEL_RE =
   /^(?:ok|okay|yes|accept|(?:always )?allow(?: once| always| access)?|grant(?: access)?)\b/i
 /** An application "wants to"; "Do you want to buy it?" asks for no permission. */
@@ -139,7 +142,7 @@ export function confirmDangerInContext(
   const label = button.label.trim()
   if (isPublishControl(label, button)) return publishVerdict(button, label)
   const mayOverwrite = OVERWRITE_LABEL_RE.test(label)
-  if (!mayOverwrite && !GENERIC_CONFIRM_RE.test(label)) return null
+  if (!mayOverwrite && !GENERIC_CONFIRM_RE.test(label) && !CONFIRM_RE.test(label)) return null
 
   const texts = textsAround(button, rows)
   const join = (some: typeof texts) => some.map((text) => text.label).join(' · ')
@@ -155,7 +158,10 @@ export function confirmDangerInContext(
     : !BROWSING_LABEL_RE.test(label) || /\bbilled\b/i.test(money)
   const paying = CONTEXT_MONEY_RE.test(money) && (maybePaying || PAYMENT_RE.test(money))
   const hit = (paying ? CONTEXT_MONEY_RE : CONTEXT_DESTRUCTIVE_RE).exec(context)
-  if (!hit) return null
+  if (!hit) {
+    const foreign = foreignDangerIn(context)
+    return foreign ? verdictOf(foreign.danger, button, label, foreign.words.toLowerCase(), context) : null
+  }
   const end = hit.index + hit[0].length
   const snippet = context.slice(Math.max(0, hit.index - SNIPPET_REACH), end + SNIPPET_REACH).trim()
   return verdictOf(paying ? 'money' : 'destructive', button, label, hit[0].toLowerCase(), snippet)

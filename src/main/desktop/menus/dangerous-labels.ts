@@ -1,5 +1,6 @@
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { clearsViewOnly } from '../apps/clears-view.ts'
+import { foreignEffect } from './label-words.ts'
 
 /** These count at any position. Undoing one of them is harmless, and so is "Don't send". */
 const ANYWHERE_RE =
@@ -15,5 +16,6 @@ const APPEARANCE_RE =
 export function labelIsDangerous(text: string): boolean {
   const label = oneLine(text)
   if (ANYWHERE_RE.test(label)) return true
-  return FIRST_RE.test(label) && !APPEARANCE_RE.test(label) && !clearsViewOnly(label)
+  if (FIRST_RE.test(label)) return !APPEARANCE_RE.test(label) && !clearsViewOnly(label)
+  return foreignEffect(label) !== undefined
 }

@@ -38,6 +38,12 @@ test.each([
   // Only a view is cleared, unless the menu itself is about something else.
   ['Edit > Find > Clear Search', null],
   ['Move Mail > To Trash > Clear Filters', 'dangerous-item'],
+  // In other languages
+  ['Ablage > In den Papierkorb legen', 'dangerous-item'],
+  ['Édition > Supprimer', 'dangerous-item'],
+  ['Édition > Annuler Supprimer', null],
+  ['Disponer > Enviar al fondo', null],
+  ['Bearbeiten > Filter löschen', null],
 ])('refuses commands that quit or destroy something: %s', (path, expected) => {
   expect(menuPathRefusal(path.split(' > '))).toBe(expected)
 })

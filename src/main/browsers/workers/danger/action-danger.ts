@@ -1,37 +1,22 @@
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { confirmDangerInContext } from '../../../desktop/guards/danger-in-context.ts'
 import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
+import { FILTERS, onlyWordsOf, wordsOf } from '../../../desktop/menus/label-words.ts'
 import type { ControlAct, ControlFacts } from '../../page-scripts/contract.ts'
 import { isMessageField } from './message-fields.ts'
-import { onlyWordsOf, wordsOf } from './words.ts'
 
-const [PAY, REMOVE, SEND] = [wordsOf('pay'), wordsOf('remove'), wordsOf('send')]
-const CONFIRM = onlyWordsOf('confirm')
+const [PAY, REMOVE, SEND] = [wordsOf('pay'), wordsOf('remove', 'signOut'), wordsOf('send', 'reply')]
 /** Beside the acts that count in every application, these change something for other people or end the sign-in. */
 const IN_ACCOUNTS = /^(?:(?:sign|log) ?(?:out|off)|reply|comment|share now|apply now|paypal)\b/i
 const SUBMIT = /^(?:submit|send|go)$/i
-const ONLY_SEND = onlyWordsOf('send')
-/** Clearing a filter deletes nothing: "Filter löschen", "Borrar filtros". */
-const FILTERS = /filt[erw]|szűr|фильтр|фільтр|филт|ตัวกรอง|फ़िल्टर|筛选|篩選|絞り込み|필터/i
+const ONLY_SEND = onlyWordsOf('send', 'reply')
 /** A link with such a label mostly opens a page. These do what they say. */
 const LINK_ACTS =
   /^(?:(?:delete|remove|erase)(?: (?:it|this|permanently|forever|post|comment|message|account))*|(?:sign|log) ?out|pay(?: now)?|(?:place|confirm|complete|submit) (?:my |your |the )?(?:order|payment|purchase|booking)|(?:jetzt )?(?:zahlungs|kosten)pflichtig (?:bestellen|buchen|kaufen))[.!…]*$/i
 /** A link whose address names a deletion as its action: "?action=trash", "/posts/7/delete". */
 const DELETING_ADDRESS =
   /[?&](?:action|cmd|do|op|task)=(?:delete|destroy|erase|remove|trash)\b|\/(?:delete|destroy|remove)\/?(?:[?#]|$)/i
-const ONLY_REMOVE = onlyWordsOf('remove')
-
-const AMOUNT = /\p{Sc}\s?\d|\d\s?(?:\p{Sc}|EUR|USD|GBP|CHF|kr|zł|Kč|руб|грн)/u
-
-/** The word beside the amount that a purchase costs, in common languages. */
-export const TOTAL =
-  /total|summe|gesamt|importe|suma\b|razem|celkem|totalt|summa|yhteensä|toplam|итого|всього|σύνολο|סה"כ|المجموع|tổng|合計|合计|总计|總計|합계/iu
-
-/** A notice about cookies says how to delete them. */
-const COOKIES = /cookie|куки|クッキー|쿠키/i
-const COOKIES_BEFORE = 200
-const COOKIES_AFTER = 40
-const EVERY_REMOVE = new RegExp(REMOVE, 'giu')
+const ONLY_REMOVE = onlyWordsOf('remove', 'signOut')
 
 /** What the page's author calls a control that shows only a picture. */
 const ICON_ACTS = /trash|delete|remove|send|submit|pay|buy|publish|paper-?plane/i
@@ -48,15 +33,8 @@ export function userBrowserLabelIsDangerous(text: string): boolean {
 }
 
 /** "OK" beside a price or a warning does what the text says. */
-function confirmsDanger(label: string, context: string): boolean {
-  if (confirmDangerInContext({ label }, [{ label: context }])) return true
-  if (!CONFIRM.test(label)) return false
-  if (AMOUNT.test(context) && (PAY.test(context) || TOTAL.test(context))) return true
-  return [...context.matchAll(EVERY_REMOVE)].some(({ 0: { length }, index }) => {
-    const nearby = context.slice(Math.max(0, index - COOKIES_BEFORE), index + length + COOKIES_AFTER)
-    return !COOKIES.test(nearby)
-  })
-}
+const confirmsDanger = (label: string, context: string): boolean =>
+  confirmDangerInContext({ label }, [{ label: context }]) !== null
 
 /** Whether a control without words pays, deletes or sends, by its picture and the names in the page's code. */
 function iconIsDangerous({ label, hint = '', form }: Pick<ControlFacts, 'label' | 'hint' | 'form'>): boolean {

@@ -221,6 +221,13 @@ it.each([
   ['link', 'How to delete cookies', undefined],
   ['image', 'Delete', 'destructive'],
   ['AXLink', 'Place your order', 'money'],
+  ['AXButton', 'Nicht sichern', 'destructive'],
+  ['AXButton', 'Nachricht senden', 'publish'],
+  ['AXButton', 'Payer', 'money'],
+  ['image', '送信', 'publish'],
+  ['link', 'Senden', undefined],
+  ['AXButton', 'Antworten', undefined],
+  ['AXButton', 'Ben: Kannst du mir das Geld für die Karten heute noch überweisen?', undefined],
 ])('holds the %s "%s" by its label as: %s', (tag, label, danger) => {
   expect(labelHold({ tag, label }, [])?.danger).toBe(danger)
 })

@@ -1,6 +1,7 @@
 import type { ElementFacts } from '../../../../shared/desktop/guide-element.ts'
 import { confirmDangerInContext, type DangerControl } from '../../../desktop/guards/danger-in-context.ts'
 import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
+import { foreignEffect } from '../../../desktop/menus/label-words.ts'
 import type { DangerHold } from '../enforced-outcome.ts'
 import { inferCommitEffectFromLabel } from '../facts/commit-labels.ts'
 
@@ -26,15 +27,21 @@ const WHOLE_LABELS: readonly [DangerHold['danger'], RegExp][] = [
   ],
 ]
 
+const FOREIGN_DANGERS = { money: 'money', delete: 'destructive', send: 'publish' } as const
+
 /** Holds a button or menu item whose label, or whose dialog's text, says that it sends, deletes or pays. */
 export function labelHold(control: DangerControl, rows: readonly DangerControl[]): DangerHold | undefined {
   const { tag = '' } = control
   const label = control.label.trim().slice(0, LABEL_MAX)
-  if (DRAWN_TAG_RE.test(tag) && SEND_LABEL_RE.test(label)) return { danger: 'publish', label }
+  const isDrawn = DRAWN_TAG_RE.test(tag)
+  if (isDrawn && SEND_LABEL_RE.test(label)) return { danger: 'publish', label }
   if (!COMMAND_TAG_RE.test(tag)) {
-    const isPressed = DRAWN_TAG_RE.test(tag) || LINK_TAG_RE.test(tag)
-    const danger = isPressed && WHOLE_LABELS.find(([, pattern]) => pattern.test(label))?.[0]
-    return danger ? { danger, label } : undefined
+    if (!isDrawn && !LINK_TAG_RE.test(tag)) return undefined
+    const foreign = foreignEffect(label, { isWhole: true })
+    const danger =
+      WHOLE_LABELS.find(([, pattern]) => pattern.test(label))?.[0] ??
+      (foreign && (isDrawn || foreign !== 'send') ? FOREIGN_DANGERS[foreign] : undefined)
+    return danger && { danger, label }
   }
   const inContext = confirmDangerInContext(control, rows)
   if (inContext) return { danger: inContext.danger, label }

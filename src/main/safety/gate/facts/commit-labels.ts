@@ -1,5 +1,6 @@
 import type { CommitEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import { clearsViewOnly } from '../../../desktop/apps/clears-view.ts'
+import { foreignEffect } from '../../../desktop/menus/label-words.ts'
 
 /** These show something, format a text or turn a page. "Open account" may submit the form above it. */
 const PREPARES =
@@ -39,7 +40,7 @@ export function inferCommitEffectFromLabel(node?: {
   const label = node?.label?.trim()
   if (!label || TEXT_INPUT_ROLE.test(node?.role?.trim().toLowerCase() ?? '') || clearsViewOnly(label))
     return undefined
-  return LABELS.find(([, pattern]) => pattern.test(label))?.[0]
+  return LABELS.find(([, pattern]) => pattern.test(label))?.[0] ?? foreignEffect(label)
 }
 
 /** Whether a press commits nothing by itself, as "New message" or "Next" in a step that sends. */

@@ -2,7 +2,7 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
-import { TOTAL } from '../../../browsers/workers/danger/action-danger.ts'
+import { TOTAL } from '../../../desktop/menus/label-words.ts'
 import { isBrowserApp } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 
 /** A longer text that speaks of a total is no line of a bill. */
