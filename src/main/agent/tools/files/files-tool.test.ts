@@ -342,3 +342,40 @@ it('reads a draft that a background task has left, but no link there, and never 
   expect(await run('read', at('Library/tasks/7/link.md'))).toMatchObject({ ok: false })
   expect(await run('trash', at('Library/tasks/7/draft.md'))).toMatchObject({ ok: false })
 })
+
+/** A PDF of one font, with a page for each text. */
+function pdfOf(...pages: string[]): string {
+  const kids = pages.map((_, at) => `${4 + at * 2} 0 R`).join(' ')
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    `<</Type/Pages/Kids[${kids}]/Count ${pages.length}>>`,
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    ...pages.flatMap((page, at) => {
+      const drawn = page && `BT /F1 12 Tf 40 700 Td (${page}) Tj ET`
+      return [
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${5 + at * 2} 0 R/Resources<</Font<</F1 3 0 R>>>>>>`,
+        `<</Length ${drawn.length}>>stream\n${drawn}\nendstream`,
+      ]
+    }),
+  ]
+  return `%PDF-1.4\n${objects.map((body, at) => `${at + 1} 0 obj${body}\nendobj\n`).join('')}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\n%%EOF`
+}
+
+it('reads the pages of a PDF whose window shows only its name', async () => {
+  const { run } = fixture({
+    'Documents/Letters/Council letter.pdf': pdfOf('Dear resident', 'Garden waste: 48.00'),
+    'Documents/scan.pdf': pdfOf(''),
+    'Documents/broken.pdf': '%PDF-1.4',
+  })
+  const text = '[page 1 of 2]\nDear resident\n[page 2 of 2]\nGarden waste: 48.00'
+  expect((await run('read', 'Council letter.pdf')).out).toBe(text)
+  expect((await run('read', 'council letter')).out).toBe(text)
+  expect((await run('read', '~/Documents/scan.pdf')).out).toContain('only pictures of its pages')
+  expect((await run('read', '~/Documents/broken.pdf')).out).toBe('the PDF is damaged')
+})
+
+it('names the files that share the name to read', async () => {
+  const { run } = fixture({ 'Documents/a/plan.txt': 'one', 'Documents/b/plan.txt': 'two' })
+  expect((await run('read', 'plan.txt')).out).toContain('~/Documents/a/plan.txt\n~/Documents/b/plan.txt')
+  expect((await run('read', 'missing.txt')).error).toBe('not_found')
+})

@@ -5,10 +5,13 @@ export const files = plannerTool({
   description:
     "Works on files inside the user's home folder, without the screen. It never reaches ~/Library, hidden folders or folders that the user blocked. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row and plain numbers (1200.5), since formulas skip $1,200.50. It cannot read or change Office files.",
   target:
-    'a path that begins with "~/"; for find, words of the file name; for screenshot, optionally a folder or a .png path',
+    'a path that begins with "~/"; for read, also a name; for find, words of the file name; for screenshot, optionally a folder or a .png path',
   text: 'the content, for write',
   actions: {
-    read: { description: "returns a file's text" },
+    read: {
+      description:
+        "returns the text of a file or PDF. A file's name is enough, also as its window's title: this reads the whole document when only a page of it is in sight",
+    },
     list: { description: "returns a folder's entries" },
     find: {
       description:
