@@ -7,6 +7,7 @@ import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import { TaskMailbox } from '../../mailbox/task-mailbox.ts'
 import { sessionAttentionTransitions } from './attention.ts'
+import { createLateSummons } from './late-summons.ts'
 import { syncSessionMailbox } from './mailbox-mirror.ts'
 import { cleanSessionName, sessionNameBody } from './names/fetch-name.ts'
 import { createSessionNamer } from './names/namer.ts'
@@ -29,6 +30,25 @@ it.each<[string, AgentSession[], string[][]]>([
     return transitions.ids
   })
   expect(ids).toEqual(expected)
+})
+
+it('calls the user to a question once they have left the terminal without an answer', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const summon = vi.fn()
+  let [sessions, inTerminal] = [[waiting], true]
+  const late = createLateSummons({ sessions: () => sessions, isInTerminal: async () => inTerminal, summon })
+  late.hold([waiting])
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(summon).not.toHaveBeenCalled()
+  inTerminal = false
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(summon.mock.calls).toEqual([[[waiting]]])
+
+  late.hold([waiting])
+  sessions = [working]
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([summon.mock.calls.length, vi.getTimerCount()]).toEqual([1, 0])
 })
 
 it('reports a session that pauses before its turn ends as a working one', () => {

@@ -21,6 +21,7 @@ import { codexHome } from '../transcripts/codex/rollout-files.ts'
 import { createAgentProcesses } from './agent-processes.ts'
 import { type SeenStates, sessionAttentionTransitions } from './attention.ts'
 import { createCodingHistory } from './history/for-model.ts'
+import { createLateSummons } from './late-summons.ts'
 import { syncSessionMailbox } from './mailbox-mirror.ts'
 import { createNameFetcher } from './names/fetch-name.ts'
 import { createSessionNamer } from './names/namer.ts'
@@ -83,6 +84,15 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
   const reasonOf = (sessions: readonly AgentSession[]) =>
     listWords(sessions.map(({ projectName, sessionId }) => projectName || sessionId))
 
+  const isInTerminal = async () => isTerminalApp((await apps.getFrontmostAppInfo({ quiet: true })).name)
+
+  function summon(sessions: readonly AgentSession[]): void {
+    const ids = sessions.map(({ sessionId }) => sessionId)
+    surfaces.summonIslandForAttention(reasonOf(sessions), Date.now(), ids)
+  }
+
+  const late = createLateSummons({ sessions: watch.sessions, isInTerminal, summon })
+
   async function routeAttentionSummon(newly: readonly AgentSession[]): Promise<void> {
     // The change that brought them is still being reported.
     await Promise.resolve()
@@ -92,13 +102,12 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     if (claimed.length > 0)
       console.log(`[jarn-setup-steps] "${reasonOf(claimed)}" replaced by the setup offer for the same turn`)
     if (sessions.length === 0) return
-    const reason = reasonOf(sessions)
-    if (isTerminalApp((await apps.getFrontmostAppInfo({ quiet: true })).name)) {
-      console.log(`[jarn-island] attention summon skipped (the user is in a terminal): ${reason}`)
+    if (!(await isInTerminal())) {
+      summon(sessions)
       return
     }
-    const ids = sessions.map(({ sessionId }) => sessionId)
-    surfaces.summonIslandForAttention(reason, Date.now(), ids)
+    console.log(`[jarn-island] attention summon held (the user is in a terminal): ${reasonOf(sessions)}`)
+    late.hold(sessions)
   }
 
   function onChange(sessions: AgentSession[]): void {
@@ -127,7 +136,10 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     await namer.load()
     watch.start()
   })
-  lifecycle.onCleanUp('will-quit', 'agent sessions', watch.stop)
+  lifecycle.onCleanUp('will-quit', 'agent sessions', () => {
+    watch.stop()
+    late.stop()
+  })
 
   const getAgentSessions = async () => namer.withTitles(await watch.refresh())
 

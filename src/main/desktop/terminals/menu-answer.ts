@@ -16,19 +16,36 @@ interface MenuOption {
   label: string
 }
 
+function optionsOf(screen: string): MenuOption[] {
+  return screen
+    .trimEnd()
+    .split('\n')
+    .slice(-MENU_LINES)
+    .flatMap((line) => {
+      const [, digit, label] = OPTION_LINE.exec(line) ?? []
+      return digit && label ? [{ digit, label: label.trim() }] : []
+    })
+}
+
+/** Whether the user's words name this option and no other, as "remove the map" names "Remove it". */
+export function namesOption(screen: string, said: string, digit: string): boolean {
+  const words = new Set(normText(said).split(' '))
+  if ([...NO].some((word) => words.has(word))) return false
+  const named = optionsOf(screen).filter(({ label }) => {
+    const own = normText(label)
+      .split(' ')
+      .filter((word) => !AROUND_ANSWER.has(word))
+    return own.length > 0 && own.every((word) => words.has(word))
+  })
+  return named.length === 1 && named[0]!.digit === digit
+}
+
 /**
  * The option that a text chooses in an agent's menu. Any other text with a Return would choose the option under the
  * cursor, which is mostly a yes. `ignored` are further words that are no part of the answer.
  */
 export function menuChoice(screen: string, text: string, ignored = ''): MenuOption | undefined {
-  const options = screen
-    .trimEnd()
-    .split('\n')
-    .slice(-MENU_LINES)
-    .flatMap((line): MenuOption[] => {
-      const [, digit, label] = OPTION_LINE.exec(line) ?? []
-      return digit && label ? [{ digit, label: label.trim() }] : []
-    })
+  const options = optionsOf(screen)
   const labelled = (test: (label: string) => boolean) => options.find(({ label }) => test(normText(label)))
   const starting = (word: string) => labelled((label) => label === word || label.startsWith(`${word} `))
   const exact = labelled((label) => label === normText(text))

@@ -12,11 +12,11 @@ const CHANGES_NAMED_MAX = 3
 
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
 export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): void {
-  for (const { id, tool, effect, say } of steps) {
+  for (const { id, tool, action, effect, say } of steps) {
     const opens = tool === 'open'
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
-    const handsOver = HANDING_OVER.includes(tool)
+    const handsOver = HANDING_OVER.includes(tool) && action !== 'apply'
     const past = handsOver ? undefined : (pastOfProgress(line) ?? pastOfRequest(line))
     state.reports.set(id, { text: past ?? line, opens, handsOver })
   }

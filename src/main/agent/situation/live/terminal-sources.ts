@@ -1,4 +1,4 @@
-import type { AgentSession } from '../../../../shared/coding/live-work.ts'
+import type { AgentQuestion, AgentSession } from '../../../../shared/coding/live-work.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
@@ -26,6 +26,10 @@ export interface CodingSessions {
 /** Agents also ask in plain text, and their turn then counts as done: "It is there already. Overwrite it? (y/n)" */
 const closingQuestion = (message: string): string =>
   /[^\n]*\?(?:\s*[([][^\n)\]]*[)\]])?\s*$/.exec(message.slice(-CLOSING_CHARS))?.[0].trim() ?? ''
+
+/** With the numbers by which the options are chosen. */
+const asked = ({ text, options }: AgentQuestion): string =>
+  [text, ...options.map(({ label }, at) => `${at + 1} ${label}`)].join(' / ')
 
 /** The Situation's terminal tabs, coding-agent sessions and repository. */
 export function createTerminalSources(terminals: Terminals, coding: CodingSessions) {
@@ -95,7 +99,7 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
                 model,
                 tty: ttys.get(sessionId),
                 doing: now?.doing,
-                asks: question?.text || (state === 'done' ? closingQuestion(lastMessage) : ''),
+                asks: question ? asked(question) : state === 'done' ? closingQuestion(lastMessage) : '',
                 titleStale: now?.titleStale,
               }),
             }

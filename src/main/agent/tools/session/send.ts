@@ -3,7 +3,7 @@ import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { agentName, type StartableAgent } from '../../../coding/agent-programs.ts'
 import { isAsking } from '../../../coding/session-work/agent-screen.ts'
-import { menuChoice } from '../../../desktop/terminals/menu-answer.ts'
+import { menuChoice, namesOption } from '../../../desktop/terminals/menu-answer.ts'
 import { ttyHostOf } from '../../../desktop/terminals/tabs/tty-io.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { SessionHandle } from '../../names/handles.ts'
@@ -167,7 +167,9 @@ async function sendToAgent(
   const choice = hasQuestion ? menuChoice(screen, given) : undefined
   if (hasQuestion && !choice) return asking(screen)
   const place = `${row?.project ?? ''} ${lastSegment(cwd ?? '')}`
-  const isOwnAnswer = menuChoice(screen, said, place)?.digit === choice?.digit
+  const isOwnAnswer =
+    !!choice &&
+    (menuChoice(screen, said, place)?.digit === choice.digit || namesOption(screen, said, choice.digit))
   if (choice ? !isOwnAnswer : echoesAgent(given, said, screen)) {
     const question = choice
       ? `${who} asked, and this would be your answer: "${ellipsize(choice.label, SHOWN_MAX)}". Send it?`
@@ -211,5 +213,7 @@ async function sendToAgent(
     return refusal('not_sent', `the text stands in the input line of ${who} in ${id}, but was not sent`, more)
   memory.noteSend(askId, id, screen)
   const reply = await readReply(deps, context, { id, handle, agent }, screen)
+  // The agent records no prompt for a chosen option. New output shows that the menu took it.
+  if (choice && reply.ok) return { ...reply, data: { ...reply.data, task_state: 'read' } }
   return brief.note ? { ...reply, out: `${brief.note}. ${reply.out ?? ''}` } : reply
 }

@@ -49,6 +49,18 @@ it('returns only what follows an answered question', async () => {
   const screens = [before + PERMISSION, idle(`${before}● It is published`)]
   const receipt = await sessionForTests({ screens }).run('yes', { ...toAgent, text: '1' })
   expect(receipt.out).toMatch(/^[^\n]*\n<untrusted[^\n]*\n● It is published\n<\/untrusted/)
+  expect(receipt.data).toMatchObject({ task_state: 'read' })
+})
+
+it.each([
+  ['remove the map', 0],
+  ['don’t remove the map yet', 1],
+  ['remove it or keep it, whatever', 1],
+])('after %j asks %i times before it chooses "Remove it"', async (said, asked) => {
+  const menu = ' The map is too wide. Keep the map?\n ❯ 1. Keep it\n   2. Remove it\n\n enter to select'
+  const { run, questions } = sessionForTests({ screens: [menu, menu, idle('● Done')] })
+  await run(said, { ...toAgent, text: '2' }, true)
+  expect(questions).toHaveLength(asked)
 })
 
 it.each([

@@ -61,6 +61,8 @@ it('names the parts of a request when one of them failed', () => {
     'has 3 parts: 1) Install the dependencies 2) run the tests 3) report the results. Your report says',
   )
   expect(finish.nudge(answer, [])).toBeNull()
+  const tests = checks('Write tests for the converter, and leave the converter as it is.')
+  expect(tests.nudge('All five pass. Each failed once against broken code.', [])).toBeNull()
   expect(checks('Fix the login bug').nudge('The build failed at first; it passes now.', [])).toBeNull()
 })
 

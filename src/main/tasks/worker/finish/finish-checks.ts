@@ -30,6 +30,8 @@ const GOAL_MAX = 300
 /** A worker that insists is not sent back for ever. */
 const CHECK_NUDGES_MAX = 3
 const FAILED = phrase`\b(?:failed|could not|couldn't|(?:wasn't|was not) able|unable to|did(?: not|n't) (?:start|run|complete|finish)|error|not installed|no dev(?:elopment)? build|is not running|(?:was )?not started)\b`
+/** A new test has to fail against broken code. */
+const FAILED_ON_PURPOSE = phrase`\bfailed (?:(?:once|first) )?(?:before\b|as (?:it|they) should|as (?:expected|intended)|against (?:the )?(?:broken|old)|(?:when|while|after) I broke)`
 const ONLY_THESE_STOP =
   'Only money or payments, publishing, sending or posting, deleting user data, and things only the user can do (sign-ins, Apple ID or two-factor codes, credentials, physical devices) stop you, and those go through ask_user so the task waits for the answer.'
 
@@ -78,7 +80,7 @@ export function createFinishChecks(goal: string, classifyText: ClassifyText | un
     if (state.nudged) return null
     const offer = offeredStep(answer)
     const parts = goalParts(goal)
-    if (!offer && !(parts.length > 1 && FAILED.test(answer))) return null
+    if (!offer && !(parts.length > 1 && FAILED.test(answer.split(FAILED_ON_PURPOSE).join('')))) return null
     state.nudged = true
     if (!offer) return failedPartNudge(parts)
     const decision = classifyText?.(offer)
