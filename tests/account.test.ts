@@ -92,7 +92,9 @@ it('creates an account confirmed by mail, and stays signed in without a readable
   const [key, taken] = [join(jarn.macFolder, 'secrets.key'), join(jarn.macFolder, 'taken.key')]
   renameSync(key, taken)
   await jarn.start()
+  await jarn.summon()
   await soon(jarn.island).toContain('can’t read your saved sign-in')
+  await jarn.person.call('pressKeys', { keys: 'escape' })
   renameSync(taken, key)
   await jarn.summon()
   await soon(offersToAsk).toBe(true)

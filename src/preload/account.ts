@@ -7,6 +7,8 @@ export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
   return {
     /** Null when signed out. */
     getSession: () => invokeOp(auth, 'jarn:auth:session'),
+    /** Whether a sign-in is saved that the keychain doesn't give. */
+    isSessionUnreadable: () => invokeOp(auth, 'jarn:auth:isSessionUnreadable'),
     getConfig: () => invokeOp(auth, 'jarn:auth:config'),
     getDeviceId: () => invokeOp(auth, 'jarn:auth:deviceId'),
     /** Null when signed out or when no name is known. */

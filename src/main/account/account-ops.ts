@@ -42,6 +42,7 @@ export function registerAccountOps({
     const session = await account.getCurrentSession().catch(() => null)
     return session && { ...toInfo(session), lifecycle: sessionLifecycle(session, Date.now()) }
   })
+  ipc.handle('jarn:auth:isSessionUnreadable', fromUser, () => account.sessions.isUnreadable())
   ipc.handle('jarn:auth:config', fromUser, () => pageConfig)
   ipc.handle('jarn:auth:deviceId', fromUser, () => getDeviceId().catch(() => ''))
   ipc.handle('jarn:auth:openSignIn', fromUser, () => {

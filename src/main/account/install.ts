@@ -21,10 +21,6 @@ import { createLifecycleReports } from './lifecycle-reports.ts'
 import type { OpenSignInDeps } from './sign-in-prompt.ts'
 import { createOpenSignIn } from './sign-in-prompt.ts'
 
-/** Opening the sign-in reads the session again. */
-const UNREADABLE_SESSION =
-  'Jarn can’t read your saved sign-in. If your keychain is locked, unlock it and open Jarn again. Otherwise sign in.'
-
 /** Tells analytics who is signed in. */
 interface SignInReports {
   syncAnalyticsIdentity(
@@ -124,10 +120,7 @@ export function installAccount(deps: AccountDeps) {
     })
     auth.startProactiveRefresh()
     void auth.getCurrentSession().then(
-      async (session) => {
-        broadcastAuth(session !== null)
-        if (!session && (await auth.sessions.isUnreadable())) deps.notice(UNREADABLE_SESSION)
-      },
+      (session) => broadcastAuth(session !== null),
       () => {},
     )
     platform.power.on('unlock-screen', () => void auth.sessions.read().catch(() => {}))

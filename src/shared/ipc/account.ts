@@ -49,6 +49,7 @@ export interface PageConfig {
 declare module './ipc.ts' {
   interface AuthOps {
     'jarn:auth:session': () => (SessionInfo & { lifecycle: SessionLifecycle }) | null
+    'jarn:auth:isSessionUnreadable': () => boolean
     'jarn:auth:config': () => PageConfig
     'jarn:auth:deviceId': () => string
     'jarn:auth:openSignIn': () => void

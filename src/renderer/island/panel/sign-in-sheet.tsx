@@ -1,7 +1,10 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { SignInForm } from '../../shared/sign-in/sign-in-form.tsx'
 import text from '../controls/text.module.css'
 import styles from './panel.module.css'
+
+const UNREADABLE_LINE =
+  'Jarn can’t read your saved sign-in. If your keychain is locked, unlock it and open Jarn again.'
 
 interface SignInSheetProps {
   open: boolean
@@ -11,11 +14,12 @@ interface SignInSheetProps {
 /** Stays mounted while it is closed, since a sign-in may go on in the browser. */
 export function SignInSheet({ open, onSignedIn }: SignInSheetProps) {
   const sheet = useRef<HTMLElement>(null)
+  const [unreadable, setUnreadable] = useState(false)
   useEffect(() => {
     if (!open) return
     sheet.current!.querySelector('input')?.focus({ preventScroll: true })
-    // The keychain may have been unlocked since. Then the main process signs the user in.
-    void window.jarn.getSession()
+    // When the keychain has been unlocked since, this also signs the user in.
+    window.jarn.isSessionUnreadable().then(setUnreadable, () => {})
   }, [open])
   return (
     <section
@@ -26,7 +30,9 @@ export function SignInSheet({ open, onSignedIn }: SignInSheetProps) {
       onPointerDown={() => void window.jarnIsland.nudgeFocus(true)}
     >
       <div className={styles.signIn}>
-        <p className={text.note}>New here? This makes your account as well.</p>
+        <p className={text.note}>
+          {unreadable ? UNREADABLE_LINE : 'New here? This makes your account as well.'}
+        </p>
         <SignInForm onSignedIn={onSignedIn} />
       </div>
     </section>
