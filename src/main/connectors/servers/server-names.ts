@@ -6,8 +6,11 @@ import { cleanName } from './other-apps.ts'
 
 const MAX_TYPED_NAME_CHARS = 48
 const MAX_ID_LETTERS = { found: 24, custom: 20 }
-/** The names of Jarn's own tools begin with these. */
-const RESERVED_IDS = 'web docs listen find call report delegate memory files run service connector'.split(' ')
+/** The names of Jarn's own tools begin with these, on macOS also those of the user's own data. */
+const RESERVED_IDS =
+  'web docs listen find call report delegate memory files run service connector calendar contacts notes reminders'.split(
+    ' ',
+  )
 /** Parts of host names that say nothing about the service. */
 const GENERIC_LABELS = wordSet(
   'mcp api www app apps server servers remote gateway connect ai dev prod beta sse com',

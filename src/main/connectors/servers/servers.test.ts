@@ -14,6 +14,7 @@ import type { ConnectorHost } from '../contract/connector-host.ts'
 import { ConnectorAuthError } from '../contract/errors.ts'
 import { createAddedServers } from './added-servers.ts'
 import { chooseAuth } from './choose-auth.ts'
+import { freeServerId } from './server-names.ts'
 import { ImportedServerStore } from './server-store.ts'
 
 const LINEAR: ConnectorCatalogEntry = {
@@ -185,6 +186,10 @@ it.each([
   )
   if (typeof expected === 'string') expect(auth).toBe(expected)
   else expect(auth).toMatchObject({ ok: false, ...expected })
+})
+
+it("gives no server the id of the user's own data, which a plan may search without a question", () => {
+  expect(freeServerId('found', { name: 'Notes', url: 'https://notes.example' }, [])).toBe('notesa')
 })
 
 it('reads back only sound records, with the scopes of a preset', () => {

@@ -67,7 +67,7 @@ export async function localGitHistory(
     const recent = count === COMMITS_MAX ? 'recent ' : ''
     const commits = count === 0 ? 'no commits' : countOf(count, `${recent}commit`)
     return {
-      answer: `I found ${commits} in ${name} on ${day ? 'the requested date' : 'its current branch'}.`,
+      answer: `I found ${commits} in ${name} ${day?.isSince ? 'since' : 'on'} ${day ? 'the requested date' : 'its current branch'}.`,
       evidence,
       limitations: [
         `Read-only local current-branch history, capped at ${COMMITS_MAX} commits. Commit timestamps describe repository history, not proof of deployment or release publication.`,

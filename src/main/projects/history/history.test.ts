@@ -66,6 +66,9 @@ it('answers from the commits of a day, of a project and of all open projects', a
     answer: 'I found 2 commits in shop on the requested date.',
     evidence: [{ label: 'Price the tea', url: expect.stringMatching(/ada\/shop\/commit\/[\da-f]{40}$/) }, {}],
   })
+  expect((await ask('what have we shipped in shop since March 5th?')).answer).toBe(
+    'I found 3 commits in shop since the requested date.',
+  )
   expect((await ask('show the git history of shop')).answer).toBe(
     'I found 4 commits in shop on its current branch.',
   )

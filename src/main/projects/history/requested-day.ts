@@ -12,6 +12,8 @@ const NEAR_DAY = /\b(?:today|yesterday)\b/i
 export interface Day {
   start: Date
   end: Date
+  /** It goes on until now. */
+  isSince?: true
 }
 
 const dayAt = (year: number, month: number, day: number): Day => ({
@@ -19,8 +21,13 @@ const dayAt = (year: number, month: number, day: number): Day => ({
   end: new Date(year, month, day + 1),
 })
 
-/** The day that an ask names. Null without one, and for a day that does not exist. */
+/** The day that an ask names, or the time since then. Null without one, and for a day that does not exist. */
 export function requestedDay(ask: string, now: number): Day | null {
+  const day = namedDay(ask, now)
+  return day && /\bsince\b/i.test(ask) ? { ...day, end: new Date(now), isSince: true } : day
+}
+
+function namedDay(ask: string, now: number): Day | null {
   const today = new Date(now)
   const iso = ISO_DAY.exec(ask)
   const named = iso ? null : NAMED_DAY.exec(ask)
