@@ -29,6 +29,7 @@ describe('redactText', () => {
     ["open '/Volumes/Backup/My Taxes/to Ada.pdf' failed", "open '[path-redacted]' failed"],
     ['at run (/Volumes/Jarn/Jarn.app/app.asar/main.js:9:4)', 'at run ([path-redacted]/app.asar/main.js:9:4)'],
     ['D:\\Clients\\offer.docx is gone', '[path-redacted] is gone'],
+    ['\\\\nas\\Clients\\offer.docx is gone', '[path-redacted] is gone'],
     ['C:\\Clients\\Ada Ray\\offer.docx is gone', '[path-redacted] is gone'],
     ['https://jarn.test/media/a and C:\\Windows\\x.dll', 'https://jarn.test/media/a and C:\\Windows\\x.dll'],
     [

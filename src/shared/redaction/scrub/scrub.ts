@@ -41,7 +41,7 @@ const POSIX_DISK_PATH = new RegExp(
   'g',
 )
 const WIN_DISK_PATH = new RegExp(
-  String.raw`(?<![A-Za-z])(?:[d-z]:[\\/]{1,2}|c:[\\/]{1,2}(?!(?:Windows|Program Files(?: \(x86\))?|ProgramData|Users)[\\/]))[^\s\\/"'<>|:;()]${WIN_REST}`,
+  String.raw`(?<![A-Za-z])(?:(?<!\\)\\{2,4}[\w.$-]+\\{1,2}|[d-z]:[\\/]{1,2}|c:[\\/]{1,2}(?!(?:Windows|Program Files(?: \(x86\))?|ProgramData|Users)[\\/]))[^\s\\/"'<>|:;()]${WIN_REST}`,
   'gi',
 )
 /** The parser's error quotes the text that it could not read. */
