@@ -51,7 +51,13 @@ export const plainStatement = (text: string): string =>
     .replace(/^(?:the )?user does /, 'i do ')
     .replace(/^(?:the )?user (\w+?)s(?= |$)/, 'i $1')
 
-const affirmed = (text: string) => plainStatement(text).replace(LAST_WORDS_RE, '').replace(NEGATION_RE, '')
+/** "Ben doesn't like tea" and "Ben likes tea" are one. */
+const affirmed = (text: string) =>
+  plainStatement(text)
+    .replace(LAST_WORDS_RE, '')
+    .replace(NEGATION_RE, '')
+    .replace(/\bhas\b/g, 'have')
+    .replace(/(\w{3})s\b/g, '$1')
 
 /** What is counted in "I have two kids". */
 function countedIn(text: string): string | null {

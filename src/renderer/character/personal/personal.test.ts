@@ -149,6 +149,7 @@ describe('memory commands', () => {
     ['I work at Contoso', 'remember that I work at Fabrikam', ['I work at Contoso', 'I work at Fabrikam']],
     ['Tom lives in Oslo', 'remember that Tom lives in Rome now', ['Tom lives in Rome now']],
     ['choir is at 7', 'remember that choir is at 7:30 now', ['choir is at 7:30 now']],
+    ['Ben likes tea', 'remember that Ben doesn’t like tea', ['Ben doesn’t like tea']],
     ['I have two kids', 'remember that I have three kids', ['I have three kids']],
     ['I parked on level 3', 'remember I parked in row C', ['I parked in row C']],
     [
