@@ -8,8 +8,17 @@ import { MAX_FULL_RESULT_CHARS, resultText } from './call-texts.ts'
 
 const MAX_TITLES = 1000
 
-/** A bare number may be another item elsewhere in the service. */
-const isTelling = (id: unknown): id is string => typeof id === 'string' && /\D/.test(id)
+/** A short number, such as that of an issue, may be another item elsewhere in the service. */
+const isTelling = (id: string) => /\D|^\d{8}/.test(id)
+
+/** The title with the id by which people know the item. */
+const named = (title: string, id: string) => {
+  if (/^[\da-f-]{32,}$|^\d{8}/i.test(id)) return title
+  return `${title} (${/^\d+$/.test(id) ? '#' : ''}${id})`
+}
+
+const recordsIn = (result: ToolResult) =>
+  collectRecords(result.structuredContent ?? parseJson(resultText(result, MAX_FULL_RESULT_CHARS)))
 
 /** Remembers the titles of items that were read, since a change names its item by the id only. */
 export function createItemTitles() {
@@ -18,19 +27,26 @@ export function createItemTitles() {
 
   return {
     note(connectionId: string, result: ToolResult): void {
-      const value = result.structuredContent ?? parseJson(resultText(result, MAX_FULL_RESULT_CHARS))
-      for (const { record, item } of collectRecords(value))
-        for (const id of [record.id, record.identifier, record.key, record.uuid].filter(isTelling))
-          setNewest(titles, keyOf(connectionId, id), item.title, MAX_TITLES)
+      for (const { record, item } of recordsIn(result))
+        for (const id of [record.id, record.identifier, record.key, record.uuid, record.gid])
+          if ((typeof id === 'string' || typeof id === 'number') && isTelling(`${id}`))
+            setNewest(titles, keyOf(connectionId, `${id}`), item.title, MAX_TITLES)
     },
 
     /** The title and the id of the item that a change is about, when it was read before. */
     find(connectionId: string, args: JsonObject): string | undefined {
       for (const { value } of leaves(args).filter(isItemId)) {
         const title = titles.get(keyOf(connectionId, value))
-        if (title && title !== value) return /^[\da-f-]{32,}$/i.test(value) ? title : `${title} (${value})`
+        if (title && title !== value) return named(title, value)
       }
       return undefined
     },
   }
+}
+
+/** The title and the id of the item that a read with this input has returned. */
+export function titleIn(result: ToolResult, input: JsonObject): string | undefined {
+  const [first] = recordsIn(result)
+  const id = leaves(input).find(isItemId)?.value
+  return first && id && first.item.title !== id ? named(first.item.title, id) : undefined
 }

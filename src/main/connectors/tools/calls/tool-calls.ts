@@ -4,6 +4,7 @@ import type { WriteDecision } from '../../../../shared/connectors/writes.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { ConnectorHost } from '../../contract/connector-host.ts'
 import { ReauthRequired, ServiceRefusal, StepUpRequired } from '../../contract/errors.ts'
 import type { ToolResult } from '../../contract/session.ts'
@@ -15,10 +16,13 @@ import { readCallWrites } from '../names/read-names.ts'
 import { connectionAccount, spokenServiceName } from '../names/service-names.ts'
 import { MAX_FULL_RESULT_CHARS, MAX_RESULT_CHARS, resultText, writeNotSentText } from './call-texts.ts'
 import { FailedCall } from './failed-call.ts'
-import { createItemTitles } from './item-titles.ts'
+import { itemReadFor } from './item-read.ts'
+import { createItemTitles, titleIn } from './item-titles.ts'
 
 const MAX_RECENT = 10
 const FOLLOW_UP_MS = 15 * 60_000
+/** The card waits no longer for the title of its item. */
+const TITLE_WAIT_MS = 2000
 const MAX_SUMMARY_ARGS = 300
 const MAX_NOTE_ARGS = 2000
 
@@ -36,6 +40,8 @@ interface Proposal {
   account: string
   args: JsonObject
   context: CallContext
+  /** The title of the item that is changed, where it is known. */
+  item?: string | undefined
 }
 
 interface Decided {
@@ -69,7 +75,8 @@ export class ToolCalls {
   async call(name: string, args: JsonObject = {}, context: CallContext = {}): Promise<ConnectorCallResult> {
     const { source, host } = this.#deps
     const services = this.#servicesFor(name)
-    const tool = (await host.tools({ services })).find((each) => each.name === name)
+    const tools = await host.tools({ services })
+    const tool = tools.find((each) => each.name === name)
     if (!tool) throw this.#unknown(name, services)
     const service = this.nameOf(tool)
     const writes = tool.write || (tool.readCall !== undefined && readCallWrites(tool.readCall, args))
@@ -77,7 +84,10 @@ export class ToolCalls {
     let sent = args
     if (writes) {
       const account = connectionAccount(service, this.#connectionOf(tool))
-      const decided = await this.#ask(tool, { service, account, args, context })
+      const item =
+        this.#titles.find(tool.connectionId, args) ??
+        (await this.#readTitle(tool, args, tools, context.signal))
+      const decided = await this.#ask(tool, { service, account, args, context, item })
       if (!decided.approved) {
         const text = writeNotSentText(service, decided.decision, context.untrustedContextSeen === true)
         return { text, isError: true, tool }
@@ -154,12 +164,30 @@ export class ToolCalls {
     )
   }
 
+  /** One read of the item, where the service has such a tool. */
+  async #readTitle(
+    change: ConnectorTool,
+    args: JsonObject,
+    tools: readonly ConnectorTool[],
+    signal?: AbortSignal,
+  ): Promise<string | undefined> {
+    const read = itemReadFor(change, args, tools)
+    if (!read) return undefined
+    const { tool, input } = read
+    const session = this.#deps.source.session(this.#connectionOf(tool))
+    const result = await settledWithin(
+      () => session.callTool(tool.mcpName, input, signal),
+      TITLE_WAIT_MS,
+      undefined,
+    )
+    return result && !result.isError ? titleIn(result, input) : undefined
+  }
+
   /** Asks the user. Every answer that is not a clear yes with its arguments counts as a no. */
-  async #ask(tool: ConnectorTool, { service, account, args, context }: Proposal): Promise<Decided> {
+  async #ask(tool: ConnectorTool, { service, account, args, context, item }: Proposal): Promise<Decided> {
     const { connectionId, mcpName } = tool
     const { untrustedContextSeen = false, standingGrants = [], signal } = context
     try {
-      const item = this.#titles.find(connectionId, args)
       const answer = await this.#deps.gate.confirmWriteArgs({
         ...{ connectionId, service: tool.service, toolName: tool.name, mcpName, args, untrustedContextSeen },
         summary: `${service}: ${mcpName.replace(/[_-]+/g, ' ')} ${cutCharsSafe(JSON.stringify(args), MAX_SUMMARY_ARGS)}`,
