@@ -27,7 +27,7 @@ export const POST_LEARN_LIMITS = {
 export const LearnRequest = z.object({
   v: z.literal(1),
   ask: text.max(POST_LEARN_LIMITS.askChars),
-  /** What the verified steps of the last turn produced. */
+  /** What the verified steps of the last turn found among the user's files and contacts. */
   outputs: z
     .array(z.object({ tool: text, target: text.optional(), out: text.max(POST_LEARN_LIMITS.outChars) }))
     .max(POST_LEARN_LIMITS.outputs),

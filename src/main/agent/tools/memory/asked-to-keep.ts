@@ -11,7 +11,7 @@ const IN_OTHER_LANGUAGES = phrase`merke? dir|denke? daran|vergiss nicht|ab jetzt
   dor[ée]navant|recuerda|no olvides|a partir de ahora|ricordat?i?|non dimenticare|d'ora in poi|lembra|lembre-se|n[ãa]o esque[çc]a|a partir de agora`
 /** The user wants something kept, or done in this way from now on. */
 const WANTS_KEPT = phrase`${START}(?:remember(?! me\b)|memori[sz]e|keep (?:(?:that|this|it) )?in mind|don't forget|learn (?:that|this)|
-  make a note|note (?:that|this|it|down)|write (?:that|this|it) down|(?:save|store|put|add|keep)\b[^.!?]* memory|
+  make a note|note (?:that|this|it|down)|write (?:that|this|it) down|(?:save|store|put|add|keep)\b[^.!?]* (?:to|in|into) (?:your |the )?memory(?! (?:stick|card)\b)|
   (?:make|create|save|add|turn|write|keep)\b[^.!?]* skill|save that (?:i|i'm|my|our|we)|
   always|never(?! mind\b)|whenever|by default|(?:every|each|next) time|call me (?!an? |back|when|on|at|in|if|later|to)|${IN_OTHER_LANGUAGES})\b|
   \b(?:from (?:now|today|here) on|going forward|in future)\b`
@@ -25,13 +25,19 @@ const FACT_WORDS = wordSet(
 /** The question must show all of the text. */
 const ASKED_MAX = 500
 
+/** A longer ask has pasted text, such as a mail, after the user's own words: "Summarise this: Dear Ada, …" */
+const OWN_WORDS_MAX = 200
+
 type Conversation = Pick<Situation, 'ask' | 'thread'>
+
+const ownWordsOf = ({ said }: { said: string }): string =>
+  said.length > OWN_WORDS_MAX ? said.split(/:\s|\n/, 1)[0]! : said
 
 export const forbidsKeeping = (said: string): boolean => FORBIDS.test(said)
 
 /** The words of a fact or rule that the user said neither in this ask nor in an earlier one. */
 export function unsaidWords(text: string, { ask, thread }: Conversation): string[] {
-  const said = new Set([ask, ...thread].flatMap((each) => [...rootsOf(each.said)]))
+  const said = new Set([ask, ...thread].flatMap((each) => [...rootsOf(ownWordsOf(each))]))
   return [...rootsOf(text)].filter((word) => !said.has(word) && !FACT_WORDS.has(word))
 }
 
@@ -39,7 +45,7 @@ export function unsaidWords(text: string, { ask, thread }: Conversation): string
 function ordersKeeping({ ask, thread }: Conversation): boolean {
   const last = thread.at(-1)
   return (
-    [ask, ...(last?.question ? [last] : [])].some(({ said }) => WANTS_KEPT.test(said)) &&
+    [ask, ...(last?.question ? [last] : [])].some((each) => WANTS_KEPT.test(ownWordsOf(each))) &&
     !forbidsKeeping(ask.said)
   )
 }

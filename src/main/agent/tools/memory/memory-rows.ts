@@ -22,13 +22,18 @@ function rowOf(item: MemoryItem): MemoryRow {
 }
 
 /** An ask for a cake does not say "allergic", but its answer depends on that. */
-const DIET_RE = phrase`\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|c?oeliac|celiac|diabetic|halal|kosher|
-  (?:can't|cannot|can not|must not|doesn't|don't) eat|
-  (?:can't|cannot|can not|must not) have (?:\w+ ){0,3}(?:\w*nuts?|gluten|wheat|soya?|sesame|milk|dairy|lactose|cheese|eggs?|
-  fish|seafood|shellfish|meat|pork|beef|sugar|alcohol|caffeine|coffee))\b`
+const DIET_RE = phrase`\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|pescatarian|c?oeliac|celiac|diabetic|pregnant|halal|kosher|keto|
+  (?:[\w-]+-free )?diet|(?:can't|cannot|can not|must not|doesn't|don't) (?:eat|drink)|
+  (?:(?:can't|cannot|can not|must not) have|avoids?|hates?|dislikes?) (?:\w+ ){0,3}(?:\w*nuts?|gluten|wheat|soya?|sesame|milk|dairy|
+  lactose|cheese|eggs?|fish|seafood|shellfish|meat|pork|beef|sugar|alcohol|caffeine|coffee))\b`
+const LENGTH = phrase`(?:short|brief|concise|long|detailed|plain|simple|formal|casual)\w*`
+const ANSWERS = phrase`(?:answers?|repl(?:y|ies)|explanations?|language|words)`
 /** How the user wants to be called and answered holds for every ask. */
-const MANNER_RE =
-  /\b(?:be called|call me (?!back|on|at|when|if|later|today|tomorrow)|goes by (?!the|bus|car|train|bike|foot|boat)|nickname|(?:my|user's|user’s) name)\b|\b(?:short|brief|concise|long|detailed|plain|simple|formal|casual)\w*\b.*\b(?:answers?|repl(?:y|ies)|explanations?|language|words)\b|\b(?:answers?|repl(?:y|ies)|explanations?)\b.*\b(?:short|brief|concise|long|detailed|plain|simple)/i
+const MANNER_RE = phrase`\b(?:be called|call me (?!back|on|at|when|if|later|today|tomorrow)|
+  goes by (?!the|bus|car|train|bike|foot|boat)|nickname|(?:my|user's) name)\b|
+  \b${LENGTH}\b.*\b${ANSWERS}\b|\b${ANSWERS}\b.*\b${LENGTH}\b|
+  \b(?:${ANSWERS}|respond|speak|talk)\b.*\bin \w+(?:an|ch|ese|ic|ish)\b|
+  \b(?:metric|imperial|celsius|fahrenheit|emojis?|bullet points|british spelling|american spelling)\b`
 
 function tierOf(item: MemoryItem, hits: number, isAboutNamed: boolean): number {
   if ((item.pinned || DIET_RE.test(item.text) || MANNER_RE.test(item.text)) && !isTask(item))

@@ -196,11 +196,20 @@ it('says which project a fact belongs to, and finds the fact by the project’s 
 })
 
 it('gives with every ask only what any answer may depend on', () => {
-  const always = ['My sister can’t have any nuts', 'Ben doesn’t eat pork', 'The user goes by Jo']
+  const always = [
+    ...[
+      'My sister can’t have any nuts',
+      'Ben doesn’t eat pork',
+      'I avoid sugar',
+      'I’m on a gluten-free diet',
+    ],
+    ...['The user goes by Jo', 'The user wants answers in French', 'I use metric units'],
+  ]
   const others = [
     'Mara can’t have children',
     'Ben doesn’t have a car',
     'Ana goes by bus',
+    'Ben hates Mondays',
     'Call me back on Friday',
   ]
   const rows = memoryRows(
