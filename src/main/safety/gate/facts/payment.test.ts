@@ -17,6 +17,10 @@ it.each([
   [rowsOf(['Summe', '1.204,50 €'], 'You save € 3'), ': 1.204,50 € at'],
   [rowsOf('Order total: US$1,299.00', 'Total savings: $20'), ': US$1,299.00 at'],
   [rowsOf('Monthly plan', '9 EUR', 'Renews for 9 EUR'), ': 9 EUR at'],
+  [rowsOf('Total (2 items): $45', 'You save $3 in total'), ': $45 at'],
+  [rowsOf('Total: CHF 1’200.50'), ': CHF 1’200.50 at'],
+  [rowsOf(['Total due today', '$9.99'], ['Total due monthly', '$19.99']), ': $9.99 at'],
+  [rowsOf('Total last year: $900', 'Pay $30 now'), ': $30 at'],
   [rowsOf('Lamp € 68', 'Blanket € 95'), ' at'],
 ])('names the amount that is due in window %#', (rows, told) => {
   const window = { rows, app: 'Safari', url: 'https://www.larkspur.example/basket' }
@@ -34,6 +38,9 @@ it('names an app in place of a site, and leaves out what is not known', () => {
   const rows = rowsOf('Total: $3')
   expect(withPayment('Pay?', { rows, app: 'Music' })).toBe('Pay? This may charge or move money: $3 in Music.')
   expect(withPayment(QUESTION, { rows: [], app: 'Safari' })).toBe(QUESTION)
+  expect(withPayment('Confirm "Pay $3"?', { rows, app: 'Music' })).toBe(
+    'Confirm "Pay $3"? This may charge or move money in Music.',
+  )
 })
 
 it('notices an amount that is the end of the one in the question', () => {
@@ -45,5 +52,5 @@ it('notices an amount that is the end of the one in the question', () => {
 it('notices an amount that has changed since the question', () => {
   const asked = withPayment(QUESTION, { rows: rowsOf(['Total', '€ 14']), url: 'https://a.example/' })
   const isOther = (total: string) => isOtherPayment(asked, rowsOf(['Total', total]))
-  expect([isOther('€ 14'), isOther('€ 41'), isOther('')]).toEqual([false, true, false])
+  expect(['€ 14', '€ 14.00', '€ 41', '€ 140', ''].map(isOther)).toEqual([false, false, true, true, false])
 })

@@ -1,22 +1,35 @@
 /** Tells the user what a yes to a payment costs, and who gets the money, as far as the window says it. */
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { wordCount } from '../../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
-import { TOTAL } from '../../../desktop/menus/label-words.ts'
+import { TOTAL, wordsOf } from '../../../desktop/menus/label-words.ts'
 import { isBrowserApp } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 
 /** A longer text that speaks of a total is no line of a bill. */
 const TOTAL_LABEL_MAX = 60
 
-const NUMBER = String.raw`\d{1,3}(?:[.,' \u00a0\u202f]\d{3})*(?:[.,]\d{1,2})?(?!\d)|\d+(?:[.,]\d{1,2})?`
+/** "1,299.00", "1’299.–" or "1,23,456". A number that goes on is not cut: half a price is worse than none. */
+const NUMBER = String.raw`(?:\d{1,3}(?:(?:,\d\d)+,\d{3}|(?:[.,'’ \u00a0\u202f]\d{3})*)|\d+)(?:[.,]\d{1,2})?(?![.,'’]?\d)`
 const CURRENCY = String.raw`(?:[A-Z]{0,3}\p{Sc}|(?<!\p{L})(?:EUR|USD|GBP|CHF|SEK|NOK|DKK|PLN|CZK|CAD|AUD)(?!\p{L})|(?<!\p{L})(?:kr|zł|Kč|руб|грн)(?!\p{L}))`
 const AMOUNT = new RegExp(`${CURRENCY}\\s?(?:${NUMBER})|(?:${NUMBER})\\s?${CURRENCY}`, 'gu')
 /** "Subtotal" lacks the delivery, and "Total savings" is no price. */
-const OTHER_SUM = /sub-?\s?total|zwischensumme|sous-total|sav(?:ed|ings)|discount|rabatt|points|items/i
+const OTHER_SUM =
+  /sub-?\s?total|zwischensumme|sous-total|\bsav(?:e|ed|ings?)\b|\bpaid\b|refund|discount|rabatt|points|\bitems?:? total|total items/i
+/** A trial or a first month can cost less than what follows. */
+const DUE_NOW = /\b(?:today|now|heute|jetzt|aujourd|hoy|oggi)/i
+/** The button itself says it: "Pay $12.99". */
+const PAY = wordsOf('pay')
+const PAY_WORDS_MAX = 3
 /** Their texts say nothing of the page. */
 const CHROME_TAG = /^(?:menu|tab|toolbar|window|webarea|scroll)/i
 
 type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'ax'>
+
+const isPayButton = (label: string) => {
+  const words = label.replace(AMOUNT, '').trim()
+  return words !== label.trim() && PAY.test(words) && wordCount(words) <= PAY_WORDS_MAX
+}
 
 const amountsIn = (text: string): string[] => (text.match(AMOUNT) ?? []).map((amount) => oneLine(amount))
 
@@ -32,19 +45,22 @@ function amountBeside(rows: readonly Row[], place: number): string | undefined {
 }
 
 /**
- * The amount that a press would pay: the last total, or the only amount in the window. Undefined where neither is there,
- * as on a page with the prices of many things.
+ * The amount that a press would pay: the one on the button, the last total, or the only amount in the window.
+ * Undefined where there is none of them, as on a page with the prices of many things.
  */
 function amountToPay(given: readonly Row[]): string | undefined {
   const rows = given
     .filter(({ tag, ax }) => !CHROME_TAG.test(tag) && !ax?.elsewhere)
     .map((row) => ({ ...row, label: `${row.label} ${row.value ?? ''}`.trim() }))
-  const totals = rows.flatMap(({ label }, place) =>
-    label.length <= TOTAL_LABEL_MAX && TOTAL.test(label) && !OTHER_SUM.test(label)
-      ? (amountsIn(label).at(-1) ?? amountBeside(rows, place) ?? [])
-      : [],
-  )
-  if (totals.length > 0) return totals.at(-1)
+  const button = rows.find(({ label }) => isPayButton(label))
+  if (button) return amountsIn(button.label)[0]
+  const totals = rows.flatMap(({ label }, place) => {
+    if (label.length > TOTAL_LABEL_MAX || !TOTAL.test(label) || OTHER_SUM.test(label)) return []
+    const amount = amountsIn(label).at(-1) ?? amountBeside(rows, place)
+    return amount ? { amount, isDueNow: DUE_NOW.test(label) } : []
+  })
+  const due = totals.findLast(({ isDueNow }) => isDueNow) ?? totals.at(-1)
+  if (due) return due.amount
   const [only, ...others] = new Set(rows.flatMap(({ label }) => amountsIn(label)))
   return others.length === 0 ? only : undefined
 }
@@ -61,8 +77,9 @@ interface PaymentWindow {
   url?: string
 }
 
-function payment({ rows, app = '', url = '' }: PaymentWindow): string {
-  const amount = amountToPay(rows)
+function payment(question: string, { rows, app = '', url = '' }: PaymentWindow): string {
+  // The quoted label may say it already.
+  const amount = amountsIn(question).length === 0 && amountToPay(rows)
   const site = siteHost(url)
   const payee = site ? `at ${site}` : app && !isBrowserApp(app) ? `in ${app}` : ''
   return [amount && `: ${amount}`, payee].filter(Boolean).join(' ')
@@ -70,15 +87,22 @@ function payment({ rows, app = '', url = '' }: PaymentWindow): string {
 
 /** Completes a question such as "Should I complete "Place order"? This may charge or move money." */
 export function withPayment(question: string, window: PaymentWindow): string {
-  const told = payment(window)
+  const told = payment(question, window)
   if (!told) return question
   const opening = question.endsWith('.') ? question.slice(0, -1) : `${question} This may charge or move money`
   return `${opening}${told.startsWith(':') ? '' : ' '}${told}.`
 }
 
+/** "$3" on a button and "$3.00" in the bill are the same. */
+const plainNumber = (amount = ''): string =>
+  amount
+    .replace(/[^\d.,]/g, '')
+    .replace(/[.,](?=\d{3})/g, '')
+    .replace(/[.,]00?$/, '')
+
 /** Whether the user was asked about another amount than the window shows now. */
 export function isOtherPayment(question: string, rows: readonly Row[]): boolean {
   const amount = amountToPay(rows)
   // A part of the text is not enough: "50 €" also stands in "1,50 €".
-  return amount !== undefined && amountsIn(question).at(-1) !== amount
+  return amount !== undefined && plainNumber(amountsIn(question).at(-1)) !== plainNumber(amount)
 }
