@@ -17,6 +17,7 @@ import { DEFAULT_SETTINGS, type PracticeSettings } from '../practice/service/set
 import { fromWav } from '../practice/speech/pcm.ts'
 import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
 import { type PracticeVoice, startPracticeVoice } from '../practice/voice/server.ts'
+import { jarnCommandFor } from '../scripts/practice.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Point } from '../src/platform/screen.ts'
@@ -236,7 +237,7 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
     prepare?.()
     const world = startPractice({
       folder: worldFolder,
-      jarn: `"${process.execPath}" "${join(out, 'main', 'chromium.js')}"`,
+      jarn: jarnCommandFor(out),
       headless: true,
       savePower: true,
       reduceMotion: !withMotion,
