@@ -44,6 +44,8 @@ export interface LoopOutcome extends AskTouched {
   spoken: SpokenLine[]
   /** What the verified steps did, oldest first, in sentences for the user. */
   reports?: string[]
+  /** Those of the reports that the answer could not contain, because both were of one plan. */
+  besideAnswer?: string[]
   question?: string
   options?: string[]
   mode?: string

@@ -58,6 +58,10 @@ function receiptOfReports(reports: readonly string[]): string {
   return [...receipts, ...(others > 0 ? [`${others} other changes are done too.`] : [])].join(' ')
 }
 
+/** Adds the changes that the answer could not report. */
+export const withChangesBeside = (answer: string, { besideAnswer = [] }: LoopOutcome): string =>
+  besideAnswer.length > 0 ? `${answer}\n\n${receiptOfReports(besideAnswer)}` : answer
+
 /** For a change that neither the plan nor the ask puts into words. */
 function receiptOfTool({ steps }: LoopOutcome): string {
   const last = steps.findLast(({ tool, state }) => isActingTool(tool) && state === 'verified')

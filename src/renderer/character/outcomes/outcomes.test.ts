@@ -3,7 +3,7 @@ import { VOICE_ENVELOPE_HEAD } from '../../../shared/asks/ask-turns.ts'
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
 import { deriveLoopAnswerTitle, loopAnswerCard, recordOf } from './answer-card.ts'
-import { doOutcomeReceipt, historyOutcome } from './closing-lines.ts'
+import { doOutcomeReceipt, historyOutcome, withChangesBeside } from './closing-lines.ts'
 import { digitsForCounts } from './digits-for-counts.ts'
 import { loopEndSurface } from './end-surface.ts'
 import { requestedSentenceLimit } from './lesson.ts'
@@ -57,6 +57,12 @@ it.each<[Partial<LoopOutcome>, string]>([
   expect(doOutcomeReceipt(outcomeOf({ done_basis: 'verified', ...fields }), '', 'add eggs to my list')).toBe(
     receipt,
   )
+})
+
+it('adds to an answer what changed beside it', () => {
+  const outcome = outcomeOf({ besideAnswer: ['Filled in the form'] })
+  expect(withChangesBeside('It is Dr Okafor.', outcome)).toBe('It is Dr Okafor.\n\nFilled in the form.')
+  expect(withChangesBeside('It is Monday.', outcomeOf({}))).toBe('It is Monday.')
 })
 
 it.each([

@@ -2,7 +2,7 @@ import type { DoneBasis, LoopOutcome, LoopStatus, StopCause } from '../../../../
 import { isActingTool, type StepResult } from '../../../../shared/loop/steps.ts'
 import { KEEP_GOING, LINES } from '../../../../shared/loop/wording/lines.ts'
 import type { Ask } from './ask.ts'
-import { reportsOf } from './reports.ts'
+import { reportsBesideAnswer, reportsOf } from './reports.ts'
 import { rereadSteps } from './steps/checks.ts'
 import { didRun } from './steps/ran.ts'
 
@@ -51,6 +51,7 @@ export function end(ask: Ask, ending: Ending): LoopOutcome {
   const done_basis = status === 'done' ? doneBasisOf(state) : 'none'
   const stopCause = ending.stopCause ?? stopCauseOf(ask, status)
   const reports = reportsOf(state)
+  const besideAnswer = reportsBesideAnswer(state)
   const sinceStart = (at: number) => Math.max(0, at - state.t0)
   const summary = { status, done_basis, turns: state.turnsUsed, ms: sinceStart(ask.deps.now()) } as const
   ask.artifacts.saveLinks()
@@ -71,6 +72,7 @@ export function end(ask: Ask, ending: Ending): LoopOutcome {
     steps: [...state.all],
     spoken: [...state.spoken],
     ...(reports.length > 0 && { reports }),
+    ...(besideAnswer.length > 0 && { besideAnswer }),
     ...(question && { question }),
     ...(options?.length ? { options } : {}),
     ...(state.interp && { mode: state.interp.mode, speak: state.interp.speak }),

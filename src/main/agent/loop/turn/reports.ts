@@ -12,13 +12,16 @@ const CHANGES_NAMED_MAX = 3
 
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
 export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): void {
+  const answers = steps.some(({ tool }) => tool === 'answer')
+  // The later answer takes the place of the earlier one, and knows what was done before it.
+  if (answers) for (const report of state.reports.values()) report.besideAnswer = false
   for (const { id, tool, action, effect, say } of steps) {
     const opens = tool === 'open'
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
     const handsOver = HANDING_OVER.includes(tool) && action !== 'apply'
     const past = handsOver ? undefined : (pastOfProgress(line) ?? pastOfRequest(line))
-    state.reports.set(id, { text: past ?? line, opens, handsOver })
+    state.reports.set(id, { text: past ?? line, opens, handsOver, besideAnswer: answers })
   }
 }
 
@@ -36,6 +39,10 @@ export function reportsOf(state: Ask['state']): string[] {
   const { changes, opens } = reportsIn(state, 'verified')
   return textsOf(changes.length > 0 ? changes : opens)
 }
+
+/** What the changes in the answer's own plan did. The answer was written before they ran, so it can't report them. */
+export const reportsBesideAnswer = (state: Ask['state']): string[] =>
+  textsOf(reportsIn(state, 'verified').changes.filter(({ besideAnswer }) => besideAnswer))
 
 function listed(changes: readonly string[]): string {
   const named = changes.slice(-CHANGES_NAMED_MAX).map((text) => text.replace(/[\s.…]+$/, ''))

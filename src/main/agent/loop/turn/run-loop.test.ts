@@ -359,6 +359,18 @@ describe('the end', () => {
     ])
   })
 
+  it('tells apart what changed beside the answer, and not before it', async () => {
+    const turns = [
+      plan([act('makes', { say: 'Making the folder' }), step('first', 'answer', { text: 'Soon.' })], {
+        next: 'continue',
+      }),
+      plan([act('moves', { say: 'Moving the plan' }), step('last', 'answer', { text: 'It is Monday.' })]),
+    ]
+    const outcome = await startScriptedAsk(turns).finish()
+    expect(outcome.reports).toEqual(['Made the folder', 'Moved the plan'])
+    expect(outcome.besideAnswer).toEqual(['Moved the plan'])
+  })
+
   it.each([
     ['verified', ['Opened Notes']],
     ['unverified', undefined],

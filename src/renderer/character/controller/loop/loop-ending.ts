@@ -16,6 +16,7 @@ import {
   historyOutcome,
   UNFINISHED_LINE,
   unheardAnswerLine,
+  withChangesBeside,
   withReplacedLine,
 } from '../../outcomes/closing-lines.ts'
 import { loopEndSurface } from '../../outcomes/end-surface.ts'
@@ -54,6 +55,12 @@ export function answerOf(ask: LoopAsk, outcome: LoopOutcome | undefined): string
   return line?.shown ?? line?.text ?? ''
 }
 
+/** A progress line or an earlier answer would hide that the ask did not finish. */
+function unfinishedLine(outcome: LoopOutcome | undefined): string {
+  const spoken = outcome?.spoken.filter(({ kind }) => kind !== 'step' && kind !== 'answer') ?? []
+  return closingLine(outcome && { ...outcome, spoken }, '')
+}
+
 /** Turns the outcome of the current loop ask into what the user is left with, and closes its task. */
 export class LoopEnding {
   /** The choices that the last ask left on the island. */
@@ -87,7 +94,17 @@ export class LoopEnding {
     else if (outcome?.status === 'done') this.#showResult(ask, outcome, answer)
     else if (outcome?.question && outcome.status !== 'stopped') this.#askUser(ask, outcome, outcome.question)
     else this.#showUnfinished(ask, outcome)
+    this.#leaveReceipt(ask, outcome)
     this.closeTask(ask, outcome, answer)
+  }
+
+  /** Says on the resting island what an ask did that acted. */
+  #leaveReceipt({ askId }: LoopAsk, outcome: LoopOutcome | undefined): void {
+    const { task, island } = this.#deps
+    if (outcome?.question || !outcome?.steps.some(({ tool }) => isActingTool(tool))) return
+    const ok = outcome.status === 'done'
+    const text = ok ? doOutcomeReceipt(outcome, '', task.shownAsk) : unfinishedLine(outcome)
+    if (text) island.islandUpdate({ taskReceipt: { askId, text, ok } })
   }
 
   /** Records the ask and reports its end. */
@@ -134,7 +151,7 @@ export class LoopEnding {
     const message = doOutcomeReceipt(outcome, answer, task.shownAsk)
     if (ask.answer || answer) {
       // A card may consist of its extras alone, and then needs no receipt as its text.
-      const text = answer.trim() ? message : ''
+      const text = answer.trim() ? withChangesBeside(message, outcome) : ''
       const server = ask.answer?.extras?.next
       this.#show(ask, text, true, offers.offerNextStep({ answer: text, route: task.routeOf(), server }))
       return
@@ -148,9 +165,7 @@ export class LoopEnding {
   }
 
   #showUnfinished(ask: LoopAsk, outcome: LoopOutcome | undefined): void {
-    // A progress line or an earlier answer would hide that the ask did not finish.
-    const spoken = outcome?.spoken.filter(({ kind }) => kind !== 'step' && kind !== 'answer') ?? []
-    const line = closingLine(outcome && { ...outcome, spoken }, '')
+    const line = unfinishedLine(outcome)
     if (!line && outcome?.status === 'stopped') this.#deps.session.endGuideSession()
     else if (isUnapproved(outcome)) this.#showUnapproved(ask, line)
     else this.#showFailure(ask, line || UNFINISHED_LINE)

@@ -78,7 +78,8 @@ export function createStepQuestions(ask: Ask, step: LoopStep) {
       const question = given.slice(0, PREVIEW_MAX)
       const answer = await ask.confirmations.open({
         step,
-        preview: question,
+        // A button such as "Buy" tells neither what is bought nor which of its options were chosen.
+        preview: (step.effect === 'money' && step.say) || question,
         question,
         recipient: carriesText(step) ? ask.state.recipient : undefined,
         speak: true,
