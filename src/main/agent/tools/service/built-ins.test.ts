@@ -4,6 +4,8 @@ import { createBuiltIns } from './built-ins.ts'
 it.each([
   ['who won the match?', false, ['web_search']],
   ['turn it down a bit', false, ['web_search', 'volume_set']],
+  ['mach die Musik leiser', false, ['web_search', 'volume_set']],
+  ['Nudeln 11 Minuten', false, ['web_search', 'timers_left']],
   ['remind me at two, and find the number', false, ['web_search', 'reminder_set']],
   ['erinnere mich um zwei', false, ['web_search', 'reminder_set']],
   ['stop looking at my bank', false, ['web_search', 'screen_hide']],

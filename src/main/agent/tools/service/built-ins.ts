@@ -11,13 +11,15 @@ import type { TimerTools } from './timers.ts'
 const AUDIO_WORD = phrase`\b(?:audio|sounds?|hear|listen|beat|music|synth|song|track|melody|drums?|tempo|bpm|volume|
   video|play(?:ing|back)?)\b`
 /** "Pasta 11 min, eggs 7" sets timers without the word. */
-const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?|${DURATION})\b`
+const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?|${DURATION}|wecker|minuteur|temporizador|
+  \d+ ?(?:sekunden?|minuten?|stunden?|secondes?|heures?|(?:segund|minut)os?|horas?|(?:second|minut)[oi]|or[ae]))\b`
 const SIGHT_WORD = phrase`\b(?:look(?:s|ing)?|see(?:s|ing)?|watch(?:es|ing)?|spy(?:ing)?|screen|private|privacy|hide|bildschirm|
   privat\w*|[ée]cran|pantalla|schermo|tela)\b`
 const REMINDER_WORD = phrase`\b(?:remind(?:er)?s?|(?:don't|do not) (?:let me )?forget|erinner\w*|rappel\w*|
   recu[ée]rda\w*|recordatorio|ricorda\w*|promemoria|lembr\w*)`
 const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|quiet(?:er)?|(?:un)?mute|skip|pause|resume|
-  play(?:ing)?|turn (?:\S+ ){0,3}(?:up|down))\b`
+  play(?:ing)?|turn (?:\S+ ){0,3}(?:up|down)|lauter|leiser|lautst\w*|musik|lied|musique|chanson|m[úu]sica|volumen|canci[óo]n|
+  canzone)\b`
 const INPUTS = {
   web_search: '{query*: string}',
   listen_audio: '{seconds: number, focus: string}',
