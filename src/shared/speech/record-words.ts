@@ -27,10 +27,14 @@ const STOP_SENTENCE_RE =
 
 /** Keeps only the first of the sentences that say "I stopped". */
 function oneStop(text: string): string {
-  const sentences = text.split(/(?<=[.!?])\s+/)
+  // Each keeps the space or line break after it, which a list needs.
+  const sentences = text.split(/(?<=[.!?]\s+)(?=\S)/)
   const isStop = (sentence: string) => STOP_SENTENCE_RE.test(sentence.trim())
   const first = sentences.findIndex(isStop)
-  return sentences.filter((sentence, at) => at === first || !isStop(sentence)).join(' ')
+  return sentences
+    .filter((sentence, at) => at === first || !isStop(sentence))
+    .join('')
+    .trimEnd()
 }
 
 const RECORD_LINES: [pattern: RegExp, replacement: string][] = [

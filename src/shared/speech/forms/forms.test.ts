@@ -10,6 +10,7 @@ test.each([
   ['See https://www.example.com/a?b=1.', 'See example.com.'],
   ['Go to www.bahn.de, <https://a.example/x> or bit.ly/3xYz.', 'Go to bahn.de, a.example or bit.ly.'],
   ['src/cart/total.ts:42 and/or lib/a.b/c.js', 'total.ts, line 42 and/or c.js'],
+  ['the U.S./E.U. deal', 'the U.S./E.U. deal'],
   ['[Docs](https://a.example), localhost:5173/app, 127.0.0.1:8080', 'Docs, localhost, localhost'],
   ['`/tmp/a b`, ~/code/web-app, /Users/me/notes.md.', 'the test folder, the web-app folder, notes.md.'],
   ['+1 (555) 010-7788 or 5550107788', 'five five five, zero one zero, seven seven eight eight or 5550107788'],

@@ -18,7 +18,7 @@ const QUOTED_PATH_RE = new RegExp(`\`(${PATH_START}[^\`\\n]*)\``, 'g')
 const BARE_PATH_RE = new RegExp(`(?<![\\w./])${PATH_START}[^\\s\`<>"\\])—–,!?;]*`, 'g')
 /** A file in a project, as in "src/cart/total.ts:42". Without a file ending, "and/or" would match. */
 const PROJECT_FILE_RE =
-  /(?<![\w./~@-])(?:\.{0,2}[\w@-][\w@.-]*\/)+([\w-][\w.-]*\.[a-z][a-z\d]{0,7})(?::(\d+)(?::\d+)?)?(?![\w/])/gi
+  /(?<![\w./~@-])(?:\.{0,2}[\w@-][\w@.-]*(?<!\.)\/)+([\w-][\w.-]*\.[a-z][a-z\d]{0,7})(?::(\d+)(?::\d+)?)?(?![\w/])/gi
 
 function sayAddress(written: string): string {
   const address = trimEndChars(written, '.,!?;:')

@@ -4,6 +4,7 @@ import { wholeWords } from '../../util/phrase-pattern.ts'
 import { siteHost } from '../../util/site-host.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
 import { countOf } from '../../util/words.ts'
+import { spokenFullAnswer } from '../full-answer.ts'
 import { toPlainText } from '../plain-text.ts'
 import { clipAtSentence } from '../spoken-budget.ts'
 import { stripUrls } from '../urls.ts'
@@ -88,7 +89,8 @@ export function taskCheckInLine(task: SpokenTask, { now = Date.now(), others = 0
       return `${job} is paused. ${sentence(task.summary || 'Resume it from its card')}${tail}`
     case 'completed': {
       const result = task.spokenSummary?.replace(/^Done(?: for| with)? [^:]{0,80}:\s*/, '')
-      return `${job} ${task.failedCheck ? 'has ended, but a check still fails' : 'is done'}. ${sentence(result || task.summary || 'Its result is on its card')}`
+      const report = spokenFullAnswer(result || task.summary || '')
+      return `${job} ${task.failedCheck ? 'has ended, but a check still fails' : 'is done'}. ${sentence(report || 'Its result is on its card')}`
     }
     case 'failed':
       return `${job} stopped: ${sentence(task.error || task.summary || 'it hit a problem')}`

@@ -36,6 +36,10 @@ test.each<[SpokenTask, string]>([
     { status: 'completed', summary: '| Shop | Price |\n|---|---|\n| A | 5 |\n\nA is cheapest.' },
     'A is cheapest.',
   ],
+  [
+    { status: 'completed', summary: 'The build passes.\n\n- Changed a.ts\n- Changed b.ts' },
+    'The build passes. Changed a.ts.',
+  ],
   [{ status: 'completed', summary: 'Booked at https://a.example/x?y=1.' }, 'Booked at a.example.'],
   [{ status: 'canceled' }, 'I stopped before finishing.'],
   [{ status: 'waiting_for_input', summary: 'Two match.', question: 'Which **one**?' }, 'Which one?'],
@@ -169,6 +173,10 @@ test.each<[Partial<SpokenTask>, string]>([
   ],
   [
     { status: 'completed', spokenSummary: 'Done with the hotel: Two are free' },
+    'Find a hotel is done. Two are free.',
+  ],
+  [
+    { status: 'completed', summary: 'Two are free ([Inn](https://a.example/x)).' },
     'Find a hotel is done. Two are free.',
   ],
 ])('the check-in of %j', (fields, line) => {
