@@ -66,7 +66,7 @@ function sessions(count: number): WorkSession[] {
   }) as never
 }
 
-const RECEIPT: AskReceipt = {
+export const RECEIPT: AskReceipt = {
   askId: 'ask-0',
   said: 'Book the first one',
   status: 'failed',

@@ -6,6 +6,8 @@ import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
 import type { OperationOutcome } from '../../../src/shared/daily/operations.ts'
 import { OPERATIONS_IPC } from '../../../src/shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
+import { LOOP_IPC } from '../../../src/shared/ipc/loop.ts'
+import { RECEIPT } from './history.ts'
 import { ConnectorViews, TaskViews } from './rich/results.tsx'
 import type { Sample } from './sample.ts'
 
@@ -151,6 +153,17 @@ export const PANELS: Record<string, Sample> = {
       ],
     },
     events: (main) => main.emit(island, 'island:notice', 'You’re signed in as ada@example.com.'),
+  },
+  'panel after a task': {
+    state: {
+      taskReceipt: { askId: 'a', text: 'Added milk to the shopping list in Notes.', ok: true },
+      lingerEndsAt: new Date(2026, 11, 29, 9, 41).getTime(),
+    },
+  },
+  'panel after a task, with its steps': {
+    state: { taskReceipt: { askId: 'a', text: 'The site asked for a phone number.', ok: false } },
+    events: (main) => main.answer(IPC_DOMAIN.loop, LOOP_IPC.receipt, () => RECEIPT),
+    clicks: ['button[title="The site asked for a phone number."]'],
   },
   'panel with chips': {
     state: {

@@ -1,3 +1,4 @@
+import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
 import type { Sample } from './sample.ts'
 
 const SPOKEN = 'It is 18 degrees in Lisbon. Rain starts around four. Take a jacket if you stay out late.'
@@ -10,6 +11,32 @@ export const STRIPS: Record<string, Sample> = {
       autopilot: true,
       intent: 'Comparing the three cheapest flights to Lisbon on Friday evening and the weekend',
     },
+  },
+  'strip working with context': {
+    state: {
+      active: true,
+      intent: 'Writing the notes for the release',
+      contextLoading: true,
+      contextChips: [
+        {
+          ...{ id: 'a', kind: 'memory', source: 'Saved memory' },
+          ...{ text: 'Prefers short answers', detail: 'Prefers short answers' },
+        },
+        {
+          ...{ id: 'b', kind: 'skill', source: 'Your skills' },
+          ...{ text: 'Release notes', detail: 'How we write what is new' },
+        },
+        { id: 'c', kind: 'memory', source: 'Saved memory', text: 'Ships on Thursdays', detail: '' },
+      ],
+    },
+  },
+  'strip walkthrough': {
+    state: {
+      active: true,
+      intent: 'Click File, then Export',
+      nextAction: { label: 'Done · next step', ask: 'I did it' },
+    },
+    events: (main) => main.emit(IPC_DOMAIN.island, 'island:compose'),
   },
   'strip system prompt': {
     state: {
@@ -46,6 +73,7 @@ export const STRIPS: Record<string, Sample> = {
   'strip live': {
     state: {
       level: 0.5,
+      contextSharedAt: new Date(2026, 11, 29, 9, 41).getTime(),
       nextAction: { label: 'Book it', ask: 'Book the earlier one' },
       realtime: {
         status: 'live',

@@ -2,6 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { LOOP_IPC } from '../../shared/ipc/loop.ts'
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
 import { type IslandState, RESET_STATE } from '../../shared/island/state.ts'
 import { button, showIsland, shownMode } from './show-island.testing.tsx'
@@ -148,6 +149,29 @@ it('offers a reply that closed by itself again, until the next ask', async () =>
   main.update(RESET_STATE)
   await soon(shownMode).toBe('panel')
   expect(again.query()).toBeNull()
+})
+
+it('takes a word on the running task after a summons, until Escape', async () => {
+  const main = await showIsland({ active: true, intent: 'Click File, then Export' })
+  expect(askField.query()).toBeNull()
+  main.emit(island, 'island:compose')
+  await expect.element(askField).toHaveFocus()
+  await userEvent.keyboard('which menu?{Enter}')
+  expect(main.asks()).toEqual(['which menu?'])
+  await userEvent.keyboard('{Escape}')
+  await soon(() => askField.query()).toBeNull()
+  expect(shownMode()).toBe('working')
+  expect(main.calls(island, 'jarn:island:cancelTask')).toEqual([])
+})
+
+it('says on the resting panel what the last task did, also after a reset', async () => {
+  const main = await showIsland({ taskReceipt: { askId: 'a', text: 'Opened Notes.', ok: true } })
+  main.answer(IPC_DOMAIN.loop, LOOP_IPC.receipt, () => null)
+  main.update(RESET_STATE)
+  await button('Last task Opened Notes.').click()
+  await expect.element(page.getByText('Nothing is recorded of this ask any more.')).toBeVisible()
+  main.update({ taskReceipt: null })
+  await soon(() => page.getByText('Opened Notes.').query()).toBeNull()
 })
 
 it('keeps a plain reply that the user has summoned until they turn to another app', async () => {

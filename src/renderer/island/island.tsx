@@ -4,10 +4,11 @@ import { useLiveWork } from './activity/use-live-work.ts'
 import { answerFacts, answerTitle, answerWidth } from './answer/answer-facts.ts'
 import { AnswerMode } from './answer/answer-mode.tsx'
 import { NotchJarn } from './character/notch-jarn.tsx'
-import { PausedChip } from './chips/status-chips.tsx'
+import { NextActionChip, PausedChip } from './chips/status-chips.tsx'
 import { NoticeContext } from './controls/notice.tsx'
 import { createPageDataSource, PageDataContext } from './pages/page-data.ts'
 import { TourDemoContext } from './pages/tour-samples/tour-demo.ts'
+import { AskField } from './panel/ask-field.tsx'
 import { PANEL_PAGES, type PanelPages } from './panel/dashboard-pages.tsx'
 import { PanelView } from './panel/panel-view.tsx'
 import { useAskDraft } from './panel/use-ask-draft.ts'
@@ -65,8 +66,14 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   // Last of the subscriptions: it tells the main process that the page listens.
   useEffect(() => followIsland(dispatch), [])
 
-  // A write card is declined by its own buttons; cancelling the task would leave it waiting.
-  useKeyboard(view, mode, () => (mirror.writeConfirm && mode === 'question' ? undefined : close()))
+  function onEscape(): void {
+    // A write card is declined by its own buttons; cancelling the task would leave it waiting.
+    if (mirror.writeConfirm && mode === 'question') return
+    // The first Escape takes back the field, and not the task.
+    if (view.typing && mode === 'working') dispatch({ kind: 'turned away' })
+    else close()
+  }
+  useKeyboard(view, mode, onEscape)
 
   const width = mode === 'answer' ? answerWidth(facts, safeArea) : undefined
   const size = islandSize({ mode, safeArea, measured: measured[mode], width, chipsHeight })
@@ -74,8 +81,12 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each show resets the mode in the main process
   useEffect(() => {
     // The page leaves the permission card only when the card is gone or something outranks it.
-    void window.jarnIsland.setMode(mode, size.heightOverride, width, { expanded, forceSetupExit: true })
-  }, [mode, size.heightOverride, width, expanded, view.shows])
+    void window.jarnIsland.setMode(mode, size.heightOverride, width, {
+      expanded,
+      forceSetupExit: true,
+      takesText: view.typing,
+    })
+  }, [mode, size.heightOverride, width, expanded, view.typing, view.shows])
 
   const peekYields =
     Boolean(mirror.sessionPeek) &&
@@ -129,7 +140,18 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
           <WorkingView
             mirror={mirror}
             cutout={safeArea.halfWidth > 0}
-            chips={mirror.paused && <PausedChip {...mirror.paused} />}
+            field={view.typing && <AskField {...ask} />}
+            chips={
+              <>
+                {mirror.nextAction && (
+                  <NextActionChip
+                    label={mirror.nextAction.label}
+                    onRun={() => void handlers.submitAsk(mirror.nextAction!.ask)}
+                  />
+                )}
+                {mirror.paused && <PausedChip {...mirror.paused} />}
+              </>
+            }
             onStop={handlers.closeNotch}
             onSize={onSize}
           />

@@ -13,6 +13,8 @@ export interface SetModeOptions {
   expanded?: boolean
   /** Lets the working strip replace a permission card that is still up. */
   forceSetupExit?: boolean
+  /** A strip, which otherwise never takes the keyboard, has a text field. */
+  takesText?: boolean
 }
 
 /** `ok` is false when the character page was not there to take the text. */

@@ -124,6 +124,13 @@ export interface PickedAttachment {
   size: number
 }
 
+/** One line about an ask that acted. Its steps are in the action log. */
+export interface TaskReceipt {
+  askId: string
+  text: string
+  ok: boolean
+}
+
 /** An app or a site that a task touches. */
 export type ToolHint = { kind: 'app'; name: string } | { kind: 'site'; host: string }
 

@@ -21,6 +21,7 @@ import type {
   PickedAttachment,
   ReadAlongCue,
   RealtimeLineState,
+  TaskReceipt,
   ToolHint,
 } from './records.ts'
 
@@ -36,7 +37,6 @@ export interface IslandState {
   active?: boolean
   thinking?: boolean
   autopilot?: boolean
-  mission?: { objective: string } | null
   routeWord?: 'explaining' | 'answering' | null
   targetApp?: string | null
   /** The narration of the current step. */
@@ -44,7 +44,9 @@ export interface IslandState {
   intentApp?: ToolHint | null
   workingLabel?: string
   nextAction?: { label: string; ask: string } | null
+  /** The memories and skills that the ask takes into account. */
   contextChips?: ContextChip[]
+  /** More of them may follow. */
   contextLoading?: boolean
 
   transcript?: string
@@ -63,7 +65,9 @@ export interface IslandState {
   /** The user circles something on the screen while the talk keys are held. */
   drawing?: boolean
   voiceTalking?: boolean
+  /** When the live voice line last got what is on the screen. */
   contextSharedAt?: number | null
+  /** When the live voice line ends unless the user talks to it again. Set once it is idle. */
   lingerEndsAt?: number | null
 
   question?: string
@@ -112,7 +116,8 @@ export interface IslandState {
   permission?: PermissionCardPayload | null
   /** What a system dialog asks the user while Jarn waits for the answer. Every view shows it. */
   systemPrompt?: string
-  taskReceipt?: { text: string; ok?: boolean } | null
+  /** What the last ask did. It stays until the next one. */
+  taskReceipt?: TaskReceipt | null
 }
 
 /** Sent when the island is hidden or dismissed, and when its task is cancelled. */
@@ -129,7 +134,6 @@ export const RESET_STATE: Readonly<IslandState> = {
   question: '',
   choices: [],
   members: [],
-  mission: null,
   autopilot: false,
   sessionPeek: null,
   answer: '',

@@ -58,7 +58,7 @@ export function createDemoCues(deps: DemoCuesDeps) {
     showAnswer(answer) {
       deps.showIsland({ reason: 'demo', force: true })
       deps.updateIsland({
-        ...{ transcript: '', task: '', question: '', choices: [], mission: null, answerSections: [] },
+        ...{ transcript: '', task: '', question: '', choices: [], answerSections: [] },
         ...{ thinking: false, speaking: false, listening: false, active: false },
         ...answer,
       })

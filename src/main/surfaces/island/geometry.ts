@@ -34,6 +34,8 @@ export interface IslandView {
   mode: IslandMode
   heightOverride?: number | undefined
   widthOverride?: number | undefined
+  /** The view has a text field although its mode has none. */
+  takesText?: boolean | undefined
 }
 
 export function resolveNotchInsets(display: Display, system: SystemName): NotchInsets {

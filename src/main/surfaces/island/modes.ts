@@ -14,6 +14,7 @@ interface ModeOptions {
   askId?: string | null
   /** Lets the working strip replace a permission card that is still up. */
   forceSetupExit?: boolean
+  takesText?: boolean
 }
 
 interface ModesDeps {
@@ -44,8 +45,8 @@ export function createModes(model: IslandModel, deps: ModesDeps) {
   const currentAsk = () => model.content.askId || null
 
   function applyFocus(): void {
-    const { focusable } = model.phase
-    // The strips can't take the keyboard, so an island that was opened during an ask takes it with the answer.
+    const focusable = model.phase.focusable || model.view.takesText === true
+    // The strips rarely take the keyboard, so an island that was opened during an ask takes it with the answer.
     if (model.view.mode === 'question' || (focusable && awaitsKeyboard(model))) keyboard.take()
     else keyboard.setFocusable(focusable)
   }
@@ -98,7 +99,7 @@ export function createModes(model: IslandModel, deps: ModesDeps) {
       forceSetupExit: options.forceSetupExit === true || !model.content.permission,
     })
     if (effects.length === 0) return undefined
-    model.view = { mode, heightOverride, widthOverride }
+    model.view = { mode, heightOverride, widthOverride, takesText: options.takesText }
     if (!model.window) return undefined
     const granted = deps.place()
     applyInteractivity()

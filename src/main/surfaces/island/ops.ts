@@ -41,10 +41,11 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
 
   const fromTask = { callers: TASK_PAGES }
   ipc.handle('jarn:island:setMode', fromTask, (_event, mode, height, width, options) => {
-    const { expanded, forceSetupExit } = isPlainObject(options) ? options : {}
+    const { expanded, forceSetupExit, takesText } = isPlainObject(options) ? options : {}
     return island.setIslandMode(String(mode), numberOrNone(height), numberOrNone(width), {
       expanded: typeof expanded === 'boolean' ? expanded : undefined,
       forceSetupExit: forceSetupExit === true,
+      takesText: takesText === true,
     })
   })
   ipc.handle('jarn:island:nudgeFocus', fromTask, (_event, on) => island.nudgeFocus(on === true))

@@ -124,6 +124,19 @@ it.each([
   },
 )
 
+it('takes the keyboard for a strip with a text field until the field goes', async () => {
+  const { island, shown } = islandForTests()
+  const { bridge, facts } = await shown()
+  await bridge.setMode('working')
+  island.showIsland({ reason: 'tray', force: true, takesKeyboard: true })
+  await bridge.setMode('working', 80, undefined, { takesText: true })
+  expect(facts.focused).toBe(true)
+  await bridge.setMode('working', 90, undefined, { takesText: true })
+  expect(facts.focused).toBe(true)
+  await bridge.setMode('working', 40)
+  expect(facts).toMatchObject({ focused: false, focusable: false })
+})
+
 it('rebuilds a crashed page with the question that it held', async () => {
   const { island, shown, page } = islandForTests()
   const dead = await shown()

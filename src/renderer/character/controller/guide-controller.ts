@@ -247,6 +247,7 @@ export class GuideController implements EndingDeps {
     this.learned.resetForAccount()
     this.forgetPageAnswers()
     this.#deps.recent.clearRecentConversation()
+    this.island.islandUpdate({ taskReceipt: null })
     this.#accountListeners.emit()
   }
 

@@ -28,7 +28,6 @@ export interface GuideState {
   }
   finished?: { message: string; ok: boolean }
   nextStep?: NextStepOffer & { createdAt: number }
-  mission?: { objective: string }
 }
 
 const NOTHING_ON_SHOW = { step: undefined, question: undefined, teach: undefined, finished: undefined }

@@ -49,8 +49,10 @@ describe('an ask', () => {
     await page.end({ done_basis: 'verified', steps: opened, reports: ['Opened Notes'] })
     expect(page.island().answer).toBe('Opened Notes.')
     await page.wait(60_000)
-    expect(page.island().answer).toBe('')
+    expect(page.island()).toMatchObject({ answer: '', taskReceipt: { text: 'Opened Notes.', ok: true } })
     expect(page.main.calls(IPC_DOMAIN.island, 'jarn:guide:end')).toHaveLength(1)
+    await page.ask('close Notes')
+    expect(page.island().taskReceipt).toBeNull()
   })
 
   it.each([

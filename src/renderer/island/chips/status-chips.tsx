@@ -17,14 +17,18 @@ const Dismiss = ({ label, onDismiss }: { label: string; onDismiss(): void }) => 
   </IconButton>
 )
 
-export function NextActionChip(props: { label: string; onRun(label: string): void; onDismiss(): void }) {
-  return (
-    <div className={styles.dismissable}>
-      <Suggestions suggestions={[props.label]} lead="Next" onSuggestion={props.onRun} />
-      <Dismiss label="Dismiss next step" onDismiss={props.onDismiss} />
-    </div>
-  )
+interface NextActionChipProps {
+  label: string
+  onRun(label: string): void
+  onDismiss?: (() => void) | undefined
 }
+
+export const NextActionChip = ({ label, onRun, onDismiss }: NextActionChipProps) => (
+  <div className={styles.dismissable}>
+    <Suggestions suggestions={[label]} lead="Next" onSuggestion={onRun} />
+    {onDismiss && <Dismiss label="Dismiss next step" onDismiss={onDismiss} />}
+  </div>
+)
 
 /** Without a dismiss button, because it goes with the next ask. */
 export const LastAnswerChip = ({ title, onOpen }: { title: string; onOpen(): void }) => (
@@ -32,6 +36,20 @@ export const LastAnswerChip = ({ title, onOpen }: { title: string; onOpen(): voi
     <Suggestions suggestions={[title]} lead="Last answer" onSuggestion={onOpen} />
   </div>
 )
+
+/** The voice line stays connected for a while after the last talk, without its microphone. */
+export function LingeringLineChip({ endsAt }: { endsAt: number }) {
+  const time = new Date(endsAt).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
+  return (
+    <div className={styles.paused}>
+      <StatusDot state="finished" />
+      <span>{`Voice chat stays open until ${time}`}</span>
+      <Button small onClick={() => void window.jarnIsland.endRealtime()}>
+        Hang up
+      </Button>
+    </div>
+  )
+}
 
 export function PausedChip({ reason, text: line, doneAsk, confirmRunId }: PausedRun) {
   const { jarnIsland } = window

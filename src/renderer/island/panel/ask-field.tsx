@@ -1,4 +1,4 @@
-import { type RefObject, useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
@@ -10,7 +10,6 @@ import styles from './panel.module.css'
 
 export interface AskFieldProps {
   draft: string
-  inputRef: RefObject<HTMLInputElement | null>
   /** The highlighted stop of the product tour. */
   tour?: string | null
   autoFocus?: boolean
@@ -24,18 +23,18 @@ export function AskField({
   setDraft,
   submit,
   onAttach,
-  inputRef,
   tour = null,
   autoFocus = false,
 }: AskFieldProps) {
+  const input = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    if (autoFocus) inputRef.current?.focus({ preventScroll: true })
-  }, [autoFocus, inputRef])
+    if (autoFocus) input.current?.focus({ preventScroll: true })
+  }, [autoFocus])
 
   return (
     <div className={classNames(styles.ask, tour === 'input' && 'notch-tour-hot')} data-tour="input">
       <BareInput
-        ref={inputRef}
+        ref={input}
         value={draft}
         placeholder="Ask Jarn…"
         aria-label="Ask Jarn"

@@ -58,7 +58,6 @@ export function PanelView({
   const { tab, tour, safeArea } = view
   const { attachedFiles = [] } = view.mirror
   const slab = useRef<HTMLElement>(null)
-  const inputRef = useRef<HTMLInputElement>(null)
   const connections = useConnectionsWindow()
   const work = useTourWork(ownWork)
   useSlabMeasures(slab, onSize)
@@ -78,8 +77,7 @@ export function PanelView({
   function askSlot(): ReactNode {
     if (view.signedIn === null) return <div className={styles.ask} />
     if (signingIn) return <h1 className={styles.heading}>Sign in to Jarn</h1>
-    if (!signedOut)
-      return <AskField {...ask} inputRef={inputRef} tour={tour} autoFocus={view.composingReply} />
+    if (!signedOut) return <AskField {...ask} tour={tour} autoFocus={view.composingReply} />
     function openSignIn(): void {
       dispatch({ kind: 'compose' })
       void window.jarnIsland.nudgeFocus(true)

@@ -10,9 +10,11 @@ import {
   AttentionChip,
   DevServerChip,
   LastAnswerChip,
+  LingeringLineChip,
   NextActionChip,
   PausedChip,
 } from '../chips/status-chips.tsx'
+import { TaskReceiptChip } from '../chips/task-receipt-chip.tsx'
 import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
 import { CountdownLine } from '../quick-tools/countdown-line.tsx'
 import { MeetingRows } from '../quick-tools/meeting-rows.tsx'
@@ -35,7 +37,7 @@ export function usePanelChips({
   submitAsk,
   openSession,
 }: PanelChipsInputs) {
-  const { paused, nextAction } = mirror
+  const { paused, nextAction, taskReceipt, lingerEndsAt } = mirror
   const [callingIds, setCallingIds] = useState<string[]>([])
   const [readyServer, setReadyServer] = useState<{ url: string }>()
   const health = usePttHealth()
@@ -43,13 +45,16 @@ export function usePanelChips({
   useEffect(() => window.jarnIsland.onAttention(setCallingIds), [])
   useEffect(() => window.jarnIsland.onDevServerReady(setReadyServer), [])
   const call = attentionCallFor(callingIds, sessions)
+  // The result of an ask without an answer is its receipt.
+  const isReceipt = taskReceipt && closedReply?.answer?.startsWith(taskReceipt.text)
 
   return (
     <>
       <MeetingRows />
       <CountdownLine />
       {paused && <PausedChip {...paused} />}
-      {closedReply && (
+      {taskReceipt && <TaskReceiptChip key={taskReceipt.askId} {...taskReceipt} />}
+      {closedReply && !isReceipt && (
         <LastAnswerChip
           title={answerTitle(closedReply, answerFacts(closedReply))}
           onOpen={() => patch(closedReply)}
@@ -85,6 +90,7 @@ export function usePanelChips({
           onDismiss={() => setReadyServer(undefined)}
         />
       )}
+      {lingerEndsAt && <LingeringLineChip endsAt={lingerEndsAt} />}
       <PttHealthNotice health={health} />
       <AwayList outcomes={away} />
     </>

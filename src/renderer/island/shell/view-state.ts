@@ -29,6 +29,8 @@ export interface ViewState {
   composingReply: boolean
   /** The user has summoned the island or given it the keyboard, and has not turned to another app since. */
   inUse: boolean
+  /** The user has summoned the island during a task, which they may have a word on. */
+  typing: boolean
   /** Counts the requests to put the keyboard into the ask field. */
   focusRequests: number
   /** Counts the summonses that found the island on screen already. */
@@ -70,6 +72,7 @@ export const INITIAL_VIEW: ViewState = {
   shows: 0,
   composingReply: false,
   inUse: false,
+  typing: false,
   focusRequests: 0,
   taps: 0,
   questionCount: 0,
@@ -106,7 +109,13 @@ const ANSWER_LEFTOVERS: IslandState = {
 }
 
 /** The reset state leaves these set too, and the next ask would begin with the last one's narration. */
-const WORK_LEFTOVERS: IslandState = { intent: '', intentApp: null, workingLabel: '' }
+const WORK_LEFTOVERS: IslandState = {
+  intent: '',
+  intentApp: null,
+  workingLabel: '',
+  contextChips: [],
+  contextLoading: false,
+}
 
 const replyOf = ({ mirror }: ViewState): IslandState =>
   Object.fromEntries(Object.entries(mirror).filter(([key]) => key === 'task' || key.startsWith('answer')))
@@ -119,9 +128,11 @@ function merge(view: ViewState, patch: IslandState): ViewState {
     ...(patch.active === false && patch.thinking === false && WORK_LEFTOVERS),
     ...(patch.transcript === '' && { review: false }),
   }
+  const mirror = { ...view.mirror, ...leftovers, ...patch }
   return {
     ...view,
-    mirror: { ...view.mirror, ...leftovers, ...patch },
+    mirror,
+    typing: view.typing && isBusy(mirror),
     questionCount: view.questionCount + (patch.question ? 1 : 0),
     answerCount: view.answerCount + (answerChanged ? 1 : 0),
     answerChangedSincePeek: !patch.sessionPeek && (view.answerChangedSincePeek || answerChanged),
@@ -138,7 +149,9 @@ const withoutPeek = (view: ViewState): ViewState => ({
   mirror: { ...view.mirror, sessionPeek: null },
 })
 
-const AT_REST = { expanded: false, tab: null, composingReply: false, signInWanted: false }
+const AT_REST = { expanded: false, tab: null, composingReply: false, signInWanted: false, typing: false }
+
+const isBusy = ({ active, thinking }: IslandState) => Boolean(active || thinking)
 
 export function nextView(view: ViewState, event: ViewEvent): ViewState {
   switch (event.kind) {
@@ -178,6 +191,7 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
         ...withoutPeek(view),
         focusRequests: view.focusRequests + 1,
         inUse: true,
+        typing: isBusy(view.mirror),
         // The view of a spoken reply has no text field, so it gives way to the panel.
         composingReply: view.composingReply || answerFacts(view.mirror).ordinaryAnswer,
         taps: view.taps + (view.presence === 'shown' ? 1 : 0),
@@ -188,7 +202,7 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
     case 'turned to':
       return { ...view, inUse: true }
     case 'turned away':
-      return { ...view, signInWanted: false, inUse: false }
+      return { ...view, signInWanted: false, inUse: false, typing: false }
     case 'reply closed':
       return { ...view, closedReply: replyOf(view) }
     case 'tab':

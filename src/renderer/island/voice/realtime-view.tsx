@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { RealtimeLineState } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
-import { MicOffIcon } from '../../shared/icons/line-icons.tsx'
+import { MicOffIcon, ScreenShareIcon } from '../../shared/icons/line-icons.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { AnswerText } from '../answer/text/answer-text.tsx'
 import { isWideRealtimeAnswer } from '../answer/text/blocks.ts'
@@ -87,6 +87,21 @@ function MicControl({ line, level }: { line: RealtimeLineState; level?: number }
   )
 }
 
+/** Tells the user that the voice has got what is on their screen. */
+function ScreenSeenMark({ at }: { at: number }) {
+  const time = new Date(at).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
+  return (
+    <span
+      className={styles.screenSeen}
+      role="img"
+      title={`Jarn saw your screen at ${time}`}
+      aria-label="Jarn sees your screen"
+    >
+      <ScreenShareIcon />
+    </span>
+  )
+}
+
 interface RealtimeViewProps {
   mirror: IslandState
   /** The ordinary answer to show; empty when there is none. */
@@ -97,9 +112,10 @@ interface RealtimeViewProps {
 }
 
 export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: RealtimeViewProps) {
-  const { sessionPeek, realtime, level, readAlong, nextAction } = mirror
+  const { sessionPeek, realtime, level, readAlong, nextAction, contextSharedAt } = mirror
   const trail = (
     <>
+      {realtime?.status === 'live' && contextSharedAt && <ScreenSeenMark at={contextSharedAt} />}
       {realtime?.status === 'live' && <MicControl line={realtime} level={level} />}
       <IconButton small label="Close" onClick={onClose}>
         <XIcon />

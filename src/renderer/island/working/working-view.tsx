@@ -4,6 +4,7 @@ import { EXPRESSION } from '../../shared/character/messages.ts'
 import { StopIcon, XIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { Strip } from '../controls/strip.tsx'
+import { ContextChips } from './context-chips.tsx'
 import { IntentLine } from './intent-line.tsx'
 import { ThinkingMark } from './thinking-indicator.tsx'
 import { useWorkingLabel } from './use-working-label.ts'
@@ -12,13 +13,15 @@ import { simpleHint, workingStateWord } from './wording.ts'
 interface WorkingViewProps {
   mirror: IslandState
   cutout: boolean
+  /** Takes a text while the task runs. */
+  field: ReactNode
   chips: ReactNode
   /** Resolves once the request to stop has been handled. */
   onStop(): Promise<void>
   onSize(height: number): void
 }
 
-export function WorkingView({ mirror, cutout, chips, onStop, onSize }: WorkingViewProps) {
+export function WorkingView({ mirror, cutout, field, chips, onStop, onSize }: WorkingViewProps) {
   const { intent, workingLabel, intentApp, thinking, autopilot, task, transcript, routeWord } = mirror
   const [stopped, setStopped] = useState(false)
   const detail = intent || workingLabel || ''
@@ -46,7 +49,13 @@ export function WorkingView({ mirror, cutout, chips, onStop, onSize }: WorkingVi
       label="Working"
       expression={stopped ? EXPRESSION.sad : undefined}
       trail={trail}
-      below={chips}
+      below={
+        <>
+          <ContextChips chips={mirror.contextChips ?? []} loading={mirror.contextLoading} />
+          {chips}
+          {field}
+        </>
+      }
       onSize={onSize}
     >
       <IntentLine

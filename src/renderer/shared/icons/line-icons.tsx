@@ -2,6 +2,7 @@ import {
   ArrowUp,
   ArrowUpRight,
   BookOpen,
+  Brain,
   Check,
   CircleAlert,
   CircleUser,
@@ -21,6 +22,7 @@ import {
   Pencil,
   Plug,
   RefreshCw,
+  ScreenShare,
   Sparkles,
   Sun,
   Trash2,
@@ -55,6 +57,7 @@ export const lineIcon =
 export const ArrowUpIcon = lineIcon(ArrowUp)
 export const ArrowUpRightIcon = lineIcon(ArrowUpRight, 12)
 export const BookOpenIcon = lineIcon(BookOpen)
+export const BrainIcon = lineIcon(Brain)
 export const CheckIcon = lineIcon(Check, 11)
 export const CircleAlertIcon = lineIcon(CircleAlert)
 export const CircleUserIcon = lineIcon(CircleUser)
@@ -73,6 +76,7 @@ export const PaperclipIcon = lineIcon(Paperclip, 13)
 export const PencilIcon = lineIcon(Pencil)
 export const PlugIcon = lineIcon(Plug)
 export const RefreshCwIcon = lineIcon(RefreshCw)
+export const ScreenShareIcon = lineIcon(ScreenShare, 12)
 export const SparklesIcon = lineIcon(Sparkles)
 export const SunIcon = lineIcon(Sun)
 export const TrashIcon = lineIcon(Trash2)

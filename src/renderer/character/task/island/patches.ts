@@ -35,7 +35,6 @@ export const NO_TASK = {
   thinking: false,
   speaking: false,
   autopilot: false,
-  mission: null,
   routeWord: null,
   nextAction: null,
   transcript: '',
@@ -55,4 +54,5 @@ export const freshAskIsland = (ask: string): IslandState => ({
   voiceNotice: '',
   writeConfirm: null,
   sessionPeek: null,
+  taskReceipt: null,
 })

@@ -110,7 +110,13 @@ export class LineView {
   noteLineDown(): void {
     clearTimeout(this.#noticeTimer)
     if (this.#onIsland)
-      this.send({ lingerEndsAt: null, voiceTalking: false, readAlong: null, drawing: false })
+      this.send({
+        lingerEndsAt: null,
+        contextSharedAt: null,
+        voiceTalking: false,
+        readAlong: null,
+        drawing: false,
+      })
     this.update(QUIET)
   }
 
