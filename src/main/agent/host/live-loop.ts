@@ -186,6 +186,7 @@ export interface LiveLoopParams {
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
   tasks: BackgroundTaskManager['list']
   applyTask(id: string): Promise<unknown>
+  cancelTask: BackgroundTaskManager['cancel']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
   timers: LiveServicesDeps['timers']
@@ -488,6 +489,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       startTask: params.startTask,
       tasks: params.tasks,
       applyTask: params.applyTask,
+      cancelTask: params.cancelTask,
       startCrew: params.startCrew,
       askJobs: params.askJobs,
     }),

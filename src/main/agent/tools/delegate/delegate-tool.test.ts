@@ -23,6 +23,7 @@ function run(
     confirm?: ToolRunContext['confirm']
     action?: string
     text?: string
+    target?: string
     effect?: string
     tasks?: BackgroundTask[]
   } = {},
@@ -34,6 +35,7 @@ function run(
   }))
   const startCrew = vi.fn(async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult)
   const applyTask = vi.fn(async () => {})
+  const cancelTask = vi.fn(() => true)
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
     projects: () => [{ projectName: 'Web Shop', projectPath: '/code/shop' }],
@@ -45,15 +47,25 @@ function run(
     askJobs,
     tasks: () => more.tasks ?? [],
     applyTask,
+    cancelTask,
   })
   const context = {
     ask_id: 'ask',
     signal: new AbortController().signal,
-    step: { text: more.text ?? 'Fix the failing test.', input, action: more.action, effect: more.effect },
+    step: {
+      ...{ text: more.text ?? 'Fix the failing test.', input },
+      ...{ target: more.target, action: more.action, effect: more.effect },
+    },
     situation: { ...SITUATION, ask: { said: more.said ?? 'Do it' } },
     confirm: more.confirm,
   }
-  return { startTask, startCrew, applyTask, receipt: tool.run(context as unknown as ToolRunContext) }
+  return {
+    startTask,
+    startCrew,
+    applyTask,
+    cancelTask,
+    receipt: tool.run(context as unknown as ToolRunContext),
+  }
 }
 
 it.each([
@@ -66,6 +78,32 @@ it.each([
   const { startTask, receipt } = run({ cwd })
   expect(await receipt).toMatchObject({ ok: true, data: { task_state: 'started', task_id: '7' } })
   expect(startTask.mock.calls).toMatchObject([[{ projectPath, askId: 'ask', goal: 'Fix the failing test.' }]])
+})
+
+it('tells how far the work is, and stops only the one that was named', async () => {
+  const work = (title: string, status = 'running') =>
+    ({
+      id: title,
+      title,
+      status,
+      projectName: 'guide',
+      steps: [],
+      updatedAt: new Date().toISOString(),
+    }) as unknown as BackgroundTask
+  const tasks = [work('German texts'), work('Readme'), work('Readme of May', 'completed')]
+  const { out } = await run({}, { action: 'status', tasks }).receipt
+  expect(out).toMatch(
+    /"German texts" in guide, running: .*\n- "Readme" in guide, running: .*\n- "Readme of May"/,
+  )
+
+  const stopped = run({}, { action: 'stop', target: 'the one with the readme', tasks })
+  expect(await stopped.receipt).toMatchObject({ ok: true })
+  expect(stopped.cancelTask.mock.calls).toEqual([['Readme']])
+  for (const [target, error] of [
+    ['guide', 'ambiguous'],
+    ['photos', 'not_running'],
+  ])
+    expect(await run({}, { action: 'stop', target, tasks }).receipt).toMatchObject({ ok: false, error })
 })
 
 it('applies the latest finished work of the project that waits for it', async () => {

@@ -18,6 +18,7 @@ import { namedCodingAgent } from '../../../tasks/delegation/named-coding-agent.t
 import { isInside } from '../../../tasks/is-inside.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { type NamedProjects, projectByName } from '../project-by-name.ts'
+import { openWorkCalled, workStatus } from './running-work.ts'
 
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
@@ -37,6 +38,8 @@ interface DelegateDeps extends NamedProjects {
   tasks(): readonly BackgroundTask[]
   /** Puts the finished work of a task into the user's project. Throws a sentence for the user, also for a conflict. */
   applyTask(id: string): Promise<unknown>
+  /** False when the task had ended already. */
+  cancelTask(id: string): boolean
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
   askJobs(text: string, options: { isPlanned: true }): Promise<JobCommandResult>
 }
@@ -56,7 +59,18 @@ const failure = (error: string, out: string): ToolReceipt => ({
 
 /** Hands work to a background task. The worker asks the user itself before it does anything that needs a yes. */
 export function delegateTool(deps: DelegateDeps): LoopTool {
-  const { os, narrowScope, classifyText, startTask, startCrew, askJobs, tasks, applyTask, ...named } = deps
+  const {
+    os,
+    narrowScope,
+    classifyText,
+    startTask,
+    startCrew,
+    askJobs,
+    tasks,
+    applyTask,
+    cancelTask,
+    ...named
+  } = deps
   const home = trimEndChars(os.homeFolder, '/\\')
 
   /** Returns null for a name that is no project's. */
@@ -165,6 +179,30 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       .filter(worksIn(folder))
       .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))[0]
 
+  function status(): ToolReceipt {
+    const lines = workStatus(tasks(), Date.now())
+    const out = lines
+      ? wrapUntrusted('background work', lines)
+      : 'no background work runs or has lately ended'
+    return { ok: true, out }
+  }
+
+  function stop(name: string): ToolReceipt {
+    const [called, other] = openWorkCalled(name, tasks())
+    if (!called || other)
+      return failure(
+        called ? 'ambiguous' : 'not_running',
+        `${called ? 'more than one work is' : 'no open work is'} called "${name}"; nothing was stopped. Take a title of these:\n${workStatus(tasks(), Date.now())}`,
+      )
+    return cancelTask(called.id)
+      ? {
+          ok: true,
+          out: `"${called.title}" was stopped; other work goes on`,
+          data: { task_state: 'started' },
+        }
+      : failure('not_running', `"${called.title}" had ended already`)
+  }
+
   async function schedule(text: string): Promise<ToolReceipt> {
     const { ok, handled, line } = await askJobs(text, { isPlanned: true })
     if (!handled)
@@ -182,6 +220,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const { said } = situation.ask
       const { input } = step
       if (step.action === 'apply') return apply(context)
+      if (step.action === 'status') return status()
+      if (step.action === 'stop') return stop(trimmedText(step.target))
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
       // Its runs ask before they change anything.

@@ -1,0 +1,36 @@
+import { taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
+import { isFinished } from '../../../../shared/tasks/states.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
+
+const RECENT_MS = 60 * 60_000
+const SHOWN_MAX = 10
+const FILLERS = new Set('the my one with about for of on worker task job work'.split(' '))
+
+const wordsOf = (text: string) =>
+  normText(text)
+    .split(' ')
+    .filter((word) => word && !FILLERS.has(word))
+
+const openOf = (tasks: readonly BackgroundTask[]) => tasks.filter((task) => !isFinished(task))
+
+/** The open work whose title or project has all words of the name. */
+export function openWorkCalled(name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
+  const words = wordsOf(name)
+  return openOf(tasks).filter(({ title, projectName }) => {
+    const own = wordsOf(`${title} ${projectName}`)
+    return words.every((word) => own.includes(word))
+  })
+}
+
+/** Tells how each open work goes, and how those of the last hour ended. Empty when there are none. */
+export function workStatus(tasks: readonly BackgroundTask[], now: number): string {
+  const ended = tasks.filter((task) => isFinished(task) && now - Date.parse(task.updatedAt) < RECENT_MS)
+  return [...openOf(tasks), ...ended]
+    .slice(0, SHOWN_MAX)
+    .map((task) => {
+      const place = task.projectName ? ` in ${task.projectName}` : ''
+      return `- "${task.title}"${place}, ${task.status.replaceAll('_', ' ')}: ${taskCheckInLine(task, { others: 0 })}`
+    })
+    .join('\n')
+}
