@@ -1,7 +1,6 @@
 import { readdir, rm } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
-import { chromium } from 'playwright-core'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
@@ -97,6 +96,8 @@ export function createSelfTests(deps: SelfTestDeps) {
       const files = await readdir(folder, { recursive: true }).catch(() => [])
       const executable = files.find((file) => CHROMIUM.test(file.replaceAll('\\', '/')))
       if (!executable) throw new Error(`install finished but no browser executable under ${folder}`)
+      // Loaded only here, because it takes a second of processor time.
+      const { chromium } = await import('playwright-core')
       const browser = await chromium.launch({
         executablePath: join(folder, executable),
         timeout: LAUNCH_TIMEOUT_MS,
