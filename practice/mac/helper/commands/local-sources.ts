@@ -64,6 +64,19 @@ export function createLocalSourceCommands(mac: MacForHelper): Record<string, Com
     return { events: sorted.slice(0, search.limit), truncated: sorted.length > (search.limit ?? 200) }
   }
 
+  async function createEvent({ title, start, end, ...more }: Partial<PracticeEvent>) {
+    if (!title || !start || !end || !(Date.parse(end) > Date.parse(start))) throw new Refusal('bad_input')
+    const { all_day, location, notes } = more
+    await data.addEvent({
+      id: crypto.randomUUID(),
+      ...{ title, start, end },
+      ...(all_day && { all_day }),
+      ...(location && { location }),
+      ...(notes && { notes }),
+    })
+    return { created: { calendar: 'Home' } }
+  }
+
   async function createReminder({ title, due }: { title?: string; due?: string }) {
     if (!title || Number.isNaN(Date.parse(due ?? ''))) throw new Refusal('bad_input')
     const folder = join(mac.home, 'Library', 'Reminders')
@@ -86,6 +99,7 @@ export function createLocalSourceCommands(mac: MacForHelper): Record<string, Com
   const ops: Record<string, { needs: Part; run(input: object): Promise<object> }> = {
     calendar_list_events: { needs: 'calendar', run: listEvents },
     calendar_search: { needs: 'calendar', run: listEvents },
+    calendar_create_event: { needs: 'calendar', run: createEvent },
     reminders_list: { needs: 'reminders', run: async () => ({ reminders: await data.reminders() }) },
     reminders_create: { needs: 'reminders', run: createReminder },
     contacts_search: {

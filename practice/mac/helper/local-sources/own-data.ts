@@ -88,8 +88,14 @@ export function createOwnData(home: string) {
     return rows
   }
 
+  const events = () => load('Calendars/events.json', firstEvents)
+
   return {
-    events: () => load('Calendars/events.json', firstEvents),
+    events,
+    async addEvent(event: PracticeEvent): Promise<void> {
+      const rows = [...(await events()), event]
+      await writeFile(join(home, 'Library/Calendars/events.json'), JSON.stringify(rows, null, 2))
+    },
     contacts: () => load<object>('Contacts/contacts.json', firstContacts),
     messages: () => load('Messages/messages.json', firstMessages),
     async reminders(): Promise<{ title: string; due?: string }[]> {

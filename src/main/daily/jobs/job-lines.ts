@@ -89,8 +89,11 @@ export function nextRunLine({ trigger, nextRun }: ScheduledJob, now: number): st
   return `Next run ${day} at ${clockTime(at.getHours(), at.getMinutes()).replace(':00', '')}.`
 }
 
-const proposalLine = ({ kind, from, to }: PendingFileAction): string =>
-  `I'd ${kind} ${basename(from)} to ${kind === 'rename' ? basename(to) : dirname(to)}.`
+function proposalLine({ kind, from, to }: PendingFileAction): string {
+  const [name, newName] = [basename(from), basename(to)]
+  if (kind === 'rename') return `I'd rename ${name} to ${newName}.`
+  return `I'd move ${name} to ${dirname(to)}${newName === name ? '' : ` as ${newName}`}.`
+}
 
 export const fileActionLine = (action: PendingFileAction): string =>
   `${proposalLine(action)} Say "do the ${action.kind}" to do it.`

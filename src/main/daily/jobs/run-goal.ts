@@ -20,7 +20,7 @@ export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late 
   return [
     `${lead} (${describeTrigger(trigger)}): ${trimEndChars(ask, '.!?')}.`,
     file &&
-      `The file that started this run: ${quoted(file)}. Never change, move or delete the user's original file yourself. If the job means renaming or moving it, finish your answer with exactly one line "RENAME TO: <new file name>" or "MOVE TO: <folder path>", and the user is asked before anything changes.`,
+      `The file that started this run: ${quoted(file)}. Never change, move or delete the user's original file yourself. If the job means renaming or moving it, finish your answer with the line "RENAME TO: <new file name>", the line "MOVE TO: <folder path>", or both, and the user is asked before anything changes.`,
     late &&
       `This run is late: it was due ${new Date(late.dueAt).toLocaleString('en-US')} while the Mac was asleep or Jarn was closed. Say so in one short clause.`,
     dryRun

@@ -30,14 +30,21 @@ export function isCompatibleRoleFallback(
   )
 }
 
-/** Prefers an element that is in view, then a control to a text, then the best label, then the exact role. */
+/** They are often called after the one control in them, which need not lie in their middle. */
+const AROUND_CONTROLS = /^(?:cell|gridcell|row|group|listitem|generic)$/
+
+/**
+ * Prefers an element that is in view, then a control to a text, then the best label, then the exact role, then a control
+ * to what lies around it.
+ */
 export function pickElement(elements: readonly KeysElement[], match: KeysMatch): KeysElement | undefined {
   const { label_has = '' } = match
   const rank = ({ inViewport, label, tag }: KeysElement) =>
     16 * Number(inViewport) +
     8 * Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag))) +
     2 * labelMatch(label, label_has) +
-    Number(roleTag(tag) === roleTag(match.role))
+    Number(roleTag(tag) === roleTag(match.role)) +
+    Number(!AROUND_CONTROLS.test(roleTag(tag))) / 2
   return elements
     .filter(({ ax }) => !ax?.blocked && !ax?.elsewhere)
     .filter(({ tag }) => isCompatibleRoleFallback(match.role, tag))

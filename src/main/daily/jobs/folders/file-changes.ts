@@ -11,20 +11,24 @@ interface ProposedFileAction {
   kind: PendingFileAction['kind']
   /** The new name or the folder, as the run wrote it. */
   target: string
+  /** The new name of a file that is moved too. */
+  name?: string
 }
 
 const MAX_NAME_CHARS = 200
 const PROPOSAL_RE = /^(?:\*\*)?(RENAME|MOVE)\s+TO:(?:\*\*)?\s*["'`]?(.*?)["'`]?\s*$/i
 const EXTENSION_RE = /\.(?=[a-z\d]*[a-z])[a-z\d]{1,8}$/i
 
-/** Reads the last line of a run's answer that proposes a change of the file. */
+/** Reads the last lines of a run's answer that propose a new name, a folder, or both. */
 export function proposedFileAction(answer: string): ProposedFileAction | null {
-  for (const line of answer.split('\n').reverse()) {
-    const [, verb, target = ''] = PROPOSAL_RE.exec(line.trim()) ?? []
-    if (verb && target.trim())
-      return { kind: verb.toLowerCase() as ProposedFileAction['kind'], target: target.trim() }
+  const proposed: Partial<Record<string, string>> = {}
+  for (const line of answer.split('\n')) {
+    const [, verb = '', target = ''] = PROPOSAL_RE.exec(line.trim()) ?? []
+    if (target.trim()) proposed[verb.toLowerCase()] = target.trim()
   }
-  return null
+  const { move, rename: name } = proposed
+  if (move) return { kind: 'move', target: move, ...(name && { name }) }
+  return name ? { kind: 'rename', target: name } : null
 }
 
 /** Returns what a run's answer says to the user. */
@@ -53,14 +57,15 @@ function fileNameOf(text: string, from: string): string {
  */
 export function fileTarget(
   from: string,
-  { kind, target }: ProposedFileAction,
+  { kind, target, name: newName }: ProposedFileAction,
   homeFolder: string,
 ): string | null {
   const folder = dirname(from)
   const isFullPath = target.startsWith('~') || isAbsolute(target)
   const inside = isFullPath ? null : resolveFolder(join(folder, target), homeFolder)
   const into = kind === 'rename' ? folder : (inside ?? resolveFolder(target, homeFolder))
-  const name = kind === 'rename' ? fileNameOf(target, from) : basename(from)
+  const wanted = kind === 'rename' ? target : newName
+  const name = wanted ? fileNameOf(wanted, from) : basename(from)
   if (!into || !name) return null
   const to = join(into, name)
   return to === from ? null : to

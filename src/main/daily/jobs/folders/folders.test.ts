@@ -100,7 +100,7 @@ it('looks for files although the folder keeps changing', async () => {
 it.each([
   ['Done.\nRENAME TO: Lease.pdf', { kind: 'rename', target: 'Lease.pdf' }],
   ['**MOVE TO:** `Invoices`\n\n', { kind: 'move', target: 'Invoices' }],
-  ['rename to: "a"\nMOVE TO: b', { kind: 'move', target: 'b' }],
+  ['rename to: "a"\nMOVE TO: b', { kind: 'move', target: 'b', name: 'a' }],
   ['RENAME TO:\nI would rename to: x', null],
 ])('reads the proposal of %j', (answer, proposal) => {
   expect(proposedFileAction(answer)).toEqual(proposal)
@@ -122,6 +122,10 @@ it('finds the folder that was named, and the new path of a file', () => {
   expect(target('rename', '../../etc/passwd')).toBe(join(downloads, '-..-etc-passwd.pdf'))
   expect(target('move', 'Invoices')).toBe(join(downloads, 'Invoices', 'scan.pdf'))
   expect(target('move', 'Taxes')).toBe(join(home, 'Taxes', 'scan.pdf'))
+  const both = { kind: 'move', target: 'Taxes', name: '2025-03-14 Nordlys' } as const
+  expect(fileTarget(join(downloads, 'scan.pdf'), both, home)).toBe(
+    join(home, 'Taxes', '2025-03-14 Nordlys.pdf'),
+  )
   expect([target('move', 'Nowhere'), target('rename', '...'), target('rename', 'scan')]).toEqual([
     null,
     null,
