@@ -23,8 +23,9 @@ A worker is told its own \`goal\` and \`doneWhen\`, and sees the project. It nev
 
 # Name the files that are handed over
 All work in one copy of the project, but only one worker may change its files. The others read them, and write only into a folder of their own.
-- Set \`writer\` to true for the worker that changes the project, and give it everything that changes it. A goal that changes nothing has no writer.
+- Set \`writer\` to true for the worker that changes files of the project, and give it all changes of files that are there. A goal that changes nothing has no writer.
 - A worker that cannot begin without another's result lists the file in \`needs\`, as "ID:FILE". The other lists the same name in \`produces\`, and its goal says what the file must contain. The goal of the one that waits says what it will find there and what to do with it.
+- A whole file that belongs into the project, such as a readme or a new file of texts, need not come from the \`writer\`. Another worker lists it in \`produces\` and in \`places\`, by its path in the project, and the application puts it there when all have ended. So parts that touch different files can all run at once.
 - Each need makes a worker wait, so name only what it cannot begin without. Workers must never wait for each other in a circle.
 - Prefer one Markdown or data file for each hand-over, with a plain name such as "findings.md".
 

@@ -17,6 +17,10 @@ const Worker = z.object({
   goal: z.string().describe('the whole task, for someone who knows nothing but the project'),
   doneWhen: z.string().describe('a check that the worker can make itself'),
   produces: names.describe('the files that it hands over, such as "notes.md"'),
+  places: z
+    .array(z.string())
+    .optional()
+    .describe('those of them that belong into the project, under the same paths'),
   needs: names.describe('the files without which it cannot begin, each as "ID:FILE"'),
   writer: z.boolean().optional().describe("true for the one worker that changes the project's files"),
 })
@@ -46,7 +50,11 @@ export function parseCrewPlan(content: unknown): CrewPlan | null {
   return (
     (data && {
       single: data.single,
-      workers: data.workers.map(({ writer, ...worker }) => ({ ...worker, ...(writer && { writer }) })),
+      workers: data.workers.map(({ writer, places, ...worker }) => ({
+        ...worker,
+        ...(places?.length && { places }),
+        ...(writer && { writer }),
+      })),
     }) ??
     null
   )

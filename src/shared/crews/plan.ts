@@ -10,6 +10,8 @@ export interface CrewWorkerSpec {
   doneWhen: string
   /** The files that it leaves in its artifact folder. A name may be a pattern. */
   produces: string[]
+  /** Those of them that go into the project, under the same paths, once every worker has ended. */
+  places?: string[]
   /** The files of other workers that it waits for, each as "WORKER:NAME". */
   needs: string[]
   /** Set for the one worker that edits the project's files. */

@@ -46,6 +46,8 @@ export interface CrewWorkspaces {
   listArtifacts(folder: string): string[]
   /** Whether the folder has this file, or one for this pattern, under its final name. */
   isInPlace(folder: string, name: string): boolean
+  /** Copies files of a worker's artifact folder into the crew's copy, under the same paths. Returns those that failed. */
+  placeArtifacts(paths: CrewPaths, workerId: string, names: readonly string[]): Promise<string[]>
   /** The crew's changes as a patch, and the number of files in it. */
   crewChangesDiff(paths: CrewPaths): Promise<{ text: string; files: number }>
   /**

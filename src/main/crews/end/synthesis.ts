@@ -4,7 +4,7 @@ import { spokenOutcomeOf } from '../../../shared/speech/tasks/spoken-outcome.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { CrewManagerDeps } from '../manager/deps.ts'
 import type { LeadTurn } from '../plan/lead-turn.ts'
-import type { LiveCrew } from '../record/live-crew.ts'
+import { type LiveCrew, specOf } from '../record/live-crew.ts'
 import { crewCost } from '../schedule/crew-budget.ts'
 import { missingOf, plainOutcome, synthesisMessage } from './synthesis-message.ts'
 import { tidyCrewOutcome } from './tidy-outcome.ts'
@@ -51,6 +51,18 @@ export function createSynthesis(deps: SynthesisDeps) {
     }
   }
 
+  /** Puts the files of the workers that have finished into the project's copy, among the writer's changes. */
+  async function placeFiles(live: LiveCrew): Promise<void> {
+    const { run, reports } = live.record
+    for (const { id } of run.workers.filter(({ state }) => state === 'completed')) {
+      const { places = [] } = specOf(live, id) ?? {}
+      const failed = places.length > 0 ? await workspaces.placeArtifacts(live.paths, id, places) : []
+      if (failed.length > 0)
+        reports[id] =
+          `${reports[id] ?? ''}\nNot in the project, because they could not be put there: ${failed.join(', ')}.`
+    }
+  }
+
   /** Finds out whether the crew left something to look at. */
   async function recordLeftovers(live: LiveCrew): Promise<void> {
     const { run } = live.record
@@ -72,6 +84,7 @@ export function createSynthesis(deps: SynthesisDeps) {
     if (stopped && !run.workers.some(({ taskId }) => taskId)) return deps.endStoppedBeforeStart(live)
     run.status = 'synthesizing'
     changed(live)
+    await placeFiles(live)
     const answer = await leadAnswer(live)
     // The next start of the application takes the turn again.
     if (deps.isDisposed()) return

@@ -21,6 +21,8 @@ it.each([
   ['Unknown surface', [worker('a', { surfaces: ['desk'] })]],
   ['Missing surface', [worker('a', { surfaces: ['simulator'] })]],
   ['Unknown producer', [worker('a', { needs: ['b:x.md'] })]],
+  ['Invalid place', [worker('a', { places: ['README.md'] }), worker('b', { places: ['./README.md'] })]],
+  ['Invalid place', [worker('a', { places: ['.git/hooks/pre-commit'] })]],
   ['Invalid need', [worker('a'), worker('b', { needs: ['a:../x.md'] })]],
   ['Workers that wait for each other', [worker('a', { needs: ['a:x'] })]],
   [

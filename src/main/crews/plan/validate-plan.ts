@@ -4,7 +4,7 @@ import { CREW_LABEL_MAX, CREW_WORKER_ID_RE } from '../../../shared/tasks/crew-li
 import { CREW_SURFACES } from '../../../shared/tasks/task.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { artifactsFor } from './artifact-names.ts'
+import { artifactsFor, isPattern } from './artifact-names.ts'
 import { type CrewCapabilities, offeredSurfaces } from './capabilities.ts'
 
 interface CrewPlanProblem {
@@ -34,7 +34,8 @@ function tidyWorker(worker: CrewWorkerSpec): CrewWorkerSpec {
     id,
     label: ellipsize(oneLine(worker.label) || id, CREW_LABEL_MAX),
     surfaces: [...new Set(worker.surfaces)],
-    produces: [...new Set(worker.produces.map(tidyName))],
+    produces: [...new Set([...worker.produces, ...(worker.places ?? [])].map(tidyName))],
+    ...(worker.places && { places: [...new Set(worker.places.map(tidyName))] }),
     needs: [
       ...new Set(
         worker.needs.map((entry) => {
@@ -78,7 +79,8 @@ export function validateCrewPlan(plan: CrewPlan, capabilities: CrewCapabilities)
 
   const offered = offeredSurfaces(capabilities)
   const ids = workers.map(({ id }) => id)
-  for (const [index, { id, goal, doneWhen, surfaces, produces, needs }] of workers.entries()) {
+  const placed = workers.flatMap(({ places = [] }) => places)
+  for (const [index, { id, goal, doneWhen, surfaces, produces, places = [], needs }] of workers.entries()) {
     if (!CREW_WORKER_ID_RE.test(id)) refuse('Invalid id', 'use letters, digits and "-".', id)
     if (ids.indexOf(id) !== index) refuse('Id used twice', 'each worker needs its own.', id)
     if (!goal.trim() || !doneWhen.trim()) refuse('Empty task', 'write `goal` and `doneWhen`.', id)
@@ -90,6 +92,13 @@ export function validateCrewPlan(plan: CrewPlan, capabilities: CrewCapabilities)
     }
     for (const name of produces)
       if (!isFileName(name)) refuse('Invalid file name', `"${name}" is no plain relative path.`, id)
+    for (const name of places)
+      if (
+        isPattern(name) ||
+        /^\.git(?:\/|$)/i.test(name) ||
+        placed.filter((each) => each === name).length > 1
+      )
+        refuse('Invalid place', `"${name}" must be one file of the project, from one worker.`, id)
     for (const entry of needs) {
       const { producer, name } = needOf(entry)
       if (!isFileName(name)) refuse('Invalid need', `write "${entry}" as "ID:FILE".`, id)
@@ -109,5 +118,8 @@ export function validateCrewPlan(plan: CrewPlan, capabilities: CrewCapabilities)
       produces.some((made) => artifactsFor(made, [name]).length > 0)
     if (!isListed) produces.push(name)
   }
+  // Only a crew with a writer can apply its changes.
+  const placing = workers.find(({ places }) => places?.length)
+  if (placing && writers.length === 0) placing.writer = true
   return { ok: true, plan: { single: false, workers } }
 }

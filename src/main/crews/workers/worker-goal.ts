@@ -32,6 +32,7 @@ function headOf(live: LiveCrew, spec: CrewWorkerSpec, handed: readonly string[])
   const own = `@crew/${spec.id}/`
   const absolute = join(live.paths.artifactsRoot, spec.id)
   const made = spec.produces.join(', ')
+  const placed = spec.places?.join(', ')
   const rules = [
     '',
     `Done when: ${cutWithNote(spec.doneWhen.trim(), DONE_WHEN_CHARS)}`,
@@ -41,6 +42,7 @@ function headOf(live: LiveCrew, spec: CrewWorkerSpec, handed: readonly string[])
           'Another Jarn may start the moment one of these appears under its final name. When a command makes one, write it under a temporary name ending in .tmp and rename it into place only when it is complete.',
         ]
       : [`Your artifact folder is ${own} (absolute path ${absolute}).`]),
+    ...(placed ? [`Jarn then puts ${placed} into the project, under the same path.`] : []),
     ...(handed.length > 0
       ? [
           `Handed to you by other Jarns: ${handed.join('; ')}. Use the @crew/ path with the file tools and the absolute path in terminal commands.`,

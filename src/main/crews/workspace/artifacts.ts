@@ -1,6 +1,8 @@
 import { type Dirent, lstatSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { cp, mkdir, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { attempt } from '../../../shared/util/attempt.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
 import { artifactsFor, isPattern } from '../plan/artifact-names.ts'
 
 const LIST_DEPTH = 6
@@ -42,4 +44,25 @@ export function isInPlace(root: string, name: string): boolean {
     if (!entry) return false
     return index === parts.length - 1 ? isArtifact(entry, part) : entry.isDirectory() && !BUNDLE_RE.test(part)
   })
+}
+
+/** Puts a file into a project's folder, in place of one that is there. False when a link leads out of the project. */
+export async function copyInto(project: string, name: string, from: string): Promise<boolean> {
+  const to = join(project, name)
+  const folders = name.split('/').slice(0, -1)
+  const leadsOut = folders.some((_folder, at) => {
+    const entry = attempt(() => lstatSync(join(project, ...folders.slice(0, at + 1))))
+    return entry && !entry.isDirectory()
+  })
+  if (leadsOut) return false
+  try {
+    await mkdir(dirname(to), { recursive: true })
+    // The file may be a link, which a copy would follow.
+    await rm(to, { recursive: true, force: true })
+    await cp(from, to, { recursive: true })
+    return true
+  } catch (error) {
+    console.warn(`[jarn-crew] ${name} could not be put into the project:`, messageOf(error))
+    return false
+  }
 }

@@ -63,6 +63,20 @@ it('applies and undoes the changes only for the writer', async () => {
   expect(existsSync(join(project, 'page.ts'))).toBe(false)
 })
 
+it('puts the files of another worker into the project, but through no link', async () => {
+  const { workspaces, paths, folder, copy } = await crewOf()
+  symlinkSync(folder, join(copy, 'out'))
+  symlinkSync(join(folder, 'theirs.md'), join(copy, 'README.md'))
+  for (const name of ['README.md', 'i18n/de.json', 'out/de.json']) write(paths.artifactsRoot, 'qa', name)
+  const names = ['README.md', 'i18n/de.json', 'out/de.json', 'missing.md']
+  expect(await workspaces.placeArtifacts(paths, 'qa', names)).toEqual(['out/de.json', 'missing.md'])
+  expect(['README.md', 'i18n/de.json'].map((name) => readFileSync(join(copy, name), 'utf8'))).toEqual([
+    'text\n',
+    'text\n',
+  ])
+  expect(['theirs.md', 'de.json'].some((name) => existsSync(join(folder, name)))).toBe(false)
+})
+
 it('removes the copy of an ended crew a day later, or a week later with changes, and keeps the patch', async () => {
   const { workspaces, paths, copy } = await crewOf()
   write(copy, 'page.ts')

@@ -8,7 +8,7 @@ import { writeFileAtomicSync } from '../../storage/atomic-files.ts'
 import type { ProjectCopies, TaskWorkspace } from '../../tasks/contract/project-copies.ts'
 import { appliedPatchOf } from '../../tasks/project-copy/apply/git-apply.ts'
 import { CrewChangesError, type CrewPaths, type CrewWorkspaces } from '../contract/workspaces.ts'
-import { isInPlace, listArtifacts } from './artifacts.ts'
+import { copyInto, isInPlace, listArtifacts } from './artifacts.ts'
 import { createCleanUp } from './clean-up.ts'
 
 const CHANGED_FILE_RE = /^diff --git /gm
@@ -112,6 +112,16 @@ export function createCrewWorkspaces({
 
     listArtifacts,
     isInPlace,
+
+    async placeArtifacts(paths, workerId, names) {
+      const copy = recordIn(paths)?.path
+      const made = join(paths.artifactsRoot, workerId)
+      const failed: string[] = []
+      for (const name of names)
+        if (!copy || !isInPlace(made, name) || !(await copyInto(copy, name, join(made, name))))
+          failed.push(name)
+      return failed
+    },
 
     crewChangesDiff,
     async crewWriterApply(paths, crewId, writer) {
