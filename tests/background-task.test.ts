@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import type { Point } from '../src/platform/screen.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -51,18 +52,19 @@ const taskOf = async (goal: string) =>
 const statusOf = async (goal: string) => (await taskOf(goal))?.status
 
 /**
- * Takes one step on the way to a button on the page of a task, or to the list of tasks, and returns whether the button
- * was pressed. Cards that come up meanwhile are closed. Returns "closed" when the island shows no panel.
+ * Takes one step on the way to a button or a text field on the page of a task, or to the list of tasks, and returns
+ * whether it was pressed. Cards that come up meanwhile are closed. Returns "closed" when the island shows no panel.
  */
 const stepTowards = (goal: string, button: string) => `(() => {
   // The badge that opens the list can have the task's name.
-  const buttons = [...document.querySelectorAll('button:not([inert] *, [data-tour])')]
+  const buttons = [...document.querySelectorAll(':is(button, textarea):not([inert] *, [data-tour])')]
   const named = (text) => buttons.find((each) => text && (each.ariaLabel || each.innerText).includes(text))
   const [goal, button] = ${JSON.stringify([goal, button])}
   const page = document.querySelector('article')?.innerText
   const wanted = named(button)
   if (goal && page?.includes(goal)) {
     if (!wanted || wanted.matches(':disabled, [aria-disabled=true]')) return false
+    wanted.focus()
     wanted.click()
     return true
   }
@@ -86,26 +88,40 @@ const untilShown = (goal: string, text: string) =>
     return jarn.island()
   }).toContain(text)
 
+/** Asks for work in a project, which the planner hands to a background task. */
+async function askFor(said: string, goal: string, cwd: string) {
+  const input = JSON.stringify({ cwd })
+  const steps = [wireStep({ id: 'hand', tool: 'delegate', text: goal, effect: 'change', input })]
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+}
+
 beforeAll(() => jarn.signIn())
 
-it('mends a test while the user types elsewhere, and changes the project only when told to', async () => {
-  const goal = 'Fix the failing test'
+it('mends a test while the user types elsewhere, asks, and changes the project only when told to', async () => {
+  const goal = 'Fix the failing test, then ask Is the tax right'
   const shop = repository('shop', {
     'package.json': packageFile({ scripts: { test: 'node test.js' } }),
     'totals.js': BUG,
     'test.js': TEST,
   })
   const totals = () => readFileSync(join(shop, 'totals.js'), 'utf8')
+  await askFor('Mend the test of my shop, and check the tax with me', goal, shop)
   await jarn.press('Notes', '#dock')
-  await start(shop, goal)
   const text = 'Tulips, bread and two stamps'
   const note = `document.querySelector('.window[data-app=Notes] textarea')`
   await soon(() => jarn.onScreen(`${note} !== null`)).toBe(true)
   const { x, y } = await jarn.onScreen<Point>(`${note}.getBoundingClientRect().toJSON()`)
   await jarn.person.call('click', { x: x + 20, y: y + 20 })
   await jarn.person.call('typeText', { text })
-  await soon(() => statusOf(goal)).toBe('completed')
+  await soon(() => statusOf(goal)).toBe('waiting_for_input')
   expect(await jarn.onScreen(`${note}.value`)).toContain(text)
+  await pressInTask(goal, 'Answer')
+  await jarn.person.call('typeText', { text: 'Yes, as before' })
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(() => statusOf(goal)).toBe('completed')
+  expect(JSON.stringify(jarn.model.requests('worker').at(-1)!.body)).toContain('Yes, as before')
   expect(totals()).toBe(BUG)
 
   await untilShown(goal, '1 test passed · Exit 0')

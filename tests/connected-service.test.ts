@@ -151,6 +151,8 @@ it('changes something only after a yes, and sends what the card then shows', asy
   expect(await titles()).toEqual([...before, 'Order four tables'])
   const [saved] = entriesOf(loggedAsk(jarn.userData, 'Create an issue for the tables'), 'step')
   expect(saved?.result.state).toBe('verified')
+  await jarn.ask('How many open issues are in Linear?')
+  await soon(jarn.island).toContain(`You have ${before.length + 1} open issues in Linear`)
 })
 
 it('writes for a scheduled job without a card, once the user has allowed it', async () => {

@@ -4,6 +4,7 @@ import { beforeAll, expect, it } from 'vitest'
 import type { ScheduledJob } from '../src/shared/daily/scheduled-job.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
@@ -63,4 +64,22 @@ it('proposes a name for a PDF that lands in Downloads, and gives it only when as
   await jarn.ask('do the rename')
   await soon(jarn.island).toContain('Renamed it to Lease 2026.pdf.')
   expect(pdfs()).toEqual(expect.not.arrayContaining(['scan1.pdf']))
+})
+
+it('tries a routine that the user turns on in the panel, and keeps it when told to', async () => {
+  const { openPage, tabTo, keys } = panelKeys(jarn)
+  answerRun('Two meetings, and the lease is due.')
+  await openPage('Today', 'Morning brief')
+  await tabTo('Morning brief')
+  await keys('space')
+  await soon(shown).toContain('Two meetings, and the lease is due.')
+  expect((await runs()).at(-1)?.goal).toContain("Summarize today's meetings")
+  await openPage('Today', 'Tried once. Keep it, and it runs by itself.')
+  await tabTo('Keep')
+  await keys('enter')
+  const isKept = async () =>
+    (await jarn.run<ScheduledJob[]>('index.html', 'jarn.jobs.list()')).find(({ ask }) =>
+      ask.startsWith("Summarize today's meetings"),
+    )?.confirmed
+  await soon(isKept).toBe(true)
 })
