@@ -3,7 +3,7 @@ import { revealScript, toggleScript } from '../../../src/main/browsers/apple-eve
 import { frontTabScript, pinnedTabScript } from '../../../src/main/browsers/apple-events/scripts/page.ts'
 import * as windowScripts from '../../../src/main/browsers/apple-events/scripts/windows.ts'
 import { navigateScript } from '../../../src/main/browsers/tabs/stay-in-tab.ts'
-import { jxaTabsScript } from '../../../src/main/browsers/tabs/tab-lists.ts'
+import { jxaPublicTabsScript, jxaTabsScript } from '../../../src/main/browsers/tabs/tab-lists.ts'
 import { ALLOW_SCRIPTS_ITEM } from '../apps/browser/calls.ts'
 import type { MacForTools } from './deps.ts'
 
@@ -111,6 +111,17 @@ const SCRIPTS: [string, Script][] = [
     async (mac) =>
       JSON.stringify(
         (await stateOf(mac)).windows.flatMap(({ tabs }) => tabs.map(({ title, url }) => ({ title, url }))),
+      ),
+  ],
+  [
+    jxaPublicTabsScript(BROWSER),
+    async (mac) =>
+      JSON.stringify(
+        (await stateOf(mac)).windows
+          .filter(({ isPrivate }) => !isPrivate)
+          .flatMap(({ id: windowId, tabs }) =>
+            tabs.map(({ id: tabId, title, url }) => ({ windowId, tabId, title, url })),
+          ),
       ),
   ],
   [

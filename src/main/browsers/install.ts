@@ -32,6 +32,7 @@ import { chromiumSavedJsAllow } from './profiles/chromium.ts'
 import { browserEngine } from './search/browser-engine.ts'
 import { searchUrlFor } from './search/engines.ts'
 import { createTabLists } from './tabs/tab-lists.ts'
+import { createTabText } from './tabs/tab-text.ts'
 import { createFirefoxAx } from './workers/firefox/helper.ts'
 import { createWindowRegistry } from './workers/registry/window-registry.ts'
 import { createUserBrowsers } from './workers/user-browsers.ts'
@@ -96,6 +97,7 @@ export function installBrowsers({
     },
   })
   const { readiness, pageLinks } = createPageProbes({ system: os.name, runner, access, enabled })
+  const tabText = createTabText({ system: os.name, runner, runBrowserScript, access, enabled })
   const { browserTabUrls, tabUrlsByTitle } = createTabLists({
     os,
     runBrowserScript,
@@ -180,6 +182,7 @@ export function installBrowsers({
     browserAct: createBrowserAct({ runInTab: runner.runInTab, pins, enabled }),
     pageProbes: readiness,
     pageLinks,
+    tabText,
     browserTabUrls,
     tabUrlsByTitle,
     defaultBrowser,

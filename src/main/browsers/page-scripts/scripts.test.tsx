@@ -6,7 +6,14 @@ import {
   buildProbeNodeJs,
 } from './bridge-scripts.ts'
 import type { BrowserActRequest, FrameSnapshot, PageDigest } from './contract.ts'
-import { browserActJs, identityGuardJs, PAGE_LINKS_JS, PAGE_READY_JS, pageDigestJs } from './tab-scripts.ts'
+import {
+  browserActJs,
+  identityGuardJs,
+  PAGE_LINKS_JS,
+  PAGE_READY_JS,
+  PAGE_TEXT_JS,
+  pageDigestJs,
+} from './tab-scripts.ts'
 
 afterEach(() => document.body.replaceChildren())
 
@@ -265,7 +272,7 @@ it('leaves a list unchanged when it has no such choice', async () => {
   expect(page.run(buildFillNodeJs('', 'select', 's'))).toEqual({ ok: true, readback: { value: 's' } })
 })
 
-it('reads links and readiness', async () => {
+it('reads links, text and readiness', async () => {
   const page = await openPage(`<nav><a href="https://example.com/sale">Sale</a></nav>
     <div hidden><a href="https://example.com/mobile">Mobile menu</a></div><a href="https://example.com/a">Two\n words</a><a href="https://example.com/b">x</a>
     <a href="mailto:a@example.com">Mail</a><a href="https://example.com/c" aria-label="Icon"></a>
@@ -276,6 +283,7 @@ it('reads links and readiness', async () => {
     'Blue lamp',
     'Sale',
   ])
+  expect(page.run(PAGE_TEXT_JS).text).toMatch(/^Sale\s+Two words/)
   const before = page.run(PAGE_READY_JS)
   expect(before.ready).toBe(true)
   page.evaluate('document.body.append("more")')

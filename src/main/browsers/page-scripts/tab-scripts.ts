@@ -6,9 +6,11 @@ import digest from './in-page/entries/digest.ts?page-script'
 import identityChange from './in-page/entries/identity-change.ts?page-script'
 import links from './in-page/entries/links.ts?page-script'
 import readiness from './in-page/entries/readiness.ts?page-script'
+import text from './in-page/entries/text.ts?page-script'
 
 export const PAGE_READY_JS = jsonCallOf(readiness)
 export const PAGE_LINKS_JS = jsonCallOf(links)
+export const PAGE_TEXT_JS = jsonCallOf(text)
 
 /** The nonce is stored only in a page that has none yet. */
 export const pageDigestJs = (nonce: string, maxControls: number): string =>

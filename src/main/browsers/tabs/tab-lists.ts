@@ -26,6 +26,20 @@ export const jxaTabsScript = ({ app, family }: BrowserJsTarget): string => `(() 
   return JSON.stringify(rows)
 })()`
 
+/** The tabs of the windows that are known not to be private. */
+export const jxaPublicTabsScript = ({ app }: BrowserJsTarget): string => `(() => {
+  const browser = Application(${JSON.stringify(app)})
+  const rows = []
+  for (const window of browser.running() ? browser.windows() : []) {
+    try {
+      if (window.mode() !== 'normal') continue
+      const [windowId, titles, urls] = [Number(window.id()), window.tabs.title(), window.tabs.url()]
+      window.tabs.id().forEach((id, at) => rows.push({ windowId, tabId: Number(id), title: titles[at], url: urls[at] }))
+    } catch (error) {}
+  }
+  return JSON.stringify(rows)
+})()`
+
 interface TabListsDeps {
   os: Pick<OperatingSystem, 'name' | 'homeFolder'>
   runBrowserScript: RunBrowserScript

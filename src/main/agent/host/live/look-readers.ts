@@ -18,7 +18,7 @@ import {
 import type { WindowPicture } from '../../../desktop/perception/window/window-frames.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { LoopOs } from '../../loop/os/loop-os.ts'
-import type { HandleRecord, WindowHandle } from '../../names/handles.ts'
+import type { HandleRecord, TabHandle, WindowHandle } from '../../names/handles.ts'
 import { pageKey, placeKey } from '../../names/url-key.ts'
 import type { LoopFront } from '../../situation/readers.ts'
 import { SCREEN_TEXT_MAX, type WindowText } from '../../situation/screen/window-text.ts'
@@ -49,7 +49,7 @@ interface LookReadersDeps {
   apps: Pick<Apps, 'getFrontmostAppInfo' | 'isJarnApp' | 'focusGuard'>
   input: Pick<Input, 'pressKeyComboOpen'>
   activate: LoopOs['activate']
-  browsers: Pick<Browsers, 'pageLinks'>
+  browsers: Pick<Browsers, 'pageLinks' | 'tabText'>
   frames: Pick<PlannerFrames, 'keepEvidence'>
   userFront(): Promise<LoopFront | null>
   screenTextNow(pid?: number): Promise<WindowText>
@@ -92,6 +92,11 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     const masked = maskScreenSecrets(text)
     if (masked !== text) return { text: masked }
     return { text: text || windowTextOf(frame.rows, SCREEN_TEXT_MAX), frame: keep(askId, frame) }
+  }
+
+  async function tabInPlace({ app, title, url }: TabHandle) {
+    const page = await deps.browsers.tabText(app, { title, url })
+    return page && !isPrivateFront({ app, title: page.title, url: page.url }) ? page : null
   }
 
   async function findElements(query: { role?: string; text?: string; limit: number }, signal: AbortSignal) {
@@ -151,6 +156,7 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     },
 
     async inPlace(askId, handle, signal) {
+      if (handle.kind === 'tab') return tabInPlace(handle)
       if (isMac && handle.kind === 'window') return windowInPlace(askId, handle, signal)
       const { text, rows } = await deps.readHandle(handle, { background: true })
       if (!text || handle.kind !== 'window') return text ? { text } : null

@@ -51,7 +51,7 @@ export interface LookDeps {
   axFind(query: { text: string; limit: number }, signal: AbortSignal): Promise<FoundElement[]>
   /** Presses a page key in the user's front app. Resolves to false when it was not pressed. */
   scroll(direction: 'down' | 'up'): Promise<boolean>
-  /** Reads a window or session that is not in front, without raising it. `frame` is a kept picture's id. */
+  /** Reads a window, tab or session that is not in front, without raising it. `frame` is a kept picture's id. */
   inPlace(
     askId: string,
     handle: HandleRecord,
@@ -215,10 +215,7 @@ export function lookTool(deps: LookDeps): LoopTool {
   async function lookBehind(context: ToolRunContext, id: string, handle: HandleRecord): Promise<ToolReceipt> {
     const title = context.situation.windows?.find((window) => window.id === id)?.title
     if (isPrivateFront({ title, ...handle })) return privateRefusal()
-    const read =
-      handle.kind === 'tab'
-        ? null
-        : await deps.inPlace(context.ask_id, handle, context.signal).catch(() => null)
+    const read = await deps.inPlace(context.ask_id, handle, context.signal).catch(() => null)
     if (!read)
       return failure(
         'not_in_front',
