@@ -55,17 +55,16 @@ it('files nothing for a first report, and pushes nothing for a repeated one', ()
   expect(hub.snapshot()).toMatchObject({ operations: [{ title: 'Background work' }], outcomes: [] })
 })
 
-it('supersedes a pending outcome at the next transition, but keeps one that is in the away list', () => {
+it('supersedes pending outcomes and missed questions at the next transition, but keeps a missed result', () => {
   const { hub, report } = setUp()
   const ask = (question: string) => report({ status: 'waiting_for_input', question })!
   report({})
-  const first = ask('One?')
-  hub.deliver([first.id], 'away')
-  ask('Two?')
-  const third = ask('Three?')
-  expect(hub.snapshot().outcomes.map(({ id }) => id)).toEqual([first.id, third.id])
-  report({ status: 'canceled', announce: false })
-  expect(hub.snapshot().outcomes.map(({ id }) => id)).toEqual([first.id])
+  hub.deliver([ask('One?').id], 'away')
+  const second = ask('Two?')
+  expect(hub.snapshot().outcomes.map(({ id }) => id)).toEqual([second.id])
+  hub.deliver([report({ status: 'completed' })!.id], 'away')
+  report({})
+  expect(hub.snapshot().outcomes).toMatchObject([{ status: 'completed', state: 'away' }])
 })
 
 it('counts each outcome as delivered at most once, and a dismissed one never', () => {

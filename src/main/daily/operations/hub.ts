@@ -73,8 +73,10 @@ export class OperationHub {
     let outcome: OperationOutcome | null = null
     if (transition) {
       record.version += 1
+      // A result that the user missed stays news. A question does not once the operation has gone on.
       this.#outcomes = this.#outcomes.filter(
-        ({ operationId, state }) => operationId !== record.id || state !== 'pending',
+        ({ operationId, state, status }) =>
+          operationId !== record.id || (state !== 'pending' && isFinished(status)),
       )
       if (record.status !== 'running' && report.announce !== false) {
         outcome = outcomeOf(record, report)

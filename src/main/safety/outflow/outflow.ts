@@ -163,7 +163,8 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     if (isSent(transfer)) return null
     const { to, id, url } = transfer
     const soFar = ((to === 'page' && typed.get(placeOf(id))) || '') + transfer.text
-    const text = privateText({ ...transfer, text: soFar })
+    // Several fields of a form would run together in the question.
+    const text = privateText(transfer) ?? privateText({ ...transfer, text: soFar })
     if (text === undefined) {
       if (to === 'page') typed.set(placeOf(id), soFar.slice(-TYPED_MAX))
       return null
