@@ -61,8 +61,7 @@ it('clears the island on Stop, shows nothing of that ask later, and takes the ne
 it('restarts a running ask with a steer, and shows only the steered answer', async () => {
   const release = await startSlowAsk('Describe a lighthouse', 'A long description.')
   jarn.model.queue(answerWith('A tower with a lamp.'))
-  // The working island has no text field; the swirl's field sends in the same way.
-  await jarn.run('index.html', `jarnIsland.submitAsk('actually make it shorter')`)
+  await jarn.ask('actually make it shorter')
   await soon(jarn.island).toContain('A tower with a lamp.')
   release()
   expect(plannerRequests().at(-1)?.text).toMatch(/Describe a lighthouse.*actually make it shorter/s)
