@@ -77,7 +77,10 @@ it('looks up a number after a spoken or typed yes, and a note', async () => {
     'island.html',
     `jarnConnectors.connect('contacts').then(() => jarnConnectors.list())`,
   )
-  expect(views.find(({ service }) => service === 'contacts')?.connection).toMatchObject({ toolCount: 1 })
+  const { connection } = views.find(({ service }) => service === 'contacts')!
+  expect(connection).toMatchObject({ toolCount: 1 })
+  await jarn.run('island.html', `jarnConnectors.disconnect(${JSON.stringify(connection!.id)})`)
+  await answer("What's Mara's phone number?", "Contacts isn't connected")
 })
 
 it('finds a file, and neither finds nor shows it once its folder is blocked', async () => {

@@ -190,7 +190,8 @@ export function installConnectors(deps: ConnectorsDeps) {
       foundViews: foundServerViews,
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
       runAsk: async (request, signal) =>
-        (await deps.answerLocally?.(request, signal)) ??
+        // The user connects a source again that they have disconnected.
+        (host.isTurnedOff(request.service) ? undefined : await deps.answerLocally?.(request, signal)) ??
         runConnectorAsk(
           {
             ...{ host, latency, ...turnLoop },
