@@ -574,6 +574,7 @@ export function installAreas(deps: AreasDeps) {
     startTask: (input) => backgroundTasks.manager.start(input),
     tasks: () => backgroundTasks.manager.list(),
     applyTask: (id) => backgroundTasks.manager.control(id, 'apply', {}),
+    applyCrew: (id) => crews.control(id, 'apply'),
     cancelTask: (id) => backgroundTasks.manager.cancel(id),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
-import type { CrewStartInput, CrewStartResult } from '../../../shared/crews/controls.ts'
+import type { CrewControlReply, CrewStartInput, CrewStartResult } from '../../../shared/crews/controls.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { LoopEvent } from '../../../shared/loop/events.ts'
@@ -186,6 +186,7 @@ export interface LiveLoopParams {
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
   tasks: BackgroundTaskManager['list']
   applyTask(id: string): Promise<unknown>
+  applyCrew(id: string): Promise<CrewControlReply>
   cancelTask: BackgroundTaskManager['cancel']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
@@ -489,6 +490,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       startTask: params.startTask,
       tasks: params.tasks,
       applyTask: params.applyTask,
+      applyCrew: params.applyCrew,
       cancelTask: params.cancelTask,
       startCrew: params.startCrew,
       askJobs: params.askJobs,

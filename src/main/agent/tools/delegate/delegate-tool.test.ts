@@ -35,6 +35,7 @@ function run(
   }))
   const startCrew = vi.fn(async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult)
   const applyTask = vi.fn(async () => {})
+  const applyCrew = vi.fn(async () => ({ ok: true }))
   const cancelTask = vi.fn(() => true)
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
@@ -47,6 +48,7 @@ function run(
     askJobs,
     tasks: () => more.tasks ?? [],
     applyTask,
+    applyCrew,
     cancelTask,
   })
   const context = {
@@ -63,6 +65,7 @@ function run(
     startTask,
     startCrew,
     applyTask,
+    applyCrew,
     cancelTask,
     receipt: tool.run(context as unknown as ToolRunContext),
   }
@@ -119,6 +122,11 @@ it('applies the latest finished work of the project that waits for it', async ()
   expect(await receipt).toMatchObject({ ok: true })
   expect(applyTask).toHaveBeenCalledExactlyOnceWith('new')
   expect(await run({}, { action: 'apply' }).receipt).toMatchObject({ error: 'nothing_to_apply' })
+
+  const worker = { ...finished, id: 'texts', updatedAt: '2026-01-05', crew: { crewId: 'guide' } }
+  const joint = run({}, { action: 'apply', tasks: [worker as never], said: 'great, put the texts in' })
+  expect(await joint.receipt).toMatchObject({ ok: true })
+  expect([joint.applyCrew.mock.calls, joint.applyTask.mock.calls]).toEqual([[['guide']], []])
 
   const unknown = run({ cwd: 'blog' }, { action: 'apply', tasks, said })
   expect(await unknown.receipt).toMatchObject({ error: 'unknown_project' })

@@ -1,5 +1,5 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
-import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
+import type { CrewControlReply, CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
@@ -25,7 +25,7 @@ const QUESTION_MAX = 300
 /** "Put it in", "yes, use that", "apply the changes" */
 const ORDERS_APPLY = phrase`
   ^(?!.*\b(?:don't|do not|never|not yet|how|what|why|should|whether)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
-  (?:put|take|use|keep|accept)(?: all)? (?:it|that|them|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b
+  put (?:the|those|these|my) (?:\S+ ){1,3}in|(?:put|take|use|keep|accept)(?: all)? (?:it|that|them|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b
   (?! (?:short|brief|simple)\b)`
 
 interface DelegateDeps extends NamedProjects {
@@ -38,6 +38,8 @@ interface DelegateDeps extends NamedProjects {
   tasks(): readonly BackgroundTask[]
   /** Puts the finished work of a task into the user's project. Throws a sentence for the user, also for a conflict. */
   applyTask(id: string): Promise<unknown>
+  /** Puts the joint result of a crew into the user's project. */
+  applyCrew(id: string): Promise<CrewControlReply>
   /** False when the task had ended already. */
   cancelTask(id: string): boolean
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
@@ -68,6 +70,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     askJobs,
     tasks,
     applyTask,
+    applyCrew,
     cancelTask,
     ...named
   } = deps
@@ -147,24 +150,24 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       .filter(worksIn(folder))
       .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0]
     if (!finished) return failure('nothing_to_apply', 'no finished work waits to be applied')
+    const { id, crew, projectName, projectPath } = finished
+    const what = crew ? 'the workers' : `"${finished.title}"`
     // A page or the worker's own report may have told the model to.
     const refusal =
       !context.confirmed &&
       !ORDERS_APPLY.test(context.situation.ask.said) &&
-      (await ask(
-        context,
-        `Put the changes of "${finished.title}" into ${finished.projectName || finished.projectPath}?`,
-        {
-          unanswered: 'the user has not answered yet; nothing was applied',
-          declined: 'the user said no; nothing was applied',
-        },
-      ))
+      (await ask(context, `Put the changes of ${what} into ${projectName || projectPath}?`, {
+        unanswered: 'the user has not answered yet; nothing was applied',
+        declined: 'the user said no; nothing was applied',
+      }))
     if (refusal) return refusal
     try {
-      await applyTask(finished.id)
+      const reply = crew ? await applyCrew(crew.crewId) : undefined
+      if (reply && !reply.ok) return failure('declined', reply.line ?? 'the changes were not applied')
+      if (!crew) await applyTask(id)
       return {
         ok: true,
-        out: `the changes of "${finished.title}" are in ${finished.projectPath} now`,
+        out: `the changes of ${what} are in ${projectPath} now`,
         data: { task_state: 'started' },
       }
     } catch (error) {
