@@ -31,6 +31,7 @@ it.each<[said: string, action: string, text: string, earlier?: RunOptions['earli
   ['the first', 'save', 'Anna’s number is 555 0100', { said: 'remember her number', question: 'Which one?' }],
   ['I just moved to Lyon', 'save', 'The user lives in Lyon'],
   ['merk dir, dass ich kein Fleisch esse', 'save', 'The user eats no meat'],
+  ["remeber that i'm alergic to penicilin", 'save', 'The user is allergic to penicillin'],
   ['what does this page say?', 'forget', 'Lyon'],
 ])('keeps without a question what "%s" orders or says', async (said, action, text, earlier) => {
   const { write, confirm, receipt } = run(said, action, text, { earlier })

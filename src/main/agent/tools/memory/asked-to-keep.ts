@@ -1,3 +1,4 @@
+import { distance } from 'fastest-levenshtein'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { rootsOf } from '../../../../shared/memory/keywords.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -35,10 +36,16 @@ const ownWordsOf = ({ said }: { said: string }): string =>
 
 export const forbidsKeeping = (said: string): boolean => FORBIDS.test(said)
 
+/** The planner corrects what the user mistyped: "alergic" becomes "allergic". Short words are too alike to tell. */
+const isSpeltAlike = (word: string, said: string): boolean =>
+  word.length > 4 && distance(word, said) <= (word.length > 7 ? 2 : 1)
+
 /** The words of a fact or rule that the user said neither in this ask nor in an earlier one. */
 export function unsaidWords(text: string, { ask, thread }: Conversation): string[] {
   const said = new Set([ask, ...thread].flatMap((each) => [...rootsOf(ownWordsOf(each))]))
-  return [...rootsOf(text)].filter((word) => !said.has(word) && !FACT_WORDS.has(word))
+  return [...rootsOf(text)].filter(
+    (word) => !said.has(word) && !FACT_WORDS.has(word) && ![...said].some((each) => isSpeltAlike(word, each)),
+  )
 }
 
 /** Whether the user ordered to keep something, also when the ask only answers Jarn's question about that order. */
