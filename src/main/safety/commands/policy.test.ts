@@ -58,6 +58,7 @@ it.each(
   rm src/a.ts
   rm -rf node_modules src/a.ts
   rm out-link
+  rm 'app/[id]/page.tsx'
   rm -rf node_modules dist/*
   cd SCRATCH && rm -rf src
   cd SCRATCH; rm -rf src
@@ -262,6 +263,20 @@ describe('with a shell script of the project', () => {
     ['curl -o "$TMPDIR/x" https://example.com/x\n"$TMPDIR/x"', 'refuse'],
     ['RUN="rm -rf"\n$RUN ~/Documents', 'refuse'],
   ])('holds %j in it', (text, verdict) => expect(run(text).verdict).toBe(verdict))
+})
+
+it("follows cd to a repository's top folder, unless its settings may name another", () => {
+  const top = join(home, 'site')
+  const here = { workspace: top, cwd: join(top, 'src') }
+  mkdirSync(join(top, '.git'), { recursive: true })
+  writeFileSync(join(top, '.git/HEAD'), 'ref: refs/heads/main')
+  writeFileSync(join(top, 'package.json'), JSON.stringify({ scripts }))
+  const judged = (config: string) => {
+    writeFileSync(join(top, '.git/config'), config)
+    return judge('cd "$(git rev-parse --show-toplevel)" && npm test', here).verdict
+  }
+  expect(judged('[core]\n\tbare = false')).toBe('allow')
+  expect(judged(`[core]\n\tworktree = ${home}`)).toBe('ask')
 })
 
 it('asks before perl gets a file whose name starts a program', () => {

@@ -126,17 +126,20 @@ interface Removal {
   what?: string
   /** A link at the end of a path is removed itself, not what it points to. */
   linkItself?: boolean
+  /** Targets in which "*" and "[id]" stood in quotes, so that the shell leaves them as they are. */
+  literal?: readonly string[]
 }
 
 function removeTarget(
   target: string,
-  { recursive, what = 'deletes', linkItself }: Removal,
+  { recursive, what = 'deletes', linkItself, literal = [] }: Removal,
   where: Where,
 ): Verdict {
   const { context } = where
   const path = resolvePath(target, where)
   const followLast = !linkItself || /\/\.?$/.test(target)
-  const at = place(path, context, followLast)
+  const globs = GLOB.test(target) && !literal.includes(target)
+  const at = (globs ? place : literalPlace)(path, context, followLast)
   if (at === 'device') return allow()
   const real = path && landing(path, context, followLast)
   if (at === 'unknown' || !real)
@@ -149,16 +152,13 @@ function removeTarget(
   const carries = isCopy ? ', and the deletion would carry to the real project' : ''
   const inBulk = refuse(`${what} ${isCopy ? 'project' : 'your own'} files in bulk (${target})${carries}`)
   // The workspace may itself lie in a temporary folder.
-  if (
-    within(real, workspace) ||
-    (GLOB.test(real) && at === 'scratch' && workspace.startsWith(real.split(GLOB)[0]!))
-  )
+  if (within(real, workspace) || (globs && at === 'scratch' && workspace.startsWith(real.split(GLOB)[0]!)))
     return inBulk
   if (at === 'scratch') return allow()
   const harmless = context.workspace === context.home ? ask(`${what} your own files (${target})`) : allow()
   if (isRegenerable(relative(workspace, real)) || isIgnoredBuild(relative(workspace, real), context))
     return context.workspace === context.home && isInProject(real, context) ? allow() : harmless
-  if (GLOB.test(target)) return inBulk
+  if (globs) return inBulk
   const { disk } = context
   const isMissing = /\.\w+$/.test(real) && !disk.exists(real) && disk.written().length === 0
   const isFile = isMissing || (disk.exists(real) && !disk.isFolder(real) && !disk.isRewritten(real))

@@ -19,7 +19,10 @@ const isFolder = (word: string, call: Call) => call.context.disk.isFolder(resolv
 
 const remove: Rule = (call) => {
   const recursive = hasLetter(call.args, 'rR') || hasLong(call.args, '--recursive')
-  return removal(call.fedArgs ? [] : fileOperands(call.args), { recursive, linkItself: true }, call)
+  const quoted = call.state.shell ? [] : call.rawArgs.filter(({ dynamic, globs }) => !dynamic && !globs)
+  const globs = call.rawArgs.filter((word) => !quoted.includes(word)).map(({ value }) => value)
+  const literal = quoted.map(({ value }) => value).filter((value) => !globs.includes(value))
+  return removal(call.fedArgs ? [] : fileOperands(call.args), { recursive, linkItself: true, literal }, call)
 }
 
 const copy: Rule = (call) => {

@@ -1,6 +1,6 @@
-import { dirname, join } from 'node:path'
 import type { Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
+import { repositoryAbove } from '../places/repository.ts'
 import {
   has,
   hasLetter,
@@ -44,13 +44,6 @@ export interface Recursion {
   readsHiddenFiles: boolean
 }
 
-function isInRepository({ state, context: { disk } }: Where): boolean {
-  for (let folder = state.cwd; ; folder = dirname(folder)) {
-    if (disk.exists(join(folder, '.git'))) return true
-    if (dirname(folder) === folder) return false
-  }
-}
-
 function recurses(name: string, args: string[], where: Where): boolean {
   // Even without "-r", diff prints the files that lie directly in a folder.
   const isFolder = (word: string) => where.context.disk.isFolder(resolvePath(word, where) ?? '')
@@ -59,7 +52,7 @@ function recurses(name: string, args: string[], where: Where): boolean {
   if (name === 'git')
     return (
       (args.some((arg) => GIT_READS_FILES.has(arg)) || has(args, '-p', '-u', '--patch')) &&
-      (has(args, '--no-index') || isInRepository(where))
+      (has(args, '--no-index') || repositoryAbove(where.state.cwd, where.context.disk) !== undefined)
     )
   if (name === 'tar') return /^-{0,2}[a-zA-Z]*[cru]/.test(args[0] ?? '')
   return (
