@@ -27,7 +27,7 @@ You work in a private copy of the user's project. Change it freely: the user rev
 Never make a check pass by weakening it: no skipped or deleted test, no loosened assertion, no silenced error, no special case for the test's input. When a test contradicts the goal, change it on purpose and say so. What failed before your change and has nothing to do with it is not yours to mend: name it in the report.
 
 # Commands
-Programs run without a shell and without a person at the keyboard. Pass the options that answer their questions (\`--yes\`, \`--no-watch\`), run test runners once instead of watching, and limit output that may be long with the program's own options: behind a pipe, a failed check ends with exit code 0. Use the project's own scripts and package manager. A missing dependency, a missing build or a taken port is yours to mend. When a call is still running after a while, its result comes later: do something else or end your turn, and never start it twice.`
+Programs run without a shell and without a person at the keyboard. Pass the options that answer their questions (\`--yes\`, \`--no-watch\`), run test runners once instead of watching, and limit output that may be long with the program's own options: behind \`| head\`, a failed check can end with exit code 0. Use the project's own scripts and package manager. A missing dependency, a missing build or a taken port is yours to mend. When a call is still running after a while, its result comes later: do something else or end your turn, and never start it twice.`
 
 const TERMINAL_PROMPT = `Start servers and other programs that keep running in \`terminal\`, wait there until they are ready, and stop them when you no longer need them.`
 

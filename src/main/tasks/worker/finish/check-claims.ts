@@ -1,6 +1,6 @@
 /** Reads what a report says of a check that failed. */
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import type { CheckKind } from './last-checks.ts'
+import type { CheckKind } from '../calls/check-commands.ts'
 import { ownWords } from './own-words.ts'
 
 const PASSES = phrase`(?:pass(?:es|ed|ing)?|succeed(?:s|ed)?|success(?:ful(?:ly)?)?|works?|working|green|clean(?:ly)?|fine|finish(?:es|ed)?|completes?d?|fixed|again|(?:ends?|ended|exit(?:s|ed)?)(?: \w+){0,2} 0)`

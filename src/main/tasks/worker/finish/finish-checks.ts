@@ -2,11 +2,12 @@
 import type { InstructionBundle, WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
+import type { CheckKind } from '../calls/check-commands.ts'
 import { finalAnswerCleanup } from './answer-cleanup.ts'
 import { contradictsCheck } from './check-claims.ts'
 import { firstParagraph, goalParts, wantsPassingChecks } from './goal-parts.ts'
 import { handBackStep } from './hand-back.ts'
-import { type CheckKind, type CheckRun, failedChecks } from './last-checks.ts'
+import { type CheckRun, failedChecks } from './last-checks.ts'
 import { lineReferenceNudge } from './line-references.ts'
 import { offeredStep } from './offered-step.ts'
 

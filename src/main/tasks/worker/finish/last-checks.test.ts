@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import type { WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
+import { type CheckKind, checkKindOf } from '../calls/check-commands.ts'
 import { appendUser, toolResult, withUserBlocks } from '../turns/messages.ts'
 import { contradictsCheck } from './check-claims.ts'
-import { type CheckKind, checkKindOf, failedChecks } from './last-checks.ts'
+import { failedChecks } from './last-checks.ts'
 
 it.each<[string, CheckKind | undefined]>([
   ['npm run build', 'build'],
@@ -15,6 +16,8 @@ it.each<[string, CheckKind | undefined]>([
   ['npm install vitest', undefined],
   ['npx playwright install', undefined],
   ['node hang.js', undefined],
+  ['bash -c cat logs/test.log | grep error', undefined],
+  ['bash -lc cd app && npm test 2>&1 | tail -20', 'test'],
 ])('recognises a check by its command: %s', (command, kind) => {
   expect(checkKindOf(command)).toBe(kind)
 })
@@ -44,6 +47,21 @@ it('finds the checks whose latest run failed', () => {
   // The worker stopped it.
   expect(commandsOf(conversation(['terminal', read, ended(null)]))).toEqual([])
   expect(commandsOf(conversation(['run_command', build, 'Interrupted: Jarn stopped', true]))).toEqual([])
+})
+
+it.each([
+  ['npm test | head -5', true],
+  ['npm test || true', true],
+  ['npm test; echo done', true],
+  ['npm test | tail -5', false],
+  ['cd app; npm test && echo done', false],
+])('takes exit code 0 of "%s" for no passed check: %s', (line, isUnknown) => {
+  const sh = { command: 'sh', args: ['-c', line] }
+  const runs = conversation(
+    ['run_command', { command: 'npm', args: ['test'] }, 'Exit 1: x', true],
+    ['run_command', sh, ''],
+  )
+  expect(commandsOf(runs)).toEqual(isUnknown ? ['npm test: 1'] : [])
 })
 
 it('takes the result of a long check from the later message', () => {

@@ -2,10 +2,8 @@
 import type { WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { stepKey } from '../calls/call-keys.ts'
+import { type CheckKind, checkKindOf, hidesFailure } from '../calls/check-commands.ts'
 import { type ToolUse, textOfBlocks, toolUsesOf } from '../turns/messages.ts'
-
-export const CHECK_KINDS = ['test', 'types', 'lint', 'build'] as const
-export type CheckKind = (typeof CHECK_KINDS)[number]
 
 export interface CheckRun {
   /** The id of the call that saw the end of the run. */
@@ -13,25 +11,6 @@ export interface CheckRun {
   kind: CheckKind
   command: string
   exitCode: number
-}
-
-/** Programs that only read or move files, whose arguments may well name a test or a build. */
-const NO_CHECK =
-  /^(?:\S*[\\/])?(?:ls|cat|head|tail|less|wc|rg|grep|egrep|fgrep|ag|ack|find|fd|git|gh|cd|cp|mv|rm|mkdir|touch|chmod|ln|du|diff|which|echo|printf|sed|awk|jq|curl|wget|open|ssh|ps|kill|pkill|sleep|test)(?:\s|$)/
-const INSTALLS =
-  /^(?:npm|pnpm|yarn|bun|pip3?|brew|cargo|gem|composer|(?:npx )?playwright) (?:i|install|ci|add|update|uninstall|remove)\b/
-
-/** The first that matches names the kind: "npm run test:build" is a test. */
-const KINDS: Record<CheckKind, RegExp> = {
-  test: /(?:^|[^a-z])(?:tests?|specs?|vitest|jest|pytest|mocha|ava|playwright|cypress|rspec|phpunit|ctest|unittest|e2e)(?![a-z])/i,
-  types: /(?:^|[^a-z])(?:vue-tsc|tsc|type-?check|check-types|types|mypy|pyright)(?![a-z])/i,
-  lint: /(?:^|[^a-z])(?:lint|eslint|biome|oxlint|prettier|stylelint|ruff|flake8|pylint|rubocop|golangci-lint|clippy|swiftlint)(?![a-z])/i,
-  build: /(?:^|[^a-z])(?:build|compile|assemble|xcodebuild|webpack|rollup|tsup|make|ninja)(?![a-z])/i,
-}
-
-export function checkKindOf(command: string): CheckKind | undefined {
-  if (NO_CHECK.test(command) || INSTALLS.test(command)) return undefined
-  return CHECK_KINDS.find((kind) => KINDS[kind].test(command))
 }
 
 const EXIT = /^Exit (\d+): /
@@ -60,6 +39,7 @@ export function failedChecks(messages: readonly WorkerMessage[]): CheckRun[] {
     const command = call && stepKey({ ...call, output, failed })
     const kind = command && checkKindOf(command)
     const exitCode = call && exitCodeOf(call, output, failed)
+    if (exitCode === 0 && hidesFailure(command ?? '', call?.name === 'run_command')) return
     if (kind && exitCode !== undefined && !Number.isNaN(exitCode))
       latest.set(kind, { id, kind, command, exitCode })
   }

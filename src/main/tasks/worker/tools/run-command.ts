@@ -11,6 +11,7 @@ import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import { sshWithDefaults } from '../../../safety/commands/remote/connection.ts'
 import type { WorkerSetting } from '../../contract/worker-setting.ts'
 import type { WorkerTool } from '../../contract/worker-tool.ts'
+import { withPipeChecked } from '../calls/check-commands.ts'
 import { type FailureNotes, freeBytesAt } from './failure-notes.ts'
 import { withJsonSummary } from './json-output.ts'
 import { withProjectManager } from './project-manager.ts'
@@ -85,8 +86,9 @@ export function createRunCommand(deps: CommandDeps): WorkerTool {
       if (spec) return search(spec, call)
 
       refuseProtectedRevisions(asked.command, asked.args)
-      const planned = withProjectManager(root, asked.command, asked.args, isInstalled)
-      const { command, note } = planned
+      const { note, ...manager } = withProjectManager(root, asked.command, asked.args, isInstalled)
+      const planned = withPipeChecked(manager.command, manager.args)
+      const { command } = planned
       const args = command === 'ssh' ? sshWithDefaults(planned.args) : planned.args
       const isInstall = isInstallCommand(command, args)
       if (isInstall) await guardInstall(root, args)

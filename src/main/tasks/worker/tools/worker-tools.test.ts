@@ -90,6 +90,12 @@ it('finds a bug, mends it and sees the test pass', async () => {
   expect(await use('run_command', { command: 'npm test' })).toContain('node src/price.test.js')
 })
 
+it('fails when a check in front of a pipe fails', async () => {
+  const { use } = setUp()
+  const piped = use('run_command', { command: 'sh', args: ['-c', 'npm test 2>&1 | tail -50'] })
+  await expect(piped).rejects.toThrow(/^Exit 1: .*price is 120/s)
+})
+
 it.each([
   ['', 'Use a relative project path.'],
   ['/etc/passwd', 'Use a relative project path.'],
