@@ -560,7 +560,8 @@ export function installAreas(deps: AreasDeps) {
       shellTabs: agentWork.shellTabs,
       userSkills: userSkills.fetchUserSkills,
       onUserSkillsChange: userSkills.onUserSkillsChange,
-      calendarEvents: localSources.calendarEvents,
+      calendarEvents: async (...range) =>
+        connectors.host.isTurnedOff('calendar') ? null : localSources.calendarEvents(...range),
       winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.winOcrRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
     },
