@@ -9,7 +9,7 @@ const CAMERA_TIME = /(\d{4}):([01]\d):([0-3]\d) ([0-2]\d:[0-5]\d):[0-5]\d\0/g
 const pad = (value: number) => String(value).padStart(2, '0')
 
 /** "2024-08-02 10:14": when a picture was taken, or else when the file was last changed. Empty when it can't be read. */
-export async function fileDate(path: string): Promise<string> {
+async function fileDate(path: string): Promise<string> {
   const head = PICTURE.test(path) ? await readBytes(path, HEAD_BYTES) : null
   const [taken] = [...(head?.toString('latin1') ?? '').matchAll(CAMERA_TIME)]
     .map(([, year, month, day, time]) => `${year}-${month}-${day} ${time}`)

@@ -37,7 +37,7 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
     os: { name: 'darwin', homeFolder: home },
     env: {},
   })
-  const trash = vi.fn(async () => {})
+  const trash = vi.fn(async (_path: string) => {})
   const { tool, readHead } = filesTool({
     home,
     system,
@@ -61,7 +61,7 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
     trash,
     readHead,
     textOf: (path: string) => readFileSync(at(path), 'utf8'),
-    removes: (target: string) => tool.removes!(stepOf('trash', target), situation),
+    removes: (target: string, input = {}) => tool.removes!(stepOf('trash', target, { input }), situation),
     run: (action: string, target: string, more?: Partial<LoopStep>, signal = new AbortController().signal) =>
       tool.run({
         ask_id: 'ask',
@@ -318,6 +318,17 @@ it('lists what a trashing removes, without looking into a blocked folder', async
     '~/Documents/Box/Private/… (blocked for Jarn, goes too)',
   ])
   expect(await removes('~/Documents')).toBeNull()
+})
+
+it('trashes several files after one question, or none when one of them may not go', async () => {
+  const { run, removes, trash, at } = fixture({ 'Documents/a.txt': '', 'Documents/b.txt': '' })
+  const [target, other] = ['~/Documents/a.txt', '~/Documents/b.txt']
+  expect(await removes(target, { also: [other] })).toEqual([target, other])
+  const trashBoth = (also: string[]) => run('trash', target, { effect: 'delete', input: { also } })
+  expect(await trashBoth([other, '~/Documents'])).toMatchObject({ error: 'not_allowed' })
+  expect(trash).not.toHaveBeenCalled()
+  expect((await trashBoth([other])).out).toBe(`moved ${target}, ${other} to the Trash`)
+  expect(trash.mock.calls).toEqual([[at('Documents/a.txt')], [at('Documents/b.txt')]])
 })
 
 it('applies the rules of Windows to a Windows home', async () => {

@@ -24,7 +24,7 @@ export function filesTool(deps: FilesDeps) {
     lane: 'free',
     gate: 'loop',
     removes: async (step) =>
-      fileActionOf(step) === 'trash' ? trashList(files, step.target).catch(() => null) : null,
+      fileActionOf(step) === 'trash' ? trashList(files, step).catch(() => null) : null,
     async run(context) {
       const action = ACTIONS.get(fileActionOf(context.step))
       if (!action)

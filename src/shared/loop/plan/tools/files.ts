@@ -34,7 +34,11 @@ export const files = plannerTool({
     },
     rename: { description: 'gives the target the name `to`', leastEffect: 'change' },
     screenshot: { description: 'saves a picture of the screen or of one `window`', leastEffect: 'change' },
-    trash: { description: 'moves the target to the Trash', leastEffect: 'delete' },
+    trash: {
+      description:
+        'moves the target to the Trash, and the paths in `also` with it, so that the user is asked once',
+      leastEffect: 'delete',
+    },
   },
   input: z.object({
     mode: z.enum(['create', 'replace', 'append']).optional().describe('for write; the default is create'),
@@ -42,6 +46,7 @@ export const files = plannerTool({
     new: z.string().optional(),
     edits: z.array(z.object({ old: z.string(), new: z.string() })).optional(),
     to: z.string().optional(),
+    also: z.array(z.string()).optional().describe('for trash: further paths'),
     window: z.string().optional().describe('for screenshot: a handle, "front" or an app name'),
     dates: z
       .boolean()

@@ -1,3 +1,4 @@
+import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { entriesOf, linkStatOf } from '../disk.ts'
@@ -7,8 +8,15 @@ import { removablePlace } from './arrange.ts'
 
 const REMOVES_MAX = 200
 
-/** Everything that trashing the target removes, one line each, for the confirm card. */
-export async function trashList(files: Workspace, target: string | undefined): Promise<string[]> {
+const targetsOf = ({ target = '', input }: LoopStep): string[] => [
+  ...new Set([target, ...(Array.isArray(input.also) ? input.also.map(String) : [])]),
+]
+
+/** Everything that trashing the step's targets removes, one line each, for the confirm card. */
+export const trashList = async (files: Workspace, step: LoopStep): Promise<string[]> =>
+  (await Promise.all(targetsOf(step).map((target) => linesOf(files, target)))).flat()
+
+async function linesOf(files: Workspace, target: string): Promise<string[]> {
   const { rules, tilde } = files.home
   const { path, real } = await removablePlace(files, target)
   // Trashing a link leaves its target alone.
@@ -36,16 +44,22 @@ export async function trash(
   files: Workspace,
   { ask_id, step, signal }: ToolRunContext,
 ): Promise<ToolReceipt> {
-  const { path, real } = await removablePlace(files, step.target)
+  const places = await Promise.all(targetsOf(step).map((target) => removablePlace(files, target)))
   // The loop shows its card by the declared effect.
   if (step.effect !== 'delete')
     throw new Refusal('needs_confirm', 'plan the trash again with effect delete so the user can approve')
-  await files.withLock(real, async () => {
-    throwIfCancelled(signal)
-    await files.trash(path).catch((error) => {
-      throw new Refusal('trash_failed', messageOf(error))
+  const moved: string[] = []
+  const report = () => `moved ${moved.join(', ')} to the Trash`
+  for (const { path, real } of places) {
+    await files.withLock(real, async () => {
+      throwIfCancelled(signal)
+      await files.trash(path).catch((error) => {
+        const failure = `${files.home.tilde(path)}: ${messageOf(error)}`
+        throw new Refusal('trash_failed', moved.length > 0 ? `${report()}, but not ${failure}` : failure)
+      })
     })
-  })
-  files.noteWorked(ask_id, path)
-  return { ok: true, out: `moved ${files.home.tilde(path)} to the Trash`, data: { path } }
+    files.noteWorked(ask_id, path)
+    moved.push(files.home.tilde(path))
+  }
+  return { ok: true, out: report(), data: { path: places[0]!.path } }
 }
