@@ -19,6 +19,7 @@ it.each([
   ['The user prefers dark mode', 'I prefer light mode', true],
   ['My favorite color is blue', 'Your favorite color is green.', true],
   ["My sister's birthday is May 3", "My sister's birthday is May 4", true],
+  ['I prefer aisle seats', 'I prefer window seats', true],
   ['I prefer pnpm', 'i prefer PNPM', false],
   ['I prefer pnpm', 'I do not use npm', false],
   ['I use Chrome for work', 'I use Firefox for banking', false],

@@ -32,6 +32,9 @@ const VALUE_SLOTS: [slot: string, pattern: RegExp][] = [
   ['indent', choiceOf(['tabs', 'spaces'])],
   ['temperature', choiceOf(['celsius', 'fahrenheit'])],
   ['units', choiceOf(['(?:metric|imperial)(?: units)?'])],
+  ['seat', choiceOf(['(?:an? |the )?(?:aisle|window) seats?'])],
+  ['flight', choiceOf(['(?:early |late )?(?:morning|afternoon|evening|night|early|late) flights?'])],
+  ['meeting', choiceOf(['(?:early |late )?(?:morning|afternoon|early|late) meetings?'])],
 ]
 
 const SINGLE_VALUED = [

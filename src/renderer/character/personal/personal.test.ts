@@ -341,6 +341,16 @@ describe('memory questions', () => {
     expect(await say(question)).toBe(`From saved memory:\n• ${fact}`)
   })
 
+  it("doesn't answer for a thing of somebody's with another note about them", async () => {
+    const { say, note } = personal()
+    note('Anna likes tea')
+    note('my dentist is Dr. Lee')
+    const nothing = await say('do you remember my passport')
+    expect(await say('Do you remember Anna’s birthday')).toBe(nothing)
+    expect(await say("Do you remember my dentist's address")).toBe(nothing)
+    expect(await say("Do you remember my dentist's name")).toContain('Dr. Lee')
+  })
+
   it('answers what was saved yesterday with the notes of that day', async () => {
     vi.useFakeTimers({ now: new Date(2025, 2, 1) })
     onTestFinished(() => void vi.useRealTimers())

@@ -6,6 +6,7 @@ test.each([
   ['15 percent of 80', '15% of 80 = 12', 'Twelve.'],
   ["what's 20% off 80", '80 - 20% of 80 = 64', 'Sixty four.'],
   ['whats an 18 percent tip on 50', '18% of 50 = 9', 'Nine.'],
+  ['18% tip on $50', '18% of 50 = 9', 'Nine.'],
   ['half of 90', '90 ÷ 2 = 45', 'Forty five.'],
   ['two times pi', '2π ≈ 6.283185', 'About six point two eight.'],
   ['one hundred and five plus twenty-one', '105 + 21 = 126', 'One hundred twenty six.'],
@@ -39,6 +40,8 @@ test.each([
   '12-25-2026',
   'nineteen eighty four plus one',
   '2 plus 2 apples',
+  'half 7',
+  '$5 + £3',
   `1${'+1'.repeat(31)}`,
 ])('leaves %j to the planner', (ask) => {
   expect(arithmeticAsk(ask)).toBeNull()

@@ -26,12 +26,16 @@ const TAIL_RE = phrase`(?:,? (?:equals?|equal to|is|makes?|please|for me|again|e
 const NOT_A_SUM_RE =
   /^(?:9\/11|24\/7|(?:(?:1-)?\d{3}-)?\d{3}-\d{4}|\d{4}-\d\d-\d\d|\d\d?\/\d\d?\/(?:19|20)?\d\d|\d\d?-\d\d?-(?:19|20)\d\d)$/
 
-/** Everyday forms, in the words of the grammar. */
+/** Everyday forms, in the words of the grammar. "Half 7" is not one of them: it may be the time 7:30. */
 const NUMERAL = /\d[\d,]*(?:\.\d+)?/
+const CURRENCY = /[$£€] ?(?=[\d.])/g
 const REWRITES: [RegExp, string][] = [
   [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) (?:off(?: of)?|discount on) (${NUMERAL})$`, '$2 - $1% of $2'],
-  [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) tip on (${NUMERAL})$`, '$1% of $2'],
-  [phrase`^half(?: of)? (${NUMERAL})$`, '$1 / 2'],
+  [
+    phrase`^(?:an? )?(${NUMERAL})(?:%| percent) tip on (?:an? )?(${NUMERAL})(?: (?:bill|check|meal|dinner|lunch|ride))?$`,
+    '$1% of $2',
+  ],
+  [phrase`^half of (${NUMERAL})$`, '$1 / 2'],
   [phrase`^(?:a )?third of (${NUMERAL})$`, '$1 / 3'],
   [phrase`^(?:a )?quarter of (${NUMERAL})$`, '$1 / 4'],
 ]
@@ -45,7 +49,10 @@ export function arithmeticAsk(ask: string): ArithmeticAnswer | null {
     .replace(LEAD_RE, '')
     .replace(TAIL_RE, '')
   if (NOT_A_SUM_RE.test(question)) return null
-  const tokens = arithTokens(REWRITES.reduce((text, [said, sum]) => text.replace(said, sum), question))
+  // "$5 + £3" has no sum.
+  if (new Set(question.match(CURRENCY)?.map(([sign]) => sign)).size > 1) return null
+  const amounts = question.replace(CURRENCY, '')
+  const tokens = arithTokens(REWRITES.reduce((text, [said, sum]) => text.replace(said, sum), amounts))
   if (!tokens || tokens.every(({ t }) => t === 'num' || t === 'lp' || t === 'rp')) return null
   const result = parseArithmetic(tokens)
   if (!result || !(Math.abs(result.value) < MAX_MAGNITUDE)) return null

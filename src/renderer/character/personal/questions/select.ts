@@ -1,6 +1,6 @@
 import { latestUserLine } from '../../../../shared/asks/ask-turns.ts'
 import { isFresh, isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
-import { namesIn, rootOf } from '../../../../shared/memory/keywords.ts'
+import { keywordsOf, namesIn, rootOf } from '../../../../shared/memory/keywords.ts'
 import { namesProject } from '../../../../shared/memory/project.ts'
 import { plainStatement } from '../../../../shared/memory/same-claim.ts'
 import { escapeRegExp, phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
@@ -72,6 +72,14 @@ const isAboutAnother = (text: string, ask: string, shared: readonly string[]) =>
     return (own.test(ask) && others.test(text)) || (own.test(text) && others.test(ask))
   })
 
+/** Whether the memory shares only the owner with the ask, as "Anna likes tea" does with "Anna's birthday". */
+function sharesOnlyOwner(ask: string, terms: readonly string[], shared: readonly string[]): boolean {
+  // "My dentist is Dr. Lee" does answer "my dentist's name".
+  const owners = [...ask.matchAll(/(\S+)['’]s (?!name\b)/gi)].map(([, owner]) => owner)
+  const isOwner = (term: string) => keywordsOf(owners.join(' ')).includes(term)
+  return shared.length < terms.length && shared.every(isOwner)
+}
+
 /** The saved items that answer a question, the best first. */
 export function selectMemoryForQuestion(
   memory: QuestionMemory,
@@ -119,7 +127,8 @@ export function selectMemoryForQuestion(
       : shared.length > 1 ||
         (shared.length === 1 &&
           (sharesOwnThing(item.text, ask, shared) || !namesOtherThing(item.text, ask, shared)))
-    if (overlaps && isAboutAnother(item.text, ask, shared)) return false
+    if (overlaps && (isAboutAnother(item.text, ask, shared) || sharesOnlyOwner(ask, terms, shared)))
+      return false
     const isAboutProject = (project !== undefined && terms.length === 0) || topic?.test(item.text) === true
     return overlaps || (isAboutProject && isStatement(item))
   }
