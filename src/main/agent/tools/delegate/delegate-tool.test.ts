@@ -96,7 +96,7 @@ it('tells how far the work is, and stops only the one that was named', async () 
   const tasks = [work('German texts'), work('Readme'), work('Readme of May', 'completed')]
   const { out } = await run({}, { action: 'status', tasks }).receipt
   expect(out).toMatch(
-    /"German texts" in guide, running: .*\n- "Readme" in guide, running: .*\n- "Readme of May"/,
+    /- In guide: German texts: still .*\n- In guide: Readme: still .*\n- In guide: Readme of May is done/,
   )
 
   const stopped = run({}, { action: 'stop', target: 'the one with the readme', tasks })

@@ -29,8 +29,8 @@ export function workStatus(tasks: readonly BackgroundTask[], now: number): strin
   return [...openOf(tasks), ...ended]
     .slice(0, SHOWN_MAX)
     .map((task) => {
-      const place = task.projectName ? ` in ${task.projectName}` : ''
-      return `- "${task.title}"${place}, ${task.status.replaceAll('_', ' ')}: ${taskCheckInLine(task, { others: 0 })}`
+      const place = task.projectName ? `In ${task.projectName}: ` : ''
+      return `- ${place}${taskCheckInLine(task, { others: 0 })}`
     })
     .join('\n')
 }
