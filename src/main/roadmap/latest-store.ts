@@ -2,8 +2,6 @@ import type { RoadmapOffer } from '../../shared/roadmap/dispatch.ts'
 import { nextStepOf } from '../../shared/roadmap/next-step.ts'
 import type { RoadmapStore } from '../../shared/roadmap/roadmap.ts'
 
-export type LatestStore = ReturnType<typeof createLatestStore>
-
 /** Keeps the roadmaps that the pages saw last, and offers the next step of the project that the user works on. */
 export function createLatestStore(offer: (next: RoadmapOffer | null) => void) {
   let latest: RoadmapStore | null = null

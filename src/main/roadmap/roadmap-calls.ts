@@ -27,8 +27,6 @@ interface CallsDeps {
   generation(): number
 }
 
-export type CallRoadmap = ReturnType<typeof createRoadmapCalls>
-
 const storeOf = (value: unknown): RoadmapStore | null =>
   asObject(asObject(value)?.projects) ? (value as RoadmapStore) : null
 

@@ -1,5 +1,5 @@
 /** Who runs a task: a paused ask, a background task, a coding agent in a terminal, or a write to a service. */
-export const MAILBOX_OWNERS = ['engine', 'background', 'delegated', 'connector'] as const
+const MAILBOX_OWNERS = ['engine', 'background', 'delegated', 'connector'] as const
 export type MailboxOwner = (typeof MAILBOX_OWNERS)[number]
 
 export const MAILBOX_SOURCES = [...MAILBOX_OWNERS, 'user', 'system'] as const

@@ -19,7 +19,7 @@ export const PHASE_IDS = [
 export type PhaseId = (typeof PHASE_IDS)[number]
 
 /** The kinds of project for which a phase may not apply. The service knows others, to which every phase applies. */
-export type LimitingNature = 'api_backend' | 'marketing_site' | 'library_cli' | 'internal_tool'
+type LimitingNature = 'api_backend' | 'marketing_site' | 'library_cli' | 'internal_tool'
 
 export interface PhaseNode {
   id: PhaseId

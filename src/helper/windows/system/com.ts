@@ -6,7 +6,7 @@ export type ComObject = bigint
 
 const POINTER_SIZE = 8
 
-export class ComError extends Error {
+class ComError extends Error {
   constructor(code: number) {
     super(`COM error 0x${(code >>> 0).toString(16)}`)
   }

@@ -11,7 +11,7 @@ import { definedFields } from '../../../shared/util/present.ts'
 export const CONNECTOR_PARK_TTL_MS = 10 * 60_000
 export const HOLD_SNOOZE_MS = 60 * 60_000
 
-export interface ConnectorIdentity extends Pick<ConnectorConnection, 'issuer' | 'resource' | 'endpoint'> {
+interface ConnectorIdentity extends Pick<ConnectorConnection, 'issuer' | 'resource' | 'endpoint'> {
   /** Empty when the service was not connected. */
   id: string
 }

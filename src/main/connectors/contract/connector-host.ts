@@ -14,7 +14,7 @@ export interface ConnectOptions {
 }
 
 /** Why the model may not see a tool. */
-export type HoldReason = 'description_changed' | 'writes_off'
+type HoldReason = 'description_changed' | 'writes_off'
 export type Exposure = 'exposed' | HoldReason
 
 export interface HeldTool {

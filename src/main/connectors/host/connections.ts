@@ -17,7 +17,7 @@ import type { ConnectorStore } from './connector-store.ts'
 import { type Track, withSignInReports } from './sign-in-reports.ts'
 
 /** What the connections need of the pasted keys. */
-export interface PastedKeys {
+interface PastedKeys {
   /** Throws `ConnectorAuthError` for a key that does not work. */
   check(entry: ConnectorCatalogEntry, pasted: string): Promise<CheckedKey>
   /** Asks the service to revoke the key, where it can. Never rejects. */

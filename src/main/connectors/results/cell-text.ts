@@ -3,7 +3,7 @@ import { asObject } from '../../../shared/util/json.ts'
 import { cleanText } from './clean-text.ts'
 import { isRichText, titleOf } from './title.ts'
 
-export const MAX_CELL_CHARS = 60
+const MAX_CELL_CHARS = 60
 const MAX_DEPTH = 3
 const MAX_LIST_CELLS = 6
 const VALUE_KEYS =

@@ -14,7 +14,7 @@ const APPS = [
 ]
 const MAX_FILE_BYTES = 16 * 1024 * 1024
 const MAX_PROJECTS = 500
-export const MAX_NAME_CHARS = 60
+const MAX_NAME_CHARS = 60
 const REMOTE_TRANSPORTS = ['', 'sse', 'http', 'streamable-http', 'streamable_http', 'streamablehttp']
 
 /** A name from outside as one line of plain text. */

@@ -11,7 +11,7 @@ import { tokenRequest } from './tokens/token-request.ts'
 export const SIGN_IN_TIMEOUT_MS = 5 * 60_000
 
 /** A sign-in server that calls itself `metadata` in its metadata and `response` in its redirects. */
-export interface IssuerPair {
+interface IssuerPair {
   metadata: string
   response: string
 }

@@ -45,8 +45,6 @@ export interface DemoCuesDeps extends Pick<Island, 'showIsland' | 'updateIsland'
   parkVideo(): void
 }
 
-export type DemoCues = ReturnType<typeof createDemoCues>
-
 /** What Jarn does on the user's own desktop while the welcome video speaks of it: each cue once for each video. */
 export function createDemoCues(deps: DemoCuesDeps) {
   const { desktop, getCharacterWindow } = deps

@@ -55,7 +55,7 @@ export interface TaskPlaces {
 }
 
 /** A kind of task that is a fixed list of commands. */
-export type CommandTask = (
+type CommandTask = (
   task: BackgroundTask,
   run: (label: string, command: string, args: readonly string[], timeoutMs?: number) => Promise<string>,
 ) => Promise<string>

@@ -112,5 +112,3 @@ export function createSelfTests(deps: SelfTestDeps) {
     },
   }
 }
-
-export type SelfTests = ReturnType<typeof createSelfTests>

@@ -146,5 +146,3 @@ export function createTaskDevice(
     },
   }
 }
-
-export type TaskDevice = ReturnType<typeof createTaskDevice>

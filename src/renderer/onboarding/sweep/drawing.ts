@@ -23,7 +23,7 @@ export interface SweepDrawing {
   end(): void
 }
 
-export interface SweepProgress {
+interface SweepProgress {
   /** Nothing of the old page is left to show. */
   hasCrossed: boolean
   /** How far the front has come, in pixels. */

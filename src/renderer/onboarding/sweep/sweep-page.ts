@@ -15,7 +15,7 @@ import { smooth } from './wave/easing.ts'
 import { startWave } from './wave/start-wave.ts'
 
 /** The longest time for which the window stays frozen while the page changes. */
-export const FREEZE_MS = 200
+const FREEZE_MS = 200
 /** How long the drawing takes to fade when an input ends the sweep. */
 const FADE_MS = 220
 

@@ -155,7 +155,7 @@ interface HelperDisplay extends Frame {
 }
 
 /** From front to back. */
-export interface HelperWindowList {
+interface HelperWindowList {
   ok: true
   windows: HelperWindow[]
   /** Whether the titles could be read. */

@@ -6,7 +6,7 @@ export interface ProjectStep extends ToolRunContext {
 }
 
 /** One action of the tool. Its description for the planner is in `shared/loop/plan/tools/projects.ts`. */
-export interface ProjectOperation {
+interface ProjectOperation {
   /** The step's target is no project that exists. */
   withoutProject?: true
   /** The question that the user must agree to first. An operation without one only reads. */

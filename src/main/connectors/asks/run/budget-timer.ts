@@ -1,8 +1,8 @@
 import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
 
 /** The longest that an ask without a change may take, its closing turn included. */
-export const GRACE_CAP_MS = 30_000
-export const MAX_CLOSING_MS = 6000
+const GRACE_CAP_MS = 30_000
+const MAX_CLOSING_MS = 6000
 const MIN_CLOSING_MS = 250
 
 interface BudgetTimerDeps {

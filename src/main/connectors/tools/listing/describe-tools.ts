@@ -14,7 +14,7 @@ import { sitesOf } from '../screening/service-sites.ts'
 import { shownTexts } from '../screening/shown-texts.ts'
 import { fitSchema } from './fit-schema.ts'
 
-export const MAX_DESCRIPTION_CHARS = 4200
+const MAX_DESCRIPTION_CHARS = 4200
 /** Three words, or a text in a script that has no spaces. */
 const SENTENCE = /\S\s+\S+\s+\S|\P{ASCII}{6}/u
 

@@ -14,7 +14,7 @@ const IMAGE_BYTES_MAX = 3_500_000
 /** A named pipe would otherwise block the read. Windows has no such flag. */
 const NONBLOCKING_READ = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0)
 
-export type FileContent =
+type FileContent =
   | string
   | [
       { type: 'text'; text: string },

@@ -3,7 +3,7 @@ import { clamp } from '../../../../shared/util/clamp.ts'
 export const MAX_PATHS = 20
 export const MAX_CONTEXT = 10
 export const MAX_COUNT = 200
-export const COUNT_DEFAULT = 20
+const COUNT_DEFAULT = 20
 
 const PATTERN_MAX = 1000
 const GLOB_MAX = 200

@@ -4,7 +4,7 @@ const TIMEOUT_MS = 60_000
 const STATUS_TIMEOUT_MS = 2000
 const SWIPE_SECONDS = 0.4
 
-export interface PhoneFrame {
+interface PhoneFrame {
   x: number
   y: number
   width: number

@@ -12,7 +12,7 @@ import {
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { withoutTakenBackTime } from './self-correction.ts'
 
-export interface TimerSet {
+interface TimerSet {
   kind: 'timer-set'
   durationMs: number
   label?: string

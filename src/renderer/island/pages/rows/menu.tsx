@@ -92,7 +92,7 @@ function Menu({ label, items, trigger }: MenuProps) {
   )
 }
 
-export interface SelectOption<Value> {
+interface SelectOption<Value> {
   value: Value
   label: string
 }

@@ -171,8 +171,6 @@ const patchFields = ({ name, apps, tabs, terminals }: WorkspaceDraft) => ({
   })),
 })
 
-export type WorkspaceField = keyof ReturnType<typeof patchFields>
-
 /** What has changed, and the names of the fields that did. */
 export function draftPatch(workspace: SavedWorkspace, draft: WorkspaceDraft) {
   const stored = { ...patchFields(draftFrom(workspace)), name: workspace.name }

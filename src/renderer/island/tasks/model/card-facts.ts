@@ -2,7 +2,7 @@ import { providerName } from '../../../../shared/tasks/provider-name.ts'
 import { isCommandLineAgent, isWorkerTask, needsResultCheck } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 
-export type PrimaryActionName = 'pause' | 'resume' | 'verify' | 'open-report' | 'review' | 'open-results'
+type PrimaryActionName = 'pause' | 'resume' | 'verify' | 'open-report' | 'review' | 'open-results'
 
 export interface TaskPrimaryAction {
   action: PrimaryActionName

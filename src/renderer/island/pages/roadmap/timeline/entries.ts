@@ -167,7 +167,7 @@ export function timelineSummary(entries: readonly TimelineEntry[]): string {
 }
 
 export const PHASE_ORDER = ['Plan', 'Decide', 'Build', 'Check'] as const
-export type TimelinePhase = (typeof PHASE_ORDER)[number]
+type TimelinePhase = (typeof PHASE_ORDER)[number]
 
 export interface TimelineGroup {
   phase: TimelinePhase
