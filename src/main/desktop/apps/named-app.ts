@@ -39,6 +39,8 @@ export function appMentionCounts(text: string, name: string, at: number): boolea
   const after = normText(text.slice(at + name.length))
   if (CLI_PRODUCT_AFTER_RE.test(after)) return false
   if (!COMMON_WORD_APPS.has(name)) return true
+  // "Open pages 3 to 5"
+  if (/^\d/.test(after)) return false
   let before = text.slice(0, at)
   for (let fillers = 0; fillers < FILLERS_MAX; fillers++) before = before.replace(APP_FILLER_RE, ' ')
   return APP_LEAD_RE.test(before) || /^app(?:lication)?\b/.test(after)
