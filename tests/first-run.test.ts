@@ -80,6 +80,7 @@ it('leads a new user through the setup, also over restarts, and runs the first a
   const ask =
     'Look at my open Notes window, pull out the key action items, and propose a cleaner setup before moving anything.'
   await jarn.untilEnded(ask)
+  expect(jarn.model.requests().map((request) => request.ask)).toContain(ask)
   expect(JSON.parse(readFileSync(settingsFile(), 'utf8'))).toMatchObject({ onboardingCompleted: true })
 
   await restart()
