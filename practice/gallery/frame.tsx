@@ -22,7 +22,10 @@ const main = playMainProcess({
 })
 // For the speed figures, which push lists of their own.
 Object.assign(window, { main })
-const { background } = IPC_DOMAIN
+const { background, loop } = IPC_DOMAIN
+const APP_ICON =
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path fill="#fff" d="M0 0h8v8H0z"/><path fill="#fc3" d="M0 0h8v2.5H0z"/></svg>'
+main.answer(loop, 'jarn:appIcon', () => `data:image/svg+xml,${encodeURIComponent(APP_ICON)}`)
 main.answer(background, 'jarn:backgroundTasks:list', () => sample.tasks ?? [])
 main.answer(background, 'jarn:crew:list', () => sample.crews ?? [])
 main.answer(background, 'jarn:crew:control', () => ({ ok: true, diff: sample.diff }))

@@ -52,11 +52,12 @@ export const STRIPS: Record<string, Sample> = {
       paused: { text: 'Sign in to the shop', doneAsk: 'Done' },
     },
   },
-  'strip listening': { state: { listening: true, level: 0.6 } },
+  'strip listening': { state: { listening: true, level: 0.6, targetApp: 'Notes' } },
   'strip heard': {
     state: {
       listening: true,
       level: 0.3,
+      targetApp: 'Notes',
       transcript: 'find the invoice from March and send it to Robin before lunch',
     },
   },

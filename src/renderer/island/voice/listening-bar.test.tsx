@@ -51,3 +51,18 @@ it('sends an edited transcript as the end of the review, not as an answer', asyn
   await soon(main.reviewed).toEqual(['open Notes'])
   expect(main.replies()).toEqual([])
 })
+
+it('keeps the newest words in view beside the icon of the app that the ask is aimed at', async () => {
+  const main = await showIsland({})
+  const icon = Promise.withResolvers<string>()
+  main.answer(IPC_DOMAIN.loop, 'jarn:appIcon', () => icon.promise)
+  const words = 'find the invoice from March and send it to Robin before lunch, then close the window'
+  main.update({ listening: true, targetApp: 'Notes', transcript: words })
+  const line = page.getByText(words)
+  await expect.element(line).toBeVisible()
+  icon.resolve("data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1 1'/>")
+  await expect.element(page.getByRole('img', { name: 'Notes' })).toBeVisible()
+  const { scrollLeft, scrollWidth, clientWidth } = line.element()
+  expect(scrollWidth).toBeGreaterThan(clientWidth)
+  expect(scrollWidth - clientWidth - scrollLeft).toBeLessThan(2)
+})

@@ -1,9 +1,11 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { IslandState } from '../../../shared/island/state.ts'
+import { useAppIcon } from '../../shared/icons/app-icon.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { Composer } from '../controls/reply-field.tsx'
 import { Strip } from '../controls/strip.tsx'
+import { ToolLogo } from '../tiles/tool-tile.tsx'
 import { VoiceBeam } from './beam/voice-beam.tsx'
 import { PillTalkButton } from './talk-button.tsx'
 import styles from './voice.module.css'
@@ -11,19 +13,34 @@ import { Wave } from './wave.tsx'
 
 const DRAWING_HINT = 'Drawing. Pause to talk.'
 
+interface LiveLineProps {
+  words: string
+  hint: string
+  /** The app that the ask is aimed at. */
+  app: string | undefined
+}
+
 /** Keeps the newest words in view and fades the start of a line that is too long. */
-function LiveLine({ words, hint }: { words: string; hint: string }) {
+function LiveLine({ words, hint, app }: LiveLineProps) {
   const line = useRef<HTMLParagraphElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the words decide the width
+  const icon = useAppIcon(app)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the words and the icon decide the width
   useLayoutEffect(() => {
     const element = line.current!
     element.scrollLeft = element.scrollWidth
     element.dataset.trimmed = String(element.scrollWidth > element.clientWidth + 1)
-  }, [words])
+  }, [words, icon])
   return (
-    <p ref={line} role="status" className={styles.liveLine} data-hint={!words}>
-      {words || hint}
-    </p>
+    <div className={styles.live}>
+      {app && icon && (
+        <span role="img" aria-label={app} title={app}>
+          <ToolLogo app={{ kind: 'app', name: app }} />
+        </span>
+      )}
+      <p ref={line} role="status" className={styles.liveLine} data-hint={!words}>
+        {words || hint}
+      </p>
+    </div>
   )
 }
 
@@ -47,7 +64,7 @@ interface ListeningBarProps {
 }
 
 export function ListeningBar({ mirror, onClose, onSize }: ListeningBarProps) {
-  const { level = 0, review, heard, realtime, drawing, transcriptBy } = mirror
+  const { level = 0, review, heard, realtime, drawing, targetApp, transcriptBy } = mirror
   const recording = !review && !heard
   const hint = drawing ? DRAWING_HINT : 'Listening…'
   const words = realtime?.userPartial || (transcriptBy === 'jarn' ? '' : (mirror.transcript ?? ''))
@@ -70,7 +87,7 @@ export function ListeningBar({ mirror, onClose, onSize }: ListeningBarProps) {
         {review ? (
           <ReviewField transcript={words} />
         ) : (
-          <LiveLine words={words} hint={heard ? 'One moment…' : hint} />
+          <LiveLine words={words} hint={heard ? 'One moment…' : hint} app={targetApp ?? undefined} />
         )}
       </Strip>
     </>
