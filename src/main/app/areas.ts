@@ -558,6 +558,7 @@ export function installAreas(deps: AreasDeps) {
         return [block, await appActions.offered(ask, front)].filter(Boolean).join('\n\n')
       },
       shellTabs: agentWork.shellTabs,
+      consoleText: agentWork.consoleText,
       userSkills: userSkills.fetchUserSkills,
       onUserSkillsChange: userSkills.onUserSkillsChange,
       calendarEvents: async (...range) =>

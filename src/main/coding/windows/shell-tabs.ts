@@ -56,6 +56,13 @@ export function createWinShellTabs(deps: WinShellDeps) {
     }
   }
 
+  async function text(id: string): Promise<string | null> {
+    const tab = liveTab(id)
+    if (!tab) return null
+    const shown = await screen.read(tab.pid)
+    return shown ?? transcriptBody((await files.readTail(fileOf(id, 'log'), LOG_MAX_BYTES)) ?? '')
+  }
+
   return {
     launcher: appName,
     isOwn: (id: string) => tabs.has(id),
@@ -98,11 +105,12 @@ export function createWinShellTabs(deps: WinShellDeps) {
       return 'ok'
     },
 
-    async text(id: string): Promise<string | null> {
-      const tab = liveTab(id)
-      if (!tab) return null
-      const shown = await screen.read(tab.pid)
-      return shown ?? transcriptBody((await files.readTail(fileOf(id, 'log'), LOG_MAX_BYTES)) ?? '')
+    text,
+
+    /** What the terminal in front shows. Windows Terminal has no console itself, so the oldest tab counts there. */
+    async frontText(pid: number): Promise<string | null> {
+      const first = [...tabs.keys()].find(liveTab)
+      return (await screen.read(pid)) ?? (first ? text(first) : null)
     },
 
     async type(id: string, text: string, submit: boolean): Promise<boolean> {

@@ -97,11 +97,9 @@ it('types into a console only what it accepts', async () => {
   expect(run).toHaveBeenCalledTimes(2)
 })
 
-it('hands each line to a tab once, and takes it back when the user works there', async () => {
-  const dir = tempFolder()
-  const fileOf = (id: string, ending: string) => join(dir, `${id}.${ending}`)
-  let whileWaiting = () => {}
-  const tabs = createWinShellTabs({
+/** Tabs whose shells have the process id 7. */
+const shellTabsIn = (dir: string, more: Partial<Parameters<typeof createWinShellTabs>[0]>) =>
+  createWinShellTabs({
     dir,
     files: shellFiles,
     isAlive: () => true,
@@ -113,8 +111,25 @@ it('hands each line to a tab once, and takes it back when the user works there',
       writeFileSync(/WriteAllText\('([^']+\.pid)'/.exec(script)![1]!, '7')
       return true
     },
-    sleep: async () => whileWaiting(),
+    ...more,
   })
+
+it('reads the console in front, and its own tab where the terminal has none', async () => {
+  const dir = tempFolder()
+  const texts: Record<string, string> = { 7: 'own tab', 8: 'PS C:\\\\>' }
+  const tabs = shellTabsIn(dir, {
+    console: createWinConsole(async ([, , pid]) => JSON.stringify({ ok: pid! in texts, text: texts[pid!] })),
+  })
+  expect(await tabs.frontText(9)).toBeNull()
+  await tabs.open('C:\\shop', 'dir')
+  expect([await tabs.frontText(8), await tabs.frontText(9)]).toEqual([texts[8], texts[7]])
+})
+
+it('hands each line to a tab once, and takes it back when the user works there', async () => {
+  const dir = tempFolder()
+  const fileOf = (id: string, ending: string) => join(dir, `${id}.${ending}`)
+  let whileWaiting = () => {}
+  const tabs = shellTabsIn(dir, { sleep: async () => whileWaiting() })
   const opened = await tabs.open('C:\\shop', 'dir')
   if (!opened.ok) throw new Error(opened.error)
   const { tty } = opened

@@ -6,8 +6,8 @@ afterEach(() => vi.useRealTimers())
 
 const nothing = async () => null
 
-/** A Mac whose front app shows the text "buy milk", of which "milk" is selected. */
-function macWithSelection() {
+/** A computer whose front app shows the text "buy milk", of which "milk" is selected. */
+function macWithSelection(os = 'darwin') {
   const mac = { app: 'Notes', selected: 'milk', reads: [] as string[] }
   const apps = {
     async getFrontmostAppInfo() {
@@ -16,8 +16,9 @@ function macWithSelection() {
       return { name: mac.app, bundle: '' }
     },
     isJarnApp: () => false,
-    isTerminalTarget: () => false,
-    desktopInventory: async () => ({ apps: [], windows: [], browsers: [] }),
+    isTerminalTarget: (name: string) => name === 'Windows PowerShell',
+    desktopInventory: async () => ({ apps: [{ name: mac.app, pid: 8 }], windows: [], browsers: [] }),
+    winDesktopSnapshot: nothing,
     frontmostBrowserUrl: async () => '',
     installedAppsCached: async () => [],
   }
@@ -31,10 +32,11 @@ function macWithSelection() {
     ...{ termTabs: nothing, shellTabs: nothing, agentSessions: nothing, calendarEvents: nothing },
     ...{ inMeeting: nothing, searchMemory: nothing, services: nothing, git: nothing, recentLinks: nothing },
     ...{ knowledge: nothing, location: () => null, aiEnv: () => null, blocks: () => ({}) },
-    ...{ userSkills: async () => [], onUserSkillsChange() {} },
+    ...{ userSkills: async () => [], onUserSkillsChange() {}, winOcrWindowText: nothing },
+    consoleText: async (pid: number) => `console of ${pid}`,
   }
   const live = createLiveSituation({
-    platform: { os: { name: 'darwin' } },
+    platform: { os: { name: os }, permissions: { trustedForAccessibility: () => true } },
     apps,
     accessibility,
     sources,
@@ -46,8 +48,12 @@ function macWithSelection() {
   const ask = { ask_id: 'a', said: 'explain this', via: 'typed' } as const
   async function askIn(app: string) {
     Object.assign(mac, { app, reads: [] })
-    const { screen_text } = await live.buildSituation(ask as never, [])
-    return { reads: mac.reads, ...(screen_text && { text: screen_text }) }
+    const { screen_text, terminal_tail } = await live.buildSituation(ask as never, [])
+    return {
+      reads: mac.reads,
+      ...(screen_text && { text: screen_text }),
+      ...(terminal_tail && { tail: terminal_tail }),
+    }
   }
   return { mac, askIn, live }
 }
@@ -82,4 +88,9 @@ it("reads the selection again once the keyboard is back in the user's app", asyn
   mac.selected = 'milk'
   live.onAskFocus(false)
   expect((await askIn('Notes')).text).toContain('the user has selected: "milk"')
+})
+
+it('shows the planner the end of the console in front on Windows', async () => {
+  const { askIn } = macWithSelection('win32')
+  expect(await askIn('Windows PowerShell')).toMatchObject({ tail: 'console of 8' })
 })

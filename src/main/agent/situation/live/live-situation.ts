@@ -153,7 +153,10 @@ export function createLiveSituation({
       async terminalTail() {
         const app = await readable
         if (!app || !apps.isTerminalTarget(app.app, app.bundle ?? '')) return null
-        const { text } = await accessibility.getTerminalText(app.app)
+        const text =
+          os.name === 'win32'
+            ? await sources.consoleText(app.pid ?? 0)
+            : (await accessibility.getTerminalText(app.app)).text
         return text ? { text: maskScreenSecrets(text) } : null
       },
       git: async () => (isPublicWeb ? null : sources.git()),
