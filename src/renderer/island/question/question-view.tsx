@@ -62,11 +62,12 @@ function ConfirmFacts({ detail }: { detail: ConfirmDetail }) {
   // A message that mentions its recipient does not say where it goes.
   const [lead = ''] = summary.split(/["“]/, 1)
   const to = recipient && !wholeWords(recipient).test(lead) ? `To ${recipient}` : ''
-  const where = [channel, target].filter(Boolean).join(' · ')
+  const isListed = (detail.items?.length ?? 0) > 1 && detail.items?.includes(target ?? '')
+  const where = [channel, !isListed && target].filter(Boolean).join(' · ')
   // A question that a tool asks is its card's text too, and may follow a remark in the summary.
   const isAsked = ` ${summary}`.endsWith(` ${detail.body}`)
   const body = isAsked || detail.body === target ? '' : detail.body
-  const items = detail.items?.filter((item) => item !== target && item !== body) ?? []
+  const items = detail.items?.filter((item) => isListed || (item !== target && item !== body)) ?? []
   if (!to && !where && !body && items.length === 0) return null
   return (
     <div className={styles.facts}>

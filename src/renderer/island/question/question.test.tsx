@@ -116,6 +116,12 @@ it.each([
     'Want me to move this to the Trash?',
     ['Files · ~/a.txt'],
   ],
+  [
+    'several files',
+    { effect: 'delete', channel: 'Files', target: '~/a.txt', items: ['~/a.txt', '~/b.txt'] },
+    'Want me to move these 2 to the Trash?',
+    ['Files', '~/a.txt', '~/b.txt'],
+  ],
   ['a text that ends the question by chance', { effect: 'send', body: 'is?' }, 'Okay to send this?', ['is?']],
 ])('shows each fact of a confirmation once: %s', async (_name, facts, summary, lines) => {
   const loopConfirm = { title: 'Confirm', summary, body: summary, ...facts }
