@@ -20,7 +20,11 @@ export interface PanelPageProps {
   save(change: Partial<UserSettings>): void
 }
 
-export type PanelPages = Record<string, ComponentType<PanelPageProps>>
+export interface HistoryPageProps {
+  onHistoryCleared(): void
+}
+
+export type PanelPages = Record<string, ComponentType<PanelPageProps & HistoryPageProps>>
 
 /** The page of each tab, by the tab's id. A tab without a page is not shown. */
 export const PANEL_PAGES: PanelPages = {
@@ -61,14 +65,14 @@ function takeKeyboardForText({ target }: PointerEvent): void {
   if (field) giveKeyboardTo(field)
 }
 
-interface DashboardPagesProps {
+interface DashboardPagesProps extends HistoryPageProps {
   page: string
   signedIn: boolean
   pages: PanelPages
 }
 
 /** Shows one page of the panel, and the toasts of all. */
-export function DashboardPagesInner({ page, signedIn, pages }: DashboardPagesProps) {
+export function DashboardPagesInner({ page, signedIn, pages, onHistoryCleared }: DashboardPagesProps) {
   const settings = useDashboardSettings(signedIn)
   const Page = pages[page]
   const isTour = useTourDemo()
@@ -83,7 +87,7 @@ export function DashboardPagesInner({ page, signedIn, pages }: DashboardPagesPro
           inert={isTour}
           onPointerDown={takeKeyboardForText}
         >
-          <Page {...settings} />
+          <Page {...settings} onHistoryCleared={onHistoryCleared} />
         </div>
       )}
     </>

@@ -162,7 +162,12 @@ export function PanelView({
         </div>
       )}
       {!signedOut && tab !== null && tab !== LIVE_TAB && (
-        <DashboardPagesInner page={tab} signedIn={view.signedIn === true} pages={pages} />
+        <DashboardPagesInner
+          page={tab}
+          signedIn={view.signedIn === true}
+          pages={pages}
+          onHistoryCleared={() => dispatch({ kind: 'history cleared' })}
+        />
       )}
 
       {signedOut && (

@@ -54,7 +54,7 @@ export type ViewEvent =
   | { kind: 'tour demo'; on: boolean }
   | { kind: 'composing'; composing: boolean }
   | { kind: 'turned to' | 'turned away' }
-  | { kind: 'reply closed' }
+  | { kind: 'reply closed' | 'history cleared' }
   | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' }
 
 export const INITIAL_VIEW: ViewState = {
@@ -205,6 +205,8 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
       return { ...view, signInWanted: false, inUse: false, typing: false }
     case 'reply closed':
       return { ...view, closedReply: replyOf(view) }
+    case 'history cleared':
+      return { ...view, closedReply: null, mirror: { ...view.mirror, taskReceipt: null } }
     case 'tab':
       return { ...view, tab: event.tab, liveOpenId: undefined, expanded: true }
     case 'open live':

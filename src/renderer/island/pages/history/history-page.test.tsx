@@ -16,7 +16,7 @@ async function openHistory(...asks: string[]) {
     const { id } = store.create(prompt)!
     store.appendTurn(id, { prompt, outcome: `Did: ${prompt}`, at: Date.now() })
   }
-  const main = await showIsland({})
+  const main = await showIsland({ taskReceipt: { askId: 'ask-1', text: 'Opened Calendar', ok: true } })
   main.emit(IPC_DOMAIN.island, 'island:expand')
   await page.getByRole('tab', { name: 'History' }).click()
 }
@@ -40,8 +40,10 @@ test('shows what another window records, and clears the whole history', async ()
   store.create('Open Maps')
   window.dispatchEvent(new StorageEvent('storage'))
   await expect.element(button(/^Open Maps/)).toBeVisible()
+  await expect.element(button(/Opened Calendar/)).toBeVisible()
   await button('Clear history').click()
   await button('Delete all').click()
   await expect.element(page.getByText('No history yet')).toBeVisible()
   expect(titles()).toEqual([])
+  expect(button(/Opened Calendar/).elements()).toEqual([])
 })

@@ -3,6 +3,7 @@ import { countOf } from '../../../../shared/util/words.ts'
 import { trackTyped } from '../../../shared/analytics/track.ts'
 import { ownLine } from '../../../shared/platform-wording.ts'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
+import type { HistoryPageProps } from '../../panel/dashboard-pages.tsx'
 import { EmptyState } from '../entries/empty-state.tsx'
 import { ConfirmQuestion } from '../rows/confirm-question.tsx'
 import { ChevronRightIcon } from '../rows/icons.tsx'
@@ -88,7 +89,7 @@ function ClearHistory({ onClear }: { onClear(): void }) {
 }
 
 /** The user's past asks by day. */
-export function HistoryPage() {
+export function HistoryPage({ onHistoryCleared }: HistoryPageProps) {
   const { sessions: own, remove, clear } = useSessions()
   const isTour = useTourDemo()
   const sessions = useMemo(() => (isTour ? tourDemoHistory(Date.now()) : own), [isTour, own])
@@ -117,6 +118,7 @@ export function HistoryPage() {
       <ClearHistory
         onClear={() => {
           clear()
+          onHistoryCleared()
           trackTyped('history_cleared')
         }}
       />
