@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../tests/soon.testing.ts'
+import { sampleSession } from '../../shared/coding/session.testing.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../shared/ipc/loop.ts'
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
@@ -149,6 +150,25 @@ it('offers a reply that closed by itself again, until the next ask', async () =>
   main.update(RESET_STATE)
   await soon(shownMode).toBe('panel')
   expect(again.query()).toBeNull()
+})
+
+it('shows which agent calls instead of an answer that was left open, but not over one that is read', async () => {
+  const sessions = [
+    sampleSession({ state: 'awaiting_input', question: { text: 'Keep the map?', options: [] } }),
+  ]
+  const main = await showIsland({ answer: 'Lima. `ls`', task: 'What is the capital of Peru?' })
+  main.emit(IPC_DOMAIN.background, 'jarn:agentSessions', sessions)
+  const call = () => main.emit(island, 'island:attention', [sessions[0]!.sessionId])
+  call()
+  await new Promise(requestAnimationFrame)
+  expect(shownMode()).toBe('answer')
+
+  main.emit(island, 'island:leaving', true, false)
+  await soon(() => document.querySelector('[data-presence="shown"]')).toBeNull()
+  main.emit(island, 'island:opened')
+  call()
+  await expect.element(page.getByText(/Keep the map/)).toBeVisible()
+  await expect.element(page.getByRole('button', { name: /^Last answer/ })).toBeVisible()
 })
 
 it('takes a word on the running task after a summons, until Escape', async () => {

@@ -61,6 +61,8 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
     submitAsk: (text) => void handlers.submitAsk(text),
     openSession: (id) => dispatch({ kind: 'open live', id }),
   })
+  const makeRoomForCall = useEffectEvent(handlers.makeRoomForCall)
+  useEffect(() => window.jarnIsland.onAttention(() => makeRoomForCall()), [])
   useEffect(() => window.jarnIsland.onPttSound(playPttSound), [])
   useEffect(() => sayTourLines(window), [])
   // Last of the subscriptions: it tells the main process that the page listens.

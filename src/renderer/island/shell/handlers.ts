@@ -72,6 +72,13 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
       dispatch({ kind: 'open live', id: mirror.backgroundResult.id })
     },
 
+    /** The island was closed and comes forward for an agent that needs the user. */
+    makeRoomForCall(): void {
+      if (view.presence === 'shown' || !mirror.answer) return
+      dispatch({ kind: 'reply closed' })
+      patch({ ...CLEARED_ANSWER, transcript: '' })
+    },
+
     closeStrayReply(): void {
       dispatch({ kind: 'reply closed' })
       // The island stays for whatever waited behind the reply.
