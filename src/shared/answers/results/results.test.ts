@@ -21,7 +21,10 @@ test("opens up a session result's inline list and takes its links out of the tex
 })
 
 test.each([
-  ['# All **done**\n- in `src`', 'All done in src'],
+  [
+    '# Result\nIt is **done**:\n- in `src`\n- in tests\n\nAsk me more.',
+    'Result: It is done: in src, in tests. Ask me more.',
+  ],
   ['```\nls\n```', 'Result ready'],
   ['[a](/a) [b](https://b.example/)', '2 artifacts ready'],
 ])('sums up %j as %j', (text, line) => {

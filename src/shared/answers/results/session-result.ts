@@ -69,11 +69,21 @@ export function parseSessionResult(input: string): ParsedResult {
   return { blocks, artifacts: uniqueArtifacts(artifacts) }
 }
 
+/** Blocks without a closing mark would run into each other on one line. */
+function punctuationBetween(kind: ResultBlock['kind'], text: string, next?: ResultBlock['kind']): string {
+  if (!next || !/[\p{L}\p{N})\]"”’]$/u.test(text)) return ''
+  if (kind === 'heading') return ':'
+  return kind === 'bullet' && next === 'bullet' ? ',' : '.'
+}
+
 /** Makes one plain line of a result. Code blocks are dropped. */
 export function plainSummary(text: string, limit = 140): string {
   const { blocks, artifacts } = parseSessionResult(text)
+  const prose = blocks
+    .filter(({ kind }) => kind !== 'code')
+    .map(({ kind, text }) => ({ kind, text: withoutMarks(text).trim() }))
   const line = oneLine(
-    blocks.flatMap((block) => (block.kind === 'code' ? [] : withoutMarks(block.text))).join(' '),
+    prose.map(({ kind, text }, at) => text + punctuationBetween(kind, text, prose[at + 1]?.kind)).join(' '),
   )
   if (line) return ellipsize(line, limit)
   if (artifacts.length === 0) return 'Result ready'

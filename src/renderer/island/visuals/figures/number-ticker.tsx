@@ -3,11 +3,9 @@ import type { ComponentProps } from 'react'
 import { classNames } from '../../../shared/class-names.ts'
 import styles from './figures.module.css'
 
-const PLACE_EM = 1.15
-
 /** The style sheet starts the column at 0, so it rolls once when it appears and again with each new digit. */
 const RollingDigit = ({ digit }: { digit: number }) => (
-  <span className={styles.digits} style={{ translate: `0 ${-digit * PLACE_EM}em` }}>
+  <span className={styles.digits} style={{ translate: `0 ${-digit}lh` }}>
     {[...'0123456789'].join('\n')}
   </span>
 )

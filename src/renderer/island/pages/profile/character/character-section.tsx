@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react'
 import { DEFAULT_CHARACTER, NO_CHARACTER } from '../../../../../shared/character/catalog.ts'
 import { ANIMATED_ARTS, CHARACTERS, type CharacterChoice } from '../../../../shared/character/characters.ts'
 import { flatHeadMarkup } from '../../../../shared/character/flat-head.ts'
@@ -26,25 +26,46 @@ const Head = ({ color }: { color: string }) => (
   <img src={`data:image/svg+xml,${encodeURIComponent(flatHeadMarkup(color))}`} alt="" draggable={false} />
 )
 
+interface LiveFaceProps {
+  name: string
+  art: string
+  still: CharacterSnap | undefined
+  children: ReactNode
+}
+
 interface FaceProps {
   choice: CharacterChoice
   isSelected: boolean
   still: CharacterSnap | undefined
 }
 
-/** Only the selected character moves: each live preview costs its own drawing. */
-function Face({ choice: { id, name, art, accent = '' }, isSelected, still }: FaceProps) {
-  if (art && isSelected)
-    return (
+/** Shows the still picture until the frame has drawn the moving one. */
+function LiveFace({ name, art, still, children }: LiveFaceProps) {
+  const [isLoaded, setIsLoaded] = useState(false)
+  return (
+    <>
+      {!isLoaded && children}
       <iframe
         title={`${name} preview`}
         src={previewAddress(art)}
         inert
         style={liveFrameStyle(CHAR_FACE_PX, still)}
+        onLoad={() => setIsLoaded(true)}
       />
-    )
-  if (art && still) return <img src={still.url} alt="" draggable={false} />
-  return id === NO_CHARACTER ? <span className={styles.none}>✕</span> : <Head color={accent} />
+    </>
+  )
+}
+
+/** Only the selected character moves: each live preview costs its own drawing. */
+function Face({ choice: { id, name, art, accent = '' }, isSelected, still }: FaceProps) {
+  if (id === NO_CHARACTER) return <span className={styles.none}>✕</span>
+  const picture = art && still ? <img src={still.url} alt="" draggable={false} /> : <Head color={accent} />
+  if (!art || !isSelected) return picture
+  return (
+    <LiveFace name={name} art={art} still={still}>
+      {picture}
+    </LiveFace>
+  )
 }
 
 /** The account's choice wins over the computer's, whichever arrives first. */
