@@ -29,3 +29,13 @@ it('takes no yes for an edited write before its question has been asked', () => 
     writes.trackWriteConfirm(each)
   expect(writes.spokenWriteReply('yes')).toBeNull()
 })
+
+it.each([
+  ['Send message in Chat? Hello', 'send it', 'yes'],
+  ['Delete issue in Tracker? Login', 'send it', undefined],
+  ['Delete issue in Tracker? Login', 'do it', 'yes'],
+])('asked "%s", takes "%s" for: %s', (text, reply, answer) => {
+  const writes = new WriteConfirms()
+  writes.trackWriteConfirm({ ...message('question', 'a'), text })
+  expect(writes.spokenWriteReply(reply)?.answer).toBe(answer)
+})

@@ -1,6 +1,8 @@
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
 
 const CONNECTOR_PREFIX = 'connector:'
+/** "Send it" is meant for a draft, and no yes to such a question. */
+const REMOVES_RE = /^(?:delete|remove|archive|trash|cancel|revoke)\b/i
 
 /** The fields of a task mailbox message that are read here. */
 export interface WriteMessage {
@@ -45,7 +47,9 @@ export class WriteConfirms {
   spokenWriteReply(text: string): { taskId: string; answer: 'yes' | 'no' } | null {
     const [oldest] = this.#open
     const answer = parseConfirmReply(text)
-    return oldest && !oldest.awaitingQuestion && answer ? { taskId: oldest.taskId, answer } : null
+    if (!oldest || oldest.awaitingQuestion || !answer) return null
+    const isForAnother = answer === 'yes' && /\bsend\b/i.test(text) && REMOVES_RE.test(oldest.text)
+    return isForAnother ? null : { taskId: oldest.taskId, answer }
   }
 
   #find(taskId: string | undefined): OpenWrite | undefined {
