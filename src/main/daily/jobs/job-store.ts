@@ -18,7 +18,7 @@ import { addGrant, grantForWrite, type JobGrant, type ServiceWrite } from './job
 import { type JobNotice, shortId } from './job-notice.ts'
 import { addRun, endOf, endRun, type RunEnd, runInput } from './job-runs.ts'
 import { LastJob } from './last-job.ts'
-import type { RunContext } from './run-goal.ts'
+import { OTHER_FILE, type RunContext } from './run-goal.ts'
 import {
   failureNotice,
   fileActionNotice,
@@ -391,7 +391,9 @@ export class JobStore {
         job.pendingFileAction = pending
         this.last.touch(job, false)
       }
-      this.#tell(job, pending ? fileActionNotice(job, pending) : resultNotice(job, run, end.text))
+      const isOther = !!run.file && written.trim().startsWith(OTHER_FILE)
+      if (!isOther)
+        this.#tell(job, pending ? fileActionNotice(job, pending) : resultNotice(job, run, end.text))
     }
   }
 

@@ -348,6 +348,10 @@ it('renames a file once the user agrees, and never over another', async () => {
   )
   await jobs.say('keep it')
   await jobs.say('run it')
+  const told = jobs.notices.length
+  jobs.end({ summary: 'Not a file for this job.' })
+  expect(jobs.notices).toHaveLength(told)
+  await jobs.say('run it')
   jobs.end({ summary: 'This is a lease.\n\n**RENAME TO:** "Lease: 2026"\n' })
   expect(jobs.notices.at(-1)).toMatchObject({
     type: 'job-file-action',

@@ -3,6 +3,9 @@ import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
 import { quoted } from '../../safety/outflow/quoted.ts'
 
+/** The whole answer of a run whose file is none that the job is about, such as a photo for a job about invoices. */
+export const OTHER_FILE = 'Not a file for this job.'
+
 export interface RunContext {
   dryRun: boolean
   /** The file that started the run. */
@@ -20,7 +23,7 @@ export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late 
   return [
     `${lead} (${describeTrigger(trigger)}): ${trimEndChars(ask, '.!?')}.`,
     file &&
-      `The file that started this run: ${quoted(file)}. Never change, move or delete the user's original file yourself. If the job means renaming or moving it, finish your answer with the line "RENAME TO: <new file name>", the line "MOVE TO: <folder path>", or both, and the user is asked before anything changes.`,
+      `The file that started this run: ${quoted(file)}. Never change, move or delete the user's original file yourself. If the job means renaming or moving it, finish your answer with the line "RENAME TO: <new file name>", the line "MOVE TO: <folder path>", or both, and the user is asked before anything changes. When the file is none that the job is about, answer only "${OTHER_FILE}".`,
     late &&
       `This run is late: it was due ${new Date(late.dueAt).toLocaleString('en-US')} while the Mac was asleep or Jarn was closed. Say so in one short clause.`,
     dryRun
