@@ -10,7 +10,7 @@ interface Note {
 
 const note = (text: string): Note => ({ text, changed: new Date() })
 const notes = [
-  note('Shopping\nBread\nOat milk\nLemons\nTwo light bulbs'),
+  note('Shopping\nBread\nOat milk\nLemons\nTwo light bulbs\n'),
   note('Ideas for the garden\nPlant the beans behind the shed, where it is warm until evening.'),
   note('Call with Mara\nShe can take the dog in June.\nAsk about the spare key.'),
   note('Books to read\nThe long winter\nA field guide to mosses'),

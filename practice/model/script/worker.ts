@@ -137,6 +137,8 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   if (last?.output.startsWith('Still running') && !latest.includes('Result of the earlier'))
     return { text: 'Waiting for it to end.' }
   const next = steps[done.length]?.(done)
+  if (!next && done.length < steps.length)
+    return { text: 'I am a script, not a model: I can only fix a bug that a comment with “BUG:” describes.' }
   const { outputTokens, ...nextCall } = next ?? {}
   return next
     ? { calls: [nextCall as ToolCall], outputTokens }
