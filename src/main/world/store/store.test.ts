@@ -95,4 +95,5 @@ it("puts the preferred app's paths first and returns at least one", () => {
   ])
   expect(store.recallTrajectories('?!')).toEqual([])
   expect(store.recallTrajectories('find the door')).toEqual([])
+  expect(store.recallTrajectories('¿qué no es de we?')).toEqual([])
 })

@@ -13,6 +13,7 @@ const TEXT_MAX = 240
 const APP_MAX = 80
 const STEPS_STORED = 8
 const STEPS_SHOWN = 6
+const WORD_MIN = 3
 
 interface TrajectoryStep {
   tool: string
@@ -136,8 +137,10 @@ export function createTrajectories(db: DatabaseSync) {
     },
 
     recallTrajectories(query: string, { app = '', limit = 3 }: RecallOptions = {}): Trajectory[] {
-      // Asks share words such as "me" and "the" whatever they are about.
-      const match = ftsQuery(keywordsOf(query).join(' '))
+      // Asks share words such as "me" and "the" whatever they are about. A word also finds those that it begins, so "de"
+      // would find every path through the Desktop folder.
+      const words = keywordsOf(query).filter((word) => word.length >= WORD_MIN)
+      const match = ftsQuery(words.join(' '))
       const [wanted, preferred] = [Math.max(1, limit), app.trim().toLowerCase()]
       if (!match) return []
       const isPreferred = (row: Row) => Number(!!preferred && row.app.toLowerCase() === preferred)
