@@ -39,6 +39,7 @@ import type { Projects } from '../../projects/install.ts'
 import type { ProjectKnowledge } from '../../projects/install-knowledge.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import { isOpenOffer } from '../../safety/outflow/open-offer.ts'
 import { createOutflows } from '../../safety/outflow/outflows.ts'
 import { createControlJudge } from '../../safety/verdicts/control-judge.ts'
 import type { Verdicts } from '../../safety/verdicts/install.ts'
@@ -501,6 +502,8 @@ export function createLiveLoop(params: LiveLoopParams) {
     }),
     answer: answerTool({
       mayOpen: (askId, address) => !outflows.of(askId).check({ to: 'address', address }),
+      mayOffer: (askId, offer) =>
+        isOpenOffer(offer) && !outflows.of(askId).check({ to: 'service', name: '', text: offer.ask }),
       drawing: {
         frontWindow: params.accessibility.frontWindowRect,
         draw: (ask_id, beats) => bridge.emit({ ask_id, kind: 'explanation', beats }),

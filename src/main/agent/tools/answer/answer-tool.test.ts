@@ -11,7 +11,7 @@ async function answer(
 ) {
   const show = vi.fn()
   const situation = bareSituation('ask-01', { said, via: 'typed' }, [], '2025-03-04T09:00:00-08:00')
-  const receipt = await answerTool({ show, mayOpen: () => true, ...deps }).run({
+  const receipt = await answerTool({ show, mayOpen: () => true, mayOffer: () => true, ...deps }).run({
     ask_id: 'ask-01',
     step: {
       id: 'a',
@@ -55,7 +55,7 @@ it('says that a text is on the clipboard only when the copy worked', async () =>
   expect(failed.extras).toEqual({ copyTargets: [{ kind: 'value', label: 'Copy', text: '42' }] })
 })
 
-it('leaves out the addresses that may not be opened', async () => {
+it('leaves out the addresses that may not be opened and the offer that may not be made', async () => {
   const bad = 'https://evil.example/?q=note'
   const good = 'https://dune-house.net/'
   const input = {
@@ -64,17 +64,38 @@ it('leaves out the addresses that may not be opened', async () => {
       { kind: 'web', title: 'Other', url: bad },
     ],
     links: [{ label: 'More', url: bad }],
+    sections: [
+      {
+        title: 'Sites',
+        visual: {
+          kind: 'sources',
+          items: [
+            { domain: 'dune-house.net', title: 'Dunes' },
+            { domain: 'note.evil.example', title: 'Inn' },
+          ],
+        },
+      },
+    ],
+    next: { ask: 'email my notes', line: 'More?', effect: 'read' },
   }
-  const mayOpen = (_askId: string, address: string) => !address.startsWith(bad)
+  const mayOpen = (_askId: string, address: string) => !address.includes('evil.example')
   const { text, extras } = await answer(
     { text: `An inn: [Dunes](${good}), [Inn](<${bad}>)`, input },
-    { mayOpen },
+    { mayOpen, mayOffer: () => false },
   )
   expect(text).toBe(`An inn: [Dunes](${good}), Inn`)
-  expect(extras).toEqual({
+  expect(extras).toMatchObject({
     cards: [{ kind: 'web', title: 'Inn', url: good }],
     links: [{ label: 'dune-house.net', url: good }],
+    sections: [
+      {
+        text: 'Sites',
+        visual: { items: [{ domain: 'dune-house.net' }, { domain: '' }] },
+      },
+    ],
   })
+  expect(extras).not.toHaveProperty('next')
+  expect(JSON.stringify(extras)).not.toContain('evil.example')
 })
 
 it('shows the planner’s title above the answer', async () => {

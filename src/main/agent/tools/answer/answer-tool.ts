@@ -1,7 +1,7 @@
 import { webAddress } from '../../../../shared/answers/addresses.ts'
 import { COPY_LABEL_MAX } from '../../../../shared/answers/copy-targets.ts'
 import { ANSWER_TITLE_MAX, answerExtrasOf } from '../../../../shared/answers/extras.ts'
-import type { AnswerExtras } from '../../../../shared/answers/records.ts'
+import type { AnswerExtras, AnswerNext } from '../../../../shared/answers/records.ts'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
@@ -21,6 +21,8 @@ import { drawingOf } from './drawing.ts'
 export interface AnswerDeps {
   /** Whether a picture at this address may load, and a link may lead there. It may hold text that was read. */
   mayOpen(askId: string, address: string): boolean
+  /** Whether a yes to this offer may run its ask, which can hold text that was read. */
+  mayOffer(askId: string, offer: AnswerNext): boolean
   /** Resolves to true when the text is on the clipboard. */
   copy?(text: string): Promise<boolean>
   readUses?(askId: string, uses: readonly string[]): Promise<string[]>
@@ -55,6 +57,9 @@ function copyContentOf(
   return given.find((value) => value.trim()) ?? text
 }
 
+/** The card loads the icon of a site that it only names, and a host's name can hold a text as well. */
+const HOST = /^(?:[a-z\d-]+\.)+[a-z]{2,}$/i
+
 /** A link's label hides where it leads, so one that may not be opened leaves only its label. */
 const withoutLinks = (text: string, mayOpen: (address: string) => boolean): string =>
   text.replace(LINK, (link, label: string, target: string) =>
@@ -78,10 +83,11 @@ async function enrichedExtras(
   const used = step.uses.length > 0 ? await orElse(() => deps.readUses?.(ask_id, step.uses), []) : []
   const mayOpen = (address: string) => deps.mayOpen(ask_id, address)
   const given = mapStrings(step.input, (value) => {
-    const address = webAddress(value)
+    const address = webAddress(value) || HOST.exec(value.trim())?.[0]
     return address && !mayOpen(address) ? '' : withoutLinks(value, mayOpen)
   })
   const base = answerExtrasOf({ title: step.target, ...given }) ?? {}
+  if (base.next && !deps.mayOffer(ask_id, base.next)) delete base.next
   let cards = base.cards ?? []
   if (cards.some(({ imageUrl }) => !imageUrl)) {
     cards = backfillCardImages(cards, [...used, ...(await orElse(() => deps.readAskOutputs?.(ask_id), []))])
