@@ -136,6 +136,12 @@ it('keeps the orders of the ask that it continues, and only its own yes', () => 
   expect(next.check(types(SECOND))).not.toBeNull()
 })
 
+it('shows only the text of the field that holds something private', () => {
+  const outflow = afterReading()
+  expect(outflow.check(types('Invoice 1044'))).toBeNull()
+  expect(outflow.check(types(SECOND))?.text).toBe(SECOND)
+})
+
 it('asks once for each place', () => {
   const outflow = afterReading()
   expect(outflow.check(types(SECOND))).toEqual({
