@@ -1,5 +1,5 @@
 import path from 'node:path'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
@@ -23,6 +23,7 @@ function run(
     confirm?: ToolRunContext['confirm']
     action?: string
     text?: string
+    startCrew?: (input: CrewStartInput) => Promise<CrewStartResult>
     target?: string
     effect?: string
     tasks?: BackgroundTask[]
@@ -33,7 +34,7 @@ function run(
     handled: text.startsWith('Every'),
     line: 'Okay. Every day at 9:00 AM I check the build.',
   }))
-  const startCrew = vi.fn(async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult)
+  const startCrew = vi.fn(more.startCrew ?? (async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult))
   const applyTask = vi.fn(async () => {})
   const applyCrew = vi.fn(async () => ({ ok: true }))
   const cancelTask = vi.fn(() => true)
@@ -229,10 +230,21 @@ it('starts several workers when asked for, and passes a refusal on', async () =>
     goal: 'Fix the failing test.',
     source: 'phrase',
   })
+  const busy = async () => ({ ok: false, reason: 'busy', line: 'Two crews run.' }) as const
+  const refused = run({ cwd: 'garden' }, { action: 'parallel', startCrew: busy })
+  expect(await refused.receipt).toMatchObject({ error: 'declined', out: 'Two crews run.' })
   const startTask = vi.fn(() => Promise.reject(new Error('The disk is full.')))
   expect(await run({}, { startTask }).receipt).toMatchObject({
     out: expect.stringContaining('nothing was started: The disk is full.'),
   })
+})
+
+it('does not wait until a goal is split among its workers', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const splitting = run({ cwd: 'garden' }, { action: 'parallel', startCrew: () => new Promise(() => {}) })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await splitting.receipt).toMatchObject({ ok: true, data: { task_state: 'started' } })
 })
 
 it('makes a scheduled job of a text that names its times, and tells how to write any other', async () => {

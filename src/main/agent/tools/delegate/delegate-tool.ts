@@ -8,6 +8,7 @@ import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
 import { delegateDeliver } from '../../../tasks/delegation/delegate-delivery.ts'
@@ -22,6 +23,8 @@ import { openWorkCalled, workStatus } from './running-work.ts'
 
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
+/** A crew that can't start at all is refused sooner. */
+const CREW_REFUSAL_MS = 2000
 /** "Put it in", "yes, use that", "apply the changes" */
 const ORDERS_APPLY = phrase`
   ^(?!.*\b(?:don't|do not|never|not yet|how|what|why|should|whether)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
@@ -128,7 +131,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
   }
 
   async function startSeveral(projectPath: string, goal: string): Promise<ToolReceipt> {
-    const started = await startCrew({ projectPath, goal, source: 'phrase' })
+    const refused = (error: unknown) => ({ ok: false, line: messageOf(error) })
+    const starting = startCrew({ projectPath, goal, source: 'phrase' }).catch(refused)
+    // Splitting the goal takes a turn of the model. What fails in it is told as background work.
+    const started: { ok: boolean; line?: string } = await settledWithin(starting, CREW_REFUSAL_MS, {
+      ok: true,
+    })
     return started.ok
       ? {
           ok: true,
