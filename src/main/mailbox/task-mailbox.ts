@@ -13,6 +13,7 @@ import { cutCharsSafe } from '../../shared/util/cut-text.ts'
 import { numberOr, textOr } from '../../shared/util/json.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
+import { inReadingOrder } from '../../shared/util/reading-order.ts'
 import { MailboxFile } from './mailbox-file.ts'
 import { persistable, shapeText, validate } from './message-rows.ts'
 
@@ -235,7 +236,13 @@ export class TaskMailbox {
   }
 
   #stamp(input: MailboxPost): MailboxMessage {
-    const message = validate({ ...input, id: randomUUID(), at: this.#now(), seq: this.#nextSeq })
+    const message = validate({
+      ...input,
+      text: inReadingOrder(input.text),
+      id: randomUUID(),
+      at: this.#now(),
+      seq: this.#nextSeq,
+    })
     if (!message) throw new Error('A mailbox message needs a task id, a source, a kind and a text.')
     this.#nextSeq += 1
     return message

@@ -1,6 +1,7 @@
 import type { Dialogs } from '../../platform/dialogs.ts'
 import { createSerialQueue } from '../../shared/util/serial-queue.ts'
 import { unrefTimer } from '../../shared/util/unref-timer.ts'
+import { nameInQuestion } from '../safety/gate/rules/confirm-question.ts'
 import type { PhoneDevice } from './phone-devices.ts'
 
 /** A phone repeats its request while it waits, and its last one may arrive after the dialog closed. */
@@ -20,7 +21,7 @@ export function createAllowPhone(dialogs: Dialogs) {
   async function ask(name: string): Promise<boolean> {
     const pressed = await dialogs.showMessage({
       type: 'question',
-      message: `Allow "${name}" to use Jarn on this computer?`,
+      message: `Allow "${nameInQuestion(name)}" to use Jarn on this computer?`,
       detail:
         'It will be able to send Jarn tasks, see your screen through the live view, and reply to your coding agents. You can remove it any time in Settings → Pair your phone.',
       buttons: ['Allow', "Don't Allow"],

@@ -37,6 +37,12 @@ it('sends the second card only after the first, and counts its time from then', 
   expect(expired).toEqual(['A'])
 })
 
+it('shows the names of others on a card as they are read, not turned around', () => {
+  const { ask, events } = setUp()
+  void ask('A', { question: 'Open "\u202egnp.command"?', items: ['\u2067a.txt'] })
+  expect(events[0]).toMatchObject({ question: 'Open "gnp.command"?', items: ['a.txt'] })
+})
+
 it('takes a reply only for the card on screen, and only `true` as a yes', async () => {
   const { bridge, ask } = setUp()
   const [first] = [ask('A'), ask('B')]

@@ -6,8 +6,10 @@ import {
   type LoopEvent,
   PREVIEW_MAX,
 } from '../../../../shared/loop/events.ts'
+import { mapStrings } from '../../../../shared/loop/plan/references.ts'
 import { boundItems, countItems } from '../../../../shared/loop/wording/confirm/items.ts'
 import { asObject } from '../../../../shared/util/json.ts'
+import { inReadingOrder } from '../../../../shared/util/reading-order.ts'
 import type { ToolReceipt } from '../tool-contract.ts'
 import type { ConfirmRequest } from '../turn/deps.ts'
 import {
@@ -38,7 +40,7 @@ function cardOf(
 ): ConfirmCard {
   const listed = boundItems(items)
   const total = countItems(items)
-  return {
+  const card: ConfirmCard = {
     ask_id,
     kind: 'confirm',
     confirm_id,
@@ -54,6 +56,7 @@ function cardOf(
     ...(question && speak && { speak: true }),
     ...(untrusted && { untrusted: true }),
   }
+  return mapStrings(card, inReadingOrder)
 }
 
 export type LoopBridge = ReturnType<typeof createLoopBridgeMain>

@@ -1,8 +1,15 @@
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { inReadingOrder } from '../../../../shared/util/reading-order.ts'
 import type { GateDecision } from './request.ts'
 
 /** A page chooses its labels. Without quotes in it, a label can't end early and go on as if Jarn said the rest. */
-export const nameInQuestion = (text = '') => oneLine(text.replaceAll('—', ' ').replace(/["“”„«»]/g, "'"), 50)
+export const nameInQuestion = (text = '') =>
+  oneLine(
+    inReadingOrder(text)
+      .replaceAll('—', ' ')
+      .replace(/["“”„«»]/g, "'"),
+    50,
+  )
 
 /** "Delete Ideas for the garden" names a button. "Delete all" says more than "all". */
 const REMOVES =
