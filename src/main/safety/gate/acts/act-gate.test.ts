@@ -201,6 +201,10 @@ it.each([
   ['Next', 'money', true],
   ['Open chat', 'publish', false],
   ['Open account', 'publish', true],
+  ['Neue Nachricht', 'send', false],
+  ['Suivant', 'publish', false],
+  ['Weiter', 'money', true],
+  ['Konto eröffnen', 'publish', true],
   ['View and send', 'send', true],
 ] as const)('before "%s" is pressed in a step of the effect "%s", asks: %s', async (label, effect, asks) => {
   const { press } = setUp({ plan_effect: effect })

@@ -7,6 +7,20 @@ const PREPARES =
   /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic)[.…]*$)/i
 /** "New post" posts nothing yet. */
 const COMPOSES = /^(?:new|compose)\b/i
+/** The same in German, French, Spanish, Italian, Portuguese and Dutch. */
+const FOREIGN_PREPARES = new RegExp(
+  `^(?:${[
+    '(?:neue?|nouveau|nouvel|nuevo|nuovo|nova|nieuwe?) (?:e-?mail|mail|nachricht|message|mensaje|messaggio|mensagem|bericht)',
+    '(?:mensaje|e-?mail) nuevo',
+    'weiter|zurück|abbrechen|suchen|öffnen|anhängen|fett|kursiv',
+    'suivant|précédent|retour|annuler|rechercher|ouvrir|joindre|gras|italique',
+    'siguiente|anterior|atrás|cancelar|buscar|abrir|adjuntar|negrita|cursiva',
+    'avanti|indietro|annulla|cerca|apri|allega|grassetto|corsivo',
+    'próximo|seguinte|voltar|procurar|anexar|negrito|itálico',
+    'volgende|vorige|terug|annuleer|annuleren|zoek|zoeken|open|vet|cursief',
+  ].join('|')})[.…]*$`,
+  'i',
+)
 const MONTH = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*'
 /** A day or a time, or the way to another one. Pages that book have a press of its own for the booking. */
 const CHOOSES = new RegExp(
@@ -45,7 +59,9 @@ export function inferCommitEffectFromLabel(node?: {
 
 /** Whether a press commits nothing by itself, as "New message" or "Next" in a step that sends. */
 export const onlyPrepares = ({ role, label = '' }: { role?: string; label?: string }): boolean =>
-  COMPOSES.test(label.trim()) || (PREPARES.test(label.trim()) && !inferCommitEffectFromLabel({ role, label }))
+  COMPOSES.test(label.trim()) ||
+  FOREIGN_PREPARES.test(label.trim()) ||
+  (PREPARES.test(label.trim()) && !inferCommitEffectFromLabel({ role, label }))
 
 export const onlyChooses = ({ label = '' }: { label?: string }): boolean =>
   CHOOSES.test(label.trim()) || (FILLS_BASKET.test(label.trim()) && !inferCommitEffectFromLabel({ label }))
