@@ -650,6 +650,8 @@ test.each([
 test.each([
   [{ tag: 'button', label: 'Docs' }, undefined],
   [{ tag: 'button' }, undefined],
+  [{ tag: 'text', label: 'Docs' }, undefined],
+  [{ tag: 'text', label: 'Delete' }, 'action_mismatch'],
   [{ tag: 'button', label: 'Delete' }, 'action_mismatch'],
   [{ tag: 'textfield', label: 'Docs' }, 'action_mismatch'],
   [{ ok: false }, 'occluded'],

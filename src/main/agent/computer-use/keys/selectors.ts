@@ -64,7 +64,9 @@ export function verifyHitMatchesSelector(
   if (!hit || hit.ok === false) return { ok: false, reason: 'occluded' }
   const tag = (hit.tag || hit.role)?.trim()
   const text = [hit.label, hit.title, hit.value].join(' ').trim()
-  const fitsRole = !tag || isCompatibleRoleFallback(match.role, tag)
+  // macOS returns the innermost element, such as the text in a row.
+  const isContent = /^(?:(?:static)?text|image)$/.test(roleTag(tag))
+  const fitsRole = !tag || isContent || isCompatibleRoleFallback(match.role, tag)
   const fitsLabel = !match.label_has || labelMatch(text, match.label_has) > 0
   const fitsText = !text || (fitsLabel && containsText(text, match.value_has))
   return fitsRole && fitsText ? { ok: true } : { ok: false, reason: 'action_mismatch' }
