@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { loggedAsks } from '../practice/action-log.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { atlasEntryId } from '../src/main/app-knowledge/actions/entry-id.ts'
 import type { AtlasEntry } from '../src/shared/atlas/document.ts'
@@ -36,10 +37,13 @@ beforeAll(async () => {
   await jarn.press('Notes', '#dock')
 })
 
-/** Asks, and returns what the planner was told. */
+const asksEnded = () => entriesOf(loggedAsks(jarn.userData), 'end').length
+
+/** Asks, and returns what the planner was told. The same words may be asked again. */
 async function plannedWith(said: string): Promise<string> {
+  const before = asksEnded()
   await jarn.ask(said)
-  await jarn.untilEnded(said)
+  await soon(asksEnded).toBeGreaterThan(before)
   return jarn.model.requests('plan').at(-1)!.text
 }
 
