@@ -1,3 +1,4 @@
+import { visibleLabel } from '../../../../shared/desktop/visible-label.ts'
 import type { CommitEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import { clearsViewOnly } from '../../../desktop/apps/clears-view.ts'
 import { foreignEffect } from '../../../desktop/menus/label-words.ts'
@@ -51,7 +52,7 @@ export function inferCommitEffectFromLabel(node?: {
   role?: string
   label?: string
 }): CommitEffect | undefined {
-  const label = node?.label?.trim()
+  const label = visibleLabel(node?.label ?? '')
   if (!label || TEXT_INPUT_ROLE.test(node?.role?.trim().toLowerCase() ?? '') || clearsViewOnly(label))
     return undefined
   return LABELS.find(([, pattern]) => pattern.test(label))?.[0] ?? foreignEffect(label)

@@ -56,6 +56,7 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['prepare', { act: 'click', control: button('Attach a file'), filled: true }],
   ['prepare', { act: 'click', control: button('Reply'), filled: true, host: { app: 'Mail' } }],
   ['commit', { act: 'click', control: button('Reply'), filled: true, host: { app: 'Safari' } }],
+  ['prepare', { act: 'click', control: button('Répondre à tous'), filled: true, host: { app: 'Mail' } }],
   ['commit', { act: 'click', control: button('Save', true), host: { app: 'Safari' } }],
   ['commit', { act: 'click', control: button('OK', true), host: { app: 'Slack' } }],
   ['unknown', { act: 'click', control: { role: 'AXButton' } }],

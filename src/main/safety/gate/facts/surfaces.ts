@@ -44,7 +44,8 @@ const ITEM_APP_RE =
 const FILE_NAME_LABEL_RE = /^(?:save as|export as|file name)\s*:?$/i
 const MAIL_APP_RE = /^(?:mail|(?:microsoft )?outlook|thunderbird|spark|mimestream)$/i
 const MAIL_HOST_RE = sites('mail.google.com outlook.com outlook.live.com outlook.office.com')
-const REPLY_LABEL_RE = /^(?:reply(?: to)?(?: all| everyone)?|forward)$/i
+const REPLY_LABEL_RE =
+  /^(?:reply(?: to)?(?: all| everyone)?|forward|(?:allen )?antworten|weiterleiten|répondre(?: à tous)?|transférer|responder(?: a todos)?|reenviar|encaminhar|rispondi(?: a tutti)?|inoltra|(?:allen )?beantwoorden|doorsturen)$/i
 const MESSAGE_LABEL_RE = /\b(?:chat|message|comment|reply|post)\b/i
 const CODE_SQL_APP_RE =
   /\b(?:xcode|vscode|visual studio|sublime|jetbrains|zed|bbedit|tableplus|dbeaver|datagrip)\b/i
