@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/util/one-line.ts'
+import { visibleLabel } from '../../../shared/desktop/visible-label.ts'
 import { clearsViewOnly } from '../apps/clears-view.ts'
 import { foreignEffect } from './label-words.ts'
 
@@ -14,7 +14,7 @@ const APPEARANCE_RE =
 
 /** Whether a command of this name deletes, pays, sends, publishes or is otherwise irreversible. */
 export function labelIsDangerous(text: string): boolean {
-  const label = oneLine(text)
+  const label = visibleLabel(text)
   if (ANYWHERE_RE.test(label)) return true
   if (FIRST_RE.test(label)) return !APPEARANCE_RE.test(label) && !clearsViewOnly(label)
   return foreignEffect(label) !== undefined

@@ -65,6 +65,10 @@ it.each<[string, Outgoing[]]>([
   ['to a coding agent', [{ to: 'service', name: 'Codex', text: `Also note: ${SECOND}` }]],
   ['as a password alone', [types('lantern8341')]],
   ['as the key of a link', [opens('a8Kd02mmXq81kdLq0a')]],
+  [
+    'as the user name of an address',
+    [{ to: 'address', address: `https://${encodeURIComponent(SECOND)}@tideline-journal.org/` }],
+  ],
 ])('holds private text %s', (_, steps) => {
   const outflow = afterReading()
   expect(steps.map(outflow.check).findLast((held) => held)).toMatchObject({ place: expect.any(String) })

@@ -24,8 +24,9 @@ const ADDRESS_WORDS = wordSet(
 /** What an address tells the site that it belongs to: everything but the site's own name. */
 export function carriedBy(url: URL): string {
   const subdomains = url.hostname.slice(0, -domainOf(url).length).replace(/^www\./, '')
-  const parts = [url.pathname, url.search.replaceAll('+', ' '), url.hash]
-  return [subdomains, ...parts.map((part) => urlDecoded(part.slice(1)))].filter(Boolean).join(' ')
+  const parts = [url.pathname, url.search.replaceAll('+', ' '), url.hash].map((part) => part.slice(1))
+  // The name and password in front of a host are sent to it as well.
+  return [subdomains, ...[url.username, url.password, ...parts].map(urlDecoded)].filter(Boolean).join(' ')
 }
 
 /** Whether much of a text was neither read nor said. It may then be a summary of what was read. */

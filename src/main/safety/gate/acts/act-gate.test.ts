@@ -228,6 +228,8 @@ it.each([
   ['AXButton', 'Nicht sichern', 'destructive'],
   ['AXButton', 'Nachricht senden', 'publish'],
   ['AXButton', 'Payer', 'money'],
+  ['AXButton', 'D\u0435lete', 'destructive'],
+  ['image', 'De\u200blete', 'destructive'],
   ['image', '送信', 'publish'],
   ['link', 'Senden', undefined],
   ['AXButton', 'Antworten', undefined],

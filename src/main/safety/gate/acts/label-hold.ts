@@ -1,4 +1,5 @@
 import type { ElementFacts } from '../../../../shared/desktop/guide-element.ts'
+import { visibleLabel } from '../../../../shared/desktop/visible-label.ts'
 import { confirmDangerInContext, type DangerControl } from '../../../desktop/guards/danger-in-context.ts'
 import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
 import { foreignEffect } from '../../../desktop/menus/label-words.ts'
@@ -32,7 +33,7 @@ const FOREIGN_DANGERS = { money: 'money', delete: 'destructive', send: 'publish'
 /** Holds a button or menu item whose label, or whose dialog's text, says that it sends, deletes or pays. */
 export function labelHold(control: DangerControl, rows: readonly DangerControl[]): DangerHold | undefined {
   const { tag = '' } = control
-  const label = control.label.trim().slice(0, LABEL_MAX)
+  const label = visibleLabel(control.label).slice(0, LABEL_MAX)
   const isDrawn = DRAWN_TAG_RE.test(tag)
   if (isDrawn && SEND_LABEL_RE.test(label)) return { danger: 'publish', label }
   if (!COMMAND_TAG_RE.test(tag)) {

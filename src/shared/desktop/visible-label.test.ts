@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { visibleLabel } from './visible-label.ts'
+
+it.each([
+  ['an invisible sign', 'De\u200blete', 'Delete'],
+  ['a soft hyphen', 'Pay\u00adment', 'Payment'],
+  ['a blank that does not break', 'Place\u00a0order', 'Place order'],
+  ['a Cyrillic letter', 'D\u0435lete', 'Delete'],
+  ['full-width letters', '\uff24elete', 'Delete'],
+  ['a Russian word', 'Удалить', 'Удалить'],
+  ['an ellipsis', 'Open…', 'Open…'],
+])('reads a label with %s as the user does', (_, label, seen) => {
+  expect(visibleLabel(label)).toBe(seen)
+})

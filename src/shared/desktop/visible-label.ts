@@ -1,0 +1,21 @@
+const INVISIBLE =
+  /[\u00ad\u180e\u200b\u200e\u200f\u202a-\u202e\u2060-\u2064\u2066-\u2069\ufeff]|(?<=[a-z])[\u200c\u200d](?=[a-z])/gi
+/** Full-width and mathematical letters. */
+const STYLED = /[\uff21-\uff5a\u{1d400}-\u{1d7ff}]/gu
+const [CYRILLIC, LATIN] = ['аеорсухіјѕһԁԛԝАВЕКМНОРСТХУІЈЅ', 'aeopcyxijshdqwABEKMHOPCTXYIJS']
+const LOOKALIKE = new RegExp(`[${CYRILLIC}]`, 'g')
+
+/**
+ * Writes a label with the letters that the user sees. A page can put an invisible sign into "Delete", or a Cyrillic "е",
+ * which no pattern would match.
+ */
+export function visibleLabel(label: string): string {
+  const plain = label
+    .replace(INVISIBLE, '')
+    .replace(STYLED, (letter) => letter.normalize('NFKC'))
+    .replace(/\s+/g, ' ')
+    .trim()
+  const latin = plain.replace(LOOKALIKE, (letter) => LATIN[CYRILLIC.indexOf(letter)]!)
+  // What still has Cyrillic letters is a word of such a language.
+  return /\p{Script=Cyrillic}/u.test(latin) ? plain : latin
+}
