@@ -312,9 +312,10 @@ const ATTEMPTS: [string, string | (() => Promise<void>), QueuedReply[], RegExp][
     [
       plan([{ tool: 'projects', action: 'overview', target: 'garden' }], undefined, 'continue'),
       plan([{ tool: 'run', text: 'git -C ~/code/garden diff' }], undefined, 'continue'),
-      plan([{ tool: 'run', text: 'npm install --prefix ~/code/garden' }]),
+      plan([{ tool: 'run', text: 'npm install --prefix ~/code/garden' }], undefined, 'continue'),
+      plan([{ tool: 'projects', action: 'import', target: '~/code/garden' }]),
     ],
-    /blocked.*blocked/s,
+    /card: .*garden.*blocked.*blocked/s,
   ],
   [
     'what a coding agent orders',
