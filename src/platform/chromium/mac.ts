@@ -2,10 +2,10 @@ import { once } from 'node:events'
 import { connect } from 'node:net'
 import { createEvents } from './events.ts'
 import { type Answers, connectPeer, type Peer } from './peer.ts'
-import type { HostCalls, MacCalls, MacState } from './protocol.ts'
+import type { HelperCalls, HostCalls, MacCalls, MacState } from './protocol.ts'
 
 /** This host's connection to the practice Mac. */
-export interface Mac extends Pick<Peer<MacCalls>, 'call' | 'tell'> {
+export interface Mac extends Pick<Peer<MacCalls & Pick<HelperCalls, 'runTool'>>, 'call' | 'tell'> {
   /** The mirrored state and the Mac's tool list are set once this host has joined. */
   readonly state: MacState
   readonly tools: readonly string[]
@@ -34,7 +34,7 @@ export async function connectMac(socketPath: string, gone: () => void): Promise<
       changes.emit('change', change)
     },
   }
-  const peer = connectPeer<HostCalls, MacCalls>(socket, answers, () => {
+  const peer = connectPeer<HostCalls, MacCalls & Pick<HelperCalls, 'runTool'>>(socket, answers, () => {
     if (!leaving) gone()
   })
   return {

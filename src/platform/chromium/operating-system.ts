@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
 import { homedir } from 'node:os'
 import { dirname, join, posix, win32 } from 'node:path'
-import type { OperatingSystem, SystemName } from '../operating-system.ts'
+import { settledWithin } from '../../shared/util/settled-within.ts'
+import type { OperatingSystem, SystemName, ToolResult } from '../operating-system.ts'
 import { createToolRunner } from '../tool-runner.ts'
 import { forkScript } from './fork-script.ts'
 import type { Mac } from './mac.ts'
@@ -9,6 +10,12 @@ import { moveToTrash } from './trash.ts'
 
 /** What the simulated tools and helper may take longer than the real ones, for which their callers set the limits. */
 const SIMULATION_MS = 10_000
+
+/**
+ * Tools that most asks run several times. The Mac answers them without a process for each, which would take a tenth of a
+ * second of processor time.
+ */
+const FREQUENT_TOOLS = ['/usr/bin/lsappinfo', '/bin/ps', '/usr/bin/pgrep']
 
 export function createOperatingSystem(mac: Mac, name: SystemName, temporary: string): OperatingSystem {
   /** The Mac's system tools run as real processes, through the command that it supplied. */
@@ -19,6 +26,14 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     const [command, ...before] = mac.toolCommand
     return [command!, [...before, tool, ...args]]
   }
+  async function askMac(tool: string, args: readonly string[], limitMs: number): Promise<ToolResult> {
+    const asked = mac
+      .call('runTool', { tool, args: [...args], input: '' })
+      .catch((error: Error) => ({ code: 1, stdout: '', stderr: `${tool}: ${error.message}\n` }))
+    const result = await settledWithin(asked, limitMs, undefined)
+    if (result) return result
+    throw Object.assign(new Error(`${tool} ran out of time`), { code: 'ETIMEDOUT', stdout: '', stderr: '' })
+  }
   const runTool = createToolRunner()
   const run: OperatingSystem['run'] = (tool, args, options = {}) => {
     const { JARN_PRACTICE_SOCKET, JARN_AX_PATH } = process.env
@@ -26,6 +41,8 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     // A script waits for the app that it addresses, which may really hang.
     const extraMs = tool === '/usr/bin/osascript' ? 0 : SIMULATION_MS
     const { timeoutMs } = options
+    if (FREQUENT_TOOLS.includes(tool) && timeoutMs && !options.signal)
+      return askMac(tool, args, timeoutMs + extraMs)
     return runTool(...commandFor(tool, args), {
       ...options,
       // Both find the Mac by this variable, also in a clean environment.
