@@ -68,7 +68,11 @@ export const answer = plannerTool({
       .optional()
       .describe('at most 4 short follow-up asks'),
     next: z
-      .object({ ask: z.string(), line: z.string().describe('the offer, ending in "?"'), effect })
+      .object({
+        ask: z.string(),
+        line: z.string().describe('the offer, which names what the ask does and ends in "?"'),
+        effect,
+      })
       .optional()
       .describe('one obvious next step to offer'),
     beats: z
