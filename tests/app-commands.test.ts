@@ -74,7 +74,7 @@ it("fills in a note through the app's own link, and no longer offers a link that
   expect(await jarn.onScreen(`document.querySelector('.notes textarea').value`)).toBe('Buy milk & eggs')
 
   const add = 'Could you add a line to the note?'
-  expect(await plannedWith(add)).toContain(atlasEntryId(DEAD))
+  await soon(() => plannedWith(add)).toContain(atlasEntryId(DEAD))
   expect(await run('Add a line to the note', DEAD, 'Bread')).toMatchObject({ state: 'failed' })
   expect(await plannedWith(`${add} Please`)).not.toContain(atlasEntryId(DEAD))
 })
