@@ -38,11 +38,7 @@ function playSettings(main: Main): void {
   main.answer(settings, 'jarn:voice:get', () => 'chill')
   main.answer(settings, 'jarn:character:get', () => DEFAULT_CHARACTER)
   main.answer(settings, 'jarn:loginItem:get', () => ({ openAtLogin: true, available: true }))
-  main.answer(settings, 'jarn:privacy:set', () => ({
-    screenCapture: true,
-    axControl: true,
-    hiddenPlaces: ['bank.example'],
-  }))
+  main.answer(settings, 'jarn:privacy:set', () => ({ screenCapture: true, axControl: true }))
   main.answer(permissions, 'jarn:permissions:state', () => ({
     screenRecording: 'granted',
     accessibility: 'granted',

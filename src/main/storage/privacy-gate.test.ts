@@ -85,15 +85,3 @@ it('tells the user that a change was not saved, and saves it as soon as it can',
   launch()
   expect(readPrivacyGate()).toEqual({ screenCapture: false, axControl: true })
 })
-
-it('keeps the hidden sites and apps, by host and by name', () => {
-  setPrivacyGate({ hiddenPlaces: ['https://www.Bank.example/accounts?id=1', 'Ledger', 'bank.example', 7] })
-  setPrivacyGate({ axControl: false })
-  launch()
-  expect(readPrivacyGate()).toEqual({
-    ...{ screenCapture: true, axControl: false },
-    hiddenPlaces: ['bank.example', 'ledger'],
-  })
-  setPrivacyGate({ hiddenPlaces: [] })
-  expect(readPrivacyGate().hiddenPlaces).toBeUndefined()
-})

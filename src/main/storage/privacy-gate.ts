@@ -1,12 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isDeepStrictEqual } from 'node:util'
 import type { PrivacyGateSettings } from '../../shared/ipc/settings.ts'
 import { asObject, parseJson } from '../../shared/util/json.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
 import { errorCode } from './disk-full.ts'
 import { DurableFile } from './durable-file.ts'
-import { hiddenPlacesIn } from './hidden-place.ts'
 
 interface PrivacyGateDeps {
   /** The user data folder. */
@@ -40,11 +38,6 @@ export function configurePrivacyGate(given: PrivacyGateDeps): void {
   saidNotRead = false
 }
 
-function withPlaces(value: unknown): Pick<PrivacyGateSettings, 'hiddenPlaces'> {
-  const hiddenPlaces = hiddenPlacesIn(value)
-  return hiddenPlaces.length > 0 ? { hiddenPlaces } : {}
-}
-
 /** Only a gate that was never set defaults to open: an unreadable one may have been closed. */
 function readStored(path: string): PrivacyGateSettings | undefined {
   let text: string
@@ -53,9 +46,9 @@ function readStored(path: string): PrivacyGateSettings | undefined {
   } catch (error) {
     return errorCode(error) === 'ENOENT' ? { screenCapture: true, axControl: true } : undefined
   }
-  const { screenCapture, axControl, hiddenPlaces } = asObject(parseJson(text)) ?? {}
+  const { screenCapture, axControl } = asObject(parseJson(text)) ?? {}
   if (typeof screenCapture !== 'boolean' || typeof axControl !== 'boolean') return undefined
-  return { screenCapture, axControl, ...withPlaces(hiddenPlaces) }
+  return { screenCapture, axControl }
 }
 
 export function readPrivacyGate(): Readonly<PrivacyGateSettings> {
@@ -70,22 +63,16 @@ export function readPrivacyGate(): Readonly<PrivacyGateSettings> {
   return { screenCapture: false, axControl: false }
 }
 
-/** Applies the patch's valid fields and returns the resulting settings. */
-export function setPrivacyGate(
-  patch: {
-    [Name in keyof PrivacyGateSettings]?: unknown
-  },
-): PrivacyGateSettings {
-  const { screenCapture, axControl, hiddenPlaces } = patch
+/** Applies the patch's boolean fields and returns the resulting settings. */
+export function setPrivacyGate(patch: { screenCapture?: unknown; axControl?: unknown }): PrivacyGateSettings {
+  const { screenCapture, axControl } = patch
   const current = readPrivacyGate()
-  const hasGate = typeof screenCapture === 'boolean' || typeof axControl === 'boolean'
-  if (!hasGate && !Array.isArray(hiddenPlaces)) return current
+  if (typeof screenCapture !== 'boolean' && typeof axControl !== 'boolean') return current
   const next = {
     screenCapture: typeof screenCapture === 'boolean' ? screenCapture : current.screenCapture,
     axControl: typeof axControl === 'boolean' ? axControl : current.axControl,
-    ...withPlaces(Array.isArray(hiddenPlaces) ? hiddenPlaces : current.hiddenPlaces),
   }
-  const changed = !isDeepStrictEqual(next, { ...current })
+  const changed = next.screenCapture !== current.screenCapture || next.axControl !== current.axControl
   settings = next
   save(next, changed)
   if (changed) {

@@ -16,8 +16,6 @@ export interface PrivacyGateSettings {
   screenCapture: boolean
   /** Whether Jarn may read the accessibility tree and send input. */
   axControl: boolean
-  /** The sites and apps that Jarn doesn't look at, such as "bank.example". */
-  hiddenPlaces?: string[]
 }
 
 export interface LoginItemState {

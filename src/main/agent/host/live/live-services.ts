@@ -13,7 +13,6 @@ import type { FastLaneDeps } from '../../fast-lane/fast-lane.ts'
 import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import { createBuiltIns } from '../../tools/service/built-ins.ts'
-import { privacyTools } from '../../tools/service/hide-place.ts'
 import { createReminderTools, type ReminderDeps } from '../../tools/service/reminders.ts'
 import { type ServiceCall, type ServiceCallResult, serviceTool } from '../../tools/service/service-tool.ts'
 import { createSoundTools } from '../../tools/service/sound.ts'
@@ -60,7 +59,6 @@ export function createLiveServices({
     webSearch: createWebSearch(callAsUser),
     ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
     timers: createTimerTools(timers),
-    privacy: privacyTools,
     reminders: createReminderTools({ addReminder, timers }),
     hasRunningTimer: () => timers().live().length > 0,
     sound: { volume_set, ...(isMac && { music_control }) },

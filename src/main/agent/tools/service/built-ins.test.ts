@@ -8,13 +8,11 @@ it.each([
   ['Nudeln 11 Minuten', false, ['web_search', 'timers_left']],
   ['remind me at two, and find the number', false, ['web_search', 'reminder_set']],
   ['erinnere mich um zwei', false, ['web_search', 'reminder_set']],
-  ['stop looking at my bank', false, ['web_search', 'screen_hide']],
   ['five more please', true, ['web_search', 'timers_left']],
 ])('describes for "%s" only the tools that it lists', (said, hasTimer, names) => {
   const builtIns = createBuiltIns({
     webSearch: vi.fn(),
     timers: { timers_left: vi.fn() } as never,
-    privacy: { screen_hide: vi.fn() },
     reminders: { reminder_set: vi.fn() },
     hasRunningTimer: () => hasTimer,
     sound: { volume_set: vi.fn() },

@@ -2,7 +2,6 @@ import { DURATION } from '../../../../shared/asks/times/duration.ts'
 import type { ServiceRow } from '../../../../shared/loop/situation.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import type { PrivacyTools } from './hide-place.ts'
 import type { ReminderTools } from './reminders.ts'
 import type { ServiceCall, ServiceCallResult } from './service-tool.ts'
 import type { SoundTools } from './sound.ts'
@@ -13,8 +12,6 @@ const AUDIO_WORD = phrase`\b(?:audio|sounds?|hear|listen|beat|music|synth|song|t
 /** "Pasta 11 min, eggs 7" sets timers without the word. */
 const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?|${DURATION}|wecker|minuteur|temporizador|
   \d+ ?(?:sekunden?|minuten?|stunden?|secondes?|heures?|(?:segund|minut)os?|horas?|(?:second|minut)[oi]|or[ae]))\b`
-const SIGHT_WORD = phrase`\b(?:look(?:s|ing)?|see(?:s|ing)?|watch(?:es|ing)?|spy(?:ing)?|screen|private|privacy|hide|bildschirm|
-  privat\w*|[ée]cran|pantalla|schermo|tela)\b`
 const REMINDER_WORD = phrase`\b(?:remind(?:er)?s?|(?:don't|do not) (?:let me )?forget|erinner\w*|rappel\w*|
   recu[ée]rda\w*|recordatorio|ricorda\w*|promemoria|lembr\w*)`
 const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|quiet(?:er)?|(?:un)?mute|skip|pause|resume|
@@ -28,7 +25,6 @@ const INPUTS = {
   timers_left: '{}',
   timer_cancel: '{label: string, all: boolean}',
   reminder_set: '{text*: string, at*: local time such as 2027-03-05T13:30}',
-  screen_hide: '{place*: site such as bank.example, or app}',
   volume_set: '{to: percent, by: percent, such as -15}',
   music_control: '{action*: next|previous|pause|play}',
 }
@@ -41,7 +37,6 @@ interface BuiltInsDeps {
   listenAudio?: BuiltIn
   timers: TimerTools
   reminders: ReminderTools
-  privacy: PrivacyTools
   hasRunningTimer(): boolean
   sound: Partial<SoundTools>
   /** Runs every other tool. */
@@ -54,13 +49,12 @@ export function createBuiltIns({
   listenAudio,
   timers,
   reminders,
-  privacy,
   hasRunningTimer,
   sound,
   callConnected,
 }: BuiltInsDeps) {
   /** These read what is there after the change. */
-  const changes = { ...timers, ...reminders, ...privacy, ...sound }
+  const changes = { ...timers, ...reminders, ...sound }
   const tools = new Map<string, BuiltIn | undefined>([
     ...Object.entries(changes),
     ['web_search', webSearch],
@@ -80,7 +74,6 @@ export function createBuiltIns({
         'web_search',
         ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
         ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
-        ...(SIGHT_WORD.test(said) ? Object.keys(privacy) : []),
         ...(REMINDER_WORD.test(said) ? Object.keys(reminders) : []),
         ...(TIMER_WORD.test(said) || hasRunningTimer() ? Object.keys(timers) : []),
       ]

@@ -3,7 +3,6 @@ import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { urlDecoded } from '../../../../shared/util/url-decoded.ts'
 import { isCredentialApp } from '../../apps/app-classes.ts'
 import { canonicalBrowserApp } from '../../focus/browsers.ts'
-import { isHiddenPlace } from './hidden-places.ts'
 import { isSecureRow, type ScreenRow } from './sensitive-rows.ts'
 
 const PRIVATE_TITLE = /\bprivate browsing\b|\bincognito\b|\binprivate\b|[([]private[)\]]/i
@@ -55,7 +54,7 @@ export const isBrowserApp = (app: string): boolean => canonicalBrowserApp(app) !
 
 /** The denylist holds lower-case app names and bundle ids. */
 export function isSensitiveApp(app: string, bundle = '', denylist: readonly string[] = []): boolean {
-  if (isCredentialApp({ name: app, bundle }) || isHiddenPlace({ app })) return true
+  if (isCredentialApp({ name: app, bundle })) return true
   return [app, bundle].some((id) => id !== '' && denylist.includes(id.trim().toLowerCase()))
 }
 
@@ -95,12 +94,7 @@ export function sensitiveScreen(
 ): boolean {
   if (!screen) return true
   const { app = '', bundle, window, url } = screen
-  return (
-    isSensitiveApp(app, bundle) ||
-    isPrivateWindow(window, rows, app) ||
-    isCredentialPage(url) ||
-    isHiddenPlace(screen)
-  )
+  return isSensitiveApp(app, bundle) || isPrivateWindow(window, rows, app) || isCredentialPage(url)
 }
 
 /** Some browsers mark a private window only in the toolbar, so test again once the window's rows are read. */

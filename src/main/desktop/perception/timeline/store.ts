@@ -7,7 +7,6 @@ import type {
 import { decodeBase64Image } from '../images/inspect.ts'
 import { redactedJpeg } from '../images/redacted-jpeg.ts'
 import { fitWidth, type Size } from '../images/size.ts'
-import { isHiddenPlace } from '../privacy/hidden-places.ts'
 import { isSensitiveRow } from '../privacy/sensitive-rows.ts'
 import { isCredentialPage, isPrivateWindow, isSensitiveApp } from '../privacy/sensitive-screen.ts'
 import { createTimelineFiles, parseDenylist, type Ring } from './files.ts'
@@ -101,7 +100,6 @@ export function createScreenTimelineStore({
       privateSkip = { at: Date.now(), app: app.trim().slice(0, 60) }
       return 'a private browsing window'
     }
-    if (isHiddenPlace({ app, window, url })) return 'a site that the user has hidden'
     return isCredentialPage(url) ? 'a password manager or credential page in the browser' : undefined
   }
 

@@ -92,22 +92,6 @@ test('lists the blocked folders and says why one was not added', async () => {
   await expect.element(page.getByText('Documents/Taxes')).not.toBeInTheDocument()
 })
 
-test('hides a site from Jarn, and shows it again', async () => {
-  const main = await openSettings()
-  main.answer(settings, 'jarn:privacy:set', ({ hiddenPlaces = [] }) => ({
-    ...{ screenCapture: true, axControl: true },
-    hiddenPlaces,
-  }))
-  await page.getByRole('textbox', { name: 'Site or app to hide' }).fill('bank.example')
-  await userEvent.keyboard('{Enter}')
-  await button('Remove bank.example').click()
-  await expect.element(button('Remove bank.example')).not.toBeInTheDocument()
-  expect(main.calls(settings, 'jarn:privacy:set').slice(-2)).toEqual([
-    [{ hiddenPlaces: ['bank.example'] }],
-    [{ hiddenPlaces: [] }],
-  ])
-})
-
 test('lets Jarn into the calendar that it needs to tell of meetings', async () => {
   let calendarOff = true
   const main = await openSettings({}, ({ answer }) => {

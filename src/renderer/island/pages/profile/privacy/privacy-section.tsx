@@ -2,7 +2,6 @@ import { ProfileSection } from '../../rows/section.tsx'
 import { AtlasSharingRow } from './atlas-sharing-row.tsx'
 import { BlockedFoldersRow } from './blocked-folders-row.tsx'
 import { BrowserPageRow } from './browser-page-row.tsx'
-import { HiddenPlacesRow } from './hidden-places-row.tsx'
 import { PermissionRows } from './permission-rows.tsx'
 
 export const PrivacySection = () => (
@@ -10,7 +9,6 @@ export const PrivacySection = () => (
     <PermissionRows />
     <BrowserPageRow />
     <AtlasSharingRow />
-    <HiddenPlacesRow />
     <BlockedFoldersRow />
   </ProfileSection>
 )
