@@ -13,6 +13,8 @@ export interface ConnectedServices {
   sawUntrusted(): void
   /** Added to the first message: the services that need a new sign-in. */
   openingNote(): string
+  /** Tells the user to sign in again to the services that the goal names. Undefined when none of them needs it. */
+  signInLine(): string | undefined
   /** Asked when the model ends. A text is given to the model, and the run goes on. */
   nudge(): string | null
   /** Adds what the user must hear and the answer leaves out. */

@@ -212,6 +212,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       deps.connectedServices?.(task),
       hostFacts(task).then((facts) => places.remoteHosts(task.goal, facts)),
     ])
+    // The user may have written to go on without the service. Crews and scheduled jobs don't wait: their report names it.
+    const canWait = !checkpoint && !runtime.hasMessages() && !crew && !task.job
+    const signInLine = canWait && connected?.signInLine()
+    if (signInLine) throw new BackgroundWorkerPause(signInLine)
     policy.windowsHosts = machines.windowsHosts
     const tools = deps.createTools({
       taskId: task.id,

@@ -5,6 +5,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import type { WorkerBlock, WorkerTurnRequest } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
+import type { ConnectedServices } from '../contract/connected-services.ts'
 import { createCollectedValues } from '../inputs/collected-values.ts'
 import { createRedact } from '../redact.ts'
 import { plainGoals, runtimeDeps, scratchFolder } from '../runtime/runtime.testing.ts'
@@ -27,7 +28,13 @@ let nextId = 1
 const allow = { verdict: 'allow', reason: '', command: '' } as const
 
 /** With `isStuck` no command ever ends. Tests and builds end with `exitCode`. */
-function setUp({ isStuck = false, exitCode = 0, hasChanges = true, folder = scratchFolder() } = {}) {
+function setUp({
+  isStuck = false,
+  exitCode = 0,
+  hasChanges = true,
+  folder = scratchFolder(),
+  connected = undefined as ConnectedServices | undefined,
+} = {}) {
   /** The replies of each goal's worker. */
   const replies: Record<string, Reply[]> = {}
   const requests: WorkerTurnRequest[] = []
@@ -70,6 +77,7 @@ function setUp({ isStuck = false, exitCode = 0, hasChanges = true, folder = scra
       },
     }),
     ...plainGoals,
+    connectedServices: async () => connected,
     mailbox: {
       post(message) {
         posts.push(message)
@@ -437,4 +445,34 @@ it('hands a collected key on and leaves it nowhere in the data folder, also when
   mkdirSync(taskFolder)
   setUp({ folder })
   await soon(() => existsSync(taskFolder)).toBe(false)
+})
+
+it('pauses a task that needs a signed-out service until the user signs in again or writes to it', async () => {
+  let signInLine: string | undefined = 'Linear needs you to sign in again.'
+  const connected: ConnectedServices = {
+    signInLine: () => signInLine,
+    offered: () => ({ connectorTools: [] }),
+    tool: () => undefined,
+    sawUntrusted() {},
+    openingNote: () => '',
+    nudge: () => null,
+    finish: (answer) => answer,
+    report: () => ({ receipts: [] }),
+  }
+  const { manager, start, reaches, get, requests } = setUp({ connected })
+  const [signsIn, goesOn] = [await start('Sum up Linear'), await start('Sum up my Linear issues')]
+  for (const { id } of [signsIn, goesOn]) {
+    await reaches(id, 'paused')
+    expect(get(id).summary).toBe(signInLine)
+  }
+  expect(requests).toEqual([])
+
+  await manager.control(goesOn.id, 'message', { text: 'Go on without Linear' })
+  await manager.control(goesOn.id, 'resume', {})
+  await reaches(goesOn.id, 'completed')
+  expect(JSON.stringify(requests[0])).toContain('Go on without Linear')
+
+  signInLine = undefined
+  await manager.control(signsIn.id, 'resume', {})
+  await reaches(signsIn.id, 'completed')
 })

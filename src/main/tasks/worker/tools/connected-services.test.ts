@@ -1,11 +1,11 @@
-import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { connectTracker } from '../../../connectors/asks/connected-tracker.testing.ts'
 import type { ToolCall, WorkerTool } from '../../contract/worker-tool.ts'
 import { createConnectedServices } from './connected-services.ts'
 
-const { tracker, host, confirmWriteArgs } = await connectTracker({ issueCount: 230 })
+const { tracker, host, connection, confirmWriteArgs } = await connectTracker({ issueCount: 230 })
 afterAll(() => tracker.close())
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -118,4 +118,17 @@ it('passes on what the task may write without a question until the user takes it
 it('gives a task nothing while no service is connected', async () => {
   const connected = createConnectedServices({ ...host, connections: () => [] })
   expect(await connected({ goal: 'Fix it' } as BackgroundTask)).toBeUndefined()
+})
+
+it('tells the user to sign in again only when the goal names the service', async () => {
+  const goal = 'Sum up the open issues in Tracker'
+  expect((await servicesFor(goal)).signInLine()).toBeUndefined()
+  connection.needsReauth = true
+  onTestFinished(() => {
+    connection.needsReauth = false
+  })
+  expect((await servicesFor(goal)).signInLine()).toBe(
+    "Tracker needs you to sign in again before I can do this. Reconnect it in Profile, Connections, and I'll pick this task up from there when you resume it.",
+  )
+  expect((await servicesFor('Fix the failing test in shop')).signInLine()).toBeUndefined()
 })

@@ -5,7 +5,9 @@ import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { createServiceCalls } from '../../../connectors/asks/run/service-calls.ts'
 import type { ConnectorHost } from '../../../connectors/contract/connector-host.ts'
+import { signInPauseLine } from '../../../connectors/ledger/closing-lines.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
+import { servicesNamedIn } from '../../../connectors/ledger/services-named.ts'
 import { OWN_DATA_SOURCES, offeredSources } from '../../../connectors/local/offered-sources.ts'
 import type { ConnectedServices } from '../../contract/connected-services.ts'
 import type { WorkerTool, WorkerTools } from '../../contract/worker-tool.ts'
@@ -167,6 +169,10 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
       openingNote() {
         const note = ledger.signedOutNote()
         return note && `\n\n${note}`
+      },
+      signInLine() {
+        const needed = servicesNamedIn(goal, offered.signedOut ?? [])
+        return needed.length > 0 ? signInPauseLine(needed.map(({ name }) => name)) : undefined
       },
       nudge: () => ledger.nudge(),
       finish: (answer) => ledger.finish(answer),
