@@ -308,6 +308,7 @@ export function installAreas(deps: AreasDeps) {
     turnLoop: { turn: createWorkerTurn(backend.access), runTurnLoop: runBackgroundWorker },
     commandLine: { toolchain, commandPolicy },
   })
+  const isCalendarDisconnected = () => connectors.host.isTurnedOff('calendar')
   installAnalytics({ ...base, storage, account, setup })
   const userSkills = installSkills({ ...base, account, toolchain })
   const permissions = installPermissionServices({
@@ -513,6 +514,7 @@ export function installAreas(deps: AreasDeps) {
     projectKnowledge,
     blockedFolders,
     ...(platform.os.name === 'darwin' && { readCalendar: localSources.readCalendar }),
+    isCalendarDisconnected,
     memory,
     mailbox,
     tasks: () => backgroundTasks.manager.list(),
@@ -562,7 +564,7 @@ export function installAreas(deps: AreasDeps) {
       userSkills: userSkills.fetchUserSkills,
       onUserSkillsChange: userSkills.onUserSkillsChange,
       calendarEvents: async (...range) =>
-        connectors.host.isTurnedOff('calendar') ? null : localSources.calendarEvents(...range),
+        isCalendarDisconnected() ? null : localSources.calendarEvents(...range),
       winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.winOcrRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
     },
@@ -655,6 +657,7 @@ export function installAreas(deps: AreasDeps) {
     account,
     storage,
     readCalendar: localSources.readCalendar,
+    isCalendarDisconnected,
     startTask: (input) => backgroundTasks.manager.start(input),
   })
   mailbox.subscribe(mailboxOperations(daily.hub))

@@ -31,6 +31,7 @@ async function setUp({ locked = false } = {}) {
   const marked = new Set<string>()
   const session = { user: { id: 'ada' } }
   const events: LocalEvent[] = []
+  const calendar = { isDisconnected: false }
   const openAddress = vi.fn(async () => {})
   const startTask = vi.fn(async () => ({ id: 'task' }))
   installDaily({
@@ -57,6 +58,7 @@ async function setUp({ locked = false } = {}) {
     media: { inMeeting, busy: inMeeting },
     storage: { settings: new Map<string, unknown>() as unknown as DailyDeps['storage']['settings'] },
     readCalendar: async () => ({ ok: true, events }),
+    isCalendarDisconnected: () => calendar.isDisconnected,
     startTask,
     account: { auth: { sessions: { read: async () => session as StoredSession } } },
     memory: {
@@ -75,7 +77,7 @@ async function setUp({ locked = false } = {}) {
     // The session is read asynchronously.
     await vi.advanceTimersByTimeAsync(0)
   }
-  return { pages, openPage, lifecycle, inMeeting, runTimer, signIn, events, openAddress, startTask }
+  return { pages, openPage, lifecycle, inMeeting, runTimer, signIn, events, calendar, openAddress, startTask }
 }
 
 const reminderTo = (label: string) => `This is your reminder to ${label}.`
@@ -146,13 +148,38 @@ it('lists a meeting that the user may have missed only among the meetings', asyn
   expect((await pages.island.jarn.getOperations()).outcomes).toEqual([])
 })
 
+it('neither tells of meetings nor lists one while the user has disconnected the calendar', async () => {
+  const { pages, events, calendar } = await setUp()
+  const { jarn } = pages.island
+  const addMeeting = (id: string, minutes: number) => {
+    const start = Date.now() + minutes * 60_000
+    events.push({
+      ...{ id, title: id, start, end: start, allDay: false, busy: true },
+      ...{ attendees: [], location: '', video: null },
+    })
+  }
+  const listed = async () => (await jarn.listHeadsUps()).map(({ title }) => title)
+  addMeeting('Standup', 3)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await listed()).toEqual(['Standup'])
+
+  calendar.isDisconnected = true
+  addMeeting('Budget call', 3)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([await listed(), (await jarn.headsUpMinutes()).disconnected]).toEqual([[], true])
+
+  calendar.isDisconnected = false
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await listed()).toEqual(['Budget call'])
+})
+
 it('says that a meeting starts soon, and joins it from the island', async () => {
   const { pages, events, openAddress, startTask } = await setUp()
   const { jarn } = pages.island
   const spoken = vi.fn()
   pages.character.jarn.onNotifySpeak(spoken)
   await pages.character.jarn.takeNotifySpoken()
-  expect(await jarn.headsUpMinutes(2)).toEqual({ minutes: 2, calendarOff: false })
+  expect(await jarn.headsUpMinutes(2)).toEqual({ minutes: 2, calendarOff: false, disconnected: false })
   const link = 'https://acme.zoom.us/j/1'
   const start = Date.now() + 3 * 60_000
   const video = { provider: 'Zoom', url: link }

@@ -47,6 +47,7 @@ export interface DailyDeps {
   account: { auth: { sessions: Pick<SessionStore, 'read'> } }
   storage: { settings: Pick<KeyValueStore, 'get' | 'set'> }
   readCalendar: ReadCalendar
+  isCalendarDisconnected(): boolean
   startTask: StartTask
 }
 
@@ -92,6 +93,7 @@ export function installDaily(deps: DailyDeps) {
     storagePath: pathOf('heads-ups.json'),
     settings: storage.settings,
     readCalendar: deps.readCalendar,
+    isCalendarDisconnected: deps.isCalendarDisconnected,
     busy: media.busy,
     notify,
     onHeadsUps: (headsUps) =>

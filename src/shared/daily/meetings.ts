@@ -28,4 +28,6 @@ export interface HeadsUpSetting {
   minutes: number
   /** The system doesn't let Jarn read the calendar. */
   calendarOff: boolean
+  /** The user has disconnected the calendar. */
+  disconnected?: boolean
 }

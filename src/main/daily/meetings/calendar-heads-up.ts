@@ -16,6 +16,8 @@ const CALENDAR_OFF_PAUSE_MS = 10 * MINUTE_MS
 
 interface CalendarHeadsUpDeps {
   readCalendar: ReadCalendar
+  /** Whether the user has disconnected the calendar, which is then not read. */
+  isDisconnected(): boolean
   /** Whether a call is going on or the screen is being shared. Does not reject. */
   busy(): Promise<QuietState>
   /** How many minutes before a meeting the user is told; 0 when never. */
@@ -95,7 +97,12 @@ export class CalendarHeadsUp {
   }
 
   async #announceDue(): Promise<void> {
-    const { readCalendar, busy, minutes, announced, notify, onRead } = this.#deps
+    const { readCalendar, isDisconnected, busy, minutes, announced, notify, onRead } = this.#deps
+    if (isDisconnected()) {
+      this.#pausedUntil = 0
+      onRead(new Set(), Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY)
+      return
+    }
     const leadMs = minutes() * MINUTE_MS
     const readAt = Date.now()
     if (leadMs === 0 || readAt < this.#pausedUntil) return

@@ -39,6 +39,7 @@ function setUp(rows: object[], folder = tempFolder()) {
   const readCalendar = vi.fn(async () => world.read)
   const watcher = new CalendarHeadsUp({
     readCalendar,
+    isDisconnected: () => false,
     busy: async () => world.state,
     minutes: () => world.minutes,
     announced: new FiredStore(`${folder}/heads-ups.json`),

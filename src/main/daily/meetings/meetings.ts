@@ -16,6 +16,7 @@ interface MeetingsDeps extends MeetingActions {
   storagePath: string
   settings: Pick<KeyValueStore, 'get' | 'set'>
   readCalendar: ReadCalendar
+  isCalendarDisconnected(): boolean
   busy(): Promise<QuietState>
   notify(notice: NotifyRequest): void
   /** Gets the whole list after each change. */
@@ -28,6 +29,7 @@ export function createMeetings(deps: MeetingsDeps) {
   const kept = new KeptHeadsUps(deps.onHeadsUps)
   const watcher = new CalendarHeadsUp({
     readCalendar,
+    isDisconnected: deps.isCalendarDisconnected,
     busy,
     minutes: () => readHeadsUpMinutes(settings),
     announced: new FiredStore(deps.storagePath),

@@ -22,6 +22,7 @@ interface MeetingOpsDeps extends MeetingActions {
   kept: KeptHeadsUps
   watcher: Pick<CalendarHeadsUp, 'calendarOff' | 'checkAgain'>
   settings: Pick<KeyValueStore, 'get' | 'set'>
+  isCalendarDisconnected(): boolean
 }
 
 export function registerMeetingOps(handle: Handle, deps: MeetingOpsDeps): void {
@@ -33,7 +34,11 @@ export function registerMeetingOps(handle: Handle, deps: MeetingOpsDeps): void {
       writeHeadsUpMinutes(settings, minutes)
       await watcher.checkAgain()
     }
-    return { minutes: readHeadsUpMinutes(settings), calendarOff: watcher.calendarOff }
+    return {
+      minutes: readHeadsUpMinutes(settings),
+      calendarOff: watcher.calendarOff,
+      disconnected: deps.isCalendarDisconnected(),
+    }
   })
 
   handle(DAILY_IPC.joinMeeting, (_event, address, key) => join(address, textOr(key, '')))

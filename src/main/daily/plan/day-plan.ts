@@ -33,6 +33,7 @@ interface DayPlanDeps {
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   /** Absent where the system has no calendar. */
   readCalendar?: ReadCalendar
+  isCalendarDisconnected(): boolean
   memory: Pick<Memory, 'scope' | 'snapshot' | 'userModel'>
   mailbox: Pick<TaskMailbox, 'openQuestions'>
   tasks: BackgroundTaskManager['list']
@@ -54,7 +55,7 @@ export function createDayPlan(deps: DayPlanDeps) {
   const { records, pullRequests } = projectKnowledge
 
   async function calendar(from: number, to: number): Promise<PlanDayCalendar> {
-    if (!readCalendar) return { events: [], state: 'none' }
+    if (!readCalendar || deps.isCalendarDisconnected()) return { events: [], state: 'none' }
     const read = await readCalendar(from, to)
     return read.ok ? { events: read.events, state: 'read' } : { events: [], state: 'failed' }
   }

@@ -26,7 +26,7 @@ export type PlanDayEvent = Pick<
 
 export interface PlanDayCalendar {
   events: readonly PlanDayEvent[]
-  /** "none" where the system has no calendar. After "failed", the day may hold more than is known. */
+  /** "none" where the system has no calendar or the user has disconnected it. After "failed", the day may hold more than is known. */
   state: 'read' | 'failed' | 'none'
 }
 

@@ -16,24 +16,23 @@ const CHOICES = HEADS_UP_MINUTES.map((minutes) => ({
 
 /** When Jarn says that a meeting starts soon. */
 export function MeetingRow() {
-  const [{ minutes, calendarOff }, change] = useSetting<HeadsUpSetting>(
+  const [{ minutes, calendarOff, disconnected }, change] = useSetting<HeadsUpSetting>(
     { minutes: DEFAULT_HEADS_UP_MINUTES, calendarOff: false },
     {
       read: () => window.jarnDaily.headsUpMinutes(),
       write: (next) => window.jarnDaily.headsUpMinutes(next.minutes),
     },
   )
-  const needsAccess = calendarOff && minutes > 0
+  const needsAccess = calendarOff && !disconnected && minutes > 0
+  const about = disconnected
+    ? 'The calendar is disconnected. Connect it under Connections to hear of meetings.'
+    : 'Jarn tells you when one starts soon, but not during a call.'
   return (
     <SettingsRow
       icon="calendar"
       tint="orange"
       title="Meetings"
-      about={
-        needsAccess
-          ? 'Jarn may not read your calendar yet.'
-          : 'Jarn tells you when one starts soon, but not during a call.'
-      }
+      about={needsAccess ? 'Jarn may not read your calendar yet.' : about}
       control={
         needsAccess ? (
           <Button
@@ -50,7 +49,7 @@ export function MeetingRow() {
             label="Before a meeting"
             value={minutes}
             options={CHOICES}
-            onChange={(next) => change({ minutes: next, calendarOff })}
+            onChange={(next) => change({ minutes: next, calendarOff, disconnected })}
           />
         )
       }
