@@ -172,10 +172,6 @@ export function installDiskPressure(options: DiskPressureOptions): DiskPressureM
   return monitor
 }
 
-export function diskPressureMonitor(): DiskPressureMonitor | undefined {
-  return monitor
-}
-
 /** Adds a producer to the disk budget, also before the monitor is installed. */
 export function registerDiskProducer(producer: DiskProducer): void {
   registered.set(producer.name, producer)
