@@ -49,10 +49,14 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   const speaking = Boolean(mirror.speaking || mirror.voiceTalking)
 
   const { notice, addNotice } = useNotices(presence === 'shown')
-  const handlers = createHandlers({ view, mode, ordinaryAnswer: facts.ordinaryAnswer, dispatch, addNotice })
+  const work = useLiveWork()
+  const handlers = createHandlers({
+    ...{ view, mode, dispatch, addNotice },
+    ordinaryAnswer: facts.ordinaryAnswer,
+    tasks: work.taskList.tasks,
+  })
   const close = () => void handlers.closeNotch()
   const ask = useAskDraft(handlers.sendTypedAsk)
-  const work = useLiveWork()
   const panelChips = usePanelChips({
     mirror,
     closedReply: view.closedReply,

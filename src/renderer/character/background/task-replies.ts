@@ -2,7 +2,6 @@ import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
-import { parseAffirmation } from '../../../shared/replies/short-lines.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
 import {
   SIGN_IN_CHOICES,
@@ -10,14 +9,13 @@ import {
   signInChoices,
   signInOptionOf,
 } from '../../../shared/speech/tasks/sign-in.ts'
-import { wordCount } from '../../../shared/speech/word-count.ts'
+import { answersCommand } from '../../../shared/tasks/command-reply.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { asksForNothing } from '../spoken-turns/passing-words.ts'
 
 const SIGN_IN_REPLY_CHARS = 40
-const COMMAND_REPLY_WORDS = 8
 const DONE_RE = phrase`^(?:(?:ok|okay|yes|yeah),? )?(?:I'm |I am |it's |that's |all )?(?:done|finished|signed in|logged in|in)(?: now)?[.!]*$`
 const QUESTION_RE = phrase`\?$|^(?:what|who|when|where|why|how|is|are|does|do (?:I|you|we)|did|can|could|will|would)\b`
 
@@ -47,11 +45,6 @@ function signInMeant(text: string, tasks: readonly BackgroundTask[]): Background
   const isChoice = signInChoices(only.signIn).some((choice) => choice.toLowerCase() === said)
   return isChoice || (only.signIn.state === 'showing' && DONE_RE.test(said)) ? only : undefined
 }
-
-/** A yes or no to a command may say more: "yes, publish it". */
-const answersCommand = (text: string): boolean =>
-  parseConfirmReply(text) !== null ||
-  (parseAffirmation(text) !== null && wordCount(text) <= COMMAND_REPLY_WORDS)
 
 const ORDINAL_RE = phrase`^(?:use |take |go with )?the (?:first|second|third|last|other)(?: one| option)?[.!]*$`
 const wordsOf = (text: string) =>
@@ -99,7 +92,7 @@ export function taskReplyOf(
     const reply = signInReply(text, signIn)
     return reply ? { taskId, text: reply } : null
   }
-  // A typed yes may answer anything, so a command needs the card's button or the user's voice.
+  // Words typed into the ask field may answer anything. The island passes on those typed below the question.
   const isAnswer = heldCommand
     ? source === 'voice' && answersCommand(text)
     : answersQuestion(text, task, source)

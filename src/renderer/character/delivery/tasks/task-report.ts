@@ -71,7 +71,8 @@ export function createTaskReport({ jarn, isBusy, contract, background }: TaskRep
       task.status === 'paused'
         ? `${backgroundTaskJobName(task)} is paused. ${task.summary}`
         : backgroundOutcomeSpeech(task).spoken
-    void show(task, line)
+    // The spoken form of a command can't be checked: "N P M publish".
+    void show(task, (task.status === 'waiting_for_input' && task.heldCommand && task.question) || line)
     say(task, line)
   }
 }
