@@ -12,6 +12,12 @@ export type Person = Peer<PersonCalls>
 const START_TIMEOUT_MS = 180_000
 const POLL_MS = 50
 
+/**
+ * For the practice world and its Jarn. Node's default, 1 MB for new objects, makes garbage collection take a third of their
+ * processor time in the first minutes.
+ */
+export const NODE_FLAGS = ['--min-semi-space-size=8']
+
 /** Connects to the practice Mac that runs in the folder. Returns undefined when none does. */
 export async function sitDown(folder: string): Promise<Person | undefined> {
   const socket = connect(join(folder, 'practice.sock'))
@@ -66,7 +72,7 @@ function commandLine(options: PracticeOptions): string[] {
 /** Starts a practice world in its own process. It ends on `shutDown`, on a signal, and with this process. */
 export function startPractice(options: SpawnOptions): ChildProcess {
   const { environment, output = 'inherit' } = options
-  return spawn(process.execPath, commandLine(options), {
+  return spawn(process.execPath, [...NODE_FLAGS, ...commandLine(options)], {
     stdio: ['ignore', output, output, 'ipc'],
     env: { ...process.env, ...environment },
   })
