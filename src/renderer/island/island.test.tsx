@@ -220,3 +220,13 @@ it('rechecks once at a time and leaves the permission card up with a message', a
   await expect.element(page.getByText(/still reports Screen Recording unavailable/)).toBeVisible()
   expect(main.calls(permissions, 'jarn:permissions:recheck')).toHaveLength(1)
 })
+
+it.each([
+  ['ok', 'Hold fn + control to talk'],
+  ['starting', 'Getting push-to-talk ready…'],
+  ['not-trusted', 'Push-to-talk is off. Jarn needs Accessibility again'],
+] as const)('explains the keys in the tooltip of the talk button when they are "%s"', async (reason, tip) => {
+  const main = await showIsland({})
+  main.emit(IPC_DOMAIN.ptt, 'ptt:health', { alive: reason === 'ok', reason })
+  await expect.element(button('Click to talk')).toHaveAttribute('title', tip)
+})

@@ -5,6 +5,7 @@ import { PlusIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { BareInput } from '../../ui/kit/forms/input.tsx'
 import { isSendKey, takeKeyboard } from '../controls/keyboard.ts'
+import { pttTeachLine, usePttHealth, useWinTriggerLabel } from '../permission/ptt-health.tsx'
 import { PillTalkButton } from '../voice/talk-button.tsx'
 import styles from './panel.module.css'
 
@@ -27,6 +28,8 @@ export function AskField({
   autoFocus = false,
 }: AskFieldProps) {
   const input = useRef<HTMLInputElement>(null)
+  const health = usePttHealth()
+  const keys = useWinTriggerLabel(health)
   useEffect(() => {
     if (autoFocus) input.current?.focus({ preventScroll: true })
   }, [autoFocus])
@@ -51,7 +54,7 @@ export function AskField({
           submit()
         }}
       />
-      <PillTalkButton listening={false} />
+      <PillTalkButton listening={false} title={pttTeachLine(health, keys)} />
       <IconButton
         small
         label="Attach files"

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { cleanHolderName, type PttHealth, pttNotice } from '../../../shared/voice/ptt-notice.ts'
+import { asPttTrigger, PTT_TRIGGER_LABEL, type PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
 import { IS_WIN } from '../../shared/platform-wording.ts'
 import { ErrorState } from '../chips/state-lines.tsx'
 
@@ -25,18 +26,18 @@ export function usePttHealth(): PttHealth {
   return health
 }
 
-/** Returns the label of the trigger that is armed. Only on Windows can that differ from the default. */
-export function useWinTriggerLabel(
-  health: PttHealth,
-  teachLabel: (trigger: string | null, isWindows: boolean) => string,
-) {
-  const [armed, setArmed] = useState<string | null>(null)
+/** Returns the label of the keys to hold. On macOS the default keys always work. */
+export function useWinTriggerLabel(health: PttHealth): string {
+  const [trigger, setTrigger] = useState<PttTrigger>(IS_WIN ? 'rctrl' : 'fn-control')
   // biome-ignore lint/correctness/useExhaustiveDependencies: a restarted monitor may have armed another trigger
   useEffect(() => {
     if (!IS_WIN) return
     const read = () => {
       window.jarnIsland.getShortcut().then(
-        ({ armedTrigger }) => armedTrigger && setArmed(armedTrigger),
+        ({ armedTrigger }) => {
+          const armed = asPttTrigger(armedTrigger)
+          if (armed) setTrigger(armed)
+        },
         () => {},
       )
     }
@@ -44,7 +45,7 @@ export function useWinTriggerLabel(
     window.addEventListener('focus', read)
     return () => window.removeEventListener('focus', read)
   }, [health.alive, health.reason])
-  return teachLabel(armed, IS_WIN)
+  return PTT_TRIGGER_LABEL[trigger]
 }
 
 export function pttTeachLine(health: PttHealth | null | undefined, keys: string): string {
