@@ -82,19 +82,3 @@ export function classifyEdgeFailure({
   if (name === 'SyntaxError' || UNREADABLE_WORDS.test(message)) return 'bad-response'
   return 'offline'
 }
-
-const SPOKEN_LINES: Readonly<Record<EdgeFailureClass, string>> = {
-  offline: "I can't reach the internet right now.",
-  timeout: 'That took too long to come back, so I stopped waiting.',
-  server: "Jarn's servers had a problem with that one.",
-  'rate-limit': "Jarn's servers are busy right now.",
-  auth: 'You need to sign in to Jarn again.',
-  'bad-response': 'I got a reply I could not read.',
-  client: 'That request did not go through.',
-  aborted: '',
-}
-
-/** What to say to the user; empty when nothing is to be said. */
-export function spokenFailureLine(cls: EdgeFailureClass): string {
-  return SPOKEN_LINES[cls]
-}
