@@ -12,10 +12,7 @@ export type Person = Peer<PersonCalls>
 const START_TIMEOUT_MS = 180_000
 const POLL_MS = 50
 
-/**
- * For the practice world and its Jarn. Node's default, 1 MB for new objects, makes garbage collection take a third of their
- * processor time in the first minutes.
- */
+/** For the practice world and its Jarn. With Node's default, 1 MB for new objects, they collect garbage far more often. */
 export const NODE_FLAGS = ['--min-semi-space-size=8']
 
 /** Connects to the practice Mac that runs in the folder. Returns undefined when none does. */

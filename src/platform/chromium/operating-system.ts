@@ -11,10 +11,7 @@ import { moveToTrash } from './trash.ts'
 /** What the simulated tools and helper may take longer than the real ones, for which their callers set the limits. */
 const SIMULATION_MS = 10_000
 
-/**
- * Tools that most asks run several times. The Mac answers them without a process for each, which would take a tenth of a
- * second of processor time.
- */
+/** Tools that most asks run several times. The Mac answers them without a process for each, which saves processor time. */
 const FREQUENT_TOOLS = ['/usr/bin/lsappinfo', '/bin/ps', '/usr/bin/pgrep']
 
 export function createOperatingSystem(mac: Mac, name: SystemName, temporary: string): OperatingSystem {
