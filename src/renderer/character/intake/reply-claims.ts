@@ -16,6 +16,7 @@ const CLAIMANTS = [
   { name: 'task-question', inputs: ['typed', 'spoken'] },
   { name: 'parked-ask', inputs: ['typed', 'spoken', 'spoken-answer'] },
   { name: 'standing-offer', inputs: ['typed'] },
+  { name: 'task-command', inputs: ['typed'] },
 ] as const satisfies readonly { name: string; inputs: readonly InputKind[] }[]
 
 type Claimant = (typeof CLAIMANTS)[number]['name']

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { IslandPeek } from '../../../shared/island/records.ts'
@@ -149,12 +149,9 @@ it('asks which of several tasks is to stop, and takes the name that the user say
 it('passes a spoken answer to the task that has asked, also after a restart, but none to a later question', async () => {
   const question = { status: 'waiting_for_input', question: 'May I run npm publish?' } as const
   const heldCommand = { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' } as const
-  const { ask, say, end, answer, answers, change, requests } = await setUp([
-    { id: 'fix', ...question, heldCommand },
-  ])
-  await ask('yes')
-  expect([answers(), requests().length]).toEqual([[], 1])
-  answer('Yes to what?')
+  const { ask, say, end, answer, answers, change } = await setUp([{ id: 'fix', ...question, heldCommand }])
+  await ask('rename my notes')
+  answer('Which ones?')
   await end()
   await say('yes')
   expect(answers()).toEqual([])
@@ -162,6 +159,59 @@ it('passes a spoken answer to the task that has asked, also after a restart, but
   await change(question)
   await say('Yes')
   expect(answers()).toEqual([['background:fix', 'Yes']])
+})
+
+describe('a yes that is typed into the ask field after a task has asked about a command', () => {
+  const question = 'This task wants to run `npm publish`. Reply yes to allow it once.'
+  const asking: Partial<BackgroundTask> = {
+    ...{ id: 'fix', status: 'waiting_for_input', question },
+    heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
+  }
+
+  it.each([
+    ['Yes', {}, [['background:fix', 'Yes']]],
+    ['No', {}, [['background:fix', 'No']]],
+    ['Yes', { question: 'This task wants to run `rm -r build`.' }, []],
+  ])(
+    'shows the question, which takes %j unless the task asks something else by then (%#)',
+    async (...given) => {
+      const [choice, later, sent] = given
+      const { ask, reply, answers, change, requests, island: shown } = await setUp([asking])
+      await ask('yes')
+      expect(shown()).toMatchObject({
+        question: expect.stringContaining('npm publish'),
+        choices: ['Yes', 'No'],
+      })
+      expect(answers()).toEqual([])
+      await change(later)
+      await reply(choice)
+      expect([answers(), requests()]).toEqual([sent, []])
+    },
+  )
+
+  it('takes the offer that Jarn made before', async () => {
+    const { ask, answer, end, change, answers, requests, island: shown } = await setUp([{ id: 'fix' }])
+    await ask('what is the capital of Peru?')
+    answer('Lima.', { next: { ask: 'list the sights of Lima', line: 'Want the main sights?' } })
+    await end({ mode: 'answer' })
+    await change(asking)
+    await ask('yes')
+    expect(requests()[1]?.said).toBe('list the sights of Lima')
+    expect([answers(), shown().question]).toEqual([[], ''])
+  })
+})
+
+it('does not take a spoken yes for a command when Jarn has answered something else since', async () => {
+  const { ask, answer, end, say, change, answers } = await setUp([{ id: 'fix' }])
+  await ask('what is the capital of Peru?')
+  await change({
+    ...{ status: 'waiting_for_input', question: 'This task wants to run `npm publish`.' },
+    heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
+  })
+  answer('Lima. I can list its sights too, just say so.')
+  await end({ mode: 'answer' })
+  await say('yes')
+  expect(answers()).toEqual([])
 })
 
 it('shows the end of a task, but not over an ask that runs', async () => {

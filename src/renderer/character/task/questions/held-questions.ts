@@ -12,7 +12,7 @@ import type { TaskVoice } from '../speech/task-voice.ts'
 import { withoutAddresses } from './web-addresses.ts'
 
 /** Far more than usual, because what a long text asks stands at its end. */
-const QUESTION_MAX = 1000
+export const QUESTION_MAX = 1000
 const COMMAND_QUESTION_MAX = 1800
 const CHOICES_MAX = 4
 const MEMBERS_MAX = 8

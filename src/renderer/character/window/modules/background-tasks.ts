@@ -1,8 +1,10 @@
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
+import { parseConfirmReply } from '../../../../shared/replies/confirm-reply.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
+import { answersCommand } from '../../../../shared/tasks/command-reply.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -23,6 +25,7 @@ import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 import { asksForNothing } from '../../spoken-turns/passing-words.ts'
+import { QUESTION_MAX } from '../../task/questions/held-questions.ts'
 import { answerBesideTask } from './beside-task.ts'
 
 const QUESTION_HOLD_MS = 60_000
@@ -114,15 +117,21 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     for (const each of news) reportTask(each)
   }
 
-  /** The task that asked last, unless the user has gone on to something else or Jarn has asked something since. */
+  /**
+   * The task that asked last, unless the user has gone on to something else or Jarn has asked something since. A command
+   * also needs that Jarn has answered nothing since, because an answer may offer something without a question mark.
+   */
   function askedLast(): string | undefined {
     const asking = ownTasks(tasks).filter(
       ({ status, question }) => status === 'waiting_for_input' && question,
     )
-    for (const { role, text } of recent.recentTurns().reverse()) {
+    let hasAnswered = false
+    for (const { role, text, route } of recent.recentTurns().reverse()) {
       const task = role === 'jarn' && asking.find(({ question }) => text.includes(question!))
-      if (task) return task.id
+      if (task) return task.heldCommand && hasAnswered ? undefined : task.id
       if (role === 'user' || text.includes('?')) return undefined
+      // The question is also read out.
+      hasAnswered ||= route !== 'voice'
     }
     return undefined
   }
@@ -302,6 +311,31 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return true
   }
 
+  /**
+   * A yes that is typed into the ask field may be meant for something that this page doesn't know of, so the user is shown
+   * the command with the question, and answers there.
+   */
+  function askAboutCommand(text: string): boolean {
+    const asked = tasks.find(({ id }) => id === askedLast())
+    if (questions.isUp || task.active || !asked?.heldCommand || asked.dismissedAt || asked.crew) return false
+    if (!answersCommand(text) || parseConfirmReply(text) === 'no') return false
+    const { id, question = '' } = asked
+    // The end of the command would be cut off.
+    if (question.length > QUESTION_MAX) return false
+    recent.recordConversationTurn('user', text, 'typed')
+    askUser(question, ['Yes', 'No'], (reply) => {
+      if (!answersCommand(reply)) return null
+      return attempt(async () => {
+        if (tasks.find((each) => each.id === id)?.question !== question)
+          throw new Error('That task no longer waits for this answer.')
+        const { delivered, detail } = await work.answer(mailboxTaskId('background', id), id, reply)
+        if (!delivered) throw new Error(detail)
+        return detail
+      })
+    })
+    return true
+  }
+
   const isAboutTasks = (ask: string) =>
     talkOf(ask, task.active) !== null || forgetMachineAsk(ask) !== null || router.canHandle(ask)
 
@@ -312,6 +346,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }),
     work.follow(sync),
     deps.intake.claims.register('task-question', takeReply),
+    deps.intake.claims.register('task-command', askAboutCommand),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
         if (questions.isUp) return false
