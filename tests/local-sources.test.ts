@@ -140,4 +140,17 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
   writeMeetings('Design review', 'Budget call')
   await restart()
   await soon(offered).toEqual(['Budget call'])
+
+  await jarn.person.call('setPermission', { permission: 'reminders', word: 'granted' })
+  const views = await jarn.run<ConnectorView[]>(
+    'island.html',
+    `jarnConnectors.connect('calendar').then(() => jarnConnectors.list())`,
+  )
+  const { connection } = views.find(({ service }) => service === 'calendar')!
+  await jarn.run('island.html', `jarnConnectors.disconnect(${JSON.stringify(connection!.id)})`)
+  await jarn.run('island.html', 'jarnDaily.headsUpMinutes(15)')
+  await soon(offered).toEqual([])
+  await jarn.ask('plan my day')
+  // With the meeting, there would be something to go on.
+  await soon(jarn.island).toContain("I don't have much to go on yet.")
 })
