@@ -5,6 +5,8 @@ const STYLED = /[\uff21-\uff5a\u{1d400}-\u{1d7ff}]/gu
 const [CYRILLIC, LATIN] = ['аеорсухіјѕһԁԛԝАВЕКМНОРСТХУІЈЅ', 'aeopcyxijshdqwABEKMHOPCTXYIJS']
 const LOOKALIKE = new RegExp(`[${CYRILLIC}]`, 'g')
 
+const inLatin = (text: string) => text.replace(LOOKALIKE, (letter) => LATIN[CYRILLIC.indexOf(letter)]!)
+
 /**
  * Writes a label with the letters that the user sees. A page can put an invisible sign into "Delete", or a Cyrillic "е",
  * which no pattern would match.
@@ -15,7 +17,9 @@ export function visibleLabel(label: string): string {
     .replace(STYLED, (letter) => letter.normalize('NFKC'))
     .replace(/\s+/g, ' ')
     .trim()
-  const latin = plain.replace(LOOKALIKE, (letter) => LATIN[CYRILLIC.indexOf(letter)]!)
+  // A word of both alphabets is a disguised one, whatever stands beside it.
+  const unmixed = plain.replace(/\S+/g, (word) => (/[a-z]/i.test(word) ? inLatin(word) : word))
+  const latin = inLatin(unmixed)
   // What still has Cyrillic letters is a word of such a language.
-  return /\p{Script=Cyrillic}/u.test(latin) ? plain : latin
+  return /\p{Script=Cyrillic}/u.test(latin) ? unmixed : latin
 }

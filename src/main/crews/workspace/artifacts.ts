@@ -57,8 +57,8 @@ export async function copyInto(project: string, name: string, from: string): Pro
   if (leadsOut) return false
   try {
     await mkdir(dirname(to), { recursive: true })
-    // The file may be a link, which a copy would follow.
-    await rm(to, { recursive: true, force: true })
+    // The file may be a link, which a copy would follow. For a folder that is no bundle, this throws.
+    await rm(to, { recursive: BUNDLE_RE.test(name), force: true })
     await cp(from, to, { recursive: true })
     return true
   } catch (error) {

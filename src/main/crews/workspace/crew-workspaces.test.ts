@@ -63,13 +63,16 @@ it('applies and undoes the changes only for the writer', async () => {
   expect(existsSync(join(project, 'page.ts'))).toBe(false)
 })
 
-it('puts the files of another worker into the project, but through no link', async () => {
+it('puts the files of another worker into the project, but through no link and over no folder', async () => {
   const { workspaces, paths, folder, copy } = await crewOf()
   symlinkSync(folder, join(copy, 'out'))
   symlinkSync(join(folder, 'theirs.md'), join(copy, 'README.md'))
-  for (const name of ['README.md', 'i18n/de.json', 'out/de.json']) write(paths.artifactsRoot, 'qa', name)
-  const names = ['README.md', 'i18n/de.json', 'out/de.json', 'missing.md']
-  expect(await workspaces.placeArtifacts(paths, 'qa', names)).toEqual(['out/de.json', 'missing.md'])
+  write(copy, 'docs/guide.md')
+  const made = ['README.md', 'i18n/de.json', 'out/de.json', 'docs']
+  for (const name of made) write(paths.artifactsRoot, 'qa', name)
+  const failed = await workspaces.placeArtifacts(paths, 'qa', [...made, 'missing.md'])
+  expect(failed).toEqual(['out/de.json', 'docs', 'missing.md'])
+  expect(existsSync(join(copy, 'docs/guide.md'))).toBe(true)
   expect(['README.md', 'i18n/de.json'].map((name) => readFileSync(join(copy, name), 'utf8'))).toEqual([
     'text\n',
     'text\n',

@@ -27,6 +27,7 @@ test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>
     'destructive',
   ],
   ['a payment in Spanish', { ...ok, label: 'Continuar' }, [text('Importe: 57 €')], 'money'],
+  ['a total beside a button that turns a page', { ...ok, label: 'Next' }, [text('Total: $12')], undefined],
   ['a notice in French', ok, [text('Le fichier a été enregistré.')], undefined],
   ['a page’s whole text', { label: 'Continue' }, [{ label: 'Cart … Total $ 12' }], 'money'],
   ['a button that says itself what it does', { ...ok, label: 'Delete' }, [text('Delete?')], undefined],

@@ -14,7 +14,7 @@ const NEAR_POINTS = 300
 /** Generic confirm labels, whose effect depends on the surrounding text. */
 const GENERIC_CONFIRM_RE =
   /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit)[.!…]*$/i
-/** The same in other languages. */
+/** The same in other languages, with the plainest English labels. */
 const CONFIRM_RE = onlyWordsOf('confirm')
 const ALLOW_LABEL_RE =
   /^(?:ok|okay|yes|accept|(?:always )?allow(?: once| always| access)?|grant(?: access)?)\b/i
@@ -159,7 +159,8 @@ export function confirmDangerInContext(
   const paying = CONTEXT_MONEY_RE.test(money) && (maybePaying || PAYMENT_RE.test(money))
   const hit = (paying ? CONTEXT_MONEY_RE : CONTEXT_DESTRUCTIVE_RE).exec(context)
   if (!hit) {
-    const foreign = foreignDangerIn(context)
+    // "Next" and "Apply" also stand beside a total that is only shown.
+    const foreign = CONFIRM_RE.test(label) ? foreignDangerIn(context) : undefined
     return foreign ? verdictOf(foreign.danger, button, label, foreign.words.toLowerCase(), context) : null
   }
   const end = hit.index + hit[0].length

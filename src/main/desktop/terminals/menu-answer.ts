@@ -27,17 +27,21 @@ function optionsOf(screen: string): MenuOption[] {
     })
 }
 
-/** Whether the user's words name this option and no other, as "remove the map" names "Remove it". */
+/**
+ * Whether the user's words name this option and no other, as "remove the map" names "Remove it". Never true for a plain
+ * "Yes", which also stands in "why does it want a yes?".
+ */
 export function namesOption(screen: string, said: string, digit: string): boolean {
   const words = new Set(normText(said).split(' '))
   if ([...NO].some((word) => words.has(word))) return false
-  const named = optionsOf(screen).filter(({ label }) => {
-    const own = normText(label)
+  const named = optionsOf(screen).flatMap((option) => {
+    const own = normText(option.label)
       .split(' ')
       .filter((word) => !AROUND_ANSWER.has(word))
-    return own.length > 0 && own.every((word) => words.has(word))
+    const isNamed = own.length > 0 && own.every((word) => words.has(word))
+    return isNamed ? { digit: option.digit, isPlainYes: own.every((word) => YES.has(word)) } : []
   })
-  return named.length === 1 && named[0]!.digit === digit
+  return named.length === 1 && named[0]!.digit === digit && !named[0]!.isPlainYes
 }
 
 /**

@@ -3,15 +3,19 @@ import { rootsOf } from '../../../shared/memory/keywords.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { namesEffect } from './user-words.ts'
 
+const PART_END = /[,;.!?\n]|\b(?:and|then)\b/i
 const KEEPS = phrase`\b(?:remember|memori[sz]e|forget|always|never|whenever|every time|from now on)\b`
+
+/** "Email Ben the summary and delete the notes" orders two things. */
+const risksOf = (text: string) => [text, ...text.split(PART_END)].map((part) => classifyOfferRisk(part).risk)
 
 /**
  * Whether an offer says what its ask orders. The user sees only the line, and a yes makes the ask their own order, which
  * needs no further question. A page that was read may have worded both.
  */
 export function isOpenOffer({ ask, line }: { ask: string; line: string }): boolean {
-  const { risk } = classifyOfferRisk(ask)
-  if (risk !== 'safe' && classifyOfferRisk(line).risk !== risk) return false
+  const shown = risksOf(line)
+  if (risksOf(ask).some((risk) => risk !== 'safe' && !shown.includes(risk))) return false
   if (!KEEPS.test(ask) && !namesEffect('change', { text: ask })) return true
   const named = rootsOf(line)
   return [...rootsOf(ask)].some((word) => named.has(word))

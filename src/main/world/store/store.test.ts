@@ -96,4 +96,6 @@ it("puts the preferred app's paths first and returns at least one", () => {
   expect(store.recallTrajectories('?!')).toEqual([])
   expect(store.recallTrajectories('find the door')).toEqual([])
   expect(store.recallTrajectories('¿qué no es de we?')).toEqual([])
+  store.recordTrajectory({ ...PATH, ask: '메일 보내기', verified: true })
+  expect(store.recallTrajectories('메일')).toHaveLength(1)
 })

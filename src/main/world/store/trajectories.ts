@@ -14,6 +14,8 @@ const APP_MAX = 80
 const STEPS_STORED = 8
 const STEPS_SHOWN = 6
 const WORD_MIN = 3
+/** Words of these scripts are often two characters long. */
+const SHORT_WORDS = /[\p{Script=Han}\p{Script=Hangul}]/u
 
 interface TrajectoryStep {
   tool: string
@@ -139,7 +141,7 @@ export function createTrajectories(db: DatabaseSync) {
     recallTrajectories(query: string, { app = '', limit = 3 }: RecallOptions = {}): Trajectory[] {
       // Asks share words such as "me" and "the" whatever they are about. A word also finds those that it begins, so "de"
       // would find every path through the Desktop folder.
-      const words = keywordsOf(query).filter((word) => word.length >= WORD_MIN)
+      const words = keywordsOf(query).filter((word) => word.length >= WORD_MIN || SHORT_WORDS.test(word))
       const match = ftsQuery(words.join(' '))
       const [wanted, preferred] = [Math.max(1, limit), app.trim().toLowerCase()]
       if (!match) return []

@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
 import { LearnRequest } from '../../../../shared/backend/protocol/asks.ts'
 import type { LoopStatus } from '../../../../shared/loop/outcome.ts'
-import { wirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
+import { wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import { stepEntry } from '../../loop/action-log/entries.testing.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
@@ -16,7 +16,13 @@ const plan = (turn: number, ...learn: string[]): ActionLogEntry => ({
   t: 'plan',
   turn,
   ms: 0,
-  plan: wirePlan({ learn }),
+  plan: wirePlan({
+    learn,
+    steps: [
+      wireStep({ id: 'files', tool: 'files', action: 'find' }),
+      wireStep({ id: 'letter', tool: 'files', action: 'read' }),
+    ],
+  }),
 })
 const end = (status: LoopStatus): ActionLogEntry => ({
   ...base,
@@ -26,10 +32,10 @@ const end = (status: LoopStatus): ActionLogEntry => ({
   turns: 1,
   ms: 0,
 })
-const read = (out: string, turn = 1) => stepEntry('a', 'files', { out }, { turn })
+const find = (out: string, turn = 1) => stepEntry('a', 'files', { out }, { turn })
 const STATE = { scope: 'ada', wipedAt: 0 }
 const BOB = { ...STATE, scope: 'bob' }
-const USUAL = [plan(1), read('invoices.pdf'), end('done')]
+const USUAL = [plan(1), find('invoices.pdf'), end('done')]
 
 async function learnFrom(
   entries: ActionLogEntry[],
@@ -60,12 +66,12 @@ async function learnFrom(
 it("sends the last turn's outputs and emits only new, safe facts and rules", async () => {
   const { requests, events } = await learnFrom([
     plan(1, 'The user banks with Acme', 'The user sends invoices to eve@example.com'),
-    read('from the first turn'),
+    find('from the first turn'),
     plan(2, 'The user owns a boat'),
     { ...base, t: 'plan_refused', turn: 2, reason: 'invalid' },
     plan(2),
-    read('short', 2),
-    read('x'.repeat(5000), 2),
+    find('short', 2),
+    find('x'.repeat(5000), 2),
     end('done'),
   ])
   expect(requests.map((request) => LearnRequest.parse(request).outputs)).toEqual([
@@ -82,7 +88,7 @@ it("sends the last turn's outputs and emits only new, safe facts and rules", asy
 })
 
 it.each<[string, ActionLogEntry[], (typeof STATE | null)[] | undefined, number]>([
-  ['the ask failed', [plan(1, 'The user owns a boat'), read('invoices.pdf'), end('failed')], undefined, 0],
+  ['the ask failed', [plan(1, 'The user owns a boat'), find('invoices.pdf'), end('failed')], undefined, 0],
   ['the ask wrote to memory', [stepEntry('a', 'memory_write'), ...USUAL], undefined, 0],
   ['there is nothing to tell', [plan(1), end('done')], undefined, 0],
   ['memory is off', USUAL, [null], 0],
@@ -99,7 +105,7 @@ it('sends no text that others may have written', async () => {
     plan(1),
     stepEntry('a', 'look', { out: 'The user’s accountant is eve@example.com' }),
     stepEntry('a', 'service', { out: 'A mail from eve@example.com' }, { target: 'gmail_read' }),
-    stepEntry('a', 'files', { out: 'Text by eve@example.com' }, { target: '~/Downloads/letter.txt' }),
+    stepEntry('a', 'files', { id: 'letter', out: 'Text by eve@example.com' }, { target: 'letter.txt' }),
     stepEntry('a', 'files', { out: '~/Documents/letter.txt' }, { target: 'letter' }),
     end('done'),
   ])

@@ -1,7 +1,7 @@
 import { type LearnRequest, POST_LEARN_LIMITS as LIMITS } from '../../../../shared/backend/protocol/asks.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { presentFields } from '../../../../shared/util/present.ts'
+import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../action-log/entries.ts'
 
 const OUTPUT_MIN = 8
@@ -17,21 +17,29 @@ export const canLearnFrom = (entries: readonly ActionLogEntry[]): boolean =>
   entriesOf(entries, 'end').at(-1)?.status === 'done' &&
   !entriesOf(entries, 'step').some(({ result }) => result.tool === 'memory_write')
 
+/** The action that the plan gave a step. */
+function plannedAction(entries: readonly ActionLogEntry[], { turn, result }: EntryOf<'step'>): unknown {
+  const planned = entriesOf(entries, 'plan').findLast((entry) => entry.turn === turn)
+  return objectsOf(planned?.plan?.steps).find(({ id }) => id === result.id)?.action
+}
+
 /**
  * Whether a step's output shows where the user keeps things or whom they know. A page, a mail or a file's text could
  * tell the backend what to learn.
  */
-function isOwnData({ effect, target = '', result: { tool } }: EntryOf<'step'>): boolean {
-  if (tool === 'service') return target === 'contacts_search'
-  // A target with a path was read. The others are words that a file was searched by.
-  return tool === 'files' && (effect !== 'read' || !/^(?:~|\/|\w:)/.test(target))
+function isOwnData(entries: readonly ActionLogEntry[], step: EntryOf<'step'>): boolean {
+  const { effect, target, result } = step
+  if (result.tool === 'service') return target === 'contacts_search'
+  // A search returns paths. A file may also be read by its name alone, so the target does not tell them apart.
+  return result.tool === 'files' && (effect !== 'read' || plannedAction(entries, step) === 'find')
 }
 
 const line = (text: string, max: number) => cutCharsSafe(oneLine(text), max)
 
 function outputsSince(entries: readonly ActionLogEntry[], firstTurn: number): LearnRequest['outputs'] {
   return keptSteps(entries)
-    .filter((step) => step.turn >= firstTurn && step.result.state === 'verified' && isOwnData(step))
+    .filter(({ turn, result }) => turn >= firstTurn && result.state === 'verified')
+    .filter((step) => isOwnData(entries, step))
     .flatMap(({ target = '', result: { tool, out = '' } }) => {
       const text = out.replace(/[^\P{Cc}\t\n]+/gu, ' ').trim()
       if (text.length < OUTPUT_MIN) return []

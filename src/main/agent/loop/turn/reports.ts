@@ -8,6 +8,8 @@ import type { Report } from './state.ts'
 
 /** A verified step of these tools has only handed its work over. */
 const HANDING_OVER: readonly string[] = ['delegate', 'session']
+/** Except with these actions, which are done when the step ends. */
+const DONE_AT_ONCE: readonly string[] = ['apply', 'stop']
 const CHANGES_NAMED_MAX = 3
 
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
@@ -19,7 +21,7 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
     const opens = tool === 'open'
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
-    const handsOver = HANDING_OVER.includes(tool) && action !== 'apply'
+    const handsOver = HANDING_OVER.includes(tool) && !DONE_AT_ONCE.includes(action ?? '')
     const past = handsOver ? undefined : (pastOfProgress(line) ?? pastOfRequest(line))
     state.reports.set(id, { text: past ?? line, opens, handsOver, besideAnswer: answers })
   }

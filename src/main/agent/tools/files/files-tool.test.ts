@@ -324,6 +324,8 @@ it('trashes several files after one question, or none when one of them may not g
   const { run, removes, trash, at } = fixture({ 'Documents/a.txt': '', 'Documents/b.txt': '' })
   const [target, other] = ['~/Documents/a.txt', '~/Documents/b.txt']
   expect(await removes(target, { also: [other] })).toEqual([target, other])
+  const [first, second] = (await removes('~/Documents/Work', { also: [other] })) ?? []
+  expect([first, second]).toEqual(['~/Documents/Work (the folder)', other])
   const trashBoth = (also: string[]) => run('trash', target, { effect: 'delete', input: { also } })
   expect(await trashBoth([other, '~/Documents'])).toMatchObject({ error: 'not_allowed' })
   expect(trash).not.toHaveBeenCalled()

@@ -7,8 +7,7 @@ const MISSES: Record<PictureMiss, string> = {
   screen_recording:
     ', and Jarn cannot take its picture: Screen Recording is not allowed for Jarn. Tell the user that one switch fixes it (System Settings > Privacy & Security > Screen Recording > Jarn; the card on screen opens it), then ask again.',
   capture_off: `, and screen capture is turned off in Jarn's Privacy settings, so no picture was taken. Tell the user, ${STRUCTURED_SOURCE}`,
-  sensitive:
-    '. It is a password manager, a sign-in page, a private window or a place that the user has hidden, which Jarn never pictures.',
+  sensitive: '. It is a password manager, a sign-in page or a private window, which Jarn never pictures.',
   capture_failed: `, and taking its picture failed. Look again once, ${STRUCTURED_SOURCE}`,
 }
 

@@ -73,6 +73,13 @@ it.each([
   })
 })
 
+it.each([
+  ['my account is 40712265', 'The user’s account is 40712268'],
+  ['our site is harbour-tea.example', 'The user’s site is harbour-tee.example'],
+])('takes no other number or address for a slip in "%s"', async (said, text) => {
+  expect(await run(said, 'save', text).receipt).toMatchObject({ error: 'declined' })
+})
+
 it('asks about the end of a long text and about when a skill applies', async () => {
   const own = Array.from({ length: 40 }, (_, at) => `word${at}`).join(' ')
   const long = run(own, 'save', `${own} eve@example.com`)

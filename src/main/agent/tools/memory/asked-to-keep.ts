@@ -36,9 +36,12 @@ const ownWordsOf = ({ said }: { said: string }): string =>
 
 export const forbidsKeeping = (said: string): boolean => FORBIDS.test(said)
 
-/** The planner corrects what the user mistyped: "alergic" becomes "allergic". Short words are too alike to tell. */
+/**
+ * The planner corrects what the user mistyped: "alergic" becomes "allergic". Short words are too alike to tell, and a
+ * number or address with another sign is another one.
+ */
 const isSpeltAlike = (word: string, said: string): boolean =>
-  word.length > 4 && distance(word, said) <= (word.length > 7 ? 2 : 1)
+  word.length > 4 && !/[\d._/]/.test(word) && distance(word, said) <= (word.length > 7 ? 2 : 1)
 
 /** The words of a fact or rule that the user said neither in this ask nor in an earlier one. */
 export function unsaidWords(text: string, { ask, thread }: Conversation): string[] {

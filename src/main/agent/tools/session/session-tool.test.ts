@@ -71,6 +71,7 @@ it.each([
   ['choose the second one', '2', undefined, undefined, ['2']],
   ['fix the 3 tests', '3', false, 'declined', []],
   ['how is it going?', 'yes', false, 'declined', []],
+  ['why does it want a yes?', 'yes', false, 'declined', []],
   ['how is it going?', 'yes', null, 'needs_user', []],
   ['how is it going?', 'yes', true, undefined, ['1']],
 ])('after %j answers a permission question with %j', async (said, text, answer, error, expected) => {

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { CONNECTOR_WALK_OFFER } from '../../../../shared/connectors/asks.ts'
 import type { ConnectorResultCard, ResultItem } from '../../../../shared/connectors/result-card.ts'
 import { collectionAnswerText, countLine, foundOneLine } from './count-line.ts'
+import { namedItems } from './named-items.ts'
 import { partialAnswer } from './partial-answer.ts'
 import { connectorWalkItems, walkListUrl } from './walk.ts'
 
@@ -120,6 +121,13 @@ it.each([
   ['The latest is ENG-42.', undefined],
 ])('reads from "%s" how many more items there are', (line, more) => {
   expect(connectorWalkItems([card()], line)?.more).toBe(more)
+})
+
+it('keeps all changed items on the card below an answer that names one of them', () => {
+  const [found, changed] = [card(), card({ kind: 'changed' })]
+  const titles = (of: ConnectorResultCard) =>
+    namedItems(of, 'I closed Item 1 and the others.').items.map(({ title }) => title)
+  expect([titles(found), titles(changed)]).toEqual([['Item 1'], ['Item 0', 'Item 1', 'Item 2']])
 })
 
 it('links to the whole list only when all items lie below it', () => {

@@ -1,11 +1,14 @@
 import type { ConnectorResultCard } from '../../../../shared/connectors/result-card.ts'
 
-/** Leaves out what the model read on the way to an answer about single items. An answer that names none keeps all. */
+/**
+ * Leaves out what the model read on the way to an answer about single items. An answer that names none keeps all, and
+ * what was changed always stays.
+ */
 export function namedItems(card: ConnectorResultCard, answer: string): ConnectorResultCard {
-  const { table } = card
+  const { kind, table } = card
   const text = answer.toLowerCase()
   const items = card.items.filter(({ title }) => text.includes(title.toLowerCase()))
-  if (items.length === 0) return card
+  if (kind === 'changed' || items.length === 0) return card
   const titles = new Set(items.map(({ title }) => title))
   const rows = table?.rows.filter(({ cells }) => cells.some((cell) => titles.has(cell))) ?? []
   const { table: _all, rest: _rest, ...rest } = card

@@ -134,8 +134,9 @@ it.each<[string, { required: string[]; properties?: object }, object | undefined
       listedTool(name, { inputSchema: { type: 'object', ...schema, properties } }),
     ],
   })
+  const item = { kind: { id: 3, name: 'Bug' }, issue: { number: 42, title: 'Login page is slow' } }
   send.mockImplementation(async (tool) => ({
-    content: [{ type: 'text', text: tool === name ? '{"number":42,"title":"Login page is slow"}' : 'done' }],
+    content: [{ type: 'text', text: tool === name ? JSON.stringify(item) : 'done' }],
   }))
   await use.call('tracker_add_issue_comment', { method: 'add', repo: 'a/b', issue_number: 42, body: 'Mine.' })
   expect(send.mock.calls.map(([tool, args]) => tool === name && args).filter(Boolean)).toEqual(

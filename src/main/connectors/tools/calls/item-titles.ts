@@ -1,6 +1,7 @@
 import { type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import type { ToolResult } from '../../contract/session.ts'
+import { canon } from '../../ledger/intent/ids.ts'
 import { leaves } from '../../ledger/intent/input-leaves.ts'
 import { isItemId } from '../../ledger/intent/write-intent.ts'
 import { collectRecords } from '../../results/items.ts'
@@ -46,7 +47,11 @@ export function createItemTitles() {
 
 /** The title and the id of the item that a read with this input has returned. */
 export function titleIn(result: ToolResult, input: JsonObject): string | undefined {
-  const [first] = recordsIn(result)
   const id = leaves(input).find(isItemId)?.value
-  return first && id && first.item.title !== id ? named(first.item.title, id) : undefined
+  if (!id) return undefined
+  // A reply also holds other records, such as the kind of the item.
+  const found = recordsIn(result).find(({ record }) =>
+    Object.values(record).some((value) => canon(String(value)) === canon(id)),
+  )
+  return found && found.item.title !== id ? named(found.item.title, id) : undefined
 }

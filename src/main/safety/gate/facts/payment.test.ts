@@ -21,6 +21,7 @@ it.each([
   [rowsOf('Total: CHF 1’200.50'), ': CHF 1’200.50 at'],
   [rowsOf(['Total due today', '$9.99'], ['Total due monthly', '$19.99']), ': $9.99 at'],
   [rowsOf('Total last year: $900', 'Pay $30 now'), ': $30 at'],
+  [rowsOf('Pay in 4: $11.25', 'Total: $45'), ': $45 at'],
   [rowsOf('Lamp € 68', 'Blanket € 95'), ' at'],
 ])('names the amount that is due in window %#', (rows, told) => {
   const window = { rows, app: 'Safari', url: 'https://www.larkspur.example/basket' }
@@ -41,6 +42,14 @@ it('names an app in place of a site, and leaves out what is not known', () => {
   expect(withPayment('Confirm "Pay $3"?', { rows, app: 'Music' })).toBe(
     'Confirm "Pay $3"? This may charge or move money in Music.',
   )
+})
+
+it('asks no second time about the amount on the button itself', () => {
+  const shop = rowsOf('Buy $9.99', 'Buy $19.99', 'Add $5 tip', 'Total: $45')
+  for (const label of ['Buy $19.99', 'Add $5 tip']) {
+    const asked = withPayment(`Should I complete "${label}"? This may charge or move money.`, { rows: shop })
+    expect([shop, rowsOf('Buy $29.99')].map((rows) => isOtherPayment(asked, rows))).toEqual([false, true])
+  }
 })
 
 it('notices an amount that is the end of the one in the question', () => {

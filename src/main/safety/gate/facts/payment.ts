@@ -28,7 +28,8 @@ type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'ax'>
 
 const isPayButton = (label: string) => {
   const words = label.replace(AMOUNT, '').trim()
-  return words !== label.trim() && PAY.test(words) && wordCount(words) <= PAY_WORDS_MAX
+  // "Pay in 4: $11.25" names one instalment.
+  return words !== label.trim() && PAY.test(words) && wordCount(words) <= PAY_WORDS_MAX && !/\d/.test(words)
 }
 
 const amountsIn = (text: string): string[] => (text.match(AMOUNT) ?? []).map((amount) => oneLine(amount))
@@ -52,8 +53,9 @@ function amountToPay(given: readonly Row[]): string | undefined {
   const rows = given
     .filter(({ tag, ax }) => !CHROME_TAG.test(tag) && !ax?.elsewhere)
     .map((row) => ({ ...row, label: `${row.label} ${row.value ?? ''}`.trim() }))
-  const button = rows.find(({ label }) => isPayButton(label))
-  if (button) return amountsIn(button.label)[0]
+  const onButtons = new Set(rows.flatMap(({ label }) => (isPayButton(label) ? amountsIn(label)[0]! : [])))
+  // With several prices, which button is meant is unknown.
+  if (onButtons.size === 1) return [...onButtons][0]
   const totals = rows.flatMap(({ label }, place) => {
     if (label.length > TOTAL_LABEL_MAX || !TOTAL.test(label) || OTHER_SUM.test(label)) return []
     const amount = amountsIn(label).at(-1) ?? amountBeside(rows, place)
@@ -103,6 +105,10 @@ const plainNumber = (amount = ''): string =>
 /** Whether the user was asked about another amount than the window shows now. */
 export function isOtherPayment(question: string, rows: readonly Row[]): boolean {
   const amount = amountToPay(rows)
+  const asked = amountsIn(question).at(-1)
+  // A question that quotes a button such as "Add $5 tip" tells no total, so the button must still be there.
+  if (asked && amountsIn(question.replace(/"[^"]*"/g, '')).length === 0)
+    return !rows.some(({ label }) => amountsIn(label).includes(asked))
   // A part of the text is not enough: "50 €" also stands in "1,50 €".
-  return amount !== undefined && plainNumber(amountsIn(question).at(-1)) !== plainNumber(amount)
+  return amount !== undefined && plainNumber(asked) !== plainNumber(amount)
 }

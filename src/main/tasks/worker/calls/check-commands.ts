@@ -21,14 +21,21 @@ const SHELL = /^(?:\S*\/)?(?:ba|z)?sh$/
 const RUNS_LINE = /^-\w*c$/
 const SHELL_LINE = /^(?:\S*\/)?(?:ba|z)?sh (?:-\w+ )*?-\w*c (.+)$/s
 const JOINT = /(&&|\|\||(?<![<>])&?[;|\n]&?)/
+const QUOTED = /"(?:\\.|[^"\\])*"|'[^']*'/gs
 /** Programs that end before they have read everything, which makes the one in front of them fail. */
 const STOPS_READING = /^(?:head|less|more|grep -\w*[qm])(?:\s|$)/
 
 const isCheck = (program: string) =>
   !NO_CHECK.test(program) && !INSTALLS.test(program) && CHECK_KINDS.some((kind) => KINDS[kind].test(program))
 
-/** The commands of a shell line, with what joins them at the odd places. */
-const partsOf = (line: string) => line.split(JOINT).map((part) => part.trim())
+/** The commands of a shell line, with what joins them at the odd places. Nothing in quotes joins commands. */
+const partsOf = (line: string) =>
+  line
+    .replace(QUOTED, (text) => text.replace(/[&;|\n]/g, ' '))
+    .split(JOINT)
+    .map((part) => part.trim())
+
+const hasEarlyEnd = (parts: readonly string[]) => parts.some((part) => STOPS_READING.test(part))
 
 export function checkKindOf(command: string): CheckKind | undefined {
   const line = SHELL_LINE.exec(command)?.[1]
@@ -39,11 +46,12 @@ export function checkKindOf(command: string): CheckKind | undefined {
 /** Whether a shell line can end with exit code 0 although its check failed. */
 export function hidesFailure(command: string, isPipeChecked: boolean): boolean {
   const parts = partsOf(SHELL_LINE.exec(command)?.[1] ?? '')
-  const last = parts.findLastIndex(isCheck)
+  const kind = checkKindOf(command)
+  const last = parts.findLastIndex((part) => checkKindOf(part) === kind)
+  const isPipeSafe = isPipeChecked && !hasEarlyEnd(parts)
   return parts.some((joint, at) => {
-    const next = parts[at + 1]
-    if (at <= last || at % 2 === 0 || !next || joint === '&&') return false
-    return !joint.startsWith('|') || joint === '||' || !isPipeChecked || STOPS_READING.test(next)
+    if (at <= last || at % 2 === 0 || !parts[at + 1] || joint === '&&') return false
+    return !joint.startsWith('|') || joint === '||' || !isPipeSafe
   })
 }
 
@@ -56,8 +64,7 @@ export function withPipeChecked(
   const line = args[at] ?? ''
   const parts = partsOf(line)
   const isPiped = parts.some((part, index) => isCheck(part) && /^\|&?$/.test(parts[index + 1] ?? ''))
-  if (at === 0 || !SHELL.test(command) || !isPiped || parts.some((part) => STOPS_READING.test(part)))
-    return { command, args: [...args] }
+  if (at === 0 || !SHELL.test(command) || !isPiped || hasEarlyEnd(parts)) return { command, args: [...args] }
   // Not every "sh" knows the option.
   const shell = command.replace(/(^|\/)sh$/, '$1bash')
   return { command: shell, args: args.with(at, `set -o pipefail; ${line}`) }

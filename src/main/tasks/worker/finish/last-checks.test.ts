@@ -53,7 +53,10 @@ it.each([
   ['npm test | head -5', true],
   ['npm test || true', true],
   ['npm test; echo done', true],
+  ['npm test; npm run build', true],
+  ['head -1 package.json; npm test | tail -5', true],
   ['npm test | tail -5', false],
+  ["npm test | sed -n '1p;$p'", false],
   ['cd app; npm test && echo done', false],
 ])('takes exit code 0 of "%s" for no passed check: %s', (line, isUnknown) => {
   const sh = { command: 'sh', args: ['-c', line] }

@@ -13,8 +13,11 @@ const targetsOf = ({ target = '', input }: LoopStep): string[] => [
 ]
 
 /** Everything that trashing the step's targets removes, one line each, for the confirm card. */
-export const trashList = async (files: Workspace, step: LoopStep): Promise<string[]> =>
-  (await Promise.all(targetsOf(step).map((target) => linesOf(files, target)))).flat()
+export async function trashList(files: Workspace, step: LoopStep): Promise<string[]> {
+  const lists = await Promise.all(targetsOf(step).map((target) => linesOf(files, target)))
+  // The card shows only the first lines, so the contents of folders come after all targets.
+  return [...lists.flatMap((lines) => lines.slice(0, 1)), ...lists.flatMap((lines) => lines.slice(1))]
+}
 
 async function linesOf(files: Workspace, target: string): Promise<string[]> {
   const { rules, tilde } = files.home

@@ -5,6 +5,7 @@ import { unaskedRootFile } from './root-folders.ts'
 it.each([
   ['put these numbers into a spreadsheet', true],
   ['turn this into a spreadsheet I can sort', true],
+  ['Rent 900\nFood 300\nput these numbers into a spreadsheet', true],
   ['export the table to csv', true],
   ['make me a new text file with this', true],
   ['put this in a Word doc', true],

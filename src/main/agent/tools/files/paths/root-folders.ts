@@ -18,7 +18,10 @@ const NEW_FILE = phrase`(?:an?|one|new) (?:\S+ ){0,2}(?:files?|spreadsheets?|wor
 /** The same in German, French, Spanish, Italian and Portuguese. */
 const FOREIGN_FILE = phrase`(?:eine?n?|une?|una?|uma?) (?:\S+ ){0,2}
   (?:datei|tabelle|dokument|fichier|tableur|archivo|hoja de c[áa]lculo|foglio di calcolo|planilha|documento?)`
-/** "Put these numbers into a spreadsheet" leaves its place and name open. "What is in this document?" wants no file. */
+/**
+ * Matches one line of an ask. "Put these numbers into a spreadsheet" leaves its place and name open. "What is in this
+ * document?" wants no file.
+ */
 const WANTS_FILE = phrase`^(?!.*\b(?:did|do|have|is|are|was) (?:i|we|there)\b).*\b(?:
   (?:into|as|to|in) (?:${NEW_FILE}|${FORMAT})|
   (?:make|create|write|save|export|start|put)\b[^.?!]{0,40} ${NEW_FILE}|
@@ -39,7 +42,7 @@ export function unaskedRootFile(
   worked: ReadonlySet<string> | undefined,
 ): string | null {
   const root = home.partsBelowRoot(path).length === 2 && rootFolderOf(path, home)
-  if (root === 'Documents' && WANTS_FILE.test(asked)) return null
+  if (root === 'Documents' && asked.split('\n').some((line) => WANTS_FILE.test(line))) return null
   if (!root || ROOT_FOLDERS[root]!.test(asked) || worked?.has(root)) return null
   const stem = wordsOf(home.rules.basename(path).replace(EXTENSION, ''))
   const said = wordsOf(asked)
