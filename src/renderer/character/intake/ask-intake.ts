@@ -89,16 +89,13 @@ export class AskIntake {
     const ask = vocabulary.fixTypedTypos(text.trim())
     if (!ask) return
     this.#noteInput(ask, source)
-    if (isQuietAsk(ask)) {
-      liveLine.silence()
-      return
-    }
-    if (this.claims.offer(ask, 'typed') || controller.askClaims.offerBesideTask(ask, 'typed')) return
-    // After the claims, because "cancel" may answer the question that the voice reads out.
-    if (isInterruptWord(ask) && liveLine.isAnswering() && !controller.task.getState().active) {
-      liveLine.silence()
-      return
-    }
+    const stopsVoice = isInterruptWord(ask) && liveLine.isAnswering() && !controller.task.getState().active
+    if (stopsVoice || isQuietAsk(ask)) liveLine.silence()
+    if (isQuietAsk(ask)) return
+    // "Cancel" may also answer the question that the voice reads out. But "stop that" is meant for the voice then, and not
+    // for a background task.
+    if (this.claims.offer(ask, 'typed') || stopsVoice) return
+    if (controller.askClaims.offerBesideTask(ask, 'typed')) return
     if (controller.steering.isMidTaskSteer(ask)) {
       controller.steering.nudge(ask, 'typed')
       return

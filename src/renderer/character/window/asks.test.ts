@@ -55,6 +55,23 @@ describe('an ask', () => {
     expect(page.island().taskReceipt).toBeNull()
   })
 
+  it('names a change once when the answer is only a phrase', async () => {
+    const page = await openWindow()
+    await page.ask('fill in the form')
+    page.answer('Here you go.')
+    const reports = ['Filled in the form']
+    await page.end({ done_basis: 'verified', steps: opened, reports, besideAnswer: reports })
+    expect(page.island().answer).toBe('Filled in the form.')
+  })
+
+  it('leaves no receipt of an answer whose steps only read', async () => {
+    const page = await openWindow()
+    await page.ask('what does the readme say about the licence?')
+    page.answer('It is MIT.')
+    await page.end({ done_basis: 'verified', steps: [stepResult({ id: 's1', tool: 'files' })] })
+    expect(page.island()).toMatchObject({ answer: 'It is MIT.', taskReceipt: null })
+  })
+
   it.each([
     ['a failure line', [said('fail', 'Notes did not open.')], 'Notes did not open.'],
     ['only progress', [said('step', 'Opening Notes')], "I couldn't finish that."],

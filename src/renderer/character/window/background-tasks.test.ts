@@ -146,6 +146,20 @@ it('asks which of several tasks is to stop, and takes the name that the user say
   expect(canceled()).toEqual(['hotels'])
 })
 
+it('stops no task when "stop that" is typed while the voice speaks', async () => {
+  const { app, ask, canceled, voice, wait } = await setUp([{ id: 'fix' }])
+  voice.outcome = 'connect'
+  app.line.host.attachAmbient()
+  await wait()
+  const { session } = voice.lines[0]!
+  session.speaking = true
+  await ask('stop that')
+  expect(canceled()).toEqual([])
+  session.speaking = false
+  await ask('stop that')
+  expect(canceled()).toEqual(['fix'])
+})
+
 it('passes a spoken answer to the task that has asked, also after a restart, but none to a later question', async () => {
   const question = { status: 'waiting_for_input', question: 'May I run npm publish?' } as const
   const heldCommand = { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' } as const
@@ -188,6 +202,15 @@ describe('a yes that is typed into the ask field after a task has asked about a 
       expect([answers(), requests()]).toEqual([sent, []])
     },
   )
+
+  it('shows the question also after an ask that was stopped', async () => {
+    const { ask, stop, change, island: shown } = await setUp([{ id: 'fix' }])
+    await ask('open Notes')
+    stop()
+    await change(asking)
+    await ask('yes')
+    expect(shown().question).toContain('npm publish')
+  })
 
   it('takes the offer that Jarn made before', async () => {
     const { ask, answer, end, change, answers, requests, island: shown } = await setUp([{ id: 'fix' }])

@@ -14,6 +14,7 @@ import {
   closingLine,
   doOutcomeReceipt,
   historyOutcome,
+  isSubstantive,
   UNFINISHED_LINE,
   unheardAnswerLine,
   withChangesBeside,
@@ -94,17 +95,19 @@ export class LoopEnding {
     else if (outcome?.status === 'done') this.#showResult(ask, outcome, answer)
     else if (outcome?.question && outcome.status !== 'stopped') this.#askUser(ask, outcome, outcome.question)
     else this.#showUnfinished(ask, outcome)
-    this.#leaveReceipt(ask, outcome)
+    this.#leaveReceipt(ask, outcome, answer)
     this.closeTask(ask, outcome, answer)
   }
 
   /** Says on the resting island what an ask did that acted. */
-  #leaveReceipt({ askId }: LoopAsk, outcome: LoopOutcome | undefined): void {
+  #leaveReceipt(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string): void {
     const { task, island } = this.#deps
     if (outcome?.question || !outcome?.steps.some(({ tool }) => isActingTool(tool))) return
     const ok = outcome.status === 'done'
+    // The steps behind an answer may only have read something.
+    if (ok && (ask.answer || answer) && !outcome.reports?.length) return
     const text = ok ? doOutcomeReceipt(outcome, '', task.shownAsk) : unfinishedLine(outcome)
-    if (text) island.islandUpdate({ taskReceipt: { askId, text, ok } })
+    if (text) island.islandUpdate({ taskReceipt: { askId: ask.askId, text, ok } })
   }
 
   /** Records the ask and reports its end. */
@@ -151,7 +154,9 @@ export class LoopEnding {
     const message = doOutcomeReceipt(outcome, answer, task.shownAsk)
     if (ask.answer || answer) {
       // A card may consist of its extras alone, and then needs no receipt as its text.
-      const text = answer.trim() ? withChangesBeside(message, outcome) : ''
+      const shown = answer.trim() ? message : ''
+      // The receipt that takes the place of an empty phrase names the changes already.
+      const text = isSubstantive(answer) ? withChangesBeside(shown, outcome) : shown
       const server = ask.answer?.extras?.next
       this.#show(ask, text, true, offers.offerNextStep({ answer: text, route: task.routeOf(), server }))
       return

@@ -42,6 +42,7 @@ test.each([
   '2 plus 2 apples',
   'half 7',
   '$5 + £3',
+  '€1.500 + €200',
   `1${'+1'.repeat(31)}`,
 ])('leaves %j to the planner', (ask) => {
   expect(arithmeticAsk(ask)).toBeNull()

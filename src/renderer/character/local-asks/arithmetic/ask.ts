@@ -29,6 +29,8 @@ const NOT_A_SUM_RE =
 /** Everyday forms, in the words of the grammar. "Half 7" is not one of them: it may be the time 7:30. */
 const NUMERAL = /\d[\d,]*(?:\.\d+)?/
 const CURRENCY = /[$£€] ?(?=[\d.])/g
+/** "€1.500" may be fifteen hundred. */
+const THOUSANDS_BY_POINT = /[$£€] ?\d{1,3}\.\d{3}(?!\d)/
 const REWRITES: [RegExp, string][] = [
   [phrase`^(?:an? )?(${NUMERAL})(?:%| percent) (?:off(?: of)?|discount on) (${NUMERAL})$`, '$2 - $1% of $2'],
   [
@@ -51,6 +53,7 @@ export function arithmeticAsk(ask: string): ArithmeticAnswer | null {
   if (NOT_A_SUM_RE.test(question)) return null
   // "$5 + £3" has no sum.
   if (new Set(question.match(CURRENCY)?.map(([sign]) => sign)).size > 1) return null
+  if (THOUSANDS_BY_POINT.test(question)) return null
   const amounts = question.replace(CURRENCY, '')
   const tokens = arithTokens(REWRITES.reduce((text, [said, sum]) => text.replace(said, sum), amounts))
   if (!tokens || tokens.every(({ t }) => t === 'num' || t === 'lp' || t === 'rp')) return null

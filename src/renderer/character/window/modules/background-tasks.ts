@@ -323,6 +323,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     // The end of the command would be cut off.
     if (question.length > QUESTION_MAX) return false
     recent.recordConversationTurn('user', text, 'typed')
+    // Nothing would be shown after an ask that was stopped.
+    task.stoppedReceipt = null
     askUser(question, ['Yes', 'No'], (reply) => {
       if (!answersCommand(reply)) return null
       return attempt(async () => {

@@ -66,6 +66,7 @@ function Menu({ label, items, trigger }: MenuProps) {
         over="edge"
         align="end"
         className={styles.menu}
+        initialFocus="[data-autofocus]"
         onKeyDown={moveFocus}
       >
         {items.map(({ key, label: text, icon, danger, checked, onPick }, index) => (
