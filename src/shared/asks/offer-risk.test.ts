@@ -24,6 +24,8 @@ test.each([
   ['Format the document and drop it into the folder', 'safe', ''],
   ['Remind me to pay the rent and the insurance', 'safe', ''],
   ['Remind me to call Ben, and send him the file', 'send', 'send'],
+  ['Set a reminder to pay the rent', 'safe', ''],
+  ['Throw a reminder away', 'destructive', 'throw'],
   ['Move the old drafts to the trash', 'destructive', 'trash'],
   ['Trash the old drafts', 'destructive', 'trash'],
   ['Get rid of the old backups', 'destructive', 'get rid of'],

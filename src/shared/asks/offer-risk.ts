@@ -68,7 +68,7 @@ function destructiveWord(phrase: string): string {
 }
 
 /** What the user wants to be reminded of happens later, and the user does it. */
-const REMINDER_RE = /\b(?:remind (?:me|us)|a reminder)\b/i
+const REMINDER_RE = /\b(?:remind (?:me|us)|(?:set|add|create|make)(?: you| up)? a reminder)\b/i
 
 function withoutReminder(text: string): string {
   const reminder = REMINDER_RE.exec(text)

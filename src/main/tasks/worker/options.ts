@@ -28,7 +28,7 @@ export interface BackgroundWorkerOptions {
   signal: AbortSignal
   /** The model is offered these, and "ask_user" when `question` is set. */
   tools: WorkerTools
-  connected?: ConnectedServices
+  connected?: Omit<ConnectedServices, 'signInLine'>
   /** Without it the run has its own, which end with it. */
   approvals?: Approvals
   /** The run stops before it would cost more. */

@@ -54,7 +54,7 @@ it.each<[Partial<AgentSession>, string]>([
   [{}, 'Done: Result ready'],
   [
     { doneSummary: '## Fixed\n- the **tax** in `totals.ts`\n```\ncode\n```' },
-    'Done: Fixed the tax in totals.ts',
+    'Done: Fixed: the tax in totals.ts',
   ],
   [{ state: 'awaiting_input', question: { text: 'Go on?', options: [] } }, 'Needs you: Go on?'],
   [{ state: 'awaiting_input', currentTool: 'Read a/b.ts' }, 'Reading b.ts'],
