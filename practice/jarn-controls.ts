@@ -148,8 +148,15 @@ export function controlJarn(person: () => Person) {
       const names = await run<string[]>('island.html', ENABLED_BUTTONS)
       return CARD_BUTTONS.find((pair) => pair.every((name) => names.includes(name)))
     },
-    /** Types an ask into the island and sends it. The user must be signed in. */
+    /** Types an ask into the island and sends it once no other ask runs, which would take the words. The user must be signed in. */
     async ask(text: string) {
+      await retry(async () => {
+        const isBusy = await run<boolean>(
+          'island.html',
+          `!!document.querySelector('.notch[data-mode=working]')`,
+        )
+        if (isBusy) throw new Error('Another ask is still running.')
+      })
       await summon()
       await person().call('typeText', { text })
       await person().call('pressKeys', { keys: 'enter' })
