@@ -109,8 +109,15 @@ export function controlJarn(person: () => Person) {
     await person().call('click', at)
   }
 
-  /** Opens the island from the tray and waits until one of its text fields has the keyboard. */
-  async function summon() {
+  /**
+   * Opens the island from the tray and waits until one of its text fields has the keyboard. A running ask would take what
+   * is typed, so it is waited for, unless it is `steered`.
+   */
+  async function summon({ steered = false } = {}) {
+    const isBusy = () => run<boolean>('island.html', `!!document.querySelector('.notch[data-mode=working]')`)
+    await retry(async () => {
+      if (!steered && (await isBusy())) throw new Error('An ask is still running.')
+    })
     async function choose() {
       await press('Jarn', '.tray')
       await press('Open Jarn', '[role=menu]')
@@ -148,15 +155,8 @@ export function controlJarn(person: () => Person) {
       const names = await run<string[]>('island.html', ENABLED_BUTTONS)
       return CARD_BUTTONS.find((pair) => pair.every((name) => names.includes(name)))
     },
-    /** Types an ask into the island and sends it once no other ask runs, which would take the words. The user must be signed in. */
+    /** Types an ask into the island and sends it. The user must be signed in. */
     async ask(text: string) {
-      await retry(async () => {
-        const isBusy = await run<boolean>(
-          'island.html',
-          `!!document.querySelector('.notch[data-mode=working]')`,
-        )
-        if (isBusy) throw new Error('Another ask is still running.')
-      })
       await summon()
       await person().call('typeText', { text })
       await person().call('pressKeys', { keys: 'enter' })
