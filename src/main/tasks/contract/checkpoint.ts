@@ -25,7 +25,7 @@ export interface WorkerCheckpoint {
   /** Calls that ran on while the conversation continued. */
   running?: CheckpointCall[]
   /** The command that waits for the user's yes. */
-  awaitingCommand?: { key: string; command: string }
+  awaitingCommand?: { key: string; command: string; reason?: string }
   /** How often each repair of the environment ran. */
   repairs?: Record<string, number>
   /** The project folders whose instruction files the model was given. */

@@ -104,6 +104,7 @@ it.each([
   ['Yes, and then run the tests', true],
   ['yes but only the dry run', false],
   ['no, use the staging one', false],
+  ['send it', false],
 ])('holds a command until the user replies, and takes "%s" as a yes: %s', async (reply, allowed) => {
   const key = commandKey('npm', ['publish'])
   const decision = { verdict: 'ask', reason: 'publishes a package', command: 'npm publish' } as const

@@ -158,7 +158,7 @@ function createRun(options: BackgroundWorkerOptions) {
     if (replies.length > 0) {
       repairs.reset()
       if (awaiting) {
-        const allowed = allowsCommand(replies)
+        const allowed = allowsCommand(replies, awaiting)
         if (allowed) {
           approvals.add(awaiting.key)
           const host = grantHost(awaiting.key)

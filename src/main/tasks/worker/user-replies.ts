@@ -1,21 +1,27 @@
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
 import { parseAffirmation } from '../../../shared/replies/short-lines.ts'
+import { approvesOther } from '../../../shared/tasks/command-reply.ts'
 import { grantHost } from '../../safety/commands/verdict.ts'
+import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 
 /** "Yes, and then run the tests" allows the command and asks for more. Any other addition may change it. */
 const ADDS_MORE = /^(?:$|(?:and|then|also|allow|run|approve)\b)/i
 
-function isYes(reply: string): boolean {
+type AwaitingCommand = NonNullable<WorkerCheckpoint['awaitingCommand']>
+
+function isYes(reply: string, awaiting: AwaitingCommand): boolean {
+  if (approvesOther(reply, awaiting)) return false
   const said = parseConfirmReply(reply)
   return said ? said === 'yes' : ADDS_MORE.test(parseAffirmation(reply)?.residual ?? '-')
 }
 
 /** Whether the user's replies allow the command that they were asked about. */
-export const allowsCommand = (replies: readonly string[]): boolean =>
-  replies.some(isYes) && !replies.some((reply) => parseConfirmReply(reply) === 'no')
+export const allowsCommand = (replies: readonly string[], awaiting: AwaitingCommand): boolean =>
+  replies.some((reply) => isYes(reply, awaiting)) &&
+  !replies.some((reply) => parseConfirmReply(reply) === 'no')
 
 /** What the model is told of the user's decision. */
-export function decisionNote({ key, command }: { key: string; command: string }, allowed: boolean): string {
+export function decisionNote({ key, command }: AwaitingCommand, allowed: boolean): string {
   if (!allowed) return `The user did not approve \`${command}\`. Do not run it; follow their reply below.`
   const host = grantHost(key)
   return host

@@ -143,6 +143,7 @@ it.each([
   ['yes, publish it', PUBLISH, 'yes, publish it', null],
   ['yes and open Notes and then send the long report to Mara', PUBLISH, null, null],
   ['8080', PUBLISH, null, null],
+  ['send it', PUBLISH, null, null],
   ['sure', SIGN_IN, 'Sign in in Arc', 'Sign in in Arc'],
   ['not now', SIGN_IN, 'Skip signing in', 'Skip signing in'],
   ["I'm in", SIGNING_IN, "I'm done", "I'm done"],

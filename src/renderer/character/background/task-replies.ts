@@ -94,7 +94,7 @@ export function taskReplyOf(
   }
   // Words typed into the ask field may answer anything. The island passes on those typed below the question.
   const isAnswer = heldCommand
-    ? source === 'voice' && answersCommand(text)
+    ? source === 'voice' && answersCommand(text, heldCommand)
     : answersQuestion(text, task, source)
   return isAnswer ? { taskId, text: text.trim() } : null
 }

@@ -49,14 +49,15 @@ export function createHandlers({ view, mode, ordinaryAnswer, tasks, dispatch, ad
   const submitAsk = (ask: string, change?: IslandState) =>
     handOver(async () => ((await jarnIsland.submitAsk(ask)).ok ? '' : ASK_NOT_TAKEN), change)
 
-  /** The task whose command the answer card asks about, unless it has gone on or asks something else by now. */
-  const askingTask = () =>
+  /** The task whose command the card asks about, if this answers it. It may have gone on or ask something else by now. */
+  const taskAnsweredBy = (reply: string) =>
     tasks.find(
       ({ id, status, heldCommand, question }) =>
         id === mirror.backgroundResult?.id &&
         status === 'waiting_for_input' &&
         heldCommand &&
-        question === mirror.answer,
+        question === mirror.answer &&
+        answersCommand(reply, heldCommand),
     )
 
   async function answerTask({ id }: BackgroundTask, reply: string): Promise<void> {
@@ -97,7 +98,7 @@ export function createHandlers({ view, mode, ordinaryAnswer, tasks, dispatch, ad
     sendTypedAsk: (ask: string) =>
       submitAsk(ask, view.composingReply ? { ...CLEARED_ANSWER, thinking: true, transcript: '' } : undefined),
     onAskMore(ask: string): void {
-      const task = answersCommand(ask) && askingTask()
+      const task = taskAnsweredBy(ask)
       if (task) void answerTask(task, ask)
       else void submitAsk(ask, { ...CLEARED_OFFERS, thinking: true, answerHasMore: false })
     },

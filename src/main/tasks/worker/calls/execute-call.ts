@@ -11,6 +11,7 @@ import {
 import type { TerminalCall } from '../../../safety/commands/terminal-call.ts'
 import { grantHost } from '../../../safety/commands/verdict.ts'
 import type { Approvals } from '../../contract/approvals.ts'
+import type { WorkerCheckpoint } from '../../contract/checkpoint.ts'
 import type { ToolOutput, WorkerTool } from '../../contract/worker-tool.ts'
 import { askUserParts } from '../finish/question-parts.ts'
 import type { BackgroundWorkerOptions } from '../options.ts'
@@ -47,7 +48,7 @@ interface ExecutorDeps {
   approvals: Approvals
   beforeChange(): Promise<void>
   /** Keeps the command until the user has replied. */
-  hold(command: { key: string; command: string }): void
+  hold(command: NonNullable<WorkerCheckpoint['awaitingCommand']>): void
 }
 
 const mapText = (output: ToolOutput, change: (text: string) => string): ToolOutput =>
@@ -97,7 +98,7 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
     const { command, reason, verdict, grant = '' } = decision
     const key = grant || onceKey
     const host = grantHost(grant)
-    hold({ key, command })
+    hold({ key, command, reason })
     options.held?.({
       key,
       command,

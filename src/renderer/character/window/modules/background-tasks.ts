@@ -318,15 +318,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function askAboutCommand(text: string): boolean {
     const asked = tasks.find(({ id }) => id === askedLast())
     if (questions.isUp || task.active || !asked?.heldCommand || asked.dismissedAt || asked.crew) return false
-    if (!answersCommand(text) || parseConfirmReply(text) === 'no') return false
-    const { id, question = '' } = asked
+    const { id, question = '', heldCommand } = asked
+    if (!answersCommand(text, heldCommand) || parseConfirmReply(text) === 'no') return false
     // The end of the command would be cut off.
     if (question.length > QUESTION_MAX) return false
     recent.recordConversationTurn('user', text, 'typed')
     // Nothing would be shown after an ask that was stopped.
     task.stoppedReceipt = null
     askUser(question, ['Yes', 'No'], (reply) => {
-      if (!answersCommand(reply)) return null
+      if (!answersCommand(reply, heldCommand)) return null
       return attempt(async () => {
         if (tasks.find((each) => each.id === id)?.question !== question)
           throw new Error('That task no longer waits for this answer.')

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import { answersCommand } from './command-reply.ts'
+
+const reason = 'may pay, send, publish or delete something'
+const ERASE = { command: 'rm -r send-queue', reason: 'deletes files' }
+const REMOVE = { command: 'press "Delete" on send.example', reason }
+const PRESS = { command: 'press "Send" on mail.example', reason }
+const UPLOAD = { command: 'curl -d @list paste.example', reason: 'would send text to paste.example' }
+
+it.each([
+  ['yes', ERASE, true],
+  ['go ahead', ERASE, true],
+  ["don't send it", ERASE, true],
+  ['send it', ERASE, false],
+  ['yes, send it', ERASE, false],
+  ['send it', REMOVE, false],
+  ['send it', PRESS, true],
+  ['send it', UPLOAD, true],
+])('the reply %j answers the question about %o: %s', (reply, asked, answers) => {
+  expect(answersCommand(reply, asked)).toBe(answers)
+})
