@@ -7,6 +7,9 @@ const OPERATOR = /^(?:&&|\|\||\|&|;;|[;&|()\n])/
 const OPERATOR_ALIASES: Record<string, string> = { '|&': '|', ';;': ';', '\n': ';' }
 /** With one of these in a substitution, a ")" may not be the one that closes it. */
 const HIDES_PARENTHESIS = /(?:^|[\s;&|(])#|<<|\$['{]|`|\bcase\b/
+/** "mktemp -d" and 'mktemp "${TMPDIR:-/tmp}/build.XXXXXX"' */
+const MAKES_TEMPORARY =
+  /^\s*mktemp(?: -d)?(?: -t [\w.-]+| (["']?)(?:\$TMPDIR|\$\{TMPDIR(?::-\/tmp)?\}|\/tmp)\/[\w.-]+\1)?\s*$/
 
 /** Reads from just after an opening parenthesis to the one that closes it. */
 function balanced(text: string, start: number): { inner: string; end: number; closed: boolean } {
@@ -107,7 +110,7 @@ class Lexer {
     if (this.#readQuotedDocument(end)) return
     this.#at = end
     // It makes a new file or folder among the temporary ones.
-    if (/^\s*mktemp(?: -d)?\s*$/.test(inner) && shownAs === '$()') {
+    if (MAKES_TEMPORARY.test(inner) && shownAs === '$()') {
       this.#current.value += '$TMPDIR/new'
       this.#current.dynamic = true
       return

@@ -11,7 +11,7 @@ import { judgeVariables } from './variables.ts'
 
 /** Variables that hold no key. Lower-case ones are those of the line itself. */
 export const PRINTABLE =
-  /^(?:HOME|USER|LOGNAME|SHELL|PATH|PWD|OLDPWD|LANG|LC_\w+|TERM\w*|COLORTERM|TZ|HOST|HOSTNAME|EDITOR|VISUAL|PAGER|TMPDIR|TEMP|TMP|USERNAME|USERPROFILE|COMPUTERNAME|APPDATA|LOCALAPPDATA|PROGRAMFILES|WINDIR|SYSTEMROOT|OS|CD|DATE|TIME|DISPLAY|SHLVL|COLUMNS|LINES|RANDOM|SECONDS|E?UID|PPID|OSTYPE|MACHTYPE|HOSTTYPE|PIPESTATUS|REPLY|GOPATH|GOROOT|GOBIN|VIRTUAL_ENV|CI|PORT|\w+_(?:HOME|ROOT|DIR|PATH|VERSION|ENV)|[a-z_]\w*|\d+|[A-Z])$/
+  /^(?:HOME|USER|LOGNAME|SHELL|PATH|PWD|OLDPWD|LANG|LC_\w+|TERM\w*|COLORTERM|TZ|HOST|HOSTNAME|EDITOR|VISUAL|PAGER|TMPDIR|TEMP|TMP|USERNAME|USERPROFILE|COMPUTERNAME|APPDATA|LOCALAPPDATA|PROGRAMFILES|WINDIR|SYSTEMROOT|OS|CD|DATE|TIME|DISPLAY|SHLVL|COLUMNS|LINES|LINENO|RANDOM|SECONDS|E?UID|PPID|OSTYPE|MACHTYPE|HOSTTYPE|PIPESTATUS|REPLY|GOPATH|GOROOT|GOBIN|VIRTUAL_ENV|CI|PORT|\w+_(?:HOME|ROOT|DIR|PATH|VERSION|ENV)|[a-z_]\w*|\d+|[A-Z])$/
 
 /** Variables that the line sets itself are left out: what they get is judged where they are set. */
 export function printsSecretVariable(
@@ -142,12 +142,9 @@ export const BUILTIN_RULES = rulesFor({
       : allow(),
   ),
   'history jobs dirs hash': reads('-lr -#', { match: /^\d+$/ }),
-  trap: (call) => {
-    const [text = ''] = positional(call.args)
-    // When it runs, its variables may hold anything that the script has set meanwhile.
-    const isKnown = !/\$(?!\{?HOME\b)/.test(text)
-    return worst(isKnown ? call.script(text) : allow(), unlisted(call))
-  },
+  // The commands in its text are judged at the end of the script.
+  trap: (call) =>
+    /^\$\{?\w+\}?$/.test(positional(call.args)[0] ?? '') ? ask('runs text as a command') : unlisted(call),
   'alias ulimit umask': reads('-ap', { match: /^[\w.-]+$/ }),
   'fg bg': edits('', { match: /^%?\d*$/ }),
   'return break continue shift': reads('', { match: /^\d+$/ }),

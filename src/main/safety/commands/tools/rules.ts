@@ -57,8 +57,8 @@ const powershell: Rule = ({ args }) => {
 
 const UNNAMED = 'gets arguments it cannot name in advance'
 
-/** After "for" and "cd", the commands are held that use what can't be named. "kill" and "[[" look at it themselves. */
-const JUDGES_UNKNOWN = names('for cd kill [[')
+/** After "for", "cd" and "trap", the commands are held that use what can't be named. "kill" and "[[" look at it themselves. */
+const JUDGES_UNKNOWN = names('for cd trap kill [[')
 
 const readsAnything = reads('*')
 

@@ -1,5 +1,5 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { hasLetter, isOption, optionValues, positional } from '../shell/word.ts'
+import { hasLetter, isOption, optionValues, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
 import {
@@ -45,12 +45,11 @@ const WATCH = compileOptions('-dtcegbxn= --interval= --differences --no-title --
 
 const stops = showsWhen(/^-(?:0 \d+|l)$/, 'stops programs this task did not start')
 
-/** Whether "kill $!", "kill %1" or "kill $PID" stops what the same line has started in the background. */
-function stopsOwnJob({ args, commands: line, index }: Call): boolean {
+/** Whether "kill $!", "kill %1" or "kill $FIRST $SECOND" stops what the same line has started in the background. */
+function stopsOwnJobs({ args, rawArgs, commands: line, index, state }: Call): boolean {
   const before = line.slice(0, index + 1)
-  const [job = '', ...others] = positional(args)
-  const variable = /^\$\{?(\w+)\}?$/.exec(job)?.[1]
-  const holdsJob = () => {
+  const jobs = rawArgs.filter(({ value }) => !isOption(value))
+  const holdsJob = (variable: string) => {
     const values = before.flatMap(({ words }) =>
       words.filter(
         ({ value }) =>
@@ -59,11 +58,17 @@ function stopsOwnJob({ args, commands: line, index }: Call): boolean {
     )
     return values.length === 1 && values[0]!.value === `${variable}=$!`
   }
+  const isOwn = ({ value, subs }: ShellWord) => {
+    const variable = /^\$\{?(\w+)\}?$/.exec(value)?.[1]
+    // The user's own shell may have older jobs.
+    const listsJobs = state.project && value === '$()' && /^\s*jobs -p\s*$/.test(subs[0] ?? '')
+    return /^(?:\$!|%\d)$/.test(value) || listsJobs || (!!variable && holdsJob(variable))
+  }
   return (
-    args.length <= 2 &&
-    others.length === 0 &&
-    before.some((each) => each.before.includes('&')) &&
-    (/^(?:\$!|%\d)$/.test(job) || (!!variable && holdsJob()))
+    jobs.length > 0 &&
+    args.length <= jobs.length + 1 &&
+    jobs.every(isOwn) &&
+    before.some((each) => each.before.includes('&'))
   )
 }
 
@@ -79,7 +84,7 @@ export const SYSTEM_RULES = rulesFor({
   spctl: showsOrRefuses(/^(?:--status|(?:-a|--assess)(?: -v+| --verbose)* [^-].*)$/, SECURITY),
   fdesetup: showsOrRefuses(/^(?:status|isactive)$/, SECURITY),
   diskutil: showsOrRefuses(/^(?:list|info|apfs list|cs list)\b/, 'changes or erases disks'),
-  kill: reading((call) => (stopsOwnJob(call) ? allow() : judgeBy(stops, call))),
+  kill: reading((call) => (stopsOwnJobs(call) ? allow() : judgeBy(stops, call))),
   'pkill killall taskkill': stops,
   ps,
   'top htop btop': reads('-bn=l=o=s=U=p=d=cHi'),

@@ -24,6 +24,7 @@ import { crewVerdict } from './crew.ts'
 import { judgeProse } from './prose.ts'
 import { blockedReach, blockedTouch, ownDataReach } from './reach.ts'
 import { secretReads } from './secret-reads.ts'
+import { trappedCommands } from './traps.ts'
 import { withFolders, withKnownVariables } from './variables.ts'
 import { asItIs, isSystemProgram, unwrapCommand } from './wrappers.ts'
 
@@ -199,7 +200,8 @@ const changesFolder = ({ words }: SimpleCommand) =>
 
 /** Judges the commands in order, and follows which folder each of them runs in. */
 function classifyCommands(parsed: readonly SimpleCommand[], { state: first, context }: Where): Verdict {
-  const commands = [...withKnownVariables(parsed, first.scriptFolder !== undefined)]
+  const all = [...parsed, ...trappedCommands(parsed)]
+  const commands = [...withKnownVariables(all, first.scriptFolder !== undefined)]
   // In a loop or a branch, the order of the text is not the order of the run.
   const losesFolder = commands.some(changesFolder) && commands.some(({ keywords }) => keywords.length > 0)
   /** `holds` says for how long the folder is certain after a change. */

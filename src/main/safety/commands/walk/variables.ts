@@ -103,11 +103,13 @@ function withSums(commands: readonly SimpleCommand[]): readonly SimpleCommand[] 
 /** Whether each command stands outside all functions, loops, branches and subshells. */
 function topLevel(commands: readonly SimpleCommand[]): boolean[] {
   let depth = 0
+  let open = 0
   return commands.map(({ before, keywords, words }) => {
-    for (const operator of before) depth += Number(operator === '(') - Number(operator === ')')
+    // The ")" after a pattern of "case" closes nothing.
+    for (const operator of before) open += Number(operator === '(') - Number(operator === ')' && open > 0)
     for (const keyword of keywords)
       depth += Number(/^(?:\{|if|while|until)$/.test(keyword)) - Number(/^(?:\}|fi|done)$/.test(keyword))
-    const isTop = depth === 0
+    const isTop = depth + open === 0
     depth += Number(/^(?:for|case)$/.test(words[0]?.value ?? '')) - Number(words[0]?.value === 'esac')
     return isTop
   })
