@@ -34,7 +34,7 @@ it.each([
   await button('git status').click()
   await new Promise(requestAnimationFrame)
   expect(write.mock.calls).toEqual([['git status']])
-  expect(document.body.textContent.includes('Copied')).toBe(says)
+  await soon(() => document.body.textContent.includes('Copied')).toBe(says)
 })
 
 it("copies a prompt's whole text with its Copy action and submits nothing", async () => {

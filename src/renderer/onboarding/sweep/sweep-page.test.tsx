@@ -1,10 +1,9 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../tests/soon.testing.ts'
-import { pause } from '../../../shared/util/pause.ts'
 import type { SweepOptions } from './settings.ts'
 import { sweepPage } from './sweep-page.ts'
 
@@ -50,24 +49,38 @@ const clipOfOldPage = () => getComputedStyle(root, '::view-transition-old(root)'
 const isAtRest = () =>
   soon(() => document.querySelector('[data-sweep], [data-sweep-unnamed], canvas')).toBeNull()
 
+/** So slow that the sweep lasts until the test ends it. */
+const SLOW = { wave: { travel: 1000 } }
+
+/** Records what `read` returns as soon as an element gets the attribute. */
+function recordAt<T>(attribute: string, read: () => T): T[] {
+  const seen: T[] = []
+  const observer = new MutationObserver(([record]) => {
+    if ((record!.target as Element).hasAttribute(attribute)) seen.push(read())
+  })
+  observer.observe(root, { subtree: true, attributeFilter: [attribute] })
+  onTestFinished(() => observer.disconnect())
+  return seen
+}
+
 beforeEach(() => pressed.mockReset())
 
 it('changes the page once, as one picture, and leaves nothing behind', async () => {
   const { screen, show } = await openSteps()
+  const nameOfMain = () => getComputedStyle(document.querySelector('main')!).viewTransitionName
+  const namesInSweep = recordAt('data-sweep', nameOfMain)
   expect(sweepTo(() => show(1))).toBe(true)
   expect(show).not.toHaveBeenCalled()
-  await soon(() => root.hasAttribute('data-sweep')).toBe(true)
-  expect(getComputedStyle(screen.getByRole('main').element()).viewTransitionName).toBe('none')
+  await soon(() => namesInSweep).toEqual(['none'])
   await isAtRest()
   expect(show).toHaveBeenCalledOnce()
   await expect.element(screen.getByRole('heading')).toHaveTextContent('Step 1')
-  expect(getComputedStyle(screen.getByRole('main').element()).viewTransitionName).toBe('steps')
+  expect(nameOfMain()).toBe('steps')
 })
 
 it('lets a press reach the new page', async () => {
   const { show } = await openSteps()
-  // So slow that the old page still shows when the press comes.
-  sweepTo(() => show(1), { wave: { travel: 1000 } })
+  sweepTo(() => show(1), SLOW)
   await soon(clipOfOldPage).toMatch(/^polygon/)
   // The press lands on the transition's overlay, so the button itself can't be clicked.
   const [button, body] = [document.querySelector('button')!, document.body].map((element) =>
@@ -81,16 +94,16 @@ it('lets a press reach the new page', async () => {
 
 it('does not freeze the page for a slow change', async () => {
   const { screen, show } = await openSteps()
-  let shownAt = 0
-  sweepTo(async () => {
-    await pause(700)
-    show(1)
-    shownAt = performance.now()
-  })
+  const { promise, resolve } = Promise.withResolvers<void>()
+  const change = vi.fn(() => promise.then(() => show(1)))
+  sweepTo(change, SLOW)
+  await soon(() => change.mock.calls.length === 1 && !root.hasAttribute('data-sweep')).toBe(true)
+  expect(show).not.toHaveBeenCalled()
+  resolve()
   await expect.element(screen.getByRole('heading')).toHaveTextContent('Step 1')
-  await soon(() => document.querySelector('[data-sweep-band]')).not.toBeNull()
-  expect(root.hasAttribute('data-sweep')).toBe(false)
-  expect(shownAt).toBeGreaterThan(0)
+  expect(document.querySelector('[data-sweep-band]')).not.toBeNull()
+  // A page that is hidden ends its sweep.
+  document.dispatchEvent(new Event('visibilitychange'))
   await isAtRest()
 })
 
@@ -107,20 +120,27 @@ it('changes the page at once when another sweep begins', async () => {
 it('keeps an element above the sweep, which shrinks with the page and then is as before', async () => {
   const { show } = await openSteps()
   const keep = document.querySelector('button')!
+  const looks = recordAt('data-sweep-kept', () => ({
+    name: getComputedStyle(keep).viewTransitionName,
+    scale: Number(/^scale\((.+)\)$/.exec(keep.style.transform)?.[1]),
+  }))
   sweepTo(() => show(1), { keep, sink: 1 })
-  await soon(() => getComputedStyle(keep).viewTransitionName).toBe('sweep-keep')
-  expect(Number(/^scale\((.+)\)$/.exec(keep.style.transform)?.[1])).toBeLessThan(0.9)
+  await soon(() => looks).toHaveLength(1)
+  expect(looks[0]!.name).toBe('sweep-keep')
+  expect(looks[0]!.scale).toBeLessThan(0.9)
   await isAtRest()
   expect([keep.style.transform, keep.hasAttribute('data-sweep-kept')]).toEqual(['', false])
 })
 
 it('uncovers the new page with a soft edge behind the band', async () => {
   const { screen, show } = await openSteps()
-  sweepTo(() => show(1), { look: 'band', run: 3000 })
+  // So slow that it still runs when the test ends it.
+  sweepTo(() => show(1), { look: 'band', run: 60_000 })
   const maskOfOldPage = () => getComputedStyle(root, '::view-transition-old(root)').maskPosition
   await soon(() => getComputedStyle(root, '::view-transition-old(root)').maskImage).toMatch(/^url/)
   const before = Number.parseFloat(maskOfOldPage().split(' ')[1]!)
   await soon(() => Number.parseFloat(maskOfOldPage().split(' ')[1]!) < before - 50).toBe(true)
+  window.dispatchEvent(new WheelEvent('wheel'))
   await isAtRest()
   await expect.element(screen.getByRole('heading')).toHaveTextContent('Step 1')
 })

@@ -217,6 +217,7 @@ test('marks a suggestion as started only once Jarn took the ask', async () => {
       },
     ],
   }
+  await expect.element(heading('garden')).toBeVisible()
   main.emit(background, 'jarn:projectPlans:changed', [plan])
   main.answer(background, 'jarn:projectPlans:update', () => [plan])
   main.answer(island, 'jarn:island:submitAsk', () => ({ ok: false }))

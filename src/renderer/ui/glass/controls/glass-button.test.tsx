@@ -117,13 +117,17 @@ it('lights its surroundings when something new has arrived', async () => {
     return canvas.getContext('2d')!.getImageData(canvas.width / 2, y, 1, 1).data[0]!
   }
   expect(light()).toBe(0)
-  await view.rerender(button(1))
   let brightest = 0
-  await soon(() => {
+  let frame = 0
+  const watch = () => {
     brightest = Math.max(brightest, light())
-    return brightest
-  }).toBeGreaterThan(20)
+    frame = requestAnimationFrame(watch)
+  }
+  watch()
+  await view.rerender(button(1))
+  await soon(() => brightest).toBeGreaterThan(20)
   await soon(light).toBe(0)
+  cancelAnimationFrame(frame)
 })
 
 it('lets a droplet out of its end, and takes it back while it is pressed', async () => {

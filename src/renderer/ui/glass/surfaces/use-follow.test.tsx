@@ -1,6 +1,5 @@
-import { it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { soon } from '../../../../../tests/soon.testing.ts'
 import { MEASURE_EVENT, useFollow } from './use-follow.ts'
 
 let follow: ReturnType<typeof useFollow>
@@ -12,16 +11,21 @@ function Follower() {
 
 it('has the glass measured again whenever its host has moved, also after a rest', async () => {
   await render(<Follower />)
+  vi.useFakeTimers({ toFake: ['requestAnimationFrame', 'cancelAnimationFrame'] })
+  onTestFinished(() => void vi.useRealTimers())
   const host = document.querySelector<HTMLElement>('#host')!
   const measured = vi.fn()
   host.addEventListener(MEASURE_EVENT, measured)
-  const count = () => measured.mock.calls.length
+  /** Moves the host, lets a moment pass, and returns how often its glass was measured. */
+  const moveTo = (left: string, ms = 100) => {
+    host.style.left = left
+    vi.advanceTimersByTime(ms)
+    return measured.mock.calls.length
+  }
   follow(host)
-  await soon(count).toBe(1)
-  host.style.left = '5px'
-  await soon(count).toBe(2)
-  await new Promise((resolve) => setTimeout(resolve, 400))
-  host.style.left = '9px'
+  expect(moveTo('0')).toBe(1)
+  expect(moveTo('5px', 1000)).toBe(2)
+  expect(moveTo('9px')).toBe(2)
   follow()
-  await soon(count).toBe(3)
+  expect(moveTo('9px')).toBe(3)
 })

@@ -198,8 +198,9 @@ it('keeps the mark of the last choice until it has animated out', async () => {
     ])
   await render(
     <RadioGroup aria-label="Size" defaultValue="S">
+      {/* So slow that the mark stays until the test ends its animation. */}
       <style>
-        {'[data-mark] { transition: opacity 0.3s } [data-mark][data-ending-style] { opacity: 0 }'}
+        {'[data-mark] { transition: opacity 1000s } [data-mark][data-ending-style] { opacity: 0 }'}
       </style>
       {['S', 'M'].map((size) => (
         <Radio key={size} value={size}>
@@ -215,5 +216,6 @@ it('keeps the mark of the last choice until it has animated out', async () => {
     ['S', true],
     ['M', false],
   ])
+  for (const animation of document.getAnimations()) animation.finish()
   await soon(marks).toEqual([['M', false]])
 })

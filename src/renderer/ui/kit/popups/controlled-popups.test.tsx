@@ -108,6 +108,7 @@ it('keeps the focus in a dialog when Tab leaves a frame in it', async () => {
   await render(<WithPlayer />)
   await userEvent.click(document.querySelector('span[tabindex]')!)
   await soon(() => document.activeElement?.tagName).toBe('IFRAME')
+  await soon(() => document.querySelector('iframe')!.contentDocument!.querySelector('button')).not.toBeNull()
   // The first Tab goes to the button in the frame, and the next one leaves it.
   await userEvent.keyboard('{Tab}{Tab}')
   await soon(() => document.activeElement?.textContent).toBe('Yes')
@@ -207,13 +208,14 @@ it('doesn’t report an opening that is cut short', async () => {
   const controller = createPopupController()
   await render(
     <Dialog controller={controller} onOpenChangeComplete={onOpenChangeComplete}>
-      <DialogContent>
+      <DialogContent style={{ transitionDuration: '1000s' }}>
         <DialogTitle>Sure?</DialogTitle>
       </DialogContent>
     </Dialog>,
   )
   controller.open()
-  await soon(content).not.toBeNull()
+  await soon(() => content()?.getAnimations().length).toBeGreaterThan(0)
   controller.close()
+  for (const animation of document.getAnimations()) animation.finish()
   await soon(() => onOpenChangeComplete.mock.calls).toEqual([[false]])
 })

@@ -121,7 +121,7 @@ it('leaves the toasts usable and on top', async () => {
   )
   await userEvent.click(button('Open one'))
   await soon(titles).toEqual(['one'])
-  toaster.info('Saved')
+  toaster.info({ title: 'Saved', duration: Number.POSITIVE_INFINITY })
   await userEvent.click(page.getByLabelText('Dismiss'))
   await soon(toaster.toasts).toEqual([])
   expect(titles()).toEqual(['one'])

@@ -104,17 +104,22 @@ it('hides content that stays mounted, and focuses what React focuses', async () 
 })
 
 it('opens again while it is still closing', async () => {
-  await render(<Sample />)
-  for (const isOpen of [true, false, true]) {
-    button('First').click()
-    await soon(() => content() !== null).toBe(isOpen)
-  }
-  await Promise.all(
-    content()!
-      .getAnimations()
-      .map(({ finished }) => finished),
-  )
-  expect(content()!.matches(':popover-open:not([inert])')).toBe(true)
+  const onOpenChangeComplete = vi.fn()
+  await render(<Sample onOpenChangeComplete={onOpenChangeComplete} />)
+  button('First').click()
+  await soon(() => onOpenChangeComplete.mock.calls).toEqual([[true]])
+  const shown = content()!
+  // So slow that it is still closing when it opens again.
+  shown.style.transitionDuration = '1000s'
+  button('First').click()
+  await soon(content).toBeNull()
+  button('First').click()
+  await soon(() => content() === shown).toBe(true)
+  await soon(() => {
+    for (const animation of document.getAnimations()) animation.finish()
+    return onOpenChangeComplete.mock.calls
+  }).toEqual([[true], [true]])
+  expect(shown.matches(':popover-open:not([inert])')).toBe(true)
   expect(document.activeElement?.ariaLabel).toBe('Words')
 })
 
@@ -182,13 +187,10 @@ it('opens on hover, and stays open while the pointer crosses to the content', as
 })
 
 it('writes nothing while it stands still, and follows its trigger when that moves', async () => {
-  await render(<Sample defaultOpen />)
-  await soon(() => content()?.dataset.side).toBe('bottom')
-  await Promise.all(
-    content()!
-      .getAnimations()
-      .map(({ finished }) => finished),
-  )
+  const onOpenChangeComplete = vi.fn()
+  await render(<Sample defaultOpen onOpenChangeComplete={onOpenChangeComplete} />)
+  await soon(() => onOpenChangeComplete.mock.calls).toEqual([[true]])
+  expect(content()!.dataset.side).toBe('bottom')
   const frames = async (count: number) => {
     for (let i = 0; i < count; i += 1) await new Promise(requestAnimationFrame)
   }

@@ -40,7 +40,7 @@ test('switches the phones on, shows the code, and removes a phone', async () => 
       enabled: true,
       link: 'ready',
       code: '12345678',
-      codeExpiresAt: Date.now() + 90_000,
+      codeExpiresAt: Date.now() + 119_000,
       phones: [phone('new', false), phone('old', true)],
     })
   main.answer(settings, 'jarn:phone:setEnabled', ready)

@@ -347,8 +347,10 @@ it("shares a finger's moves with the browser's own scrolling", async () => {
     for (let i = 1; i <= 10; i += 1) await touch('touchMove', (distance * i) / 10)
     return () => touch('touchEnd')
   }
+  const scrolled = new Promise((resolve) => list.addEventListener('scrollend', resolve, { once: true }))
   await (await drag(list, -100))()
-  await soon(() => list.scrollTop).toBeGreaterThan(20)
+  await scrolled
+  expect(list.scrollTop).toBeGreaterThan(20)
   expect(reports).toEqual(['rest high'])
 
   list.scrollTop = 30
@@ -356,6 +358,7 @@ it("shares a finger's moves with the browser's own scrolling", async () => {
   await soon(extent).toBeLessThan(480)
   expect(list.scrollTop).toBe(0)
   await releaseList()
+  await soon(() => reports).toContain('drop')
 
   driver.open('high', false)
   reports.length = 0

@@ -98,7 +98,7 @@ it('is dragged by a finger on its content until it is fully open', async () => {
   await touch('touchStart')
   for (let i = 1; i <= 10; i += 1) await touch('touchMove', i * 18)
   await soon(() => reports).toEqual(['rest low', 'drag'])
-  expect(extent()).toBeGreaterThan(200)
+  await soon(extent).toBeGreaterThan(200)
   expect(list.scrollTop).toBe(0)
   await touch('touchEnd')
   await soon(() => reports.slice(2)).toEqual(['drop', 'snap high swipe', 'rest high'])
@@ -122,11 +122,13 @@ it('goes where the user has scrolled it while it was moving', async () => {
   const { host, driver, reports } = mount({ response: SLOW })
   driver.open('low', false)
   driver.snapTo('high', 'imperative')
+  const [animation] = host.firstElementChild!.getAnimations()
+  animation!.pause()
   const scrolled = new Promise((resolve) => host.addEventListener('scrollend', resolve, { once: true }))
   host.scrollTo({ top: 0 })
   await scrolled
   expect(reports).toEqual(['rest low', 'snap high imperative'])
-  host.firstElementChild!.getAnimations()[0]!.finish()
+  animation!.finish()
   await soon(() => reports.at(-1)).toBe('dismiss')
 })
 
