@@ -79,6 +79,6 @@ export async function pageDangerOf(page: Page, act: PageAct): Promise<PageDanger
     !!control && labelHold({ tag: 'button', label: control }, [{ label: facts.context }])?.danger === 'money'
   return {
     isPassword: facts.isPassword,
-    ...presentFields({ control, amount: pays && amountInText(facts.context) }),
+    ...presentFields({ control, amount: pays && amountInText(facts.context, control) }),
   }
 }

@@ -20,7 +20,10 @@ it.each([
   [rowsOf('Total (2 items): $45', 'You save $3 in total'), ': $45 at'],
   [rowsOf('Total: CHF 1’200.50'), ': CHF 1’200.50 at'],
   [rowsOf(['Total due today', '$9.99'], ['Total due monthly', '$19.99']), ': $9.99 at'],
-  [rowsOf('Total last year: $900', 'Pay $30 now'), ': $30 at'],
+  [rowsOf(['Total last year', '$900'], ['Membership', '$30']), ': $30 at'],
+  [rowsOf('Total last year: $900'), ' at'],
+  [rowsOf('Phone case', 'Buy $9.99', 'Total: $45'), ': $45 at'],
+  [rowsOf('Phone case', 'Buy $9.99'), ' at'],
   [rowsOf('Pay in 4: $11.25', 'Total: $45'), ': $45 at'],
   [rowsOf('Lamp € 68', 'Blanket € 95'), ' at'],
 ])('names the amount that is due in window %#', (rows, told) => {
@@ -30,9 +33,22 @@ it.each([
   )
 })
 
-it('finds the amount in the text of a page', () => {
-  expect(amountInText('Enamel mug\t€ 14\t€ 28\nTotal\t€ 28\nWhere it goes')).toBe('€ 28')
-  expect(amountInText('Lamp € 68\nTotal\n€ 73.50')).toBe('€ 73.50')
+it.each([
+  [rowsOf('Total last year: $900', 'Pay $30 now'), ': $30'],
+  [rowsOf('Total: $30.00', 'Pay $30'), ': $30'],
+  [rowsOf('Total: $45', 'Buy $9.99'), ''],
+])('names the amount on the only button when a key is pressed, unless a total differs %#', (rows, told) => {
+  expect(withPayment('Press Return in Shop? This may pay.', { rows, app: 'Shop' })).toBe(
+    `Press Return in Shop? This may pay${told} in Shop.`,
+  )
+})
+
+it.each([
+  ['Enamel mug\t€ 14\t€ 28\nTotal\t€ 28\nWhere it goes', 'Place order', '€ 28'],
+  ['Lamp € 68\nTotal\n€ 73.50', 'Place order', '€ 73.50'],
+  ['Buy $9.99\nTotal: $45', 'Buy $9.99', undefined],
+])('finds the amount in the text %j for the button %j', (text, button, amount) => {
+  expect(amountInText(text, button)).toBe(amount)
 })
 
 it('names an app in place of a site, and leaves out what is not known', () => {

@@ -16,6 +16,9 @@ const AMOUNT = new RegExp(`${CURRENCY}\\s?(?:${NUMBER})|(?:${NUMBER})\\s?${CURRE
 /** "Subtotal" lacks the delivery, and "Total savings" is no price. */
 const OTHER_SUM =
   /sub-?\s?total|zwischensumme|sous-total|\bsav(?:e|ed|ings?)\b|\bpaid\b|refund|discount|rabatt|points|\bitems?:? total|total items/i
+/** What the user has, or has paid before: "Total last year", "Total balance". */
+const NOT_DUE =
+  /\b(?:last|previous|past) (?:year|month|week|quarter)|\b(?:to date|so far|spent|balance(?! due))\b|vorjahr|kontostand|guthaben/i
 /** A trial or a first month can cost less than what follows. */
 const DUE_NOW = /\b(?:today|now|heute|jetzt|aujourd|hoy|oggi)/i
 /** The button itself says it: "Pay $12.99". */
@@ -34,6 +37,13 @@ const isPayButton = (label: string) => {
 
 const amountsIn = (text: string): string[] => (text.match(AMOUNT) ?? []).map((amount) => oneLine(amount))
 
+/** "$3" on a button and "$3.00" in the bill are the same. */
+const plainNumber = (amount = ''): string =>
+  amount
+    .replace(/[^\d.,]/g, '')
+    .replace(/[.,](?=\d{3})/g, '')
+    .replace(/[.,]00?$/, '')
+
 /** The amount in the same line of a table, or else in the row that follows. */
 function amountBeside(rows: readonly Row[], place: number): string | undefined {
   const { bbox: name } = rows[place]!
@@ -46,32 +56,44 @@ function amountBeside(rows: readonly Row[], place: number): string | undefined {
 }
 
 /**
- * The amount that a press would pay: the one on the button, the last total, or the only amount in the window.
- * Undefined where there is none of them, as on a page with the prices of many things.
+ * The amount that a press would pay: the one on the button, the last total, or the only amount in the window. `asked`
+ * quotes the button, if one is pressed. Undefined where the amount is not certain, as on a page with the prices of many
+ * things.
  */
-function amountToPay(given: readonly Row[]): string | undefined {
+function amountToPay(given: readonly Row[], asked: string): string | undefined {
+  const pressed = /"([^"]+)"/.exec(asked)?.[1]
   const rows = given
     .filter(({ tag, ax }) => !CHROME_TAG.test(tag) && !ax?.elsewhere)
+    // A shop offers other things beside the order, each with a button of its own.
+    .filter(({ label }) => pressed === undefined || label === pressed || !isPayButton(label))
     .map((row) => ({ ...row, label: `${row.label} ${row.value ?? ''}`.trim() }))
-  const onButtons = new Set(rows.flatMap(({ label }) => (isPayButton(label) ? amountsIn(label)[0]! : [])))
-  // With several prices, which button is meant is unknown.
-  if (onButtons.size === 1) return [...onButtons][0]
-  const totals = rows.flatMap(({ label }, place) => {
+  const sums = rows.flatMap(({ label }, place) => {
     if (label.length > TOTAL_LABEL_MAX || !TOTAL.test(label) || OTHER_SUM.test(label)) return []
     const amount = amountsIn(label).at(-1) ?? amountBeside(rows, place)
-    return amount ? { amount, isDueNow: DUE_NOW.test(label) } : []
+    return amount ? { amount, isDue: !NOT_DUE.test(label), isDueNow: DUE_NOW.test(label) } : []
   })
-  const due = totals.findLast(({ isDueNow }) => isDueNow) ?? totals.at(-1)
-  if (due) return due.amount
-  const [only, ...others] = new Set(rows.flatMap(({ label }) => amountsIn(label)))
+  const totals = sums.filter(({ isDue }) => isDue)
+  const total = (totals.findLast(({ isDueNow }) => isDueNow) ?? totals.at(-1))?.amount
+  const [onButton, ...onOthers] = new Set(
+    rows.flatMap(({ label }) => (isPayButton(label) ? amountsIn(label)[0]! : [])),
+  )
+  // With several prices, which button is meant is unknown.
+  if (onButton && onOthers.length === 0)
+    return pressed || !total || plainNumber(total) === plainNumber(onButton) ? onButton : undefined
+  if (total) return total
+  const amounts = rows.flatMap(({ label }) => amountsIn(label))
+  const [only, ...others] = new Set(amounts.filter((each) => !sums.some(({ amount }) => amount === each)))
   return others.length === 0 ? only : undefined
 }
 
-/** The same for the text of a page, of which each line is one row. */
-export const amountInText = (text: string): string | undefined =>
-  amountToPay(
-    text.split('\n').map((label, y) => ({ tag: 'text', label, bbox: { x: 0, y: 2 * y, w: 1, h: 1 } })),
-  )
+/** The same for the text of a page, of which each line is one row. Undefined when the button says the amount itself. */
+export function amountInText(text: string, button: string): string | undefined {
+  if (amountsIn(button).length > 0) return undefined
+  const rows = text
+    .split('\n')
+    .map((label, y) => ({ tag: 'text', label, bbox: { x: 0, y: 2 * y, w: 1, h: 1 } }))
+  return amountToPay(rows, `"${button}"`)
+}
 
 interface PaymentWindow {
   rows: readonly Row[]
@@ -81,7 +103,7 @@ interface PaymentWindow {
 
 function payment(question: string, { rows, app = '', url = '' }: PaymentWindow): string {
   // The quoted label may say it already.
-  const amount = amountsIn(question).length === 0 && amountToPay(rows)
+  const amount = amountsIn(question).length === 0 && amountToPay(rows, question)
   const site = siteHost(url)
   const payee = site ? `at ${site}` : app && !isBrowserApp(app) ? `in ${app}` : ''
   return [amount && `: ${amount}`, payee].filter(Boolean).join(' ')
@@ -95,16 +117,9 @@ export function withPayment(question: string, window: PaymentWindow): string {
   return `${opening}${told.startsWith(':') ? '' : ' '}${told}.`
 }
 
-/** "$3" on a button and "$3.00" in the bill are the same. */
-const plainNumber = (amount = ''): string =>
-  amount
-    .replace(/[^\d.,]/g, '')
-    .replace(/[.,](?=\d{3})/g, '')
-    .replace(/[.,]00?$/, '')
-
 /** Whether the user was asked about another amount than the window shows now. */
 export function isOtherPayment(question: string, rows: readonly Row[]): boolean {
-  const amount = amountToPay(rows)
+  const amount = amountToPay(rows, question)
   const asked = amountsIn(question).at(-1)
   // A question that quotes a button such as "Add $5 tip" tells no total, so the button must still be there.
   if (asked && amountsIn(question.replace(/"[^"]*"/g, '')).length === 0)
