@@ -579,6 +579,7 @@ export function installAreas(deps: AreasDeps) {
     tasks: () => backgroundTasks.manager.list(),
     applyTask: (id) => backgroundTasks.manager.control(id, 'apply', {}),
     applyCrew: (id) => crews.control(id, 'apply'),
+    isCrewApplied: (id) => crews.list().find((crew) => crew.id === id)?.changes?.state === 'applied',
     cancelTask: (id) => backgroundTasks.manager.cancel(id),
     startCrew: (input) => crews.start(input),
     askJobs: (text, options) => jobs.ask(text, options),

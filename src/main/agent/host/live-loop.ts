@@ -188,6 +188,7 @@ export interface LiveLoopParams {
   tasks: BackgroundTaskManager['list']
   applyTask(id: string): Promise<unknown>
   applyCrew(id: string): Promise<CrewControlReply>
+  isCrewApplied(id: string): boolean
   cancelTask: BackgroundTaskManager['cancel']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
@@ -492,6 +493,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       tasks: params.tasks,
       applyTask: params.applyTask,
       applyCrew: params.applyCrew,
+      isCrewApplied: params.isCrewApplied,
       cancelTask: params.cancelTask,
       startCrew: params.startCrew,
       askJobs: params.askJobs,

@@ -50,6 +50,7 @@ function run(
     tasks: () => more.tasks ?? [],
     applyTask,
     applyCrew,
+    isCrewApplied: (id) => id === 'applied',
     cancelTask,
   })
   const context = {
@@ -125,7 +126,9 @@ it('applies the latest finished work of the project that waits for it', async ()
   expect(await run({}, { action: 'apply' }).receipt).toMatchObject({ error: 'nothing_to_apply' })
 
   const worker = { ...finished, id: 'texts', updatedAt: '2026-01-05', crew: { crewId: 'guide' } }
-  const joint = run({}, { action: 'apply', tasks: [worker as never], said: 'great, put the texts in' })
+  const inProject = { ...worker, updatedAt: '2026-01-06', crew: { crewId: 'applied' } }
+  const crews = [worker, inProject] as BackgroundTask[]
+  const joint = run({}, { action: 'apply', tasks: crews, said: 'great, put the texts in' })
   expect(await joint.receipt).toMatchObject({ ok: true })
   expect([joint.applyCrew.mock.calls, joint.applyTask.mock.calls]).toEqual([[['guide']], []])
 

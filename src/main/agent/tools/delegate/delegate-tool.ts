@@ -43,6 +43,8 @@ interface DelegateDeps extends NamedProjects {
   applyTask(id: string): Promise<unknown>
   /** Puts the joint result of a crew into the user's project. */
   applyCrew(id: string): Promise<CrewControlReply>
+  /** The record of a worker's task does not tell. */
+  isCrewApplied(id: string): boolean
   /** False when the task had ended already. */
   cancelTask(id: string): boolean
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
@@ -74,6 +76,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     tasks,
     applyTask,
     applyCrew,
+    isCrewApplied,
     cancelTask,
     ...named
   } = deps
@@ -153,7 +156,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     if (folder === null) return unknownProject(cwd)
     const finished = tasks()
       .filter(
-        ({ status, workspaceChanges, applied }) => status === 'completed' && workspaceChanges && !applied,
+        ({ status, workspaceChanges, applied, crew }) =>
+          status === 'completed' && workspaceChanges && !(crew ? isCrewApplied(crew.crewId) : applied),
       )
       .filter(worksIn(folder))
       .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0]
