@@ -75,6 +75,8 @@ interface Build {
   terminals: readonly WorkTerminal[]
   /** What the session's process says, if it runs and says anything. */
   process: ClaudeProcess | undefined
+  /** The session's process ran at an earlier scan, and has ended since. */
+  hasExited: boolean
   now: number
 }
 
@@ -87,8 +89,10 @@ function stateOf({
   mtimeMs,
   subagents,
   process,
+  hasExited,
   now,
 }: Build): Pick<AgentSession, 'state' | 'question'> {
+  if (hasExited) return { state: 'done', question: null }
   const pending = tail.toolUses.filter(({ id }) => !tail.resolvedToolIds.has(id))
   const asking = pending.find(({ name }) => name === 'AskUserQuestion')
   const question = asking ? firstQuestion(asking.input) : null
@@ -113,7 +117,7 @@ function stateOf({
 }
 
 function buildSession(given: Build): AgentSession {
-  const { sessionId, projectPath, tail, mtimeMs, subagents, terminals, process } = given
+  const { sessionId, projectPath, tail, mtimeMs, subagents, terminals, process, hasExited } = given
   const { state, question } = stateOf(given)
   const active = tail.toolUses.find(({ id }) => !tail.resolvedToolIds.has(id)) ?? tail.toolUses.at(-1)
   return {
@@ -131,8 +135,9 @@ function buildSession(given: Build): AgentSession {
     lastMessage: tail.lastAssistantText,
     // A turn that was cut short has no result, though an earlier one may have.
     doneSummary: state === 'done' ? tail.turnText : '',
-    // After an interruption the process is idle, but the transcript shows no end.
-    turnEnded: tail.turnEnded || (state === 'done' && process?.status === 'idle' && !tail.awaitsAgents),
+    // After an interruption the process is idle or gone, but the transcript shows no end.
+    turnEnded:
+      tail.turnEnded || hasExited || (state === 'done' && process?.status === 'idle' && !tail.awaitsAgents),
     ...(tail.turnPrompt && { turnPrompt: tail.turnPrompt }),
     ...(tail.headless && { headless: true as const }),
     ...(tail.editStats && { editStats: tail.editStats }),
@@ -176,6 +181,7 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
   return async function scanClaudeSessions(
     terminals: readonly WorkTerminal[],
     processes: ReadonlyMap<string, ClaudeProcess>,
+    exited: ReadonlySet<string>,
   ): Promise<AgentSession[]> {
     const now = Date.now()
     const files = newestFiles(await transcriptFiles(home, now, LIVE_WINDOW_MS), MAX_SESSIONS)
@@ -188,9 +194,9 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
         if (!read) return []
         const sessionId = basename(file.path, '.jsonl')
         const process = processes.get(sessionId)
-        return [
-          buildSession({ sessionId, ...read, mtimeMs: file.mtimeMs, subagents, terminals, process, now }),
-        ]
+        const hasExited = exited.has(sessionId)
+        const { mtimeMs } = file
+        return [buildSession({ sessionId, ...read, mtimeMs, subagents, terminals, process, hasExited, now })]
       }),
     )
     const listed = new Set(files.map(({ path }) => path))

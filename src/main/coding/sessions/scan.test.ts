@@ -1,4 +1,4 @@
-import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
@@ -56,13 +56,14 @@ async function run(tool: string) {
   if (tool === '/bin/ps') return { code: processes ? 0 : 1, stdout: processes, stderr: '' }
   return { code: 1, stdout: openFiles, stderr: '' }
 }
-const scan = () =>
+const createScan = () =>
   createSessionScan({
     home,
     processes: createAgentProcesses({ name: 'darwin', homeFolder: home, run }),
     isBlockedPath: (path) => path.startsWith('/code/private'),
     terminals: async () => [{ app: 'Terminal', cwd: '/code/shop', command: 'claude' }],
-  })()
+  })
+const scan = () => createScan()()
 
 const publish = toolCall(2, 'a', 'Bash', { command: 'npm publish', description: 'Share it' })
 const asked = [prompt(1, 'Release it'), publish]
@@ -130,6 +131,18 @@ it('drops the sessions whose process has exited or is another program now', asyn
   registry(72, 'reused')
   processes = '70 1 node /opt/node_modules/@anthropic-ai/claude-code/cli.js\n72 1 vim claude'
   expect((await scan()).map(({ sessionId }) => sessionId).sort()).toEqual(['live', 'new'])
+})
+
+it('ends the work of a session as soon as its process exits', async () => {
+  const scanAgain = createScan()
+  transcript('one', [prompt(55, 'Release it')])
+  const file = registry(70, 'one', { status: 'busy' })
+  processes = '70 1 claude'
+  expect(await scanAgain()).toMatchObject([{ state: 'working' }])
+  rmSync(file)
+  expect(await scanAgain()).toMatchObject([{ state: 'working' }])
+  processes = '1 0 launchd'
+  expect(await scanAgain()).toMatchObject([{ state: 'done', turnEnded: true }])
 })
 
 it('goes by the newer process when a crashed one has left its file', async () => {

@@ -28,6 +28,8 @@ function isAlive(pid: number): boolean {
 export function createSessionScan({ home, processes, terminals, isBlockedPath, onText }: ScanDeps) {
   const scanClaudeSessions = createClaudeSessions(home, createClaudeReader(onText))
   const { scanCodexSessions, codexRolloutFilesFor } = createCodexSessions(home, onText)
+  /** The latest process of each Claude Code session. One that exits removes its file. */
+  const pids = new Map<string, number>()
 
   return async function scan(): Promise<AgentSession[]> {
     const [shells, claude, procs] = await Promise.all([
@@ -37,9 +39,12 @@ export function createSessionScan({ home, processes, terminals, isBlockedPath, o
       processes.readProcTable(),
     ])
     // After a crash the file of the process stays, with its last status.
-    const running = [...(claude ?? [])].filter(([, { pid }]) => (procs ? procs.has(pid) : isAlive(pid)))
+    const isRunning = (pid: number) => (procs ? procs.has(pid) : isAlive(pid))
+    const running = [...(claude ?? [])].filter(([, { pid }]) => isRunning(pid))
+    for (const [sessionId, { pid }] of running) pids.set(sessionId, pid)
+    const exited = [...pids].filter(([, pid]) => !isRunning(pid)).map(([sessionId]) => sessionId)
     const [claudeSessions, codexSessions] = await Promise.all([
-      scanClaudeSessions(shells, new Map(running)),
+      scanClaudeSessions(shells, new Map(running), new Set(exited)),
       scanCodexSessions(shells),
     ])
     const codexRuns = [...(procs?.values() ?? [])].some(({ args }) => agentProcKind(args) === 'codex')
