@@ -60,6 +60,14 @@ interface StepEvent {
   state: StepState
 }
 
+/** Sent with each plan: whether the planner takes the ask for a question, an order or something else. */
+interface ReadingEvent {
+  ask_id: string
+  kind: 'reading'
+  /** One of `INTERPRETATION_MODES`, or whatever else the planner wrote. */
+  mode: string
+}
+
 /** A turn of looking at the screen and acting on it. */
 export interface ScreenTurnEvent {
   ask_id: string
@@ -135,6 +143,7 @@ interface EndedEvent {
 }
 
 export type LoopEvent =
+  | ReadingEvent
   | StepEvent
   | ScreenTurnEvent
   | SayEvent

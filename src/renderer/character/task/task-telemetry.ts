@@ -92,12 +92,18 @@ export class TaskTelemetry {
     trace.routeDecided(route)
   }
 
-  /** Records the loop's mode, once for each ask. Only the planner's reading counts as the time of the verdict. */
+  /**
+   * Records the loop's mode, once for each ask. Only the planner's reading counts as the time of the verdict. A later
+   * plan may take the ask differently, and the last one decides how the answer is spoken.
+   */
   commitLoopRoute(askId: string, mode: string | undefined, from: 'reading' | 'outcome'): void {
-    if (!askId || askId === this.#loopRoutedAsk || !isOneOf(INTERPRETATION_MODES, mode)) return
+    if (!askId || !isOneOf(INTERPRETATION_MODES, mode)) return
+    const route = `loop:${mode}`
+    this.#deps.task.setRoute(route)
+    if (askId === this.#loopRoutedAsk) return
     this.#loopRoutedAsk = askId
     const reason = `loop-${from}`
-    this.#logRoute(`loop:${mode}`, reason)
+    this.#logRoute(route, reason)
     if (from !== 'reading') {
       diagRouteIfUnset(mode, reason)
       return

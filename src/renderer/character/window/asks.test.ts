@@ -34,6 +34,22 @@ describe('an ask', () => {
     expect(page.island()).toMatchObject({ answer: '', answerChips: [] })
   })
 
+  it.each([
+    [1000, []],
+    [2000, ['slow-verdict']],
+  ])('is reported with the time until its first plan: %d ms', async (ms, diag_flags) => {
+    const page = await openWindow()
+    await page.ask('what is the capital of Peru?')
+    await page.wait(ms)
+    page.send({ kind: 'reading', mode: 'do' })
+    await page.wait(2000)
+    page.send({ kind: 'reading', mode: 'answer' })
+    page.answer('Lima.')
+    await page.end({ mode: 'answer' })
+    const tracked = page.main.calls(IPC_DOMAIN.memory, 'jarn:track').map(([event]) => event)
+    expect(tracked.find(({ event }) => event === 'task_completed')).toMatchObject({ props: { diag_flags } })
+  })
+
   it('tells the loop of the asks that the page answered before', async () => {
     const page = await openWindow()
     await page.ask('what is 12 times 12?')

@@ -36,6 +36,8 @@ export async function runAsk(
   function log(entry: ActionLogEntry): void {
     entries.push(entry)
     deps.log.append(entry)
+    const mode = entry.t === 'plan' && entry.plan?.interpretation?.mode
+    if (mode) emit({ ask_id, kind: 'reading', mode })
     if (entry.t === 'step') {
       const { result } = entry
       emit({ ask_id, kind: 'step', step: result.id, tool: result.tool, state: result.state })

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { ConfirmCard } from '../../../../shared/loop/events.ts'
+import { emptyInterpretation } from '../../../../shared/loop/plan/wire-plan.ts'
 import { createActionLog } from '../../loop/action-log/action-log.ts'
 import { threadEntryOfLog } from '../../loop/history/thread-entry.ts'
 import { after, answerPlan, fakeClockForTests, plan, step } from '../../loop/turn/loop.testing.ts'
@@ -21,12 +22,16 @@ describe('one ask', () => {
       throw new Error('broken hook')
     }
     const hooks = [{ beforeAsk: broken, onEntry: broken, afterAsk: broken }, { afterAsk: after }]
-    const { ask, journal, events } = hostForTests([answerPlan(' Lima. ')], { hooks })
+    const interpretation = emptyInterpretation('answer', 'nothing')
+    const { ask, journal, events } = hostForTests([answerPlan(' Lima. ', { interpretation })], { hooks })
     const outcome = ask('first-ask')
     await pass()
     expect(await outcome).toMatchObject({ status: 'done', answer: 'Lima.' })
     expect(journal).toEqual(['synced', 'ask', 'plan', 'artifact', 'step', 'end'])
-    expect(events).toMatchObject([{ ask_id: 'first-ask', kind: 'step', tool: 'answer', state: 'verified' }])
+    expect(events).toMatchObject([
+      { ask_id: 'first-ask', kind: 'reading', mode: 'answer' },
+      { ask_id: 'first-ask', kind: 'step', tool: 'answer', state: 'verified' },
+    ])
     expect(after.mock.calls[0]![0].signal.aborted).toBe(false)
     void ask('second-ask')
     expect(after.mock.calls[0]![0].signal.aborted).toBe(true)

@@ -133,7 +133,7 @@ export class LoopAsks {
   }
 
   #onLoopEvent(event: LoopEvent): void {
-    const { task, island, learned, openTask } = this.#deps
+    const { task, island, learned, telemetry, openTask } = this.#deps
     if (event.kind === 'learned') learned.saveLoopLearned(event.ask_id, event.facts, event.rules)
     if (event.kind === 'resumed')
       this.#adopt(event.ask_id, () => openTask(event.said, task.source, task.shownAs))
@@ -145,6 +145,9 @@ export class LoopAsks {
     switch (event.kind) {
       case 'say':
         this.#say(event.line)
+        break
+      case 'reading':
+        telemetry.commitLoopRoute(ask.askId, event.mode, 'reading')
         break
       case 'step':
         ask.toolsSeen.push(event.tool)
