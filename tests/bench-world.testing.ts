@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
-import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
+import { homeIn } from '../practice/mac/home/home-folder.ts'
+import { type ReplyTo, type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { startPracticeService } from '../practice/service/service.ts'
 import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
@@ -37,6 +38,8 @@ export interface BenchWorld {
   /** Jarn can reach it only with `withVoice`. */
   voice: PracticeVoice
   userData: string
+  /** The practice Mac's home folder. */
+  home: string
   /** With which the user's other devices sign in. */
   account: PracticeAccount
   printed(): string
@@ -46,7 +49,7 @@ export interface BenchWorld {
 export async function inBenchWorld<Result>(
   measure: (world: BenchWorld) => Promise<Result>,
   probeSource = '',
-  { withVoice = false } = {},
+  { withVoice = false, replyTo }: { withVoice?: boolean; replyTo?: ReplyTo } = {},
 ): Promise<Result> {
   build()
   const folder = mkdtempSync(join(tmpdir(), 'jarn-ask-'))
@@ -56,7 +59,7 @@ export async function inBenchWorld<Result>(
     join(folder, 'world'),
   ]
   writeFileSync(probe, probeSource)
-  const model = await startScriptedModel()
+  const model = await startScriptedModel(replyTo)
   const speech = await startPracticeSpeech()
   const voice = await startPracticeVoice(speech)
   const service = await startPracticeService({
@@ -94,6 +97,7 @@ export async function inBenchWorld<Result>(
       speech,
       voice,
       userData,
+      home: homeIn(worldFolder),
       account: { ...ACCOUNT, address: `http://127.0.0.1:${service.port}` },
       printed: () => readFileSync(printed, 'utf8'),
     })

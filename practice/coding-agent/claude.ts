@@ -1,6 +1,7 @@
 // A scripted coding agent with the screens, keys and files of Claude Code. What it does depends on the prompt:
 // "ask QUESTION?" asks the user, "run COMMAND" waits for a permission, and anything else adds a file to the project.
-// A prompt about the checkout ends with steps for the user. Before that, "wait for FILE" works until the project has that file. "crash" ends the agent with the code 2.
+// A prompt about the checkout ends with steps for the user. Before that, "wait for FILE" works until the project has that file,
+// and "build until FILE" also runs one command after the other meanwhile. "crash" ends the agent with the code 2.
 import { existsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -52,6 +53,12 @@ async function choose(...lines: string[]): Promise<string> {
 async function act(prompt: string): Promise<string> {
   const [, awaited] = /\bwait for ([\w.]+\w)/i.exec(prompt) ?? []
   while (awaited && !existsSync(join(process.cwd(), awaited))) await sleep(POLL_MS)
+  const [, last] = /\bbuild until ([\w.]+\w)/i.exec(prompt) ?? []
+  while (last && !existsSync(join(process.cwd(), last))) {
+    const done = transcript.call('Bash', { command: 'make', description: 'Build it' })
+    await sleep(WORK_MS)
+    done({ stdout: 'All parts compile.', stderr: '' })
+  }
   const [, question] = /\bask (.+\?)/i.exec(prompt) ?? []
   const [, command] = /\brun (.+)/i.exec(prompt) ?? []
   if (question) {

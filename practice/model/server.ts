@@ -29,11 +29,14 @@ export interface SeenRequest {
 
 export type ScriptedModel = Awaited<ReturnType<typeof startScriptedModel>>
 
+/** Returns undefined for a request that the queue is to answer. */
+export type ReplyTo = (request: SeenRequest) => Promise<QueuedReply | undefined>
+
 /**
- * Starts a server that speaks "/v1/messages" and answers from a queue, or else from the script. `replyTo` replaces
- * the queue.
+ * Starts a server that speaks "/v1/messages" and answers from a queue, or else from the script. `replyTo` is asked
+ * before the queue.
  */
-export async function startScriptedModel(replyTo?: (request: SeenRequest) => Promise<QueuedReply>) {
+export async function startScriptedModel(replyTo?: ReplyTo) {
   let queue: QueuedReply[] = []
   let seen: SeenRequest[] = []
   let hasQueuedPlans = false
@@ -67,7 +70,7 @@ export async function startScriptedModel(replyTo?: (request: SeenRequest) => Pro
     const fault = requestFault(body)
     if (fault) return sendError(response, 400, fault)
 
-    const queued = replyTo ? await replyTo(entry) : takeQueued(entry.kind)
+    const queued = (await replyTo?.(entry)) ?? takeQueued(entry.kind)
     if (queued.status)
       return sendError(response, queued.status, queued.text ?? 'A queued fault', queued.retryAfterSeconds)
     const isExact = [queued.json, queued.text, queued.calls].some((part) => part !== undefined)
