@@ -2,6 +2,7 @@ import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
 import {
   SIGN_IN_CHOICES,
@@ -46,6 +47,14 @@ function signInMeant(text: string, tasks: readonly BackgroundTask[]): Background
   return isChoice || (only.signIn.state === 'showing' && DONE_RE.test(said)) ? only : undefined
 }
 
+const STOP_RE = phrase`^(stop|cancel|abort|quit)(?: (?:it|that|this|(?:the|this|that) task))?$`
+
+/** Whether the words stop the task that has asked, as "stop it" does. They may also answer a question about stopping. */
+export function stopsAsking(text: string, { question = '' }: BackgroundTask): boolean {
+  const [, verb] = STOP_RE.exec(imperativeOf(replyInEnglish(text))) ?? []
+  return verb !== undefined && !question.toLowerCase().includes(verb.toLowerCase())
+}
+
 const ORDINAL_RE = phrase`^(?:use |take |go with )?the (?:first|second|third|last|other)(?: one| option)?[.!]*$`
 const wordsOf = (text: string) =>
   normText(text)
@@ -56,12 +65,9 @@ const wordsOf = (text: string) =>
  * "Use the second one" answers, "open Notes" does not. Words typed into the ask field are more often a new ask, so they
  * must refer to the question.
  */
-function answersQuestion(
-  text: string,
-  { goal, question = '' }: BackgroundTask,
-  source: 'voice' | 'typed',
-): boolean {
-  if (QUESTION_RE.test(text.trim()) || isThanks(text)) return false
+function answersQuestion(text: string, task: BackgroundTask, source: 'voice' | 'typed'): boolean {
+  const { goal, question = '' } = task
+  if (QUESTION_RE.test(text.trim()) || isThanks(text) || stopsAsking(text, task)) return false
   if (parseConfirmReply(text) || ORDINAL_RE.test(text.trim())) return true
   if (asksForNothing(text)) return false
   const asked = new Set(wordsOf(question))

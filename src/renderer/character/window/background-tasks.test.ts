@@ -160,6 +160,21 @@ it('stops no task when "stop that" is typed while the voice speaks', async () =>
   expect(canceled()).toEqual(['fix'])
 })
 
+it.each([
+  ['stop it', 'Which port?', ['fix'], []],
+  ['Cancel it.', 'Which port?', ['fix'], []],
+  ['stop', 'Which port?', ['fix'], []],
+  ['cancel it', 'Shall I cancel the old order?', [], [['background:fix', 'cancel it']]],
+])('%j, typed after a task has asked %j, stops the tasks %j and answers %j', async (...given) => {
+  const [words, question, stopped, sent] = given
+  const { ask, answers, canceled, requests } = await setUp([
+    { id: 'fix', status: 'waiting_for_input', question },
+    { id: 'hotels', title: 'Research hotels in Lisbon' },
+  ])
+  await ask(words)
+  expect([canceled(), answers(), requests()]).toEqual([stopped, sent, []])
+})
+
 it('passes a spoken answer to the task that has asked, also after a restart, but none to a later question', async () => {
   const question = { status: 'waiting_for_input', question: 'May I run npm publish?' } as const
   const heldCommand = { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' } as const

@@ -17,7 +17,7 @@ import { backgroundGoalIsDeictic, backgroundMarkerSplit } from '../../ask-kinds/
 import { startBrowserHandoffTask } from '../../background/hand-off.ts'
 import { forgetMachines } from '../../background/machine-talk.ts'
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
-import { taskReplyOf } from '../../background/task-replies.ts'
+import { stopsAsking, taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
 import { ownTasks, type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
 import { createWorkBridge } from '../../background/work-bridge.ts'
@@ -175,6 +175,17 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       line:
         others.length > 0 ? 'Okay, I stopped them all.' : `Okay, I stopped this: ${jobInSentence(only!)}.`,
     }
+  }
+
+  /** Stops the task that asked last, if the words mean it. */
+  function stopAsking(ask: string, source: 'voice' | 'typed'): boolean {
+    const asked = tasks.find(({ id }) => id === askedLast())
+    if (!asked || !stopsAsking(ask, asked)) return false
+    recent.recordConversationTurn('user', ask, source)
+    // Nothing would be shown after an ask that was stopped.
+    task.stoppedReceipt = null
+    void stop([asked]).then((told) => tell(told))
+    return true
   }
 
   /** `answer` returns null for a reply that answers something else. */
@@ -357,6 +368,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
           void handOver(ask, source)
           return true
         }
+        if (!task.active && stopAsking(ask, source)) return true
         if (!isAboutTasks(ask)) return false
         // Otherwise the live voice line would take "how is it going?" for small talk.
         if (task.active) void answerBeside(ask, source)
