@@ -14,6 +14,13 @@ it.each([
   ['send it', ERASE, false],
   ['yes, send it', ERASE, false],
   ['send it', REMOVE, false],
+  ['use npm pack instead', ERASE, true],
+  ['only delete the cache', ERASE, true],
+  ['no, move it to the trash', ERASE, true],
+  ["no, it's for later", ERASE, false],
+  ['open Notes instead', ERASE, false],
+  ['what can I use instead?', ERASE, false],
+  ['delete my last mail', ERASE, false],
   ['send it', PRESS, true],
   ['send it', UPLOAD, true],
 ])('the reply %j answers the question about %o: %s', (reply, asked, answers) => {

@@ -1,6 +1,9 @@
+import { LOCAL_OPEN_RE } from '../asks/ask-shapes.ts'
+import { hasVerbHead } from '../asks/verbs.ts'
 import { parseConfirmReply } from '../replies/confirm-reply.ts'
 import { parseAffirmation } from '../replies/short-lines.ts'
 import { wordCount } from '../speech/word-count.ts'
+import { phrase } from '../util/phrase-pattern.ts'
 import type { HeldCommand } from './task.ts'
 
 const COMMAND_REPLY_WORDS = 8
@@ -15,8 +18,24 @@ export function approvesOther(text: string, { command, reason = '' }: Asked): bo
   return approvesSending && !SEND_BUTTON_RE.test(command) && !WOULD_SEND_RE.test(reason)
 }
 
-/** Whether the words are a yes or a no to a command that a task may not run yet. They may say more: "yes, publish it". */
+const REFUSAL_RE = phrase`^(?:(?:no|nope|nah)[\s,.!;]+)`
+const INSTEAD_RE = phrase`^(?:(?:ok|okay|please|actually|but)[\s,.!]+)*(?:only|instead|rather|just the|not (?:the|that|this))\b|\binstead[.!]*$`
+
+/** Whether the words say what to do in place of a command: "use npm pack instead", "only delete the cache". */
+export function replacesCommand(text: string): boolean {
+  const said = text.trim()
+  const wish = said.replace(REFUSAL_RE, '')
+  // "Open Notes instead" is for Jarn itself.
+  if (said.endsWith('?') || LOCAL_OPEN_RE.test(wish) || parseConfirmReply(said)) return false
+  return INSTEAD_RE.test(wish) || (wish !== said && hasVerbHead(wish))
+}
+
+/**
+ * Whether the words answer the question about a command that a task may not run yet: a yes, a no, or what to do instead.
+ * They may say more: "yes, publish it".
+ */
 export const answersCommand = (text: string, asked: Asked): boolean =>
   !approvesOther(text, asked) &&
   (parseConfirmReply(text) !== null ||
+    replacesCommand(text) ||
     (parseAffirmation(text) !== null && wordCount(text) <= COMMAND_REPLY_WORDS))

@@ -144,6 +144,7 @@ it.each([
   ['yes and open Notes and then send the long report to Mara', PUBLISH, null, null],
   ['8080', PUBLISH, null, null],
   ['send it', PUBLISH, null, null],
+  ['use npm pack instead', PUBLISH, true, true],
   ['sure', SIGN_IN, 'Sign in in Arc', 'Sign in in Arc'],
   ['not now', SIGN_IN, 'Skip signing in', 'Skip signing in'],
   ["I'm in", SIGNING_IN, "I'm done", "I'm done"],

@@ -10,7 +10,7 @@ import {
   signInChoices,
   signInOptionOf,
 } from '../../../shared/speech/tasks/sign-in.ts'
-import { answersCommand } from '../../../shared/tasks/command-reply.ts'
+import { answersCommand, replacesCommand } from '../../../shared/tasks/command-reply.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -98,9 +98,11 @@ export function taskReplyOf(
     const reply = signInReply(text, signIn)
     return reply ? { taskId, text: reply } : null
   }
-  // Words typed into the ask field may answer anything. The island passes on those typed below the question.
+  // A yes that is typed into the ask field may answer anything. The island passes on one typed below the question.
   const isAnswer = heldCommand
-    ? source === 'voice' && answersCommand(text, heldCommand)
+    ? source === 'voice'
+      ? answersCommand(text, heldCommand)
+      : replacesCommand(text)
     : answersQuestion(text, task, source)
   return isAnswer ? { taskId, text: text.trim() } : null
 }

@@ -218,6 +218,20 @@ describe('a yes that is typed into the ask field after a task has asked about a 
     },
   )
 
+  it('passes on what to do instead, unless the words are about an ask that runs', async () => {
+    const { ask, answers, requests, change, end } = await setUp([{ id: 'fix' }])
+    const words = 'use npm pack instead'
+    await ask('pack my shop')
+    await change(asking)
+    await ask(words)
+    expect([answers(), requests().length]).toEqual([[], 2])
+    await end()
+    await change({ status: 'running' })
+    await change(asking)
+    await ask(words)
+    expect([answers(), requests().length]).toEqual([[['background:fix', words]], 2])
+  })
+
   it('shows the question also after an ask that was stopped', async () => {
     const { ask, stop, change, island: shown } = await setUp([{ id: 'fix' }])
     await ask('open Notes')

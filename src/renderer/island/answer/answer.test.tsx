@@ -90,6 +90,7 @@ it('grows the reply field to four rows, and shows the work at once when a follow
 
 it.each([
   ['Yes', 'the question on show', {}, [['background:fix', 'Yes']]],
+  ['Use npm pack instead', 'the question on show', {}, [['background:fix', 'Use npm pack instead']]],
   ['what does it do?', 'the question on show', {}, []],
   ['Yes', 'a later question of the task', { question: 'This task wants to run `rm -r build`.' }, []],
   ['Yes', 'a task that has gone on', { status: 'running' } as const, []],

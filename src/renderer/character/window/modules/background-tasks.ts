@@ -4,7 +4,7 @@ import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
-import { answersCommand } from '../../../../shared/tasks/command-reply.ts'
+import { answersCommand, replacesCommand } from '../../../../shared/tasks/command-reply.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -302,8 +302,12 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     )
   }
 
+  /** While another ask runs, "use the other one instead" is about that one. */
+  const replyOf = (text: string, source: 'voice' | 'typed') =>
+    task.active && replacesCommand(text) ? null : taskReplyOf(text, tasks, askedLast(), source)
+
   function takeReply(text: string, source: 'voice' | 'typed'): boolean {
-    const reply = questions.isUp ? null : taskReplyOf(text, tasks, askedLast(), source)
+    const reply = questions.isUp ? null : replyOf(text, source)
     if (!reply) return false
     recent.recordConversationTurn('user', text, source)
     withoutWaiting(async () => {
@@ -397,7 +401,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   return {
     release,
     /** Whether a heard turn must not be left to the voice model. */
-    concerns: (words: string): boolean =>
-      isAboutTasks(words) || taskReplyOf(words, tasks, askedLast(), 'voice') !== null,
+    concerns: (words: string): boolean => isAboutTasks(words) || replyOf(words, 'voice') !== null,
   }
 }
