@@ -49,19 +49,28 @@ it('puts an ask that was not taken back into the field, and drops it when the ac
 })
 
 it.each([
-  ['is taken away', ''],
-  ['grows', 'Typed it. `more`'],
-])('keeps a half-typed follow-up when the answer %s', async (_name, answer) => {
+  ['is taken away', '', 'and now'],
+  ['grows', 'Typed it. `more`', 'and now'],
+  ['grows before the first letter', 'Typed it. `more`', ''],
+])('loses no key of a follow-up when the answer %s', async (_name, answer, typed) => {
   const main = await showIsland({ answer: 'Typed `it`.' })
   await page.getByRole('textbox', { name: 'Ask a follow-up' }).click()
   const field = document.activeElement!
-  await userEvent.keyboard('and now')
+  if (typed) await userEvent.keyboard(typed)
+  // The next key may follow right after the field has gone.
+  const focusedNext = new Promise<Element | null>((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (field.isConnected && !field.closest('[inert]')) return
+      observer.disconnect()
+      resolve(document.activeElement)
+    })
+    observer.observe(document.body, { attributes: true, childList: true, subtree: true })
+  })
   main.update({ answer })
-  await soon(
-    () => document.activeElement !== field && document.activeElement!.matches('input, textarea'),
-  ).toBe(true)
+  expect((await focusedNext)?.matches('input, textarea')).toBe(true)
+  expect(await focusedNext).not.toBe(field)
   await userEvent.keyboard(' save{Enter}')
-  expect(main.asks()).toEqual(['and now save'])
+  expect(main.asks()).toEqual([`${typed} save`])
 })
 
 it('marks the entry pose and the unrevealed state for the main process', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { ViewState } from './view-state.ts'
 
 function focusCurrentView(): void {
@@ -13,7 +13,7 @@ function focusCurrentView(): void {
 
 /** Escape closes. A summons, or the window gaining focus, puts the keyboard into the current view. */
 export function useKeyboard(
-  { focusRequests, signedIn }: ViewState,
+  { focusRequests, signedIn, answerCount }: ViewState,
   mode: string,
   onEscape: () => void,
 ): void {
@@ -32,11 +32,12 @@ export function useKeyboard(
     }
   }, [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode or session replaces the focused element
-  useEffect(() => {
+  // A layout effect, because a key that is pressed before the next field has the focus would be lost.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode, session or answer replaces the focused element
+  useLayoutEffect(() => {
     const requested = handledRequests.current !== focusRequests
     handledRequests.current = focusRequests
     const focused = document.activeElement?.closest('.notch-view:not(.notch-view-exit)')
     if (requested || (document.hasFocus() && !focused)) focusCurrentView()
-  }, [focusRequests, mode, signedIn])
+  }, [focusRequests, mode, signedIn, answerCount])
 }
