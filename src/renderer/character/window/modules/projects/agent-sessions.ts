@@ -17,7 +17,8 @@ interface AgentSessionsDeps {
 /** Takes the project of the freshest coding-agent session as the one that asks are about. */
 export function followAgentSessions(deps: AgentSessionsDeps): () => void {
   const { controller } = deps
-  let learnedKey = ''
+  /** Several agents take turns as the freshest, and each saved fact is synced. */
+  const learned = new Set<string>()
 
   function noteAgentSessions(sessions: AgentSession[]): void {
     const [fresh] = sessions
@@ -28,16 +29,14 @@ export function followAgentSessions(deps: AgentSessionsDeps): () => void {
     if (!fresh || !project) return
     deps.setCurrentProject(project, 'coding-session')
     const key = [project.name, project.path, fresh.agent].join('\n')
-    if (key === learnedKey) return
-    learnedKey = key
+    if (learned.has(key)) return
+    learned.add(key)
     deps.learnTool(project.name, codingAgentName(fresh))
     withoutWaiting(() => deps.learnStack(project))
   }
 
   return releaseAll(
     deps.onAgentSessions(noteAgentSessions),
-    controller.onAccountReset(() => {
-      learnedKey = ''
-    }),
+    controller.onAccountReset(() => learned.clear()),
   )
 }

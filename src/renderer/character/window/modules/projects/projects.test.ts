@@ -4,7 +4,7 @@ import { openWindow } from '../../app.testing.ts'
 import { followAgentSessions } from './agent-sessions.ts'
 import { feedReportMemory } from './report-memory.ts'
 
-it('follows the freshest agent session and learns its tool once', async () => {
+it('follows the freshest agent session, and learns the tool of each project once', async () => {
   const { controller } = (await openWindow()).app
   const onAgentSessions = vi.fn().mockReturnValue(() => {})
   const learnTool = vi.fn()
@@ -14,9 +14,13 @@ it('follows the freshest agent session and learns its tool once', async () => {
     sampleSession({ projectName, agent: 'codex', updatedAt: Date.now() - minutesAgo * 60_000 })
 
   push([session('blog', 30), session('shop', 5)])
-  push([session('shop', 1)])
+  push([session('blog', 4), session('shop', 5)])
+  push([session('blog', 4), session('shop', 1)])
   expect(controller.sessions.sessionProject).toMatchObject({ name: 'shop' })
-  expect(learnTool.mock.calls).toEqual([['shop', 'Codex']])
+  expect(learnTool.mock.calls).toEqual([
+    ['shop', 'Codex'],
+    ['blog', 'Codex'],
+  ])
   push([session('shop', 45)])
   expect(controller.sessions.sessionProject).toBeNull()
 })
