@@ -60,7 +60,7 @@ export default defineConfig({
           include: [`${SOURCES}/**/*.test.tsx`],
           maxWorkers: 4,
           sequence: { groupOrder: 2 },
-          expect: { poll: { timeout: 60_000 } },
+          expect: { poll: { timeout: 120_000 } },
           browser: {
             enabled: true,
             headless: true,

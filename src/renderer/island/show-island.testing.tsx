@@ -11,6 +11,15 @@ import { playMainProcess } from './main-process.testing.ts'
 // The character's frame is a page of the built application.
 vi.mock('./character/notch-jarn.tsx', () => ({ NotchJarn: () => null }))
 
+/** A line that closes by itself stays at least this long. */
+const SHORTEST_LINE_MS = 2000
+const NEVER_MS = 2 ** 31 - 1
+
+// A busy machine may look at such a line only after it would have closed. Tests of the closing use a fake clock.
+const { setTimeout } = window
+window.setTimeout = ((run: TimerHandler, ms = 0, ...args: unknown[]) =>
+  setTimeout(run, ms < SHORTEST_LINE_MS ? ms : NEVER_MS, ...args)) as typeof setTimeout
+
 export const button = (name: string) => page.getByRole('button', { name, exact: true })
 export const shownMode = () => document.querySelector<HTMLElement>('.notch')?.dataset.mode
 

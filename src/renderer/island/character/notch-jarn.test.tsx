@@ -27,7 +27,13 @@ async function mountCharacter() {
   const screen = await render(<Pill />)
   // The test plays the frame page.
   const page = new MessageChannel().port1
-  const posted = vi.spyOn(page, 'postMessage').mockReturnValue()
+  const pongs = { areRight: true }
+  const posted = vi.spyOn(page, 'postMessage').mockImplementation((ping) => {
+    if (ping.type !== 'jarn-pose-ping') return
+    const nonce = pongs.areRight ? ping.nonce : 'of another check'
+    const data = { type: 'jarn-pose-pong', nonce, alive: true }
+    dispatchEvent(new MessageEvent('message', { data, source: page }))
+  })
   const frame = () => screen.container.querySelector('iframe')!
   function load() {
     Object.defineProperty(frame(), 'contentWindow', { value: page, configurable: true })
@@ -38,7 +44,7 @@ async function mountCharacter() {
   const properties = () => Object.assign({}, ...sent('jarn-notch-set'))
   load()
   await soon(() => sent('jarn-pose-animate').at(-1)?.on).toBe(true)
-  return { bridge, screen, page, frame, load, sent, properties }
+  return { bridge, screen, frame, load, sent, properties, pongs }
 }
 
 it("hops to a card's slot and takes its face", async () => {
@@ -55,8 +61,11 @@ it("hops to a card's slot and takes its face", async () => {
 
 it('looks toward the pointer, and ahead again when it has gone', async () => {
   const { bridge, sent, properties } = await mountCharacter()
-  bridge.emit(IPC_DOMAIN.island, 'island:cursor', { x: 900, y: 0 })
-  await soon(() => sent('jarn-notch-set').some(({ lookX, tracking }) => tracking && lookX > 20)).toBe(true)
+  await soon(() => {
+    // The eyes soon leave a pointer that rests.
+    bridge.emit(IPC_DOMAIN.island, 'island:cursor', { x: 900, y: 0 })
+    return sent('jarn-notch-set').some(({ lookX, tracking }) => tracking && lookX > 20)
+  }).toBe(true)
   bridge.emit(IPC_DOMAIN.island, 'island:cursor', null)
   await soon(properties).toMatchObject({ lookX: 0, lookY: 0, tracking: false })
 })
@@ -77,17 +86,14 @@ it('is hungry while files are over the pill or its children, and eats what is dr
 })
 
 it('keeps a frame that answers, and replaces a silent one up to the cap', async () => {
-  const { bridge, screen, page, frame, load, sent } = await mountCharacter()
+  const { bridge, screen, frame, load, pongs } = await mountCharacter()
   async function survivesCheck(answers: boolean) {
     const before = frame()
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     bridge.emit(IPC_DOMAIN.island, 'island:opened')
-    vi.advanceTimersByTime(CHECK_AFTER_SHOW_MS)
-    const nonce = answers ? sent('jarn-pose-ping').at(-1).nonce : 'of another check'
-    dispatchEvent(
-      new MessageEvent('message', { data: { type: 'jarn-pose-pong', nonce, alive: true }, source: page }),
-    )
-    vi.advanceTimersByTime(PING_TIMEOUT_MS)
+    pongs.areRight = answers
+    vi.advanceTimersByTime(CHECK_AFTER_SHOW_MS + PING_TIMEOUT_MS)
+    pongs.areRight = true
     vi.useRealTimers()
     await screen.rerender(<Pill />)
     load()

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
@@ -76,7 +76,10 @@ it('relabels the choices of a confirmation but sends their own words', async () 
 })
 
 it('approves nothing with keys that were meant for another app', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  // Vitest's fake date goes on whenever an assertion waits.
+  const now = Date.now()
+  const date = vi.spyOn(Date, 'now').mockReturnValue(now)
+  onTestFinished(() => date.mockRestore())
   const loopConfirm = { title: 'Confirm action', summary: 'Send it?', effect: 'send' }
   const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'], loopConfirm })
   await field.click()
@@ -84,10 +87,9 @@ it('approves nothing with keys that were meant for another app', async () => {
   await expect.element(field).toHaveValue('1')
   expect(main.replies()).toEqual([])
   await field.clear()
-  vi.advanceTimersByTime(2000)
+  date.mockReturnValue(now + 2000)
   await userEvent.keyboard('1')
   expect(main.replies()).toEqual(['Yes'])
-  vi.useRealTimers()
 })
 
 it('closes a new confirm card on Escape', async () => {

@@ -101,10 +101,10 @@ it('shows one prompt for a command that brings its own, none for a comment, and 
 })
 
 it('plays a stepper to its end by itself, and stays where the user then goes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await showVisuals({ kind: 'show', ui: 'root = Stepper([Frame("First"), "no frame", Frame("Second")])' })
   const shown = () => document.querySelector('[data-slot=show-ui] p:not([inert] *)')?.textContent
   await soon(shown).toBe('Second')
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await button('Back').click()
   await vi.advanceTimersByTimeAsync(10_000)
   await new Promise(requestAnimationFrame)

@@ -87,6 +87,9 @@ it('lets a press reach the new page', async () => {
     element.getBoundingClientRect(),
   ) as [DOMRect, DOMRect]
   const position = { x: button.x - body.x + 10, y: button.y - body.y + 10 }
+  // On a busy machine, the release may come long after the press.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   await userEvent.click(document.body, { position, force: true })
   expect(pressed).toHaveBeenCalledOnce()
   await isAtRest()

@@ -12,10 +12,13 @@ import { StageApp } from './stage-app.tsx'
 const { auth, memory, onboarding, permissions, ptt, settings, setup, stage } = IPC_DOMAIN
 const PERMISSIONS = { mic: true, ax: true, input: true, screen: true }
 
-/** Opens the stage at a scene. Its lines are spoken, but take no time. */
-async function openStage(savedScene: SceneId, { signedIn = true, savedStep = '', screen = true } = {}) {
+/** Opens the stage at a scene. Its lines are spoken, but take no time. With `stays`, its first line never ends. */
+async function openStage(
+  savedScene: SceneId,
+  { signedIn = true, savedStep = '', screen = true, stays = false } = {},
+) {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  simulateAudio()
+  simulateAudio({ ends: !stays })
   const main = installFakeBridge()
   main.answer(settings, 'jarn:voice:get', () => 'chill')
   main.answer(settings, 'jarn:character:get', () => 'talking')
@@ -92,7 +95,7 @@ it.each<[SceneId, number]>([
   ['keys', 1],
   ['setup', 0],
 ])('puts the setup off on Escape where the scene fills the display: %s', async (name, calls) => {
-  const main = await openStage(name)
+  const main = await openStage(name, { stays: true })
   await soon(() => document.querySelector(name === 'setup' ? 'h1' : 'kbd')).not.toBeNull()
   await userEvent.keyboard('{Escape}')
   expect(main.calls(setup, 'jarn:setup:later')).toHaveLength(calls)
@@ -156,7 +159,7 @@ it('asks for the detail of a first task, and ends setup with it', async () => {
 })
 
 it("draws the trail of the character's flight", async () => {
-  const main = await openStage('meet')
+  const main = await openStage('meet', { stays: true })
   await soon(scene).toBe('meet')
   const trail = document.querySelector('canvas')!
   const isDrawn = () =>

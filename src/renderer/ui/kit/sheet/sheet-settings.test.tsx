@@ -192,11 +192,8 @@ it('focuses a tapped field at the tapped letter', async () => {
   const { left, top, height } = field.getBoundingClientRect()
   const point = protocolPoint(left + 4, top + height / 2)
   const focus = vi.spyOn(field, 'focus')
-  // Sent together, because a slow release would make it a long press.
-  await Promise.all([
-    cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] }),
-    cdp().send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
-  ])
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
+  await cdp().send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await soon(() => document.activeElement).toBe(field)
   expect(focus).toHaveBeenCalledWith({ preventScroll: true })
   expect(field.selectionStart).toBeLessThan(3)
