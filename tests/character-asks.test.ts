@@ -18,6 +18,8 @@ async function askAndSeeAnswer(said: string, answer: string): Promise<void> {
   jarn.model.queue(answerWith(answer))
   await jarn.ask(said)
   await soon(jarn.island).toContain(answer)
+  // The answer is shown a moment before the ask ends, and until then the next words would go to it.
+  await jarn.untilEnded(said)
 }
 
 /** Starts an ask whose plan is held back until the returned function is called. */

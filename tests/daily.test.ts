@@ -46,11 +46,17 @@ async function copy(text: string, concealed = false) {
   await jarn.person.call('movePointer', { x: 300, y: 500 })
 }
 
+/** Asks for a plan, and returns what was said. The same words may be asked again. */
 async function plan(said: string): Promise<string[]> {
+  const latest = () => loggedAsk(jarn.userData, said)
+  const before = latest()[0]?.ask_id
   await jarn.pointAtIsland()
   await jarn.ask(said)
-  await jarn.untilEnded(said)
-  return entriesOf(loggedAsk(jarn.userData, said), 'spoken').map(({ line }) => line.text)
+  return soon.passes(() => {
+    const entries = latest()
+    expect(entriesOf(entries, 'end').filter(({ ask_id }) => ask_id !== before)).toHaveLength(1)
+    return entriesOf(entries, 'spoken').map(({ line }) => line.text)
+  })
 }
 
 beforeAll(() => jarn.signIn())
@@ -68,11 +74,15 @@ it('plans the day from projects, a waiting task and appointments, and says when 
   await soon(async () => (await tasks())[0]?.status).toBe('waiting_for_input')
 
   // On a busy machine a plan may have to leave out a project that takes too long to read.
-  const spoken = async () => (await plan('Plan my day')).at(-1)
-  await soon(spoken).toMatch(/First up in shop: answer the question of the task/)
-  expect(wordCount((await spoken())!)).toBeLessThanOrEqual(24)
-  for (const text of ['1. shop', '2. blog', 'Push 1 commit on main', 'Offsite', 'Design review'])
-    await soon(jarn.island).toContain(text)
+  await soon.passes(async () => {
+    const spoken = (await plan('Plan my day')).at(-1)!
+    expect(spoken).toMatch(/First up in shop: answer the question of the task/)
+    expect(wordCount(spoken)).toBeLessThanOrEqual(24)
+    await soon(jarn.island).toContain('1. shop')
+    const card = await jarn.island()
+    for (const text of ['2. blog', 'Push 1 commit on main', 'Offsite', 'Design review'])
+      expect(card).toContain(text)
+  })
 
   const { items } = await jarn.run<PrioritizeResult>('island.html', 'jarnDaily.prioritize()')
   expect(items[0]).toMatchObject({ title: expect.stringContaining('Answer the question'), urgency: 'today' })
