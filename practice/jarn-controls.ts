@@ -5,6 +5,7 @@ import type { Person } from './person.ts'
 const PATIENCE_MS = 60_000
 const POLL_MS = 25
 const SUMMON_AGAIN_MS = 7000
+const PRESS_WAIT_MS = 2000
 
 /** The titles of Jarn's windows, by their pages. */
 const WINDOWS: Record<string, string> = {
@@ -23,13 +24,19 @@ const CARD_BUTTONS = [
 /** A script that returns the names of the buttons that can be pressed. Those of a view that fades out are inert. */
 const ENABLED_BUTTONS = `[...document.querySelectorAll('button:enabled:not([inert] *)')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
 
+/** The source of a function that returns the visible element with this name. */
+const lookup = (name: string, within: string) => `() =>
+  [...document.querySelectorAll(${JSON.stringify(`${within} :is(a, button, input)`)})].find((element) =>
+    (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)} &&
+    element.checkVisibility({ visibilityProperty: true }) &&
+    // The buttons of a view that fades out are inert.
+    !element.closest('[inert]'))`
+
 /** A script that returns the centre of the element with this name once it stops moving, or null. */
 const findByName = (name: string, within: string) => `(async () => {
-  const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
+  const find = ${lookup(name, within)}
   function look() {
-    // The buttons of a view that fades out are inert.
-    const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(a, button, input)`)})]
-      .find((element) => called(element) && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]'))
+    const found = find()
     if (!found) return 'null'
     const { x, y, width, height } = found.getBoundingClientRect()
     const centre = { x: x + width / 2, y: y + height / 2 }
@@ -41,6 +48,22 @@ const findByName = (name: string, within: string) => `(async () => {
   await new Promise((resolve) => setTimeout(resolve, 60))
   return before === look() ? JSON.parse(before) : null
 })()`
+
+/** A script that notes whether the next press of the mouse is on the element with this name. */
+const watchPress = (name: string, within: string) => `{
+  const find = ${lookup(name, within)}
+  window.pressHits = new Promise((resolve) => {
+    addEventListener('pointerdown', ({ clientX, clientY }) => {
+      const { left, right, top, bottom } = find()?.getBoundingClientRect() ?? {}
+      resolve(left <= clientX && clientX <= right && top <= clientY && clientY <= bottom)
+    }, { capture: true, once: true })
+  })
+}; undefined`
+/** A script that returns false when the press missed. A page that was replaced since has no record of it. */
+const PRESS_HITS = `Promise.race([
+  window.pressHits,
+  new Promise((resolve) => setTimeout(resolve, ${PRESS_WAIT_MS}, false)),
+])`
 
 /** A script that returns why nothing can be typed into the island yet, or an empty text. */
 const WHY_NO_TEXT = `(() => {
@@ -85,28 +108,34 @@ export function controlJarn(person: () => Person) {
   /** Clicks what has this name, in one of Jarn's pages or in a part of the screen. */
   async function press(name: string, place: string) {
     const title = WINDOWS[place]
+    const within = title === undefined ? place : 'body'
+    const inPlace = <T>(script: string) => (title === undefined ? onScreen<T>(script) : run<T>(place, script))
     /** The frame of a visible window. */
     const frame = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="${title}"]')`
     async function find(): Promise<Point | null> {
-      if (title === undefined) return onScreen(findByName(name, place))
-      const at = await run<Point | null>(place, findByName(name, 'body'))
+      const at = await inPlace<Point | null>(findByName(name, within))
+      if (title === undefined) return at
       const window = await onScreen<Point | null>(`${frame}?.getBoundingClientRect().toJSON() ?? null`)
       return at && window && { x: window.x + at.x, y: window.y + at.y }
     }
-    const at = await retry(async () => {
+    await retry(async () => {
       const found = await find()
       if (!found) throw new Error(`There is no ${name} in ${place}.`)
-      if (title === undefined) return found
-      // Jarn's windows are click-through until they have received a pointer move.
-      await person().call('movePointer', found)
-      const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
-      if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
-      // A window that is being resized moves its buttons.
-      const now = await find()
-      if (now?.x !== found.x || now.y !== found.y) throw new Error(`${name} in ${place} keeps moving.`)
-      return found
+      await inPlace(watchPress(name, within))
+      if (title !== undefined) {
+        // Jarn's windows are click-through until they have received a pointer move.
+        await person().call('movePointer', found)
+        const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
+        if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
+        // A window that is being resized moves its buttons.
+        const now = await find()
+        if (now?.x !== found.x || now.y !== found.y) throw new Error(`${name} in ${place} keeps moving.`)
+      }
+      await person().call('click', found)
+      // On a busy machine the button can still move or go before the press. Its page may close after it.
+      const hits = await inPlace(PRESS_HITS).catch(() => true)
+      if (hits === false) throw new Error(`The press on ${name} in ${place} missed it.`)
     })
-    await person().call('click', at)
   }
 
   /**
@@ -159,6 +188,15 @@ export function controlJarn(person: () => Person) {
     async ask(text: string) {
       await summon()
       await person().call('typeText', { text })
+      await retry(async () => {
+        const typed = await run('island.html', 'document.activeElement.value')
+        if (typed === text) return
+        // On a busy machine the island can still retract, and takes only a part of the text.
+        await summon()
+        await person().call('pressKeys', { keys: 'cmd+a' })
+        await person().call('typeText', { text })
+        throw new Error(`The island took "${typed}" of the ask "${text}".`)
+      })
       await person().call('pressKeys', { keys: 'enter' })
     },
   }

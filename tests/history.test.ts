@@ -92,7 +92,6 @@ it('renames a workspace without its browser, and opens the rest', async () => {
   await press('Open Back to school')
   await soon(jarn.island).toContain('Your Back to school workspace is back')
   const titles = `[...document.querySelectorAll('[data-app]')].map(({ dataset }) => dataset.app)`
-  const shown = await jarn.onScreen<string[]>(titles)
-  expect(shown).toContain('Notes')
-  expect(shown).not.toContain('Browser')
+  await soon(() => jarn.onScreen(titles)).toContain('Notes')
+  expect(await jarn.onScreen(titles)).not.toContain('Browser')
 })

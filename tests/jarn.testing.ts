@@ -167,6 +167,20 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       }).toBe(true)
     },
 
+    /** Records what the island shows from now on, for a line that soon goes by itself. Returns the function that reads it. */
+    async recordIsland() {
+      await jarn.run(
+        'island.html',
+        `{
+          const texts = (window.shownTexts = new Set())
+          new MutationObserver(() => texts.add(document.body.innerText)).observe(document.body, {
+            subtree: true, childList: true, characterData: true,
+          })
+        }`,
+      )
+      return () => jarn.run<string>('island.html', `[...shownTexts].join('\\n')`)
+    },
+
     /** Waits for the end of an ask that was started once. */
     untilEnded: (said: string) => soon(() => entriesOf(loggedAsk(userData, said), 'end')).toHaveLength(1),
 

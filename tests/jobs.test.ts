@@ -27,9 +27,12 @@ const runs = async () =>
 const answerRun = (text: string) => jarn.model.queue({ kind: 'worker', text })
 
 it('tries a job, keeps it when asked, and runs it once after three missed days', async () => {
-  answerRun('Ben wrote about the lease.')
+  const trial = Promise.withResolvers<void>()
+  jarn.model.queue({ kind: 'worker', text: 'Ben wrote about the lease.', holdUntil: trial.promise })
   await jarn.ask('every weekday at 9, summarise my unread email')
   await soon(jarn.island).toContain("I'm doing a trial run now that changes nothing")
+  // Its result takes the place of the line.
+  trial.resolve()
   await soon(shown).toContain(
     'Ben wrote about the lease. Say "keep it" to let it run every weekday at 9:00 AM.',
   )

@@ -17,10 +17,11 @@ export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
     await jarn.ask(said)
   }
 
-  /** For an ask that the page answers itself. Resolves when the island shows the reply. */
+  /** For an ask that the page answers itself. Resolves when the island has shown the reply. */
   async function tell(said: string, reply: string) {
+    const shown = await jarn.recordIsland()
     await type(said)
-    await soon(jarn.island).toContain(reply)
+    await soon(shown).toContain(reply)
   }
 
   /** For an ask that goes to the agent loop. Each text must be asked only once in a file. Resolves to the ask's last step. */

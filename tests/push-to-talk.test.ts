@@ -75,8 +75,9 @@ it('arms the keys that the user chooses, and refuses those of another system', a
 it('answers three knocks with a notice while no workspace is saved', async () => {
   await jarn.run('island.html', 'jarnIsland.knock.setEnabled(true)')
   await soon(jarn.log).toContain('[jarn-knock] listening')
+  const shown = await jarn.recordIsland()
   await jarn.knock(3)
-  await soon(jarn.island).toContain('you haven’t saved one yet')
+  await soon(shown).toContain('you haven’t saved one yet')
 })
 
 it('tells the pages about the headset and the lid', async () => {

@@ -114,6 +114,7 @@ it('gives the planner a rule until it is paused, and refuses one that holds a ke
   await openSettings()
   await tabTo('Change the rule')
   await keys('down')
+  await soon(() => jarn.run('island.html', 'document.activeElement.role')).toBe('menuitem')
   await keys('p')
   await keys('enter')
   await soon(jarn.island).toContain('Rule paused.')

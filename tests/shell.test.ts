@@ -6,8 +6,9 @@ import { soon } from './soon.testing.ts'
 const jarn = jarnForTests({ environment: { JARN_OAUTH_CLIENT_ID: '' } })
 
 it('runs as a single instance, and notifies the user on a second launch', async () => {
+  const shown = await jarn.recordIsland()
   const { pid } = await jarn.person.call('launchJarn', {})
-  await soon(jarn.island).toContain('Jarn is already running')
+  await soon(shown).toContain('Jarn is already running')
   await soon(jarn.running).not.toContain(pid)
   expect(jarn.printed()).toContain('JARN IS ALREADY RUNNING')
 })

@@ -36,8 +36,9 @@ it('plans an ask with a pasted skill that fits, and without it once it is switch
   await soon(() => jarn.run('island.html', 'document.activeElement.ariaLabel')).toBe('Skill')
   await jarn.person.call('typeText', { text: SKILL })
   await tabTo('Save skill')
+  const shown = await jarn.recordIsland()
   await keys('enter')
-  await soon(jarn.island).toContain('Skill saved.')
+  await soon(shown).toContain('Skill saved.')
   expect(await isPlannedWithSkill('Recall the invoices of June')).toBe(true)
   expect(await isPlannedWithSkill('Recall the canoe')).toBe(false)
 

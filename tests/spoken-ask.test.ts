@@ -160,8 +160,9 @@ it('writes a name right after it was corrected and confirmed, also after a resta
   // An answer stays on the island, so the question waits until the receipt of an action has gone.
   await holdAndSay('open notes')
   await soon(jarn.island, RECEIPT_LINGER_MS).toContain("Should I remember that 'Marlow' means Marisol?")
+  const shown = await jarn.recordIsland()
   await holdAndSay('yes')
-  await soon(jarn.island).toContain("Got it. 'Marlow' means Marisol from now on.")
+  await soon(shown).toContain("Got it. 'Marlow' means Marisol from now on.")
 
   await jarn.quit()
   await jarn.start()

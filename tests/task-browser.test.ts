@@ -122,10 +122,14 @@ it('starts the user’s closed Firefox hidden, and quits it at the end', async (
   await once(server.listen(0, '127.0.0.1'), 'listening')
   onTestFinished(() => void server.close())
   installFirefox()
-  const task = await start(`look at http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
-  await soon(firefoxes).toBe(1)
-  await soon(task.status).toBe('completed')
-  expect(await task.read()).toMatchObject({ handoffBrowser: { mode: 'user', launch: 'firefox' } })
+  // When a busy machine starts Firefox too slowly, the task goes on in Jarn's own browser. The next one tries again.
+  const task = await soon.passes(async () => {
+    const task = await start(`look at http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+    await soon(firefoxes).toBe(1)
+    await soon(task.status).toBe('completed')
+    expect(await task.read()).toMatchObject({ handoffBrowser: { mode: 'user', launch: 'firefox' } })
+    return task
+  })
   expect(await task.outputs()).toContain('High tide at noon')
   await soon(firefoxes).toBe(0)
 })

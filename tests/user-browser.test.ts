@@ -72,7 +72,7 @@ it('shops in a window of the user’s browser while the user types, and stops be
     progress: expect.stringContaining('"Place order" may pay'),
   })
   expect(reader!.progress).toContain('The village that keeps its own time')
-  expect(await pages()).toEqual(['start'])
+  await soon(pages).toEqual(['start'])
 })
 
 it('closes after a crash only what the workers had open', async () => {
@@ -111,6 +111,6 @@ it('goes on in a window of its own with the ask that runs in the browser, when t
   })
   // The page at which it ended waits among the user's tabs.
   await soon(pages).toContainEqual(expect.stringMatching(/^\w+ and ferry$/))
-  expect(await pages()).not.toContain('ferry')
+  await soon(pages).not.toContain('ferry')
   expect(await jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
 })
