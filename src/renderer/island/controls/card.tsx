@@ -1,10 +1,10 @@
-import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from 'react'
+import { type ComponentProps, type MouseEvent, type ReactNode, use, useRef } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { useMeasuredSize } from '../shell/use-measured-size.ts'
 import styles from './card.module.css'
-import { NoticeLine } from './notice.tsx'
+import { NoticeContext, NoticeLine } from './notice.tsx'
 import text from './text.module.css'
 
 interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
@@ -38,7 +38,8 @@ export function Card(props: CardProps) {
     onSize(heights.current.body + heights.current.foot - footerAllowance)
   }
   useMeasuredSize(body, report('body'))
-  useMeasuredSize(foot, report('foot'))
+  // Measured before the notice is painted, and below the buttons, so that none moves while it is being pressed.
+  useMeasuredSize(foot, report('foot'), [use(NoticeContext)])
 
   return (
     <section className={classNames(styles.card, styles[variant])} aria-label={title} {...rest}>
@@ -58,8 +59,8 @@ export function Card(props: CardProps) {
         </div>
         <div ref={foot} className={styles.foot} onClickCapture={dropRepeatedClick}>
           <div className={styles.footContent}>
-            <NoticeLine />
             {footer}
+            <NoticeLine />
           </div>
         </div>
       </div>

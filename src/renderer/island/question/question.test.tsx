@@ -68,6 +68,23 @@ it('does not answer the next question with the second click of a double click', 
   expect(main.replies()).toEqual(['Red'])
 })
 
+it('never moves the choices when a notice comes or goes', async () => {
+  const main = await showIsland(QUESTION)
+  const topOf = (element: Element | null): number =>
+    element instanceof HTMLElement ? element.offsetTop + topOf(element.offsetParent) : 0
+  const tops = new Set<number>()
+  let frame = requestAnimationFrame(function look() {
+    tops.add(topOf(button('1 Red').element()))
+    frame = requestAnimationFrame(look)
+  })
+  const notice = page.getByText('Low on disk space.')
+  main.emit(IPC_DOMAIN.island, 'island:notice', 'Low on disk space.')
+  await expect.element(notice).toBeVisible()
+  await expect.element(notice).not.toBeInTheDocument()
+  cancelAnimationFrame(frame)
+  expect([...tops]).toHaveLength(1)
+})
+
 it('relabels the choices of a confirmation but sends their own words', async () => {
   const loopConfirm = { title: 'Confirm action', summary: 'Send it?', effect: 'send' }
   const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'], loopConfirm })
