@@ -45,8 +45,6 @@ it('comes forward once when an agent needs the user, and takes its question back
   await jarn.press('Notes', '#dock')
   writeFileSync(join(shop(), 'go.txt'), '')
   await soon(jarn.island).toContain('Which colour should the cart have?')
-  // The list of what was missed comes a moment later, and moves the buttons.
-  await soon(jarn.island).toContain('While you were away')
 
   await jarn.press('shop, needs you. Open tasks', 'island.html')
   await soon(jarn.island).toContain('Needs you: Which colour should the cart have?')

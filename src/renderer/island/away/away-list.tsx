@@ -18,7 +18,7 @@ const STATUS_WORDS: Record<OperationStatus, string> = {
 }
 
 /** The rows go once the main process sends its new snapshot. */
-function dismiss(outcomes: OperationOutcome[]): void {
+export function dismissOutcomes(outcomes: OperationOutcome[]): void {
   const ids = outcomes.map(({ id }) => id)
   window.jarnIsland.deliverOutcomes(ids, 'dismissed').catch(() => {})
 }
@@ -37,7 +37,7 @@ function AwayRow({ outcome }: { outcome: OperationOutcome }) {
         {name}
       </strong>
       <small>{outcome.kind === 'notification' ? 'Missed' : STATUS_WORDS[status]}</small>
-      <IconButton small label="Dismiss" onClick={() => dismiss([outcome])}>
+      <IconButton small label="Dismiss" onClick={() => dismissOutcomes([outcome])}>
         <XIcon />
       </IconButton>
       <p className={styles.preview} title={preview}>
@@ -69,7 +69,7 @@ export function AwayList({ outcomes }: { outcomes: OperationOutcome[] }) {
         </ul>
       </details>
       {outcomes.length > 1 && (
-        <Button small tone="plain" className={styles.clear} onClick={() => dismiss(outcomes)}>
+        <Button small tone="plain" className={styles.clear} onClick={() => dismissOutcomes(outcomes)}>
           Clear all
         </Button>
       )}

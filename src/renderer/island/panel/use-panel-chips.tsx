@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { operationId } from '../../../shared/daily/operations.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { attentionCallFor } from '../activity/attention.ts'
 import { devServerLabel, openDevServer } from '../activity/rows.tsx'
 import { answerFacts, answerTitle } from '../answer/answer-facts.ts'
-import { AwayList } from '../away/away-list.tsx'
+import { AwayList, dismissOutcomes } from '../away/away-list.tsx'
 import { useAwayOutcomes } from '../away/use-away-outcomes.ts'
 import {
   AttentionChip,
@@ -45,6 +46,12 @@ export function usePanelChips({
   useEffect(() => window.jarnIsland.onAttention(setCallingIds), [])
   useEffect(() => window.jarnIsland.onDevServerReady(setReadyServer), [])
   const call = attentionCallFor(callingIds, sessions)
+  // The chip of the call already tells these.
+  const called = away.filter((each) => call && each.operationId === operationId('delegated', call.sessionId))
+  function endCall(): void {
+    setCallingIds([])
+    if (called.length > 0) dismissOutcomes(called)
+  }
   // The result of an ask without an answer is its receipt.
   const isReceipt = taskReceipt && closedReply?.answer?.startsWith(taskReceipt.text)
 
@@ -64,10 +71,10 @@ export function usePanelChips({
         <AttentionChip
           call={call}
           onOpen={() => {
-            setCallingIds([])
+            endCall()
             openSession(call.sessionId)
           }}
-          onDismiss={() => setCallingIds([])}
+          onDismiss={endCall}
         />
       )}
       {nextAction && (
@@ -92,7 +99,7 @@ export function usePanelChips({
       )}
       {lingerEndsAt && <LingeringLineChip endsAt={lingerEndsAt} />}
       <PttHealthNotice health={health} />
-      <AwayList outcomes={away} />
+      <AwayList outcomes={away.filter((each) => !called.includes(each))} />
     </>
   )
 }
