@@ -1,3 +1,4 @@
+import { imperativeOf } from '../../../../shared/asks/imperative.ts'
 import { isPlanDayAsk } from '../../../../shared/daily/plan/plan-day-ask.ts'
 import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { pause } from '../../../../shared/util/pause.ts'
@@ -17,6 +18,7 @@ const FIRST_USES: readonly (() => unknown)[] = [
     () => matchPublicWebResearchAsk(ask, {}),
     () => isPlanDayAsk(ask),
     () => wordsOf(ask),
+    () => imperativeOf(ask),
   ]),
   loadSharp,
 ]
