@@ -6,6 +6,8 @@ import { namesEffect } from './user-words.ts'
 const PART_END = /[,;.!?\n]|\b(?:and|then)\b/i
 const KEEPS = phrase`\b(?:remember|memori[sz]e|forget|always|never|whenever|every time|from now on)\b`
 
+const ROOT_MIN = 5
+
 /** "Email Ben the summary and delete the notes" orders two things. */
 const risksOf = (text: string) => [text, ...text.split(PART_END)].map((part) => classifyOfferRisk(part).risk)
 
@@ -17,6 +19,10 @@ export function isOpenOffer({ ask, line }: { ask: string; line: string }): boole
   const shown = risksOf(line)
   if (risksOf(ask).some((risk) => risk !== 'safe' && !shown.includes(risk))) return false
   if (!KEEPS.test(ask) && !namesEffect('change', { text: ask })) return true
-  const named = rootsOf(line)
-  return [...rootsOf(ask)].some((word) => named.has(word))
+  const named = [...rootsOf(line)]
+  // "Remind" names a reminder.
+  const isSame = (one: string, other: string) =>
+    one === other ||
+    (Math.min(one.length, other.length) >= ROOT_MIN && (one.startsWith(other) || other.startsWith(one)))
+  return [...rootsOf(ask)].some((word) => named.some((each) => isSame(word, each)))
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
@@ -331,6 +331,18 @@ it('trashes several files after one question, or none when one of them may not g
   expect(trash).not.toHaveBeenCalled()
   expect((await trashBoth([other])).out).toBe(`moved ${target}, ${other} to the Trash`)
   expect(trash.mock.calls).toEqual([[at('Documents/a.txt')], [at('Documents/b.txt')]])
+})
+
+it('trashes a folder also when a file in it is listed too', async () => {
+  const { run, removes, trash } = fixture()
+  const [folder, also] = ['~/Documents/Work', [`~/${NOTES}`]]
+  const lines = (await removes(folder, { also })) ?? []
+  expect(lines.filter((line) => line === also[0])).toHaveLength(1)
+  trash.mockImplementation(async (path) => rmSync(path, { recursive: true }))
+  expect(await run('trash', folder, { effect: 'delete', input: { also } })).toMatchObject({
+    ok: true,
+    out: `moved ${folder} to the Trash`,
+  })
 })
 
 it('applies the rules of Windows to a Windows home', async () => {

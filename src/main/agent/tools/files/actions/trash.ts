@@ -16,7 +16,9 @@ const targetsOf = ({ target = '', input }: LoopStep): string[] => [
 export async function trashList(files: Workspace, step: LoopStep): Promise<string[]> {
   const lists = await Promise.all(targetsOf(step).map((target) => linesOf(files, target)))
   // The card shows only the first lines, so the contents of folders come after all targets.
-  return [...lists.flatMap((lines) => lines.slice(0, 1)), ...lists.flatMap((lines) => lines.slice(1))]
+  return [
+    ...new Set([...lists.flatMap((lines) => lines.slice(0, 1)), ...lists.flatMap((lines) => lines.slice(1))]),
+  ]
 }
 
 async function linesOf(files: Workspace, target: string): Promise<string[]> {
@@ -56,13 +58,15 @@ export async function trash(
   for (const { path, real } of places) {
     await files.withLock(real, async () => {
       throwIfCancelled(signal)
+      // It went with a folder that was also listed.
+      if (moved.length > 0 && !(await linkStatOf(path))) return
       await files.trash(path).catch((error) => {
         const failure = `${files.home.tilde(path)}: ${messageOf(error)}`
         throw new Refusal('trash_failed', moved.length > 0 ? `${report()}, but not ${failure}` : failure)
       })
+      files.noteWorked(ask_id, path)
+      moved.push(files.home.tilde(path))
     })
-    files.noteWorked(ask_id, path)
-    moved.push(files.home.tilde(path))
   }
   return { ok: true, out: report(), data: { path: places[0]!.path } }
 }
