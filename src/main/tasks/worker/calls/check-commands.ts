@@ -24,6 +24,9 @@ const JOINT = /(&&|\|\||(?<![<>])&?[;|\n]&?)/
 const QUOTED = /"(?:\\.|[^"\\])*"|'[^']*'/gs
 /** Programs that end before they have read everything, which makes the one in front of them fail. */
 const STOPS_READING = /^(?:head|less|more|grep -\w*[qm])(?:\s|$)/
+/** The line ends here with a failure's exit code: "npm test || exit 1", "npm test; exit $?". */
+const PASSES_FAILURE_ON = /^exit (?:[1-9]|"?\$\?)/
+const STOPS_AT_FAILURE = /^set -\w*e/
 
 const isCheck = (program: string) =>
   !NO_CHECK.test(program) && !INSTALLS.test(program) && CHECK_KINDS.some((kind) => KINDS[kind].test(program))
@@ -49,9 +52,13 @@ export function hidesFailure(command: string, isPipeChecked: boolean): boolean {
   const kind = checkKindOf(command)
   const last = parts.findLastIndex((part) => checkKindOf(part) === kind)
   const isPipeSafe = isPipeChecked && !hasEarlyEnd(parts)
-  return parts.some((joint, at) => {
+  const end = parts.findIndex((part, at) => at > last && PASSES_FAILURE_ON.test(part))
+  // In "npm test && echo ok; echo done", the shell goes on even so.
+  const stops = STOPS_AT_FAILURE.test(parts[0] ?? '') && parts[last + 1] !== '&&'
+  return parts.slice(0, end < 0 ? undefined : end - 1).some((joint, at) => {
     if (at <= last || at % 2 === 0 || !parts[at + 1] || joint === '&&') return false
-    return !joint.startsWith('|') || joint === '||' || !isPipeSafe
+    if (joint === '||') return true
+    return joint.startsWith('|') ? !isPipeSafe : !stops
   })
 }
 
