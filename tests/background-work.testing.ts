@@ -24,6 +24,8 @@ const LAST_FILE = 'enough.txt'
 
 /** What a turn of a worker's model takes. */
 const TURN_MS = 2500
+/** No worker may reach its spending limit, however long the work takes. */
+const FREE = { inputTokens: 0, outputTokens: 0 }
 /** Works for a second, and prints what a build prints. */
 const BUILD = `let step = 0
 const timer = setInterval(() => {
@@ -66,7 +68,7 @@ export function createWorkers() {
       waiting++
       await resumed
       waiting--
-      return isOver ? { text: 'All parts compile.' } : { calls: [nextCall(request)] }
+      return { ...FREE, ...(isOver ? { text: 'All parts compile.' } : { calls: [nextCall(request)] }) }
     },
     /** Calls the function while every worker waits for its model, so that each time the same work is under way. */
     async whileWaiting<Result>(act: () => Promise<Result>): Promise<Result> {

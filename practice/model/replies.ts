@@ -12,7 +12,8 @@ export interface ModelReply {
   json?: unknown
   text?: string
   calls?: ToolCall[]
-  /** What the reply is said to have taken, so that it has a price. The default fits its length. */
+  /** What the request and the reply are said to have taken, so that they have a price. The defaults fit their lengths. */
+  inputTokens?: number
   outputTokens?: number
 }
 

@@ -32,7 +32,7 @@ export function sendError(
 }
 
 export function messageOf(
-  { json, text = JSON.stringify(json), calls = [], outputTokens }: ModelReply,
+  { json, text = JSON.stringify(json), calls = [], inputTokens, outputTokens }: ModelReply,
   { model }: MessagesBody,
   requestChars: number,
 ) {
@@ -47,7 +47,7 @@ export function messageOf(
     })),
   ]
   const usage = {
-    input_tokens: Math.ceil(requestChars / CHARS_PER_TOKEN),
+    input_tokens: inputTokens ?? Math.ceil(requestChars / CHARS_PER_TOKEN),
     output_tokens: outputTokens ?? Math.ceil(JSON.stringify(content).length / CHARS_PER_TOKEN),
   }
   const stop_reason = calls.length > 0 ? 'tool_use' : 'end_turn'
