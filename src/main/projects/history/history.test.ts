@@ -12,6 +12,7 @@ it.each([
   ['on 2026-02-30', null],
   ['what changed on March 5th?', [2026, 2, 5]],
   ['on december 24, 2025', [2025, 11, 24]],
+  ['commits since December 20', [2025, 11, 20]],
   ['on 2025-01-02, not May 3', [2025, 0, 2]],
   ['what did we ship yesterday', [2026, 4, 31]],
   ['last week', null],

@@ -42,5 +42,7 @@ function namedDay(ask: string, now: number): Day | null {
   const found = dayAt(year, month, day)
   const { start } = found
   const exists = start.getFullYear() === year && start.getMonth() === month && start.getDate() === day
-  return exists ? found : null
+  if (!exists) return null
+  // In January, "since December 20" means last year's.
+  return named && !named[3] && start.getTime() > now ? dayAt(year - 1, month, day) : found
 }
