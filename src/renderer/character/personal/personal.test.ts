@@ -308,6 +308,8 @@ describe('memory questions', () => {
     ['what do you remember about my allergies', 'I’m allergic to nuts'],
     ['do you remember my favorite color', 'my favourite colour is green'],
     ['do you remember my birthday', 'my birthday is 3 May'],
+    ['do you remember what’s my birthday', 'my birthday is 3 May'],
+    ["do you remember who's my dentist", 'my dentist is Dr. Lee'],
     ['do you remember when mum’s birthday is', 'my mum’s birthday is 6 June'],
     ['do you remember my email', 'The user’s email is ada@example.com'],
     ['do you remember my birthday? Answer in one sentence.', 'my birthday is 3 May'],

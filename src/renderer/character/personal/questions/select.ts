@@ -28,10 +28,13 @@ const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|switched to|stack|package
 
 export type QuestionMemory = Pick<PageMemory, 'memoryEnabled' | 'readMemory' | 'retrieveMemory'>
 
+/** "What's my birthday" is about nobody called "What". */
+const NO_OWNER = "(?:what|when|where|who|how|it|that|there|here)['’]s "
+
 /** Whose thing a text speaks of: "anna" for "Anna's birthday", and "my" for the user's own. */
 function ownerOf(text: string, thing: string): string | undefined {
   const ownerRe = new RegExp(
-    `(\\S+)['’]s (?:[\\w-]+ )?${escapeRegExp(thing)}|\\b(?:my|our) ${escapeRegExp(thing)}`,
+    `(?<!\\S)(?!${NO_OWNER})(\\S+)['’]s (?:[\\w-]+ )?${escapeRegExp(thing)}|\\b(?:my|our) ${escapeRegExp(thing)}`,
     'i',
   )
   const found = ownerRe.exec(text)
