@@ -87,6 +87,25 @@ test.each([
     },
   ],
   [
+    'a quiz that counts some of its answers from 0 and names others',
+    {
+      kind: 'quiz',
+      title: 'Towns',
+      questions: [
+        { question: 'In Italy?', options: ['Rome', 'Paris'], answer: 0 },
+        { question: 'In Norway?', options: ['Oslo', 'Bonn', 'Nice'], answer: 'Oslo' },
+      ],
+    },
+    {
+      kind: 'quiz',
+      title: 'Towns',
+      questions: [
+        { question: 'In Italy?', options: ['Rome', 'Paris'], answer: 1 },
+        { question: 'In Norway?', options: ['Oslo', 'Bonn', 'Nice'], answer: 1 },
+      ],
+    },
+  ],
+  [
     'instructions in place of steps',
     { kind: 'recipe', title: 'Tea', instructions: ['Boil', 'Pour'] },
     { kind: 'recipe', title: 'Tea', ingredients: [], steps: ['Boil', 'Pour'] },

@@ -71,14 +71,17 @@ function secondsOf({ seconds, duration, minutes }: JsonObject): unknown {
   return minutes === undefined ? (seconds ?? duration) : Number(minutes) * 60 + Number(seconds ?? 0)
 }
 
-/** The number of a quiz's right option, which models also give as its text or its letter, or mark at the option. */
-function rightOption(options: string[], written: unknown, given: unknown): number {
-  if (typeof given === 'number') return given
+/**
+ * The number of a quiz's right option, which models also give as its text or its letter, or mark at the option. `first`
+ * is the number of the first option.
+ */
+function rightOption(options: string[], written: unknown, given: unknown, first: number): number {
+  if (typeof given === 'number') return given + 1 - first
   const answer = cellText(given)
   const isMarked = listOf(written).map((option) => asObject(option)?.correct === true)
   const place = options.findIndex((option, at) => isMarked[at] || option === answer)
   if (place >= 0) return place + 1
-  return /^[a-f]$/i.test(answer) ? Number.parseInt(answer, 16) - 9 : Number(answer || Number.NaN)
+  return /^[a-f]$/i.test(answer) ? Number.parseInt(answer, 16) - 9 : Number(answer || Number.NaN) + 1 - first
 }
 
 /** The questions of a quiz. One with a single question may have its fields itself. */
@@ -89,13 +92,13 @@ function quizQuestions(quiz: JsonObject): unknown[] {
     const answer = question.answer ?? question.correctAnswer ?? question.correct
     return {
       question: question.question ?? question.text,
-      options,
-      answer: rightOption(options, written, answer),
       why: question.why ?? question.explanation,
+      options,
+      answerFrom: (first: number) => rightOption(options, written, answer, first),
     }
   })
-  const first = questions.some(({ answer }) => answer === 0) ? 0 : 1
-  return questions.map((question) => ({ ...question, answer: question.answer + 1 - first }))
+  const first = questions.some(({ answerFrom }) => answerFrom(1) === 0) ? 0 : 1
+  return questions.map(({ answerFrom, ...question }) => ({ ...question, answer: answerFrom(first) }))
 }
 
 function withKnownNames(written: JsonObject): JsonObject {
