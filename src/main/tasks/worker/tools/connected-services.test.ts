@@ -132,3 +132,14 @@ it('tells the user to sign in again only when the goal names the service', async
   )
   expect((await servicesFor('Fix the failing test in shop')).signInLine()).toBeUndefined()
 })
+
+it.each([
+  ['Fix the login and push it to GitHub', false],
+  ['Clone https://github.com/shop/cart and run its tests', false],
+  ['Push the fix to GitHub and close its GitHub issue', true],
+])('waits for the sign-in to GitHub before "%s": %s', async (goal, waits) => {
+  const offered = { tools: [], hot: [], signedOut: [{ service: 'github', name: 'GitHub' }] }
+  const forTask = () => ({ ...host.forTask(), definitions: async () => offered })
+  const services = await createConnectedServices({ ...host, forTask })({ goal } as unknown as BackgroundTask)
+  expect(services!.signInLine() !== undefined).toBe(waits)
+})

@@ -24,6 +24,10 @@ const LEFT_OUT = 'Schema left out for length: call find_tools with this exact na
 const NOT_FOUND =
   'No tool of a connected service fits. Search with other words, or go on without the service.'
 
+/** Git reaches these without the connected service: "fix the test and push it to GitHub". */
+const GIT_WORK =
+  /\b(?:push|clone)\b[^.!?\n]{0,80}?\b(?:to|from|on) (?:github|gitlab|bitbucket)\b|\b(?:github|gitlab)\.com\b/gi
+
 type ServiceHost = Pick<
   ConnectorHost,
   | 'catalogEntries'
@@ -171,7 +175,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
         return note && `\n\n${note}`
       },
       signInLine() {
-        const needed = servicesNamedIn(goal, offered.signedOut ?? [])
+        const needed = servicesNamedIn(goal.replace(GIT_WORK, ' '), offered.signedOut ?? [])
         return needed.length > 0 ? signInPauseLine(needed.map(({ name }) => name)) : undefined
       },
       nudge: () => ledger.nudge(),
