@@ -5,6 +5,8 @@ const MENU_LINES = 20
 const wordSet = (words: string) => new Set(words.split(' '))
 const YES = wordSet('yes yeah yep ok okay allow approve accept go ahead sure do proceed confirm')
 const NO = wordSet('no nope not don t deny reject cancel decline')
+/** "Why does it want to remove the map?" chooses nothing. */
+const NO_CHOICE = new Set([...NO, 'never', 'why', 'what', 'how', 'should'])
 /** They stand around an answer, as in "tell it yes please" and "the second one". */
 const AROUND_ANSWER = wordSet(
   'tell it them that claude code codex agent session say answer reply with please the a one option number choose pick select take press use to and thanks',
@@ -33,7 +35,7 @@ function optionsOf(screen: string): MenuOption[] {
  */
 export function namesOption(screen: string, said: string, digit: string): boolean {
   const words = new Set(normText(said).split(' '))
-  if ([...NO].some((word) => words.has(word))) return false
+  if (!words.isDisjointFrom(NO_CHOICE)) return false
   const named = optionsOf(screen).flatMap((option) => {
     const own = normText(option.label)
       .split(' ')

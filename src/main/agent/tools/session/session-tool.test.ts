@@ -56,6 +56,7 @@ it.each([
   ['remove the map', 0],
   ['don’t remove the map yet', 1],
   ['remove it or keep it, whatever', 1],
+  ['why does it want to remove the map?', 1],
 ])('after %j asks %i times before it chooses "Remove it"', async (said, asked) => {
   const menu = ' The map is too wide. Keep the map?\n ❯ 1. Keep it\n   2. Remove it\n\n enter to select'
   const { run, questions } = sessionForTests({ screens: [menu, menu, idle('● Done')] })
