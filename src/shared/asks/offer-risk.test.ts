@@ -25,6 +25,7 @@ test.each([
   ['Remind me to pay the rent and the insurance', 'safe', ''],
   ['Remind me to call Ben, and send him the file', 'send', 'send'],
   ['Set a reminder to pay the rent', 'safe', ''],
+  ['Set me a reminder to cancel the trial', 'safe', ''],
   ['Schedule a monthly reminder to pay the rent', 'safe', ''],
   ['Send me a reminder to pay the rent', 'safe', ''],
   ['Send Ben a reminder to pay the rent', 'send', 'send'],

@@ -69,7 +69,7 @@ function destructiveWord(phrase: string): string {
 
 /** What the user wants to be reminded of happens later, and the user does it. */
 const REMINDER_RE =
-  /\b(?:remind (?:me|us)|(?:(?:set|add|create|make|schedule|put)(?: you| up| in)?|(?:send|give) (?:me|us)) (?:an?|another|the) (?:[\w-]+ )?reminder)\b/i
+  /\b(?:remind (?:me|us)|(?:(?:set|add|create|make|schedule|put)(?: me| us| you| up| in)?|(?:send|give) (?:me|us)) (?:an?|another|the) (?:[\w-]+ )?reminder)\b/i
 
 function withoutReminder(text: string): string {
   const reminder = REMINDER_RE.exec(text)
