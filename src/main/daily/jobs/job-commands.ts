@@ -219,7 +219,9 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
       job.olderFileActions = rest
       if (outcome === 'moved' && kind === 'rename') await store.folders.markFile(store.own(), to)
       store.changed(job)
-      const done = kind === 'rename' ? `Renamed it to ${basename(to)}.` : `Moved it to ${dirname(to)}.`
+      const newName = basename(to) === basename(from) ? '' : ` as ${basename(to)}`
+      const done =
+        kind === 'rename' ? `Renamed it to ${basename(to)}.` : `Moved it to ${dirname(to)}${newName}.`
       const line = {
         moved: done,
         taken: `There's already a file called ${basename(to)} there, so I didn't overwrite it.`,

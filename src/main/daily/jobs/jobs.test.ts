@@ -385,24 +385,27 @@ it('proposes the changes of several files one after the other', async () => {
   expect(await jobs.say('do the rename')).toBe('Renamed it to aa.pdf.')
 })
 
-it('starts no run of another job for a file that was renamed in its folder', async () => {
-  const jobs = openJobs()
-  const downloads = join(jobs.homeFolder, 'Downloads')
-  mkdirSync(downloads)
-  await jobs.say('when a PDF lands in Downloads, rename it by its title')
-  await jobs.say('when a file lands in Downloads, read it')
-  const [renames, reads] = jobs.store.own() as [ScheduledJob, ScheduledJob]
-  await jobs.store.goLive(reads)
-  writeFileSync(join(downloads, 'a.pdf'), 'a')
-  await jobs.store.run(renames, { dryRun: false, file: join(downloads, 'a.pdf') })
-  jobs.end({ summary: 'RENAME TO: b' })
-  await jobs.say('do the rename')
-  const before = jobs.inputs.length
-  await jobs.store.folders.sweep(reads)
-  vi.setSystemTime(Date.now() + 3000)
-  await jobs.store.folders.sweep(reads)
-  expect([readdirSync(downloads), jobs.inputs.length]).toEqual([['b.pdf'], before])
-})
+it.each(['RENAME TO: b', 'RENAME TO: b\nMOVE TO: ~/Downloads'])(
+  'starts no run of another job for a file that %j renames in its folder',
+  async (summary) => {
+    const jobs = openJobs()
+    const downloads = join(jobs.homeFolder, 'Downloads')
+    mkdirSync(downloads)
+    await jobs.say('when a PDF lands in Downloads, rename it by its title')
+    await jobs.say('when a file lands in Downloads, read it')
+    const [renames, reads] = jobs.store.own() as [ScheduledJob, ScheduledJob]
+    await jobs.store.goLive(reads)
+    writeFileSync(join(downloads, 'a.pdf'), 'a')
+    await jobs.store.run(renames, { dryRun: false, file: join(downloads, 'a.pdf') })
+    jobs.end({ summary })
+    await jobs.say('do the rename')
+    const before = jobs.inputs.length
+    await jobs.store.folders.sweep(reads)
+    vi.setSystemTime(Date.now() + 3000)
+    await jobs.store.folders.sweep(reads)
+    expect([readdirSync(downloads), jobs.inputs.length]).toEqual([['b.pdf'], before])
+  },
+)
 
 it('lets the planner make jobs, but neither keep nor delete them', async () => {
   const jobs = openJobs()

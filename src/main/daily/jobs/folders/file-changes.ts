@@ -79,7 +79,10 @@ export function pendingActionOf(
 ): PendingFileAction | null {
   const proposal = file ? proposedFileAction(answer) : null
   const to = proposal && fileTarget(file!, proposal, homeFolder)
-  return to ? { kind: proposal!.kind, from: file!, to, at: endedAt!, runId: id } : null
+  if (!file || !to) return null
+  // The run may also name the folder in which the file is.
+  const kind = dirname(to) === dirname(file) ? 'rename' : 'move'
+  return { kind, from: file, to, at: endedAt!, runId: id }
 }
 
 const statsOf = (path: string): Promise<Stats | null> => lstat(path).catch(() => null)
