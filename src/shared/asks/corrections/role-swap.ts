@@ -37,6 +37,19 @@ const TIME_RE = phrase`
   noon|midnight|january|february|march|april|may|june|july|august|(?:septem|octo|novem|decem)ber|
   \d+ ?[ap]m|\d+:\d\d|o'clock|at ${NUMBER_RE})\b`
 
+const HOUR_RE = phrase`^at (?:${NUMBER_RE}|\d+(?::\d\d)?(?=[ap]m))(?: ?([ap]m)\b)?`
+
+/** "At 8" in place of "at 7 pm tomorrow" changes neither the day nor the half of it. */
+function swapHour(place: string, correction: string): string {
+  const [old = '', half] = HOUR_RE.exec(place) ?? []
+  const [hour, ownHalf] = HOUR_RE.exec(correction) ?? []
+  if (!old || hour !== correction) return correction
+  const [from, to] = [old, hour].map((text) => Number(/\d+/.exec(text)?.[0]))
+  // "At 1" after "at 11 am" is in the afternoon.
+  const isNear = to !== 12 && Math.abs(to! - from!) < 5
+  return `${hour}${half && !ownHalf && isNear ? ` ${half}` : ''}${place.slice(old.length)}`
+}
+
 /** "Turn it up", corrected by "down". */
 export function swapDirection(ask: string, word: string): string | null {
   const pair = DIRECTIONS.find((each) => each.includes(word.toLowerCase()))
@@ -49,7 +62,8 @@ function swapPlace(ask: string, preposition: string, correction: string): string
   // "For tomorrow" adds to "a table for two".
   const isTime = TIME_RE.test(correction)
   const replaced = old.exec(ask)?.[0]
-  if (replaced && isTime === TIME_RE.test(replaced)) return ask.replace(old, () => correction)
+  if (replaced && isTime === TIME_RE.test(replaced))
+    return ask.replace(old, (place) => swapHour(place, correction))
   // "Call mom tomorrow on Friday" would name two days.
   return isTime && TIME_RE.test(ask) ? `${ask} (${correction})` : `${ask} ${correction}`
 }

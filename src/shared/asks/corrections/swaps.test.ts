@@ -5,6 +5,10 @@ import { soundAlikeSwap } from './sound-alike.ts'
 test.each([
   ['move it to Downloads and close it.', 'to Desktop', 'move it to Desktop and close it'],
   ['open the docs', 'in Safari', 'open the docs in Safari'],
+  ['remind me at 7 pm tomorrow to call Ben', 'at 8', 'remind me at 8 pm tomorrow to call Ben'],
+  ['remind me at 11am to call Ben', 'at 1', 'remind me at 1 to call Ben'],
+  ['call Ben at 7 tomorrow', 'at 8:30 am', 'call Ben at 8:30 am tomorrow'],
+  ['call Ben at noon', 'at 8', 'call Ben at 8'],
   ['wait twenty five minutes then stop', '2 hours', 'wait 2 hours then stop'],
   ['open the docs', '5', null],
   ['delete the red files', 'the red ones', null],
