@@ -123,6 +123,11 @@ it.each([
   expect(connectorWalkItems([card()], line)?.more).toBe(more)
 })
 
+it('leaves an item out whose title is only a part of a word in the answer', () => {
+  const found = card({ items: [{ title: 'Issue 2' }, { title: 'Issue 21' }] })
+  expect(namedItems(found, 'It is there already: T-21, Issue 21.').items).toEqual([{ title: 'Issue 21' }])
+})
+
 it('keeps all changed items on the card below an answer that names one of them', () => {
   const [found, changed] = [card(), card({ kind: 'changed' })]
   const titles = (of: ConnectorResultCard) =>

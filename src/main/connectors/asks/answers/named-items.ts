@@ -1,4 +1,5 @@
 import type { ConnectorResultCard } from '../../../../shared/connectors/result-card.ts'
+import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 
 /**
  * Leaves out what the model read on the way to an answer about single items. An answer that names none keeps all, and
@@ -6,8 +7,7 @@ import type { ConnectorResultCard } from '../../../../shared/connectors/result-c
  */
 export function namedItems(card: ConnectorResultCard, answer: string): ConnectorResultCard {
   const { kind, table } = card
-  const text = answer.toLowerCase()
-  const items = card.items.filter(({ title }) => text.includes(title.toLowerCase()))
+  const items = card.items.filter(({ title }) => wholeWords(title).test(answer))
   if (kind === 'changed' || items.length === 0) return card
   const titles = new Set(items.map(({ title }) => title))
   const rows = table?.rows.filter(({ cells }) => cells.some((cell) => titles.has(cell))) ?? []
