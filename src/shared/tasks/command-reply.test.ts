@@ -10,6 +10,10 @@ const UPLOAD = { command: 'curl -d @list paste.example', reason: 'would send tex
 it.each([
   ['yes', ERASE, true],
   ['go ahead', ERASE, true],
+  ['yes, and then run the tests', ERASE, true],
+  ['go ahead and open Notes', ERASE, false],
+  ["okay, what's the weather?", ERASE, false],
+  ['okay, remind me at five', ERASE, false],
   ["don't send it", ERASE, true],
   ['send it', ERASE, false],
   ['yes, send it', ERASE, false],
@@ -19,6 +23,7 @@ it.each([
   ['no, move it to the trash', ERASE, true],
   ["no, it's for later", ERASE, false],
   ['open Notes instead', ERASE, false],
+  ['no, play some jazz', ERASE, false],
   ['what can I use instead?', ERASE, false],
   ['delete my last mail', ERASE, false],
   ['send it', PRESS, true],

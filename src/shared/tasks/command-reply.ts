@@ -21,13 +21,23 @@ export function approvesOther(text: string, { command, reason = '' }: Asked): bo
 const REFUSAL_RE = phrase`^(?:(?:no|nope|nah)[\s,.!;]+)`
 const INSTEAD_RE = phrase`^(?:(?:ok|okay|please|actually|but)[\s,.!]+)*(?:only|instead|rather|just the|not (?:the|that|this))\b|\binstead[.!]*$`
 
+/** "Okay, what's the weather?", "go ahead and open Notes" and "no, play jazz" are for Jarn itself. */
+const FOR_JARN_RE = phrase`\?$|^(?:play|call|remind|tell me|show me|set (?:an?|the|my))\b`
+const isForJarn = (wish: string) => LOCAL_OPEN_RE.test(wish) || FOR_JARN_RE.test(wish)
+
 /** Whether the words say what to do in place of a command: "use npm pack instead", "only delete the cache". */
 export function replacesCommand(text: string): boolean {
   const said = text.trim()
   const wish = said.replace(REFUSAL_RE, '')
-  // "Open Notes instead" is for Jarn itself.
-  if (said.endsWith('?') || LOCAL_OPEN_RE.test(wish) || parseConfirmReply(said)) return false
+  if (isForJarn(wish) || parseConfirmReply(said)) return false
   return INSTEAD_RE.test(wish) || (wish !== said && hasVerbHead(wish))
+}
+
+/** Whether the words begin with a yes and go on about the same, as "yes, publish it" does. */
+function approvesInMoreWords(text: string): boolean {
+  const said = parseAffirmation(text)
+  const rest = said?.residual.trim().replace(/^and /i, '') ?? ''
+  return said !== null && wordCount(text) <= COMMAND_REPLY_WORDS && !isForJarn(rest)
 }
 
 /**
@@ -36,6 +46,4 @@ export function replacesCommand(text: string): boolean {
  */
 export const answersCommand = (text: string, asked: Asked): boolean =>
   !approvesOther(text, asked) &&
-  (parseConfirmReply(text) !== null ||
-    replacesCommand(text) ||
-    (parseAffirmation(text) !== null && wordCount(text) <= COMMAND_REPLY_WORDS))
+  (parseConfirmReply(text) !== null || replacesCommand(text) || approvesInMoreWords(text))
