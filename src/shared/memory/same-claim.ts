@@ -57,6 +57,8 @@ const affirmed = (text: string) =>
     .replace(LAST_WORDS_RE, '')
     .replace(NEGATION_RE, '')
     .replace(/\bhas\b/g, 'have')
+    .replace(/(\w\w)ies\b/g, '$1y')
+    .replace(/\b(do|go|\w+(?:ch|sh|ss|x))es\b/g, '$1')
     .replace(/(\w{3})s\b/g, '$1')
 
 /** What is counted in "I have two kids". */

@@ -150,6 +150,8 @@ describe('memory commands', () => {
     ['Tom lives in Oslo', 'remember that Tom lives in Rome now', ['Tom lives in Rome now']],
     ['choir is at 7', 'remember that choir is at 7:30 now', ['choir is at 7:30 now']],
     ['Ben likes tea', 'remember that Ben doesn’t like tea', ['Ben doesn’t like tea']],
+    ['Ben does yoga', 'remember that Ben doesn’t do yoga', ['Ben doesn’t do yoga']],
+    ['Mia studies art', 'remember that Mia doesn’t study art', ['Mia doesn’t study art']],
     ['I have two kids', 'remember that I have three kids', ['I have three kids']],
     ['I parked on level 3', 'remember I parked in row C', ['I parked in row C']],
     [
