@@ -336,11 +336,13 @@ describe('memory questions', () => {
     ['do you remember who works at Contoso', 'I work at Contoso'],
     ['do you remember what I’m allergic to', 'I’m allergic to nuts'],
     ['do you remember my shoe size', 'my shoe size is 42'],
+    ['do you remember where I parked', 'my car is parked on level 3'],
   ])('answers "%s" only with "%s"', async (question, fact) => {
     const { say, note } = personal()
     for (const text of ['I work at Contoso', 'my brother works at Fabrikam']) note(text)
     for (const text of ['I’m allergic to nuts', 'my wife is allergic to cats']) note(text)
-    for (const text of ['my shoe size is 42', 'Ben’s shoe size is 39']) note(text)
+    for (const text of ['my shoe size is 42', 'Ben’s shoe size is 39', 'my car is parked on level 3'])
+      note(text)
     for (const text of ['I put the spare key in the blue pot', 'I put the car key in the drawer']) note(text)
     expect(await say(question)).toBe(`From saved memory:\n• ${fact}`)
   })

@@ -70,9 +70,15 @@ const isAboutAnother = (text: string, ask: string, shared: readonly string[]) =>
     const [told, asked] = [ownerOf(text, word), ownerOf(ask, word)]
     if (told && asked && told !== asked && [told, asked].includes('my')) return true
     const verb = escapeRegExp(word)
-    const own = phrase`\b(?:i|we)(?:'m|'re| am| are)? ${new RegExp(verb)}\b`
-    const others = new RegExp(`(?<!\\b(?:user|who|which|that|what)) (?:is ${verb}|${verb}s)\\b`, 'i')
-    return (own.test(ask) && others.test(text)) || (own.test(text) && others.test(ask))
+    // "My car is parked on level 3" does answer "where I parked".
+    const forms: [own: RegExp, others: string][] = [
+      [phrase`\b(?:i|we)(?:'m|'re| am| are) ${new RegExp(verb)}\b`, `is ${verb}`],
+      [phrase`\b(?:i|we) ${new RegExp(verb)}\b`, `${verb}s`],
+    ]
+    return forms.some(([own, form]) => {
+      const others = new RegExp(`(?<!\\b(?:user|who|which|that|what)) ${form}\\b`, 'i')
+      return (own.test(ask) && others.test(text)) || (own.test(text) && others.test(ask))
+    })
   })
 
 /** Whether the memory shares only the owner with the ask, as "Anna likes tea" does with "Anna's birthday". */
