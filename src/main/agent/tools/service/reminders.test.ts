@@ -32,5 +32,6 @@ it('sets a timer where the system has no Reminders', async () => {
 it('throws when the user refuses access, and without a time', async () => {
   const { reminder_set } = setUp({ error: 'reminders_off', spoken: 'Allow Reminders first.' })
   await expect(reminder_set(ask)).rejects.toThrow('Allow Reminders first.')
-  await expect(reminder_set({ text: 'Call' })).rejects.toThrow('reminder_set needs')
+  for (const at of [undefined, '2027-03-06'])
+    await expect(reminder_set({ text: 'Call', at })).rejects.toThrow('reminder_set needs')
 })

@@ -13,8 +13,10 @@ export interface ReminderDeps {
 export const createReminderTools = ({ addReminder, timers }: ReminderDeps) => ({
   async reminder_set(input: JsonObject): Promise<string> {
     const title = trimmedText(input.text)
-    const dueAt = Date.parse(trimmedText(input.at))
-    if (!title || Number.isNaN(dueAt))
+    const at = trimmedText(input.at)
+    const dueAt = Date.parse(at)
+    // A day alone would count as midnight in London, which may be the day before here.
+    if (!title || Number.isNaN(dueAt) || !at.includes(':'))
       throw new Error('reminder_set needs {"text": "Call Ada, 555 0100", "at": "2027-03-05T13:30"}.')
     const when = spokenWhen(dueAt, Date.now())
     const result = await addReminder({ title, dueAt })
