@@ -24,8 +24,9 @@ const NAMED_RE = new RegExp(
   `^(.+ (?:is|in|at|for|called|named)) (?:${NAMES.source}|\\d[\\d:.]*(?: ?[ap]m)?)$`,
   'u',
 )
+/** "My home is tidy" names no place, so only "I live in rome" may have a small letter. */
 const HOME_RE = new RegExp(
-  `^(?:(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)?|(?:[Ii]|[Ww]e|[Yy]ou|[Tt]he user) lives? in) (?:${NAMES.source}|\\p{Ll}+)$`,
+  `^(?:(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)? ${NAMES.source}|(?:[Ii]|[Ww]e|[Yy]ou|[Tt]he user) lives? in (?:${NAMES.source}|\\p{Ll}+))$`,
   'u',
 )
 const FRAME_RE =
