@@ -48,6 +48,7 @@ test.each([
   ['zoom in a little', ''],
   ['start zoom', 'zoom.us'],
   ['open pages 3 to 5 of the PDF', ''],
+  ['write in Notes: 2 eggs, milk', 'Notes'],
   ['how long do I steam broccoli?', ''],
   ['fix the code and draw a rectangle', ''],
   ['in a word, what is it?', ''],

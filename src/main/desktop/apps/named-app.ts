@@ -14,6 +14,8 @@ import {
   TOOL_VERB_RE,
 } from './app-mention-words.ts'
 
+/** "Open pages 3 to 5", unlike "write in Notes: 2 eggs". */
+const RANGE_RE = /^\d+ (?:(?:to|and|through|until) )?\d/
 const NAME_MIN = 4
 const FILLERS_MAX = 3
 /** Jarn's own name, and that of the runtime in a development build. */
@@ -39,8 +41,7 @@ export function appMentionCounts(text: string, name: string, at: number): boolea
   const after = normText(text.slice(at + name.length))
   if (CLI_PRODUCT_AFTER_RE.test(after)) return false
   if (!COMMON_WORD_APPS.has(name)) return true
-  // "Open pages 3 to 5"
-  if (/^\d/.test(after)) return false
+  if (/^(?:pages|numbers)$/.test(name) && RANGE_RE.test(after)) return false
   let before = text.slice(0, at)
   for (let fillers = 0; fillers < FILLERS_MAX; fillers++) before = before.replace(APP_FILLER_RE, ' ')
   return APP_LEAD_RE.test(before) || /^app(?:lication)?\b/.test(after)
