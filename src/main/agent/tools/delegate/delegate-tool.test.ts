@@ -104,6 +104,9 @@ it('tells how far the work is, and stops only the one that was named', async () 
   const stopped = run({}, { action: 'stop', target: 'the one with the readme', tasks })
   expect(await stopped.receipt).toMatchObject({ ok: true })
   expect(stopped.cancelTask.mock.calls).toEqual([['Readme']])
+  const whole = run({}, { action: 'stop', target: 'Readme', tasks: [work('Readme links'), ...tasks] })
+  expect(await whole.receipt).toMatchObject({ ok: true })
+  expect(whole.cancelTask.mock.calls).toEqual([['Readme']])
   for (const [target, error] of [
     ['guide', 'ambiguous'],
     ['photos', 'not_running'],

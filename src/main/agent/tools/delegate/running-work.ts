@@ -14,13 +14,15 @@ const wordsOf = (text: string) =>
 
 const openOf = (tasks: readonly BackgroundTask[]) => tasks.filter((task) => !isFinished(task))
 
-/** The open work whose title or project has all words of the name. */
+/** The open work whose title or project has all words of the name. A whole title means no longer one that begins alike. */
 export function openWorkCalled(name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
   const words = wordsOf(name)
-  return openOf(tasks).filter(({ title, projectName }) => {
+  const called = openOf(tasks).filter(({ title, projectName }) => {
     const own = wordsOf(`${title} ${projectName}`)
     return words.every((word) => own.includes(word))
   })
+  const whole = called.filter(({ title }) => wordsOf(title).every((word) => words.includes(word)))
+  return whole.length > 0 ? whole : called
 }
 
 /** Tells how each open work goes, and how those of the last hour ended. Empty when there are none. */
