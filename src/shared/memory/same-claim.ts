@@ -40,6 +40,8 @@ const withFullForms = (text: string) =>
     .replace(/'m\b/gi, ' am')
     .replace(/'re\b/gi, ' are')
     .replace(/'ve\b/gi, ' have')
+    .replace(/\bcan(?:'t|not)\b/gi, 'can not')
+    .replace(/\bwon't\b/gi, 'will not')
     .replace(/n't\b/gi, ' not')
     .replace(/[.!]+$/, '')
 
