@@ -11,6 +11,7 @@ test.each<[string, BareReplyContext, object]>([
   ['okay', { taskRunning: true, lastJarnLine: 'Which one?' }, { kind: 'none' }],
   ['can you open the', {}, { kind: 'wait' }],
   ['open Mail and then', {}, { kind: 'wait' }],
+  ['Okay then.', { pendingOffer: 'Should I print it?' }, { ask: 'print it', binds: 'offer' }],
   ['put the new numbers into...', {}, { kind: 'none' }],
   ['send the new numbers to…', {}, { kind: 'wait' }],
   ['Say that again?', { lastJarnLine: 'It is 5.' }, { kind: 'say', say: 'It is 5.' }],

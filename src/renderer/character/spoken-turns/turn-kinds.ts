@@ -37,7 +37,7 @@ export const isRemark = (text: string): boolean => REMARK_RE.test(tidyReply(text
 
 const CUT_OFF_RE = phrase`
   ^(?:(?:no|wait|actually),? )?(?:(?:can|could|would|will) you(?: please| just)?|I (?:want|need)(?: you)?(?: to)?|I mean|
-  how do I|what about|let's|(?:(?:\S+ ){0,2}and )?then|(?:\S+ ){0,2}(?:the|an?|my|to|and|but))[\s,.…—-]*$`
+  how do I|what about|let's|(?:\S+ ){0,2}and then|(?:\S+ ){0,2}(?:the|an?|my|to|and|but))[\s,.…—-]*$`
 
 /** Whether a turn stops before it says what it wants. */
 export function isCutOffFragment(text: string): boolean {
