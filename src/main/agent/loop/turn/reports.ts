@@ -17,13 +17,15 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
   const answers = steps.some(({ tool }) => tool === 'answer')
   // The later answer takes the place of the earlier one, and knows what was done before it.
   if (answers) for (const report of state.reports.values()) report.besideAnswer = false
+  const besideAnswer =
+    answers || state.all.some((step) => step.tool === 'answer' && step.state === 'verified')
   for (const { id, tool, action, effect, say } of steps) {
     const opens = tool === 'open'
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
     const handsOver = HANDING_OVER.includes(tool) && !DONE_AT_ONCE.includes(action ?? '')
     const past = handsOver ? undefined : (pastOfProgress(line) ?? pastOfRequest(line))
-    state.reports.set(id, { text: past ?? line, opens, handsOver, besideAnswer: answers })
+    state.reports.set(id, { text: past ?? line, opens, handsOver, besideAnswer })
   }
 }
 
@@ -42,7 +44,7 @@ export function reportsOf(state: Ask['state']): string[] {
   return textsOf(changes.length > 0 ? changes : opens)
 }
 
-/** What the changes in the answer's own plan did. The answer was written before they ran, so it can't report them. */
+/** What the changes in the answer's own plan and in later ones did. The answer was written before they ran. */
 export const reportsBesideAnswer = (state: Ask['state']): string[] =>
   textsOf(reportsIn(state, 'verified').changes.filter(({ besideAnswer }) => besideAnswer))
 

@@ -369,6 +369,12 @@ describe('the end', () => {
     const outcome = await startScriptedAsk(turns).finish()
     expect(outcome.reports).toEqual(['Made the folder', 'Moved the plan'])
     expect(outcome.besideAnswer).toEqual(['Moved the plan'])
+
+    const after = [
+      plan([step('first', 'answer', { text: 'It is Monday.' })], { next: 'continue' }),
+      plan([act('moves', { say: 'Moving the plan' })]),
+    ]
+    expect((await startScriptedAsk(after).finish()).besideAnswer).toEqual(['Moved the plan'])
   })
 
   it.each([

@@ -19,7 +19,7 @@ export interface Report {
   opens: boolean
   /** The step only starts work, which may still be going on when the ask ends. */
   handsOver?: boolean
-  /** The ask's answer was written in the same plan. */
+  /** The ask's answer was written in the same plan or an earlier one. */
   besideAnswer?: boolean
 }
 
