@@ -83,11 +83,11 @@ it('shows no closed items below an answer about what is still open', async () =>
 })
 
 it('shows the items that an answer names, and offers no walk through the others', async () => {
-  const question = 'It is there already: T-2, Issue 2. Should I change that one?'
+  const question = 'It is there already: T-9, Issue 9. Should I change that one?'
   const replies = [[use('list_issues')], [say(question)]]
   const { text, card, walk } = await run(request('Is the cut-off button reported?'), replies)
   expect([text, walk]).toEqual([question, undefined])
-  expect(card).toMatchObject({ more: 0, items: [{ title: 'Issue 2' }] })
+  expect(card).toMatchObject({ more: 0, items: [{ title: 'Issue 9' }] })
 })
 
 it('counts a list of several pages without a model', async () => {

@@ -21,7 +21,7 @@ import { WRITE_CONFIRM_TIMEOUT_MS } from '../../writes/write-confirmations.ts'
 import type { SpokenAnswer } from '../answers/count-line.ts'
 import { namedItems } from '../answers/named-items.ts'
 import { COUNTING, partialAnswer, wordsAbout } from '../answers/partial-answer.ts'
-import { connectorWalkItems } from '../answers/walk.ts'
+import { connectorWalkItems, foundItems } from '../answers/walk.ts'
 import type { DirectAnswer } from '../direct/answer-from-items.ts'
 import { OPEN_ASK } from '../direct/list-plan.ts'
 import { directListRead } from '../direct/list-read.ts'
@@ -261,7 +261,10 @@ function createRun(
     const card = mergeResultCards(calls.cards)
     // Another answer may end in a question of its own, which a yes then means.
     if (!end.answer.includes(CONNECTOR_WALK_OFFER))
-      return { text: end.answer, ...(card && { card: namedItems(card, end.answer) }) }
+      return {
+        text: end.answer,
+        ...(card && { card: namedItems(card, end.answer, foundItems(calls.cards)?.items) }),
+      }
     return {
       text: end.answer,
       ...presentFields({ card, walk: connectorWalkItems(calls.cards, end.answer) }),
