@@ -37,6 +37,9 @@ test('reading or opening a file waits for the latest change before it that may c
     loopStep('files', { target: '~', action: 'list', id: 'lists', effect: 'read' }),
   ]
   expect(sequenceFileUses(steps).map(({ after }) => after)).toEqual([[], [], ['files'], [], [], ['files']])
+  const trashes = loopStep('files', { ...path, action: 'trash', input: { also: ['~/Drafts/old.txt'] } })
+  const lists = loopStep('files', { target: '~/Drafts', action: 'list', id: 'lists', effect: 'read' })
+  expect(sequenceFileUses([trashes, lists])[1]!.after).toEqual(['files'])
 })
 
 test('a look that the acting step waits for gets no dependency', () => {

@@ -8,6 +8,7 @@ import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
+import { listOf } from '../../../../shared/util/present.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
 import { claimsWork } from '../policy/claimed-work.ts'
 
@@ -89,7 +90,7 @@ const usesFiles = (step: LoopStep): boolean =>
 
 /** Whether the change may concern the file or folder that the step uses. Names and references can mean any path. */
 function mayConcern({ target = '', input }: LoopStep, { target: used = '' }: LoopStep): boolean {
-  const changed = [target, trimmedText(input.to) || target]
+  const changed = [target, trimmedText(input.to) || target, ...listOf(input.also).map(trimmedText)]
   if (![used, ...changed].every(isFilePath)) return true
   return changed.some((path) => path.startsWith(used) || used.startsWith(path))
 }
