@@ -22,8 +22,11 @@ const RUNS_LINE = /^-\w*c$/
 const SHELL_LINE = /^(?:\S*\/)?(?:ba|z)?sh (?:-\w+ )*?-\w*c (.+)$/s
 const JOINT = /(&&|\|\||(?<![<>])&?[;|\n]&?)/
 const QUOTED = /"(?:\\.|[^"\\])*"|'[^']*'/gs
-/** Programs that end before they have read everything, which makes the one in front of them fail. */
-const STOPS_READING = /^(?:head|less|more|grep -\w*[qm])(?:\s|$)/
+/**
+ * Programs that end before they have read everything, which makes the one in front of them fail, and "yes", which
+ * always ends this way.
+ */
+const STOPS_READING = /^(?:head|less|more|grep -\w*[qm]|yes)(?:\s|$)/
 /** The line ends here with a failure's exit code: "npm test || exit 1", "npm test; exit $?". */
 const PASSES_FAILURE_ON = /^exit (?:[1-9]|"?\$\?)/
 const STOPS_AT_FAILURE = /^set -\w*e/

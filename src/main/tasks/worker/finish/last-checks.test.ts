@@ -51,6 +51,7 @@ it('finds the checks whose latest run failed', () => {
 
 it.each([
   ['npm test | head -5', true],
+  ['yes | npm test | tail -5', true],
   ['npm test || true', true],
   ['npm test; echo done', true],
   ['npm test; npm run build', true],
