@@ -238,7 +238,8 @@ export class TaskMailbox {
   #stamp(input: MailboxPost): MailboxMessage {
     const message = validate({
       ...input,
-      text: inReadingOrder(input.text),
+      // A result stays as it is, since its owner compares it with the next one.
+      text: input.kind === 'question' ? inReadingOrder(input.text) : input.text,
       id: randomUUID(),
       at: this.#now(),
       seq: this.#nextSeq,

@@ -71,6 +71,13 @@ it('posts each question and result once, and closes a question that was answered
   ])
 })
 
+it('posts a result once that holds marks for the direction of its text', () => {
+  const mailbox = new TaskMailbox()
+  const called = { ...done, doneSummary: 'I noted \u202a+47 900 00 000\u202c.' }
+  for (const session of [called, called]) syncSessionMailbox(mailbox, [session])
+  expect(mailbox.list('delegated:session-1')).toHaveLength(1)
+})
+
 it('rescans when an agent writes, keeps the list when a scan fails, and emits only what changed', async () => {
   const root = tempFolder()
   const scan = vi.fn(async () => [working])
