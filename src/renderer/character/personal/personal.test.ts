@@ -355,6 +355,8 @@ describe('memory questions', () => {
     expect(await say('Do you remember Anna’s birthday')).toBe(nothing)
     expect(await say("Do you remember my dentist's address")).toBe(nothing)
     expect(await say("Do you remember my dentist's name")).toContain('Dr. Lee')
+    note('my passport expires in May')
+    expect(await say("Do you remember my passport's expiry date")).toContain('in May')
   })
 
   it('answers what was saved yesterday with the notes of that day', async () => {

@@ -81,12 +81,24 @@ const isAboutAnother = (text: string, ask: string, shared: readonly string[]) =>
     })
   })
 
+const STEM_CHARS = 4
+const isAkin = (one: string, other: string) =>
+  one.length > STEM_CHARS && one.slice(0, STEM_CHARS) === other.slice(0, STEM_CHARS)
+
 /** Whether the memory shares only the owner with the ask, as "Anna likes tea" does with "Anna's birthday". */
-function sharesOnlyOwner(ask: string, terms: readonly string[], shared: readonly string[]): boolean {
+function sharesOnlyOwner(
+  { keywords }: MemoryItem,
+  ask: string,
+  terms: readonly string[],
+  shared: readonly string[],
+): boolean {
   // "My dentist is Dr. Lee" does answer "my dentist's name".
   const owners = [...ask.matchAll(/(\S+)['’]s (?!name\b)/gi)].map(([, owner]) => owner)
   const isOwner = (term: string) => keywordsOf(owners.join(' ')).includes(term)
-  return shared.length < terms.length && shared.every(isOwner)
+  const others = terms.filter((term) => !shared.includes(term))
+  // "My passport expires in May" answers "my passport's expiry date".
+  const isNamedAlike = others.some((term) => keywords.some((keyword) => isAkin(term, keyword)))
+  return others.length > 0 && !isNamedAlike && shared.every(isOwner)
 }
 
 /** The saved items that answer a question, the best first. */
@@ -136,7 +148,7 @@ export function selectMemoryForQuestion(
       : shared.length > 1 ||
         (shared.length === 1 &&
           (sharesOwnThing(item.text, ask, shared) || !namesOtherThing(item.text, ask, shared)))
-    if (overlaps && (isAboutAnother(item.text, ask, shared) || sharesOnlyOwner(ask, terms, shared)))
+    if (overlaps && (isAboutAnother(item.text, ask, shared) || sharesOnlyOwner(item, ask, terms, shared)))
       return false
     const isAboutProject = (project !== undefined && terms.length === 0) || topic?.test(item.text) === true
     return overlaps || (isAboutProject && isStatement(item))
