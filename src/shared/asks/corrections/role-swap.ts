@@ -37,6 +37,10 @@ const TIME_RE = phrase`
   noon|midnight|january|february|march|april|may|june|july|august|(?:septem|octo|novem|decem)ber|
   \d+ ?[ap]m|\d+:\d\d|o'clock|at ${NUMBER_RE})\b`
 
+const DAY = phrase`today|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day`
+const DAY_CORRECTION_RE = phrase`^(?:on|for) ${DAY}$`
+const DAY_RE = phrase`(?<!\b(?:to|from|by|until|since|before|after|last|next|this|every) )(?:\b(?:on|for) )?\b${DAY}\b(?!['’])`
+
 const HOUR_RE = phrase`^at (?:${NUMBER_RE}|\d+(?::\d\d)?(?=[ap]m))(?: ?([ap]m)\b)?`
 
 /** "At 8" in place of "at 7 pm tomorrow" changes neither the day nor the half of it. */
@@ -59,6 +63,9 @@ export function swapDirection(ask: string, word: string): string | null {
 
 function swapPlace(ask: string, preposition: string, correction: string): string {
   const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then)\b|[,;!?]|\.(?: |$)|$)`
+  // In "remind me tomorrow to call Ben", "on Friday" takes the place of the only day.
+  if (DAY_CORRECTION_RE.test(correction) && DAY_RE.test(ask) && !DAY_RE.test(ask.replace(DAY_RE, '')))
+    return ask.replace(DAY_RE, () => correction)
   // "For tomorrow" adds to "a table for two".
   const isTime = TIME_RE.test(correction)
   const replaced = old.exec(ask)?.[0]
