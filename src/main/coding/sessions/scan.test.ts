@@ -135,14 +135,14 @@ it('drops the sessions whose process has exited or is another program now', asyn
 
 it('ends the work of a session as soon as its process exits', async () => {
   const scanAgain = createScan()
-  transcript('one', [prompt(55, 'Release it')])
+  transcript('one', [prompt(55, 'Release it'), reply(56, 'I test it first.'), toolCall(57, 'a', 'Bash', {})])
   const file = registry(70, 'one', { status: 'busy' })
   processes = '70 1 claude'
   expect(await scanAgain()).toMatchObject([{ state: 'working' }])
   rmSync(file)
   expect(await scanAgain()).toMatchObject([{ state: 'working' }])
   processes = '1 0 launchd'
-  expect(await scanAgain()).toMatchObject([{ state: 'done', turnEnded: true }])
+  expect(await scanAgain()).toMatchObject([{ state: 'done', turnEnded: true, doneSummary: '' }])
 })
 
 it('goes by the newer process when a crashed one has left its file', async () => {

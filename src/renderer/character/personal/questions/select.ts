@@ -58,7 +58,7 @@ function namesOtherThing(text: string, ask: string, shared: readonly string[]): 
 const sharesOwnThing = (text: string, ask: string, shared: readonly string[]) =>
   shared.some((term) => {
     const ownThing = new RegExp(
-      `\\b(?:(?:my|our)(?: [\\w-]+)?|i|(?:i|we)(?: have|['’]ve got| own)(?: [\\w-]+){0,2}) ${escapeRegExp(term)}`,
+      `\\b(?:(?:my|our)(?: [\\w-]+)?|i|user|(?:i|we)(?:['’]m|['’]re| am| are)|(?:i|we)(?: have|['’]ve got| own)(?: [\\w-]+){0,2}) ${escapeRegExp(term)}`,
       'i',
     )
     return ownThing.test(text) && ownThing.test(ask)
