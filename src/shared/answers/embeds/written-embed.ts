@@ -77,9 +77,9 @@ function secondsOf({ seconds, duration, minutes }: JsonObject): unknown {
  */
 function rightOption(options: string[], written: unknown, given: unknown, first: number): number {
   if (typeof given === 'number') return given + 1 - first
-  const answer = cellText(given)
+  const answer = cellText(typeof given === 'boolean' ? `${given}` : given).toLowerCase()
   const isMarked = listOf(written).map((option) => asObject(option)?.correct === true)
-  const place = options.findIndex((option, at) => isMarked[at] || option === answer)
+  const place = options.findIndex((option, at) => isMarked[at] || option.toLowerCase() === answer)
   if (place >= 0) return place + 1
   return /^[a-f]$/i.test(answer) ? Number.parseInt(answer, 16) - 9 : Number(answer || Number.NaN) + 1 - first
 }
