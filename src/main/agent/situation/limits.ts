@@ -1,6 +1,8 @@
 export const LIMITS = {
   said: 8000,
   title: 160,
+  /** With the options that it offers. */
+  question: 600,
   attendees: 8,
   hotTools: 8,
   inputShape: 240,

@@ -31,3 +31,10 @@ it('gives sessions their window, their neighbours and the agent and model that t
     ['s3', 'w1', 's2', undefined, undefined, undefined],
   ])
 })
+
+it('keeps all options of a question that a session asks', () => {
+  const asks = `${'Which database should the new tests run against? '.repeat(4)}/ 1 The local one / 2 Staging`
+  const session = { agent: 'claude' as const, sessionId: 'a', state: 'awaiting_input' as const, asks }
+  const context = { handles: new Handles(), frontApp: '', windows: [], nowMs: 0 }
+  expect(sessionRows([], [session], context)[0]!.asks).toBe(asks)
+})

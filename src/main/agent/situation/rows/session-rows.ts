@@ -47,7 +47,7 @@ function sessionRow(
       front,
       cli: titled?.cli,
       doing: trimmedText(session?.doing ?? titled?.doing, LIMITS.title),
-      asks: trimmedText(session?.asks, LIMITS.title),
+      asks: trimmedText(session?.asks, LIMITS.question),
       title_stale: session?.titleStale,
       model: session?.model ?? (front && (agent || titled) ? sniffModelFromScreenText(frontText) : null),
       age_min: session?.startedAt && Math.max(0, Math.round((nowMs - session.startedAt) / 60_000)),
