@@ -134,7 +134,7 @@ function buildSession(given: Build): AgentSession {
     lastUserAsk: tail.ask,
     lastMessage: tail.lastAssistantText,
     // A turn that was cut short has no result, though an earlier one may have.
-    doneSummary: state === 'done' ? tail.turnText : '',
+    doneSummary: state === 'done' && (tail.turnEnded || !hasExited) ? tail.turnText : '',
     // After an interruption the process is idle or gone, but the transcript shows no end.
     turnEnded:
       tail.turnEnded || hasExited || (state === 'done' && process?.status === 'idle' && !tail.awaitsAgents),
