@@ -347,6 +347,15 @@ describe('memory questions', () => {
     expect(await say(question)).toBe(`From saved memory:\n• ${fact}`)
   })
 
+  it.each([
+    ['what language I’m learning', 'I am learning Spanish'],
+    ['where I live', 'The user lives in Rome'],
+  ])('answers "do you remember %s" with "%s"', async (question, fact) => {
+    const { say, note } = personal()
+    note(fact)
+    expect(await say(`do you remember ${question}`)).toContain(fact)
+  })
+
   it("doesn't answer for a thing of somebody's with another note about them", async () => {
     const { say, note } = personal()
     note('Anna likes tea')
