@@ -1,5 +1,6 @@
+import { randomUUID } from 'node:crypto'
 import { type Dirent, lstatSync, readdirSync } from 'node:fs'
-import { cp, mkdir, rm } from 'node:fs/promises'
+import { cp, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { attempt } from '../../../shared/util/attempt.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
@@ -49,6 +50,7 @@ export function isInPlace(root: string, name: string): boolean {
 /** Puts a file into a project's folder, in place of one that is there. False when a link leads out of the project. */
 export async function copyInto(project: string, name: string, from: string): Promise<boolean> {
   const to = join(project, name)
+  const fresh = `${to}.${randomUUID()}.tmp`
   const folders = name.split('/').slice(0, -1)
   const leadsOut = folders.some((_folder, at) => {
     const entry = attempt(() => lstatSync(join(project, ...folders.slice(0, at + 1))))
@@ -57,11 +59,14 @@ export async function copyInto(project: string, name: string, from: string): Pro
   if (leadsOut) return false
   try {
     await mkdir(dirname(to), { recursive: true })
+    // A copy that fails must not cost the project its own file.
+    await cp(from, fresh, { recursive: true })
     // The file may be a link, which a copy would follow. For a folder that is no bundle, this throws.
     await rm(to, { recursive: BUNDLE_RE.test(name), force: true })
-    await cp(from, to, { recursive: true })
+    await rename(fresh, to)
     return true
   } catch (error) {
+    await rm(fresh, { recursive: true, force: true }).catch(() => {})
     console.warn(`[jarn-crew] ${name} could not be put into the project:`, messageOf(error))
     return false
   }

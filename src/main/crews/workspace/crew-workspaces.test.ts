@@ -1,10 +1,18 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createSurfaceLeases } from '../../leases/surface-leases.ts'
 import { copiesFor } from '../../tasks/project-copy/copies.testing.ts'
-import { isInPlace, listArtifacts } from './artifacts.ts'
+import { copyInto, isInPlace, listArtifacts } from './artifacts.ts'
 import { createCrewWorkspaces } from './crew-workspaces.ts'
 
 const HOUR = 3_600_000
@@ -78,6 +86,14 @@ it('puts the files of another worker into the project, but through no link and o
     'text\n',
   ])
   expect(['theirs.md', 'de.json'].some((name) => existsSync(join(folder, name)))).toBe(false)
+})
+
+it('keeps the file of the project when that of a worker cannot be copied', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const project = tempFolder()
+  write(project, 'docs/guide.md')
+  expect(await copyInto(project, 'docs/guide.md', join(project, 'missing.md'))).toBe(false)
+  expect(readdirSync(join(project, 'docs'))).toEqual(['guide.md'])
 })
 
 it('removes the copy of an ended crew a day later, or a week later with changes, and keeps the patch', async () => {
