@@ -89,7 +89,6 @@ it('puts the files of another worker into the project, but through no link and o
 })
 
 it('keeps the file of the project when that of a worker cannot be copied', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const project = tempFolder()
   write(project, 'docs/guide.md')
   expect(await copyInto(project, 'docs/guide.md', join(project, 'missing.md'))).toBe(false)
