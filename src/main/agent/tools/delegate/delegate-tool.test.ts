@@ -146,6 +146,9 @@ it('applies the latest finished work of the project that waits for it', async ()
     'how do I apply for a visa?',
     'should I apply it?',
     'keep it short: is it done?',
+    'sum this page up and put it in my notes',
+    'write to Ben, and use that tone again',
+    'show me the changes before you merge them',
   ]) {
     const confirm = vi.fn(async () => false)
     const unasked = run({}, { action: 'apply', tasks, said: other, confirm })

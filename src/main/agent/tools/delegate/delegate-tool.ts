@@ -25,11 +25,14 @@ const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
 /** A crew that can't start at all is refused sooner. */
 const CREW_REFUSAL_MS = 2000
+/** What may follow "put it" and "use that". "Put it in my notes" and "use that tone" are about something else. */
+const GOES_IN = phrase`(?= *(?:$|[.,;!])| (?:please|now|then|too|instead|over|version|one)\b| (?:
+  in(?:to)?\b(?! (?:an?|(?:(?:my|the|your) )?(?:\S+ )?(?:notes?|calendar|docs?|documents?|e?-?mails?|spreadsheets?|sheets?|tables?|lists?|folders?|reminders?))\b)))`
 /** "Put it in", "yes, use that", "apply the changes" */
 const ORDERS_APPLY = phrase`
-  ^(?!.*\b(?:don't|do not|never|not yet|how|what|why|should|whether)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
-  put (?:the|those|these|my) (?:\S+ ){1,3}in|(?:put|take|use|keep|accept)(?: all)? (?:it|that|them|those|the (?:\S+ ){0,3}(?:changes?|work|result|version)))\b
-  (?! (?:short|brief|simple)\b)`
+  ^(?!.*\b(?:don't|not|never|won't|wouldn't|before|how|what|why|should|whether)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
+  put (?:the|those|these|my) (?:\S+ ){1,3}in|
+  (?:put|take|use|keep|accept)(?: all)? (?:the (?:\S+ ){0,3}(?:changes?|work|result|version)|(?:it|that|them|those)${GOES_IN}))\b`
 
 interface DelegateDeps extends NamedProjects {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
