@@ -449,6 +449,7 @@ describe('the end', () => {
 
   it.each([
     [plan([step('read', 'look')]), true],
+    [plan([step('tells', 'delegate', { action: 'status', effect: 'read' })]), true],
     [plan([act('press')]), undefined],
   ])(
     'marks a follow-up to a card as clarifying only if it changed nothing (%#)',
@@ -460,9 +461,9 @@ describe('the end', () => {
         question: '',
         effect: 'send',
       } as const
-      expect((await startScriptedAsk([turn], { request: { pending_confirm } }).finish()).clarifying).toBe(
-        clarifying,
-      )
+      const delegate: LoopTool = { gate: 'none', run: async () => ({ ok: true, out: 'one runs' }) }
+      const ask = startScriptedAsk([turn], { request: { pending_confirm }, tools: { delegate } })
+      expect((await ask.finish()).clarifying).toBe(clarifying)
     },
   )
 })
