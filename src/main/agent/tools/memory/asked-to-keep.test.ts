@@ -25,6 +25,7 @@ function run(said: string, action: string, text: string, { earlier, answer = fal
 it.each<[said: string, action: string, text: string, earlier?: RunOptions['earlier']]>([
   ['remember that my sister can’t have nuts', 'save', 'The user’s sister is allergic to nuts'],
   ['call me Jo, and dont go on so much', 'save', 'The user wants short answers'],
+  ['call me Tom', 'save', 'The preferred name of the user is Tom'],
   ['from now on when I ask for minutes do the decisions first', 'save_skill', 'Decisions first, one page.'],
   ['I moved to Lyon, what is on there tonight?', 'save', 'The user moved to Lyon'],
   ['yes', 'save', 'The user moved to Lyon', { said: 'I moved to Lyon in May' }],
@@ -92,7 +93,12 @@ it('asks about the end of a long text and about when a skill applies', async () 
 it.each([
   ['I bank with Acme, but don’t remember that', true],
   ['forget I said that', true],
+  ['don’t write any of this down', true],
+  ['between us, I am looking for a new job', true],
   ['I don’t remember my PIN', false],
+  ['don’t forget what I told you about Ben', false],
+  ['never write it in capitals', false],
+  ['we split the rent between us', false],
   ['close Notes without saving', false],
 ])('"%s" forbids to keep it: %s', (said, forbids) => {
   expect(forbidsKeeping(said)).toBe(forbids)

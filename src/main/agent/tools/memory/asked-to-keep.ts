@@ -14,10 +14,11 @@ const IN_OTHER_LANGUAGES = phrase`merke? dir|denke? daran|vergiss nicht|ab jetzt
 const WANTS_KEPT = phrase`${START}(?:remember(?! me\b)|memori[sz]e|keep (?:(?:that|this|it) )?in mind|don't forget|learn (?:that|this)|
   make a note|note (?:that|this|it|down)|write (?:that|this|it) down|(?:save|store|put|add|keep)\b[^.!?]* (?:to|in|into) (?:your |the )?memory(?! (?:stick|card)\b)|
   (?:make|create|save|add|turn|write|keep)\b[^.!?]* skill|save that (?:i|i'm|my|our|we)|
-  always|never(?! mind\b)|whenever|by default|(?:every|each|next) time|call me (?!an? |back|when|on|at|in|if|later|to)|${IN_OTHER_LANGUAGES})\b|
+  always|never(?! mind\b)|whenever|by default|(?:every|each|next) time|call me (?!(?:an?|back|when|on|at|in|if|later|to)\b)|${IN_OTHER_LANGUAGES})\b|
   \b(?:from (?:now|today|here) on|going forward|in future)\b`
-const FORBIDS = phrase`(?<!\b(?:i|we|they|you|can|could) )\b(?:don't|do not|never) (?:save|remember|keep|store|note|memori[sz]e|write|learn)
-  (?: down| from)? (?:that|this|it|any|anything|what)\b|\bforget (?:that |what )?i (?:just )?(?:said|told you)\b|\boff the record\b|\bbetween (?:us|you and me)\b|
+const FORBIDS = phrase`(?<!\b(?:i|we|they|you|can|could) )\b(?:don't|do not|never) (?:save|remember|keep|store|note|memori[sz]e|write(?= .*\bdown\b)|learn)
+  (?: down| from)? (?:that|this|it|any|anything|what)\b|(?<!\b(?:don't|not|never) )\bforget (?:that |what )?i (?:just )?(?:said|told you)\b|\boff the record\b|
+  (?:^|[.,;!?] |\b(?:just|strictly|stays?|keep (?:it|this|that)) )between (?:us|you and me)\b|
   \bno need to remember\b|\b(?:don't|do not) (?:have|need) to remember\b`
 /** Facts are worded with them, whatever the user said. */
 const FACT_WORDS = wordSet(
