@@ -29,8 +29,8 @@ const DIET_RE = phrase`\b(?:allerg\w+|intoleran\w+|vegan|vegetarian|pescatarian|
 const LENGTH = phrase`(?:short|brief|concise|long|detailed|plain|simple|formal|casual)\w*`
 const ANSWERS = phrase`(?:answers?|repl(?:y|ies)|explanations?|language|words)`
 /** How the user wants to be called and answered holds for every ask. */
-const MANNER_RE = phrase`\b(?:be called|call me (?!back|on|at|when|if|later|today|tomorrow)|
-  goes by (?!the|bus|car|train|bike|foot|boat)|nickname|(?:my|user's) name)\b|
+const MANNER_RE = phrase`\b(?:be called|call me (?!(?:back|on|at|when|if|later|today|tomorrow)\b)|
+  goes by (?!(?:the|bus|car|train|bike|foot|boat)\b)|nickname|(?:my|user's) name)\b|
   \b${LENGTH}\b.*\b${ANSWERS}\b|\b${ANSWERS}\b.*\b${LENGTH}\b|
   \b(?:${ANSWERS}|respond|speak|talk)\b.*\bin \w+(?:an|ch|ese|ic|ish)\b|
   \b(?:metric|imperial|celsius|fahrenheit|emojis?|bullet points|british spelling|american spelling)\b`

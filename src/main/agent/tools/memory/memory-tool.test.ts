@@ -203,7 +203,7 @@ it('gives with every ask only what any answer may depend on', () => {
       'I avoid sugar',
       'I’m on a gluten-free diet',
     ],
-    ...['The user goes by Jo', 'The user wants answers in French', 'I use metric units'],
+    ...['The user goes by Theo', 'The user wants answers in French', 'I use metric units'],
   ]
   const others = [
     'Mara can’t have children',
