@@ -9,6 +9,7 @@ it.each([
   ['export the table to csv', true],
   ['make me a new text file with this', true],
   ['put this in a Word doc', true],
+  ['What did I miss? Put it into a file.', true],
   ['write a letter to my landlord and save it', true],
   ['mach daraus eine Tabelle', true],
   ['did I write a document about taxes?', false],

@@ -19,7 +19,7 @@ const NEW_FILE = phrase`(?:an?|one|new) (?:\S+ ){0,2}(?:files?|spreadsheets?|wor
 const FOREIGN_FILE = phrase`(?:eine?n?|une?|una?|uma?) (?:\S+ ){0,2}
   (?:datei|tabelle|dokument|fichier|tableur|archivo|hoja de c[áa]lculo|foglio di calcolo|planilha|documento?)`
 /**
- * Matches one line of an ask. "Put these numbers into a spreadsheet" leaves its place and name open. "What is in this
+ * Matches one sentence of an ask. "Put these numbers into a spreadsheet" leaves its place and name open. "What is in this
  * document?" wants no file.
  */
 const WANTS_FILE = phrase`^(?!.*\b(?:did|do|have|is|are|was) (?:i|we|there)\b).*\b(?:
@@ -42,7 +42,8 @@ export function unaskedRootFile(
   worked: ReadonlySet<string> | undefined,
 ): string | null {
   const root = home.partsBelowRoot(path).length === 2 && rootFolderOf(path, home)
-  if (root === 'Documents' && asked.split('\n').some((line) => WANTS_FILE.test(line))) return null
+  if (root === 'Documents' && asked.split(/\n|(?<=[.?!]) /).some((sentence) => WANTS_FILE.test(sentence)))
+    return null
   if (!root || ROOT_FOLDERS[root]!.test(asked) || worked?.has(root)) return null
   const stem = wordsOf(home.rules.basename(path).replace(EXTENSION, ''))
   const said = wordsOf(asked)
