@@ -26,6 +26,7 @@ it.each([
   ['no, play some jazz', ERASE, false],
   ['what can I use instead?', ERASE, false],
   ['delete my last mail', ERASE, false],
+  ['ok what time is it', ERASE, false],
   ['send it', PRESS, true],
   ['send it', UPLOAD, true],
 ])('the reply %j answers the question about %o: %s', (reply, asked, answers) => {

@@ -22,7 +22,7 @@ const REFUSAL_RE = phrase`^(?:(?:no|nope|nah)[\s,.!;]+)`
 const INSTEAD_RE = phrase`^(?:(?:ok|okay|please|actually|but)[\s,.!]+)*(?:only|instead|rather|just the|not (?:the|that|this))\b|\binstead[.!]*$`
 
 /** "Okay, what's the weather?", "go ahead and open Notes" and "no, play jazz" are for Jarn itself. */
-const FOR_JARN_RE = phrase`\?$|^(?:play|call|remind|tell me|show me|set (?:an?|the|my))\b`
+const FOR_JARN_RE = phrase`\?$|^(?:(?:what|when|where|who|how)(?:'s| is| time)|play|call|remind|tell me|show me|set (?:an?|the|my))\b`
 const isForJarn = (wish: string) => LOCAL_OPEN_RE.test(wish) || FOR_JARN_RE.test(wish)
 
 /** Whether the words say what to do in place of a command: "use npm pack instead", "only delete the cache". */
