@@ -41,12 +41,12 @@ const DAY = phrase`today|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day`
 const DAY_CORRECTION_RE = phrase`^(?:on|for) ${DAY}$`
 const DAY_RE = phrase`(?<!\b(?:to|from|by|until|since|before|after|last|next|this|every) )(?:\b(?:on|for) )?\b${DAY}\b(?!['’])`
 
-const HOUR_RE = phrase`^at (?:${NUMBER_RE}|\d+(?::\d\d)?(?=[ap]m))(?: ?([ap]m)\b)?`
+const AMOUNT_RE = phrase`^(?:at|for|to) (?:${NUMBER_RE}|\d+(?::\d\d)?(?=[ap]m))(?: ?([ap]m)\b)?`
 
-/** "At 8" in place of "at 7 pm tomorrow" changes neither the day nor the half of it. */
-function swapHour(place: string, correction: string): string {
-  const [old = '', half] = HOUR_RE.exec(place) ?? []
-  const [hour, ownHalf] = HOUR_RE.exec(correction) ?? []
+/** "At 8" in place of "at 7 pm tomorrow" changes neither the day nor the half of it, and "for 10" keeps the minutes. */
+function swapAmount(place: string, correction: string): string {
+  const [old = '', half] = AMOUNT_RE.exec(place) ?? []
+  const [hour, ownHalf] = AMOUNT_RE.exec(correction) ?? []
   if (!old || hour !== correction) return correction
   const [from, to] = [old, hour].map((text) => Number(/\d+/.exec(text)?.[0]))
   // "At 1" after "at 11 am" is in the afternoon.
@@ -70,7 +70,7 @@ function swapPlace(ask: string, preposition: string, correction: string): string
   const isTime = TIME_RE.test(correction)
   const replaced = old.exec(ask)?.[0]
   if (replaced && isTime === TIME_RE.test(replaced))
-    return ask.replace(old, (place) => swapHour(place, correction))
+    return ask.replace(old, (place) => swapAmount(place, correction))
   // "Call mom tomorrow on Friday" would name two days.
   return isTime && TIME_RE.test(ask) ? `${ask} (${correction})` : `${ask} ${correction}`
 }

@@ -9,6 +9,8 @@ test.each([
   ['remind me tomorrow to call Ben', 'on Friday', 'remind me on Friday to call Ben'],
   ['book a table for two for Monday at 7', 'on Friday', 'book a table for two on Friday at 7'],
   ['move the meeting to Friday', 'on Monday', 'move the meeting to Friday (on Monday)'],
+  ['set a timer for 5 minutes', 'for 10', 'set a timer for 10 minutes'],
+  ['set the volume to 50%', 'to 30', 'set the volume to 30%'],
   ['remind me at 11am to call Ben', 'at 1', 'remind me at 1 to call Ben'],
   ['call Ben at 7 tomorrow', 'at 8:30 am', 'call Ben at 8:30 am tomorrow'],
   ['call Ben at noon', 'at 8', 'call Ben at 8'],
