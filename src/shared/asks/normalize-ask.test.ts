@@ -14,7 +14,7 @@ test.each([
   ['book a table for two at 7', 'no, 8', 'book a table for two at 7 (8)'],
   ['book a table for two', 'no, for tomorrow', 'book a table for two for tomorrow'],
   ['meet Ben at the office', 'no, at 5', 'meet Ben at the office at 5'],
-  ['call mom tomorrow', 'no, on Friday', 'call mom tomorrow (on Friday)'],
+  ['call mom tomorrow', 'no, on Friday', 'call mom on Friday'],
   ['text mom I am late', 'no, dad', 'text mom I am late (dad)'],
   ['close that tab', 'no, window', 'close that window'],
   ['is it raining in Paris today?', 'no, tomorrow', 'is it raining in Paris today (tomorrow)'],
