@@ -35,7 +35,7 @@ function optionsOf(screen: string): MenuOption[] {
  */
 export function namesOption(screen: string, said: string, digit: string): boolean {
   const words = new Set(normText(said).split(' '))
-  if (!words.isDisjointFrom(NO_CHOICE)) return false
+  if ([...NO_CHOICE].some((word) => words.has(word))) return false
   const named = optionsOf(screen).flatMap((option) => {
     const own = normText(option.label)
       .split(' ')
