@@ -107,5 +107,6 @@ export async function callEdgeJson(
     })
   }
   const result = await call().catch(() => noAnswer(limit.endedBy() ?? 'network'))
+  limit.release()
   return { ...result, ms: Math.round(performance.now() - began) }
 }

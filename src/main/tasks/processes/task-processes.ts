@@ -70,7 +70,8 @@ interface Row {
   status: TaskResource['status']
   exitCode?: number | null
   output: ProcessOutput
-  process: StartedProcess
+  /** Missing once it has ended, so that a row keeps no more than its output. */
+  process?: StartedProcess
   recorded: TaskProcessEntry
   /** What was typed since the last Return. */
   typed: string
@@ -202,6 +203,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           output.end()
           row.exitCode = exitCode
           row.status = 'stopped'
+          row.process = undefined
           ledger.exited(recorded)
           row.ended.resolve()
           changed()
@@ -231,7 +233,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
 
       resize(id, cols, lines) {
         const row = rows.get(id)
-        if (row?.status !== 'running' || !row.process.resize)
+        if (row?.status !== 'running' || !row.process?.resize)
           throw new Error('Choose a running interactive terminal owned by this task.')
         if (!isWithin(cols, 2, 500) || !isWithin(lines, 1, 300))
           throw new Error('Invalid terminal dimensions.')
@@ -240,7 +242,8 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
 
       input(id, text) {
         const row = rows.get(id)
-        if (row?.status !== 'running') throw new Error('Choose a running process owned by this task.')
+        if (row?.status !== 'running' || !row.process)
+          throw new Error('Choose a running process owned by this task.')
         const most = setting.policy ? INPUT_CHARS : PASTE_CHARS
         if (typeof text !== 'string' || text.length > most || text.includes('\0'))
           throw new Error('Input is too large or invalid.')
