@@ -102,6 +102,8 @@ test.each([
   ['who made the last commit in shop?', null],
   ["what's the latest commit in shop, and is it pushed?", null],
   ['how many commits does shop have?', null],
+  ['show the commits by Anna in shop', null],
+  ['show my last commits about the login', null],
   ['what is the latest commit on facebook/react?', null],
 ])('answers %j from the repository: %j', (ask, question) => {
   expect(repositoryQuestion(ask)).toEqual(question)
@@ -115,6 +117,11 @@ test.each([
   ['show my open prs and close the oldest one', null],
   ['is #42 ready?', { kind: 'pr-status', number: 42, project: '', ready: true }],
   ['is order #42 ready?', null],
+  ['what about PR 7', { kind: 'pr-status', number: 7, project: '', ready: false }],
+  ['any open PRs by Anna?', null],
+  ['which PRs are assigned to me', null],
+  ['tell Ben PR 12 is ready', null],
+  ['read me the comments on PR 12', null],
 ])('answers %j from the pull requests: %j', (ask, question) => {
   expect(pullRequestQuestion(ask, [9])).toEqual(question)
 })

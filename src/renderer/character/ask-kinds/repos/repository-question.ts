@@ -5,11 +5,16 @@ import { classifyGhReadAsk } from './pull-request-read.ts'
 import { isRepoQuestion } from './repo-question.ts'
 
 const ONE_COMMIT = /\b(?:last|latest|newest|most recent) commit\b/i
-/** Authors, counts and days are in none of the answers. */
+/** No answer is limited to an author, a subject or a day, and none counts. */
 const NEEDS_PLANNER = phrase`
-  \b(?:who|whose|how many|why|since|before|after|today|yesterday|ago|this (?:week|month|morning)|did (?:i|we)|
+  \b(?:who|whose|by|(?<!\b(?:what|how|me) )about|how many|why|commands?|since|before|after|today|yesterday|ago|this (?:week|month|morning)|did (?:i|we)|
   last (?:week|month|night)|(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b`
 const OWN_PROJECT = phrase`\b(?:i|my|we|our|this|here)\b`
+/** The list has all pull requests of a state. */
+const NARROWED_LIST = phrase`\b(?:with(?:out)?|draft|assigned|waiting|conflict\w*|fail\w*|need\w*|ready|review\w*|approved)\b`
+/** The status says nothing of what a pull request changes, and tells nobody else. */
+const NOT_STATUS = phrase`
+  \b(?:diff|comments?|files?|chang(?:es?|ed)|summar\w+|explain|describe)\b|\b(?:tell|remind|ask) (?!(?:me|us)\b)`
 /** More than a second name after "and". */
 const SECOND_CLAUSE = /(?:,|\band\b|\bthen\b)\s+(?:\S+\s+)+\S/i
 /** A word before the number, such as in "order #42", names what is numbered. */
@@ -38,6 +43,7 @@ export function repositoryQuestion(ask: string): RepositoryQuestion | null {
 export function pullRequestQuestion(ask: string, lastPrs: readonly number[]): GhReadAsk | null {
   if (NEEDS_PLANNER.test(ask) || SECOND_CLAUSE.test(ask) || OTHER_NUMBERED.test(ask)) return null
   const found = classifyGhReadAsk(ask, { lastPrs })
+  if (found?.kind === 'pr-list') return NARROWED_LIST.test(ask) ? null : found
   // Only the planner can find out which pull request belongs to the user's work.
-  return found?.kind === 'pr-status' && !found.number ? null : found
+  return found?.number && !NOT_STATUS.test(ask) ? found : null
 }
