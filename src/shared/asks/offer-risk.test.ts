@@ -18,6 +18,8 @@ test.each([
   ['Sign the contract', 'send', 'sign'],
   ['Sign in and open the document', 'safe', ''],
   ['Commit it and git push', 'publish', 'push'],
+  ['Commit and push the fix', 'publish', 'push'],
+  ['Pay attention to the tests', 'safe', ''],
   ['Decline the meeting with Ben', 'send', 'decline'],
   ['Venmo Ana $20', 'money', 'checkout'],
   ['Format the USB drive', 'destructive', 'format'],

@@ -17,7 +17,7 @@ const CLEARING = [
 /** The positions where an action verb counts: at the start of a clause, or after a word that requests it. */
 const HEAD = String.raw`(?:^|[.,;:!?\n("“*•]|(?<!\w)-|\b(?:and|then|to|or|please|now|just|also|you|i|we|me|let['’]s|will|i['’]ll|can|should|must|git)\b)\s*`
 /** Excludes noun phrases such as "order history" and "text editor". */
-const NOT_A_THING = String.raw`(?!\s+(?:app|box|boxes|button|details?|editor|fields?|files?|folders?|history|id|list|notes|number|of|office|page|prices?|reviews?|settings|size|status|tab|threads?|view|window)\b)`
+const NOT_A_THING = String.raw`(?!\s+(?:app|attention|box|boxes|button|details?|editor|fields?|files?|folders?|history|id|list|notes|number|of|office|page|prices?|reviews?|settings|size|status|tab|threads?|view|window)\b)`
 
 const NEXT_DESTRUCTIVE_RE = new RegExp(
   `${HEAD}(${CLEARING.join('|')}|empty (?:the |my )?(?:recycle )?(?:trash|bin))\\b${NOT_A_THING}|\\b(to (?:the |my )?(?:recycle )?(?:trash|bin))\\b`,
@@ -31,7 +31,7 @@ const MONEY_PHRASE_RE =
 /** These verbs commit the user only together with such objects: "merge the two tables" does not. */
 const WITH_OBJECT = [
   String.raw`(?:merge|push)(?= (?:[\w#'-]+ ){0,3}(?:prs?|pull requests?|branch(?:es)?|commits?|changes|to (?:main|master|origin|production))\b)`,
-  String.raw`(?<=\bgit )push`,
+  String.raw`(?<=\b(?:git|commit(?: (?:it|this|them|everything|(?:the|my) changes))? and) )push`,
   String.raw`sign(?= (?:[\w'-]+ ){0,3}(?:contract|agreement|lease|documents?|form|petition)\b)`,
   String.raw`(?:accept|decline)(?= (?:[\w'-]+ ){0,3}(?:invites?|invitations?|meetings?|offers?)\b)`,
   'apply(?= for\\b)',

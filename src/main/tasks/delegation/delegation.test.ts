@@ -60,6 +60,14 @@ it.each([
   ['Write the release notes, then publish the package', 'do', 'publishes something'],
   ['Compare three hotels, order them by price and send me the list', 'do', undefined],
   ['Fix the cart and delete the old files', 'do', undefined],
+  ['Write a summary of the repo and email it to me', 'do', undefined],
+  ['Write a summary and email me and Ben the result', 'do', 'sends something to others'],
+  ['Find out how much we pay for hosting', 'do', undefined],
+  ['Find out what I owe Ben and pay him', 'do', 'spends money'],
+  ['Fix the crash when I submit the form', 'do', undefined],
+  ['When we finish, email the team', 'do', 'sends something to others'],
+  ['Research the best laptop to buy', 'do', undefined],
+  ['Build a page to book a table', 'do', undefined],
   ['Read how we send invoices, but change nothing', 'research', undefined],
 ] as const)('holds "%s" with the mode "%s" because it %s', (said, mode, why) => {
   expect(delegateHold({ said, brief: said, mode, classifyText: allow })).toBe(why)
