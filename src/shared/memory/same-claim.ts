@@ -12,11 +12,11 @@ export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by(?: the name(
   today|tonight|tomorrow|every|maybe|he|she|they|foot|bike|bicycle|motorbike|scooter|car|taxi|cab|uber|public|bus|coach|train|tram|
   metro|subway|tube|ferry|boat|plane|air)\b)`
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
-const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!not )`
+const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!(?:not|spelled|spelt|written|pronounced) )`
 const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,2}(?: years? old)?(?: now)?[.!]?$`
 const COUNT_RE = phrase`^(\S+(?: \S+)? (?:have|has)(?: got)?) (?:\d+|no|one|two|three|four|five|six|seven|eight|nine|ten) (.+)$`
 /** Where a thing is: "I parked on level 3", "I left my keys in the kitchen". */
-const LEFT_RE = phrase`^(?:i|we|the user)(?: have| has)?(?: just)? (?:(parked)(?: (?:my|our|the|their) car)?|(?:left|put|hid) (?:my|our|the|their) ([\w-]+(?: [\w-]+)?))
+const LEFT_RE = phrase`^(?:(?:my|our) car is(?: now)? (?=parked )|(?:i|we|the user)(?: have| has)?(?: just)? )(?:(parked)(?: (?:my|our|the|their) car)?|(?:left|put|hid) (?:my|our|the|their) ([\w-]+(?: [\w-]+)?))
   (?: in| on| at| under| behind| near| by| with| inside| beside| next to) `
 /** Names alone, so that "I live in Rome in winter" says nothing about a move. */
 const NAMES = /\p{Lu}[\p{L}\d.'&-]*(?:,? \p{Lu}[\p{L}\d.'&-]*)*/u

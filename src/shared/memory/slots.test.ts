@@ -9,6 +9,9 @@ it.each([
   ['I live in Rome', 'My home is tidy', false],
   ['I live in Rome', 'My home is Paris', true],
   ['I live in Rome', 'I live in paris', true],
+  ['My car is parked on level 3', 'I parked on level 5', true],
+  ['My car is parked on level 3', 'My car is red', false],
+  ['My name is Sam', 'My name is spelled S-a-m', false],
   ["I can't eat nuts", 'I can eat nuts now', true],
 ])('after "%s", "%s" denies it: %s', (older, stated, denies) => {
   expect(deniedBy(stated, [fact(older)])).toHaveLength(denies ? 1 : 0)

@@ -54,7 +54,7 @@ const SINGLE_VALUED = [
   ],
 ]
 /** "My manager is on holiday" says nothing against "My manager is Anna". */
-const REMARK = phrase`(?:from|allergic|out of|(?:in|at) the|being|getting|acting|making|running) |
+const REMARK = phrase`(?:from|spelled|spelt|written|pronounced|allergic|out of|(?:in|at) the|being|getting|acting|making|running) |
   (?:(?:very|too|so|really|quite|always|often|still|almost|getting|currently|now) )*
   (?:on (?:\w+ )?(?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|leaving|ill|sick|busy|new|old|
   private|secret|confidential|public|wrong|broken|offline|online|jammed|stuck|dead|closed|empty|missing|out|upstairs|downstairs|

@@ -245,6 +245,8 @@ describe('memory commands', () => {
     ['no, keep that', 'Okay, I’ll keep it.', 1],
     ['Don’t forget it', 'Okay, I’ll keep it.', 1],
     ['yes, forget it', 'I forgot 1 saved note.', 0],
+    ['Sure, go ahead.', 'I forgot 1 saved note.', 0],
+    ['No, please don’t', 'Okay, I’ll keep it.', 1],
     ['remember that I park on level 3', 'Saved in memory.', 2],
   ])('takes "%s" as the answer to whether to forget a note', async (reply, line, left) => {
     const { say, note, memory } = personal()
