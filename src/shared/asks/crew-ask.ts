@@ -19,7 +19,7 @@ const WORKERS = phrase`(?:a (?:team|bunch|couple) of|a few|several|multiple|\d+|
 const CREW = phrase`(?:a|the|your) crew(?! (?:neck|members?|list|of)\b)|${WORKERS}`
 const CREW_MARKERS = [
   phrase`\b(?:use|get|have|start|spin up|send|put) ${CREW}(?: to| on| and)?\b`,
-  phrase`\b(?:with|using|as) ${CREW}\b`,
+  phrase`\b(?:with|using|as) ${CREW}\b(?! (?:who|that|which)\b)`,
   phrase`\bsplit (?:this|it|the work)(?: up)? (?:across|between|among) (?:${WORKERS}|agents|workers)\b`,
   phrase`\b(?:(?:jarn,? )?(?:work(?:ing)? )?in parallel)\b`,
   phrase`\b(?:all )?at the same time\b`,

@@ -32,10 +32,13 @@ const CHECK_IN = [
   phrase`^(?:what|which|any) (?:background )?(?:tasks|jobs)(?: (?:are|do you have))?(?: (?:running|open|active|left))?${SO_FAR}$`,
   phrase`^how (?:much longer|long)(?: will (${NAMED}) (?:take|need))?${SO_FAR}$`,
 ]
-const STOP_RE = phrase`^(?:stop|cancel|abort|kill|end|drop|quit)(?: (?:working on|doing|with))? (${NAMED})${SO_FAR}$`
+const STOP_RE = phrase`^(?:stop|cancel|abort|kill|end|drop|quit(?! my job\b))(?: (?:working on|doing|with))? (${NAMED})${SO_FAR}$`
 const PAUSE_RE = phrase`^(?:pause|hold|suspend) (${NAMED})${SO_FAR}$`
 const RESUME_RE = phrase`^(?:resume|continue(?: with)?|carry on with|go on with|restart) (${NAMED})${SO_FAR}$`
 const TELL_RE = phrase`^tell (?!(?:me|us|him|her|them)\b)(${NAMED}) (?:to|that) (.{2,})$`
+const HOW_TO_RE = phrase`^(?:(?:show|tell|teach) me )?how (?:to|(?:do|can|would|should) (?:I|you|we))\b`
+/** "How far is Lisbon?" asks for a distance. */
+const DISTANCE_RE = phrase`^how far (?:is|are)\b`
 
 const FILLERS = new Set(
   'the my your that this a an it one background bg task tasks job jobs work worker workers crew jarns agent agents thing about on for of in with all any running'.split(
@@ -94,7 +97,8 @@ function tasksMeant(
 
   if (wordsOf(said).every((word) => FILLERS.has(word))) return TASK_WORD_RE.test(said) ? candidates : []
   const called = tasksCalled(said, candidates)
-  if (kind !== 'check-in') return called.filter((task) => meansWork(command, task))
+  if (kind !== 'check-in' || DISTANCE_RE.test(command))
+    return called.filter((task) => meansWork(command, task))
   // "Is the login fix done?" may come after its end.
   return called.length > 0 ? called : tasksCalled(said, tasks).slice(0, 1)
 }
@@ -104,7 +108,8 @@ export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Da
   const tasks = ownTasks(all)
   if (tasks.length === 0) return null
   const question = stripRequestWords(ask)
-  const command = imperativeOf(ask)
+  // "How do I cancel it?" is no order, though the bare command is one.
+  const command = HOW_TO_RE.test(question) ? '' : imperativeOf(ask)
 
   const forms: [TaskTalk['kind'], RegExpExecArray | null][] = [
     ['tell', TELL_RE.exec(command)],

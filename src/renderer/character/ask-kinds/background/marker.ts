@@ -38,6 +38,7 @@ const SEEN_OR_HEARD = phrase`
 const MEDIA_BACKGROUND_RE = phrase`
   ${POLITE_RE}(?:${IN_BACKGROUND},? )?(?:play|put on|stream|blur|(?:keep|leave) (?:the |my )?(?:music|song|video|podcast|spotify))\b|
   \b${SEEN_OR_HEARD} ${IN_BACKGROUND}`
+const NOT_IN_BACKGROUND_RE = phrase`\b(?:not|(?:don't|do not) (?:do|run|start) \w+) ${IN_BACKGROUND}`
 const STATUS_QUESTION_RE = phrase`
   ^(?:what(?:'s)?|which|who|why|how(?:'s)?|is|are|does|did|anything|any|(?:show|tell) me what(?:'s)?)\b.*\b(?:background|bg)\b`
 const QUESTION_RE = phrase`^(?:what|which|who|why|how|is|are|does|do i|did|was|were|anything|any|can i|should i)\b|\?$`
@@ -68,7 +69,7 @@ function anchoredGoal(goal: string): MarkerSplit | null {
 /** Separates the goal from the words that send it to the background. Returns null for any other ask. */
 export function backgroundMarkerSplit(ask: string): MarkerSplit | null {
   const said = stripLeadFiller(ask).trim()
-  if (MEDIA_BACKGROUND_RE.test(said)) return null
+  if (MEDIA_BACKGROUND_RE.test(said) || NOT_IN_BACKGROUND_RE.test(said)) return null
   const text = said.replace(NAMED_WORKER_RE, '')
 
   const prefixed = BACKGROUND_PREFIX_RE.exec(text)
