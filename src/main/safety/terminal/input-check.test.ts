@@ -83,7 +83,11 @@ test.each<[string, string, string, Partial<TerminalCheckDeps>, object | null]>([
   [SHELL_ASK, 'type', 'ls\n', agent, { agent: 'claude-code', newTab: true }],
   ["tell Claude to fix it but don't send it", 'type', 'fix it', agent, null],
   ["tell Claude to fix it but don't send it", 'type', 'fix it\n', agent, { agent: 'claude-code' }],
+  ["tell Claude to fix it, but don't press Enter yet", 'key', 'enter', agent, { agent: 'claude-code' }],
   ['tell Claude to fix it', 'key', 'enter', agent, null],
+  ['tell Claude not to run the tests', 'key', 'enter', agent, null],
+  ['ask Claude to draft the release notes', 'key', 'enter', agent, null],
+  ['ask Claude why the form does not submit', 'key', 'enter', agent, null],
   ['tell Claude to fix it', 'type', '!ls\n', agent, null],
   [
     'tell Claude to fix it',

@@ -15,10 +15,13 @@ const MACHINE_JOB =
 const NAME_END = /(?![a-z\d-]|'s\b)/.source
 
 const AGENT_ASK = /\b(?:claude|codex|coding agent)\b/i
-const SEND_PROMPT =
-  /\b(?:send|submit|(?:hit|press) (?:enter|return))\b|\b(?:tell|ask|have|get) (?:the )?(?:claude|codex|coding agent)\b/i
+const TELLS_AGENT = /\b(?:tell|ask|have|get) (?:the )?(?:claude(?: code)?|codex|coding agent)\b/i
+const SEND_PROMPT = /\b(?:send|submit|(?:hit|press) (?:enter|return))\b/i
 const HOLD_PROMPT =
   /\b(?:don['’]?t|do not|never|without|not)\b[^.,;]{0,20}\b(?:send|submit|enter|return|run)|\bdraft\b/i
+/** In "tell Claude not to run the tests", the agent gets the prohibition. */
+const HOLD_TOLD =
+  /(?<!\b(?:claude(?: code)?|codex|agent|does) )\b(?:don['’]?t|do not|never|without|not)\b[^.,;]{0,20}\b(?:send|submit|enter|return)(?:t?ing)?(?: (?:it|this|that|anything|the prompt|yet|now))*\s*(?:$|[.,;!?]|\band\b)/i
 
 const askCallsForTerminal = (ask: string): boolean => TERMINAL_ASK_RE.test(ask) || SHELL_ASK.test(ask)
 
@@ -38,4 +41,5 @@ export function askCallsForTerminalTarget(ask: string, { hosts }: { hosts: reado
 export const askIsAboutAgent = (ask: string): boolean => AGENT_ASK.test(ask)
 
 /** Whether the user wants the agent's prompt sent, not only typed. */
-export const askSendsPrompt = (ask: string): boolean => SEND_PROMPT.test(ask) && !HOLD_PROMPT.test(ask)
+export const askSendsPrompt = (ask: string): boolean =>
+  TELLS_AGENT.test(ask) ? !HOLD_TOLD.test(ask) : SEND_PROMPT.test(ask) && !HOLD_PROMPT.test(ask)
