@@ -19,6 +19,8 @@ const FORMS = [
   phrase`^(?:my )?notes (?:about|on|regarding) (?<subject>.+)$`,
   phrase`^where did i (?:write|note|jot)(?: down)? (?<subject>.+)$`,
 ]
+/** "My last note" says which one, and not what it is about. */
+const WHICH = phrase`^(?:(?:last|latest|newest|most recent|oldest)\b|(?:first|recent|old|new|other|shared|pinned)$)`
 
 /** "What did I note about the garden?" */
 export function readNoteAsk(text: string, now: number): NoteAsk | null {
@@ -27,7 +29,7 @@ export function readNoteAsk(text: string, now: number): NoteAsk | null {
     const subject = form.exec(text)?.groups?.subject ?? ''
     const words = subjectWords(subject)
     // "My notes from today" are about a day, not about a subject.
-    if (words && takeTimeSpan(subject, now).rest) return { source: 'notes', words }
+    if (words && !WHICH.test(subject) && takeTimeSpan(subject, now).rest) return { source: 'notes', words }
   }
   return null
 }
