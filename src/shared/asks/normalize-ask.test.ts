@@ -17,7 +17,7 @@ test.each([
   ['call mom tomorrow', 'no, on Friday', 'call mom on Friday'],
   ['text mom I am late', 'no, dad', 'text mom I am late (dad)'],
   ['close that tab', 'no, window', 'close that window'],
-  ['is it raining in Paris today?', 'no, tomorrow', 'is it raining in Paris today (tomorrow)'],
+  ['is it raining in Paris today?', 'no, tomorrow', 'is it raining in Paris tomorrow?'],
   ['what is a good name for a dog?', 'no, a cat', 'what is a good name for a dog (a cat)'],
   ['open Slack and mute the sound', 'no, open Discord', 'open Discord and mute the sound'],
   [

@@ -4,7 +4,7 @@ import { destinationOf } from '../destination.ts'
 import { stripTrail } from '../imperative.ts'
 import { APP_ALIASES } from '../mentions/apps.ts'
 import { hasVerbHead } from '../verbs.ts'
-import { namesItsRole, roleSwap, SWAP_COMMON_RE, swapDirection } from './role-swap.ts'
+import { namesItsRole, roleSwap, SWAP_COMMON_RE, swapDirection, swapTime } from './role-swap.ts'
 import { soundAlikeSwap } from './sound-alike.ts'
 import { isProper, modifierSpanBeforeHead, properRuns, replaceSpan } from './spans.ts'
 
@@ -77,7 +77,10 @@ export function replaceObject(
   if (/\b(?:other|another|different|ones?)\b/i.test(object)) return null
 
   const swapped =
-    swapApp(ask, object, options.knownApps ?? []) ?? swapModifiers(ask, object) ?? soundAlikeSwap(ask, object)
+    swapTime(ask, object) ??
+    swapApp(ask, object, options.knownApps ?? []) ??
+    swapModifiers(ask, object) ??
+    soundAlikeSwap(ask, object)
   if (swapped) return swapped
   const names = isProper(object) ? namesIn(ask) : []
   if (names.length > 0) return names.length === 1 ? replaceSpan(ask, names[0]!, object) : null

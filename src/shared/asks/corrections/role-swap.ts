@@ -35,11 +35,15 @@ const DIRECTIONS = [
 const TIME_RE = phrase`
   \b(?:today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day|morning|afternoon|evening|week(?:end)?|month|
   noon|midnight|january|february|march|april|may|june|july|august|(?:septem|octo|novem|decem)ber|
-  \d+ ?[ap]m|\d+:\d\d|o'clock|at ${NUMBER_RE})\b`
+  \d+ ?[ap]m|\d+:\d\d|o'clock|at ${NUMBER_RE}|in (?:an?|half an|${NUMBER_RE}) (?:minute|hour|day|week|month)s?)\b`
+/** "Tomorrow" or "Friday evening" alone takes the place of no thing or name. */
+const ONLY_TIME_RE = phrase`
+  ^(?:(?:next|this) )?(?:today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day|morning|afternoon|evening|
+  week(?:end)?|month|noon|midnight)(?: (?:morning|afternoon|evening|night))?$`
 
 const DAY = phrase`today|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day`
-const DAY_CORRECTION_RE = phrase`^(?:on|for) ${DAY}$`
-const DAY_RE = phrase`(?<!\b(?:to|from|by|until|since|before|after|last|next|this|every) )(?:\b(?:on|for) )?\b${DAY}\b(?!['’])`
+const DAY_CORRECTION_RE = phrase`^(?:(?:on|for) )?${DAY}$`
+const DAY_RE = phrase`(?<!\b(?:to|from|by|until|since|before|after|last|next|this|every) )(?:\b(?:on|for) )?\b${DAY}\b(?![\x27’])`
 
 const AMOUNT_RE = phrase`^(?:at|for|to) (?:${NUMBER_RE}|\d+(?::\d\d)?(?=[ap]m))(?: ?([ap]m)\b)?`
 
@@ -61,11 +65,30 @@ export function swapDirection(ask: string, word: string): string | null {
   return old?.test(ask) ? ask.replace(old, word.toLowerCase()) : null
 }
 
+/** The "Tom" of "send Tom the report". */
+const RECIPIENT_RE =
+  /(?<=^(?:[Ss]end|[Ee]mail|[Tt]ext|[Mm]essage|[Ff]orward|[Gg]ive|[Ss]how) )\p{Lu}\S*(?: \p{Lu}\S*)?(?= (?:the|my|our|an?|this|that) )/u
+
+/** In "remind me tomorrow to call Ben", "on Friday" takes the place of the only day. */
+function swapDay(ask: string, correction: string): string | null {
+  const isOnly = DAY_RE.test(ask) && !DAY_RE.test(ask.replace(DAY_RE, ''))
+  if (!isOnly || !DAY_CORRECTION_RE.test(correction)) return null
+  const isWeekday = /^(?!today)\w+day$/i.test(correction)
+  return ask.replace(DAY_RE, (old) => ((isWeekday && /^(?:on|for) /i.exec(old)?.[0]) || '') + correction)
+}
+
+/** Returns null when the correction is not only a time, or when its place in the ask is that of a name. */
+export function swapTime(ask: string, correction: string): string | null {
+  if (!ONLY_TIME_RE.test(correction)) return null
+  return swapDay(ask, correction) ?? (TIME_RE.test(ask) ? null : `${ask} (${correction})`)
+}
+
 function swapPlace(ask: string, preposition: string, correction: string): string {
-  const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then)\b|[,;!?]|\.(?: |$)|$)`
-  // In "remind me tomorrow to call Ben", "on Friday" takes the place of the only day.
-  if (DAY_CORRECTION_RE.test(correction) && DAY_RE.test(ask) && !DAY_RE.test(ask.replace(DAY_RE, '')))
-    return ask.replace(DAY_RE, () => correction)
+  const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then|saying|telling|asking)\b|[,;!?]|\.(?: |$)|$)`
+  const onDay = swapDay(ask, correction)
+  if (onDay) return onDay
+  if (preposition === 'to' && RECIPIENT_RE.test(ask))
+    return ask.replace(RECIPIENT_RE, () => correction.slice(3))
   // "For tomorrow" adds to "a table for two".
   const isTime = TIME_RE.test(correction)
   const replaced = old.exec(ask)?.[0]

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { replaceObject } from './replace-object.ts'
 import { roleSwap } from './role-swap.ts'
 import { soundAlikeSwap } from './sound-alike.ts'
 
@@ -9,6 +10,9 @@ test.each([
   ['remind me tomorrow to call Ben', 'on Friday', 'remind me on Friday to call Ben'],
   ['book a table for two for Monday at 7', 'on Friday', 'book a table for two on Friday at 7'],
   ['move the meeting to Friday', 'on Monday', 'move the meeting to Friday (on Monday)'],
+  ['call Ben at 5', 'in an hour', 'call Ben at 5 (in an hour)'],
+  ['send Tom the report', 'to Tim', 'send Tim the report'],
+  ["send a mail to Tom saying I'm late", 'to Anna', "send a mail to Anna saying I'm late"],
   ['set a timer for 5 minutes', 'for 10', 'set a timer for 10 minutes'],
   ['set the volume to 50%', 'to 30', 'set the volume to 30%'],
   ['remind me at 11am to call Ben', 'at 1', 'remind me at 1 to call Ben'],
@@ -24,6 +28,17 @@ test.each([
   ['open the red folder', 'thanks', null],
 ])('roleSwap(%j, %j) is %j', (ask, correction, swapped) => {
   expect(roleSwap(ask, correction)).toBe(swapped)
+})
+
+test.each([
+  ["what's the weather in Paris tomorrow", 'Friday', "what's the weather in Paris Friday"],
+  ["what's the weather in Paris on Monday", 'tomorrow', "what's the weather in Paris tomorrow"],
+  ["what's the weather in Paris", 'Friday', "what's the weather in Paris (Friday)"],
+  ["what's tomorrow's weather", 'Friday', null],
+  ['open the Friday report', 'Monday', 'open the Monday report'],
+  ['send Tom the report', 'tomorrow', 'send Tom the report (tomorrow)'],
+])('replaceObject(%j, %j) is %j', (ask, correction, replaced) => {
+  expect(replaceObject(ask, correction)).toBe(replaced)
 })
 
 test.each([
