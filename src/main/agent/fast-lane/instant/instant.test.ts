@@ -126,6 +126,8 @@ it.each([
   ['tell me who sings this on Apple Music', ['music']],
   ["what's currently playing on my spotify", ['spotify']],
   ["what's playing on the big screen", undefined],
+  ['who made this song', []],
+  ['who made this', undefined],
 ])('reads the player of %j as %j', (said, player) => {
   expect(parseNowPlaying(askWords(said))?.words).toEqual(player)
 })
@@ -135,6 +137,10 @@ it.each([
   ['spotify play kind of blue now', 'kind of blue'],
   ['play my liked songs on spotify', undefined],
   ['play some music on spotify', undefined],
+  ['play spotify quietly', undefined],
+  ['play spotify in the background', undefined],
+  ['play queen on repeat on spotify', undefined],
+  ['play the next album on spotify', undefined],
   ['play jazz on spotify please', undefined],
 ])('reads the Spotify query of %j as %j', (said, query) => {
   expect(parseSpotifyPlay(askWords(said))?.query).toBe(query)

@@ -13,16 +13,22 @@ const NOW_PLAYING = new RegExp(
     `(?:what|which) ${SONG} is this`,
     `${WHATS} this ${SONG}`,
     `${WHATS} the name of (?:this|the) (?:song|track)`,
-    `who (?:sings|plays|made) this(?: ${SONG})?`,
+    `who sings this(?: ${SONG})?`,
+    // "Who made this" is as often about a page or a picture.
+    `who (?:plays|made) this ${SONG}`,
     `${WHOS} singing(?: this(?: ${SONG})?)?`,
     `${WHOS} (?:the artist(?: (?:of|for|on) this(?: song| track)?)?|this (?:song|track) by)`,
   ].join('|')})$`,
 )
 const TRAILING_FILLERS = /(?: (?:right now|now|currently|please))+$/
 const SPOTIFY_ASK =
-  /^(?:spotify play (.+)|(?:play|start playing|put on) (?:spotify (.+)|(.+) (?:on|in) (?:the )?spotify))$/
+  /^(?:spotify play (.+)|(?:play|start playing|put on) (?:spotify (?!(?:in|on|for|from|with|at|through|via)\b)(.+)|(.+) (?:on|in) (?:the )?spotify))$/
 const PERSONAL = phrase`\b(?:my|liked|saved|library|discover weekly|daily mix|release radar)\b`
-const GENERIC = /^(?:a|the|some|any|music|songs?|tracks?|something|anything|tunes?|playlist)$/
+/** How to play something is no part of its name. */
+const MANNER =
+  /(?:^| )(?:(?:quiet|soft|loud)ly|quieter|louder|on (?:repeat|loop|shuffle)|at \S+ volume|for \S+ (?:minutes|hours))$/
+const GENERIC =
+  /^(?:a|the|some|any|next|random|albums?|music|songs?|tracks?|something|anything|tunes?|playlist)$/
 
 const MEDIA_VERBS: readonly [RegExp, string][] = [
   [/^(?:pause(?: the| my)?(?: music| song| track| playback)?|stop(?: the| my)? music)$/, 'pause'],
@@ -64,7 +70,8 @@ export function parseSpotifyPlay(words: readonly string[]): { verb: 'spotify_pla
     .replace(/^(?:(?:some|me|please|now)(?: |$))+/, '')
     .replace(/(?:(?:^| )(?:please|now|app|instead))+$/, '')
   const queryWords = query.split(' ')
-  if (query.length < 2 || queryWords.length > QUERY_WORDS_MAX || PERSONAL.test(query)) return null
+  if (query.length < 2 || queryWords.length > QUERY_WORDS_MAX || PERSONAL.test(query) || MANNER.test(query))
+    return null
   if (queryWords.some((word) => opensClauseOrQuestion(word) || DEICTIC_WORDS.has(word))) return null
   return queryWords.every((word) => GENERIC.test(word)) ? null : { verb: 'spotify_play', query }
 }

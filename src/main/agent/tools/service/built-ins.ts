@@ -12,11 +12,11 @@ const AUDIO_WORD = phrase`\b(?:audio|sounds?|hear|listen|beat|music|synth|song|t
 /** "Pasta 11 min, eggs 7" sets timers without the word. */
 const TIMER_WORD = phrase`\b(?:timers?|countdowns?|alarms?|${DURATION}|wecker|minuteur|temporizador|
   \d+ ?(?:sekunden?|minuten?|stunden?|secondes?|heures?|(?:segund|minut)os?|horas?|(?:second|minut)[oi]|or[ae]))\b`
-const REMINDER_WORD = phrase`\b(?:remind(?:er)?s?|(?:don't|do not) (?:let me )?forget|erinner\w*|rappel\w*|
-  recu[ée]rda\w*|recordatorio|ricorda\w*|promemoria|lembr\w*)`
+const REMINDER_WORD = phrase`\b(?:remind(?:er)?s?|(?:don't|do not) (?:let me )?forget|remember to|wake me|erinner\w*|weck|
+  vergiss|vergessen|rappel\w*|oubli|recu[ée]rda\w*|recordatorio|olvid|ricorda\w*|promemoria|lembr\w*)`
 const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|quiet(?:er)?|(?:un)?mute|skip|pause|resume|
-  play(?:ing)?|turn (?:\S+ ){0,3}(?:up|down)|lauter|leiser|lautst\w*|musik|lied|musique|chanson|m[úu]sica|volumen|canci[óo]n|
-  canzone)\b`
+  play(?:ing)?|(?:turn|crank) (?:\S+ ){0,3}(?:up|down)|lauter|leiser|lautst\w*|stumm|(?:den|der) ton|musik|lied|le son|
+  musique|chanson|sonido|m[úu]sica|volumen|canci[óo]n|canzone)\b`
 const INPUTS = {
   web_search: '{query*: string}',
   listen_audio: '{seconds: number, focus: string}',
