@@ -38,6 +38,8 @@ test.each([
   'issue a stripe refund to Ben',
   'assign ENG-42 to Tom in Linear',
   'resolve the Sentry error',
+  'complete the milk task in Todoist',
+  'should I create a Jira ticket',
   'create a Linear issue for this error',
   'make a Jira ticket from the email I have open',
   'summarize the Notion doc on my screen',

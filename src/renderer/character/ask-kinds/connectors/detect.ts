@@ -17,7 +17,7 @@ const READ_OPENER = phrase`
 const MOVES_MONEY = phrase`(?:^|\b(?:and|then) )(?:pay|refund|transfer|wire|charge|withdraw|send (?:\S+ ){0,3}(?:money|[$€£]?\d+))\b`
 const DENIAL = phrase`^(?:don't|do not|never|stop)\b`
 const UI_OR_LESSON = phrase`
-  \b(?:how (?:do|can|would|should) (?:i|we|you)|how to|teach me|walk me through|click|button|set up|install|
+  \b(?:how (?:do|can|would|should) (?:i|we|you)|^should (?:i|we)|how to|teach me|walk me through|click|button|set up|install|
   where (?:do|can|should) (?:i|we|you) (?:add|change|configure|connect|create|disable|edit|enable|invite|manage|set|switch|turn))\b`
 /** "Where are the API keys in Stripe" is about the service's own pages, "where are my drafts" is not. */
 const asksForPlace = (text: string) =>
@@ -29,7 +29,10 @@ const NEEDS_SCREEN = phrase`
   \b(?:about|for|from|with|like) (?:that|it|those|them)\b|\b(?:on|from) (?:my|the) (?:screen|clipboard|desktop)\b|
   \bin front of me\b|\bI have open\b|\bhere\b|\b(?:attached|selected|highlighted)\b`
 /** Orders of work services. Few of these verbs are general enough to stand among those of `hasVerbHead`. */
-const CHANGES = phrase`^(?:(?:un)?(?:assign|block|subscribe|tag|label)|resolve|ignore|snooze|void|escalate|transition|bump|jot|issue an?|note (?:down|in|on|that))\b`
+const CHANGES = phrase`
+  ^(?:(?:un)?(?:assign|block|subscribe|tag|label)|resolve|ignore|snooze|void|escalate|transition|bump|jot|issue an?|
+  note (?:down|in|on|that)|complete(?! list)|(?:tick|check|cross) off|reject|reschedule|postpone|prioriti[sz]e|triage|upvote|
+  notify|ping|confirm|discard)\b`
 const DESTRUCTIVE = phrase`\b(?:delete|remove|erase|wipe|truncate|reset)\b`
 const DEICTIC = phrase`\b(?:this (?:page|chart|graph|screen|dashboard|tab|table)|on (?:my|the) screen|here)\b`
 /** A question about the company or its prices, unless the ask also speaks of the user's own account. */
