@@ -51,6 +51,11 @@ test.each([
   ['set an alarm for ten minutes to six', null],
   ['set a timer for 5 minutes and remind me to call Robin at 6', null],
   ['set a timer for 5 - 10 minutes', null],
+  ['set a timer for 1 hour and remind me in 30 minutes', null],
+  [
+    'Set a 5 minute timer for the eggs. Thanks!',
+    { kind: 'timer-set', durationMs: 5 * MINUTE, label: 'the eggs' },
+  ],
   ['turn off reminders', null],
   ['set a timer for 20 or 30 minutes', null],
   ['set a timer for one hundred twenty minutes', null],

@@ -60,8 +60,8 @@ const TIMER_OF_MINUTES_RE = phrase`^(?:${SET}${TIMER}(?: for| to)?|remind me in)
 
 /** An ask for something with a timer in it. */
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
-/** In a label, such as "the pasta and a five minute one for the eggs" or "the pasta and 5 for the eggs". */
-const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band (?:${NUM}|(?:another )?one|another) for\b`
+/** In a label, such as "the pasta and a five minute one for the eggs", "the pasta and 5 for the eggs" or "1 hour and remind me". */
+const FURTHER_ASK_RE = phrase`\bthen\b|^(?!an? )${DURATION}|\band remind me\b|\band\b.* ${DURATION}|\band (?:${NUM}|(?:another )?one|another) for\b`
 /**
  * As in "a timer for 20 or 30 minutes", "for 30 seconds less than 5 minutes" and "ten minutes to six", which name no
  * single duration.
@@ -201,11 +201,14 @@ const HEDGE_RE = new RegExp(
   'gi',
 )
 
+/** A sentence of its own after the ask. */
+const THANKS_RE = /(?<=[.!]) (?:thanks|thank you)[.!]*$/i
+
 /** The ask without commas, hesitations, a time that was taken back and the words that only make it a request. */
 export function plainAsk(ask: string): string {
   // No timer ask is that long, and the patterns are slow on long runs of digits.
   if (ask.length > 2 * MAX_ASK_CHARS) return ask
-  const text = withoutCommas(withoutTakenBackTime(stripRequestWords(ask)))
+  const text = withoutCommas(withoutTakenBackTime(stripRequestWords(ask.replace(THANKS_RE, ''))))
     .replace(HEDGE_RE, '')
     .replace(FOR_ME_RE, '')
     .replace(FROM_NOW_RE, 'in $1')

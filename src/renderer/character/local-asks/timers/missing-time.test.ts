@@ -19,3 +19,12 @@ it.each([
   vi.useFakeTimers({ now: new Date(2026, 5, 1, 10) })
   expect(missingTimeOf('remind me to call Robin')?.completedBy(reply)).toBe(whole)
 })
+
+it.each([
+  ['set a timer for a walk', true],
+  ['set a timer for one twenty', false],
+  ['remind me to check the oven', true],
+  ['remind me to check the oven in ten', false],
+])('"%s" lacks a time: %s', (ask, lacks) => {
+  expect(missingTimeOf(ask) !== null).toBe(lacks)
+})

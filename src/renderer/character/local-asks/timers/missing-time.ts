@@ -13,7 +13,7 @@ const TIME_WORD = phrase`
   often|january|february|march|april|may|june|july|august|september|october|november|december`
 /** An ask with one of these may name a time in words that `parseTimerAsk` does not know. */
 const MAY_NAME_TIME_RE = phrase`
-  \d|\bat (?:half|${HOUR})\b|\bon the \w+(?:st|nd|rd|th)\b|\b(?:${TIME_WORD}|again|then|next)\b`
+  \d|\bat (?:half|${HOUR})\b|\b(?:in|for) (?!an?\b)${NUM}(?: ${NUM})?$|\bon the \w+(?:st|nd|rd|th)\b|\b(?:${TIME_WORD}|again|then|next)\b`
 
 const LENGTH_RE = phrase`^(?:for )?(?:${DURATION}|${NUM})(?: (?:for|to|so|and) .+)?$`
 const DUE_RE = phrase`^(?:${WHEN}|(?:at )?${HOUR}(?: ${DAY})?|(?:in )?${DURATION})$`
