@@ -1,3 +1,4 @@
+import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { APP_ALIASES } from '../apps/app-mention-words.ts'
 import { normalizeCombo } from './key-chords.ts'
@@ -20,6 +21,10 @@ interface BlockedChordContext {
 const REFUSES_QUIT =
   /\b(?:don't|dont|not|never|without|rather than)\s+(?:(?:want|need|have)\s+(?:you\s+)?to\s+)?(?:quit|exit|close|kill)\b/
 const QUIT_VERB = /\b(?:quit|exit|close|kill)\s+/g
+/** Between the names of a list, as in "quit Notes, Mail and Safari". */
+const LIST_BREAK = /\s*,\s*(?:and\s+)?|\s+and\s+/
+const QUITS_ALL =
+  /\b(?:quit|exit|close|kill)\s+(?:all|every)\s+(?:(?:of|my|the|open|running)\s+)*(?:apps?|applications?|programs?)\b(?!.*\b(?:but|except|besides|other than|apart from|that|which|i)\b)/
 const QUITS_IT = /\b(?:quit|exit)\s+(?:it|this|that|the app|this app|the application)\b/
 const CLAUSE_END =
   /^(?:\s+(?:app|application))?(?:\s+(?:completely|entirely|fully))?(?:\s*(?:$|[.,!?;:])|\s+(?:and|then|now|please|too|for me|right now|as well|so|because|before|after)\b)/
@@ -37,12 +42,18 @@ export function askQuitsApp(ask: string, appName: string): boolean {
   const name = appName.trim().toLowerCase()
   if (!name || REFUSES_QUIT.test(said)) return false
   const named = [...said.matchAll(QUIT_VERB)].some((verb) => {
-    const rest = said.slice(verb.index + verb[0].length)
-    return [rest, rest.replace(/^the\s+/, '')].some((what) =>
-      namesOf(name).some((each) => what.startsWith(each) && CLAUSE_END.test(what.slice(each.length))),
-    )
+    const [clause = ''] = said.slice(verb.index + verb[0].length).split(/(?<=[.!?;:])\s/, 1)
+    const listed = clause.split(LIST_BREAK)
+    // "Quit Slack, then open Mail and Safari"
+    const next = listed.findIndex((what) => /^then\b/.test(what) || hasVerbHead(what))
+    return listed
+      .slice(0, next < 0 ? undefined : next)
+      .flatMap((what) => [what, what.replace(/^the\s+/, '')])
+      .some((what) =>
+        namesOf(name).some((each) => what.startsWith(each) && CLAUSE_END.test(what.slice(each.length))),
+      )
   })
-  return named || QUITS_IT.test(said)
+  return named || QUITS_IT.test(said) || QUITS_ALL.test(said)
 }
 
 /** Returns the replacement for the blocked "cmd+q", or undefined when it stays refused. */
