@@ -14,6 +14,7 @@ import { answersCommand, replacesCommand } from '../../../shared/tasks/command-r
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { isPlainNo, isWaitReply } from '../confirm/replies.ts'
 import { asksForNothing } from '../spoken-turns/passing-words.ts'
 
 const SIGN_IN_REPLY_CHARS = 40
@@ -69,7 +70,7 @@ function answersQuestion(text: string, task: BackgroundTask, source: 'voice' | '
   const { goal, question = '' } = task
   if (QUESTION_RE.test(text.trim()) || isThanks(text) || stopsAsking(text, task)) return false
   if (parseConfirmReply(text) || ORDINAL_RE.test(text.trim())) return true
-  if (asksForNothing(text)) return false
+  if (asksForNothing(text) || isWaitReply(text)) return false
   const asked = new Set(wordsOf(question))
   const [first = '', ...others] = wordsOf(imperativeOf(text))
   if (asked.has(first)) return true
@@ -101,7 +102,7 @@ export function taskReplyOf(
   // A yes that is typed into the ask field may answer anything. The island passes on one typed below the question.
   const isAnswer = heldCommand
     ? source === 'voice'
-      ? answersCommand(text, heldCommand)
+      ? answersCommand(text, heldCommand) || isPlainNo(text)
       : replacesCommand(text)
     : answersQuestion(text, task, source)
   return isAnswer ? { taskId, text: text.trim() } : null
