@@ -1,4 +1,5 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 
@@ -13,7 +14,9 @@ const SET_RE = phrase`^(?:(?:remember|keep in mind|don't forget) (?:that )?)?(?:
 /** Begins what is no longer the place's name: "Berlin with my wife". */
 export const AFTER_PLACE = phrase`(?:with|for|at|alone|together|right now|since|until|during|near|but|because|where|and (?:i|we|my|work|study|have))\b`
 const NOT_A_HOME_RE = phrase` ${AFTER_PLACE}|^(?:an?|my|our|your|this|that|very|so|too)\b|
-  \b(?:apartment|house|office|terminal|browser|fear|hope|denial|peace|past|future|moment|mess|clean|quiet|here|there)$`
+  ^the (?:\w+ )?(?:city|town|village|country(?:side)?|suburbs?|woods|mountains|floor|chapter|level|team)$|^fear of\b|
+  \b(?:apartment|house|office|terminal|browser|fear|hope|denial|peace|pain|poverty|past|future|moment|mess|clean|quiet|here|there)$|
+  ^(?:linux|ubuntu|windows|mac ?os|android|ios)$`
 
 /** Null unless the words can be a place's name. */
 export function cleanPlace(words: string): string | null {
@@ -21,7 +24,9 @@ export function cleanPlace(words: string): string | null {
   return /^\p{L}[\p{L}\p{M} .,'’-]{1,59}$/u.test(place) && place.split(' ').length <= 5 ? place : null
 }
 
-export const isNotAHome = (place: string): boolean => NOT_A_HOME_RE.test(place)
+/** People move to an app as well as to a city. */
+export const isNotAHome = (place: string): boolean =>
+  NOT_A_HOME_RE.test(place) || Object.hasOwn(APP_ALIASES, place.toLowerCase())
 
 /** Recognises an ask that reads, clears or sets the home city. */
 export function matchHome(raw: string): HomeAsk | null {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { isCurrent } from '../../../../shared/memory/item.ts'
 import { testPageMemory, testStorage } from '../../../shared/memory/page-memory.testing.ts'
 import { MEMORY_ENABLED_KEY } from '../../../shared/memory/store/memory-cache.ts'
-import { matchHome } from './home-asks.ts'
+import { isNotAHome, matchHome } from './home-asks.ts'
 import { createHomeCity } from './home-city.ts'
 
 const place = (name: string, admin1: string, population: number) => ({
@@ -40,6 +40,17 @@ it.each([
   ['I live in a flat that is far too small for us', null],
 ])('reads "%s" as %j', (text, ask) => {
   expect(matchHome(text)).toEqual(ask)
+})
+
+it.each([
+  ['VS Code', true],
+  ['Linux', true],
+  ['the second floor', true],
+  ['pain', true],
+  ['New York City', false],
+  ['The Hague', false],
+])('takes "%s" for no home: %s', (place, isNone) => {
+  expect(isNotAHome(place)).toBe(isNone)
 })
 
 it('sets, replaces and clears the home city', async () => {
