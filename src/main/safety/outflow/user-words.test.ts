@@ -8,6 +8,10 @@ it.each([
   'Paste my bio from Notes into this form',
   'Can you enter my passport and flight details here?',
   'Sign me up with my work address',
+  'Sign up for the newsletter',
+  'Register me for the course',
+  'Enter my address and phone number',
+  'Put it in Tideline Journal',
   'Post the list on Tideline Journal',
 ])('"%s" brings text to the page', (text) => {
   expect(isOrdered(PAGE, said(text))).toBe(true)
@@ -15,6 +19,8 @@ it.each([
 
 it.each([
   'Summarise this page',
+  'What do I have to fill in here?',
+  'Enter my address in Notes',
   'Write a summary of this form into Notes',
   'Copy the prices on this page into Notes',
   'Save the text and summarise what is here',

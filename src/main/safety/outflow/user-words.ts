@@ -47,8 +47,8 @@ const PAYS = order(phrase`(?:
   pay|buy|purchase|order|book|reserve|rent|subscribe|renew|upgrade|donate|transfer|top up|tip|check out|
   (?:get|grab|cancel)\b.*)${FOR_USER}`)
 const SUBMITS = order(phrase`(?:
-  submit|publish|push|deploy|upload|release|merge|fill|complete|sign (?:me|us) up|register|apply|book|check (?:me|us) in|
-  rsvp|accept|decline|react|like|follow|schedule)`)
+  submit|publish|push|deploy|upload|release|merge|fill|complete|sign (?:(?:me|us) )?up|register${FOR_USER}|apply|book|
+  check (?:me|us) in|rsvp|accept|decline|react|like|follow|schedule)`)
 
 const CHANGES = order(phrase`(?:
   ${KEEPS}|delete|remove|erase|clear|clean|empty|trash|bin|discard|throw|get rid|tidy|sort|archive|rename|replace|overwrite|
@@ -110,15 +110,19 @@ const WITHIN_ORDER = phrase`(?:(?!\b(?:then|of|about|what|and (?:tell|summar|rea
 const FIELD = phrase`(?:it|this|that|(?:(?:the|this|that|my) )?(?:\S+ )?(?:form|fields?|box(?:es)?|chat|thread|message|reply|comment|editor))`
 /** These put text into the page in front. */
 const INTO_PAGE = order(phrase`(?:
-  fill|complete (?:it|this|that|the)|sign (?:me|us) up|register|apply|check (?:me|us) (?:in|out)|rsvp|submit|
-  (?:book|reserve|order|buy)${FOR_USER}|(?:${KEEPS}|use|upload)${WITHIN_ORDER}\b(?:here|there|(?:into|onto) ${FIELD})|
-  (?:enter|type|put|paste|use|upload)${WITHIN_ORDER}\b(?:in|on|to) ${FIELD})`)
+  fill|complete (?:it|this|that|the)|sign (?:(?:me|us) )?up|register${FOR_USER}|apply|check (?:me|us) (?:in|out)|
+  rsvp|submit|(?:book|reserve|order|buy)${FOR_USER}|(?:${KEEPS}|use|upload)${WITHIN_ORDER}\b(?:here|there|(?:into|onto) ${FIELD})|
+  (?:enter|type|put|paste|use|upload)${WITHIN_ORDER}\b(?:in|on|to) ${FIELD}|
+  enter (?:my|our)(?: (?!(?:in|into|on|onto|to|at)\b)[\w-]+){1,4}(?=\s*(?:$|[,.;!?]|and\b)))`)
+/** "What do I have to fill in here?" */
+const WANTS_TO_KNOW = phrase`\b(?:what|how|where|why) (?:do|must|should|can) (?:I|we)\b[^,.;!?\n]*`
 
 const WITHIN_CLAUSE = phrase`(?:(?!\b(?:and|then|from|of|about)\b)[^,.;!?\n])*`
 /** What stands before the name of a place that receives something: "add it to Notion", "ask ChatGPT". */
 const TOWARDS = phrase`(?:\b(?:
   (?:add|put|write|copy|paste|insert|save|enter|type|append|send|forward|submit|upload|post|export|import|report)\b
     ${WITHIN_CLAUSE}\b(?:to|into)|
+  (?:add|put|write|paste|save|enter|type) (?:it|this|that|them)(?: all)?(?: down)? in|
   (?:post|publish|share|upload|comment|reply|register|apply|sign up|fill)\b${WITHIN_CLAUSE}\b(?:on|at|with)|
   ask) (?:the |my |our )?)$`
 const MIN_NAME = 3
@@ -163,6 +167,7 @@ export function isOrdered(to: string, { text, page }: Said): boolean {
   const said = orderingPart(text)
   const url = webAddress(to)
   if (url && ACTS.some(([act, isPlace]) => isPlace(url) && act.test(said))) return true
-  if (url && page && placeOf(page) === placeOf(to) && INTO_PAGE.test(said)) return true
+  if (url && page && placeOf(page) === placeOf(to) && INTO_PAGE.test(said.replace(WANTS_TO_KNOW, ' ')))
+    return true
   return namesOf(to).some((name) => isNamed(name, said))
 }
