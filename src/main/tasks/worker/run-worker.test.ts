@@ -103,6 +103,9 @@ it.each([
   ['yes please', true],
   ['Yes, and then run the tests', true],
   ['yes but only the dry run', false],
+  ["ok then don't", false],
+  ['yes, run it tomorrow', false],
+  ['okay and is that safe', false],
   ['no, use the staging one', false],
   ['send it', false],
 ])('holds a command until the user replies, and takes "%s" as a yes: %s', async (reply, allowed) => {

@@ -1,18 +1,25 @@
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
 import { parseAffirmation } from '../../../shared/replies/short-lines.ts'
 import { approvesOther } from '../../../shared/tasks/command-reply.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { grantHost } from '../../safety/commands/verdict.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 
 /** "Yes, and then run the tests" allows the command and asks for more. Any other addition may change it. */
 const ADDS_MORE = /^(?:$|(?:and|then|also|allow|run|approve)\b)/i
+/** "OK then don't", "yes, run it tomorrow", "OK, and is that safe" */
+const TAKES_BACK = phrase`
+  \b(?:no|not|never|(?:don't|do not)(?! ask)|but|if|unless|until|before|first|instead|only|dry|with(?:out)?|later|tonight|tomorrow|
+  wait|stop|cancel|leave|forget|never ?mind|skip|hold)\b|\?|
+  ^(?:(?:and|then|also) )+(?:what|why|who|how|where|which|is|are|does|did|(?:can|could|should|will|would|do) (?!you\b))`
 
 type AwaitingCommand = NonNullable<WorkerCheckpoint['awaitingCommand']>
 
 function isYes(reply: string, awaiting: AwaitingCommand): boolean {
   if (approvesOther(reply, awaiting)) return false
   const said = parseConfirmReply(reply)
-  return said ? said === 'yes' : ADDS_MORE.test(parseAffirmation(reply)?.residual ?? '-')
+  const more = parseAffirmation(reply)?.residual ?? '-'
+  return said ? said === 'yes' : ADDS_MORE.test(more) && !TAKES_BACK.test(more)
 }
 
 /** Whether the user's replies allow the command that they were asked about. */
