@@ -68,7 +68,7 @@ const FORMS = [
   phrase`^(?:find|locate|look for|search for|where's|where is) (?:my |the )?(?:${anyKind} (?:called|named) )?(?<subject>${FILE_NAME})${PLACE}$`,
   phrase`^(?:${HEAD}) ${DETERMINER}(?<latest>latest|last|newest|most recent|recent) (?<kind>${anyKind})(?: ${ACTED})?${PLACE}$`,
   phrase`^(?:what's|what is|what was) the (?<latest>last|latest|newest) (?<kind>${anyKind}) ${ACTED}$`,
-  phrase`^(?:${HEAD}) ${DETERMINER}${LATEST}(?:(?<subject>.+?) )?(?<kind>${anyKind})(?: (?:${ABOUT}) (?<about>.+?))??(?: ${ACTED})?${PLACE}$`,
+  phrase`^(?:${HEAD}) ${DETERMINER}${LATEST}(?:(?<subject>.+?) )??(?<kind>${anyKind})(?: (?:${ABOUT}) (?<about>.+?))??(?: ${ACTED})?${PLACE}$`,
   phrase`^my (?<latest>latest|last|newest|most recent) (?:(?<subject>\S+) )?(?<kind>${anyKind})${PLACE}$`,
   phrase`^(?:${HEAD}) my ${LATEST}(?<subject>(?:[\w-]+ ){0,2}?(?:${PAPERS})(?: (?:for|from|of) .+)?)${PLACE}$`,
   phrase`^(?:(?:show me|tell me|list) )?(?:what|which) (?:(?<kind>${anyKind}) )?${ACTED}${PLACE}$`,
@@ -79,7 +79,7 @@ const MINE = /\b(?:my|i|we|our|mac|computer|laptop|downloads|desktop|screen ?sho
 /** What a search for names and texts can't tell: "find big files". */
 const TRAITS = phrase`^(?:big|large|huge|heavy|small|tiny|old|duplicated?|unused|empty|hidden|temporary|temp|unnecessary|useless|deleted|lost|broken)(?:er|r|est|st)?$`
 /** "The letter A", "a movie tonight", "the document window". */
-const NO_FILE = phrase`\b(?:tonight|cinema|theaters?|netflix|flights?|tickets?|restaurants?|near me|button|window|tab|menu|page|screen|best|how to|free|windows|settings?|this (?:file|folder|document))\b`
+const NO_FILE = phrase`\b(?:tonight|cinema|theaters?|netflix|flights?|tickets?|restaurants?|near me|for (?:today|tomorrow|\w+day)|button|window|tab|menu|page|screen|best|how to|free|windows|settings?|this (?:file|folder|document))\b`
 
 /** A place that is not on this computer, such as a connected service ("in Tracker"). */
 const IN_OTHER_PLACE = phrase`
@@ -94,8 +94,9 @@ const dateOf = (said: Said, isDownload: boolean): FileDate | undefined =>
   (['added', 'modified', 'used'] as const).find((each) => said[each]) ?? (isDownload ? 'added' : undefined)
 
 /** Whether the ask may be about files in general, or about what is on the web. */
-function isUnclear(text: string, { kind = '', subject = '' }: Said): boolean {
+function isUnclear(text: string, { kind = '', subject = '', about }: Said): boolean {
   // "The files in Downloads" are a folder's contents, not a search.
+  if (!about && /\bfiles (?:in|on|from) (?:(?:my|the) )?\w+(?: folder)?$/.test(text)) return true
   if (/\b(?:in|on|from)$/.test(subject) || TRAITS.test(subject)) return true
   if (WANTS_IT_OPEN.test(text) && kind && !kind.endsWith('s')) return true
   const [beforeKind = ''] = text.split(kind || '\n')

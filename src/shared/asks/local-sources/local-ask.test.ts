@@ -104,6 +104,8 @@ it.each([
   ['Find the newest PDF in my downloads', { kind: 'pdf', date: 'added', downloads: true, latest: true }],
   ['what was the last file I opened', { date: 'used', latest: true }],
   ['find the taxes folder', { words: ['taxes'], kind: 'folder' }],
+  ['find the folder with the tax letters', { words: ['tax', 'letters'], kind: 'folder' }],
+  ['find word documents from last week', { kind: 'doc' }],
 ])('asks the files for "%s"', (ask, wanted) => {
   const { span: _span, ...read } = readLocalAsk(ask, NOW) as { span?: object }
   expect(read).toEqual({ source: 'files', ...wanted })
@@ -130,7 +132,7 @@ const OTHERS = `add lunch with Ben to my calendar | move my meeting to 3 | open 
   what's the phone number of the white house | what's my ip address | what's the number of planets | who is Mara |
   find a restaurant near me | find pictures of cats | find flights to Oslo | find big files | find the save button | find a movie for tonight |
   find my phone | where is my car | what files are in this folder | what's on my screen | what's next | what time is it |
-  Show me the insurance PDF | show me the files in Downloads | the blue folder | weekly sales numbers |
+  Show me the insurance PDF | show me the files in Downloads | find my slides for Monday | the blue folder | weekly sales numbers |
   When is my flight? Tomorrow at 9. | find the doc called launch plan in Tracker | find my notes from today | read my last note | what did I work on yesterday | do I have a fever | do I have mail | what are you doing today`
 it.each(OTHERS.split(/\s*\|\s*/))('leaves "%s" to others', (ask) => {
   expect(readLocalAsk(ask, NOW)).toBeNull()
