@@ -14,11 +14,11 @@ const PICK =
   /^(?:let me |i(?:'ll| will| want to) |i'd like to )?(?:pick|choose|select)(?: (?:them|some|which(?: ones?)?))?$|^(?:only )?some(?: of them)?$/
 /** Names some of the steps. Which ones is asked step by step. */
 const PARTLY =
-  /^(?:(?:yes|ok|okay|sure)[, ]+)?(?:(?:do|run|skip) )?(?:(?:just|only)(?: (?:do|run))? (?:the|step|number)\b|(?:all|everything|them all) (?:but|except)\b|(?:the )?(?:first|second|third|fourth|fifth|last)\b)|^(?:yes|ok|okay|sure|all)\b.{0,20}\bbut not the\b/
+  /^(?:(?:yes|ok|okay|sure)[, ]+)?(?:(?:do|run|skip) )?(?:(?:just|only)(?: (?:do|run))? (?:the|step|number)\b|(?:all|everything|them all) (?:but|except)\b|(?:the )?(?:first|second|third|fourth|fifth|last)\b)|^(?:yes|ok|okay|sure|all)\b.{0,20}\b(?:but not|except)\b(?! (?:now|yet|today)\b)/
 const YES =
   /^(?:(?:yes|yeah|sure|ok|okay|please|just)[, ]+)*(?:(?:(?:do|run|include|add|replace) )?(?:all(?: of them)?|them all|everything|both(?: of them)?)|(?:do|run|include|add|replace) (?:it|them|that|this(?: one)?)|go for it)$/
 const NO =
-  /^(?:(?:no|nope)[, ]+)*(?:skip|leave|ignore|forget) (?:it|them|that|this)(?: one)?(?: (?:alone|out|to me))?$|^(?:maybe )?later$|^not yet$|^i(?:'ll| will) do (?:it|them|that)(?: myself)?$|^(?:i(?:'ve| have)? )?already (?:did|done)(?: (?:it|them|that|this))?$/
+  /^(?:(?:no|nope)[, ]+)*(?:skip|leave|ignore|forget) (?:it|them|that|this)(?: one)?(?: (?:alone|out|to me))?$|^(?:no[, ]+)?(?:don't|do not) (?:do|run|include|add|replace) (?:it|them|that|this)(?: one)?$|^(?:skip (?:all|everything)|none)(?: of (?:it|them))?$|^(?:maybe )?later$|^not yet$|^i(?:'ll| will) do (?:it|them|that)(?: myself)?$|^(?:i(?:'ve| have)? )?already (?:did|done)(?: (?:it|them|that|this))?$/
 
 /** What a reply to a question with these choices means. Undefined when it is about something else. */
 export function setupReplyOf(reply: string, choices: readonly string[]): SetupReply | undefined {

@@ -214,6 +214,8 @@ it.each([
   ['let me choose', 'pick'],
   ['Not now', 'no'],
   ['leave it', 'no'],
+  ["don't do them", 'no'],
+  ['yes but not Stripe', 'pick'],
   ['open Notes', undefined],
   ['do the dishes', undefined],
 ])('reads the reply %j as %s', (said, meant) => {
