@@ -11,8 +11,16 @@ export const CALLED = phrase`(?:call me|(?:i|the user) go(?:es)? by(?: the name(
   (?! (?:an?|of|the|my|this|that|what|how|if|when|on|at|in|by|for|from|before|after|between|back|again|only|once|first|early|late|later|
   today|tonight|tomorrow|every|maybe|he|she|they|foot|bike|bicycle|motorbike|scooter|car|taxi|cab|uber|public|bus|coach|train|tram|
   metro|subway|tube|ferry|boat|plane|air)\b)`
+/** "My manager is on holiday" says nothing against "My manager is Anna". */
+export const REMARK = phrase`(?:from|spelled|spelt|written|pronounced|short for|near|next to|close to|allergic|out of|(?:in|at) the|being|getting|acting|making|running) |
+  (?:(?:very|too|so|really|quite|pretty|always|often|still|almost|getting|currently|now) )*
+  (?:on (?:\w+ )?(?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|leaving|ill|sick|busy|new|old|
+  private|secret|confidential|public|wrong|broken|offline|online|jammed|stuck|dead|closed|empty|missing|out|upstairs|downstairs|
+  down|full|outdated|out of date|changing|soon|close|tight|flexible|important|hard|difficult|
+  easy|slow|common|rare|popular|famous|beautiful|pretty|expensive|cheap|hot|cold|warm|funny|smart|friendly|vegetarian|vegan|
+  married|pregnant|retired|coming up|sold out|on the list|turning \d+)(?: (?:and|but|because|since|to|for|until|at|in|on|with|about|this|next|today|tonight|tomorrow|right|again|soon)\b.*)?[.!]?$`
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
-const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!(?:not|spelled|spelt|written|pronounced) )`
+const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!not |${REMARK})`
 const AGE_RE = phrase`^(?:i'm|i am|the user is) \d{1,2}(?: years? old)?(?: now)?[.!]?$`
 const COUNT_RE = phrase`^(\S+(?: \S+)? (?:have|has)(?: got)?) (?:\d+|no|one|two|three|four|five|six|seven|eight|nine|ten) (.+)$`
 /** Where a thing is: "I parked on level 3", "I left my keys in the kitchen". */

@@ -12,6 +12,9 @@ it.each([
   ['My car is parked on level 3', 'I parked on level 5', true],
   ['My car is parked on level 3', 'My car is red', false],
   ['My name is Sam', 'My name is spelled S-a-m', false],
+  ['My name is Sam', 'My name is short for Samuel', false],
+  ['My manager is Jo', 'My manager is vegetarian', false],
+  ['My city is Rome', 'My city is hot in summer', false],
   ["I can't eat nuts", 'I can eat nuts now', true],
 ])('after "%s", "%s" denies it: %s', (older, stated, denies) => {
   expect(deniedBy(stated, [fact(older)])).toHaveLength(denies ? 1 : 0)

@@ -3,7 +3,7 @@ import { isCurrent, isStatement, type MemoryEntities, type MemoryItem } from './
 import { keywordsOf } from './keywords.ts'
 import { isMachineLocalFact } from './machine-local.ts'
 import { scopeOf } from './project.ts'
-import { replacesClaim } from './same-claim.ts'
+import { REMARK, replacesClaim } from './same-claim.ts'
 import { sanitize } from './sanitize.ts'
 
 // A shared slot makes one memory replace or hide another, so these patterns accept only statements that cannot both
@@ -53,13 +53,6 @@ const SINGLE_VALUED = [
     'deadline',
   ],
 ]
-/** "My manager is on holiday" says nothing against "My manager is Anna". */
-const REMARK = phrase`(?:from|spelled|spelt|written|pronounced|allergic|out of|(?:in|at) the|being|getting|acting|making|running) |
-  (?:(?:very|too|so|really|quite|always|often|still|almost|getting|currently|now) )*
-  (?:on (?:\w+ )?(?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|leaving|ill|sick|busy|new|old|
-  private|secret|confidential|public|wrong|broken|offline|online|jammed|stuck|dead|closed|empty|missing|out|upstairs|downstairs|
-  down|full|outdated|out of date|changing|soon|close|tight|flexible|important|hard|difficult|
-  easy|slow)(?: (?:and|but|because|since|to|for|until|at|in|on|with|about|this|next|today|tonight|tomorrow|right|again|soon)\b.*)?[.!]?$`
 /** As in "Mum's birthday". */
 const OWNER = /\S+['’]s/
 /** "My budget is tight" says nothing against "My budget is 500". */
