@@ -15,6 +15,7 @@ it.each([
   ['My name is Sam', 'My name is short for Samuel', false],
   ['My manager is Jo', 'My manager is vegetarian', false],
   ['My city is Rome', 'My city is hot in summer', false],
+  ['My favourite colour is blue', 'My favorite color is green', true],
   ["I can't eat nuts", 'I can eat nuts now', true],
 ])('after "%s", "%s" denies it: %s', (older, stated, denies) => {
   expect(deniedBy(stated, [fact(older)])).toHaveLength(denies ? 1 : 0)

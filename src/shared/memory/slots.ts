@@ -1,6 +1,6 @@
 import { phrase } from '../util/phrase-pattern.ts'
 import { isCurrent, isStatement, type MemoryEntities, type MemoryItem } from './item.ts'
-import { keywordsOf } from './keywords.ts'
+import { keywordsOf, rootOf } from './keywords.ts'
 import { isMachineLocalFact } from './machine-local.ts'
 import { scopeOf } from './project.ts'
 import { REMARK, replacesClaim } from './same-claim.ts'
@@ -80,7 +80,7 @@ function slotKeyOf(item: MemoryItem): string | null {
   if (choice) return `${scopeOf(item.entities)}|choice|${choice[0]}`
 
   const subject = SUBJECT_PREDICATE_RE.exec(text)?.[1]
-  const words = subject ? keywordsOf(subject).sort().join('-') : ''
+  const words = subject ? keywordsOf(subject).map(rootOf).sort().join('-') : ''
   return words ? key(`is|${words}`) : null
 }
 
