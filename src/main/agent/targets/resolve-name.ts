@@ -68,8 +68,12 @@ function titleCandidates(
   const words = tokens(target)
   function titleScore(title: string): number {
     const lower = title.toLowerCase()
+    // In lower case, "GitHub" is one word, as people type it.
     const hasAllWords =
-      words.length > 0 && words.every((word) => lower.includes(word) && tokens(title).includes(word))
+      words.length > 0 &&
+      words.every(
+        (word) => lower.includes(word) && (tokens(title).includes(word) || tokens(lower).includes(word)),
+      )
     return Math.max(scoreOf(title), hasAllWords ? ALL_WORDS_SCORE : 0)
   }
   const fitting = (rows: readonly { id: string; app: string; title: string }[], how: Candidate['how']) =>

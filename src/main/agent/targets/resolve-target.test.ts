@@ -38,6 +38,7 @@ it.each([
   ['spotify', 'existing Spotify app'],
   ['pull requests', 'existing t1 tab'],
   ['GitHub', 'ambiguous t1,t2'],
+  ['github issues', 'existing t2 tab'],
   ['lantern', 'existing s3 session'],
   ['Figma', 'existing t3 tab'],
   ['Slack', 'launch app Slack'],
