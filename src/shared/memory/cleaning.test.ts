@@ -95,6 +95,8 @@ it.each([
   ['My SSN is 123 45 6789', 'My SSN is [redacted]'],
   ['My password is hunter2. Open Mail', 'My password is [redacted]. Open Mail'],
   ['My password is missing-piece', 'My password is [redacted]'],
+  ['Mein WLAN-Passwort ist Sommer2024!', 'Mein WLAN-Passwort ist [redacted]!'],
+  ['Mi contraseña es verano24', 'Mi contraseña es [redacted]'],
   ['I changed the wifi password to sunshine', 'I changed the wifi password to [redacted]'],
   ['Save password sunshine for the shop', 'Save password [redacted] for the shop'],
   ['The password I use is sunshine', 'The password I use is [redacted]'],

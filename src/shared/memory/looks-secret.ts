@@ -40,6 +40,7 @@ const STATED_SECRETS = [
   phrase`(\b(?:changed?|updated?) (?:\S+ ){1,4}?${SECRET} from )(?!(?:an?|the|its|my)\b)([^\s"“”]+)(?= to )`,
   phrase`(\b(?:pw|(?:user(?:name)?|log ?in)\b(?:[^.\n]|\.(?=\w)){1,60}? pass) ?[:=] ?)(?!${NOT_A_VALUE})([^\s"“”,;]+)`,
   phrase`(\b(?:pass(?:word|phrase|code)|cv[vc]|pwd?) )(?!1password)(?=\S*\d)([^\s"“”]{3,})`,
+  phrase`((?:passwort|kennwort|mot de passe|contraseña|\bpin) (?:ist|lautet|est|es) )(?=\S*\d)([^\s"“”]{3,}[^\s"“”,;.!?])`,
   phrase`(\b(?:with|remember|save|(?:user(?:name)?|log ?in|as) \S+?,?(?: and)?) (?:(?:the|my) )?password )(?!${NO_PASSWORD})(${VALUE})`,
   phrase`(^(?:my|our) (?:\S+ ){0,3}?password )(?!${NO_PASSWORD})([^\s"“”]+)$`,
   phrase`(\b(?:my|our|the) (?:\S+ )?pin |\bpin (?:code|number):? )(\d{4,8})\b`,
@@ -51,7 +52,7 @@ const STATED_SECRETS = [
 ].map((pattern) => new RegExp(pattern, 'gi'))
 
 /** Each of the patterns needs one of these. Compiling them takes 30 ms, which most texts are thus spared. */
-const SECRET_CUE = /pas|pw|pin|cv[vc]|key|token|phrase|code|ssn|social security|\d{3}/i
+const SECRET_CUE = /pas|kennwort|contrase|pw|pin|cv[vc]|key|token|phrase|code|ssn|social security|\d{3}/i
 
 /** Masks keys and tokens, and the passwords and card numbers that people write in a sentence. */
 export const maskToldSecrets = (text: string): string =>
