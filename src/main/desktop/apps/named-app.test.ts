@@ -37,6 +37,10 @@ test.each([
   ['put it into vs code', 'Code'],
   ['tell Jarn Beta a joke', ''],
   ['Copy the numbers to Slack, then open Figma', 'Slack'],
+  ['No, not Chrome, Figma', 'Figma'],
+  ["don't use Slack, use Figma", 'Figma'],
+  ['switch from Slack to Figma', 'Figma'],
+  ['do it in Figma instead of Chrome', 'Figma'],
   // A name that is also a common word
   ['open up my notes', 'Notes'],
   ['bring up notes', 'Notes'],

@@ -10,6 +10,7 @@ import {
   DEICTIC_SURFACE_RE,
   POSSESSIVE_SOURCE_LEAD_RE,
   QUALIFIERS,
+  REFUSED_LEAD_RE,
   SOURCE_LEAD_RE,
   TOOL_VERB_RE,
 } from './app-mention-words.ts'
@@ -78,6 +79,7 @@ export function namedAppIn(line: string, apps: readonly string[]): string {
     if (name.length < NAME_MIN || OWN_NAME.test(name)) continue
     for (let at = text.indexOf(` ${name} `); at >= 0; at = text.indexOf(` ${name} `, at + 1)) {
       const lead = text.slice(0, at + 1)
+      if (REFUSED_LEAD_RE.test(lead)) continue
       const qualifier = / ([^ ]+) $/.exec(lead)?.[1] ?? ''
       if (QUALIFIERS.has(qualifier) && !normText(app).split(' ').includes(qualifier)) continue
       if (!appMentionCounts(text, name, at + 1) || (deictic && isSource(lead))) continue
