@@ -177,6 +177,7 @@ it.each([
     'Tonight (2025-12-30) my mum comes, yesterday (2025-12-29) she called',
   ],
   ['I’m away next week', 'I’m away next week (as of 2025-12-30)'],
+  ['My exam is in two weeks', 'My exam is in two weeks (as of 2025-12-30)'],
   ['The lunch is tomorrow morning (2025-12-31)', 'The lunch is tomorrow morning (2025-12-31)'],
   ['I read today’s news on Fridays', 'I read today’s news on Fridays'],
   ['My favourite song is Yesterday', 'My favourite song is Yesterday'],

@@ -13,7 +13,9 @@ const DAYS = {
 const UNDATED = /\b(?!['’]|(?: \w+)? \()/
 const DAY_RE = phrase`\b(${Object.keys(DAYS)})(?: (?:morning|afternoon|evening|night))?${UNDATED}`
 /** "Every last Friday" comes again, and "my last week at work" is not the one before this. */
-const PERIOD_RE = phrase`(?<!\b(?:every|each|the|my|our) )\b(?:this|next|last) (?:week|weekend|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)${UNDATED}`
+const PERIOD_RE = phrase`
+  (?<!\b(?:every|each|the|my|our) )\b(?:(?:this|next|last) (?:week|weekend|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)|
+  (?<=\b(?:is|are|starts?|ends?|expires?|due|leave|leaves|arrives?) )in (?:\d+|an?|two|three|four|five|six|ten) (?:day|week|month)s?)${UNDATED}`
 /** "USA Today" and the song "Yesterday" are no days. */
 const NAME_START_RE = /(?:[\p{L}\p{N}] |["“])$/u
 const isName = (words: string, at: number, fact: string) =>

@@ -177,6 +177,7 @@ describe('memory commands', () => {
     ['remember that the bus leaves at 9:30', 'Sorry, it’s 10:15.', 'the bus leaves at 10:15'],
     ['remember that my boss is Tom Ray', 'no, I meant Anna', 'my boss is Anna'],
     ['remember that my boss is Tom Ray', 'Sorry, Jarn', 'my boss is Tom Ray'],
+    ['remember that my boss is Tom Ray', 'Actually. Open Safari.', 'my boss is Tom Ray'],
     ['remember that bus 9 leaves at 10', 'no, 11', 'bus 9 leaves at 10'],
   ])('after "%s" and "%s" knows only "%s"', async (first, second, known) => {
     const { say, memory } = personal()

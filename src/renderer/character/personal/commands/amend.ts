@@ -1,3 +1,4 @@
+import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
 import { withoutDates } from '../../../../shared/memory/dated-text.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
@@ -20,7 +21,7 @@ const KINDS: [value: RegExp, ...replaced: RegExp[]][] = [
 ]
 const NAMES = /\p{Lu}[\p{L}.'’-]*(?: \p{Lu}[\p{L}.'’-]*)*/u
 /** Speech recognition writes capitals after a pause, as in "No. Wait" and "Sorry, Jarn". */
-const NO_NAME_RE = phrase`^(?:.|jarn|cancel|forget|never|nothing|okay|please|stop|thanks?|that|this|wait|what|yes)\b`
+const NO_NAME_RE = phrase`^(?:.|jarn|cancel|forget|hold|never|nothing|ok|okay|please|right|sorry|stop|sure|thanks?|that|this|wait|what|why|yes)\b`
 const ENDS_IN_NAME_RE = new RegExp(`(?<= (?:is|called|named|at|in|with) )${NAMES.source}$`, 'u')
 
 const isWhole = (pattern: RegExp, text: string) =>
@@ -34,7 +35,8 @@ export function amendedNote(dated: string, reply: string): string | null {
   const note = withoutDates(dated)
   const kind = KINDS.find(([pattern]) => isWhole(pattern, value))
   if (!kind) {
-    const isName = isWhole(NAMES, value) && !NO_NAME_RE.test(value)
+    const isCommand = value.includes(' ') && hasVerbHead(value)
+    const isName = isWhole(NAMES, value) && !NO_NAME_RE.test(value) && !isCommand
     return isName && ENDS_IN_NAME_RE.test(note) ? note.replace(ENDS_IN_NAME_RE, value) : null
   }
   for (const replaced of kind.slice(1)) {
