@@ -79,6 +79,7 @@ it.each([
   'open the ticket',
   'pull up the numbers',
   'open the document',
+  'open the pull request',
   'open bluetooth',
   'go back to my browser',
   'open google in the browser',

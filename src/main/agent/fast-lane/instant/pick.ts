@@ -104,7 +104,11 @@ function destinationOf(
   if (!dest || meansThing(what, words, dest)) return null
   const found = actOf(dest)
   const isNearby = words.every((word) => NEARBY.has(word) || KINDS.has(word) || /^\d+$/.test(word))
-  return found.source === 'tab' && isNearby ? null : found
+  // "The pull request" is one of those that the tab "Pull requests" lists.
+  const isOneOfThem =
+    NOT_A_NAME.has(what.split(' ')[0]!) &&
+    words.some((word) => !KINDS.has(word) && nameWords(found.label).includes(`${word}s`))
+  return found.source === 'tab' && (isNearby || isOneOfThem) ? null : found
 }
 
 function pickOpen(words: string[], inputs: InstantInputs): InstantPick | null {
