@@ -15,6 +15,9 @@ it.each([
   ['commits since December 20', [2025, 11, 20]],
   ['on 2025-01-02, not May 3', [2025, 0, 2]],
   ['what did we ship yesterday', [2026, 4, 31]],
+  ['what did I commit the day before yesterday', [2026, 4, 30]],
+  ['commits since the 5th of March', [2026, 2, 5]],
+  ['what have I committed since Friday', [2026, 4, 29]],
   ['last week', null],
 ])('finds the day in "%s"', (ask, day) => {
   const start = requestedDay(ask, NOW)?.start
