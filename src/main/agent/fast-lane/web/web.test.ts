@@ -75,6 +75,8 @@ it.each([
   'any news on the London flat?',
   'any news on the markets report?',
   'any news?',
+  'good news, the build works',
+  'Who won the argument?',
   "what's the latest from Anna?",
   "what's the latest with Anna?",
   'what happened with Ben yesterday?',

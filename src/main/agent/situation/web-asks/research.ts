@@ -81,13 +81,14 @@ const PUBLIC_SUBJECT = withCue(
   \b(?:latest|newest) (?:iphone|ipad|macbook)s?(?: (?:pro|air|mini|models?|come out|cost|called))*$|
   ^(?:what(?:'s| is| are) )?(?:the )?(?:latest|newest) (?:\S+ ){0,2}(?:phone|movie|film|album|episode|season)s?(?: (?:of|by) .+)?$`,
 )
-/** The user waits for a message: "any news?", "any news on Ben's visa?" */
+/** The user waits for a message, or has one: "any news?", "any news on Ben's visa?", "good news, it works" */
 const AWAITED_NEWS = withCue(
   /news/i,
   phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$|
+  \b(?:good|great|bad|sad|happy|team|project|company|office|family) news\b|
   \b(?:any|the) news (?:on|about) (?!${NEWS_TOPIC}|.*${EVENT})`,
 )
-const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
+const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch|argument|auction|tender|quiz))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
 const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|
   how many (?:users|subscribers|customers) does|market share)\b`
