@@ -9,6 +9,7 @@ const SEND = 'send email mail message text reply respond forward share invite su
 const PUBLISH = 'publish post tweet upload deploy release broadcast'.split(' ')
 const CLEARING = [
   ...'remove clear discard trash purge wipe reset destroy revoke terminate cancel'.split(' '),
+  String.raw`(?:end|stop)(?= (?:my|the|your) (?:[\w-]+ )?(?:subscription|membership|trial)\b)`,
   // "Format the text" and "drop it into the folder" destroy nothing.
   String.raw`format(?= (?:[\w'-]+ ){0,3}(?:drives?|disks?|partitions?|volumes?|usb|cards?)\b)`,
   String.raw`drop(?= (?:[\w'-]+ ){0,3}(?:tables?|databases?|columns?|collections?|schemas?|class|course)\b)`,
@@ -27,7 +28,7 @@ const NEXT_DESTRUCTIVE_RE = new RegExp(
 const ANYWHERE_RE =
   /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing)|get(?:ting)? rid of|throw(?:ing)?(?! an? (?:\w+ )?(?:error|exception)\b)(?= (?:(?:[\w'’-]+ ){0,8}away|(?:[\w'’-]+ ){0,4}out)\b))\b/i
 const MONEY_PHRASE_RE =
-  /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?checkout|check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|transfer|wire|tip|venmo|zelle|paypal) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
+  /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?(?:checkout|payment)|top(?:ping)? up (?:my|the|your) |check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|give(?! (?:me|us)\b)|lend|transfer|wire|tip|venmo|zelle|paypal) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
 /** These verbs commit the user only together with such objects: "merge the two tables" does not. */
 const WITH_OBJECT = [
   String.raw`(?:merge|push)(?= (?:[\w#'-]+ ){0,3}(?:prs?|pull requests?|branch(?:es)?|commits?|changes|to (?:main|master|origin|production))\b)`,
@@ -36,8 +37,10 @@ const WITH_OBJECT = [
   String.raw`(?:accept|decline)(?= (?:[\w'-]+ ){0,3}(?:invites?|invitations?|meetings?|offers?)\b)`,
   'apply(?= for\\b)',
 ]
+/** "Git checkout main" buys nothing. */
+const GIT_CHECKOUT = String.raw`(?!(?<=\bgit )checkout|checkout (?:-b|main|master|develop|(?:[\w/-]+ ){0,3}branch)\b)`
 const VERB_RE = new RegExp(
-  `${HEAD}(${[...MONEY, ...SEND, ...PUBLISH, ...WITH_OBJECT].join('|')})\\b${NOT_A_THING}`,
+  `${HEAD}(${GIT_CHECKOUT}(?:${MONEY.join('|')})|${[...SEND, ...PUBLISH, ...WITH_OBJECT].join('|')})\\b${NOT_A_THING}`,
   'gi',
 )
 
