@@ -23,6 +23,13 @@ it.each([
     'every Monday at 10:00 AM',
     'remind me to send my timesheet',
   ],
+  ['every weekday summarise my mail at 8', 'every weekday at 8:00 AM', 'summarise my mail'],
+  ['every friday remind me at 5 to call Ben', 'every Friday at 5:00 PM', 'remind me to call Ben'],
+  [
+    'every friday at 9 remind me of the meeting at 3',
+    'every Friday at 9:00 AM',
+    'remind me of the meeting at 3',
+  ],
   ['every day at 5 tell me to stretch', 'every day at 5:00 PM', 'remind me to stretch'],
   ['remind me each Monday to send my timesheet', 'every Monday at 9:00 AM', 'remind me to send my timesheet'],
   ['remind me to take my pills every day at 8', 'every day at 8:00 AM', 'remind me to take my pills'],

@@ -83,6 +83,20 @@ function scheduleOf(said: string, now: number): JobSchedule | null {
   return at === null ? null : { kind: 'once', at: new Date(at).toISOString() }
 }
 
+const TIME = phrase`at (?:noon|midnight|\d{1,2}(?:[:.]\d\d)?(?: ?[ap]\.?m\.?)?)`
+const LATE_TIMES = [phrase`^(remind me) (${TIME})( (?:to|about|that) .+)$`, phrase`^(.+) (${TIME})()$`]
+/** In "remind Ben of the meeting at 3", the time belongs to the meeting. */
+const HAS_OWN_TIME = phrase`(?<!\bto )\b(?:meetings?|calls?|events?|appointments?|lunch|dinner|breakfast|party|class|game|match|show|flight|train|bus|
+  stand-?up|court|table|and|or|is|are|was|be|happens?|starts?|begins?|opens?|closes?|arrives?|leaves?)$`
+
+/** "Every weekday summarise my mail at 8" says the time only after the task. */
+function withLateTime(days: string, task: string): JobDraft | null {
+  const [, before = '', time = '', after = ''] =
+    LATE_TIMES.map((pattern) => pattern.exec(task)).find((match) => match !== null) ?? []
+  const schedule = time && !HAS_OWN_TIME.test(before) && parseSchedule(`${days.replace(/,$/, '')} ${time}`)
+  return schedule ? { ask: before + after, trigger: { kind: 'clock', schedule } } : null
+}
+
 /** "Every weekday at nine, summarise my mail", with or without the comma. */
 function scheduleFirst(
   said: string,
@@ -97,9 +111,9 @@ function scheduleFirst(
     const task = tidyTask(words.slice(at).join(' '))
     const isApart = /[,:;–—-]$/.test(words[at - 1]!)
     const isSingle = schedule.kind === 'once'
-    return isOrder(task, { isExplicit: isExplicit && isApart, mayRemind: mayRemind && !isSingle })
-      ? { ask: task, trigger: { kind: 'clock', schedule } }
-      : null
+    if (!isOrder(task, { isExplicit: isExplicit && isApart, mayRemind: mayRemind && !isSingle })) return null
+    const days = words.slice(0, at).join(' ')
+    return withLateTime(days, task) ?? { ask: task, trigger: { kind: 'clock', schedule } }
   }
   return null
 }
