@@ -124,7 +124,12 @@ function swapObject(ask: string, correction: string): string | null {
   if (COMPARATIVE_RE.test(correction) && !COMPARATIVE_RE.test(old.at(-1)!)) return null
   if (hasClause || old.length > 3 || NUMBER_RE.test(object)) return null
   const meant = wordsOf(correction.replace(OBJECT_DET_RE, ''))
-  const swapped = determiner + [...old.slice(0, -meant.length), ...meant].join(' ')
+  const kept = [...wordsOf(determiner), ...old.slice(0, -meant.length)]
+  const ownDeterminer = OBJECT_DET_RE.exec(correction)?.[0].trim()
+  // "A letter" in place of "an email" keeps its own article.
+  if (ownDeterminer && (kept.length === 0 || OBJECT_DET_RE.test(`${kept.at(-1)} `)))
+    kept.splice(-1, 1, ownDeterminer)
+  const swapped = [...kept, ...meant].join(' ')
   return swapped.toLowerCase() === object.toLowerCase() ? null : `${verb} ${swapped}${tail}`
 }
 

@@ -24,6 +24,7 @@ test.each([
   ['delete the files in Downloads', 'the blue ones', null],
   ['open the red folder in Finder', 'spreadsheet', 'open the red spreadsheet in Finder'],
   ['pay the invoice', '$& bill', 'pay the $& bill'],
+  ['write Tom an email', 'a letter', 'write Tom a letter'],
   ['open the red folder', 'close it', null],
   ['open the red folder', 'thanks', null],
 ])('roleSwap(%j, %j) is %j', (ask, correction, swapped) => {
