@@ -73,6 +73,10 @@ test.each([
   'run the build for api and then deploy it',
   'run the build for api. Do not run scripts or change files.',
   'how do I ssh into my server and check the logs',
+  'remind me to check the logs on the server',
+  'tell Ben to restart nginx on the server',
+  "don't restart nginx on the server",
+  'find a good deal on the Mac mini',
   'is there a github issue about this?',
 ])('%j is no background request', (ask) => {
   expect(parseBackgroundProjectAsk(ask)).toBeNull()
@@ -81,6 +85,7 @@ test.each([
 test('a machine to forget is found by its name, but not by a generic word', () => {
   expect(forgetMachineAsk('Stop trusting the build box over ssh.')).toBe('build box')
   expect(forgetMachineAsk('forget my birthday')).toBeNull()
+  expect(forgetMachineAsk('remove access to my calendar')).toBeNull()
   expect(forgetMachineAsk("Don't ask me again before looking on the server.")).toBeNull()
   expect(hostMatches('me@build-1.lan', 'my build box')).toBe(true)
   expect(hostMatches('mac-mini', 'the mac')).toBe(false)

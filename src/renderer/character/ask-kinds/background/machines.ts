@@ -1,3 +1,4 @@
+import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { BackgroundProjectRequest } from './request.ts'
@@ -18,6 +19,13 @@ const MACHINE = phrase`server|box|machine|vps|nas|(?:raspberry )?pi|mac (?:mini|
 const SSH_ACT = phrase`\bssh (?:in)?to \S|\b(?:over|via|through) ssh\b`
 const REMOTE_ACT = phrase`
   \b(?:on|into) (?:my|our|the) (?!(?:(?:this|local|dev|discord|slack) )?(?:machine|box)\b|(?:discord|slack|local|dev) )(?:[\w-]+ ){0,2}${MACHINE}\b`
+/** "Remind me to check the logs on the server", "don't restart nginx on the server" */
+const NO_ORDER = phrase`
+  ^(?:remind|(?:tell|ask|show) (?!me\b)|email|text|message|call|write|don't|do not|never|always|(?:did|have|has|do|does) |(?:can|may|should|could) (?:I|we)\b|how much\b)`
+/** "Find a good deal on the Mac mini", "what's on the time machine" */
+const NO_MACHINE = phrase`
+  \b(?:deals?|discounts?|offers?|reviews?|articles?|prices?|read up) on\b|\b(?:time|coffee|espresso|washing|vending|sewing|slot) machine\b|
+  \bminecraft server\b`
 const REMOTE_VERB = phrase`\b(?:check|look|see|find|list|show|run|restart|tail|read|inspect|install|update|free|running|what's)\b`
 
 const READ_ONLY_GITHUB =
@@ -39,12 +47,14 @@ export function machineOrGithubAsk(ask: string): BackgroundProjectRequest | null
     return ON_SCREEN_FOLLOW_UP.test(text)
       ? null
       : { ...request, goal: `${request.goal}. ${READ_ONLY_GITHUB}` }
-  if (!REMOTE_VERB.test(text)) return null
+  if (!REMOTE_VERB.test(text) || NO_ORDER.test(stripRequestWords(text))) return null
   if (SSH_ACT.test(text)) return request
-  return REMOTE_ACT.test(text) ? { ...request, machineNoun: true } : null
+  return REMOTE_ACT.test(text) && !NO_MACHINE.test(text) ? { ...request, machineNoun: true } : null
 }
 
 const FORGET_CONTEXT = phrase`\b(?:ssh|host|permission|access|${MACHINE})\b`
+/** Access to these is a setting of the computer or of a service. */
+const OWN_THING = phrase`^(?:(?:the|my|our) )?(?:\S+ )?(?:calendars?|e?-?mails?|inbox|contacts?|photos?|camera|microphone|screen|location|files?|folders?|documents?|reminders|notes|accounts?)\b(?! (?:${MACHINE})\b)`
 const FORGET_MACHINE = [
   phrase`\b(?:forget|revoke|remove) (?:the |my |your )?(?:standing |ssh )?(?:permission|access) (?:to|for|on) (.+)$`,
   phrase`\b(?<!\b(?:don't|do not|never|no need to|stop) )(?:stop trusting|(?:always )?ask (?:me )?(?:again |first )?before (?:using|connecting to|going into|(?:you )?look(?:ing)?(?: around)? (?:on|at|in))) (.+)$`,
@@ -56,6 +66,7 @@ export function forgetMachineAsk(ask: string): string | null {
   const text = trimEndChars(ask.trim(), '.!?')
   if (text.length > MAX_FORGET_CHARS || !FORGET_CONTEXT.test(text)) return null
   const named = FORGET_MACHINE.map((pattern) => pattern.exec(text)?.[1]).find(Boolean) ?? ''
+  if (OWN_THING.test(named)) return null
   return (
     named
       .replace(/^(?:the|my|our) /i, '')
