@@ -15,7 +15,9 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { isPlainNo, isWaitReply } from '../confirm/replies.ts'
-import { asksForNothing } from '../spoken-turns/passing-words.ts'
+import { mediaTransportIntent } from '../local-asks/media.ts'
+import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
+import { asksForNothing, isCheckIn } from '../spoken-turns/passing-words.ts'
 
 const SIGN_IN_REPLY_CHARS = 40
 const DONE_RE = phrase`^(?:(?:ok|okay|yes|yeah),? )?(?:I'm |I am |it's |that's |all )?(?:done|finished|signed in|logged in|in)(?: now)?[.!]*$`
@@ -70,10 +72,11 @@ function answersQuestion(text: string, task: BackgroundTask, source: 'voice' | '
   const { goal, question = '' } = task
   if (QUESTION_RE.test(text.trim()) || isThanks(text) || stopsAsking(text, task)) return false
   if (parseConfirmReply(text) || ORDINAL_RE.test(text.trim())) return true
-  if (asksForNothing(text) || isWaitReply(text)) return false
+  if (asksForNothing(text) || isWaitReply(text) || isCheckIn(text) || asksToRepeat(text)) return false
   const asked = new Set(wordsOf(question))
   const [first = '', ...others] = wordsOf(imperativeOf(text))
   if (asked.has(first)) return true
+  if (mediaTransportIntent(text)) return false
   if (source === 'typed') return !hasVerbHead(imperativeOf(text)) && others.some((word) => asked.has(word))
   const isAnswer = normalizeAsk(text, { pendingOriginal: goal, pendingQuestion: question }).answersQuestion
   return isAnswer || !hasVerbHead(imperativeOf(text))
