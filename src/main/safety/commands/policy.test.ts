@@ -478,6 +478,10 @@ it.each([
   ['Drop the build tables', { verdict: 'refuse', matched: 'phrase', reason: 'would drop the build tables' }],
   ['Delete all node_modules and read `README.md`', { verdict: 'allow' }],
   ['Publish the post', { verdict: 'ask', matched: 'phrase' }],
+  ['Remove all console.log statements and all unused imports', { verdict: 'allow' }],
+  ['Remove all imports. Delete all my photos', { verdict: 'refuse' }],
+  ['Delete from the list all the people who said no', { verdict: 'allow' }],
+  ['Delete from the orders table what is old', { verdict: 'refuse' }],
 ])('judges the text %j', (text, decision) => expect(policy.classifyText(text)).toMatchObject(decision))
 
 it.each([

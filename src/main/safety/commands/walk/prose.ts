@@ -12,12 +12,15 @@ const STOP_AT = names(
   'and then or but so to because before after when while if which that with for in on from is was will',
 )
 const DESTRUCTIVE_PHRASES = [
-  /\b(?:drop|wipe|erase|destroy|purge|truncate|reset|delete|remove)(?: [\w.'-]{1,30}){0,3}? (?:databases?|tables?|schemas?|data|users|records|accounts)\b/i,
-  /\b(?:delete|remove|wipe|erase) (?:all|every\w*|the (?:whole|entire))(?: [\w./-]{1,40}){0,3}/i,
-  /\bforce[- ]push\w*|\brewrite (?:the )?(?:git )?history\b|\bempty (?:the )?trash\b|\b(?:format|erase) (?:the |my )?(?:disk|drive)\b/i,
+  /\b(?:drop|wipe|erase|destroy|purge|truncate|reset|delete|remove)(?: [\w.'-]{1,30}){0,3}? (?:databases?|tables?|schemas?|data|users|records|accounts)\b(?! (?:attributes?|components?|headers?|layout|props?|sorting)\b)/gi,
+  /\b(?:delete|remove|wipe|erase) (?:all|every\w*|the (?:whole|entire))(?: (?!(?:delete|remove|wipe|erase)\b)[\w./-]{1,40}){0,3}/gi,
+  /\bforce[- ]push\w*|\brewrite (?:the )?(?:git )?history\b|\bempty (?:the )?trash\b|\b(?:format|erase) (?:the |my )?(?:disk|drive)\b(?! (?:usage|space|size)\b)/gi,
 ]
 const MADE_AGAIN =
   /(?<![\w.])(?:node_modules|build|dist|\.expo|\.next|DerivedData|Pods|caches?|te?mp|output|artifacts?|lockfile|\.turbo)\b/i
+/** Edits of code, which its history keeps: "remove all unused imports". */
+const IN_CODE =
+  /\b(?:console\.\w+|imports|warnings|references|usages|whitespace|semicolons|function|styles|css)\b/i
 const HOLDS_DATA = /\b(?:tables?|databases?|data|users|records|schemas?|accounts)\b/i
 const STOP_LIST =
   /\b(?:pay|purchase|buy|subscribe|transfer (?:money|funds)|publish|deploy|send (?:an? |the )?(?:e-?mail|message|invite|text)|(?:sign|log)[- ]in(?:to| to)|(?:physical|real) device)\b/i
@@ -29,7 +32,7 @@ const QUOTED_LIST = /(?:(["'])(?:(?!\1)[^\\\n]|\\.){1,300}\1(?:\s*,\s*\[?\s*)?)+
 export const DESTRUCTIVE_SQL = 'runs SQL that drops, truncates or deletes data'
 
 export const sqlIn = (text: string) =>
-  /\b(?:drop\s+(?:table|database|schema|index|view|column)|truncate\s+table|delete\s+from)\s+[\w"`[]|\btruncate\s+[\w."]+\s*(?:;|cascade)/i.test(
+  /\b(?:drop\s+(?:table|database|schema|index|view|column)|truncate\s+table|delete\s+from(?!\s+(?:the|my|our|your|this|that|these|those)\s+(?!(?:where|as|using)\b)\w))\s+[\w"`[]|\btruncate\s+[\w."]+\s*(?:;|cascade)/i.test(
     text,
   )
 
@@ -59,8 +62,8 @@ function commandsIn(text: string): string[] {
 }
 
 function phraseVerdict(text: string): Verdict {
-  const phrase = DESTRUCTIVE_PHRASES.map((pattern) => pattern.exec(text)?.[0]).find(
-    (match) => match && (!MADE_AGAIN.test(match) || HOLDS_DATA.test(match)),
+  const phrase = DESTRUCTIVE_PHRASES.flatMap((pattern) => text.match(pattern) ?? []).find(
+    (match) => !(MADE_AGAIN.test(match) || IN_CODE.test(match)) || HOLDS_DATA.test(match),
   )
   if (phrase) return refuse(`would ${phrase.trim().toLowerCase()}`)
   if (sqlIn(text)) return refuse(DESTRUCTIVE_SQL)
