@@ -18,13 +18,14 @@ const QUESTION_RE = phrase`^(?:what(?:'s)?|which|who|why|how|when|where|is|are|d
 const WORKERS = phrase`(?:a (?:team|bunch|couple) of|a few|several|multiple|\d+|two|three|four|five|six) (?:agents|workers|jarns)`
 const CREW = phrase`(?:a|the|your) crew(?! (?:neck|members?|list|of)\b)|${WORKERS}`
 const CREW_MARKERS = [
-  phrase`\b(?:use|get|have|start|spin up|send|put) ${CREW}(?: to| on| and)?\b`,
+  phrase`\b(?:use|get|have|start|spin up|send|put) ${CREW}(?! (?:an?|the|my|our|some)\b)(?: to| on| and)?\b`,
   phrase`\b(?:with|using|as) ${CREW}\b(?! (?:who|that|which)\b)`,
   phrase`\bsplit (?:this|it|the work)(?: up)? (?:across|between|among) (?:${WORKERS}|agents|workers)\b`,
   phrase`\b(?:(?:jarn,? )?(?:work(?:ing)? )?in parallel)\b`,
   phrase`\b(?:all )?at the same time\b`,
 ]
 
+const NEGATED_RE = phrase`\b(?:don't|do not|not|never)(?: (?:want|need|have)(?: you)? to)? $`
 const TOOLING_RE = phrase`\b(?:tests?|specs?|jobs?|builds?|threads?|quer(?:y|ies)|requests?|process(?:es)?|promises|workers?|resistors?|batteries)\b`
 const SEVERAL_PARTS_RE = phrase`\S(?:,| and|;) \S|\b(?:each of|all (?:three|four|five)|both|these \w+)\b`
 const PHYSICAL_RE = phrase`\b(?:press|hold|click|keys?|buttons?|play|open|show|see|windows?|screens?|meetings?|schedule|arrive|tomorrow|every)\b`
@@ -56,7 +57,12 @@ export function crewAskOf(ask: string): CrewAsk | null {
   const bare = text.replace(POLITE_RE, '')
   if (QUESTION_RE.test(bare) || (text.endsWith('?') && bare === text)) return null
   const marker = CREW_MARKERS.map((pattern) => pattern.exec(bare)?.[0]).find(Boolean)
-  if (!marker || meansSomethingElse(marker, bare.replace(marker, ' '))) return null
+  if (
+    !marker ||
+    NEGATED_RE.test(bare.slice(0, bare.indexOf(marker))) ||
+    meansSomethingElse(marker, bare.replace(marker, ' '))
+  )
+    return null
   const goal = tidyGoal(CREW_MARKERS.reduce((rest, pattern) => rest.replace(pattern, ' '), bare))
   return wordCount(goal) >= 2 ? { goal, source: 'phrase' } : null
 }

@@ -22,12 +22,18 @@ export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'pro
   machine?: 'ssh' | 'noun'
 }
 
+/** Work that is put off or repeated is no start. */
+const AT_ANOTHER_TIME = phrase`
+  \b(?:(?:every|each) (?:\w+ )?(?:hour|day|morning|afternoon|evening|night|week|month|\w+day)|(?<!\b(?:for|of|from|until|by) )tomorrow)
+  (?=[.!?]*$| in (?:the )?(?:background|bg)\b)`
+
 /**
  * Reads an ask that hands work to the background in so many words. The planner decides about all others, also about "do
  * that in the background", which only the conversation explains.
  */
 export function startAskOf(ask: string): StartAsk | null {
   const crew = crewAskOf(ask)
+  if (crew?.source !== 'composer' && AT_ANOTHER_TIME.test(ask)) return null
   if (crew) {
     const goal = backgroundMarkerSplit(crew.goal)?.goal ?? crew.goal
     return { goal, target: '', trigger: 'crew', crew: crew.source }

@@ -35,6 +35,7 @@ const READ_ONLY_GITHUB =
 export function machineOrGithubAsk(ask: string): BackgroundProjectRequest | null {
   const text = ask.trim()
   if (text.length > MAX_ASK_CHARS || LEARNING_ASK.test(text) || MEDIA_WORDS.test(text)) return null
+  if (NO_ORDER.test(stripRequestWords(text))) return null
   if (/github/i.test(text) && GITHUB_WRITE_OR_BROWSE.test(text)) return null
   const request = {
     kind: 'agent-task',
@@ -47,7 +48,7 @@ export function machineOrGithubAsk(ask: string): BackgroundProjectRequest | null
     return ON_SCREEN_FOLLOW_UP.test(text)
       ? null
       : { ...request, goal: `${request.goal}. ${READ_ONLY_GITHUB}` }
-  if (!REMOTE_VERB.test(text) || NO_ORDER.test(stripRequestWords(text))) return null
+  if (!REMOTE_VERB.test(text)) return null
   if (SSH_ACT.test(text)) return request
   return REMOTE_ACT.test(text) && !NO_MACHINE.test(text) ? { ...request, machineNoun: true } : null
 }
