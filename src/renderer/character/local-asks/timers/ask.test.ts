@@ -164,6 +164,13 @@ test.each([
   ['remind me to feed the cat at 9 and lock up at 10', null],
   ['remind me tomorrow to take my pills at 8am and 8pm', null],
   ['remind me to call Ben on 12/3 at 9', null],
+  ['remind me at 5 to vote, also remind me at 6 to cook', null],
+  ['remind me at 5 to vote and set a timer for 10 minutes', null],
+  ['Remind me at 5 to vote. And text Tom.', null],
+  [
+    'remind me in an hour to call Dr. Lee',
+    { kind: 'remind', title: 'call Dr. Lee', durationMs: 60 * MINUTE, dueAt: 60 * MINUTE, local: false },
+  ],
   ['remind me to pay rent at the end of the month at 9', null],
   ['set a timer for 2,5 minutes', null],
   ['Just set a timer for 5 minutes, thanks!', { kind: 'timer-set', durationMs: 5 * MINUTE }],

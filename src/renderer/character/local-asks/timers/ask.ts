@@ -121,6 +121,11 @@ const FIRST_TIME_RE = phrase` (?:${TIME_OR_DAY}) and `
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
 const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly|recurring|repeating)\b`
 
+/** "Remind me at 5 to vote, also remind me at 6 to cook" and "remind me at 5 to vote. And text Tom." */
+const SECOND_ASK_RE = phrase`
+  \b(?:and|also|then) (?:please )?(?:remind me|set (?:an?|another) (?:\S+ ){0,2}(?:timer|alarm|reminder))\b|
+  (?<!\b(?:dr|mr|mrs|ms|st|[ap]\.?m))[.?!;] \w`
+
 const CANCEL = phrase`
   ^(?:cancel|stop|end|clear|delete|remove|dismiss|kill|forget|(?:turn|shut|switch)(?: off|(?= .* off$))) (?:all (?:of )?)?
   (?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?
@@ -261,5 +266,5 @@ export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
   if (STATUS.some((pattern) => pattern.test(text))) return { kind: 'timer-status' }
   const [status] = groupsOf([STATUS_OF_NAMED], text)
   if (status) return { kind: 'timer-status', name: status.name ?? status.subject }
-  return REPEATS_RE.test(text) ? null : readReminder(text, now)
+  return REPEATS_RE.test(text) || SECOND_ASK_RE.test(text) ? null : readReminder(text, now)
 }
