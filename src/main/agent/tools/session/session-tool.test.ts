@@ -127,6 +127,16 @@ it('asks before an agent gets a destructive job, and forbids the refused act aft
   })
 })
 
+it.each([
+  ['add a form to send feedback', 0],
+  ['fix the form, then send the feedback', 1],
+  ['remember to publish it', 1],
+])('before an agent gets the job %j, asks %i times', async (text, asked) => {
+  const { run, questions } = sessionForTests({ deps: held('phrase') })
+  await run('tell Codex to do it', { action: 'start', text, input: { agent: 'codex' } }, true)
+  expect(questions).toHaveLength(asked)
+})
+
 it('makes one folder for new work, and only when the agent may start', async () => {
   const home = tempFolder()
   const start = { action: 'start', text: 'Make a landing page for Ada', input: { agent: 'codex' } }
