@@ -26,6 +26,7 @@ test.each([
 
 test.each([
   '5',
+  '10% of 1.000',
   'pi',
   'plus 5',
   '10 divided by 0',

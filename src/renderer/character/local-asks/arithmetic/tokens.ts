@@ -7,7 +7,8 @@ export type ArithToken =
   | { t: 'sqrt' | 'pow2' | 'pow3' | 'lp' | 'rp' }
 
 const MAX_TOKENS = 61
-const NUMERAL_RE = /^(?:(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?|\.\d+)/
+/** "1.000" is one thousand in much of Europe, and nobody writes a one like that. */
+const NUMERAL_RE = /^(?!\d{1,3}(?:\.000)+(?!\d))(?:(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?|\.\d+)/
 
 const op = (v: ArithOperator): ArithToken => ({ t: 'op', v })
 
