@@ -25,6 +25,9 @@ it.each([
   ['in two weeks', '11.1. 0h', '12.1. 0h'],
   ['tomorrow between 2 and 4', '29.12. 14h', '29.12. 16h'],
   ['Friday after lunch', '1.1. 12h', '2.1. 0h'],
+  ['tomorrow morning from 7 to 9', '29.12. 7h', '29.12. 9h'],
+  ['at 9', '28.12. 21h', '28.12. 21h'],
+  ['at 9 am', '28.12. 9h', '28.12. 9h'],
 ])('reads "%s" as the time from %s to %s', (text, from, to) => {
   const { rest, span } = takeTimeSpan(text, NOW)
   expect([rest, shortTime(span!.from), shortTime(span!.to)]).toEqual(['', from, to])

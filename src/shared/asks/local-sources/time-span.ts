@@ -175,6 +175,7 @@ const CLOCK_FORMS = [
   phrase`(?:at|around) (?<at>${CLOCK})`,
   phrase`(?<at>\d{1,2}(?::\d\d)? ?[ap]\.?m\b\.?)`,
 ]
+const BARE_HOUR = phrase`^[1-9]\d?(?::\d\d)?(?: o'clock)?$`
 /** Hours without "am" or "pm": people seldom mean the night. */
 const FIRST_MORNING_HOUR = 8
 
@@ -228,7 +229,7 @@ function takeClock(text: string) {
     const { from, to, at: moment } = found.groups
     const [start, end] = [from ?? moment, to].map((said) => (said ? minutesOf(said) : undefined))
     if (start === null || end === null) continue
-    return { found, start, end, isMoment: moment !== undefined }
+    return { found, start, end, isMoment: moment !== undefined, mayBeLate: BARE_HOUR.test(moment ?? '') }
   }
   return undefined
 }
@@ -250,10 +251,19 @@ export function takeTimeSpan(
   const [first, days] = named?.days ?? [today, 1]
   const [fromHour, toHour] = PART_HOURS[named?.found.groups.part?.toLowerCase() ?? ''] ?? [0, 24]
   const last = addDays(first, days - 1)
-  const isEvening = fromHour >= 17
-  const late = (minutes: number) => (isEvening && minutes < 12 * 60 ? minutes + 12 * 60 : minutes)
-  const from = at(first, clock?.start === undefined ? fromHour * 60 : late(clock.start))
+  const isMorning = toHour === 12
+  // At noon, "today at 8" is still to come.
+  const isOver = (minutes: number) =>
+    direction === 'ahead' &&
+    clock?.mayBeLate === true &&
+    first.getTime() === today.getTime() &&
+    at(first, minutes) < now
+  const inPart = (minutes: number) => {
+    if (isMorning) return minutes >= 13 * 60 ? minutes - 12 * 60 : minutes
+    return minutes < 12 * 60 && (fromHour >= 17 || isOver(minutes)) ? minutes + 12 * 60 : minutes
+  }
+  const from = at(first, clock?.start === undefined ? fromHour * 60 : inPart(clock.start))
   if (clock?.isMoment) return { rest, span: { from, to: from + 60_000, isMoment: true } }
-  const to = at(last, clock?.end === undefined ? toHour * 60 : late(clock.end))
+  const to = at(last, clock?.end === undefined ? toHour * 60 : inPart(clock.end))
   return to > from ? { rest, span: { from, to } } : { rest }
 }
