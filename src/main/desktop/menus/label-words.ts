@@ -279,7 +279,7 @@ export const onlyWordsOf = (...kinds: Kind[]): RegExp => alone([ENGLISH, ...LANG
 export const FILTERS = /filt[erw]|szűr|фильтр|фільтр|филт|ตัวกรอง|फ़िल्टर|筛选|篩選|絞り込み|필터/i
 /** These change how a text looks, take something back or send nothing: "Löschen rückgängig machen", "Nicht senden". */
 const HARMLESS =
-  /formatierung|mise en forme|formato|formattazione|formatação|opmaak|書式|格式|서식|rückgängig|widerrufen|ongedaan|取り消|撤[销銷]|실행 취소|(?:^|\s)(?:annuler (?!(?:la |ma )?(?:commande|réservation))|(?:deshacer|annulla|desfazer|anular|ångra|fortryd|angre|cofnij|kumoa) |nicht senden|ne pas envoyer|no enviar|non inviare|não enviar|niet verzenden)/i
+  /^(?:(?:suche|suchbegriff|sucheingabe) löschen|effacer la recherche|borrar (?:la )?búsqueda|cancella (?:la )?ricerca)$|formatierung|mise en forme|formato|formattazione|formatação|opmaak|書式|格式|서식|rückgängig|widerrufen|ongedaan|取り消|撤[销銷]|실행 취소|(?:^|\s)(?:annuler (?!(?:la |ma )?(?:commande|réservation))|(?:deshacer|annulla|desfazer|anular|ångra|fortryd|angre|cofnij|kumoa) |nicht senden|ne pas envoyer|no enviar|non inviare|não enviar|niet verzenden)/i
 
 const AMOUNT = /\p{Sc}\s?\d|\d\s?(?:\p{Sc}|EUR|USD|GBP|CHF|kr|zł|Kč|руб|грн)/u
 /** The word beside the amount that a purchase costs, in common languages. */

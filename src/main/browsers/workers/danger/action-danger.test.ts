@@ -26,6 +26,8 @@ it.each([
   ['In den Warenkorb', false],
   ['Ajouter au panier', false],
   ['Filter löschen', false],
+  ['Suche löschen', false],
+  ['Gespeicherte Suche löschen', true],
   ['Ordina per prezzo', false],
   ['Bestellungen', false],
   ['Annuleren', false],
