@@ -67,6 +67,9 @@ it.each([
   ['remember this page', false],
   ['don’t forget my flight', false],
   ['remember that for next time', false],
+  ['remember that time we went to Rome', false],
+  ['remember that time is money', true],
+  ['do you remember what I said yesterday?', false],
   ['remember for Friday: call Ben', false],
   ['remember for payday: pay the rent', false],
   ['remember that I like tea and then open Safari', false],
@@ -357,6 +360,13 @@ describe('memory questions', () => {
     const { say, note } = personal()
     note(fact)
     expect(await say(`do you remember ${question}`)).toContain(fact)
+  })
+
+  it('leaves a question about the world to the other routes when no note fits', async () => {
+    const { say, note } = personal()
+    expect(await say('do you remember who invented the telephone')).toBeUndefined()
+    note('my uncle invented the telephone')
+    expect(await say('do you remember who invented the telephone')).toContain('my uncle')
   })
 
   it("doesn't answer for a thing of somebody's with another note about them", async () => {

@@ -27,11 +27,14 @@ const SAVED_AFTER_RE = phrase`^((?:i|i'm|i've|we|we're|my|our) .+?(?<!\b(?:to|yo
 const BARE_THING_RE = phrase`^(?:my|our)(?: (?!(?:is|are|was|were|has|have) )\S+){1,2}$`
 const NAME_IS_RE = /\b(name)['’]s /i
 
+/** "Remember that time we went to Rome" and "remember that guy from work" state nothing. */
+const POINTS_BACK = phrase`(?:time|day|night|guy|man|woman|girl|song|movie|film|place|restaurant|thing) (?!(?:is|was|has|goes|flies|called|named)\b)`
+
 /** The first pattern that matches decides. The text is what follows the match. */
 const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: true][] = [
   [SCOPED_SAVE, 'save'],
   [
-    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for (?!(?:the |my |our )?\S+ (?:project|repo) ))(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|i've|i'd|we|my|our) |${OWNED_THING_IS}))`,
+    phrase`^${REMEMBER}(?:(?: that| this)?[:,] (?:that (?=(?:i|i'm|my|we|our) ))?| that (?!${POINTS_BACK})(?!for (?!(?:the |my |our )?\S+ (?:project|repo) ))(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|i've|i'd|we|my|our) |${OWNED_THING_IS}))`,
     'save',
   ],
   [

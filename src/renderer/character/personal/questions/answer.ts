@@ -5,7 +5,13 @@ import { splitSentences } from '../../../../shared/speech/sentences.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { type AskContext, memoryProjectForAsk } from './project-of-ask.ts'
 import { type QuestionMemory, selectMemoryForQuestion } from './select.ts'
-import { isMemoryQuestion, memorySearchText, memorySubjectTerms, PERSONAL_QUESTION } from './wording.ts'
+import {
+  isMemoryQuestion,
+  mayAskOfWorld,
+  memorySearchText,
+  memorySubjectTerms,
+  PERSONAL_QUESTION,
+} from './wording.ts'
 
 const NEEDS_EVIDENCE_RE = /\b(?:audit|pull request|pr|greptile)\b/i
 const MEMORIES_LISTED = 4
@@ -49,6 +55,7 @@ export function answerMemoryQuestion(
     }
   const oneSentence = ONE_SENTENCE_RE.test(ask)
   const [first] = memories
+  if (!first && mayAskOfWorld(ask)) return undefined
   if (!first) {
     const caveat = oneSentence ? '' : ' I haven’t checked live sources.'
     return { text: `I don’t have a saved fact matching that question${forProject}.${caveat}`, memories }

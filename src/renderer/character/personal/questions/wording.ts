@@ -14,7 +14,11 @@ const SAVED_FACTS_RE = phrase`\bwhat (?:else )?(?:do you remember|have you (?:sa
 const WHAT_WAS_SAVED_RE = phrase`\bwhat did (?:we|i) (?:save|store|remember)\b`
 /** As in "Anna's birthday". */
 const OWNED = /\S+['’]s \w/
-const MEMORY_QUESTION = phrase`^do you remember (?:(?:my|our|what|which|where|when|who)\b|${OWNED})|
+/** "Do you remember what I said?" is about the conversation. */
+const CONVERSATION = phrase`
+  (?:what (?:I|we|you) (?:just )?(?:said|told you|asked(?: you)?|talked about|discussed)|(?:my|our) (?:last|first|previous) (?:conversation|chat|question|message))
+  (?: (?:yesterday|today|earlier|before|last (?:time|week|night)))?\W*$`
+const MEMORY_QUESTION = phrase`^do you remember (?!${CONVERSATION})(?:(?:my|our|what|which|where|when|who)\b|${OWNED})|
   \b(?:from|using|use) (?:only )?(?:saved|stored) (?:project )?(?:memory|facts|notes)\b|
   \b(?:saved|stored) (?:project )?(?:memory|facts|notes) only\b|
   \bwhat did (?:we|i) (?:save|store|remember)(?: (?:about|for|on|yesterday|today)\b|\W*$)`
@@ -46,6 +50,11 @@ const QUESTION_NOISE = new Set(
 const SUBJECT_FRAMING = new Set(
   keywordsOf('project repo use using prefer decide decided agree agreed choose building trying achieve goal'),
 )
+
+/** "Do you remember who invented the telephone?" can be about the world when no saved fact fits. */
+export const mayAskOfWorld = (ask: string): boolean =>
+  /^\W*do you remember (?:what|which|where|when|who)\b/i.test(ask) &&
+  !/\b(?:i|my|me|mine|we|our|us)\b|['’]s \w/i.test(ask)
 
 export const asksForSavedFacts = (ask: string): boolean =>
   SAVED_FACTS_RE.test(ask) || WHAT_WAS_SAVED_RE.test(ask)
