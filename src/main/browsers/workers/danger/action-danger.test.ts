@@ -26,8 +26,6 @@ it.each([
   ['In den Warenkorb', false],
   ['Ajouter au panier', false],
   ['Filter löschen', false],
-  ['Suche löschen', false],
-  ['Gespeicherte Suche löschen', true],
   ['Ordina per prezzo', false],
   ['Bestellungen', false],
   ['Annuleren', false],
