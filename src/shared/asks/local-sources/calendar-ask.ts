@@ -71,7 +71,7 @@ const FINDS = [
   phrase`^(?<ask>do i have|have i got|is there) (?<mine>an? |my |the )(?<what>.+)$`,
   phrase`^(?<ask>am i) (?:meeting|seeing) (?<mine>my |the )?(?<what>.+)$`,
 ]
-const ANYTHING = phrase`^(?:${KEPT_IN_CALENDARS}|${MAYBE_IN_CALENDARS}|next|first|last|today|scheduled|planned|booked|coming|up|again|be|start|starting|with)$`
+const ANYTHING = phrase`^(?:${KEPT_IN_CALENDARS}|${MAYBE_IN_CALENDARS}|anyone|anybody|someone|somebody|next|first|last|today|scheduled|planned|booked|coming|up|again|be|start|starting|with)$`
 const MEETS = phrase`^(?:(?:when|what time|what day|where) )?(?:am|are|do|will) (?:i|we) (?:meeting|meet|seeing|see)\b`
 
 /** "My week" is a time, too. */
