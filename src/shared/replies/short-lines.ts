@@ -11,7 +11,7 @@ const INTERRUPT_RE = phrase`
   (?:oh|hey|just|(?:can|could|would|will) you|you (?:need|have) to)(?!,? (?:wait|hold|hang)))[\s,]+)*
   (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it|(?:that(?:'s| is) )?enough)
   (?: (?:it|that|this|everything|then|already|(?:(?:right|for) )?(?:now|there)|(?:the|this|that|my) (?:current )?task|
-  doing (?:it|that|this)|what you(?:'re| are) doing|typing|clicking|scrolling|
+  doing (?:it|that|this)|(?:what|whatever|everything) you(?:'re| are) doing|typing|clicking|scrolling|
   talking|speaking|reading|(?:for )?(?:a|one) (?:sec(?:ond)?|minute|moment)))*[\s,.!?]*(?:no\b[\s,.!?]*)*)+
   (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
