@@ -233,6 +233,8 @@ it.each([
   ['image', '送信', 'publish'],
   ['link', 'Senden', undefined],
   ['AXButton', 'Antworten', undefined],
+  ['AXButton', 'Suche löschen', undefined],
+  ['AXButton', 'Gespeicherte Suche löschen', 'destructive'],
   ['AXButton', 'Ben: Kannst du mir das Geld für die Karten heute noch überweisen?', undefined],
 ])('holds the %s "%s" by its label as: %s', (tag, label, danger) => {
   expect(labelHold({ tag, label }, [])?.danger).toBe(danger)
