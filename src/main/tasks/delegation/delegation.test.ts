@@ -6,6 +6,7 @@ import { delegateDeliver } from './delegate-delivery.ts'
 import { delegateHold } from './delegate-hold.ts'
 import { delegateFollowup } from './follow-up.ts'
 import { goalPaths } from './goal-paths.ts'
+import { namedCodingAgent } from './named-coding-agent.ts'
 import { bestChild, narrowScope } from './narrow-scope.ts'
 
 it.each([
@@ -26,6 +27,16 @@ it.each([
   ['do something else', undefined],
 ])('takes in "%s" the folder %j', (said, folder) => {
   expect(bestChild(['shop', 'web-shop', 'old_tax_2019', 'tax', 'Photos'], said)).toBe(folder)
+})
+
+it.each([
+  ['fix the login with Codex', 'Codex'],
+  ['use Codex for it, not Claude Code', 'Codex'],
+  ["fix the login, but don't use Codex", undefined],
+  ['write a report that compares Claude Code and Codex', undefined],
+  ['run Claude Code in the background', undefined],
+])('gives the work of %j to %s', (said, agent) => {
+  expect(namedCodingAgent(said)).toBe(agent)
 })
 
 it('counts no packages when it looks whether a folder can be copied', async () => {
