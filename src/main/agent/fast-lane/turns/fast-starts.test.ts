@@ -128,6 +128,8 @@ describe('an instant ask', () => {
 
   it.each([
     ['is for later', 'Open Notes at 5', {}],
+    ['is for a spoken time', 'Open Notes at half past six', {}],
+    ['is for a spoken number of minutes later', 'Open Notes in forty-five minutes', {}],
     ['answers a question', 'Open Notes', { follows: 'earlier-ask' }],
     ['points at something', 'Open Notes', { pointing: true }],
   ] as const)('is left to the planner when it %s', async (_name, said, request) => {
