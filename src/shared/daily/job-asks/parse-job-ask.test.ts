@@ -107,6 +107,7 @@ it.each(
   every other friday write my timesheet
   every morning I forget my keys
   every hour counts
+  in 20 minutes I need to leave
   every day is a new day
   every friday at 4 create a calendar event for drinks
   every morning check my mail and every evening plan my day

@@ -13,13 +13,16 @@ const NO_ORDER = phrase`
   were|do (?:I|we|you|they)|does|did|has|have|had|should|will|would|can|what|what's|when|where|who|who's|why|how|how's|
   which|and|but|or|of|until|till|to|for|from|is)\b`
 
+/** "In 20 minutes I need to leave" gives Jarn nothing to do. */
+const OWN_DUTY = phrase`^(?:I|we) (?:need|have) to\b`
+
 /** Whether the words tell Jarn to do something. */
 export function isCommand(text: string): boolean {
   const command = imperativeOf(text)
   return hasVerbHead(command) || ORDER.test(command)
 }
 
-export const isRemark = (text: string): boolean => NO_ORDER.test(imperativeOf(text))
+export const isRemark = (text: string): boolean => OWN_DUTY.test(text) || NO_ORDER.test(imperativeOf(text))
 
 /** Removes what joins the task to its schedule, and words such as "please". */
 export const tidyTask = (text: string): string =>
