@@ -13,8 +13,9 @@ const ROOT_FOLDERS: Record<string, RegExp> = {
   Music: /\bmusic\b/i,
 }
 
-const FORMAT = phrase`excel|xlsx|csv|markdown|word|pdf`
-const NEW_FILE = phrase`(?:an?|one|new) (?:\S+ ){0,2}(?:files?|spreadsheets?|workbook|documents?|docs?|${FORMAT})`
+const FORMAT = phrase`excel|xlsx|csv|markdown|word|pdf|slides|power ?point`
+const NEW_FILE = phrase`(?:an?|one|new) (?:\S+ ){0,2}
+  (?:files?|spreadsheets?|workbook|documents?|docs?|presentation|slide ?(?:deck|show)|${FORMAT})`
 /** The same in German, French, Spanish, Italian and Portuguese. */
 const FOREIGN_FILE = phrase`(?:eine?n?|une?|una?|uma?) (?:\S+ ){0,2}
   (?:datei|tabelle|dokument|fichier|tableur|archivo|hoja de c[áa]lculo|foglio di calcolo|planilha|documento?)`
@@ -25,6 +26,7 @@ const FOREIGN_FILE = phrase`(?:eine?n?|une?|una?|uma?) (?:\S+ ){0,2}
 const WANTS_FILE = phrase`^(?!.*\b(?:did|do|have|is|are|was) (?:i|we|there)\b).*\b(?:
   (?:into|as|to|in) (?:${NEW_FILE}|${FORMAT})|
   (?:make|create|write|save|export|start|put)\b[^.?!]{0,40} ${NEW_FILE}|
+  (?:save|export) the (?:summary|list|results?|table|report)|
   (?:make|create|write|draft)\b[^.?!]* save (?:it|this|that)|${FOREIGN_FILE})\b`
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? ([] as string[])
