@@ -44,7 +44,7 @@ export function fileJob(said: string): JobDraft | null {
   if (first) {
     const rest = said.slice(first[0].length)
     const task = tidyTask(rest)
-    const isMeant = isCommand(task) || (rest.startsWith(',') && task && !isRemark(task))
+    const isMeant = !isRemark(task) && (isCommand(task) || (rest.startsWith(',') && task !== ''))
     const quoted = said.replace(PATH_BEFORE_COMMA, '"$&"')
     if (!isMeant && quoted !== said) return fileJob(quoted)
     const trigger = isMeant && folderTrigger(first)
@@ -53,6 +53,6 @@ export function fileJob(said: string): JobDraft | null {
   const [lead, task = ''] = FILE_LAST.exec(said) ?? []
   const last = lead === undefined ? null : WHEN_FILE.exec(said.slice(lead.length))
   if (!last || lead!.length + last[0].length < said.length) return null
-  const trigger = isCommand(task) && folderTrigger(last)
+  const trigger = isCommand(task) && !isRemark(task) && folderTrigger(last)
   return trigger ? { ask: tidyTask(task), trigger } : null
 }

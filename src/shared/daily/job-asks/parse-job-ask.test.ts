@@ -138,6 +138,8 @@ it.each(
   when an email lands in my inbox, summarise it
   when a picture appears on the screen, describe it
   when I get home turn on the lights
+  stop telling me when a file lands in downloads
+  every day at 7 I want to go running
   when does the museum open
   when a file is added to the repo what happens
   pause the music
