@@ -1,5 +1,5 @@
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
-import { parseAffirmation } from '../../../shared/replies/short-lines.ts'
+import { isInterruptWord, parseAffirmation } from '../../../shared/replies/short-lines.ts'
 import { approvesOther } from '../../../shared/tasks/command-reply.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { grantHost } from '../../safety/commands/verdict.ts'
@@ -25,7 +25,7 @@ function isYes(reply: string, awaiting: AwaitingCommand): boolean {
 /** Whether the user's replies allow the command that they were asked about. */
 export const allowsCommand = (replies: readonly string[], awaiting: AwaitingCommand): boolean =>
   replies.some((reply) => isYes(reply, awaiting)) &&
-  !replies.some((reply) => parseConfirmReply(reply) === 'no')
+  !replies.some((reply) => parseConfirmReply(reply) === 'no' || isInterruptWord(reply))
 
 /** What the model is told of the user's decision. */
 export function decisionNote({ key, command }: AwaitingCommand, allowed: boolean): string {

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { allowsCommand } from './user-replies.ts'
+
+const awaiting = { key: 'k', command: 'npm publish', reason: 'publishes a package' }
+
+it.each([
+  [['yes', 'and run the tests'], true],
+  [['yes', 'wait'], false],
+  [['yes', 'no, hold on'], false],
+  [['okay then'], true],
+])('the replies %j allow the command: %s', (replies, allowed) => {
+  expect(allowsCommand(replies, awaiting)).toBe(allowed)
+})
