@@ -211,6 +211,8 @@ it('keeps the mark of the last choice until it has animated out', async () => {
     </RadioGroup>,
   )
   expect(marks()).toEqual([['S', false]])
+  // Only an element that has a computed style can transition away from it.
+  expect(getComputedStyle(document.querySelector('[data-mark]')!).opacity).toBe('1')
   radio('M').click()
   await soon(marks).toEqual([
     ['S', true],
