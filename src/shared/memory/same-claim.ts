@@ -17,7 +17,7 @@ export const REMARK = phrase`(?:from|spelled|spelt|written|pronounced|short for|
   (?:on (?:\w+ )?(?:holiday|vacation|leave)|great|good|fine|nice|kind|lovely|bad|awful|terrible|strict|away|leaving|ill|sick|busy|new|old|
   private|secret|confidential|public|wrong|broken|offline|online|jammed|stuck|dead|closed|empty|missing|out|upstairs|downstairs|
   down|full|outdated|out of date|changing|soon|close|tight|flexible|important|hard|difficult|
-  easy|slow|common|rare|popular|famous|beautiful|pretty|expensive|cheap|hot|cold|warm|funny|smart|friendly|vegetarian|vegan|
+  easy|slow|common|rare|popular|famous|beautiful|pretty|expensive|cheap|hot|cold|warm|funny|smart|friendly|tall|young|angry|happy|upset|tired|vegetarian|vegan|
   married|pregnant|retired|coming up|sold out|on the list|turning \d+)(?: (?:and|but|because|since|to|for|until|at|in|on|with|about|this|next|today|tonight|tomorrow|right|again|soon)\b.*)?[.!]?$`
 /** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
 const NAME_RE = phrase`^(?:(?:my|your|(?:the )?user's) name is|${CALLED}) (?!not |${REMARK})`

@@ -57,6 +57,8 @@ const SINGLE_VALUED = [
 const OWNER = /\S+['’]s/
 /** "My budget is tight" says nothing against "My budget is 500". */
 const NUMBERED = ['budget', 'age', 'height', 'weight']
+/** "My manager is 45" and "my employer is in Rome" name neither. */
+const NO_NAME = phrase`(?<=manager|employer|city) is (?:(?:now|almost|about|only) )?(?:\d|(?:in|at|on|with) )`
 /**
  * A preference can have a remark's word for its value: "my preferred tone is kind". "My manager is a runner" names no
  * manager, but "my shoe size is a 10" gives the size.
@@ -64,7 +66,7 @@ const NUMBERED = ['budget', 'age', 'height', 'weight']
 const SUBJECT_PREDICATE_RE = phrase`^(?:(?:my|our|your|their|the user's|the) |(?=${OWNER} ))(
   preferred [^.,]{1,40}?(?<!\b${SINGLE_VALUED})|
   (?:(?:${OWNER} )?(?:favou?rite|default|main|primary|current) [^.,]{1,40}?|
-  (?:[^.,]{1,40}? )?${SINGLE_VALUED}(?!(?<!size|title|deadline) is an? ))(?! is ${REMARK})|
+  (?:[^.,]{1,40}? )?${SINGLE_VALUED}(?!(?<!size|title|deadline) is an? |${NO_NAME}))(?! is ${REMARK})|
   (?:[^.,]{1,40}? )?${NUMBERED}(?= is \D{0,12}\d)
   ) is (?!not\b)\S`
 

@@ -247,6 +247,7 @@ describe('memory commands', () => {
   it.each([
     ['Keep it.', 'Okay, I’ll keep it.', 1],
     ['no, keep that', 'Okay, I’ll keep it.', 1],
+    ['Sure, keep it', 'Okay, I’ll keep it.', 1],
     ['Don’t forget it', 'Okay, I’ll keep it.', 1],
     ['yes, forget it', 'I forgot 1 saved note.', 0],
     ['Sure, go ahead.', 'I forgot 1 saved note.', 0],

@@ -57,7 +57,7 @@ function confirmLine(items: readonly MemoryItem[]): string {
 const OWN_GOAL_RE = /\b(?:my|user's) (?:\w+ )?goals? (?:is|are)\b/i
 
 const KEEP_RE = phrase`
-  ^(?:(?:yes|yeah|ok|okay|no|nope|nah|actually|please),? ){0,2}
+  ^(?:(?:yes|yeah|yep|yup|sure|ok|okay|of course|no|nope|nah|actually|please),? )*
   (?:keep|remember|save|leave|don't (?:forget|delete|remove)) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
 const FORGET_RE = phrase`
   ^(?:yes|yeah|yep|yup|sure|ok|okay),? (?:please )?(?:forget|delete|remove) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
