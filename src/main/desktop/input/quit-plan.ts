@@ -24,7 +24,7 @@ const QUIT_VERB = /\b(?:quit|exit|close|kill)\s+/g
 /** Between the names of a list, as in "quit Notes, Mail and Safari". */
 const LIST_BREAK = /\s*,\s*(?:and\s+)?|\s+and\s+/
 const QUITS_ALL =
-  /\b(?:quit|exit|close|kill)\s+(?:all|every)\s+(?:(?:of|my|the|open|running)\s+)*(?:apps?|applications?|programs?)\b(?!.*\b(?:but|except|besides|other than|apart from|that|which|i)\b)/
+  /(?<!\b(?:i|we) )\b(?:quit|exit|close|kill)\s+(?:all|every)\s+(?:(?:of|my|the|open|running)\s+)*(?:apps?|applications?|programs?)\b(?!.*\b(?:but|not|except|excluding|besides|without|other than|apart from|keep|leave)\b)/
 const QUITS_IT = /\b(?:quit|exit)\s+(?:it|this|that|the app|this app|the application)\b/
 const CLAUSE_END =
   /^(?:\s+(?:app|application))?(?:\s+(?:completely|entirely|fully))?(?:\s*(?:$|[.,!?;:])|\s+(?:and|then|now|please|too|for me|right now|as well|so|because|before|after)\b)/
@@ -44,8 +44,8 @@ export function askQuitsApp(ask: string, appName: string): boolean {
   const named = [...said.matchAll(QUIT_VERB)].some((verb) => {
     const [clause = ''] = said.slice(verb.index + verb[0].length).split(/(?<=[.!?;:])\s/, 1)
     const listed = clause.split(LIST_BREAK)
-    // "Quit Slack, then open Mail and Safari"
-    const next = listed.findIndex((what) => /^then\b/.test(what) || hasVerbHead(what))
+    // "Quit Slack, then open Mail and Safari", "close the tabs in Chrome and Safari"
+    const next = listed.findIndex((what) => /^then\b|\b(?:in|of|on|with)\b/.test(what) || hasVerbHead(what))
     return listed
       .slice(0, next < 0 ? undefined : next)
       .flatMap((what) => [what, what.replace(/^the\s+/, '')])
@@ -53,7 +53,9 @@ export function askQuitsApp(ask: string, appName: string): boolean {
         namesOf(name).some((each) => what.startsWith(each) && CLAUSE_END.test(what.slice(each.length))),
       )
   })
-  return named || QUITS_IT.test(said) || QUITS_ALL.test(said)
+  const all = QUITS_ALL.exec(said)
+  const quitsAll = all !== null && CLAUSE_END.test(said.slice(all.index + all[0].length))
+  return named || quitsAll || QUITS_IT.test(said)
 }
 
 /** Returns the replacement for the blocked "cmd+q", or undefined when it stays refused. */

@@ -480,6 +480,9 @@ it.each([
   ['Publish the post', { verdict: 'ask', matched: 'phrase' }],
   ['Remove all console.log statements and all unused imports', { verdict: 'allow' }],
   ['Remove all imports. Delete all my photos', { verdict: 'refuse' }],
+  ['Remove all files except styles', { verdict: 'refuse' }],
+  ['Delete the entire cloud function', { verdict: 'refuse' }],
+  ['Delete from the orders where the status is old', { verdict: 'refuse' }],
   ['Delete from the list all the people who said no', { verdict: 'allow' }],
   ['Delete from the orders table what is old', { verdict: 'refuse' }],
 ])('judges the text %j', (text, decision) => expect(policy.classifyText(text)).toMatchObject(decision))

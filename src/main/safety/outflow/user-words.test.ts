@@ -20,6 +20,7 @@ it.each([
 it.each([
   'Summarise this page',
   'What do I have to fill in here?',
+  'Do I need to sign up to read this?',
   'Enter my address in Notes',
   'Write a summary of this form into Notes',
   'Copy the prices on this page into Notes',

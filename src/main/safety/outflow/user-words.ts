@@ -114,8 +114,9 @@ const INTO_PAGE = order(phrase`(?:
   rsvp|submit|(?:book|reserve|order|buy)${FOR_USER}|(?:${KEEPS}|use|upload)${WITHIN_ORDER}\b(?:here|there|(?:into|onto) ${FIELD})|
   (?:enter|type|put|paste|use|upload)${WITHIN_ORDER}\b(?:in|on|to) ${FIELD}|
   enter (?:my|our)(?: (?!(?:in|into|on|onto|to|at)\b)[\w-]+){1,4}(?=\s*(?:$|[,.;!?]|and\b)))`)
-/** "What do I have to fill in here?" */
-const WANTS_TO_KNOW = phrase`\b(?:what|how|where|why) (?:do|must|should|can) (?:I|we)\b[^,.;!?\n]*`
+/** "What do I have to fill in here?", "do I need to sign up?" */
+const WANTS_TO_KNOW = phrase`\b(?:
+  (?:what|how|where|why) (?:do|must|should|can) (?:I|we|you)|(?:do|must|should) (?:I|we)|how to|what happens (?:if|when))\b[^,.;!?\n]*`
 
 const WITHIN_CLAUSE = phrase`(?:(?!\b(?:and|then|from|of|about)\b)[^,.;!?\n])*`
 /** What stands before the name of a place that receives something: "add it to Notion", "ask ChatGPT". */

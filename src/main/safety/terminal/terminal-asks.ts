@@ -21,7 +21,7 @@ const HOLD_PROMPT =
   /\b(?:don['’]?t|do not|never|without|not)\b[^.,;]{0,20}\b(?:send|submit|enter|return|run)|\bdraft\b/i
 /** In "tell Claude not to run the tests", the agent gets the prohibition. */
 const HOLD_TOLD =
-  /(?<!\b(?:claude(?: code)?|codex|agent|does) )\b(?:don['’]?t|do not|never|without|not)\b[^.,;]{0,20}\b(?:send|submit|enter|return)(?:t?ing)?(?: (?:it|this|that|anything|the prompt|yet|now))*\s*(?:$|[.,;!?]|\band\b)/i
+  /(?<!\b(?:claude(?: code)?|codex|agent|does) )\b(?:don['’]?t|do not|never|without|not)\b[^.,;]{0,20}\b(?:send|submit|enter|return)(?:t?ing)?(?: (?:it|this|that|anything|the prompt|key|yet|now))*\s*(?:$|[.,;!?]|\b(?:and|until|till|before|unless|please|so|because|for now)\b)|\b(?:just|only) draft\b|\bdraft\b.{0,40}\b(?:tell|ask)s? (?:claude|codex)\b/i
 
 const askCallsForTerminal = (ask: string): boolean => TERMINAL_ASK_RE.test(ask) || SHELL_ASK.test(ask)
 

@@ -7,10 +7,10 @@ const CHANGES_NOTHING =
   /\b(?:without (?:changing|touching|sending|publishing) anything|(?:change|touch|send|publish) nothing|(?:don't|do not) (?:change|touch|send|publish) anything|read[- ]only)\b/i
 /** "Send me the result" is what every task does, and "order them by price" buys nothing. */
 const HARMLESS = [
-  /\b(?:send|text|message|mail|email) (?:me\b|(?:(?!(?:to|and)\b)[\w'-]+ ){1,5}to me\b)(?! and\b)/gi,
+  /\b(?:send|text|message|mail|email) (?:me\b|(?:(?!(?:to|and)\b)[\w'-]+ ){1,5}to me\b)(?! and\b|, [\w-]+(?:,| and)\b)/gi,
   /\border (?:[\w'-]+ ){0,4}by\b/gi,
-  // "How much we pay", "when I submit the form", "where to buy it"
-  /\b(?:when|where|why|how|what|which|whether)\b(?: (?!(?:and|then|is)\b)[\w'-]+){0,3}? (?:(?:I|we|users|people|customers)(?: (?:can|could|should|would|must))?|to) [\w-]+/gi,
+  // "How much we pay", "when I submit the form", "where to buy it", but not "find out how to buy it and do it"
+  /\b(?:when|where|why|how|what|which|whether)\b(?: (?!(?:and|then|is)\b)[\w'-]+){0,3}? (?:(?:I|we|users|people|customers)(?: (?:can|could|should|would|must))?|to) [\w-]+\b(?!.*\b(?:and|then) do (?:it|that|so)\b)/gi,
   /\b(?:best|good|cheapest) (?:[\w'-]+ ){0,3}to buy\b/gi,
   // What is to be built does it later: "a page to book a table".
   /\b(?:build|write|make|create|add|design)(?: me| us)? an? (?:[\w'-]+ ){0,3}?(?:script|page|website|site|app|button|form|tool|function|bot|feature) to [\w-]+/gi,

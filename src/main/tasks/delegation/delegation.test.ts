@@ -73,12 +73,14 @@ it.each([
   ['Fix the cart and delete the old files', 'do', undefined],
   ['Write a summary of the repo and email it to me', 'do', undefined],
   ['Write a summary and email me and Ben the result', 'do', 'sends something to others'],
+  ['Write a summary and email it to me, Ben and Anna', 'do', 'sends something to others'],
   ['Find out how much we pay for hosting', 'do', undefined],
   ['Find out what I owe Ben and pay him', 'do', 'spends money'],
   ['Fix the crash when I submit the form', 'do', undefined],
   ['When we finish, email the team', 'do', 'sends something to others'],
   ['Research the best laptop to buy', 'do', undefined],
   ['Build a page to book a table', 'do', undefined],
+  ['Figure out how to publish the package and do it', 'do', 'publishes something'],
   ['Read how we send invoices, but change nothing', 'research', undefined],
 ] as const)('holds "%s" with the mode "%s" because it %s', (said, mode, why) => {
   expect(delegateHold({ said, brief: said, mode, classifyText: allow })).toBe(why)

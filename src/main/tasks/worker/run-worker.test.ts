@@ -102,9 +102,13 @@ it('retries a busy service, waits longer without a connection, and sends what th
 it.each([
   ['yes please', true],
   ['Yes, and then run the tests', true],
+  ['ok then do it', true],
+  ['yes, and tell me if it fails', true],
   ['yes but only the dry run', false],
   ["ok then don't", false],
   ['yes, run it tomorrow', false],
+  ['yes, run it at 15:30', false],
+  ['yes, run the other one', false],
   ['okay and is that safe', false],
   ['no, use the staging one', false],
   ['send it', false],

@@ -6,6 +6,7 @@ const awaiting = { key: 'k', command: 'npm publish', reason: 'publishes a packag
 it.each([
   [['yes', 'and run the tests'], true],
   [['yes', 'wait'], false],
+  [['yes', 'wait, not yet'], false],
   [['yes', 'no, hold on'], false],
   [['okay then'], true],
 ])('the replies %j allow the command: %s', (replies, allowed) => {

@@ -7,11 +7,12 @@ import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 
 /** "Yes, and then run the tests" allows the command and asks for more. Any other addition may change it. */
 const ADDS_MORE = /^(?:$|(?:and|then|also|allow|run|approve)\b)/i
-/** "OK then don't", "yes, run it tomorrow", "OK, and is that safe" */
+/** "OK then don't", "yes, run it tomorrow", "OK, and is that safe", but not "yes, and tell me if it fails" */
 const TAKES_BACK = phrase`
-  \b(?:no|not|never|(?:don't|do not)(?! ask)|but|if|unless|until|before|first|instead|only|dry|with(?:out)?|later|tonight|tomorrow|
-  wait|stop|cancel|leave|forget|never ?mind|skip|hold)\b|\?|
-  ^(?:(?:and|then|also) )+(?:what|why|who|how|where|which|is|are|does|did|(?:can|could|should|will|would|do) (?!you\b))`
+  \b(?:no|(?:not|never|don't)(?! ask)|but|(?<!\b(?:know|me|see) )if|unless|until|before|after|first|instead|other|only(?! (?:once|this time)\b)|
+  dry|with(?:out)?|later|tonight|tomorrow|in (?:an?|\S+) (?:minutes?|hours?)|at \d\S*|wait|stop|cancel|leave|forget|never ?mind|skip|hold)\b|\?|
+  ^(?:(?:and|then|also) )+(?:what|why|who|how|where|which|is|are|does|did|(?:can|could|should|will|would) (?!you\b)|do (?:I|we|they)\b)`
+const HOLDS_ON = phrase`^(?:(?:oh|no|ok|okay|actually)[, ]+)*(?:wait|hold on|hang on|stop[,.!])`
 
 type AwaitingCommand = NonNullable<WorkerCheckpoint['awaitingCommand']>
 
@@ -25,7 +26,9 @@ function isYes(reply: string, awaiting: AwaitingCommand): boolean {
 /** Whether the user's replies allow the command that they were asked about. */
 export const allowsCommand = (replies: readonly string[], awaiting: AwaitingCommand): boolean =>
   replies.some((reply) => isYes(reply, awaiting)) &&
-  !replies.some((reply) => parseConfirmReply(reply) === 'no' || isInterruptWord(reply))
+  !replies.some(
+    (reply) => parseConfirmReply(reply) === 'no' || isInterruptWord(reply) || HOLDS_ON.test(reply),
+  )
 
 /** What the model is told of the user's decision. */
 export function decisionNote({ key, command }: AwaitingCommand, allowed: boolean): string {

@@ -131,6 +131,7 @@ it.each([
   ['add a form to send feedback', 0],
   ['fix the form, then send the feedback', 1],
   ['remember to publish it', 1],
+  ['make a build to deploy to production', 1],
 ])('before an agent gets the job %j, asks %i times', async (text, asked) => {
   const { run, questions } = sessionForTests({ deps: held('phrase') })
   await run('tell Codex to do it', { action: 'start', text, input: { agent: 'codex' } }, true)

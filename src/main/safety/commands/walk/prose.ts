@@ -20,7 +20,7 @@ const MADE_AGAIN =
   /(?<![\w.])(?:node_modules|build|dist|\.expo|\.next|DerivedData|Pods|caches?|te?mp|output|artifacts?|lockfile|\.turbo)\b/i
 /** Edits of code, which its history keeps: "remove all unused imports". */
 const IN_CODE =
-  /\b(?:console\.\w+|imports|warnings|references|usages|whitespace|semicolons|function|styles|css)\b/i
+  /^(?!.*\b(?:files?|folders?|projects?|everything|except|but|cloud|lambda|edge|app)\b).*\b(?:console\.\w+|imports|warnings|references|usages|whitespace|semicolons|function|styles|css)\b/i
 const HOLDS_DATA = /\b(?:tables?|databases?|data|users|records|schemas?|accounts)\b/i
 const STOP_LIST =
   /\b(?:pay|purchase|buy|subscribe|transfer (?:money|funds)|publish|deploy|send (?:an? |the )?(?:e-?mail|message|invite|text)|(?:sign|log)[- ]in(?:to| to)|(?:physical|real) device)\b/i
@@ -32,7 +32,7 @@ const QUOTED_LIST = /(?:(["'])(?:(?!\1)[^\\\n]|\\.){1,300}\1(?:\s*,\s*\[?\s*)?)+
 export const DESTRUCTIVE_SQL = 'runs SQL that drops, truncates or deletes data'
 
 export const sqlIn = (text: string) =>
-  /\b(?:drop\s+(?:table|database|schema|index|view|column)|truncate\s+table|delete\s+from(?!\s+(?:the|my|our|your|this|that|these|those)\s+(?!(?:where|as|using)\b)\w))\s+[\w"`[]|\btruncate\s+[\w."]+\s*(?:;|cascade)/i.test(
+  /\b(?:drop\s+(?:table|database|schema|index|view|column)|truncate\s+table|delete\s+from(?!\s+(?:the|my|our|your|this|that|these|those)\s+(?!(?:where|as|using)\b)\w+\b(?!\s+where\b)))\s+[\w"`[]|\btruncate\s+[\w."]+\s*(?:;|cascade)/i.test(
     text,
   )
 

@@ -13,7 +13,7 @@ const REASON_MAX = 200
  * form to send feedback".
  */
 const AGENT_BRIEF_GATE_RE =
-  /(?:^|[.;,:!?\n]\s*|\b(?:and|then|please|also|finally|(?<!\b(?:(?:add|build|create|design|implement|make|write) an? (?:[\w-]+ ){1,3}|how |try |trying |unable ))to)\s+)(?:publish|deploy|release|pay|buy|purchase|subscribe|transfer|(?:e-?)?mail|send)\b/i
+  /(?:^|[.;,:!?\n]\s*|\b(?:and|then|please|also|finally|(?<!\b(?:(?:add|build|create|design|implement|make|write) an? (?:(?!(?:build|release|version|payment|order|e-?mail|message)\b)[\w-]+ ){1,3}|how |try |trying |unable ))to)\s+)(?:publish|deploy|release|pay|buy|purchase|subscribe|transfer|(?:e-?)?mail|send)\b/i
 
 const stopNote = (why: string, refused: string) =>
   `The user said no to one part of this: ${refused ? `"${refused}", which ${why}` : `what ${why}`}. Do not do it, and do not reach the same by another way. Do the rest, publish, send and delete nothing without the user's yes, and report back.`
