@@ -96,6 +96,8 @@ it.each([
   ['My password is hunter2. Open Mail', 'My password is [redacted]. Open Mail'],
   ['My password is missing-piece', 'My password is [redacted]'],
   ['Mein WLAN-Passwort ist Sommer2024!', 'Mein WLAN-Passwort ist [redacted]!'],
+  ['Das Passwort für das WLAN ist Hund1234', 'Das Passwort für das WLAN ist [redacted]'],
+  ['Le mot de passe du wifi est soleil24', 'Le mot de passe du wifi est [redacted]'],
   ['Mi contraseña es verano24', 'Mi contraseña es [redacted]'],
   ['I changed the wifi password to sunshine', 'I changed the wifi password to [redacted]'],
   ['Save password sunshine for the shop', 'Save password [redacted] for the shop'],

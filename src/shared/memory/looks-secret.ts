@@ -40,7 +40,7 @@ const STATED_SECRETS = [
   phrase`(\b(?:changed?|updated?) (?:\S+ ){1,4}?${SECRET} from )(?!(?:an?|the|its|my)\b)([^\s"“”]+)(?= to )`,
   phrase`(\b(?:pw|(?:user(?:name)?|log ?in)\b(?:[^.\n]|\.(?=\w)){1,60}? pass) ?[:=] ?)(?!${NOT_A_VALUE})([^\s"“”,;]+)`,
   phrase`(\b(?:pass(?:word|phrase|code)|cv[vc]|pwd?) )(?!1password)(?=\S*\d)([^\s"“”]{3,})`,
-  phrase`((?:passwort|kennwort|mot de passe|contraseña|\bpin) (?:ist|lautet|est|es) )(?=\S*\d)([^\s"“”]{3,}[^\s"“”,;.!?])`,
+  phrase`((?:passwort|kennwort|mot de passe|contrase[ñn]a|\bpin) (?:(?:für|vom|von|im|pour|du|de|para|del) (?:[^\s.,]+ ){1,3})?(?:ist|lautet|est|es) )(?=\S*\d)([^\s"“”]{3,}[^\s"“”,;.!?])`,
   phrase`(\b(?:with|remember|save|(?:user(?:name)?|log ?in|as) \S+?,?(?: and)?) (?:(?:the|my) )?password )(?!${NO_PASSWORD})(${VALUE})`,
   phrase`(^(?:my|our) (?:\S+ ){0,3}?password )(?!${NO_PASSWORD})([^\s"“”]+)$`,
   phrase`(\b(?:my|our|the) (?:\S+ )?pin |\bpin (?:code|number):? )(\d{4,8})\b`,
