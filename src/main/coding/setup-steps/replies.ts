@@ -14,7 +14,7 @@ const PICK =
   /^(?:let me |i(?:'ll| will| want to) |i'd like to )?(?:pick|choose|select)(?: (?:them|some|which(?: ones?)?))?$|^(?:only )?some(?: of them)?$/
 /** Names some of the steps. Which ones is asked step by step. */
 const PARTLY =
-  /^(?:(?:yes|ok|okay|sure)[, ]+)?(?:(?:do|run|skip) )?(?:(?:just|only)(?: (?:do|run))? (?:the|step|number)\b|(?:all|everything|them all) (?:but|except)\b|(?:the )?(?:first|second|third|fourth|fifth|last)\b)|^(?:yes|ok|okay|sure|all)\b.{0,20}\b(?:but not|except)\b(?! (?:now|yet|today)\b)/
+  /^(?:(?:yes|ok|okay|sure)[, ]+)?(?:(?:do|run|skip) )?(?:(?:just|only)(?: (?:do|run))? (?:the|step|number)\b|(?:all|everything|them all) (?:but|except)\b|(?:the )?(?:first|second|third|fourth|fifth|last)\b)|^(?:yes|ok|okay|sure|all)\b.{0,20}\b(?:but not|except)\b(?! (?:(?:right |just )?now|yet|today|tonight)\b)/
 const YES =
   /^(?:(?:yes|yeah|sure|ok|okay|please|just)[, ]+)*(?:(?:(?:do|run|include|add|replace) )?(?:all(?: of them)?|them all|everything|both(?: of them)?)|(?:do|run|include|add|replace) (?:it|them|that|this(?: one)?)|go for it)$/
 const NO =

@@ -216,6 +216,7 @@ it.each([
   ['leave it', 'no'],
   ["don't do them", 'no'],
   ['yes but not Stripe', 'pick'],
+  ['yes but not right now', undefined],
   ['open Notes', undefined],
   ['do the dishes', undefined],
 ])('reads the reply %j as %s', (said, meant) => {

@@ -15,7 +15,7 @@ export const POSSESSIVE_SOURCE_LEAD_RE = / (?:her|his|my|our|their) $/
 
 /** What comes before an app that the user does not want, as in "not Chrome, Safari". */
 export const REFUSED_LEAD_RE =
-  / (?:not|instead of|rather than|without|switch(?:ing)? (?:over )?from|(?:don t|dont|do not|never|stop) (?:open|launch|start|use|using))(?: (?:in|on|to|with))?(?: the)? $/
+  /(?<! why) (?:not|instead of|rather than|without|switch(?:ing)? (?:over )?from|(?:don t|dont|do not|never|stop) (?:open|launch|start|use|using))(?: (?:in|on|to|with))?(?: the)? $/
 
 /** Words that follow the name of a command-line tool, as in "docker compose". */
 export const CLI_PRODUCT_AFTER_RE = /^(?:api|cli|code|command line|compose|sdk)\b/

@@ -38,6 +38,7 @@ test.each([
   ['tell Jarn Beta a joke', ''],
   ['Copy the numbers to Slack, then open Figma', 'Slack'],
   ['No, not Chrome, Figma', 'Figma'],
+  ['why not Figma?', 'Figma'],
   ["don't use Slack, use Figma", 'Figma'],
   ['switch from Slack to Figma', 'Figma'],
   ['do it in Figma instead of Chrome', 'Figma'],

@@ -33,6 +33,8 @@ it.each([
   ['fix the login with Codex', 'Codex'],
   ['use Codex for it, not Claude Code', 'Codex'],
   ["fix the login, but don't use Codex", undefined],
+  ['if Claude is not available use Codex', 'Codex'],
+  ['open the repo and Codex can fix it', 'Codex'],
   ['write a report that compares Claude Code and Codex', undefined],
   ['run Claude Code in the background', undefined],
 ])('gives the work of %j to %s', (said, agent) => {

@@ -6,7 +6,7 @@ const FUTURE_CUE = phrase`\b(?:
   tomorrow|tonight|later|remind me|whenever|each time
   |(?:every|each|next) (?:day|morning|evening|night|hour|week|weekday|month|time|[a-z]{3,6}day)
   |on (?:mon|tues|wednes|thurs|fri|satur|sun)days?
-  |at (?:noon|midnight|lunch(?:time)?|\d{1,2}(?::\d\d)?(?: ?[ap]m)?|(?:(?:half past|quarter (?:past|to)) )?${NUMBER})
+  |at (?:noon|midnight|lunch(?:time)?|\d{1,2}(?::\d\d)?(?: ?[ap]m)?|(?:(?:half past|quarter (?:past|to)) )?${NUMBER}(?! (?:percent|of)\b))
   |after (?:breakfast|lunch|dinner|work)|when I (?:get|leave|arrive|come)
   |in (?:an?|half an|a quarter of an|a few|a couple(?: of)?|\d+|${NUMBER}) (?:sec(?:ond)?s?|min(?:ute)?s?|hours?|days?)
 )\b`

@@ -16,6 +16,7 @@ it.each([
   ['turn my notes into slides', true],
   ['save the summary', true],
   ['did I write a document about taxes?', false],
+  ['where did you save the report?', false],
   ['what does it say in this document?', false],
   ['explain to me what these files are', false],
   ['write to Ana about the spreadsheet', false],

@@ -23,7 +23,7 @@ const FOREIGN_FILE = phrase`(?:eine?n?|une?|una?|uma?) (?:\S+ ){0,2}
  * Matches one sentence of an ask. "Put these numbers into a spreadsheet" leaves its place and name open. "What is in this
  * document?" wants no file.
  */
-const WANTS_FILE = phrase`^(?!.*\b(?:did|do|have|is|are|was) (?:i|we|there)\b).*\b(?:
+const WANTS_FILE = phrase`^(?!.*\b(?:(?:did|do|have|is|are|was) (?:i|we|there)|did you)\b).*\b(?:
   (?:into|as|to|in) (?:${NEW_FILE}|${FORMAT})|
   (?:make|create|write|save|export|start|put)\b[^.?!]{0,40} ${NEW_FILE}|
   (?:save|export) the (?:summary|list|results?|table|report)|
