@@ -29,6 +29,7 @@ test.each([
   ['write a poem', 'no, shorter', 'write a poem (shorter)'],
   ['find a hotel in Paris', 'no, cheaper', 'find a hotel in Paris (cheaper)'],
   ['delete the report', 'no, archive it', 'delete the report (correction: archive it)'],
+  ['delete the report', 'Actually, weather tomorrow', 'weather tomorrow'],
   ['turn on dark mode', 'no, off', 'turn off dark mode'],
   ['turn the volume up', 'no, down', 'turn the volume down'],
   ['open Notes', 'no, left', 'open Notes (left)'],

@@ -1,4 +1,5 @@
 import { wordCount } from '../../speech/word-count.ts'
+import { phrase } from '../../util/phrase-pattern.ts'
 import { isTaskLike } from '../ask-shapes.ts'
 import { imperativeOf } from '../imperative.ts'
 import { classifyOfferRisk } from '../offer-risk.ts'
@@ -8,6 +9,10 @@ import { mergeWithOriginal } from './merge.ts'
 import { type CorrectionOptions, replaceObject } from './replace-object.ts'
 
 const MAX_FRAGMENT_WORDS = 3
+
+/** After "delete the report", these are asks of their own: "some jazz", "weather tomorrow". */
+const OWN_ASK_RE = phrase`
+  ^(?:some .+|(?:weather|forecast|news|music|traffic)(?: (?:in|for|on|today|tonight|tomorrow|this|next|now)\b.*)?)$`
 
 /** Whether what follows a correction lead only points back at the original ask. */
 export const onlyPointsBack = (stripped: string): boolean =>
@@ -28,6 +33,8 @@ export function foldCorrection(original: string, stripped: string, options: Corr
   if (REJECTION_ONLY_RE.test(stripped))
     return isTask ? `${imperativeOf(original)} (a different one than the last)` : stripped
   if (hasVerbHead(stripped)) return isTask ? correctedCommand(original, stripped) : stripped
+  if (OWN_ASK_RE.test(stripped) && classifyOfferRisk(imperativeOf(original)).risk === 'destructive')
+    return stripped
   const replaced = replaceObject(original, stripped, options)
   if (replaced) return replaced
   // "Tomorrow" says nothing without the question that it corrects, while "some music" is an ask of its own.

@@ -2,6 +2,7 @@ import { wordCount, wordsOf } from '../../speech/word-count.ts'
 import { oneLine } from '../../util/one-line.ts'
 import { phrase, wholeWords } from '../../util/phrase-pattern.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
+import { mayCountHours, numberOf } from '../times/duration.ts'
 import { hasVerbHead } from '../verbs.ts'
 
 const PREPS = phrase`to|into|in|on|at|from|with|for|under|inside|about`
@@ -45,13 +46,21 @@ const DAY = phrase`today|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day`
 const DAY_CORRECTION_RE = phrase`^(?:(?:on|for) )?${DAY}$`
 const DAY_RE = phrase`(?<!\b(?:to|from|by|until|since|before|after|last|next|this|every) )(?:\b(?:on|for) )?\b${DAY}\b(?![\x27’])`
 
+const HOURS_RE = phrase`(${NUMBER_RE})[ -]hours?\b`
 const AMOUNT_RE = phrase`^(?:at|for|to) (?:${NUMBER_RE}|\d+(?::\d\d)?(?=[ap]m))(?: ?([ap]m)\b)?`
+
+/** "10" in place of the "1" of "1 hour" may mean ten minutes. */
+function mayMeanMinutes(ask: string, number: string): boolean {
+  const hours = HOURS_RE.exec(ask)?.[1]
+  return hours !== undefined && !mayCountHours(number.toLowerCase(), numberOf(hours.toLowerCase()))
+}
 
 /** "At 8" in place of "at 7 pm tomorrow" changes neither the day nor the half of it, and "for 10" keeps the minutes. */
 function swapAmount(place: string, correction: string): string {
   const [old = '', half] = AMOUNT_RE.exec(place) ?? []
   const [hour, ownHalf] = AMOUNT_RE.exec(correction) ?? []
   if (!old || hour !== correction) return correction
+  if (mayMeanMinutes(place, correction.replace(/^\w+ /, ''))) return `${place} (${correction})`
   const [from, to] = [old, hour].map((text) => Number(/\d+/.exec(text)?.[0]))
   // "At 1" after "at 11 am" is in the afternoon.
   const isNear = to !== 12 && Math.abs(to! - from!) < 5
@@ -87,8 +96,11 @@ function swapPlace(ask: string, preposition: string, correction: string): string
   const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then|saying|telling|asking)\b|[,;!?]|\.(?: |$)|$)`
   const onDay = swapDay(ask, correction)
   if (onDay) return onDay
-  if (preposition === 'to' && RECIPIENT_RE.test(ask))
+  if (preposition === 'to' && RECIPIENT_RE.test(ask)) {
+    // In "send Tom the way to Rome", either name may be meant.
+    if (/ to \p{Lu}/u.test(ask)) return `${ask} (${correction})`
     return ask.replace(RECIPIENT_RE, () => correction.slice(3))
+  }
   // "For tomorrow" adds to "a table for two".
   const isTime = TIME_RE.test(correction)
   const replaced = old.exec(ask)?.[0]
@@ -101,7 +113,7 @@ function swapPlace(ask: string, preposition: string, correction: string): string
 function swapNumber(ask: string, correction: string, hasUnit: boolean): string | null {
   const old = hasUnit ? phrase`${NUMBER_RE}(?: (?!(?:${PREPS}|and)\b)[a-z]+)?` : NUMBER_RE
   // After "book a table for two at 7", a bare "8" may mean either number.
-  if (!hasUnit && old.test(ask.replace(old, ''))) return null
+  if (!hasUnit && (old.test(ask.replace(old, '')) || mayMeanMinutes(ask, correction))) return null
   return old.test(ask) ? ask.replace(old, () => correction) : null
 }
 

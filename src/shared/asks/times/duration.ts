@@ -58,6 +58,10 @@ export function numberOf(word: string): number {
   return said.split(/[ -]/).reduce((sum, part) => sum + (NUM_WORDS.get(part) ?? Number.NaN), 0)
 }
 
+/** Whether a bare number corrects a number of hours. "No, 10" after "1 hour" means ten minutes. */
+export const mayCountHours = (words: string, hours: number): boolean =>
+  numberOf(words) <= Math.max(4, 2 * hours)
+
 const fractionOf = (words: string) =>
   words.endsWith('half') ? 0.5 : words.endsWith('quarters') ? 0.75 : words.endsWith('quarter') ? 0.25 : 0
 

@@ -27,6 +27,8 @@ it.each([
   ['make that fifteen', 10, 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
   ['No, make it half an hour please', 10, 'Timer changed to 30 minutes.', ['latest 30', 'tea 9']],
   ['make it two', 60, 'Timer changed to 2 hours.', ['latest 120', 'tea 9']],
+  ['no, 10', 60, 'Timer changed to 10 minutes.', ['latest 10', 'tea 9']],
+  ['make it 9', 480, 'Timer changed to 9 hours.', ['latest 540', 'tea 9']],
   ['make it ninety', 60, 'Timer changed to 1 hour and 30 minutes.', ['latest 90', 'tea 9']],
   ['make it 5 minutes longer', 10, 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
   ['add five to it', 60, 'Timer changed to 1 hour and 4 minutes.', ['latest 64', 'tea 9']],

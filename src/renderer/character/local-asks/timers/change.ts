@@ -1,5 +1,5 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
-import { NUM, numberOf, parseDuration } from '../../../../shared/asks/times/duration.ts'
+import { mayCountHours, NUM, parseDuration } from '../../../../shared/asks/times/duration.ts'
 import { preciseDuration, timerCancelLine } from '../../../../shared/daily/timers/lines.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -8,8 +8,6 @@ import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-o
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
-/** A higher bare number is said of minutes, also for a timer that was set in hours. */
-const MOST_HOURS = 12
 
 const NAMED = phrase`(?:the|my|that|this) (?:(?:current|running|active|last) )?(?<name>\w+ (?:\w+ )?)?timer`
 const WHICH = phrase`(?<named>${NAMED})|it|that`
@@ -60,7 +58,7 @@ function readChange(ask: string) {
 
 /** A bare number counts in the unit in which the timer was set. */
 function amountOf(words: string, adds: boolean, setMs: number): number | null {
-  const inHours = setMs % HOUR_MS === 0 && !adds && numberOf(words) <= MOST_HOURS
+  const inHours = setMs % HOUR_MS === 0 && !adds && mayCountHours(words, setMs / HOUR_MS)
   const unit = setMs < MINUTE_MS ? 'seconds' : inHours ? 'hours' : 'minutes'
   // "Another minute" has no number.
   return parseDuration(words) ?? parseDuration(`a ${words}`) ?? parseDuration(`${words} ${unit}`)
