@@ -96,7 +96,8 @@ const dateOf = (said: Said, isDownload: boolean): FileDate | undefined =>
 /** Whether the ask may be about files in general, or about what is on the web. */
 function isUnclear(text: string, { kind = '', subject = '', about }: Said): boolean {
   // "The files in Downloads" are a folder's contents, not a search.
-  if (!about && /\bfiles (?:in|on|from) (?:(?:my|the) )?\w+(?: folder)?$/.test(text)) return true
+  const isPlace = /\bfiles (?:in|on|from) (?:(?:my|the) )?\w+(?: folder)?$/.test(text)
+  if (isPlace && !about && /^(?:files|folder)$/.test(kind) && /^$|\bfiles /.test(subject)) return true
   if (/\b(?:in|on|from)$/.test(subject) || TRAITS.test(subject)) return true
   if (WANTS_IT_OPEN.test(text) && kind && !kind.endsWith('s')) return true
   const [beforeKind = ''] = text.split(kind || '\n')

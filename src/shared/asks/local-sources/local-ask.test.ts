@@ -26,6 +26,7 @@ it.each([
   ['tomorrow between 2 and 4', '29.12. 14h', '29.12. 16h'],
   ['Friday after lunch', '1.1. 12h', '2.1. 0h'],
   ['tomorrow morning from 7 to 9', '29.12. 7h', '29.12. 9h'],
+  ['tomorrow morning from 11 to 1', '29.12. 11h', '29.12. 13h'],
   ['at 9', '28.12. 21h', '28.12. 21h'],
   ['at 9 am', '28.12. 9h', '28.12. 9h'],
 ])('reads "%s" as the time from %s to %s', (text, from, to) => {
@@ -108,6 +109,7 @@ it.each([
   ['what was the last file I opened', { date: 'used', latest: true }],
   ['find the taxes folder', { words: ['taxes'], kind: 'folder' }],
   ['find the folder with the tax letters', { words: ['tax', 'letters'], kind: 'folder' }],
+  ['find the pdf files in Downloads', { kind: 'pdf', date: 'added', downloads: true }],
   ['find word documents from last week', { kind: 'doc' }],
 ])('asks the files for "%s"', (ask, wanted) => {
   const { span: _span, ...read } = readLocalAsk(ask, NOW) as { span?: object }
@@ -136,7 +138,7 @@ const OTHERS = `add lunch with Ben to my calendar | move my meeting to 3 | open 
   find a restaurant near me | find pictures of cats | find flights to Oslo | find big files | find the save button | find a movie for tonight |
   find my phone | where is my car | what files are in this folder | what's on my screen | what's next | what time is it |
   Show me the insurance PDF | show me the files in Downloads | find my slides for Monday | the blue folder | weekly sales numbers |
-  When is my flight? Tomorrow at 9. | find the doc called launch plan in Tracker | find my notes from today | read my last note | am I meeting anyone tomorrow | what did I work on yesterday | do I have a fever | do I have mail | what are you doing today`
+  When is my flight? Tomorrow at 9. | find the doc called launch plan in Tracker | find my notes from today | read my last note | am I meeting anyone tomorrow | do I have a meeting with anyone tomorrow | what did I work on yesterday | do I have a fever | do I have mail | what are you doing today`
 it.each(OTHERS.split(/\s*\|\s*/))('leaves "%s" to others', (ask) => {
   expect(readLocalAsk(ask, NOW)).toBeNull()
 })

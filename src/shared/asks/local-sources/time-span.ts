@@ -264,6 +264,8 @@ export function takeTimeSpan(
   }
   const from = at(first, clock?.start === undefined ? fromHour * 60 : inPart(clock.start))
   if (clock?.isMoment) return { rest, span: { from, to: from + 60_000, isMoment: true } }
-  const to = at(last, clock?.end === undefined ? toHour * 60 : inPart(clock.end))
+  // "In the morning from 11 to 1" ends after noon.
+  const end = clock?.end === undefined ? toHour * 60 : clock.end
+  const to = at(last, at(last, inPart(end)) > from ? inPart(end) : end)
   return to > from ? { rest, span: { from, to } } : { rest }
 }
