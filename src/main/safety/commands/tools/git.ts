@@ -44,6 +44,9 @@ const FETCHES = `-qpatvfnj=r --all --prune --tags --no-tags --depth= --unshallow
 const PLAIN_SETTING =
   /^(?:user\.(?:name|email)|init\.defaultbranch|pull\.(?:rebase|ff)|push\.(?:default|autosetupremote)|core\.(?:autocrlf|eol|ignorecase|filemode|quotepath|longpaths)|fetch\.prune|rerere\.enabled|color\.\w+)$/i
 
+/** With these, "-n" lists also beside "-f". After "-e", it would be a file name. */
+const CLEANS_DRY = /^(?:-[dfnqxX]+|--(?:dry-run|force|quiet)|[^-].*)$/
+
 const forces = (args: readonly string[]) => hasLetter(args, 'f') || hasLong(args, '--force')
 
 const push: Rule = ({ args }) =>
@@ -222,8 +225,10 @@ const subcommands = commands('-v --version --exec-path', {
     DISCARDS,
   ),
   clean: except(
-    reads('-dxXnq --dry-run'),
-    (args) => forces(args) || !(hasLetter(args, 'n') || has(args, '--dry-run')),
+    reads('-dfxXnq --dry-run --force --quiet'),
+    (args) =>
+      !(hasLetter(args, 'n') || has(args, '--dry-run')) ||
+      (forces(args) && !args.every((arg) => CLEANS_DRY.test(arg))),
     refuse('deletes files that git does not track'),
   ),
   restore: except(

@@ -14,9 +14,15 @@ const isPlain = ({ dynamic, unsure, globs, value, subs }: ShellWord) =>
   !/\s/.test(value) &&
   (globs || !/[*?[]/.test(value))
 
-/** Whether another command may set the variable too, as "read x" and "export x=1" do. */
+/** In "read $y" and "export $y=1", the variable that is set can be any. */
+const SETS_ANY = /^\$\{?\w+\}?(?:$|\+?=)/
+
+/** Whether another command may set the variable too, as "read x", "export x=1", "x+=1" and "x[0]=1" do. */
 const isNamedIn = (name: string, { words }: SimpleCommand) =>
-  words.some(({ value }) => value === name || value.startsWith(`${name}=`))
+  words.some(
+    ({ value }) => value.startsWith(name) && /^(?:$|(?:\[.*\])?\+?=)/s.test(value.slice(name.length)),
+  ) ||
+  (/^(?:read|export)$/.test(words[0]?.value ?? '') && words.some(({ value }) => SETS_ANY.test(value)))
 
 /** "src/{a,b}" stands for two words. */
 function bracesIn(word: ShellWord): ShellWord[] {
