@@ -24,6 +24,8 @@ it.each([
     'remind me to send my timesheet',
   ],
   ['every weekday summarise my mail at 8', 'every weekday at 8:00 AM', 'summarise my mail'],
+  ['every weekday summarise my mail at half past eight', 'every weekday at 8:30 AM', 'summarise my mail'],
+  ['every friday check the trains at 5', 'every Friday at 9:00 AM', 'check the trains at 5'],
   ['every friday remind me at 5 to call Ben', 'every Friday at 5:00 PM', 'remind me to call Ben'],
   [
     'every friday at 9 remind me of the meeting at 3',

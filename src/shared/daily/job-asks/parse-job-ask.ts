@@ -83,11 +83,13 @@ function scheduleOf(said: string, now: number): JobSchedule | null {
   return at === null ? null : { kind: 'once', at: new Date(at).toISOString() }
 }
 
-const TIME = phrase`at (?:noon|midnight|\d{1,2}(?:[:.]\d\d)?(?: ?[ap]\.?m\.?)?)`
+const TIME = phrase`
+  at (?:noon|midnight|(?:(?:half|quarter) (?:past|to) )?(?:\d{1,2}(?:[:.]\d\d)?|one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve)
+  (?: ?[ap]\.?m\.?| o'clock)?)`
 const LATE_TIMES = [phrase`^(remind me) (${TIME})( (?:to|about|that) .+)$`, phrase`^(.+) (${TIME})()$`]
 /** In "remind Ben of the meeting at 3", the time belongs to the meeting. */
-const HAS_OWN_TIME = phrase`(?<!\bto )\b(?:meetings?|calls?|events?|appointments?|lunch|dinner|breakfast|party|class|game|match|show|flight|train|bus|
-  stand-?up|court|table|and|or|is|are|was|be|happens?|starts?|begins?|opens?|closes?|arrives?|leaves?)$`
+const HAS_OWN_TIME = phrase`(?<!\bto )\b(?:meetings?|calls?|events?|appointments?|lunch|dinner|breakfast|party|class|game|match|show|flights?|trains?|bus(?:es)?|
+  stand[ -]?up|webinar|review|lesson|session|court|table|and|or|is|are|was|be|happens?|starts?|begins?|opens?|closes?|arrives?|leaves?)$`
 
 /** "Every weekday summarise my mail at 8" says the time only after the task. */
 function withLateTime(days: string, task: string): JobDraft | null {
