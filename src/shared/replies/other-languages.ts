@@ -2,7 +2,7 @@
 const REPLIES = {
   yes: `ja|jawohl|klar|genau|gerne?|einverstanden|in ordnung|mach das|oui|ouais|d'accord|bien sur|vas-y|si|claro|vale|hazlo|certo|va bene|sim`,
   no: 'no|nein|nee?|(?:lieber|bitte|noch) nicht|nicht jetzt|non|pas (?:maintenant|encore)|(?:ahora|todavia|claro que) no|non adesso|nao|agora nao',
-  stop: 'stopp?|halt|hor auf(?: damit)?|aufhoren|lass das|abbrechen|schluss|arrete(?: ca)?|arretez|basta|para|alto|fermati|ferma',
+  stop: 'stopp?|halt|hor (?:bitte |sofort )?auf(?: damit)?|aufhoren|lass das|abbrechen|schluss|arrete(?: ca|-toi)?|arretez(?: ca)?|basta(?: ya)?|para(?: ya)?|alto|fermati|ferma',
   wait: 'warte|moment(?: mal)?|einen moment|warte mal|attends|attendez|un moment|espera|un momento|aspetta|espere',
   thanks:
     'danke(?: schon| sehr)?|vielen dank|merci(?: beaucoup)?|(?:muchas )?gracias|grazie(?: mille)?|obrigad[oa]',

@@ -66,6 +66,8 @@ test.each([
   ["ok, stop what you're doing", true],
   ["stop everything you're doing", true],
   ['Hör auf damit!', true],
+  ['Hör bitte auf', true],
+  ['Arrête-toi', true],
   ['Arrête ça', true],
   ['forget about it', true],
   ['forget about the dentist', false],

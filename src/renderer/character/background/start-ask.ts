@@ -24,7 +24,8 @@ export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'pro
 
 /** Work that is put off or repeated is no start. */
 const AT_ANOTHER_TIME = phrase`
-  \b(?:(?:every|each) (?:\w+ )?(?:hour|day|morning|afternoon|evening|night|week|month|\w+day)|(?<!\b(?:for|of|from|until|by) )tomorrow)
+  ^tomorrow\b|\b(?:(?:every|each) (?:\w+ )?(?:hour|day|morning|afternoon|evening|night|week|month|\w+day)|
+  (?<!\b(?:for|of|from|until|by) )tomorrow(?: (?:morning|afternoon|evening|night))?)
   (?=[.!?]*$| in (?:the )?(?:background|bg)\b)`
 
 /**

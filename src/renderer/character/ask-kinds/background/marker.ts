@@ -38,7 +38,8 @@ const SEEN_OR_HEARD = phrase`
 const MEDIA_BACKGROUND_RE = phrase`
   ${POLITE_RE}(?:${IN_BACKGROUND},? )?(?:play|put on|stream|blur|(?:keep|leave) (?:the |my )?(?:music|song|video|podcast|spotify))\b|
   \b${SEEN_OR_HEARD} ${IN_BACKGROUND}`
-const NOT_IN_BACKGROUND_RE = phrase`\b(?:not|(?:don't|do not) (?:do|run|start) \w+) ${IN_BACKGROUND}`
+const NOT_IN_BACKGROUND_RE = phrase`
+  \bnot ${IN_BACKGROUND}|(?:^|[,.;] |\b(?:but|and|please) )(?:don't|do not) (?:[\w-]+ ){1,5}${IN_BACKGROUND}`
 const STATUS_QUESTION_RE = phrase`
   ^(?:what(?:'s)?|which|who|why|how(?:'s)?|is|are|does|did|anything|any|(?:show|tell) me what(?:'s)?)\b.*\b(?:background|bg)\b`
 const QUESTION_RE = phrase`^(?:what|which|who|why|how|is|are|does|do i|did|was|were|anything|any|can i|should i)\b|\?$`
