@@ -717,11 +717,13 @@ export function installAreas(deps: AreasDeps) {
         projectRootOf: projectKnowledge.projectRootOf,
         getCharacterWindow: surfaces.getCharacterWindow,
         getIslandWindow: surfaces.getIslandWindow,
+        characterListens: surfaces.characterListens,
         publishOperations: backgroundTaskOperations(daily.hub),
         followInPip: (list): void => taskView.taskPipOnTasks(list),
         getJobStore: () => jobs.store,
         userModel: memory.feeder,
       },
+      onCharacterListening: surfaces.onCharacterListening,
     },
   })
   const setupSteps: SetupSteps = installSetupSteps({

@@ -182,6 +182,8 @@ export function installSurfaces(deps: SurfacesDeps) {
     /** Calls back when the user scrolls anywhere while the island waits for an ask. */
     onScroll: scrollListeners.add,
     handOver: handOver.handOver,
+    characterListens: handOver.isListening,
+    onCharacterListening: handOver.onListening,
     openCharacter: character.open,
     getCharacterWindow,
     liveCharacter: character.live,

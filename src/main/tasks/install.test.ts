@@ -77,6 +77,7 @@ async function setUp() {
       updates: {
         getCharacterWindow: () => character.window,
         getIslandWindow: () => null,
+        characterListens: () => true,
         publishOperations() {},
         followInPip() {},
         getJobStore: () => null,
@@ -85,6 +86,7 @@ async function setUp() {
         announcePlans() {},
         projectRootOf: (path) => path,
       },
+      onCharacterListening() {},
     },
   })
   await lifecycle.startAreas()

@@ -66,6 +66,8 @@ interface TaskNeighbours<Skill extends { version: string }, Runtime> {
     | 'draftFile'
     | 'delegateFollowup'
   >
+  /** Calls back when the character page begins to take asks. */
+  onCharacterListening(callback: () => void): unknown
 }
 
 interface TasksDeps<Skill extends { version: string }, Runtime> {
@@ -169,6 +171,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     void toolchain.primeLoginPath()
     manager.load()
     manager.subscribe(updates.onChange)
+    neighbours.onCharacterListening(() => updates.deliverDrafts(manager.list()))
     registerTaskOps({ messages, manager })
     registerTaskStart({ ...neighbours.start, messages, startTask: manager.start })
     mailbox.route('background', createBackgroundRoute(manager.answer))

@@ -10,7 +10,8 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
 afterEach(() => vi.restoreAllMocks())
 
 function setUp() {
-  const state = { character: fakeWindow() as FakeWindow | null, plansLoaded: true }
+  const character = fakeWindow()
+  const state = { listens: true, plansLoaded: true }
   const island = fakeWindow()
   let listed: BackgroundTask[] = []
   const asks: unknown[] = []
@@ -22,15 +23,16 @@ function setUp() {
       updates.push(tasks.map(({ id }) => id).join()),
     )
   }
-  hear(state.character!)
+  hear(character)
   hear(island)
   const jobs = { onTasks: vi.fn(), list: () => ['job'] }
   const userModel = { onBackgroundTasks: vi.fn(), onJobs: vi.fn() }
   const update = vi.fn((rows: string[]) => rows.filter((row) => !row.includes('same')))
   const announcePlans = vi.fn()
   const hooks = createTaskUpdates<string>({
-    getCharacterWindow: () => state.character?.window ?? null,
+    getCharacterWindow: () => character.window,
     getIslandWindow: () => island.window,
+    characterListens: () => state.listens,
     publishOperations() {
       throw new Error('no hub')
     },
@@ -63,7 +65,6 @@ function setUp() {
     island,
     asks,
     updates,
-    hear,
     jobs,
     userModel,
     update,
@@ -93,15 +94,14 @@ it('pastes a finished draft once, also after a relaunch and however many tasks t
   expect(relaunched.asks).toEqual([])
 })
 
-it('keeps a draft until there is a page to paste it', () => {
-  const { hooks, state, asks, hear } = setUp()
-  state.character = null
+it('keeps a draft until a page takes asks', () => {
+  const { hooks, state, asks } = setUp()
+  state.listens = false
   const task = draft('t')
   hooks.onChange([task])
   expect([asks, task.delivered]).toEqual([[], undefined])
-  state.character = fakeWindow()
-  hear(state.character)
-  hooks.onChange([task])
+  state.listens = true
+  hooks.deliverDrafts([task])
   expect(asks).toEqual(['paste /tasks/t/draft.md'])
 })
 

@@ -4,7 +4,6 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
-import { frameAlive } from '../ipc/page-send.ts'
 
 type RootOf = (path: string) => string
 
@@ -16,6 +15,8 @@ interface Plans<Update> {
 export interface TaskUpdatesDeps<Update> {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
+  /** Whether the character page takes asks. */
+  characterListens(): boolean
   publishOperations(tasks: readonly BackgroundTask[]): unknown
   recordTelemetry(tasks: readonly BackgroundTask[]): unknown
   followInPip(tasks: readonly BackgroundTask[]): unknown
@@ -59,16 +60,21 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
 
   function followUp(task: BackgroundTask): void {
     if (task.status !== 'completed' || task.deliver?.kind !== 'app' || task.delivered) return
-    const window = deps.getCharacterWindow()
-    // No page would receive the ask; a later change retries it.
-    if (!window || window.isDestroyed() || !frameAlive(window.page)) return
+    // No page would receive the ask; `deliverDrafts` or a later change retries it.
+    if (!deps.characterListens()) return
     deps.markDelivered(task.id)
     const draft = task.workspacePath && join(task.workspacePath, deps.draftFile)
     const ask = deps.delegateFollowup(task.deliver, draft || undefined)
-    if (ask) emitDomainEvent(window, IPC_DOMAIN.island, 'guide:ask', ask)
+    if (ask) emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.island, 'guide:ask', ask)
   }
 
+  const followUps = (tasks: readonly BackgroundTask[]) => tasks.map((task) => () => followUp(task))
+
   return {
+    /** Pastes the drafts that finished while no page took asks. */
+    deliverDrafts: (tasks: readonly BackgroundTask[]) =>
+      runSteps('delivering finished drafts', ...followUps(tasks)),
+
     onReport(task: BackgroundTask, file: string): void {
       const plans = deps.getPlans()
       const update = plans && deps.reportPlanUpdate(task, file, rootOf)
@@ -89,7 +95,7 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
         () => userModel.onBackgroundTasks(tasks.filter(({ job }) => !job)),
         () => jobs && userModel.onJobs(jobs.list()),
         () => recordResults(tasks),
-        ...tasks.map((task) => () => followUp(task)),
+        ...followUps(tasks),
       )
     },
   }

@@ -1,5 +1,6 @@
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
 
@@ -14,21 +15,30 @@ export type HandOver = ReturnType<typeof createHandOver>
 /** Hands the user's texts to the character page. */
 export function createHandOver({ getCharacterWindow, releaseKeyboard }: HandOverDeps) {
   let listeningPageId: number | null = null
+  const listeners = createListeners<[]>('character listening')
+
+  function isListening(): boolean {
+    const character = getCharacterWindow()
+    return character?.page.id === listeningPageId && frameAlive(character.page)
+  }
 
   return {
+    isListening,
+    /** Calls back when a character page has subscribed to asks. */
+    onListening: listeners.add,
+
     /** Takes the id of the character page that has subscribed to asks, or null. */
     setListeningPage(id: number | null): void {
       listeningPageId = id
+      if (id !== null) listeners.emit()
     },
 
     /** Returns false when the page was not there to take the text. */
     handOver(event: 'guide:ask' | 'guide:answer' | 'guide:voiceEnd', text: unknown): boolean {
-      const character = getCharacterWindow()
-      const listens = character?.page.id === listeningPageId && frameAlive(character.page)
-      if (typeof text !== 'string' || !text.trim() || !listens) return false
+      if (typeof text !== 'string' || !text.trim() || !isListening()) return false
       // Keys that Jarn presses for this ask must reach the user's app.
       if (event !== 'guide:answer') releaseKeyboard()
-      emitDomainEvent(character, IPC_DOMAIN.island, event, text)
+      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, event, text)
       return true
     },
   }
