@@ -33,6 +33,14 @@ function wordsOf({ name, ask, trigger }: ScheduledJob): Set<string> {
   return new Set(jobWords(`${name} ${ask} ${when} ${part}`))
 }
 
+/** Whether the reference says nothing else than the job does, and more than the part of the day. */
+export function isCalled(job: ScheduledJob, ref: string): boolean {
+  const own = wordsOf(job)
+  const said = jobWords(ref)
+  const parts = PARTS_OF_DAY.map(stemOf)
+  return said.every((word) => own.has(word)) && said.some((word) => !parts.includes(word))
+}
+
 /** Returns the jobs that share the most words with the reference; several when they fit equally well. */
 export function findJobs(jobs: readonly ScheduledJob[], ref: string): ScheduledJob[] {
   const said = jobWords(ref)

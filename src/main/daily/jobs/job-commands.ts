@@ -15,7 +15,7 @@ import {
 import { nextRunAfter } from '../../../shared/daily/schedules/next-run.ts'
 import { standingActionWords } from '../../../shared/loop/standing-grant.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
-import { findJobs, jobWords } from './find-jobs.ts'
+import { findJobs, isCalled, jobWords } from './find-jobs.ts'
 import { moveWithoutOverwrite } from './folders/file-changes.ts'
 import { resolveFolder } from './folders/job-folder.ts'
 import { createdLine, fileActionLine, listLine, nextRunLine, withoutTrialLine } from './job-lines.ts'
@@ -236,6 +236,13 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
 
   async function steer(kind: JobRefKind, ref: string): Promise<JobCommandResult> {
     const job = resolve(ref, kind)
+    // "My morning routine" may be something else than the one job that runs in the morning.
+    if (job && kind === 'delete' && jobWords(ref).length > 0 && !isCalled(job, ref))
+      return {
+        ok: false,
+        handled: true,
+        line: `Do you mean "${job.name}"? Then say "delete the ${job.name} job".`,
+      }
     if (job) return act(kind, job)
     const tied = findJobs(store.own(), ref)
     if (tied.length < 2) return { ok: false, handled: false, line: '' }

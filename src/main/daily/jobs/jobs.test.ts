@@ -197,6 +197,14 @@ it('keeps one job for the same ask and schedule, and asks which one fits equally
   )
 })
 
+it('deletes no job that was named only by its part of the day or with other words', async () => {
+  const jobs = openJobs()
+  await jobs.say('every morning, summarize my unread email')
+  for (const text of ['delete my morning routine', 'delete the morning yoga routine'])
+    expect(await jobs.say(text)).toContain('Do you mean "Summarize my unread email"?')
+  expect(await jobs.say('delete the Summarize my unread email job')).toContain('Deleted')
+})
+
 it('leaves "it" to music, to running work and to later asks', async () => {
   const jobs = await withMailJob()
   jobs.world.isPlaying = true
