@@ -76,6 +76,8 @@ it.each([
   ['stop that', 'stop: fix, hotels'],
   ['cancel the shop task please', 'stop: fix'],
   ['pause the hotel research', 'pause: hotels'],
+  ['pause all tasks', 'pause: fix, hotels'],
+  ['pause the task', 'pause: fix'],
   ['stop working on the hotels', 'stop: hotels'],
   // Is none of its business
   ['fix the failing test in shop', null],

@@ -103,6 +103,14 @@ function tasksMeant(
   return called.length > 0 ? called : tasksCalled(said, tasks).slice(0, 1)
 }
 
+const ALL_RE = /\b(?:all|both|every)\b/i
+
+/** Only "all tasks" pauses or resumes more than the latest, and a task that waits can't be paused. */
+function tasksToSwitch(kind: 'pause' | 'resume', said: string, meant: BackgroundTask[]): BackgroundTask[] {
+  const able = kind === 'pause' ? meant.filter(isUnderWay) : meant
+  return ALL_RE.test(said) && able.length > 0 ? able : meant.slice(0, 1)
+}
+
 /** Reads what the user says of a task that runs. Returns null when no task can be meant. */
 export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Date.now()): TaskTalk | null {
   const tasks = ownTasks(all)
@@ -121,7 +129,8 @@ export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Da
   for (const [kind, match] of forms) {
     if (!match) continue
     const [, said = '', text] = match
-    const meant = tasksMeant(match, kind, tasks, now)
+    const found = tasksMeant(match, kind, tasks, now)
+    const meant = kind === 'pause' || kind === 'resume' ? tasksToSwitch(kind, said, found) : found
     if (meant.length > 0) return { kind, tasks: meant, isNamed: !isPronoun(said), ...(text && { text }) }
   }
   return null

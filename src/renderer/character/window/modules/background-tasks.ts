@@ -232,9 +232,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         askWhichToStop(meant)
         return null
       case 'pause':
-        return attempt(() => work.control(first.id, 'pause'), `Okay, paused: ${job}.`)
+        return attempt(
+          () => Promise.all(meant.map(({ id }) => work.control(id, 'pause'))),
+          meant.length > 1 ? 'Okay, I paused them all.' : `Okay, paused: ${job}.`,
+        )
       case 'resume':
-        return attempt(() => work.control(first.id, 'resume'), `Going on: ${job}.`)
+        return attempt(
+          () => Promise.all(meant.map(({ id }) => work.control(id, 'resume'))),
+          meant.length > 1 ? 'Okay, they all go on.' : `Going on: ${job}.`,
+        )
       case 'tell':
         return attempt(
           () => work.control(first.id, 'message', { text }),
