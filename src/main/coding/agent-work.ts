@@ -41,7 +41,8 @@ export function installAgentWork({ platform, helper, terminals, toolchain }: Age
     /** The tabs that Jarn opened itself, where the user's can't be read. */
     shellTabs: async () => (await windows?.tabs.termTabs()) ?? null,
     /** What the terminal of a process shows. Null off Windows, where the terminals themselves are read. */
-    consoleText: async (pid: number) => (await windows?.tabs.frontText(pid)) ?? null,
+    consoleText: async (pid: number, windowTitle?: string) =>
+      (await windows?.tabs.frontText(pid, windowTitle)) ?? null,
     raiseTty: (tty: string, app: string) =>
       windows?.tabs.isOwn(tty) ? windows.tabs.focus(tty) : terminals.ttyIo.raise(tty, app),
     sendProjectFollowUp: createFollowUps({ os, toolchain, terminals }),

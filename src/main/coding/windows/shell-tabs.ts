@@ -107,10 +107,13 @@ export function createWinShellTabs(deps: WinShellDeps) {
 
     text,
 
-    /** What the terminal in front shows. Windows Terminal has no console itself, so the oldest tab counts there. */
-    async frontText(pid: number): Promise<string | null> {
-      const first = [...tabs.keys()].find(liveTab)
-      return (await screen.read(pid)) ?? (first ? text(first) : null)
+    /**
+     * What the terminal in front shows. Windows Terminal has no console itself, and its window has the title of the tab in
+     * front. Of several tabs with that title, the newest counts.
+     */
+    async frontText(pid: number, windowTitle = ''): Promise<string | null> {
+      const front = [...tabs.keys()].findLast((id) => liveTab(id)?.title === windowTitle)
+      return (await screen.read(pid)) ?? (front ? text(front) : null)
     },
 
     async type(id: string, text: string, submit: boolean): Promise<boolean> {

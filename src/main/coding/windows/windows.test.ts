@@ -122,7 +122,9 @@ it('reads the console in front, and its own tab where the terminal has none', as
   })
   expect(await tabs.frontText(9)).toBeNull()
   await tabs.open('C:\\shop', 'dir')
-  expect([await tabs.frontText(8), await tabs.frontText(9)]).toEqual([texts[8], texts[7]])
+  expect([await tabs.frontText(8), await tabs.frontText(9, 'Jarn')]).toEqual([texts[8], texts[7]])
+  // A tab of the user's own is in front.
+  expect(await tabs.frontText(9, 'Windows PowerShell')).toBeNull()
 })
 
 it('hands each line to a tab once, and takes it back when the user works there', async () => {

@@ -155,7 +155,7 @@ export function createLiveSituation({
         if (!app || !apps.isTerminalTarget(app.app, app.bundle ?? '')) return null
         const text =
           os.name === 'win32'
-            ? await sources.consoleText(app.pid ?? 0)
+            ? await sources.consoleText(app.pid ?? 0, app.title)
             : (await accessibility.getTerminalText(app.app)).text
         return text ? { text: maskScreenSecrets(text) } : null
       },

@@ -7,7 +7,7 @@ export interface SituationSources {
   termTabs(): Promise<TermTabRow[] | null>
   shellTabs(): Promise<TermTabRow[] | null>
   /** What the terminal of a process shows, on Windows. */
-  consoleText(pid: number): Promise<string | null>
+  consoleText(pid: number, windowTitle?: string): Promise<string | null>
   agentSessions(): Promise<AgentSessionReading[] | null>
   calendarEvents(fromMs: number, toMs: number): Promise<CalendarEvent[] | null>
   inMeeting(): Promise<boolean | null>
