@@ -55,6 +55,8 @@ test.each([
   ['open pages 3 to 5 of the PDF', ''],
   ['write in Notes: 2 eggs, milk', 'Notes'],
   ['how long do I steam broccoli?', ''],
+  ['Which terminal does my flight leave from?', ''],
+  ['look up flights with curl in the terminal', 'Terminal'],
   ['fix the code and draw a rectangle', ''],
   ['in a word, what is it?', ''],
   ['open word', 'Microsoft Word'],
