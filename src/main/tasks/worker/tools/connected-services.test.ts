@@ -137,9 +137,14 @@ it.each([
   ['Fix the login and push it to GitHub', false],
   ['Clone https://github.com/shop/cart and run its tests', false],
   ['Push the fix to GitHub and close its GitHub issue', true],
-])('waits for the sign-in to GitHub before "%s": %s', async (goal, waits) => {
+  ['Add a link to GitHub in the footer', false],
+  ['Fix issue 12 from GitHub', true],
+])('waits for the sign-in to GitHub before "%s" in a project: %s', async (goal, waits) => {
   const offered = { tools: [], hot: [], signedOut: [{ service: 'github', name: 'GitHub' }] }
   const forTask = () => ({ ...host.forTask(), definitions: async () => offered })
-  const services = await createConnectedServices({ ...host, forTask })({ goal } as unknown as BackgroundTask)
+  const services = await createConnectedServices({ ...host, forTask })({
+    goal,
+    projectName: 'shop',
+  } as unknown as BackgroundTask)
   expect(services!.signInLine() !== undefined).toBe(waits)
 })

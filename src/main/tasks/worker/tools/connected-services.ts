@@ -28,6 +28,13 @@ const NOT_FOUND =
 const GIT_WORK =
   /\b(?:push|clone)\b[^.!?\n]{0,80}?\b(?:to|from|on) (?:github|gitlab|bitbucket)\b|\b(?:github|gitlab)\.com\b/gi
 
+/**
+ * Where the goal of a project's task speaks of something that is in a service. "Add a Slack toggle to the settings page"
+ * only mentions one.
+ */
+const USES_SERVICE =
+  /(?:^|[.,;:!?\n]|\b(?:and|then|please|you))\s*(?:check|close|comment|fetch|file|find|list|look|open|post|read|reply|search|send|show|sum|summari[sz]e|tell|share)\b[^.,;!?\n]*|\b(?:\w+ (?:my|our)|what the) [^.,;!?\n]*|\S+ (?:issues?|tickets?)\b(?: \S+ (?:from|in|on) \S+)?/gi
+
 type ServiceHost = Pick<
   ConnectorHost,
   | 'catalogEntries'
@@ -175,7 +182,9 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
         return note && `\n\n${note}`
       },
       signInLine() {
-        const needed = servicesNamedIn(goal.replace(GIT_WORK, ' '), offered.signedOut ?? [])
+        const said = goal.replace(GIT_WORK, ' ')
+        const using = projectName ? (said.match(USES_SERVICE) ?? []).join('. ') : said
+        const needed = servicesNamedIn(using, offered.signedOut ?? [])
         return needed.length > 0 ? signInPauseLine(needed.map(({ name }) => name)) : undefined
       },
       nudge: () => ledger.nudge(),
