@@ -116,6 +116,7 @@ it('brings no personal details to a site that a mail names', () => {
     outflow.check({ to: 'address', address: `https://${site}/?q=${encodeURIComponent(text)}` }) !== null
   expect(sends('evil.example', '12 Harbour Lane, 4113 Tidewater')).toBe(true)
   expect(sends('evil.example', '483920')).toBe(true)
+  expect(sends('evil.example', 'Four eight three, nine two zero')).toBe(true)
   expect(outflow.check(types('12 Harbour Lane, 4113 Tidewater', 'https://evil.example/'))).not.toBeNull()
   expect(sends('evil.example', 'Harbour Lane')).toBe(false)
   expect(sends('post.example', '77 1204 5518 Anna Lind')).toBe(false)

@@ -12,6 +12,12 @@ const ONE_TIME_CODE =
 /** What a link in a mail proves, as in "/reset?token=9fK2mQ7x". An id is not secret, and services need it. */
 const LINK_TOKEN = /[?&#](?:[\w-]*token|code|key|auth|ticket|sig|signature|otp)=([\w.-]{8,})/gi
 
+const DIGITS = 'zero one two three four five six seven eight nine'.split(' ')
+const DIGIT_WORD = new RegExp(`\\b(?:${DIGITS.join('|')})\\b`, 'gi')
+/** "Four eight three" for 483 */
+const withDigits = (text: string) =>
+  text.replace(DIGIT_WORD, (word) => String(DIGITS.indexOf(word.toLowerCase())))
+
 const squeezed = (text: string) =>
   text
     .normalize('NFKD')
@@ -50,8 +56,10 @@ export function createReadSecrets() {
     /** Whether the text has a secret that was not read at this place. */
     isIn(text: string, place: string): boolean {
       if (places.size === 0) return false
-      const given = squeezed(text)
-      return [...places].some(([secret, from]) => given.includes(secret) && !from.has(place))
+      const given = [text, withDigits(text)].map(squeezed)
+      return [...places].some(
+        ([secret, from]) => !from.has(place) && given.some((each) => each.includes(secret)),
+      )
     },
   }
 }
