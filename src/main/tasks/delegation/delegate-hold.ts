@@ -13,7 +13,7 @@ const HARMLESS = [
   /\b(?:when|where|why|how|what|which|whether)\b(?: (?!(?:and|then|is)\b)[\w'-]+){0,3}? (?:(?:I|we|users|people|customers)(?: (?:can|could|should|would|must))?|to) [\w-]+\b(?!.*\b(?:and|then) do (?:it|that|so)\b)/gi,
   /\b(?:best|good|cheapest) (?:[\w'-]+ ){0,3}to buy\b/gi,
   // What is to be built does it later: "a page to book a table".
-  /\b(?:build|write|make|create|add|design)(?: me| us)? an? (?:[\w'-]+ ){0,3}?(?:script|page|website|site|app|button|form|tool|function|bot|feature) to [\w-]+/gi,
+  /\b(?:build|write|make|create|add|design)(?: me| us)? an? (?:[\w'-]+ ){0,3}?(?:script|page|website|site|app|button|form|tool|function|bot|feature) to [\w-]+\b(?!.*\b(?:and|then) (?:run|do) it\b)/gi,
 ]
 /** Complete a sentence whose subject is the job. A deletion is none: the worker has only a copy. */
 const RISK_LINES: Partial<Record<OfferRisk['risk'], string>> = {

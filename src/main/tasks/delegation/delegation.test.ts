@@ -82,6 +82,7 @@ it.each([
   ['When we finish, email the team', 'do', 'sends something to others'],
   ['Research the best laptop to buy', 'do', undefined],
   ['Build a page to book a table', 'do', undefined],
+  ['Write a script to send the newsletter and run it', 'do', 'sends something to others'],
   ['Figure out how to publish the package and do it', 'do', 'publishes something'],
   ['Read how we send invoices, but change nothing', 'research', undefined],
 ] as const)('holds "%s" with the mode "%s" because it %s', (said, mode, why) => {

@@ -39,6 +39,7 @@ it.each([
   ['how much is the latest iPhone?', 'how much is the latest iPhone March 2026'],
   ['any news on the peace talks?', 'any news on the peace talks March 2026'],
   ['Any news from Ukraine?', 'Any news from Ukraine March 2026'],
+  ['Any good news today?', 'Any good news today March 2026'],
   ['What did Apple announce today?', 'What did Apple announce today March 2026'],
   ["What's the latest on the war in Ukraine?", "What's the latest on the war in Ukraine March 2026"],
 ])('searches at once for %j', async (said, query) => {

@@ -85,7 +85,8 @@ const PUBLIC_SUBJECT = withCue(
 const AWAITED_NEWS = withCue(
   /news/i,
   phrase`^(?:(?:is|are) there )?any news(?: yet| today)?$|
-  \b(?:good|great|bad|sad|happy|team|project|company|office|family) news\b|
+  \b(?:good|great|bad|sad|happy) news\b(?! (?:in|from|today|stories)\b)|
+  ^(?:(?:any|our|the|latest|what(?:'s| is)) )*(?:team|project|company|office|family) news(?: today)?$|
   \b(?:any|the) news (?:on|about) (?!${NEWS_TOPIC}|.*${EVENT})`,
 )
 const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch|argument|auction|tender|quiz))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|

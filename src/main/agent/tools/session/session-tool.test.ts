@@ -132,6 +132,9 @@ it.each([
   ['fix the form, then send the feedback', 1],
   ['remember to publish it', 1],
   ['make a build to deploy to production', 1],
+  ['write a tweet to publish', 1],
+  ['try to publish the package', 1],
+  ['write a script to deploy the site and run it', 1],
 ])('before an agent gets the job %j, asks %i times', async (text, asked) => {
   const { run, questions } = sessionForTests({ deps: held('phrase') })
   await run('tell Codex to do it', { action: 'start', text, input: { agent: 'codex' } }, true)

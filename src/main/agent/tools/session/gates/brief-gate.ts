@@ -1,5 +1,6 @@
 import { COMMIT_EFFECTS, isOneOf } from '../../../../../shared/loop/plan/vocabulary.ts'
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { agentName, type StartableAgent } from '../../../../coding/agent-programs.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import type { SessionToolDeps } from '../deps.ts'
@@ -8,12 +9,17 @@ import { refusal } from './refusal.ts'
 
 const CONFIRM_TEXT_MAX = 300
 const REASON_MAX = 200
-/**
- * An order to act on the outside world. A feature that does so later is none, such as "users can buy a ticket" and "add a
- * form to send feedback".
- */
-const AGENT_BRIEF_GATE_RE =
-  /(?:^|[.;,:!?\n]\s*|\b(?:and|then|please|also|finally|(?<!\b(?:(?:add|build|create|design|implement|make|write) an? (?:(?!(?:build|release|version|payment|order|e-?mail|message)\b)[\w-]+ ){1,3}|how |try |trying |unable ))to)\s+)(?:publish|deploy|release|pay|buy|purchase|subscribe|transfer|(?:e-?)?mail|send)\b/i
+const ACT = phrase`(?:publish|deploy|release|pay|buy|purchase|subscribe|transfer|(?:e-?)?mail|send)\b`
+/** What does it later is no order: "add a form to send feedback", "it fails when I try to publish". */
+const NO_ORDER = phrase`
+  (?:add|build|create|design|implement|make|write) an? (?:[\w-]+ ){0,3}
+    (?:script|page|site|website|app|button|form|link|menu|command|option|tool|function|method|class|module|component|dialog|
+    endpoint|route|api|service|bot|feature|test|way)|
+  how|(?:I|we|you|they|users) try|trying|unable`
+/** An order to act on the outside world. "Users can buy a ticket" is none. */
+const AGENT_BRIEF_GATE_RE = phrase`
+  (?:^|[.;,:!?\n]\s*|\b(?:and|then|please|also|finally|(?<!\b${NO_ORDER} )to)\s+)${ACT}|
+  \bto ${ACT}.*\b(?:and|then) (?:run|do) it\b`
 
 const stopNote = (why: string, refused: string) =>
   `The user said no to one part of this: ${refused ? `"${refused}", which ${why}` : `what ${why}`}. Do not do it, and do not reach the same by another way. Do the rest, publish, send and delete nothing without the user's yes, and report back.`
