@@ -45,6 +45,8 @@ test.each([
   ],
   ['can I have a 5 minute timer?', { kind: 'timer-set', durationMs: 5 * MINUTE }],
   ['set an alarm for 10 minutes from now', { kind: 'timer-set', durationMs: 10 * MINUTE }],
+  ['set a timer for an hour, no, ten', { kind: 'timer-set', durationMs: 10 * MINUTE }],
+  ['set a timer for 2 hours, no, 3', { kind: 'timer-set', durationMs: 180 * MINUTE }],
   ['actually, set a timer for just 10 minutes', { kind: 'timer-set', durationMs: 10 * MINUTE }],
   ['remind me to install Python 3.12 tomorrow', null],
   ['set an alarm for 7', null],

@@ -1,4 +1,4 @@
-import { DURATION, NUM } from '../../../../shared/asks/times/duration.ts'
+import { DURATION, mayCountHours, NUM, numberOf } from '../../../../shared/asks/times/duration.ts'
 import { DAY, HOUR } from '../../../../shared/asks/times/when.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
@@ -8,6 +8,7 @@ const PREPOSITION = phrase`(?:at|in|for|to) `
 const AMOUNT = phrase`${DURATION}|${HOUR}|${NUM}`
 const STARTS_WITH_NUMBER_RE = phrase`^${NUM}(?![a-z])`
 const BARE_NUMBER_RE = phrase`^${NUM}$`
+const HOURS_RE = phrase`^(${NUM})[ -]?(?:hours?|hrs?|h)$`
 
 const AMOUNTS_RE = phrase`(?<![\w.-])(?<old>${AMOUNT})${GAP}${LEAD}${PREPOSITION}?(?<meant>${AMOUNT})(?![\w-])`
 const DAYS_RE = phrase`\b${DAY}${GAP}${LEAD}(?<meant>${DAY})\b`
@@ -15,11 +16,13 @@ const LAST_WORDS_RE = phrase`[,.;:…—–]\s*${LEAD}(?<words>${PREPOSITION}?(?
 const SAID_TIME_RE = phrase`(?<=\b(?:in|for|a|an) )${DURATION}|(?<=\bat )${HOUR}`
 const COUNT_RE = phrase`(?<![\w.-])(?!an?\b)${NUM}(?!\w)`
 
-/** "Ten minutes" and "twelve" make "twelve minutes". */
-const corrected = (old: string, meant: string) =>
-  BARE_NUMBER_RE.test(meant) && STARTS_WITH_NUMBER_RE.test(old)
-    ? old.replace(STARTS_WITH_NUMBER_RE, () => meant)
-    : meant
+/** "Ten minutes" and "twelve" make "twelve minutes", and "one hour" and "ten" make "ten minutes". */
+function corrected(old: string, meant: string): string {
+  if (!BARE_NUMBER_RE.test(meant) || !STARTS_WITH_NUMBER_RE.test(old)) return meant
+  const [, hours] = HOURS_RE.exec(old) ?? []
+  if (hours && !mayCountHours(meant.toLowerCase(), numberOf(hours.toLowerCase()))) return `${meant} minutes`
+  return old.replace(STARTS_WITH_NUMBER_RE, () => meant)
+}
 
 /** Leaves out the time that the speaker took back, as in "at five, no, six o'clock". */
 export function withoutTakenBackTime(ask: string): string {
