@@ -51,12 +51,9 @@ async function ask(said: string, action: string, input: object = {}): Promise<st
 it('asks for a guarded folder in one line, and goes on without it', async () => {
   createRepository(join(jarn.home, 'Documents'), 'diary', { 'a.txt': '' })
   createRepository(join(jarn.home, 'code'), 'garden', { 'a.txt': '' })
-  await jarn.pointAtIsland()
-  await jarn.ask("What's the latest commit in diary?")
-  await soon(jarn.island).toContain('I need access to your Documents folder.')
+  await jarn.askUntil("What's the latest commit in diary?", 'I need access to your Documents folder.')
   // The system's question is still open.
-  await jarn.ask("What's the latest commit in garden?")
-  await soon(jarn.island).toContain('"Start"')
+  await jarn.askUntil("What's the latest commit in garden?", '"Start"')
 })
 
 it('names the import that breaks a build, repairs it, and undoes that until the user has edited a file', async () => {

@@ -167,6 +167,22 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       }).toBe(true)
     },
 
+    /**
+     * Asks until the island shows the answer. Jarn gives what it reads only some seconds, which may be too little on a busy
+     * machine, and the user then asks again.
+     */
+    async askUntil(said: string, answer: string | RegExp) {
+      const asksEnded = () => jarn.log().split('"ask.end"').length
+      const isWorking = () => jarn.run('island.html', `!!document.querySelector('.notch[data-mode=working]')`)
+      await soon.passes(async () => {
+        const before = asksEnded()
+        await jarn.ask(said)
+        await soon(asksEnded).toBeGreaterThan(before)
+        await soon(isWorking).toBe(false)
+        expect(await jarn.island()).toMatch(answer)
+      })
+    },
+
     /** Records what the island shows from now on, for a line that soon goes by itself. Returns the function that reads it. */
     async recordIsland() {
       await jarn.run(

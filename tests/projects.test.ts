@@ -76,14 +76,8 @@ async function ask(said: string, action: string, target: string, input: object =
 
 it('tells the latest commit of a project by its name, also when it was pushed from elsewhere', async () => {
   pushFrom('laptop', 'Raise the price of tea', { 'prices.txt': 'tea 4\n' })
-  await jarn.pointAtIsland()
-  await jarn.ask("What's the latest commit in shop?")
-  // The answer waits only some seconds for the fetch, which a busy machine may not finish in that time.
-  await soon(() => git('code/shop', 'log', '-1', '--format=%s', 'origin/main')).toBe(
-    'Raise the price of tea\n',
-  )
-  await jarn.ask("What's the latest commit in shop?")
-  await soon(jarn.island).toMatch(
+  await jarn.askUntil(
+    "What's the latest commit in shop?",
     /on origin\/main, [^:]+: "Raise the price of tea"\. It changed 1 file .*prices\.txt/,
   )
 
@@ -96,16 +90,19 @@ it('tells the latest commit of a project by its name, also when it was pushed fr
 
   const { git: own } = createRepository(inHome('code'), 'blog', { 'a.txt': '' })
   own('remote', 'add', 'origin', inHome('shared/gone.git'))
-  await jarn.ask("What's the latest commit in blog?")
-  await soon(jarn.island).toContain('as of the last fetch from origin; I could not reach it just now')
+  await jarn.askUntil(
+    "What's the latest commit in blog?",
+    'as of the last fetch from origin; I could not reach it just now',
+  )
 })
 
 it('says whether a pull request is ready, and shows how a project is built', async () => {
   git('code/shop', 'remote', 'add', 'upstream', 'https://github.com/ada/shop.git')
-  await jarn.ask('Which pull requests are open in shop?')
-  await soon(jarn.island).toMatch(/ada\/shop has 1 open pull request:.*#7 Sell coffee \(kim\)/s)
-  await jarn.ask('Is it ready to merge?')
-  await soon(jarn.island).toContain('Yes, #7 "Sell coffee" is ready to merge.')
+  await jarn.askUntil(
+    'Which pull requests are open in shop?',
+    /ada\/shop has 1 open pull request:.*#7 Sell coffee \(kim\)/s,
+  )
+  await jarn.askUntil('Is it ready to merge?', 'Yes, #7 "Sell coffee" is ready to merge.')
 
   writeFiles(inHome('code/shop'), { 'src/App.tsx': "import './cart'\n\nexport const App = 'tea'\n" })
   expect(await ask('How is shop built?', 'overview', 'shop')).toContain(
@@ -146,7 +143,6 @@ it('imports a zip file without its secrets, and starts no program of an imported
   renameSync(inHome('Downloads/odd/a.txt'), inHome('Downloads/odd/b.txt'))
   const said = await ask('Import the odd project', 'import', '~/Downloads/odd')
   expect(said).toContain('saved no checkpoint')
-  await jarn.ask('Do I have uncommitted changes in odd?')
-  await soon(jarn.island).toContain('would make git start another program')
+  await jarn.askUntil('Do I have uncommitted changes in odd?', 'would make git start another program')
   expect(existsSync(inHome('started'))).toBe(false)
 })

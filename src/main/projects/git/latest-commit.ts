@@ -36,9 +36,12 @@ function candidatesOf(
   const local = (name: string | null) => refs.find((ref) => !ref.isRemote && ref.name === name)
   const remote = (name?: string | null) => refs.find((ref) => ref.isRemote && ref.name === name)
   const own = local(current)
+  const upstream = remote(own?.upstream)
+  // The upstream then holds every commit of the branch. Their times may be equal, or come from another computer's clock.
+  const isBehind = upstream && own?.behind && !own.ahead
   const shared = originDefault ? remote(originDefault) : (remote('origin/main') ?? remote('origin/master'))
   const main = originDefault || shared ? shared : (local('main') ?? local('master'))
-  return [own, remote(own?.upstream), main].flatMap((ref) => ref ?? [])
+  return [isBehind ? null : own, upstream, main].flatMap((ref) => ref ?? [])
 }
 
 /** Finds the newest commit of the branches that matter: the current one and the default one, here and at the origin. */

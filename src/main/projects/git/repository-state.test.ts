@@ -142,6 +142,21 @@ it('finds the newest commit at the origin with one fetch for all worktrees', asy
   expect(fetchOrigin).toHaveBeenCalledTimes(1)
 })
 
+it('prefers the upstream to a branch that is behind it, also when its commit has an earlier time', async () => {
+  const { home, root, git, latestCommit } = setUp()
+  const shared = join(home, 'shared.git')
+  git('clone', '-q', '--bare', root, shared)
+  git('remote', 'add', 'origin', shared)
+  git('fetch', '-q')
+  git('branch', '-q', '-u', 'origin/main')
+  git('clone', '-q', shared, join(home, 'laptop'))
+  const earlier = { GIT_COMMITTER_DATE: `${Math.floor(Date.now() / 1000) - 100} +0000` }
+  const onLaptop = userGit(home, join(home, 'laptop'), earlier)
+  onLaptop('commit', '-q', '--allow-empty', '-m', 'Next')
+  onLaptop('push', '-q')
+  expect(await latestCommit(root)).toMatchObject({ subject: 'Next', branch: 'origin/main' })
+})
+
 it('says that a commit is old news when the origin cannot be reached', async () => {
   const { home, root, git, latestCommit } = setUp()
   git('remote', 'add', 'origin', join(home, 'missing.git'))
