@@ -70,17 +70,21 @@ it('does not answer the next question with the second click of a double click', 
 
 it('does not move the choices when a notice comes', async () => {
   const main = await showIsland(QUESTION)
+  await expect.element(button('1 Red')).toBeVisible()
   const topOf = (element: Element | null): number =>
     element instanceof HTMLElement ? element.offsetTop + topOf(element.offsetParent) : 0
   const tops = new Set<number>()
-  let frame = requestAnimationFrame(function look() {
-    tops.add(topOf(button('1 Red').element()))
-    frame = requestAnimationFrame(look)
+  const look = () => tops.add(topOf(button('1 Red').element()))
+  // A busy machine may draw no frame until the notice is there.
+  look()
+  let frame = requestAnimationFrame(function lookAgain() {
+    look()
+    frame = requestAnimationFrame(lookAgain)
   })
-  const notice = page.getByText('Low on disk space.')
   main.emit(IPC_DOMAIN.island, 'island:notice', 'Low on disk space.')
-  await expect.element(notice).toBeVisible()
+  await expect.element(page.getByText('Low on disk space.')).toBeVisible()
   cancelAnimationFrame(frame)
+  look()
   expect([...tops]).toHaveLength(1)
 })
 
