@@ -30,6 +30,8 @@ test.each([
   ['find a hotel in Paris', 'no, cheaper', 'find a hotel in Paris (cheaper)'],
   ['delete the report', 'no, archive it', 'delete the report (correction: archive it)'],
   ['delete the report', 'Actually, weather tomorrow', 'weather tomorrow'],
+  ['delete the report', 'actually, a 5 minute timer', 'a 5 minute timer'],
+  ['delete the 5 minute timer', 'no, a 10 minute timer', 'delete the 10 minute timer'],
   ['turn on dark mode', 'no, off', 'turn off dark mode'],
   ['turn the volume up', 'no, down', 'turn the volume down'],
   ['open Notes', 'no, left', 'open Notes (left)'],

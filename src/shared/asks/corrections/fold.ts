@@ -10,9 +10,18 @@ import { type CorrectionOptions, replaceObject } from './replace-object.ts'
 
 const MAX_FRAGMENT_WORDS = 3
 
-/** After "delete the report", these are asks of their own: "some jazz", "weather tomorrow". */
+/** After "delete the report", these are asks of their own: "some jazz", "weather tomorrow", "5 minute timer". */
 const OWN_ASK_RE = phrase`
-  ^(?:some .+|(?:weather|forecast|news|music|traffic)(?: (?:in|for|on|today|tonight|tomorrow|this|next|now)\b.*)?)$`
+  ^(?:some .+|(?:(?:an? )?\S+[ -](?:minute|hour) )?(timer)(?: for .+)?|
+  (weather|forecast|news|music|traffic)(?: (?:in|for|on|today|tonight|tomorrow|this|next|now)\b.*)?)[.!?]*$`
+
+/** An ask that deletes would otherwise delete something else. */
+function isOwnAsk(original: string, stripped: string): boolean {
+  const found = OWN_ASK_RE.exec(stripped)
+  const topic = found?.[1] ?? found?.[2]
+  const goesOn = topic !== undefined && original.toLowerCase().includes(topic.toLowerCase())
+  return found !== null && !goesOn && classifyOfferRisk(imperativeOf(original)).risk === 'destructive'
+}
 
 /** Whether what follows a correction lead only points back at the original ask. */
 export const onlyPointsBack = (stripped: string): boolean =>
@@ -33,8 +42,7 @@ export function foldCorrection(original: string, stripped: string, options: Corr
   if (REJECTION_ONLY_RE.test(stripped))
     return isTask ? `${imperativeOf(original)} (a different one than the last)` : stripped
   if (hasVerbHead(stripped)) return isTask ? correctedCommand(original, stripped) : stripped
-  if (OWN_ASK_RE.test(stripped) && classifyOfferRisk(imperativeOf(original)).risk === 'destructive')
-    return stripped
+  if (isOwnAsk(original, stripped)) return stripped
   const replaced = replaceObject(original, stripped, options)
   if (replaced) return replaced
   // "Tomorrow" says nothing without the question that it corrects, while "some music" is an ask of its own.
