@@ -146,6 +146,19 @@ it('asks which of several tasks is to stop, and takes the name that the user say
   expect(canceled()).toEqual(['hotels'])
 })
 
+it('pauses every running task for "pause all tasks"', async () => {
+  const {
+    say,
+    main,
+    island: shown,
+  } = await setUp([{ id: 'fix' }, { id: 'hotels' }, { id: 'old', status: 'paused' }])
+  main.answer(background, 'jarn:backgroundTasks:control', () => ({}))
+  await say('pause all tasks')
+  const controls = main.calls(background, 'jarn:backgroundTasks:control')
+  expect(controls.map(([id, action]) => `${action} ${id}`).sort()).toEqual(['pause fix', 'pause hotels'])
+  expect(shown().answer).toBe('Okay, I paused them all.')
+})
+
 it('stops no task when "stop that" is typed while the voice speaks', async () => {
   const { app, ask, canceled, voice, wait } = await setUp([{ id: 'fix' }])
   voice.outcome = 'connect'
