@@ -91,8 +91,16 @@ it("lets the user's phone ask and watch, until it is removed or the user signs o
   const phone = await createPracticePhone({ account })
   onTestFinished(() => phone.disconnect())
   const { deviceId } = await phone.pair(await jarn.run('island.html', CODE))
+  // Under the pointer, the island takes clicks.
+  await jarn.person.call('movePointer', await onScreen('({ x: innerWidth / 2, y: innerHeight / 2 })'))
+  const takesClicks = `document.elementFromPoint(innerWidth / 2, innerHeight / 2).title === 'Jarn island'`
+  await soon(() => onScreen(takesClicks)).toBe(true)
+  await onScreen(`void new MutationObserver(() => {
+    if (document.querySelector('.alert')) window.alertWasCovered ??= ${takesClicks}
+  }).observe(document.getElementById('screen'), { childList: true })`)
   phone.connect()
   await jarn.press('Allow', '.alert')
+  expect(await onScreen('alertWasCovered')).toBe(false)
   await soon(() => phone.last('pair.ack')).toMatchObject({ os: 'macOS' })
 
   phone.send({ type: 'user.message', text: 'open Music' })

@@ -27,7 +27,7 @@ interface PhoneDeps {
   lifecycle: Lifecycle
   backend: PhoneBackend
   storage: { openStore: KeyValueStores['open'] }
-  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'handOver' | 'onIslandUpdate'>
+  surfaces: Pick<Surfaces, 'backgroundIsland' | 'getCharacterWindow' | 'handOver' | 'onIslandUpdate'>
   apps: Pick<Apps, 'resolveUserFrontmostApp' | 'frontmostBrowserUrl'>
   perception: { frames: Pick<Perception['frames'], 'privateAreasNow'> }
   coding: Pick<AgentSessions, 'getAgentSessions'>
@@ -51,7 +51,13 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
     backend,
     store: storage.openStore('phone-companion'),
     secrets,
-    dialogs,
+    dialogs: {
+      showMessage(box) {
+        // The island, which shows the pairing code, is above every dialog, and a click on it would keep it there.
+        surfaces.backgroundIsland()
+        return dialogs.showMessage(box)
+      },
+    },
     os,
     logPath: join(application.paths.userData, 'phone-activity.log'),
     openChannel: createOpenPhoneChannel(backend),

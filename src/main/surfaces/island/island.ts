@@ -168,6 +168,7 @@ export function createIsland(deps: IslandDeps) {
     showIsland,
     whenIslandShown,
     hideIsland: visibility.hideIsland,
+    backgroundIsland: visibility.backgroundIsland,
     dismissIsland: visibility.dismissIsland,
     onIslandDismissed: visibility.onIslandDismissed,
     cancelIslandTask: visibility.cancelIslandTask,
