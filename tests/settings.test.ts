@@ -163,8 +163,11 @@ it('sends a problem report with all but what the user unticks', async () => {
   await soon(jarn.island).toContain('What you typed')
   await tabTo('What went wrong?')
   await jarn.person.call('typeText', { text: 'It took long' })
-  await tabTo('What you typed')
-  await keys('space')
+  // On a busy machine earlier asks took long too, and have their own boxes.
+  for (const _box of (await jarn.island()).match(/What you typed/g) ?? []) {
+    await tabTo('What you typed')
+    await keys('space')
+  }
   await tabTo('Send report')
   await keys('enter')
   await soon(jarn.island).toContain('Sent. Thank you.')
