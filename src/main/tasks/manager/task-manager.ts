@@ -16,7 +16,6 @@ import { BackgroundWorkerPause, JARN_STOPPED } from '../contract/pause.ts'
 import type { BackgroundTaskManager } from '../contract/task-manager.ts'
 import { HistoryFile } from '../records/history-file.ts'
 import { restoreTaskRecovery } from '../records/recovery.ts'
-import { boundedOutput } from '../records/step-output.ts'
 import { TaskRecords } from '../records/task-records.ts'
 import { withoutServiceIds } from '../reports/without-service-ids.ts'
 import { storeFirstMessages } from '../runtime/state-file.ts'
@@ -25,6 +24,7 @@ import type { WorkerRunResult } from '../worker/options.ts'
 import { createControls } from './controls.ts'
 import type { TaskManagerDeps } from './deps.ts'
 import { createMailboxPosts } from './mailbox-posts.ts'
+import { newResources } from './new-resources.ts'
 import { createWorkerTaskRunner } from './run-worker-task.ts'
 import { createRuntimes } from './runtimes.ts'
 import { newTask, taskToJoin } from './start-task.ts'
@@ -36,8 +36,6 @@ const ERROR_CHARS = 2000
 const REASON_CHARS = 200
 const FOLLOW_UPS_MAX = 10
 const ASK_IDS_MAX = 10
-const SHOWN_RESOURCES = 8
-const RESOURCE_OUTPUT_CHARS = 1000
 const HISTORY_CAP_BYTES = 8_000_000
 const INTERRUPTED = 'Paused when Jarn stopped. Resume to go on.'
 const TERMINAL_ENDED = 'The CLI terminal ended when Jarn stopped. Start a new terminal to continue.'
@@ -92,26 +90,12 @@ export function createTaskManager(deps: TaskManagerDeps) {
       changed(task, false)
     },
     onChange(task, runtime) {
-      const resources = shownResources(runtime)
-      // The end of an unused runtime is no news.
-      if (JSON.stringify(resources) === JSON.stringify(task.resources ?? [])) return
+      const resources = newResources(task, runtime.list(), redact, now())
+      if (!resources) return
       task.resources = resources
       changed(task, false)
     },
   })
-
-  /** Those that run, and the latest others. A worker may run hundreds of commands. */
-  function shownResources(runtime: TaskRuntime) {
-    const all = runtime.list()
-    const ended = all.filter(({ status }) => status === 'stopped').slice(-SHOWN_RESOURCES)
-    return all
-      .filter((row) => row.status === 'running' || ended.includes(row))
-      .map(({ output, title, ...row }) => ({
-        ...row,
-        title: redact(title),
-        ...(output !== undefined && { output: boundedOutput(redact(output), RESOURCE_OUTPUT_CHARS) }),
-      }))
-  }
 
   function ask(task: BackgroundTask, text: string): void {
     const signIn = runtimes.get(task.id)?.signInFor(text)
