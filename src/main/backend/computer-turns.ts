@@ -250,6 +250,8 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
         frames: sent,
         ...cause,
       }
+    } finally {
+      limit.release()
     }
   }
 
@@ -268,6 +270,8 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
     } catch (error) {
       const cause = error instanceof ReplyTooLarge ? 'reply_too_large' : (limit.endedBy() ?? 'network')
       return { status: 0, body: {}, error: cause }
+    } finally {
+      limit.release()
     }
   }
 
