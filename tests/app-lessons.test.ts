@@ -17,18 +17,6 @@ async function restart() {
   await jarn.start()
 }
 
-/** Asks until the planner is told these texts. On a busy machine it starts before everything is read. */
-async function untilPlannedWith(texts: readonly string[], ask: (attempt: number) => string) {
-  let attempt = 0
-  await soon.passes(async () => {
-    const said = ask(++attempt)
-    await jarn.ask(said)
-    await jarn.untilEnded(said)
-    const plan = jarn.model.requests('plan').find((request) => request.ask === said)
-    for (const text of texts) expect(plan?.text).toContain(text)
-  })
-}
-
 it('reads the documentation of a tool after the first question about it, and cites it from then on', async () => {
   const source = 'https://linear.app/docs/archive-issues'
   await jarn.ask('How do I archive an issue in Linear?')
@@ -39,7 +27,7 @@ it('reads the documentation of a tool after the first question about it, and cit
 
   await stopDocumentation()
   await restart()
-  await untilPlannedWith([source], (attempt) => `How do I archive issue ${attempt} in Linear?`)
+  await jarn.untilPlannedWith([source], (attempt) => `How do I archive issue ${attempt} in Linear?`)
 })
 
 /** Makes the practice documentation site fail. */
@@ -77,7 +65,7 @@ it('tells the next asks in an app which way failed there and which one worked', 
     'by the menu on the menu item \\"New Note\\" worked after another way failed.',
   ]
   await soon(() => jarn.read('app-lessons.json')).toContain('"worked"')
-  await untilPlannedWith(lessons, (attempt) => `Recall canoe ${attempt} in Notes`)
+  await jarn.untilPlannedWith(lessons, (attempt) => `Recall canoe ${attempt} in Notes`)
   await restart()
-  await untilPlannedWith(lessons, (attempt) => `Recall boat ${attempt} in Notes`)
+  await jarn.untilPlannedWith(lessons, (attempt) => `Recall boat ${attempt} in Notes`)
 })

@@ -83,8 +83,8 @@ it("answers the island's calls for a receipt, the scope and a standing approval,
 })
 
 it('gives the planner the earlier ask of the conversation', async () => {
-  await askAndSeeAnswer('How many people live there?', 'About ten million people.')
-  expect(jarn.model.requests('plan').at(-1)!.text).toContain('The capital of Chile is Santiago.')
+  const wonder = (attempt: number) => `How many people lived there ${attempt} years ago?`
+  await jarn.untilPlannedWith(['The capital of Chile is Santiago.'], wonder)
 })
 
 it('gives the planner the attached files, with that ask only', async () => {

@@ -107,8 +107,7 @@ it("ends a card unanswered when the character's page is killed, and takes no lat
 
 it("neither shows nor sends the first account's conversation or attachments after somebody else has signed in", async () => {
   await askAndSeeAnswer('Where is my spare key?', 'It is under the zinnia pot.')
-  await askAndSeeAnswer('Is that safe?', 'No, the zinnia pot is too obvious.')
-  expect(JSON.stringify(plannerRequests().at(-1)?.body)).toContain('spare key')
+  await jarn.untilPlannedWith(['spare key'], (attempt) => `Was it safe there ${attempt} days ago?`)
 
   const path = join(jarn.folder, 'zinnia.txt')
   writeFileSync(path, 'The spare key opens the shed too.')

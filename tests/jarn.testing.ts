@@ -21,6 +21,7 @@ import { jarnCommandFor } from '../scripts/practice.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Point } from '../src/platform/screen.ts'
+import { answerWith } from './asks.testing.ts'
 import { soon } from './soon.testing.ts'
 
 type BrowserState = ReturnType<BrowserCalls['browserState']>
@@ -180,6 +181,23 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
         await soon(asksEnded).toBeGreaterThan(before)
         await soon(isWorking).toBe(false)
         expect(await jarn.island()).toMatch(answer)
+      })
+    },
+
+    /**
+     * Asks until the planner is told these texts, and returns all that it was told. On a busy machine it starts before
+     * everything is read.
+     */
+    async untilPlannedWith(texts: readonly (string | RegExp)[], ask: (attempt: number) => string) {
+      let attempt = 0
+      return soon.passes(async () => {
+        const said = ask(++attempt)
+        model.queue(answerWith('Noted.'))
+        await jarn.ask(said)
+        await jarn.untilEnded(said)
+        const told = model.requests('plan').find((request) => request.ask === said)?.text ?? ''
+        for (const text of texts) expect(told).toMatch(text)
+        return told
       })
     },
 

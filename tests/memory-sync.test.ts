@@ -23,7 +23,7 @@ it('agrees on two machines after a save on one and a forget on the other while t
   await laptop.person.call('setPermission', { permission: 'automation', word: 'granted' })
   await laptop.run('index.html', `jarn.signInWithPassword('ada@example.com', 'a good secret')`)
   await soon(onLaptop.texts).toEqual(['I take the early train'])
-  await onLaptop.tell('Recall the train', 'I remember: I take the early train')
+  await laptop.askUntil('Recall the train', 'I remember: I take the early train')
 
   await desk.service.begin({ path: '/storage/*', answer: 503 })
   await onDesk.tell('Remember that I like tea', 'I like tea')

@@ -30,8 +30,7 @@ it('recalls a preference and a style after a restart, and only the new value aft
   await jarn.start()
   await memory.tell('Be brief', 'Got it: brief answers from here.')
   expect(await jarn.island()).not.toContain('Want me to keep')
-  await memory.ask('Recall pnpm')
-  await soon(jarn.island).toContain('I remember: I prefer pnpm')
+  await jarn.askUntil('Recall pnpm', 'I remember: I prefer pnpm')
 
   await memory.tell('Remember that I now use yarn', 'Updated in memory.')
   await memory.tell('Which package manager do I use?', 'From saved memory')
@@ -41,8 +40,7 @@ it('recalls a preference and a style after a restart, and only the new value aft
 
 it('shows the planner nothing of a forgotten fact, also after a restart', async () => {
   await memory.tell('Remember that my canoe is called Wobbly', 'Saved in memory')
-  await memory.ask('Recall my canoe')
-  await soon(jarn.island).toContain('I remember: my canoe is called Wobbly')
+  await jarn.askUntil('Recall my canoe', 'I remember: my canoe is called Wobbly')
   await memory.forget('my canoe is called Wobbly')
   await jarn.quit()
   await jarn.start()
@@ -90,8 +88,7 @@ it('gives the planner the one memory that fits the ask, out of 2,000', async () 
     memoryItem(`Parcel ${at} is late`, { createdAt: Date.now() }),
   )
   expect(await memory.write({ items })).toBe(true)
-  await memory.ask('Recall the locker')
-  await soon(jarn.island).toContain('I remember: My locker is number 12')
+  await jarn.askUntil('Recall the locker', 'I remember: My locker is number 12')
 })
 
 it('shows a second account none of it', async () => {

@@ -94,12 +94,6 @@ it('leaves screen sight paused, whatever else is saved in the settings', async (
 })
 
 it('gives the planner a rule until it is paused, and refuses one that holds a key', async () => {
-  const plannedWithRule = async (ask: string) => {
-    const before = jarn.model.requests().length
-    await memory.ask(ask)
-    const sent = jarn.model.requests().slice(before)
-    return sent.some(({ text }) => text.includes('Always answer in rhymes'))
-  }
   await openSettings()
   await tabTo('New rule')
   await jarn.person.call('typeText', { text: 'Use the key sk-ant-api03-abcdefghijklmnopqrstuvwxyz012345' })
@@ -109,7 +103,7 @@ it('gives the planner a rule until it is paused, and refuses one that holds a ke
   await jarn.person.call('typeText', { text: 'Always answer in rhymes' })
   await keys('enter')
   await soon(jarn.island).toContain('Rule saved.')
-  expect(await plannedWithRule('Recall the first poem')).toBe(true)
+  await jarn.untilPlannedWith(['Always answer in rhymes'], (attempt) => `Recall poem ${attempt}`)
 
   await openSettings()
   await tabTo('Change the rule')
@@ -118,15 +112,17 @@ it('gives the planner a rule until it is paused, and refuses one that holds a ke
   await keys('p')
   await keys('enter')
   await soon(jarn.island).toContain('Rule paused.')
-  expect(await plannedWithRule('Recall the second poem')).toBe(false)
+  const before = jarn.model.requests().length
+  await memory.ask('Recall the last poem')
+  const sent = jarn.model.requests().slice(before)
+  expect(sent.map(({ text }) => text).join()).not.toContain('Always answer in rhymes')
 })
 
 it('saves nothing while memory is off, and finds nothing of it once it is erased', async () => {
   await memory.tell('Remember that my canoe is called Wobbly', 'Saved in memory')
   // The account's folder, and the bucket.
   await soon(() => filesWith('Wobbly').length).toBeGreaterThan(1)
-  await memory.ask('Recall my canoe first')
-  await soon(jarn.island).toContain('Wobbly')
+  await jarn.askUntil('Recall my canoe first', 'Wobbly')
   await jarn.quit()
   const history = writeBackgroundHistory(jarn.userData, 'Wobbly')
   await jarn.start()

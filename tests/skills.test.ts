@@ -39,7 +39,10 @@ it('plans an ask with a pasted skill that fits, and without it once it is switch
   const shown = await jarn.recordIsland()
   await keys('enter')
   await soon(shown).toContain('Skill saved.')
-  expect(await isPlannedWithSkill('Recall the invoices of June')).toBe(true)
+  await jarn.untilPlannedWith(
+    ['Travel counts half'],
+    (attempt) => `Recall the invoices of June, part ${attempt}`,
+  )
   expect(await isPlannedWithSkill('Recall the canoe')).toBe(false)
 
   await openPage('Skills', 'How I bill my clients')

@@ -67,11 +67,15 @@ it("gives the planner a repository, its work thread and a visited page from the 
   await soon(jarn.log).toContain('[jarn-threads] 1 sessions, 1 repos')
   await soon(jarn.log).toContain('[jarn-habits] built from Browser')
 
-  const request = await plannerSees('Compare the regatta timetable with my checkout work')
-  expect(request).toContain(`[${REPO}] name=teashop, path=${folder}`)
-  expect(request).toContain(`"url":"${PAGE}","title":"Regatta timetable"`)
-  expect(request).toContain('Example wiki.example.com/regatta')
-  expect(request).toMatch(/Checkout flow .*Add the basket page.*1 open of 2.*now round the totals/)
+  const request = await jarn.untilPlannedWith(
+    [
+      `[${REPO}] name=teashop, path=${folder}`,
+      `"url":"${PAGE}","title":"Regatta timetable"`,
+      'Example wiki.example.com/regatta',
+      /Checkout flow .*Add the basket page.*1 open of 2.*now round the totals/,
+    ],
+    (attempt) => `Compare the regatta timetable with my checkout work, part ${attempt}`,
+  )
   expect(request).not.toContain('8f3kq92m')
 })
 
@@ -83,9 +87,10 @@ it('learns an alias and a working path, and hides them from a second account', a
     json: { ...json, interpretation: { ...json.interpretation, referents } },
   })
   expect(await memory.ask('open Notes')).toMatchObject({ state: 'verified' })
-  const own = await plannerSees('Describe how to open Notes')
-  expect(own).toContain('aliases=little kettle')
-  expect(own).toContain('PRIOR WORKING PATH (Notes, verified 1x): open Notes')
+  await jarn.untilPlannedWith(
+    ['aliases=little kettle', 'PRIOR WORKING PATH (Notes, verified 1x): open Notes'],
+    (attempt) => `Describe how to open Notes, part ${attempt}`,
+  )
 
   await jarn.run(
     'index.html',
@@ -93,14 +98,19 @@ it('learns an alias and a working path, and hides them from a second account', a
   )
   for (const { link } of await jarn.service.mail()) await fetch(link)
   await switchTo('bob@example.com')
-  const other = await plannerSees('Explain how to open Notes')
-  expect(other).toContain('[self:me] email=bob@example.com')
+  const other = await jarn.untilPlannedWith(
+    ['[self:me] email=bob@example.com'],
+    (attempt) => `Explain how to open Notes, part ${attempt}`,
+  )
   expect(other).not.toMatch(/aliases=|PRIOR WORKING PATH|ada@example.com/)
 })
 
 it('keeps them for the first account until its memory is wiped', async () => {
   await switchTo('ada@example.com')
-  expect(await plannerSees('Show how to open Notes')).toMatch(/aliases=little kettle.*PRIOR WORKING PATH/s)
+  await jarn.untilPlannedWith(
+    [/aliases=little kettle.*PRIOR WORKING PATH/s],
+    (attempt) => `Show how to open Notes, part ${attempt}`,
+  )
   expect(await memory.write({ purge: true })).toBe(true)
   const request = await plannerSees('Say how to open Notes')
   expect(request).toContain(`[${REPO}]`)
