@@ -108,6 +108,7 @@ test('falls back to the window server without the helper, and then to the window
 test.each([
   ['a helper that doesn’t know the command', { code: 2 }, true],
   ['a helper that is slow', { code: 1, killed: true }, false],
+  ['a helper that died during the read', { code: 1, reason: 'child_exit' }, false],
   ['no helper', { code: 'ENOENT' }, false],
 ])('reports %s: %o, %s', async (_, facts, told) => {
   const runHelper = () => Promise.reject(new HelperRunError('failed', facts))

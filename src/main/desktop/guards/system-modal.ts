@@ -132,9 +132,9 @@ export function createSystemModalReader(deps: SystemModalDeps) {
       if (modals) logged = ''
       return modals ?? fail('no usable answer', asObject(parseJson(stdout))?.error !== 'not-trusted')
     } catch (error) {
-      const { code, killed, message } = error as Partial<HelperRunError>
-      // An older helper exits on a command that it doesn't know.
-      return fail(killed ? 'timed out' : String(message), !killed && typeof code === 'number')
+      const { code, killed, reason, message } = error as Partial<HelperRunError>
+      // An older helper exits on a command that it doesn't know. With a reason, a persistent helper gave no answer.
+      return fail(killed ? 'timed out' : String(message), !killed && !reason && typeof code === 'number')
     }
   }
 
