@@ -31,8 +31,15 @@ beforeEach(() => {
   openFiles = ''
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
   vi.stubEnv('CODEX_HOME', '')
+  const { kill } = process
+  vi.spyOn(process, 'kill').mockImplementation((pid, signal) => {
+    if (!processes) return kill.call(process, pid, signal)
+    if (!processes.split('\n').some((line) => line.trim().startsWith(`${pid} `))) throw new Error('ESRCH')
+    return true
+  })
 })
 afterEach(() => {
+  vi.restoreAllMocks()
   vi.useRealTimers()
   vi.unstubAllEnvs()
 })
@@ -52,10 +59,10 @@ const registry = (
   fields: Partial<ClaudeProcess> & { startedAt?: number } = {},
 ) => write(`.claude/sessions/${pid}.json`, [{ pid, sessionId, statusUpdatedAt: NOW, ...fields }])
 
-async function run(tool: string) {
+const run = vi.fn(async (tool: string) => {
   if (tool === '/bin/ps') return { code: processes ? 0 : 1, stdout: processes, stderr: '' }
   return { code: 1, stdout: openFiles, stderr: '' }
-}
+})
 const createScan = () =>
   createSessionScan({
     home,
@@ -143,6 +150,31 @@ it('ends the work of a session as soon as its process exits', async () => {
   expect(await scanAgain()).toMatchObject([{ state: 'working' }])
   processes = '1 0 launchd'
   expect(await scanAgain()).toMatchObject([{ state: 'done', turnEnded: true, doneSummary: '' }])
+})
+
+it('lists the processes again only after a while, after an exit, and for Codex', async () => {
+  const scanAgain = createScan()
+  const listings = async () => {
+    run.mockClear()
+    await scanAgain()
+    return run.mock.calls.filter(([tool]) => tool === '/bin/ps').length
+  }
+  transcript('own', [prompt(1, 'Fix it')])
+  registry(70, 'own')
+  processes = '70 1 claude'
+  expect([await listings(), await listings()]).toEqual([1, 0])
+  vi.setSystemTime(NOW + 4000)
+  expect([await listings(), await listings()]).toEqual([1, 0])
+
+  processes = '1 0 launchd'
+  expect(await listings()).toBe(1)
+  processes = '70 1 claude'
+  expect([await listings(), await listings()]).toEqual([1, 0])
+  write('.codex/sessions/2026/03/04/rollout-1-c.jsonl', [
+    ...codexStart('c', '/code/shop'),
+    codexMessage(1, 'user', 'Fix it'),
+  ])
+  expect([await listings(), await listings()]).toEqual([1, 1])
 })
 
 it('goes by the newer process when a crashed one has left its file', async () => {
