@@ -190,7 +190,8 @@ export function createPushToTalk(deps: PushToTalkDeps) {
 
     pttHeld: presses.inProgress,
     /** Acts as if the key monitor had reported the keys. */
-    debugEmitPttEdge: (phase: 'down' | 'up' | 'cancel', mode: PttMode) => presses[phase](mode),
+    debugEmitPttEdge: (phase: 'down' | 'up' | 'cancel', mode: PttMode) =>
+      phase === 'down' ? presses.down(mode) : presses[phase](),
     onHoldChange: hold.onHoldChange,
     settlePillOrActivePttHold: hold.settlePillOrActivePttHold,
     flashOnboardingVoice: hold.flashOnboardingVoice,

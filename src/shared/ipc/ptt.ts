@@ -1,6 +1,9 @@
 import type { PttHealth } from '../voice/ptt-notice.ts'
 import type { PttTrigger } from '../voice/ptt-trigger.ts'
 
+/** A press that ends sooner is a tap. The helper records from the press, so a hold loses no sound by the wait. */
+export const TAP_DEFER_MS = 180
+
 export type PttMode = 'act' | 'guide'
 export type PttSource = 'hotkey' | 'pill'
 

@@ -50,6 +50,8 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
   let lastMods = ''
 
   const print = (line: string) => void process.stdout.write(`${line}\n`)
+  /** The reader may be late, and tells a tap from a hold by these times. */
+  const printEdge = (edge: 'down' | 'up') => print(`at ${Date.now()}\n${edge}`)
   const heartbeat = () => print(`alive holds=${holds} cancels=${cancels} secure=${+hidden}`)
 
   function printMods(): void {
@@ -108,7 +110,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
       press = 'open'
       holds += 1
       printMods()
-      print('down')
+      printEdge('down')
       if (micPipe) void startRecording()
       return
     }
@@ -118,7 +120,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
       print('cancel')
       stopRecording()
     } else if (!set) {
-      if (press === 'open') print('up')
+      if (press === 'open') printEdge('up')
       press = 'none'
       stopRecording()
     }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { TAP_DEFER_MS } from '../../../shared/ipc/ptt.ts'
 import { pushToTalkForTests } from '../push-to-talk.testing.ts'
 import { HOLD_CEILING_MS } from './hold-state.ts'
-import { TAP_DEFER_MS } from './presses.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -36,8 +36,20 @@ test('a hold carries the time of the physical press and the audio from before it
     { ev: 'ptt:down', args: ['guide'] },
     { ev: 'ptt:up' },
     { ev: 'ptt:mic', args: [{ state: 'off' }] },
+    { ev: 'ptt:mic-chunk', args: [{ endAt: 14, rms: 0.1, b64: 'AAAA' }] },
   ])
   expect(owner()).toBe('free')
+})
+
+test('tells a hold from a tap by the times of the keys when their lines are read together', () => {
+  const { child, seen, eventNames } = ready()
+  child().print('at 5000', 'down', 'at 5100', 'up')
+  expect([seen.taps, eventNames()]).toEqual([1, []])
+  child().print('at 7000', 'down', 'mic on', 'at 8500', 'up', 'mic off')
+  child().record('mic 8400 0.1 AAAA')
+  expect(seen.taps).toBe(1)
+  expect(seen.events[1]).toEqual({ ev: 'ptt:keydown', args: [7000] })
+  expect(eventNames().slice(2)).toEqual(['ptt:down', 'ptt:up', 'ptt:mic', 'ptt:mic-chunk'])
 })
 
 test.each([

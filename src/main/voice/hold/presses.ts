@@ -1,8 +1,5 @@
-import type { PttMode } from '../../../shared/ipc/ptt.ts'
+import { type PttMode, TAP_DEFER_MS } from '../../../shared/ipc/ptt.ts'
 import type { PttHold } from './hold.ts'
-
-/** A press that ends sooner is a tap. The helper records from the press, so a hold loses no sound by the wait. */
-export const TAP_DEFER_MS = 180
 
 export interface PressDeps {
   hold: PttHold
@@ -16,9 +13,11 @@ export interface PressDeps {
 }
 
 interface Press {
+  at: number
   captured: boolean
   /** Set until the press is known to be a hold. */
   pendingDownTimer?: NodeJS.Timeout
+  confirm(): void
 }
 
 export type Presses = ReturnType<typeof createPresses>
@@ -41,20 +40,26 @@ export function createPresses(deps: PressDeps) {
     return taken
   }
 
-  function down(mode: PttMode): void {
+  function down(mode: PttMode, at = Date.now()): void {
     if (hold.source() || isPending()) return
-    const pressedAt = Date.now()
-    const current: Press = { captured: deps.capturing() }
+    const current: Press = {
+      at,
+      captured: deps.capturing(),
+      confirm() {
+        clearTimeout(current.pendingDownTimer)
+        current.pendingDownTimer = undefined
+        if (current.captured) return
+        if (!deps.onConfirmedDown()) hold.openKeyHold(mode, at)
+        if (!keyHoldOpen()) deps.stopHelperMic('press not forwarded')
+      },
+    }
     press = current
-    current.pendingDownTimer = setTimeout(() => {
-      current.pendingDownTimer = undefined
-      if (current.captured) return
-      if (!deps.onConfirmedDown()) hold.openKeyHold(mode, pressedAt)
-      if (!keyHoldOpen()) deps.stopHelperMic('press not forwarded')
-    }, TAP_DEFER_MS)
+    current.pendingDownTimer = setTimeout(current.confirm, TAP_DEFER_MS)
   }
 
-  function up(): void {
+  function up(at = Date.now()): void {
+    // A process that was busy during the whole hold reads its press and its release together.
+    if (press && isPending() && at - press.at >= TAP_DEFER_MS) press.confirm()
     const wasTap = isPending()
     const ended = takePress()
     if (keyHoldOpen()) hold.commit()

@@ -18,13 +18,13 @@ interface HelperMicDeps {
 /** The microphone that the key monitor opens at a press, before the character page could open its own. */
 export function createHelperMic({ system, getCharacterWindow, wantsHelperAudio, reportOnce }: HelperMicDeps) {
   const { ptt } = IPC_DOMAIN
-  let capture: { child: ChildProcess; onAt: number; forwarding: boolean } | undefined
+  let capture: { child: ChildProcess; onAt: number; isOn: boolean; forwarding: boolean } | undefined
   let disabled = false
 
   function stopHelperMic(reason: string): void {
     if (!capture) return
     capture.forwarding = false
-    capture.child.stdin?.write(micStopRequest(reason))
+    if (capture.isOn) capture.child.stdin?.write(micStopRequest(reason))
   }
 
   return {
@@ -45,13 +45,15 @@ export function createHelperMic({ system, getCharacterWindow, wantsHelperAudio, 
       if (!control) return
       const window = getCharacterWindow()
       if (control.state === 'on') {
-        capture = { child, onAt: Date.now(), forwarding: true }
+        capture = { child, onAt: Date.now(), isOn: true, forwarding: true }
         if (!window || !wantsHelperAudio()) {
           stopHelperMic(window ? 'press not forwarded' : 'no character window')
           return
         }
-      } else if (control.state === 'off') capture = undefined
-      else {
+      } else if (control.state === 'off') {
+        // The end of the sound may still be in its own pipe.
+        if (capture) capture.isOn = false
+      } else {
         if (capture) capture.forwarding = false
         console.log(
           `[jarn-desktop] ptt: helper mic ${control.state} (${control.reason ?? 'no reason'}), the app opens its own`,
@@ -61,7 +63,7 @@ export function createHelperMic({ system, getCharacterWindow, wantsHelperAudio, 
     },
 
     noteHelperMicExit(code: number | null, signal: string | null): void {
-      const sinceMs = capture ? Date.now() - capture.onAt : Number.POSITIVE_INFINITY
+      const sinceMs = capture?.isOn ? Date.now() - capture.onAt : Number.POSITIVE_INFINITY
       capture = undefined
       const crashed = CRASH_SIGNALS.includes(signal) || (system === 'win32' && code !== null && code !== 0)
       if (!crashed || sinceMs > PTT_HELPER_MIC_CRASH_WINDOW_MS) return

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { TAP_DEFER_MS } from '../../../shared/ipc/ptt.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { track } from '../../telemetry/analytics/track.ts'
-import { TAP_DEFER_MS } from '../hold/presses.ts'
 import { pushToTalkForTests } from '../push-to-talk.testing.ts'
 import { CRASH_LOOP_LIMIT, HEALTHY_MS, PARKED_RETRY_MS } from './restarts.ts'
 import { READY_DEADLINE_MS, WEDGE_COOLDOWN_MS, WEDGE_RESTART_LIMIT } from './wedges.ts'

@@ -24,6 +24,7 @@ interface OutputDeps {
 export function createOutputReader(state: MonitorState, deps: OutputDeps) {
   const { presses, mic, watchdog, pushPttHealth } = deps
   const gate = new PttStderrGate()
+  let edgeAt: number | undefined
 
   function setSecureInput(run: MonitorRun, on: boolean): void {
     if (on === (run.secureInput !== undefined)) return
@@ -39,9 +40,12 @@ export function createOutputReader(state: MonitorState, deps: OutputDeps) {
   function handleStdout(run: MonitorRun, line: string): void {
     const [word = ''] = line.split(' ')
     const rest = line.slice(word.length + 1)
-    if (line === 'down') presses.down('act')
-    else if (line === 'guide-down') presses.down('guide')
-    else if (line === 'up') presses.up()
+    const at = edgeAt ?? Date.now()
+    edgeAt = undefined
+    if (word === 'at') edgeAt = Number(rest) || undefined
+    else if (line === 'down') presses.down('act', at)
+    else if (line === 'guide-down') presses.down('guide', at)
+    else if (line === 'up') presses.up(at)
     else if (line === 'cancel') presses.cancel()
     else if (word === 'mic') mic.handleHelperMicControl(run.child, line)
     else if (word === 'mic-timing') console.log(`[jarn-latency] ptt-mic helper ${rest}`)

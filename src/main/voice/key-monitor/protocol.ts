@@ -5,6 +5,7 @@ import type { HelperMicChunk, HelperMicControl, PttMods } from '../../../shared/
 // stdout   ready hb=SECONDS trigger=ID        the key tap is armed
 //          alive holds=N cancels=N secure=0|1 each heartbeat, and at once when secure input changes
 //          mods fn=0|1 ctrl=0|1 [key=0|1]
+//          at EPOCH_MS                        the time of the "down" or "up" that follows
 //          down | guide-down | up | cancel    "cancel": another key joined, so the press was a shortcut
 //          mic on | mic off | mic failed REASON | mic-timing TEXT | mic-format TEXT
 // fd 3     mic END_AT RMS BASE64             from N ms after the press on, with all that was recorded until then

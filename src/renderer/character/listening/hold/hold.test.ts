@@ -115,6 +115,19 @@ it('waits for the last audio of a short hold', async () => {
   expect(await page.asked()).toEqual(['open the calculator'])
 })
 
+it('takes a hold whose press arrives only with its release for no tap', async () => {
+  const page = await openListening()
+  const b64 = Buffer.from(new Int16Array(24_000).fill(3000).buffer).toString('base64')
+  page.main.emit(ptt, 'ptt:mic', { state: 'on' })
+  page.main.emit(ptt, 'ptt:keydown', Date.now() - 1500)
+  page.press()
+  page.main.emit(ptt, 'ptt:mic-chunk', { endAt: Date.now(), rms: 0.1, b64 })
+  await page.sound(0.1, 50)
+  page.main.emit(ptt, 'ptt:up')
+  expect(await page.asked()).toEqual(['open the calculator'])
+  expect(page.liveLine.runTapGreeting).not.toHaveBeenCalled()
+})
+
 it('sends nothing of a cancelled hold, and says so', async () => {
   const page = await openListening()
   page.press()

@@ -1,3 +1,4 @@
+import { TAP_DEFER_MS } from '../../../../shared/ipc/ptt.ts'
 import { prepareInput } from '../../../shared/bridge/prepare-input.ts'
 import { isAudibleHold } from '../../../shared/microphone/hold-level.ts'
 import type { PttPrebufferResult } from '../../../shared/microphone/prebuffer/prebuffer.ts'
@@ -68,7 +69,9 @@ export class PttTurn {
     level.resetPttPeak()
     prebuffer.startPttPrebuffer({ hold: true, keyDownAt })
     const carried = liveLine.beginPttCapture(keyDownAt, prebuffer.pttPrebufferReader())
-    const turn = { downAt: Date.now(), carried }
+    // A page that was busy during the whole hold reads its press and its release together.
+    const downAt = Math.min(Date.now(), keyDownAt + TAP_DEFER_MS)
+    const turn = { downAt, carried }
     this.#turn = turn
     state.setPhase(turn.carried ? 'idle' : 'recording')
     if (!turn.carried) void captions.start()
