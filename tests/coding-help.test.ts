@@ -82,8 +82,9 @@ it('improves the prompt on the clipboard, and keeps the text when nothing usable
   await soon(notes).toContain('Disable "Sign in" until both are valid.')
   await copy('dark mode')
   jarn.model.queue({ kind: 'enhanced_prompt', json: { text: 'I need more context.' } })
+  const shown = await jarn.recordIsland()
   await choose()
-  await soon(jarn.island).toContain('Your text is still on the clipboard')
+  await soon(shown).toContain('Your text is still on the clipboard')
 })
 
 it('lists the booted simulator, and the dev server that an agent has started until it stops', async () => {

@@ -16,11 +16,15 @@ beforeAll(async () => {
 })
 
 /** Notices go to the island or to the system, as the user is or isn't at the computer. */
-const shown = async () =>
-  [
-    await jarn.onScreen(`document.querySelector('.notifications')?.innerText ?? ''`),
-    await jarn.island(),
-  ].join('\n')
+const withNotifications = async (onIsland: Promise<string>) =>
+  [await jarn.onScreen(`document.querySelector('.notifications')?.innerText ?? ''`), await onIsland].join(
+    '\n',
+  )
+/** Records what is shown from now on, since a notice on the island soon goes by itself. */
+async function recordNotices() {
+  const onIsland = await jarn.recordIsland()
+  return () => withNotifications(onIsland())
+}
 const runs = async () =>
   (await jarn.run<BackgroundTask[]>('index.html', 'jarn.getBackgroundTasks()')).filter(({ job }) => job)
 /** What the next background task reports. */
@@ -31,6 +35,7 @@ it('tries a job, keeps it when asked, and runs it once after three missed days',
   jarn.model.queue({ kind: 'worker', text: 'Ben wrote about the lease.', holdUntil: trial.promise })
   await jarn.ask('every weekday at 9, summarise my unread email')
   await soon(jarn.island).toContain("I'm doing a trial run now that changes nothing")
+  const shown = await recordNotices()
   // Its result takes the place of the line.
   trial.resolve()
   await soon(shown).toContain(
@@ -44,8 +49,10 @@ it('tries a job, keeps it when asked, and runs it once after three missed days',
   const nextRun = new Date(Date.now() - 4 * 24 * 60 * 60_000).toISOString()
   writeFileSync(join(jarn.userData, 'jobs.json'), JSON.stringify([{ ...job, nextRun }]))
   answerRun('Nothing new since Friday.')
-  await jarn.start()
-  await soon(shown).toContain('Nothing new since Friday.')
+  await jarn.person.call('launchJarn', {})
+  // On a slow machine, the notice goes before all pages are up.
+  await soon(() => withNotifications(jarn.island())).toContain('Nothing new since Friday.')
+  await jarn.untilShown()
   expect(await runs()).toMatchObject([{}, { goal: expect.stringContaining('This run is late: it was due') }])
   const [later] = await jarn.run<ScheduledJob[]>('index.html', 'jarn.jobs.list()')
   expect(Date.parse(later!.nextRun!)).toBeGreaterThan(Date.now())
@@ -55,6 +62,7 @@ it('proposes a name for a PDF that lands in Downloads, and gives it only when as
   const downloads = join(jarn.home, 'Downloads')
   mkdirSync(downloads, { recursive: true })
   const pdfs = () => readdirSync(downloads).filter((name) => name.endsWith('.pdf'))
+  const shown = await recordNotices()
   answerRun('Each PDF gets its title as its name.')
   await jarn.ask('when a PDF lands in Downloads, rename it by its title')
   await soon(shown).toContain('Each PDF gets its title as its name.')
@@ -74,6 +82,7 @@ it('tries a routine that the user turns on in the panel, and keeps it when told 
   answerRun('Two meetings, and the lease is due.')
   await openPage('Today', 'Morning brief')
   await tabTo('Morning brief')
+  const shown = await recordNotices()
   await keys('space')
   await soon(shown).toContain('Two meetings, and the lease is due.')
   expect((await runs()).at(-1)?.goal).toContain("Summarize today's meetings")

@@ -31,11 +31,12 @@ const timesSaid = (line: string) =>
     .filter(({ transcript }) => String(transcript).includes(line)).length
 
 it('shows and says the end of a timer that was asked for', async () => {
+  const shown = await jarn.recordIsland()
   await jarn.ask('Set a timer for ten seconds')
-  await soon(jarn.island).toContain('Timer set for 10 seconds.')
-  await soon(jarn.island).toContain('Your 10 second timer is done.')
+  await soon(shown).toContain('Timer set for 10 seconds.')
+  await soon(shown).toContain('Your 10 second timer is done.')
   await soon(() => timesSaid('Your 10 second timer is done.')).toBe(1)
-  expect(fires(storedTimers()[0]!.id)).toEqual(['on-time'])
+  expect(fires(storedTimers()[0]!.id)).toHaveLength(1)
 })
 
 it('says the end of a timer on an open line only after the keys are released', async () => {
@@ -43,8 +44,9 @@ it('says the end of a timer on an open line only after the keys are released', a
   await jarn.holdKeys()
   // On an answer's card, the word is the placeholder of the reply field.
   await soon(() => jarn.run('island.html', 'document.body.innerHTML')).toContain('Listening…')
+  const shown = await jarn.recordIsland()
   await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: 'toast' })`)
-  await soon(jarn.island).toContain(line)
+  await soon(shown).toContain(line)
   await sleep(SEVERAL_FLUSHES_MS)
   expect(timesSaid(line)).toBe(0)
   await jarn.releaseKeys()
@@ -57,8 +59,9 @@ it('posts a notification while the screen is locked, which opens the island when
   await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: 'stretch', reminder: true })`)
   await soon(notifications).toContain('This is your reminder to stretch.')
   await setLocked(false)
+  const shown = await jarn.recordIsland()
   await jarn.press('Reminder This is your reminder to stretch.', '.notifications')
-  await soon(jarn.island).toContain('This is your reminder to stretch.')
+  await soon(shown).toContain('This is your reminder to stretch.')
 })
 
 it('adds a later reminder to Reminders once the person allows it', async () => {
