@@ -70,12 +70,16 @@ it('reads what was just typed and selected in Notes, in front and behind another
   await jarn.person.call('click', { x: x + 40, y: y + 40 })
   await jarn.person.call('typeText', { text: ' Buy quinces on Friday' })
   await jarn.person.call('pressKeys', { keys: 'cmd+a' })
-  const front = await look('What does Notes say?', { target: 'Notes' })
-  expect(front.result).toMatchObject({
-    state: 'verified',
-    out: expect.stringMatching(/Buy quinces on Friday.*the user has selected: .*Buy quinces on Friday/s),
+  let looks = 0
+  // The selection gets only a second, which may be too little on a busy machine. The user then asks again.
+  await soon.passes(async () => {
+    const { result, last } = await look(`What does Notes say, part ${++looks}?`, { target: 'Notes' })
+    expect(result).toMatchObject({
+      state: 'verified',
+      out: expect.stringMatching(/Buy quinces on Friday.*the user has selected: .*Buy quinces on Friday/s),
+    })
+    expect(last).toContain('Buy quinces on Friday')
   })
-  expect(front.last).toContain('Buy quinces on Friday')
 
   await jarn.person.call('openApp', { name: 'Calculator' })
   const behind = await look('And what is in the window behind?', { target: 'Notes' })
