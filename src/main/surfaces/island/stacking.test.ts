@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { LEAVE_MS } from '../../../shared/island/sizes.ts'
 import { islandForTests, wait } from './island.testing.ts'
 import { CLICK_CHECK_MS, SELF_FOCUS_MS } from './stacking.ts'
@@ -88,6 +88,17 @@ it('stays for a summons from the tray, whose clicks are reported before and afte
     await wait(LONG_MS)
     expect(window.isVisible()).toBe(true)
   }
+})
+
+it('stays for a summons from the tray, whose click a busy process handles seconds later', async () => {
+  const { island, shown, click } = islandForTests()
+  const { window } = await shown()
+  await wait(LONG_MS)
+  island.showIsland()
+  vi.setSystemTime(Date.now() + 5000)
+  click(outside)
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(true)
 })
 
 it('calls off the retract when a task starts during it', async () => {

@@ -56,12 +56,22 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
     reveal.dropWaiters()
   }
 
+  function noteSummons(): void {
+    model.summonedAt = Date.now()
+    // A busy process may handle the click that summoned the island long after the summons, but within two turns of its loop.
+    setImmediate(() =>
+      setImmediate(() => {
+        model.summonedAt = Date.now()
+      }),
+    )
+  }
+
   /** Returns true when a hidden island starts to appear. */
   function showIsland(options: ShowIslandOptions = {}): boolean {
     if (deps.seal.holds(options)) return false
     const window = deps.ensureWindow()
     if (!window) return false
-    model.summonedAt = Date.now()
+    noteSummons()
     if (options.takesKeyboard && !window.isFocused())
       model.awaitsKeyboardUntil = Date.now() + KEYBOARD_WAIT_MS
     cancelPendingLeave()
