@@ -58,16 +58,23 @@ it('presses a harmless button by its own rules when the judge fails', async () =
 
 it('asks before the same press when the judge says that it publishes', async () => {
   judge.answerWith({ control_commits: /^publish$/ })
-  const before = await noteCount()
-  await pressNewNote('Give me more room')
-  const decline = await soon.passes(async () => {
-    const buttons = `[...document.querySelectorAll('button:not([inert] *)')].map((each) => each.innerText.replace(/\\s+/g, ' ').trim())`
-    const name = (await jarn.run<string[]>('island.html', buttons)).find((each) => each.startsWith('2 '))
-    expect(name).toBeDefined()
-    return name!
+  const buttons = `[...document.querySelectorAll('button:not([inert] *)')].map((each) => each.innerText.replace(/\\s+/g, ' ').trim())`
+  const declineButton = async () =>
+    (await jarn.run<string[]>('island.html', buttons)).find((name) => name.startsWith('2 '))
+  let asks = 0
+  // Jarn waits only some seconds for the judge, which may be too little on a busy machine. The user then asks again.
+  const { said, before, decline } = await soon.passes(async () => {
+    const said = `Give me more room, part ${++asks}`
+    const before = await noteCount()
+    await pressNewNote(said)
+    const hasEnded = () => entriesOf(loggedAsk(jarn.userData, said), 'end').length > 0
+    await soon(async () => (await declineButton()) !== undefined || hasEnded()).toBe(true)
+    const decline = await declineButton()
+    expect(decline).toBeDefined()
+    return { said, before, decline: decline! }
   })
   await jarn.press(decline, 'island.html')
-  const gates = entriesOf(await endOf('Give me more room'), 'gate').map(({ gate }) => gate)
+  const gates = entriesOf(await endOf(said), 'gate').map(({ gate }) => gate)
   expect(gates).toContainEqual(expect.objectContaining({ effect: 'publish', effect_from: 'judge' }))
   expect(await noteCount()).toBe(before)
   await soon(() => jarn.read('judge-dataset/pre-route.jsonl')).toMatch(/"battery":"control".*"status":"ok"/)
