@@ -59,6 +59,14 @@ test('a probe that hangs is killed and counts as no sensor', async () => {
   expect([(await state).available, child().signals]).toEqual([false, ['SIGTERM']])
 })
 
+test('listens after the switch went on although the first probe timed out', async () => {
+  const { controller, child, answerProbe } = setUp(false)
+  const state = controller.setEnabled(true)
+  await vi.advanceTimersByTimeAsync(3000)
+  await answerProbe(true)
+  expect([await state, child().args]).toEqual([{ enabled: true, available: true }, ['knock']])
+})
+
 test('restarts a failing stream three times, and again after a wake', async () => {
   const { controller, children, child, answerProbe } = setUp(true)
   void controller.load()

@@ -47,7 +47,10 @@ export class KnockController {
     this.#deps.storage.set(ENABLED_KEY, on)
     this.#enabled = on
     await this.restart()
-    return this.state()
+    const state = await this.state()
+    // The first probe may have timed out.
+    if (state.available) this.#startStream()
+    return state
   }
 
   async restart(): Promise<void> {
