@@ -83,23 +83,33 @@ export function createWorkers() {
         resolve()
       }
     },
+    begin() {
+      isOver = false
+      services.length = 0
+    },
     end() {
       isOver = true
     },
   }
 }
 
-/** Starts as many tasks as may run at once, a crew and three coding agents, and connects these services. */
+/**
+ * Starts as many tasks as may run at once, a crew and three coding agents, and connects these services. `round` names
+ * the folder of the projects.
+ */
 export async function startBackgroundWork(
   { person, model, home }: BenchWorld,
   workers: Workers,
   endpoints: readonly string[],
   say: DayAsks['say'],
+  round: string,
 ) {
+  workers.begin()
   const jarn = controlJarn(() => person)
   const inIsland = <Result>(call: string, ...input: unknown[]) =>
     jarn.run<Result>('island.html', `${call}(${input.map((each) => JSON.stringify(each)).join(', ')})`)
-  const projectIn = (name: string) => createRepository(home, `code/${name}`, { 'build.js': BUILD }).root
+  const projectIn = (name: string) =>
+    createRepository(home, `code/${round}/${name}`, { 'build.js': BUILD }).root
 
   for (const [index, url] of endpoints.entries()) {
     const request = { url, name: `Service ${String.fromCharCode(97 + index)}` }

@@ -21,9 +21,12 @@ export default async function measureBusyDay(): Promise<Figure[]> {
         const { ask, failed, say, times } = createDayAsks(world)
         await ask(WARM_UP)
         const aloneMs = mean(await ask(ASKS))
+        // The first work opens connections and watches folders, which stay for the next.
+        const first = await startBackgroundWork(world, workers, endpoints, say, 'first')
+        await first.end()
         const before = await censusAtRest('Before the work in the background')
 
-        const work = await startBackgroundWork(world, workers, endpoints, say)
+        const work = await startBackgroundWork(world, workers, endpoints, say, 'second')
         await ask(WARM_UP)
         const early = await workers.whileWaiting(() => census('Early in the work'))
         const busyMs = mean(await ask(ASKS))
