@@ -120,6 +120,13 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       speech.addPhrases(text)
       return person.call('say', { text })
     },
+    /** Speaks into a hold of the talk keys. A helper that was busy during the whole hold would take it for a tap. */
+    async holdAndSay(text: string) {
+      await jarn.holdKeys()
+      await soon(() => person.call('microphoneUsers')).toContain('helper')
+      await jarn.say(text)
+      await jarn.releaseKeys()
+    },
     /** Transcribes what Jarn has played since the last call. Add the expected words with `speech.addPhrases`. */
     async hear(): Promise<string> {
       const played = await person.call('takeSpeakerSound')

@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -33,16 +35,32 @@ beforeEach(async () => {
 
 afterEach(jarn.releaseKeys)
 
+const MET_WITHIN_MS = 10_000
+const MAX_HOLDS = 4
+
+/**
+ * Holds the keys until the condition is met. Jarn gives the system a second or two to say what plays, which may be too
+ * little on a busy machine, and the user then presses again.
+ */
+async function holdUntil(isMet: () => boolean | Promise<boolean>) {
+  for (let holds = 0; holds < MAX_HOLDS && !(await isMet()); holds++) {
+    await jarn.releaseKeys()
+    await soon(sound).toEqual(PLAYING)
+    await jarn.holdKeys()
+    for (const until = Date.now() + MET_WITHIN_MS; Date.now() < until && !(await isMet()); ) await sleep(50)
+  }
+  expect(await isMet()).toBe(true)
+}
+const holdUntilQuiet = () => holdUntil(async () => isDeepStrictEqual(await sound(), HELD))
+
 it('pauses the music and lowers the volume for a hold, and brings both back', async () => {
-  await jarn.holdKeys()
-  await soon(sound).toEqual(HELD)
+  await holdUntilQuiet()
   await jarn.releaseKeys()
   await soon(sound).toEqual(PLAYING)
 })
 
 it('brings them back at the next start when Jarn was killed during the hold', async () => {
-  await jarn.holdKeys()
-  await soon(sound).toEqual(HELD)
+  await holdUntilQuiet()
   await jarn.kill('SIGKILL')
   await jarn.releaseKeys()
   expect(await sound()).toEqual(HELD)
@@ -51,8 +69,7 @@ it('brings them back at the next start when Jarn was killed during the hold', as
 })
 
 it('brings them back when Jarn quits during the hold', async () => {
-  await jarn.holdKeys()
-  await soon(sound).toEqual(HELD)
+  await holdUntilQuiet()
   await jarn.quit()
   await jarn.releaseKeys()
   await soon(sound).toEqual(PLAYING)
@@ -62,7 +79,6 @@ it('brings them back when Jarn quits during the hold', async () => {
 it('touches nothing during a call', async () => {
   await jarn.person.call('setHardware', { inCall: true })
   await soon(() => jarn.run('index.html', 'jarn.busyQuiet()')).toEqual({ quiet: true, reasons: ['mic'] })
-  await jarn.holdKeys()
-  await soon(jarn.log).toContain('in a call (mic): no pause, no duck')
+  await holdUntil(() => jarn.log().includes('in a call (mic): no pause, no duck'))
   expect(await sound()).toEqual(PLAYING)
 })

@@ -22,9 +22,7 @@ const microphoneUsers = () => jarn.person.call('microphoneUsers')
 const transcribed = () => jarn.speech.transcriptions().map(({ text }) => text)
 
 it('opens Calculator when the person holds the keys and says so at once', async () => {
-  await jarn.holdKeys()
-  await jarn.say('open the calculator')
-  await jarn.releaseKeys()
+  await jarn.holdAndSay('open the calculator')
   await soon(transcribed).toContain('Open the calculator')
   await soon(openApps).toContain('Calculator')
   await jarn.untilEnded('Open the calculator')
@@ -142,9 +140,7 @@ it('lets the character page connect to no other address than the speech service'
 
 async function holdAndSay(text: string) {
   await soon(jarn.keysHealth).toBe('ok')
-  await jarn.holdKeys()
-  await jarn.say(text)
-  await jarn.releaseKeys()
+  await jarn.holdAndSay(text)
 }
 
 it('opens the installed app that the heard name means', async () => {

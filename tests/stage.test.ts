@@ -24,6 +24,7 @@ const stageText = () => onStage<string>('document.body.innerText')
 async function holdAndSay(text: string): Promise<void> {
   await jarn.holdKeys()
   await soon(jarn.island).toContain('Listening')
+  await soon(() => jarn.person.call('microphoneUsers')).toContain('stage.html')
   await jarn.say(text)
   await jarn.releaseKeys()
 }
