@@ -28,9 +28,7 @@ async function screenContextOfATurn(): Promise<string> {
   const [itemsBefore, pushesBefore] = [items().length, pushes()]
   for (let turns = 0; turns < 4 && pushes() === pushesBefore; turns++) {
     const spoken = items().filter(({ role }) => role === 'assistant').length
-    await jarn.holdKeys()
-    await jarn.say('Hello how are you')
-    await jarn.releaseKeys()
+    await jarn.holdAndSay('Hello how are you')
     await soon(() => items().filter(({ role }) => role === 'assistant').length).toBeGreaterThan(spoken)
   }
   await soon(pushes).toBeGreaterThan(pushesBefore)

@@ -37,12 +37,6 @@ const texts = (role: string) =>
 const { onScreen } = jarn
 const asksStarted = () => entriesOf(loggedAsks(jarn.userData), 'ask').map(({ said }) => said)
 
-async function askAloud(text: string) {
-  await jarn.holdKeys()
-  await jarn.say(text)
-  await jarn.releaseKeys()
-}
-
 /** Like a person who was not understood, it says the words again. No sound may play during the hold. */
 async function askOnLine(text: string) {
   const timesHeard = () => texts('user').filter((heard) => heard === text).length
@@ -80,7 +74,7 @@ async function startStory() {
 it('speaks the answer to a spoken ask, with a caption', async () => {
   const answer = 'The capital of France is Paris.'
   jarn.model.queue(answerWith(answer))
-  await askAloud('What is the capital of France')
+  await jarn.holdAndSay('What is the capital of France')
   await soon(captions).toContain(answer)
   await soon(() => isSaying(answer)).toBe(false)
   // A busy machine drops parts of the sound.
@@ -123,6 +117,7 @@ it("gives a task that the voice model starts the person's words, not the model's
   jarn.voice.reply({ call: { name: 'start_task', args: { ask: 'Open the terminal and find a joke' } } })
   await askOnLine('Tell me a joke')
   await jarn.untilEnded('Tell me a joke')
+  await soon(() => texts('function_call_output').length).toBeGreaterThan(callsBefore)
   expect(texts('function_call_output')).toHaveLength(callsBefore + 1)
   expect(asksStarted().slice(before)).toEqual(['Tell me a joke'])
 })
@@ -139,7 +134,7 @@ it("approves a card at the person's yes, and not at the voice model's", async ()
   expect(await jarn.cardButtons()).toBeDefined()
   expect(await timesSent()).toBe(0)
 
-  await askAloud('Yes')
+  await jarn.holdAndSay('Yes')
   await jarn.untilEnded('Send banana in Chat')
   expect(await timesSent()).toBe(1)
 })
