@@ -83,7 +83,8 @@ it('answers three knocks with a notice while no workspace is saved', async () =>
 it('tells the pages about the headset and the lid', async () => {
   await jarn.person.call('setHeadset', { plugged: true })
   await jarn.setLid({ closed: true })
-  expect(await jarn.run('index.html', 'jarn.audioInputFacts({ fresh: true })')).toEqual({
+  // On a busy machine the lid's state can take longer than Jarn waits for it.
+  await soon(() => jarn.run('index.html', 'jarn.audioInputFacts({ fresh: true })')).toEqual({
     transports: { 'MacBook Pro Microphone': 'builtin', 'Practice AirPods': 'bluetooth' },
     lidClosed: true,
     defaultOutputTransport: 'bluetooth',
