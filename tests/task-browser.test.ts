@@ -56,12 +56,29 @@ async function signInWindow() {
 
 beforeAll(() => jarn.signIn())
 
+/** Without these, Firefox needs longer to start on a busy machine than Jarn waits for it. */
+const FIREFOX_PREFERENCES = {
+  'network.proxy.type': 0,
+  'browser.startup.page': 0,
+  'browser.startup.homepage_override.mstone': 'ignore',
+  'browser.aboutwelcome.enabled': false,
+  'browser.newtabpage.enabled': false,
+  'browser.newtab.preload': false,
+  'dom.ipc.processPrelaunch.enabled': false,
+  'app.normandy.enabled': false,
+  'datareporting.policy.dataSubmissionEnabled': false,
+  'services.settings.server': 'data:,',
+}
+
 /** Installs the user's Firefox, with a profile. */
 function installFirefox(): void {
   const folder = join(jarn.home, 'Library/Application Support/Firefox')
   mkdirSync(join(folder, 'ada'), { recursive: true })
   writeFileSync(join(folder, 'profiles.ini'), '[Profile0]\nIsRelative=1\nPath=ada\n')
-  writeFileSync(join(folder, 'ada/user.js'), 'user_pref("network.proxy.type", 0);\n')
+  const preferences = Object.entries(FIREFOX_PREFERENCES).map(
+    ([name, value]) => `user_pref("${name}", ${JSON.stringify(value)});\n`,
+  )
+  writeFileSync(join(folder, 'ada/user.js'), preferences.join(''))
   mkdirSync(join(jarn.home, 'Applications/Firefox.app'))
 }
 const firefoxes = () =>

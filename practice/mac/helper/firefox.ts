@@ -1,6 +1,7 @@
-import { spawn } from 'node:child_process'
+import { execFile, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 
 /** The person has "installed" it once this folder exists. */
 export const hasFirefox = (home: string): boolean => existsSync(join(home, 'Applications/Firefox.app'))
@@ -15,4 +16,10 @@ export function startFirefox(home: string, args: readonly string[]): void {
   process.once('exit', end)
   child.once('exit', () => process.off('exit', end))
   child.once('error', ({ message }) => console.warn(`Firefox could not be started: ${message}`))
+}
+
+/** Quits it while it still starts, too. */
+export async function quitFirefox(home: string): Promise<void> {
+  // Fails when none runs.
+  await promisify(execFile)('pkill', ['-KILL', '-f', '--', `--profile ${home}/`]).catch(() => {})
 }

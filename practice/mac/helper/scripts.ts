@@ -19,6 +19,7 @@ import { doScript, terminalScripts } from '../shells/terminal-scripts.ts'
 import { findBrowserScript } from './browser-scripts.ts'
 import { addressOf } from './commands/browsers.ts'
 import type { MacForTools } from './deps.ts'
+import { quitFirefox } from './firefox.ts'
 import { musicScripts } from './music.ts'
 import { isOnScreen } from './sight.ts'
 
@@ -90,6 +91,10 @@ const known = new Map<string, Script>([
   [BRING_TO_FRONT_SCRIPT, tells('System Events', (mac, [pid]) => bringToFront(mac, pid))],
   [MAC_CLOSE_SCRIPT, tells('System Events', closeApp)],
   [MAC_QUIT_SCRIPT, tells('the app', (mac, [app = '']) => sentences.quit!(mac, app))],
+  [
+    'if application "Firefox" is running then tell application "Firefox" to quit',
+    tells('Firefox', ({ home }) => quitFirefox(home)),
+  ],
   [MAC_ACTIVATE_RUNNING_SCRIPT, tells('the app', (mac, [app = '']) => mac.openApp(app))],
   [MAC_NEW_TERMINAL_SCRIPT, tells('Terminal', (mac, [command]) => doScript(mac, command))],
   ...musicScripts.map(([source, script]) => [source, tells('Music', script)] as const),
