@@ -22,11 +22,11 @@ interface AimDeps {
  */
 export function createAim({ devtools, screen, input, pointedOwner }: AimDeps): Aim {
   return async (who, at) => {
-    const owner = await screen.call('ownerAt', at)
     for (let move = 0; move < MAX_MOVES; move++) {
       await input.movePointer(who, at)
       await runScript(devtools, screen.session, afterFrames(1))
-      if (pointedOwner() === owner) return
+      // A window of Jarn's may take the pointer only once it has come.
+      if (pointedOwner() === (await screen.call('ownerAt', at))) return
     }
   }
 }

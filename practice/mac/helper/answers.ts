@@ -45,7 +45,8 @@ const READ_COMMANDS = new Set([
 
 type Watcher = Peer<WatcherCalls>
 
-const REPORT_TIMEOUT_MS = 2000
+/** Generous, because a report that comes after its click's effects looks like another click. */
+const REPORT_TIMEOUT_MS = 10_000
 
 /** The system tools that `runTool` answers, by full path ("/usr/bin/open"). */
 export const tools: readonly string[] = [...Object.keys(systemTools), XCODEBUILD]
@@ -117,7 +118,7 @@ export function createHelper(mac: MacForHelper) {
   return {
     /**
      * Resolves once the helpers have reported it: on a real Mac, too, that comes before what a click does. A hung
-     * helper holds nothing up.
+     * helper only delays it.
      */
     pointerUsed(use: PointerUse): Promise<unknown> {
       const reports = [...watchers].map((watcher) => watcher.call('pointerUsed', use))

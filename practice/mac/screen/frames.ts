@@ -42,6 +42,11 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
   let focused: number | null = null
   let posed: Frame | undefined
 
+  /** Whether the keyboard goes to another window with this one. `focused` changes only after the focus has moved. */
+  function losesKeyboard(frame: number, { page }: Frame): boolean {
+    return frame === focused && [page, document.body].includes(document.activeElement as HTMLElement)
+  }
+
   function show(frame: Frame) {
     const { window, page, state, facts } = frame
     const { bounds, clickThrough, onTop, titleBar, transparent, shadow } = state
@@ -100,7 +105,7 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
       Object.assign(state, change)
       show(changed)
       if (appears) window.raise()
-      if (frame === focused && !(state.visible && state.focusable)) desk.focusFront()
+      if (!(state.visible && state.focusable) && losesKeyboard(frame, changed)) desk.focusFront()
     },
     learn(frame: number, learnt: Partial<FrameFacts>) {
       const changed = frames.get(frame)
