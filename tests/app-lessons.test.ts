@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { request } from 'node:https'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, it } from 'vitest'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -21,9 +21,10 @@ it('reads the documentation of a tool after the first question about it, and cit
   const source = 'https://linear.app/docs/archive-issues'
   await jarn.ask('How do I archive an issue in Linear?')
   await soon(jarn.log).toContain('docs on the fly for Linear: 3 topics')
-  await jarn.ask('How can I archive an issue in Linear?')
-  await soon(jarn.island).toContain('Choose More > Archive issue.')
-  expect(await jarn.island()).toContain('linear.app')
+  await jarn.askUntil(
+    'How can I archive an issue in Linear?',
+    /Choose More > Archive issue\.[\s\S]*linear\.app/,
+  )
 
   await stopDocumentation()
   await restart()

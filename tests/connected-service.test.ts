@@ -196,6 +196,8 @@ it('sets a timer beside other work', async () => {
 it('refreshes a token once for parallel calls', async () => {
   const refreshes = async () =>
     (await tracker()).requests.filter((each) => each === `POST ${SIGN_IN_HOST}/token`).length
+  // Reads the list of tools when it has expired. The plan of an ask that has to read it would lack them.
+  await linear()
   await tracker({ expireTokens: true })
   const before = await refreshes()
   const steps = ['T-1', 'T-2', 'T-3'].map((id) =>

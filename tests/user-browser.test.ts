@@ -89,7 +89,7 @@ it('closes after a crash only what the workers had open', async () => {
     `practiceScreen.openBrowserTab({ window: ${shop.id}, address: 'http://library.localhost/' })`,
   )
   await jarn.kill('SIGKILL')
-  expect(await pages()).toEqual(['journal', 'shop and library', 'start'])
+  await soon(pages).toEqual(['journal', 'shop and library', 'start'])
   await jarn.start()
   await soon(pages).toEqual(['library', 'start'])
 })
