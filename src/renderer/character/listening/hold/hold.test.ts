@@ -128,6 +128,19 @@ it('takes a hold whose press arrives only with its release for no tap', async ()
   expect(page.liveLine.runTapGreeting).not.toHaveBeenCalled()
 })
 
+it('transcribes a hold of the line by itself when its audio arrives only after the release', async () => {
+  const page = await openListening()
+  page.liveLine.beginPttCapture.mockReturnValue(true)
+  const b64 = Buffer.from(new Int16Array(24_000).fill(3000).buffer).toString('base64')
+  page.main.emit(ptt, 'ptt:mic', { state: 'on' })
+  page.main.emit(ptt, 'ptt:keydown', Date.now() - 1500)
+  page.press()
+  page.main.emit(ptt, 'ptt:up')
+  page.main.emit(ptt, 'ptt:mic-chunk', { endAt: Date.now(), rms: 0.1, b64 })
+  expect(await page.asked()).toEqual(['open the calculator'])
+  expect(page.liveLine.cancelPttCapture).toHaveBeenCalledWith('late-audio')
+})
+
 it('sends nothing of a cancelled hold, and says so', async () => {
   const page = await openListening()
   page.press()

@@ -85,9 +85,14 @@ export class PttTurn {
     interactionMark('release')
     prepareInput('release')
     const answersQuestion = transcripts.answerHeldQuestion()
-    if (turn.carried && !liveLine.lostPttCapture() && this.#releaseOnLine(answersQuestion)) return
+    const wasTap = turn.heldMs > 0 && turn.heldMs < PTT_TAP_GREET_MAX_MS
+    // After a hold that arrives only with its release, the helper's audio is still on its way.
+    const isAudioLate = !wasTap && this.#deps.prebuffer.pttPrebufferMs() === 0
+    const isOnLine = turn.carried && !liveLine.lostPttCapture()
+    if (isOnLine && isAudioLate) liveLine.cancelPttCapture('late-audio')
+    else if (isOnLine && this.#releaseOnLine(answersQuestion)) return
 
-    if (turn.heldMs > 0 && turn.heldMs < PTT_TAP_GREET_MAX_MS) {
+    if (wasTap) {
       console.log(`[jarn-voice] ptt hold of ${turn.heldMs}ms was a tap, not an ask`)
       this.#discard('tap')
       liveLine.runTapGreeting()
