@@ -86,11 +86,7 @@ export class PttTurn {
     prepareInput('release')
     const answersQuestion = transcripts.answerHeldQuestion()
     const wasTap = turn.heldMs > 0 && turn.heldMs < PTT_TAP_GREET_MAX_MS
-    // After a hold that arrives only with its release, the helper's audio is still on its way.
-    const isAudioLate = !wasTap && this.#deps.prebuffer.pttPrebufferMs() === 0
-    const isOnLine = turn.carried && !liveLine.lostPttCapture()
-    if (isOnLine && isAudioLate) liveLine.cancelPttCapture('late-audio')
-    else if (isOnLine && this.#releaseOnLine(answersQuestion)) return
+    if (turn.carried && !liveLine.lostPttCapture() && this.#releaseOnLine(answersQuestion, wasTap)) return
 
     if (wasTap) {
       console.log(`[jarn-voice] ptt hold of ${turn.heldMs}ms was a tap, not an ask`)
@@ -141,9 +137,14 @@ export class PttTurn {
   }
 
   /** Returns false when the hold is to be transcribed locally after all. */
-  #releaseOnLine(answersQuestion: boolean): boolean {
+  #releaseOnLine(answersQuestion: boolean, wasTap: boolean): boolean {
     const { level, prebuffer, line, transcripts, liveLine } = this.#deps
     const peak = level.takePttPeak()
+    // After a hold that arrives only with its release, the helper's audio is still on its way.
+    if (!isAudibleHold(peak) && !wasTap && prebuffer.pttPrebufferMs() === 0) {
+      liveLine.cancelPttCapture('late-audio')
+      return false
+    }
     if (!isAudibleHold(peak)) {
       console.log('[jarn-voice] ptt hold not audible: nothing was sent')
       liveLine.cancelPttCapture('no-audio')
