@@ -5,7 +5,10 @@ import type { Person } from './person.ts'
 const PATIENCE_MS = 60_000
 const POLL_MS = 25
 const SUMMON_AGAIN_MS = 7000
-const PRESS_WAIT_MS = 2000
+/** How long a press may be under way on a busy machine. */
+const PRESS_WAIT_MS = 15_000
+const PRESS_LOOK_MS = 250
+const ENTER_WAIT_MS = 10_000
 
 /** The titles of Jarn's windows, by their pages. */
 const WINDOWS: Record<string, string> = {
@@ -40,8 +43,10 @@ const findByName = (name: string, within: string) => `(async () => {
     if (!found) return 'null'
     const { x, y, width, height } = found.getBoundingClientRect()
     const centre = { x: x + width / 2, y: y + height / 2 }
-    // During a view transition every point belongs to the root, and a press can be lost.
-    const isCovered = document.elementFromPoint(centre.x, centre.y) === document.documentElement
+    const top = document.elementFromPoint(centre.x, centre.y)
+    // During a view transition every point belongs to the root, and a press can be lost. On the screen, a window of Jarn's
+    // can lie over an alert.
+    const isCovered = top === document.documentElement || top instanceof HTMLIFrameElement
     return JSON.stringify(isCovered ? null : centre)
   }
   const before = look()
@@ -59,10 +64,29 @@ const watchPress = (name: string, within: string) => `{
     }, { capture: true, once: true })
   })
 }; undefined`
-/** A script that returns false when the press missed. A page that was replaced since has no record of it. */
+/**
+ * A script that returns false when the press missed, and null while there was none. A page that was replaced since has no
+ * record of it.
+ */
 const PRESS_HITS = `Promise.race([
   window.pressHits,
-  new Promise((resolve) => setTimeout(resolve, ${PRESS_WAIT_MS}, false)),
+  new Promise((resolve) => setTimeout(resolve, ${PRESS_LOOK_MS}, null)),
+])`
+
+/** A script that notes the next press of Enter. Returns what has been typed. */
+const WATCH_ENTER = `{
+  window.enterArrived = new Promise((resolve) => {
+    addEventListener('keydown', function heard({ key }) {
+      if (key !== 'Enter') return
+      removeEventListener('keydown', heard, true)
+      resolve(true)
+    }, true)
+  })
+}; document.activeElement.value`
+/** A script that returns false when Enter went to another window. */
+const ENTER_ARRIVED = `Promise.race([
+  window.enterArrived,
+  new Promise((resolve) => setTimeout(resolve, ${ENTER_WAIT_MS}, false)),
 ])`
 
 /** A script that returns why nothing can be typed into the island yet, or an empty text. */
@@ -118,6 +142,20 @@ export function controlJarn(person: () => Person) {
       const window = await onScreen<Point | null>(`${frame}?.getBoundingClientRect().toJSON() ?? null`)
       return at && window && { x: window.x + at.x, y: window.y + at.y }
     }
+    const takesClickAt = ({ x, y }: Point) =>
+      onScreen<boolean>(
+        title === undefined
+          ? `!(document.elementFromPoint(${x}, ${y}) instanceof HTMLIFrameElement)`
+          : `document.elementFromPoint(${x}, ${y}) === ${frame}`,
+      )
+    async function pressMissed(at: Point): Promise<boolean> {
+      const deadline = Date.now() + PRESS_WAIT_MS
+      let hits = await inPlace(PRESS_HITS)
+      // Another window that has come over it may have taken the press.
+      while (hits === null && Date.now() < deadline && (await takesClickAt(at)))
+        hits = await inPlace(PRESS_HITS)
+      return hits === null || hits === false
+    }
     await retry(async () => {
       const found = await find()
       if (!found) throw new Error(`There is no ${name} in ${place}.`)
@@ -125,17 +163,26 @@ export function controlJarn(person: () => Person) {
       if (title !== undefined) {
         // Jarn's windows are click-through until they have received a pointer move.
         await person().call('movePointer', found)
-        const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
-        if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
+        if (!(await takesClickAt(found))) throw new Error(`${place} takes no click on ${name}.`)
         // A window that is being resized moves its buttons.
         const now = await find()
         if (now?.x !== found.x || now.y !== found.y) throw new Error(`${name} in ${place} keeps moving.`)
       }
       await person().call('click', found)
       // On a busy machine the button can still move or go before the press. Its page may close after it.
-      const hits = await inPlace(PRESS_HITS).catch(() => true)
-      if (hits === false) throw new Error(`The press on ${name} in ${place} missed it.`)
+      const missed = await pressMissed(found).catch(() => false)
+      if (missed) throw new Error(`The press on ${name} in ${place} missed it.`)
     })
+  }
+
+  async function chooseInTray(row: string) {
+    await retry(async () => {
+      await press('Jarn', '.tray')
+      // A press outside an open menu only closes it.
+      if (!(await onScreen(`document.querySelector('[role=menu]') !== null`)))
+        throw new Error('The tray has no menu.')
+    })
+    await press(row, '[role=menu]')
   }
 
   /**
@@ -148,8 +195,7 @@ export function controlJarn(person: () => Person) {
       if (!steered && (await isBusy())) throw new Error('An ask is still running.')
     })
     async function choose() {
-      await press('Jarn', '.tray')
-      await press('Open Jarn', '[role=menu]')
+      await chooseInTray('Open Jarn')
       return Date.now()
     }
     let chosenAt = await choose()
@@ -169,6 +215,7 @@ export function controlJarn(person: () => Person) {
     /** Runs a script in the page that draws the practice Mac. */
     onScreen,
     press,
+    chooseInTray,
     summon,
     /** Presses the push-to-talk keys. Without Accessibility, Jarn does not notice them. */
     holdKeys: () => person().call('setHardware', { keysHeld: true }),
@@ -186,18 +233,21 @@ export function controlJarn(person: () => Person) {
     },
     /** Types an ask into the island and sends it. The user must be signed in. */
     async ask(text: string) {
-      await summon()
-      await person().call('typeText', { text })
+      let isAgain = false
       await retry(async () => {
-        const typed = await run('island.html', 'document.activeElement.value')
-        if (typed === text) return
-        // On a busy machine the island can still retract, and takes only a part of the text.
         await summon()
-        await person().call('pressKeys', { keys: 'cmd+a' })
+        // On a busy machine the island can still retract, and takes only a part of the text, or not the key that sends it.
+        if (isAgain) await person().call('pressKeys', { keys: 'cmd+a' })
+        isAgain = true
         await person().call('typeText', { text })
-        throw new Error(`The island took "${typed}" of the ask "${text}".`)
+        const typed = await run('island.html', WATCH_ENTER)
+        if (typed !== text) throw new Error(`The island took "${typed}" of the ask "${text}".`)
+        await person().call('pressKeys', { keys: 'enter' })
+        // The ask may end Jarn.
+        const arrived = await run('island.html', ENTER_ARRIVED).catch(() => true)
+        if (arrived === false)
+          throw new Error(`The ask "${text}" was not sent, since another window took the key.`)
       })
-      await person().call('pressKeys', { keys: 'enter' })
     },
   }
 }

@@ -64,8 +64,7 @@ const offersToAsk = () =>
     .catch(() => null)
 
 async function signOut() {
-  await jarn.press('Jarn', '.tray')
-  await jarn.press('Sign out', '[role=menu]')
+  await jarn.chooseInTray('Sign out')
   await soon(offersToAsk).toBe(false)
 }
 

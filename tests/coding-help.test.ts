@@ -69,8 +69,7 @@ it('reports the tests that Jarn started, while the user works in another tab', a
 it('improves the prompt on the clipboard, and keeps the text when nothing usable comes back', async () => {
   const copy = (text: string) => jarn.run('index.html', `jarn.writeClipboardText(${JSON.stringify(text)})`)
   const choose = async () => {
-    await jarn.press('Jarn', '.tray')
-    await jarn.press('Enhance from clipboard', '[role=menu]')
+    await jarn.chooseInTray('Enhance from clipboard')
   }
   await jarn.press('Notes', '#dock')
   const prompt = 'Add a login form with email and password.\n- Disable "Sign in" until both are valid.'

@@ -161,8 +161,7 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
     },
     async quit() {
-      await jarn.press('Jarn', '.tray')
-      await jarn.press('Quit Jarn', '[role=menu]')
+      await jarn.chooseInTray('Quit Jarn')
       await soon(jarn.running).toEqual([])
     },
 
@@ -240,9 +239,14 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       }),
 
     async fill(name: string, place: string, text: string) {
-      await jarn.press(name, place)
-      await person.call('pressKeys', { keys: 'cmd+a' })
-      await person.call('typeText', { text })
+      const value = 'document.activeElement.value'
+      await retry(async () => {
+        await jarn.press(name, place)
+        await person.call('pressKeys', { keys: 'cmd+a' })
+        await person.call('typeText', { text })
+        const typed = await (place.endsWith('.html') ? jarn.run(place, value) : jarn.onScreen(value))
+        if (typed !== text) throw new Error(`${name} in ${place} took "${typed}" of "${text}".`)
+      })
     },
     /** Submits the form on a page in the practice browser, which the person knows by its title. */
     async submitInBrowser(title: string) {
