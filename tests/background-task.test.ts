@@ -170,7 +170,7 @@ it('asks before it publishes, also after a restart, and then publishes exactly o
   await soon(() => statusOf(goal)).toBe('waiting_for_input')
   await jarn.quit()
   await jarn.start()
-  expect(await statusOf(goal)).toBe('waiting_for_input')
+  await soon(() => statusOf(goal)).toBe('waiting_for_input')
   expect(published).toEqual([])
 
   await pressInTask(goal, 'Allow once')

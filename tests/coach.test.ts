@@ -13,7 +13,6 @@ const { onScreen, inOverlay, overlayBounds, place, drawn, rings } = watchOverlay
 
 const click = async (selector: string) => jarn.person.call('click', centreOf(await place(selector)))
 const card = () => inOverlay<string>(`document.querySelector('.jarn-step-card')?.innerText ?? ''`)
-const island = () => jarn.run<string>('island.html', 'document.body.innerText')
 const noteCount = () => onScreen<number>(`document.querySelectorAll('.notes [role=row]').length`)
 const overlayTakes = ({ x, y }: { x: number; y: number }) =>
   onScreen<boolean>(`/overlay/i.test(document.elementFromPoint(${x}, ${y}).title)`)
@@ -72,8 +71,9 @@ it('coaches: doing a step brings the next, and the last one ends the walkthrough
 
   await soon(card).toMatch(/Step 3\s+Click Save/)
   await soon(() => rings(SAVE)).toBe(true)
+  const shown = await jarn.recordIsland()
   await click(SAVE)
-  await soon(island).toContain('Those were all the steps.')
+  await soon(shown).toContain('Those were all the steps.')
   await soon(overlayBounds).toBeNull()
   expect(await onScreen(`document.querySelector('.notes [role=row] strong').textContent`)).toBe('Tulips')
 })
