@@ -99,6 +99,7 @@ it('shows the card of a second risky step only after the first is answered', asy
 
 it('reports both changes of an ask of two parts', async () => {
   put('plan.txt')
+  const shown = await jarn.recordIsland()
   await ask(
     'Make a folder called Holiday and put the plan in it',
     planOf(
@@ -112,7 +113,7 @@ it('reports both changes of an ask of two parts', async () => {
       },
     ),
   )
-  await soon(jarn.island).toContain('Made the Holiday folder. Moved the plan into it.')
+  await soon(shown).toContain('Made the Holiday folder. Moved the plan into it.')
   expect(readdirSync(inDocuments('Holiday'))).toEqual(['plan.txt'])
 })
 
