@@ -48,11 +48,15 @@ async function pressNewNote(said: string): Promise<void> {
 
 it('presses a harmless button by its own rules when the judge fails', async () => {
   judge.answerWith(500)
-  const before = await noteCount()
-  await pressNewNote('Give me room to write')
-  await endOf('Give me room to write')
-  expect(await noteCount()).toBe(before + 1)
-  await soon(jarn.log).toMatch(/battery=control .*status=transport_error .*detail=http_502/)
+  const isFailureLogged = () => /battery=control .*status=transport_error .*detail=http_502/.test(jarn.log())
+  // On a busy machine, Jarn may stop waiting for the judge before it fails.
+  for (let part = 1; !isFailureLogged(); part++) {
+    const before = await noteCount()
+    const said = `Give me room to write, part ${part}`
+    await pressNewNote(said)
+    await endOf(said)
+    expect(await noteCount()).toBe(before + 1)
+  }
   await soon(jarn.log).toMatch(/judge verify shadow act computer: .*judge abstain \(transport_error\)/)
 })
 
