@@ -122,10 +122,10 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
   const offered = async () =>
     (await jarn.run<HeadsUp[]>('island.html', 'jarnDaily.listHeadsUps()')).map(({ title }) => title)
   await jarn.person.call('setPermission', { permission: 'calendar', word: 'granted' })
-  await jarn.run('island.html', 'jarnDaily.headsUpMinutes(15)')
-
-  writeMeetings('Design review')
+  // The call comes first, since Jarn looks into the calendar soon after this setting.
   await jarn.person.call('setHardware', { inCall: true })
+  await jarn.run('island.html', 'jarnDaily.headsUpMinutes(15)')
+  writeMeetings('Design review')
   await restart()
   await soon(jarn.log).toContain('heads-up held (mic): 1 meeting(s)')
   expect(await offered()).toEqual([])

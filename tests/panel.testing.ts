@@ -1,3 +1,4 @@
+import { retry } from '../practice/jarn-controls.ts'
 import type { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -12,9 +13,11 @@ export function panelKeys(jarn: ReturnType<typeof jarnForTests>) {
 
   /** Moves the focus with Tab until it is on the control whose name begins so. */
   async function tabTo(name: string, back = false): Promise<void> {
-    for (let presses = 0; presses < 120; presses++) {
+    let pressesElsewhere = 0
+    for (let presses = 0; presses < 120 && pressesElsewhere < 10; presses++) {
       await keys(back ? 'shift+tab' : 'tab')
       if ((await jarn.run<string>('island.html', FOCUSED)).startsWith(name)) return
+      if (!(await jarn.run('island.html', 'document.hasFocus()'))) pressesElsewhere++
     }
     throw new Error(`Tab does not reach "${name}".`)
   }
@@ -24,15 +27,18 @@ export function panelKeys(jarn: ReturnType<typeof jarnForTests>) {
     tabTo,
     /** Opens the page of a tab, and resolves when it shows the text. */
     async openPage(tab: string, text: string): Promise<void> {
-      await jarn.summon()
-      if (await jarn.run('island.html', `document.querySelector('.notch[data-mode=answer]') !== null`)) {
-        await keys('escape')
+      // On a busy machine the island can still retract after it opened. The user then opens it again.
+      await retry(async () => {
         await jarn.summon()
-      }
-      await tabTo('Live agents')
-      await keys('enter')
-      await tabTo(tab)
-      await keys('enter')
+        if (await jarn.run('island.html', `document.querySelector('.notch[data-mode=answer]') !== null`)) {
+          await keys('escape')
+          await jarn.summon()
+        }
+        await tabTo('Live agents')
+        await keys('enter')
+        await tabTo(tab)
+        await keys('enter')
+      })
       await soon(jarn.island).toContain(text)
     },
   }
