@@ -117,8 +117,14 @@ it('mends a test while the user types elsewhere, asks, and changes the project o
   await jarn.person.call('typeText', { text })
   await soon(() => statusOf(goal)).toBe('waiting_for_input')
   expect(await jarn.onScreen(`${note}.value`)).toContain(text)
-  await pressInTask(goal, 'Answer')
-  await jarn.person.call('typeText', { text: 'Yes, as before' })
+  await soon.passes(async () => {
+    // The island came up by itself, so Notes may still have the keyboard.
+    if (!(await jarn.run('island.html', 'document.hasFocus()'))) await jarn.summon()
+    await pressInTask(goal, 'Answer')
+    await jarn.person.call('pressKeys', { keys: 'cmd+a' })
+    await jarn.person.call('typeText', { text: 'Yes, as before' })
+    expect(await jarn.run('island.html', 'document.activeElement.value')).toBe('Yes, as before')
+  })
   await jarn.person.call('pressKeys', { keys: 'enter' })
   await soon(() => statusOf(goal)).toBe('completed')
   expect(JSON.stringify(jarn.model.requests('worker').at(-1)!.body)).toContain('Yes, as before')
