@@ -15,6 +15,12 @@ const POLL_MS = 50
 /** For the practice world and its Jarn. With Node's default, 1 MB for new objects, they collect garbage far more often. */
 export const NODE_FLAGS = ['--min-semi-space-size=8']
 
+/**
+ * For the same two processes. Linux copies the memory map of a process that starts another one. Large buffers that
+ * were freed must leave it first, or each start blocks Jarn for twice as long.
+ */
+export const MEMORY_SETTINGS = { MALLOC_MMAP_THRESHOLD_: String(128 * 1024) }
+
 /** Connects to the practice Mac that runs in the folder. Returns undefined when none does. */
 export async function sitDown(folder: string): Promise<Person | undefined> {
   const socket = connect(join(folder, 'practice.sock'))
@@ -71,7 +77,7 @@ export function startPractice(options: SpawnOptions): ChildProcess {
   const { environment, output = 'inherit' } = options
   return spawn(process.execPath, [...NODE_FLAGS, ...commandLine(options)], {
     stdio: ['ignore', output, output, 'ipc'],
-    env: { ...process.env, ...environment },
+    env: { ...process.env, ...MEMORY_SETTINGS, ...environment },
   })
 }
 

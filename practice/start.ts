@@ -21,6 +21,7 @@ import { prepareHome } from './mac/home/home-folder.ts'
 import { serveSecureSites } from './mac/https/secure-sites.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
 import { listenPrivately } from './mac/socket.ts'
+import { MEMORY_SETTINGS } from './person.ts'
 import { DEFAULT_SETTINGS } from './service/settings.ts'
 import type { Recogniser } from './speech/recogniser.ts'
 
@@ -201,6 +202,7 @@ async function start(): Promise<void> {
       JARN_DEV_AUTOSIGNIN_EMAIL: account?.email,
       JARN_DEV_AUTOSIGNIN_PASSWORD: account?.password,
       ...env,
+      ...MEMORY_SETTINGS,
       ...sites.jarnEnvironment,
       JARN_CHROMIUM: findChromium(env),
       JARN_CHROMIUM_ARGUMENTS: JSON.stringify([

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { homeIn } from '../practice/mac/home/home-folder.ts'
 import { type ReplyTo, type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
-import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { NODE_FLAGS, type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { startPracticeService } from '../practice/service/service.ts'
 import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
 import { type PracticeVoice, startPracticeVoice } from '../practice/voice/server.ts'
@@ -73,7 +73,7 @@ export async function inBenchWorld<Result>(
   await service.accounts.provision(ACCOUNT.email, ACCOUNT.password)
   const world = startPractice({
     folder: worldFolder,
-    jarn: `"${process.execPath}" --import "${pathToFileURL(probe)}" "${join(projectRoot, 'out/main/chromium.js')}"`,
+    jarn: `"${process.execPath}" ${NODE_FLAGS.join(' ')} --import "${pathToFileURL(probe)}" "${join(projectRoot, 'out/main/chromium.js')}"`,
     headless: true,
     ready: true,
     servicePort: 0,

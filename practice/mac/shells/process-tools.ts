@@ -1,8 +1,8 @@
-// `ps`, `pgrep` and `lsof` run the machine's own programs, and show only the practice Mac's processes.
-import { readFileSync } from 'node:fs'
+// `ps`, `pgrep` and `lsof` show only the practice Mac's processes.
 import { runTool } from '../../../src/platform/run-tool.ts'
 import type { MacForTools } from '../helper/deps.ts'
 import type { ToolRun } from '../helper/system-tools.ts'
+import { type MachineProcess, machineProcesses } from './machine-processes.ts'
 import { macTtyName } from './shell.ts'
 
 const TERMINAL_PROGRAM = '/System/Applications/Utilities/Terminal.app/Contents/MacOS/Terminal'
@@ -10,39 +10,47 @@ const COLUMNS = ['pid', 'ppid', 'pgid', 'tpgid', 'uid', 'stat', 'tty', 'etime', 
 
 type Row = Record<(typeof COLUMNS)[number] | 'comm' | 'command' | 'args', string>
 
-function rowOf(line: string): Row {
-  const words = line.trim().split(/\s+/)
-  const command = words.slice(COLUMNS.length).join(' ')
-  const row = Object.fromEntries(COLUMNS.map((name, at) => [name, words[at]])) as Row
-  return { ...row, tty: macTtyName(row.tty), comm: words[COLUMNS.length] ?? '', command, args: command }
+function rowOf(from: MachineProcess): Row {
+  const args = from.args()
+  return {
+    pid: String(from.pid),
+    ppid: String(from.ppid),
+    pgid: String(from.pgid),
+    tpgid: String(from.tpgid),
+    uid: String(from.uid()),
+    stat: from.stat,
+    tty: macTtyName(from.terminal),
+    etime: from.etime,
+    pcpu: from.pcpu.toFixed(1),
+    pmem: from.pmem.toFixed(1),
+    comm: args.split(' ')[0]!,
+    command: args,
+    args,
+  }
 }
 
-function hasSetting(pid: string, setting: string): boolean {
-  try {
-    return readFileSync(`/proc/${pid}/environ`, 'latin1').split('\0').includes(setting)
-  } catch {
-    return false
-  }
+function terminalRow(pid: number): Row {
+  const [command, uid] = [TERMINAL_PROGRAM, String(process.getuid?.())]
+  const ids = { pid: String(pid), ppid: '1', pgid: String(pid), tpgid: '0', uid }
+  const use = { stat: 'S', tty: macTtyName('?'), etime: '00:00', pcpu: '0.0', pmem: '0.0' }
+  return { ...ids, ...use, comm: command, command, args: command }
 }
 
 /** Jarn, the shells and all that they started. Terminal has no real process, so its row is made up. */
 export async function macProcesses({ shells, sight }: MacForTools): Promise<Row[]> {
-  const [{ stdout }, apps] = await Promise.all([
-    runTool('ps', ['-axww', '-o', [...COLUMNS, 'args'].map((name) => `${name}=`).join(',')]),
-    sight.apps(),
-  ])
-  const all = stdout.trim().split('\n').map(rowOf)
-  const shellPids = new Set(shells.list().map(({ pid }) => String(pid)))
+  const apps = await sight.apps()
+  const all = machineProcesses()
+  const shellPids = new Set(shells.list().map(({ pid }) => pid))
   const setting = `JARN_PRACTICE_SOCKET=${shells.socketPath}`
-  const own = new Set([...shellPids, ...all.map(({ pid }) => pid).filter((pid) => hasSetting(pid, setting))])
+  const own = new Set(all.filter((each) => shellPids.has(each.pid) || each.hasSetting(setting)))
   // The loop also visits the children that it adds.
-  for (const pid of own) for (const row of all) if (row.ppid === pid) own.add(row.pid)
-  const rows = all.filter(({ pid }) => own.has(pid))
+  for (const parent of own) for (const each of all) if (each.ppid === parent.pid) own.add(each)
+  const rows = all.filter((each) => own.has(each)).map(rowOf)
   const app = apps.find(({ name }) => name === 'Terminal')?.pid
   if (app === undefined) return rows
   return [
-    rowOf(`${app} 1 ${app} 0 ${process.getuid?.()} S ? 00:00 0.0 0.0 ${TERMINAL_PROGRAM}`),
-    ...rows.map((row) => (shellPids.has(row.pid) ? { ...row, ppid: String(app) } : row)),
+    terminalRow(app),
+    ...rows.map((row) => (shellPids.has(Number(row.pid)) ? { ...row, ppid: String(app) } : row)),
   ]
 }
 

@@ -19,6 +19,7 @@ import { endWindowsTree } from './processes/ledger/windows-tree.ts'
 import { createProcessSets } from './processes/task-processes.ts'
 import { createProjectCopies } from './project-copy/project-copies.ts'
 import { createRedact } from './redact.ts'
+import { createIdleWatch } from './runtime/idle-watch.ts'
 import { createSelfTests } from './script-host/self-tests.ts'
 import { createSimulators } from './simulator/simulators.ts'
 import { crewsFolder, tasksFolder } from './work-folder.ts'
@@ -26,6 +27,8 @@ import { createFailureNotes } from './worker/tools/failure-notes.ts'
 import { createWorkerTools } from './worker/tools/worker-tools.ts'
 
 const LEDGER_FILE = 'task-processes.json'
+/** How long an unused task keeps its browser and its processes. */
+const IDLE_RESOURCES_MS = 30 * 60_000
 
 interface TaskPartsDeps {
   platform: Pick<Platform, 'application' | 'os' | 'screen'>
@@ -90,6 +93,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
         ...(os.name === 'darwin' ? [simulators.create(setting)] : []),
       ],
       createFailureNotes: (root: string) => createFailureNotes({ root, system: os.name, toolchain }),
+      idle: createIdleWatch(IDLE_RESOURCES_MS),
     },
     createTools: createWorkerTools({
       os,

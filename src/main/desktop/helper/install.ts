@@ -29,6 +29,7 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
   const unknown = createUnknownCommands()
   const trackHelperChild: typeof children.trackHelperChild = (child, label) =>
     unknown.follow(children.trackHelperChild(child, label))
+  const patience = Number(process.env.JARN_AX_PATIENCE) || 1
   const served = createServedHelper({
     os,
     axBinaryPath: path.axBinaryPath,
@@ -36,7 +37,7 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
     refuseUnknown: unknown.refuse,
     helperShutdownBegun: children.helperShutdownBegun,
     serves: process.env.JARN_AX_SERVE !== '0',
-    patience: Number(process.env.JARN_AX_PATIENCE) || 1,
+    patience,
     policy: {
       axControlAllowed,
       screenCaptureAllowed,
@@ -69,6 +70,8 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
     ...health,
     ...children,
     ...served,
+    /** Multiplies the time that the helper may take. */
+    patience,
     trackHelperChild,
     killAllHelperChildren,
     /** The path of the helper for one of its persistent modes; null also when it lacks the mode. */

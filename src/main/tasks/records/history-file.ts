@@ -5,6 +5,7 @@ import { isFinished, needsResultCheck } from '../../../shared/tasks/states.ts'
 import { type BackgroundTask, TASK_STATUSES } from '../../../shared/tasks/task.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { moveAside } from '../../storage/atomic-files.ts'
 import { errorCode, isDiskFullError } from '../../storage/disk-full.ts'
 import { DurableFile } from '../../storage/durable-file.ts'
@@ -13,6 +14,8 @@ import { restoreBackgroundSearches } from '../browser/search/restore-searches.ts
 
 const STORE = 'task-history'
 const BYTE_CAP = 8_000_000
+/** After a save of progress. A build that prints all the time would otherwise write the whole file ten times a second. */
+const PROGRESS_PAUSE_MS = 900
 
 /** A finished task may be removed, unless the user has yet to check what it did. */
 export const isRemovable = (task: BackgroundTask): boolean => isFinished(task) && !needsResultCheck(task)
@@ -113,7 +116,7 @@ export class HistoryFile {
     }
   }
 
-  /** Saves without blocking. `current` is read when the write begins. */
+  /** Saves without blocking, at most about once a second. `current` is read when the write begins. */
   async persistProgress(current: () => readonly BackgroundTask[]): Promise<void> {
     if (this.#disposed) return
     this.#isProgressWaiting = this.#writing
@@ -124,6 +127,7 @@ export class HistoryFile {
     // One name for all, so that crashes leave no more than one behind.
     const temporary = `${this.#path}.progress.tmp`
     let text: string | undefined
+    let isReplaced = false
     try {
       text = this.historySnapshot(current())
       mkdirSync(dirname(this.#path), { recursive: true, mode: 0o700 })
@@ -131,16 +135,21 @@ export class HistoryFile {
       if (isNewest()) {
         // Synchronous, so that no newer save can come between the check and the replacement.
         renameSync(temporary, this.#path)
+        isReplaced = true
         this.#hasWarned = false
         this.#durable.settledElsewhere()
       }
     } catch (error) {
       if (isNewest()) this.#progressFailed(error, text)
     } finally {
-      await rm(temporary, { force: true }).catch(() => {})
-      this.#writing = false
+      if (!isReplaced) await rm(temporary, { force: true }).catch(() => {})
+      unrefTimer(setTimeout(() => this.#progressPaused(current), PROGRESS_PAUSE_MS))
     }
-    if (this.#isProgressWaiting) await this.persistProgress(current)
+  }
+
+  #progressPaused(current: () => readonly BackgroundTask[]): void {
+    this.#writing = false
+    if (this.#isProgressWaiting) void this.persistProgress(current)
   }
 
   #progressFailed(error: unknown, text: string | undefined): void {

@@ -6,6 +6,7 @@ import type { CommandDecision } from '../../safety/commands/verdict.ts'
 import type { ProjectCopies } from '../contract/project-copies.ts'
 import type { CreateTaskProcesses } from '../contract/task-processes.ts'
 import type { TaskManagerDeps } from '../manager/deps.ts'
+import { createIdleWatch } from './idle-watch.ts'
 import type { RuntimeDeps } from './task-runtime.ts'
 
 export const scratchFolder = (): string => mkdtempSync(join(tmpdir(), 'jarn-task-'))
@@ -118,6 +119,7 @@ export const runtimeDeps = (
   createProcesses: playedProcesses(run, started),
   createResources: () => [],
   createFailureNotes: () => async () => [],
+  idle: createIdleWatch(60_000),
   policy: {
     classifyCommand: (command, args) => judge([command, ...args].join(' ')),
     terminalCallDecision: ({ command = '', args = [], text = '' }) =>

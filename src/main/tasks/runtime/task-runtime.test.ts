@@ -6,6 +6,7 @@ import { commandKey } from '../../safety/commands/approval.ts'
 import { remoteReadGrant } from '../../safety/commands/verdict.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import type { ToolCall } from '../contract/worker-tool.ts'
+import { createIdleWatch } from './idle-watch.ts'
 import { runtimeDeps, scratchFolder } from './runtime.testing.ts'
 import { type RuntimeDeps, TaskRuntime } from './task-runtime.ts'
 
@@ -167,7 +168,7 @@ it('forgets a one-time yes when a stop cut off the command, and grants that were
 })
 
 it('closes when it is idle, but never while its task runs', async () => {
-  const { open, running } = setUp({ idleMs: 20 })
+  const { open, running } = setUp({ idle: createIdleWatch(20) })
   running.now = true
   const runtime = await open()
   await new Promise((resolve) => setTimeout(resolve, 80))

@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
-import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
@@ -19,11 +18,11 @@ import type { WorkerTool, WorkerTools } from '../contract/worker-tool.ts'
 import type { FailureNotes } from '../worker/tools/failure-notes.ts'
 import { resumedConversation, toolTextsOf } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
+import type { IdleWatch } from './idle-watch.ts'
 import { createPrivateTexts } from './private-texts.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
 import { interruptedCalls, readTaskState, stateFileOf, type TaskRuntimeState } from './state-file.ts'
 
-const IDLE_RESOURCES_MS = 30 * 60_000
 const REVIEW_CHARS = 100_000
 const ONE_TIME = /^once:/
 const EARLIER_READS = 'an earlier step'
@@ -42,7 +41,7 @@ export interface RuntimeDeps {
   createFailureNotes(root: string): FailureNotes
   /** Whether a stored approval still counts: the user may have taken it back. */
   keepsApproval(key: string): boolean
-  idleMs?: number
+  idle: IdleWatch
 }
 
 interface RuntimeSetting {
@@ -76,7 +75,6 @@ export class TaskRuntime {
   /** Texts that the worker took, and that no checkpoint holds yet. */
   #taken: string[] = []
   #durablePending = new Set<string>()
-  #expiry: NodeJS.Timeout | undefined
   #stopped = false
   #closing: Promise<void> = Promise.resolve()
 
@@ -155,7 +153,7 @@ export class TaskRuntime {
       failureNotes: deps.createFailureNotes(workspace.path),
       privateTexts: this.privateTexts,
     })
-    this.#armExpiry()
+    this.#deps.idle.renew(this.#onIdle)
   }
 
   get stopped(): boolean {
@@ -189,13 +187,9 @@ export class TaskRuntime {
   }
 
   /** Closes an unused runtime after a while, but never one that works or that keeps a server for the user. */
-  #armExpiry(): void {
-    clearTimeout(this.#expiry)
-    this.#expiry = setTimeout(() => {
-      if (this.#setting.isRunning() || this.#processes.hasRetainedRunning()) this.#armExpiry()
-      else void this.close()
-    }, this.#deps.idleMs ?? IDLE_RESOURCES_MS)
-    unrefTimer(this.#expiry)
+  readonly #onIdle = (): void => {
+    if (this.#setting.isRunning() || this.#processes.hasRetainedRunning()) this.#deps.idle.renew(this.#onIdle)
+    else void this.close()
   }
 
   /**
@@ -223,7 +217,7 @@ export class TaskRuntime {
   /** Keeps a text for the worker's next turn. */
   async message(text: string): Promise<void> {
     this.#inbox.push(text)
-    this.#armExpiry()
+    this.#deps.idle.renew(this.#onIdle)
     await this.save()
   }
 
@@ -284,7 +278,7 @@ export class TaskRuntime {
   }
 
   async control(action: string, given: unknown): Promise<JsonObject> {
-    this.#armExpiry()
+    this.#deps.idle.renew(this.#onIdle)
     const { copies } = this.#deps
     const { folder } = this.#setting
     const input = asObject(given) ?? {}
@@ -360,7 +354,7 @@ export class TaskRuntime {
 
   #end(): void {
     this.#stopped = true
-    clearTimeout(this.#expiry)
+    this.#deps.idle.forget(this.#onIdle)
     this.#setting.crew?.end()
   }
 

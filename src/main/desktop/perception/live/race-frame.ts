@@ -1,4 +1,4 @@
-const FRAME_RACE_MS = 250
+export const FRAME_RACE_MS = 250
 
 export interface RacedFrame<Frame> {
   frame: Frame | null
@@ -9,7 +9,7 @@ export interface RacedFrame<Frame> {
 export function raceFrame<Frame>(
   held: Promise<Frame | null>,
   startCapture: () => Promise<Frame | null>,
-  delayMs = FRAME_RACE_MS,
+  delayMs: number,
 ): Promise<RacedFrame<Frame>> {
   return new Promise((resolve) => {
     let capturing = false

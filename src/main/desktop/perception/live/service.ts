@@ -6,17 +6,22 @@ import type { PerceptionFront } from '../../focus/front-store.ts'
 import { projectPerceptionRows } from '../elements/projection.ts'
 import { EyesStream, type EyesStreamDeps } from './eyes-stream.ts'
 import { createFrameRequests } from './frame-requests.ts'
-import { raceFrame } from './race-frame.ts'
+import { FRAME_RACE_MS, raceFrame } from './race-frame.ts'
 import type { PerceptionSnapshot } from './records.ts'
 import { createWaits } from './waits.ts'
 
 export type PerceptionService = ReturnType<typeof createPerceptionService>
 
+interface ServiceDeps extends EyesStreamDeps {
+  /** Multiplies the time that the helper has for a frame before a capture starts beside it. */
+  patience?: number
+}
+
 /**
  * The live observation of the front window. Reads are answered from memory, and never start the helper; null tells
  * the caller to read the system itself. Nothing here throws.
  */
-export function createPerceptionService(deps: EyesStreamDeps) {
+export function createPerceptionService({ patience = 1, ...deps }: ServiceDeps) {
   const stream = new EyesStream(deps)
   const { state } = stream
   const waits = createWaits(stream, read)
@@ -78,7 +83,8 @@ export function createPerceptionService(deps: EyesStreamDeps) {
     ...waits,
     ...requests,
     read,
-    raceFrame,
+    raceFrame: <Frame>(held: Promise<Frame | null>, startCapture: () => Promise<Frame | null>) =>
+      raceFrame(held, startCapture, patience * FRAME_RACE_MS),
     start: () => stream.start(),
     stop: () => stream.stop(),
     isRunning: () => stream.running,
