@@ -4,6 +4,7 @@ import type {
   PermissionCardPayload,
   PermissionId,
   PermissionPane,
+  RelaunchReason,
 } from '../../shared/ipc/permissions.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { type IdleTime, isAway } from '../lifecycle/poll.ts'
@@ -24,7 +25,7 @@ export interface PermissionCardOptions {
   scope?: readonly PermissionId[]
   /** Offers to quit and reopen, even when nothing is missing. */
   relaunch?: boolean
-  relaunchFor?: 'mic' | 'screen'
+  relaunchFor?: RelaunchReason
   reason?: string
   /** Runs once the permissions are granted. */
   retry?: () => unknown
@@ -39,7 +40,7 @@ interface CardRecord {
   retry: (() => unknown) | undefined
   scope: readonly PermissionId[]
   offerRelaunch: boolean
-  relaunchFor: 'mic' | 'screen'
+  relaunchFor: RelaunchReason
   /** Nothing is missing, but a grant takes effect only after a restart. */
   staleGrant: boolean
   pageJsApp: string | null

@@ -41,6 +41,9 @@ export interface MissingPermission {
   action: 'settings' | 'prompt'
 }
 
+/** What takes effect only in a fresh launch: a grant, or a newer native helper. */
+export type RelaunchReason = 'mic' | 'screen' | 'helper'
+
 /** The island's permission card. */
 export interface PermissionCardPayload {
   missing: MissingPermission[]
@@ -48,7 +51,7 @@ export interface PermissionCardPayload {
   /** Why the card came up; may be empty. */
   reason: string
   relaunch: boolean
-  relaunchFor: 'mic' | 'screen'
+  relaunchFor: RelaunchReason
   /** The browser whose pages Jarn would like to run scripts in. */
   pageJs: { app: string } | null
 }

@@ -16,6 +16,8 @@ it.each([
   ['My manager is Jo', 'My manager is vegetarian', false],
   ['My manager is Jo', 'My manager is 45', false],
   ['My manager is Jo', 'My manager is in Rome', false],
+  ['My manager is Jo', 'My manager is German', false],
+  ['My manager is Jo', 'My manager is German Ruiz', true],
   ['My manager is Jo', 'My manager is angry about the report', false],
   ['My city is Rome', 'My city is hot in summer', false],
   ['My favourite colour is blue', 'My favorite color is green', true],

@@ -57,8 +57,12 @@ const SINGLE_VALUED = [
 const OWNER = /\S+['’]s/
 /** "My budget is tight" says nothing against "My budget is 500". */
 const NUMBERED = ['budget', 'age', 'height', 'weight']
-/** "My manager is 45" and "my employer is in Rome" name neither. */
-const NO_NAME = phrase`(?<=manager|employer|city) is (?:(?:now|almost|about|only) )?(?:\d|(?:in|at|on|with) )`
+const NATIONALITY = phrase`american|australian|austrian|belgian|brazilian|british|canadian|chinese|czech|danish|dutch|
+  egyptian|english|finnish|french|german|greek|hungarian|indian|irish|israeli|italian|japanese|korean|mexican|
+  norwegian|polish|portuguese|romanian|russian|scottish|spanish|swedish|swiss|turkish|ukrainian|welsh`
+/** "My manager is 45", "my manager is German" and "my employer is in Rome" name neither. */
+const NO_NAME = phrase`(?<=manager|employer|city) is
+  (?: (?:now|almost|about|only|half|originally))? (?:\d|(?:in|at|on|with) |${NATIONALITY}(?:[.!]?$| (?:and|but) ))`
 /**
  * A preference can have a remark's word for its value: "my preferred tone is kind". "My manager is a runner" names no
  * manager, but "my shoe size is a 10" gives the size.

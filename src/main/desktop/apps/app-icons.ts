@@ -103,7 +103,14 @@ export function registerAppIcons(deps: AppIconsDeps): void {
     if (!key) return null
     let icon = icons.get(key)
     if (!icon) {
-      icon = readIcon(key).catch(() => null)
+      const startedAt = performance.now()
+      icon = readIcon(key)
+        .catch(() => null)
+        .then((found) => {
+          // A read that took this long may have run out of time, so the next ask reads again.
+          if (!found && performance.now() - startedAt >= LOOKUP_TIMEOUT_MS) icons.delete(key)
+          return found
+        })
       icons.set(key, icon)
     }
     return icon

@@ -1,3 +1,5 @@
+import type { RelaunchReason } from '../../../shared/ipc/permissions.ts'
+
 const JIT_PERM_PURPOSE = new Map([
   ['mic', ['To hear you, I need your microphone', 'I only listen while you hold the keys']],
   [
@@ -24,19 +26,25 @@ export function reachOf(why: string, id?: string): string[] {
   return JIT_PERM_PURPOSE.get(id ?? '') ?? sentences.filter(Boolean)
 }
 
-export function relaunchCopy(relaunchFor: string) {
-  return relaunchFor === 'screen'
-    ? {
-        title: 'Restart Jarn to see your screen',
-        reach: 'macOS turns on Screen Recording for Jarn after a restart',
-        action: 'Restart Jarn',
-      }
-    : {
-        title: 'Reopen Jarn to use your mic',
-        reach: 'macOS only gives a new microphone grant to a freshly launched app',
-        action: 'Quit & Reopen',
-      }
+const RELAUNCH_COPY: Record<RelaunchReason, { title: string; reach: string; action: string }> = {
+  screen: {
+    title: 'Restart Jarn to see your screen',
+    reach: 'macOS turns on Screen Recording for Jarn after a restart',
+    action: 'Restart Jarn',
+  },
+  mic: {
+    title: 'Reopen Jarn to use your mic',
+    reach: 'macOS only gives a new microphone grant to a freshly launched app',
+    action: 'Quit & Reopen',
+  },
+  helper: {
+    title: 'Reopen Jarn to update it',
+    reach: 'Its parts match again after a fresh launch',
+    action: 'Quit & Reopen',
+  },
 }
+
+export const relaunchCopy = (relaunchFor: RelaunchReason) => RELAUNCH_COPY[relaunchFor]
 
 /** Says where the switch for page scripting is. */
 export function pageScriptsHelp(app: string): string {

@@ -25,7 +25,7 @@ const AFTER_BARE_NO = phrase`
   open|use|go|make|try|send|move|delete|close|play|show|put|set`
 const DECLINE = phrase`thanks?|stop|(?:please )?(?:don't|do not)|never\s?mind|cancel|forget|not (?:now|yet|at all)|
   (?:absolutely|definitely|of course|please) not|nothing|none|nobody|never|hang on|no problem|
-  (?:go ahead|continue|yes|yeah|sorry|not you|(?:one more|another) (?:thing|question)|(?:maybe )?(?:ok(?:ay)?|later)(?: (?:on|today|tonight|maybe|please|then))?)(?=\W*$)|
+  (?:go ahead|continue|yes|yeah|sorry|not you|(?:hello|hi|hey|good (?:morning|afternoon|evening|night))(?: (?:there|again|jarn))?|(?:one more|another) (?:thing|question)|(?:maybe )?(?:ok(?:ay)?|later)(?: (?:on|today|tonight|maybe|please|then))?)(?=\W*$)|
   (?:that|it|everything)'s (?:fine|ok|okay|all|done|mine|gone|good|great|right|correct)|it (?:was|has been) (?:already )?\w{3,}ed|
   let's (?:wait|not|leave|see|stop)|I'm|I'll|
   I (?:will|was|am|already|have (?:an?|to|already)|did|didn't|don't|changed|still|need (?:it|that|them)|(?:need|want) to keep)|I've|let me|(?:leave|skip|keep) (?:it|that|them)`

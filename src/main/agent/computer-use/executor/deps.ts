@@ -39,7 +39,7 @@ export interface Desktop {
   permissions: {
     screenAccessStatus(): string
     checkScreenAccess(reason: string): unknown
-    surfacePermissionCard(options: { relaunch: boolean; reason: string }): unknown
+    surfacePermissionCard(options: { relaunch: boolean; relaunchFor: 'helper'; reason: string }): unknown
   }
   overlay: {
     pointer: ForegroundPointer

@@ -53,7 +53,7 @@ export function installComputerAct({
   lifecycle.onStart('computer actions', () => {
     table.checks.focus.start()
     guards.onSysmodalUnsupported(() =>
-      permissions.surfacePermissionCard({ relaunch: true, reason: OUT_OF_DATE }),
+      permissions.surfacePermissionCard({ relaunch: true, relaunchFor: 'helper', reason: OUT_OF_DATE }),
     )
     registerComputerChannels(desktop, table, showActivity)
   })

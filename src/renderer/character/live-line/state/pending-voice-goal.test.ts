@@ -87,6 +87,7 @@ test.each([
   ['make a note called Packing', 'actually, can you also open Safari', undefined],
   ['make a note called Packing', "no, that's perfect", undefined],
   ['turn the volume up', 'actually, turn it down', undefined],
+  ['delete the report', 'actually, hello', undefined],
   ['play some jazz', 'actually, play some rock', 'play some rock'],
   ['open Chrome', 'No, Safari. Thanks.', 'open Safari'],
   ['open the blue folder', 'no, open the red one', 'open the red folder'],
