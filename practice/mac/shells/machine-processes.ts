@@ -12,7 +12,7 @@ const KERNEL_PID = 2
 const two = (value: number) => String(value).padStart(2, '0')
 
 /** As `ps` prints it: "05:07", "01:05:07" or "2-01:05:07". */
-export function elapsedText(seconds: number): string {
+function elapsedText(seconds: number): string {
   const whole = Math.floor(seconds)
   const [days, hours] = [Math.floor(whole / 86_400), Math.floor(whole / 3600) % 24]
   const minutes = `${two(Math.floor(whole / 60) % 60)}:${two(whole % 60)}`
