@@ -27,11 +27,25 @@ it.each([
   ['Friday after lunch', '1.1. 12h', '2.1. 0h'],
   ['tomorrow morning from 7 to 9', '29.12. 7h', '29.12. 9h'],
   ['tomorrow morning from 11 to 1', '29.12. 11h', '29.12. 13h'],
-  ['at 9', '28.12. 21h', '28.12. 21h'],
-  ['at 9 am', '28.12. 9h', '28.12. 9h'],
+  ['at 8', '28.12. 20h', '28.12. 20h'],
+  ['today at 9', '28.12. 21h', '28.12. 21h'],
+  ['today at 9 am', '28.12. 9h', '28.12. 9h'],
 ])('reads "%s" as the time from %s to %s', (text, from, to) => {
   const { rest, span } = takeTimeSpan(text, NOW)
   expect([rest, shortTime(span!.from), shortTime(span!.to)]).toEqual(['', from, to])
+})
+
+it.each([
+  ['at 11', 14, '29.12. 11h'],
+  ['at 11 am', 14, '29.12. 11h'],
+  ['at 3', 16, '29.12. 15h'],
+  ['at 9', 20, '28.12. 21h'],
+  ['at 9', 22, '29.12. 9h'],
+  ['between 9 and 11', 14, '29.12. 9h'],
+  ['after 9', 14, '28.12. 21h'],
+])('looks ahead for a time without a day: "%s" at %i:10 begins %s', (text, hour, from) => {
+  const { span } = takeTimeSpan(text, new Date(2026, 11, 28, hour, 10).getTime())
+  expect(shortTime(span!.from)).toBe(from)
 })
 
 it('takes no time from words that only look like one', () => {

@@ -178,6 +178,12 @@ const CLOCK_FORMS = [
 const BARE_HOUR = phrase`^[1-9]\d?(?::\d\d)?(?: o'clock)?$`
 /** Hours without "am" or "pm": people seldom mean the night. */
 const FIRST_MORNING_HOUR = 8
+/** At noon, "at 8" is this evening, but "at 9" is tomorrow morning. */
+const LAST_EVENING_HOUR = 8
+/** In the evening, "at 9" may still be tonight when it is no further away. */
+const SOON_MS = 2 * 3_600_000
+/** "Where do I have to be at 3?" is also asked by someone who is late. */
+const LATE_MS = 15 * 60_000
 
 /** Returns minutes since midnight. */
 function minutesOf(said: string): number | null {
@@ -229,7 +235,8 @@ function takeClock(text: string) {
     const { from, to, at: moment } = found.groups
     const [start, end] = [from ?? moment, to].map((said) => (said ? minutesOf(said) : undefined))
     if (start === null || end === null) continue
-    return { found, start, end, isMoment: moment !== undefined, mayBeLate: BARE_HOUR.test(moment ?? '') }
+    const mayBeLate = BARE_HOUR.test(moment ?? (to ? '' : (from ?? '')))
+    return { found, start, end, isMoment: moment !== undefined, mayBeLate }
   }
   return undefined
 }
@@ -253,19 +260,27 @@ export function takeTimeSpan(
   const last = addDays(first, days - 1)
   const isMorning = toHour === 12
   // At noon, "today at 8" is still to come.
-  const isOver = (minutes: number) =>
-    direction === 'ahead' &&
-    clock?.mayBeLate === true &&
-    first.getTime() === today.getTime() &&
-    at(first, minutes) < now
+  const isTonight = (minutes: number) => {
+    const isPast = first.getTime() === today.getTime() && at(first, minutes) < now
+    if (direction === 'back' || !clock?.mayBeLate || !isPast) return false
+    const wait = at(first, minutes + 12 * 60) - now
+    if (named || !clock.isMoment) return true
+    return wait > -LATE_MS && (wait < SOON_MS || minutes < (LAST_EVENING_HOUR + 1) * 60)
+  }
   const inPart = (minutes: number) => {
     if (isMorning) return minutes >= 13 * 60 ? minutes - 12 * 60 : minutes
-    return minutes < 12 * 60 && (fromHour >= 17 || isOver(minutes)) ? minutes + 12 * 60 : minutes
+    return minutes < 12 * 60 && (fromHour >= 17 || isTonight(minutes)) ? minutes + 12 * 60 : minutes
   }
   const from = at(first, clock?.start === undefined ? fromHour * 60 : inPart(clock.start))
-  if (clock?.isMoment) return { rest, span: { from, to: from + 60_000, isMoment: true } }
+  const nextDay = (time: number) => new Date(time).setDate(new Date(time).getDate() + 1)
+  const ahead = (span: TimeSpan, end: number) =>
+    named || direction === 'back' || end > now
+      ? span
+      : { ...span, from: nextDay(span.from), to: nextDay(span.to) }
+  if (clock?.isMoment)
+    return { rest, span: ahead({ from, to: from + 60_000, isMoment: true }, from + LATE_MS) }
   // "In the morning from 11 to 1" ends after noon.
   const end = clock?.end === undefined ? toHour * 60 : clock.end
   const to = at(last, at(last, inPart(end)) > from ? inPart(end) : end)
-  return to > from ? { rest, span: { from, to } } : { rest }
+  return to > from ? { rest, span: ahead({ from, to }, to) } : { rest }
 }
