@@ -83,10 +83,10 @@ const start = (goal: string, more: object = {}) =>
   )
 const taskOf = async (goal: string) => (await tasks()).find((task) => task.goal === goal)
 const statusOf = async (goal: string) => (await taskOf(goal))?.status
-const answer = async (goal: string, text: string) =>
-  jarn.run(
-    'island.html',
-    `jarnIsland.controlBackgroundTask('${(await taskOf(goal))!.id}', 'message', { text: '${text}' })`,
+/** Answers as the task's card does: tries again while the run that asked has not ended yet. */
+const answer = (task: BackgroundTask, text: string) =>
+  soon.passes(() =>
+    jarn.run('island.html', `jarnIsland.controlBackgroundTask('${task.id}', 'message', { text: '${text}' })`),
   )
 
 it('asks once before it looks at another machine, asks again before a change there, and forgets the yes', async () => {
@@ -95,12 +95,12 @@ it('asks once before it looks at another machine, asks again before a change the
   await soon(async () => (await taskOf(log))?.question).toContain(
     'Okay to look around on build-box over ssh?',
   )
-  await answer(log, 'Yes')
+  await answer((await taskOf(log))!, 'Yes')
   await soon(async () => (await taskOf(log))?.question).toContain('`ssh')
   const { question, steps } = (await taskOf(log))!
   expect(question).toContain('touch fixed')
   expect(steps.map(({ output }) => output).join()).toContain('build.log')
-  await answer(log, 'No')
+  await answer((await taskOf(log))!, 'No')
   await soon(() => statusOf(log)).toBe('completed')
   expect(existsSync(join(jarn.home, 'machines/build-box/fixed'))).toBe(false)
 
@@ -159,10 +159,7 @@ it('reads the file and the page that it was given, and pastes the result into No
     }),
     answerWith('It is in Notes.'),
   )
-  await jarn.run(
-    'island.html',
-    `jarnIsland.controlBackgroundTask('${(await task())!.id}', 'message', { text: 'Yes' })`,
-  )
+  await answer((await task())!, 'Yes')
   const notes = () =>
     jarn.onScreen<string>(`document.querySelector('.window[data-app=Notes] textarea')?.value ?? ''`)
   await soon(notes).toContain('# Rome in May')

@@ -40,7 +40,8 @@ export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
     applyWindowFrame: windows.applyWindowFrame,
     unminimizeWindowFrame: windows.unminimizeWindowFrame,
     leaveFullscreen: windows.leaveFullscreen,
-    runningAppsDetailed: apps.runningAppsDetailed,
+    // The kept list lacks an application that the user has just opened.
+    runningAppsDetailed: () => apps.runningAppsDetailed({ fresh: true }),
     async openBrowserTabs() {
       const [open, inventory] = await Promise.all([apps.openBrowserTabs(), apps.desktopInventory()])
       return publicTabs(open, inventory)
