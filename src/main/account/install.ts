@@ -1,3 +1,4 @@
+import type { Dialogs } from '../../platform/dialogs.ts'
 import type { Platform } from '../../platform/platform.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { siteUrlOf } from '../config/configuration.ts'
@@ -38,7 +39,7 @@ interface AccountDeps {
   releaseLocked: boolean
   storage: Storage
   surfaces: Pick<AuthBroadcastDeps, 'getIslandWindow' | 'getCharacterWindow'> &
-    Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'>
+    Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'> & { dialogs: Dialogs }
   apps: { axBrowserUrl(): Promise<string> }
   input: { pressKeyComboOpen(combo: string): Promise<unknown> }
   setup: Pick<AuthBroadcastDeps, 'bringSetupFront'> &
@@ -53,7 +54,7 @@ export type Account = ReturnType<typeof installAccount>
 /** The signed-in user: the session, the sign-in flows and the hand-off from the web site. */
 export function installAccount(deps: AccountDeps) {
   const { platform, lifecycle, config, surfaces, setup } = deps
-  const { application, dialogs, messages, os, windows } = platform
+  const { application, messages, os, windows } = platform
   const { syncAnalyticsIdentity, trackSignedInAfterIdentity } = deps.signInReports
   const store = deps.storage.sealed
   const siteUrl = siteUrlOf(config.supabaseUrl)
@@ -108,7 +109,7 @@ export function installAccount(deps: AccountDeps) {
       config,
       auth,
       onSignedIn: () => broadcastAuth(true),
-      confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
+      confirmSwitch: createConfirmSwitch({ dialogs: surfaces.dialogs, siteUrl }),
       notice: deps.notice,
       consentRevision: () => consentRevision(store),
       recordMarketingConsent: (value, expected) => recordMarketingConsent(store, value, expected),

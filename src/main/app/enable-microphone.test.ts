@@ -24,13 +24,13 @@ async function choose({ system, status, armed, agrees, presses }: Given) {
     return agrees === true
   }
   await createEnableMicrophone({
-    platform: {
-      dialogs: {
-        async showMessage(box) {
-          boxes.push(box)
-          return presses ? box.buttons.indexOf(presses) : (box.defaultButton ?? 0)
-        },
+    dialogs: {
+      async showMessage(box) {
+        boxes.push(box)
+        return presses ? box.buttons.indexOf(presses) : (box.defaultButton ?? 0)
       },
+    },
+    platform: {
       os: {
         name: system,
         async run(_tool: string, [address]: string[]) {

@@ -1,18 +1,19 @@
-import type { MessageBox } from '../../platform/dialogs.ts'
+import type { Dialogs, MessageBox } from '../../platform/dialogs.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { launchPermissionPane } from '../permissions/permission-panes.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import type { PttTriggers } from './shortcut-query.ts'
 
 interface EnableMicrophoneDeps {
-  platform: Pick<Platform, 'dialogs' | 'os' | 'permissions'>
+  platform: Pick<Platform, 'os' | 'permissions'>
+  dialogs: Dialogs
   triggers: Pick<PttTriggers, 'getArmedTrigger' | 'getPttTrigger' | 'labelOf'>
   permissions: Pick<PermissionServices, 'askMicOnUserGesture' | 'micStatusToken'>
 }
 
 /** Returns the handler of "enable microphone": it shows the permission's status and offers the system's settings. */
-export function createEnableMicrophone({ platform, triggers, permissions }: EnableMicrophoneDeps) {
-  const { dialogs, os } = platform
+export function createEnableMicrophone({ platform, dialogs, triggers, permissions }: EnableMicrophoneDeps) {
+  const { os } = platform
   const isOff = (status: string) => status === 'denied' || status === 'restricted'
 
   /** `settings` is the button that leads to the system's settings. */

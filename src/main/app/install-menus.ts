@@ -83,7 +83,12 @@ function openTray(deps: MenusDeps): () => void {
     runEnhance: deps.runEnhance,
     isTaskRecentlyActive: surfaces.isGuideActive,
     beforeQuit: deps.beforeQuit,
-    enableMicrophone: createEnableMicrophone({ platform, triggers, permissions }),
+    enableMicrophone: createEnableMicrophone({
+      platform,
+      dialogs: surfaces.dialogs,
+      triggers,
+      permissions,
+    }),
   })
   const openNotch = createOpenNotch({
     track,

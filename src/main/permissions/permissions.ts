@@ -1,3 +1,4 @@
+import type { Dialogs } from '../../platform/dialogs.ts'
 import type { Platform } from '../../platform/platform.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import type { HelperHealth } from '../desktop/helper/helper-health.ts'
@@ -21,7 +22,8 @@ interface PermissionsDeps
     Pick<PermissionGrantsDeps, 'setPermissionsProfile'>,
     Pick<NativePermissionsDeps, 'axBinaryPath' | 'reportError'>,
     StepAsideDeps {
-  platform: Pick<Platform, 'application' | 'dialogs' | 'messages' | 'os' | 'permissions' | 'power' | 'screen'>
+  platform: Pick<Platform, 'application' | 'messages' | 'os' | 'permissions' | 'power' | 'screen'>
+  dialogs: Dialogs
   helper: HelperHealth
   getPttHealth(): PttHealth
   relaunchJarn(why: string): void
@@ -33,8 +35,8 @@ export type PermissionServices = ReturnType<typeof installPermissions>
 
 /** Wires the permission modules together and registers their ops. */
 export function installPermissions(deps: PermissionsDeps) {
-  const { platform, helper, isOnboardingOpen, relaunchJarn } = deps
-  const { application, dialogs, messages, os, permissions, screen } = platform
+  const { platform, dialogs, helper, isOnboardingOpen, relaunchJarn } = deps
+  const { application, messages, os, permissions, screen } = platform
   const notices = startIslandNotices(deps.getIslandWindow)
   const native = createNativePermissions({
     helperQuiet: helper.helperQuiet,

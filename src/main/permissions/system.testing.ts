@@ -104,9 +104,9 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
   let becomeActive = () => {}
 
   const services = installPermissions({
+    dialogs: { showMessage },
     platform: {
       application: { version, paths: { userData } } as never,
-      dialogs: { showMessage },
       messages,
       os: {
         name: system,

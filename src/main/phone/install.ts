@@ -27,7 +27,7 @@ interface PhoneDeps {
   lifecycle: Lifecycle
   backend: PhoneBackend
   storage: { openStore: KeyValueStores['open'] }
-  surfaces: Pick<Surfaces, 'backgroundIsland' | 'getCharacterWindow' | 'handOver' | 'onIslandUpdate'>
+  surfaces: Pick<Surfaces, 'dialogs' | 'getCharacterWindow' | 'handOver' | 'onIslandUpdate'>
   apps: Pick<Apps, 'resolveUserFrontmostApp' | 'frontmostBrowserUrl'>
   perception: { frames: Pick<Perception['frames'], 'privateAreasNow'> }
   coding: Pick<AgentSessions, 'getAgentSessions'>
@@ -37,7 +37,7 @@ interface PhoneDeps {
 /** Lets the user's phones reach this computer. Returns null in a release, where none can. */
 export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
   const { platform, lifecycle, backend, storage, surfaces, apps } = deps
-  const { application, dialogs, messages, os, screen, secrets } = platform
+  const { application, messages, os, screen, secrets } = platform
   if (!isDevBuild(platform)) return null
   const desk = createDesk()
   const lastAnswer = createLastAnswer()
@@ -51,13 +51,7 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
     backend,
     store: storage.openStore('phone-companion'),
     secrets,
-    dialogs: {
-      showMessage(box) {
-        // The island, which shows the pairing code, is above every dialog, and a click on it would keep it there.
-        surfaces.backgroundIsland()
-        return dialogs.showMessage(box)
-      },
-    },
+    dialogs: surfaces.dialogs,
     os,
     logPath: join(application.paths.userData, 'phone-activity.log'),
     openChannel: createOpenPhoneChannel(backend),

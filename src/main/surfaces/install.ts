@@ -33,6 +33,7 @@ import { createPageGuard } from './page-guard.ts'
 import { type HelperSpawner, watchPointer } from './pointer-watch.ts'
 import { createSketchWindow } from './sketch/window.ts'
 import { createStealth } from './stealth.ts'
+import { createUncoveredDialogs } from './uncovered-dialogs.ts'
 
 interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
   platform: Platform
@@ -174,6 +175,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     ...controls,
     ...trails,
     ...sketch,
+    dialogs: createUncoveredDialogs(platform.dialogs, island),
     overlays,
     pointingHold,
     attached,
