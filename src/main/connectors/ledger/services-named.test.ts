@@ -15,6 +15,7 @@ it.each([
   ['remind me on monday morning', ''],
   ['I want to close the window', ''],
   ['put it in square brackets', ''],
+  ['find the bug in the Linear integration', ''],
   ['Put the files tickets.html and hours.html in place of the old ones', ''],
   ['move the deals from Close to Notion', 'close notion'],
   ['how is my collinear issue', ''],
