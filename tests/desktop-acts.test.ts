@@ -100,16 +100,20 @@ it('ends the typing at Stop, and leaves no key down', async () => {
     addEventListener('keydown', ({ code }) => keysDown.add(code), true)
     addEventListener('keyup', ({ code }) => keysDown.delete(code), true)
   }`)
-  const text = Array.from({ length: 90 }, newWord).join(' ')
+  // Takes longer than a busy machine needs to press Stop. A longer text would be pasted.
+  const texts = Array.from({ length: 10 }, () => Array.from({ length: 90 }, newWord).join(' '))
   const said = `Type ${newWord()} into Chat`
-  const release = await askAndHold(said, [{ name: 'type', toolset: 'computer', input: { text } }])
+  const release = await askAndHold(
+    said,
+    texts.map((text) => ({ name: 'type', toolset: 'computer', input: { text } })),
+  )
   release()
   await soon(chatDraft).not.toBe('')
   await jarn.press('Stop', 'island.html')
   await untilEnded(said)
   expect(endOf(said)).toMatchObject({ status: 'stopped' })
 
-  const typed = await chatDraft()
+  const [typed, text] = [await chatDraft(), texts.join('')]
   expect(text.startsWith(typed) && typed.length < text.length).toBe(true)
   // A later observation takes longer than many keys would.
   await jarn.run('index.html', 'jarn.computerTurn().then(() => {})')
