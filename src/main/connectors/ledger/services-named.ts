@@ -1,3 +1,4 @@
+import { PROGRAM_PART } from '../../../shared/connectors/program-part.ts'
 import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
 import { wordSet } from '../../../shared/util/words.ts'
 
@@ -17,16 +18,12 @@ const SERVICE_OBJECT = oneOf(`
 const PLACE_LEAD = oneOf(
   'in inside into on onto from to at via using through with within across check ask search open',
 )
-/**
- * After these the word is no name ("in linear order", "on monday morning", "to close the window"), or names a part of the
- * user's own program ("in the Slack integration").
- */
+/** After these the word is no name: "in linear order", "on monday morning", "to close the window". */
 const PLAIN_WORD_NEXT = oneOf(`
   a an the this that these those it its my our your his her their all every each up down off out of
   morning afternoon evening night noon mornings afternoons evenings nights at next week
   order time algebra regression fashion scale progression equation motion feet metres? meters? miles? root inch(?:es)?
-  brackets? numbers? door line row page desk side shape
-  integrations? apis? sdks? connectors? adapters? plugins? webhooks? handlers? modules? components? buttons? toggles? bots?`)
+  brackets? numbers? door line row page desk side shape`)
 /** The sources of this computer have names that any goal can hold: "copy the files into the project". */
 const ORDINARY_NAMES = wordSet('calendar contacts files mail maps messages music notes')
 const EDGE = ['(?<![\\p{L}\\p{N}])', '(?![\\p{L}\\p{N}])'] as const
@@ -37,7 +34,7 @@ function namesService(ask: string, word: string): boolean {
   const [start, end] = EDGE
   return [
     `${start}${name}(?:'s)?\\s+(?:(?:open|latest|recent|new)\\s+)?${SERVICE_OBJECT}${end}`,
-    `${start}${PLACE_LEAD}\\s+(?:(?:my|our|the)\\s+)?${name}${end}(?!\\s+${PLAIN_WORD_NEXT}${end})`,
+    `${start}${PLACE_LEAD}\\s+(?:(?:my|our|the)\\s+)?${name}${end}(?!\\s+(?:${PLAIN_WORD_NEXT}|${PROGRAM_PART.source})${end})`,
   ].some((pattern) => new RegExp(pattern, 'u').test(text))
 }
 

@@ -45,6 +45,7 @@ test.each([
   'summarize the Notion doc on my screen',
   'show my tasks in linear order',
   'in wise words',
+  'check the errors in our Stripe integration',
   'what did people say in teams of five',
   'how are the teams doing in the league',
   'what is the outlook for tomorrow',

@@ -1,3 +1,4 @@
+import { PROGRAM_PART } from '../../../../shared/connectors/program-part.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 export interface ConnectorAskMatch {
@@ -16,6 +17,8 @@ export interface ReadRule {
   named: RegExp
   /** The ask is about what the service's things are, which is never a read. */
   explainer: RegExp
+  /** The ask is about the user's own program. */
+  program: RegExp
 }
 
 export interface WriteRule {
@@ -59,7 +62,11 @@ export function readRule(
 ): ReadRule {
   const [wordRe, nounsRe] = [anyOf(word), anyOf(nouns)]
   const named = new RegExp(namings.map((naming) => naming(wordRe, nounsRe).source).join('|'))
-  return { service, name, word: wordRe, named, explainer: explainerFor(wordRe, nounsRe) }
+  return {
+    ...{ service, name, word: wordRe, named },
+    explainer: explainerFor(wordRe, nounsRe),
+    program: phrase`\b${wordRe} ${PROGRAM_PART}\b`,
+  }
 }
 
 export function writeRule(
@@ -76,7 +83,8 @@ export function writeRule(
 
 export function firstRead(rules: readonly ReadRule[], text: string): ConnectorAskMatch | null {
   const rule = rules.find(
-    ({ word, named, explainer }) => word.test(text) && named.test(text) && !explainer.test(text),
+    ({ word, named, explainer, program }) =>
+      word.test(text) && named.test(text) && !explainer.test(text) && !program.test(text),
   )
   return rule ? { service: rule.service, name: rule.name, verb: 'read' } : null
 }
