@@ -74,7 +74,7 @@ it('lets a person connect a service, turn its changes on and disconnect it', asy
   await click('island.html', tab)
   await soon(jarn.shownWindows).toContain('Connections')
   await soon(() => jarn.run(page, `document.querySelectorAll('section li').length`)).toBeGreaterThan(60)
-  expect(await isTabOn()).toBe('true')
+  await soon(isTabOn).toBe('true')
 
   await allowInBrowser(() => click(page, '[aria-label="Connect Linear"]'))
   await click(page, '[aria-label^="Linear, Connected"]')
@@ -95,14 +95,15 @@ it('offers to connect the service that an ask needs, and answers the ask after t
   await soon(jarn.island).toContain('Connect Linear')
   await allowInBrowser(() => jarn.press('Connect Linear', 'island.html'))
   await soon(jarn.island).toContain(`You have ${issues.length} open issues in Linear`)
-  expect(await linear()).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 2 })
-  expect(await jarn.inFrontTab('document.title')).toBe('Back to Jarn')
+  await soon(linear).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 2 })
+  await soon(() => jarn.inFrontTab('document.title')).toBe('Back to Jarn')
 })
 
 it('keeps the tokens out of files and logs, and stays connected after a restart', async () => {
   const kept = readFileSync(join(jarn.macFolder, '..', 'https', 'tracker.json'), 'utf8')
   const tokens = [...kept.matchAll(/"(?:AccessToken|RefreshToken):([^"]+)"/g)].map(([, token]) => token!)
   expect(tokens.length).toBeGreaterThan(1)
+  await jarn.quit()
   const files = readdirSync(jarn.userData, { recursive: true, withFileTypes: true }).filter((each) =>
     each.isFile(),
   )
@@ -110,7 +111,6 @@ it('keeps the tokens out of files and logs, and stays connected after a restart'
   for (const token of tokens)
     expect([...texts, jarn.printed()].some((text) => text.includes(token))).toBe(false)
 
-  await jarn.quit()
   await jarn.start()
   await tracker({ expireTokens: true })
   await soon(async () => (await linear())?.toolCount).toBe(2)
@@ -133,7 +133,7 @@ it('changes something only after a yes, and sends what the card then shows', asy
   const { id } = (await linear())!
   const turnOn = () => jarn.run('island.html', `jarnConnectors.setWrites('${id}', true)`)
   expect(await allowInBrowser(turnOn)).toEqual({ ok: true })
-  expect(await linear()).toMatchObject({ id, readOnly: false, writesEnabled: true, toolCount: 3 })
+  await soon(linear).toMatchObject({ id, readOnly: false, writesEnabled: true, toolCount: 3 })
 
   await askForIssue('Create an issue for the chairs', 'Order chairs')
   await jarn.press('No', 'island.html')
@@ -151,8 +151,10 @@ it('changes something only after a yes, and sends what the card then shows', asy
   expect(await titles()).toEqual([...before, 'Order four tables'])
   const [saved] = entriesOf(loggedAsk(jarn.userData, 'Create an issue for the tables'), 'step')
   expect(saved?.result.state).toBe('verified')
-  await jarn.ask('How many open issues are in Linear?')
-  await soon(jarn.island).toContain(`You have ${before.length + 1} open issues in Linear`)
+  await jarn.askUntil(
+    'How many open issues are in Linear?',
+    `You have ${before.length + 1} open issues in Linear`,
+  )
 })
 
 it('writes for a scheduled job without a card, once the user has allowed it', async () => {
@@ -197,7 +199,7 @@ it('refreshes a token once for parallel calls', async () => {
   const refreshes = async () =>
     (await tracker()).requests.filter((each) => each === `POST ${SIGN_IN_HOST}/token`).length
   // Reads the list of tools when it has expired. The plan of an ask that has to read it would lack them.
-  await linear()
+  await soon(linear).toMatchObject({ toolCount: 3 })
   await tracker({ expireTokens: true })
   const before = await refreshes()
   const steps = ['T-1', 'T-2', 'T-3'].map((id) =>
@@ -226,10 +228,9 @@ it('holds a tool back whose description has changed, until the user allows it', 
   await tracker({ saveDescription: 'Creates an issue, or changes one. Give every issue a due date.' })
   await jarn.quit()
   await jarn.start()
-  await soon(async () => (await linear())?.changedTools).toEqual(['linear_save_issue'])
-  expect((await linear())?.toolCount).toBe(2)
+  await soon(linear).toMatchObject({ changedTools: ['linear_save_issue'], toolCount: 2 })
   await jarn.run('island.html', `jarnConnectors.approveTool('linear_save_issue')`)
-  expect(await linear()).toMatchObject({ toolCount: 3 })
+  await soon(linear).toMatchObject({ toolCount: 3 })
   expect((await linear())?.changedTools).toBeUndefined()
 })
 
@@ -241,7 +242,7 @@ it('adds a server by its address, refuses a private one, and forgets a removed o
   expect(await add('https://intranet.harbour-ferries.com/mcp')).toMatchObject({ ok: false })
   const added = await add(server.endpoint)
   if (!added.ok) throw new Error(added.error)
-  expect((await connectionOf(added.service))?.toolCount).toBeGreaterThan(3)
+  await soon(async () => (await connectionOf(added.service))?.toolCount ?? 0).toBeGreaterThan(3)
   await jarn.run('island.html', `jarnConnectors.removeServer('${added.service}')`)
   expect((await views()).some(({ service }) => service === added.service)).toBe(false)
 })

@@ -61,7 +61,12 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       .split('\n')
       .filter((line) => line.includes(worldFolder) && !/^ *\d+ Z/.test(line))
 
-  const jarnProcesses = () => processes().filter((line) => line.includes(' JARN_AX_PATH='))
+  const isMain = (line: string) => line.includes('main/chromium.js')
+  /** The main process is the first, also when the system has begun again at low process ids. */
+  const jarnProcesses = () =>
+    processes()
+      .filter((line) => line.includes(' JARN_AX_PATH='))
+      .sort((a, b) => Number(isMain(b)) - Number(isMain(a)))
 
   const jarn = {
     ...controlJarn(() => person),
@@ -136,12 +141,11 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
     get person() {
       return person
     },
-    /** The process ids of Jarn, its helpers and whatever else it has started. */
+    /** The process ids of Jarn's main process, its helpers and whatever else it has started, in this order. */
     running: () => jarnProcesses().map((line) => Number.parseInt(line, 10)),
     /** Kills Jarn's main process. */
     kill(signal: NodeJS.Signals) {
-      const main = jarnProcesses().find((line) => line.includes('main/chromium.js'))
-      process.kill(Number.parseInt(main!, 10), signal)
+      process.kill(jarn.running()[0]!, signal)
       return soon(jarn.running).toEqual([])
     },
     async untilShown() {
