@@ -1,6 +1,6 @@
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { COMMON_WORD_APPS } from '../../../shared/asks/mentions/common-word-apps.ts'
-import { meansTravelTerminal } from '../../../shared/asks/mentions/travel-terminal.ts'
+import { hasOtherMeaning } from '../../../shared/asks/mentions/other-meanings.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
 import {
@@ -41,7 +41,7 @@ const withoutTypedContent = (line: string) =>
 /** Whether a name refers to the app. `text` is a lower-case line padded with spaces, with the name at `at`. */
 export function appMentionCounts(text: string, name: string, at: number): boolean {
   const after = normText(text.slice(at + name.length))
-  if (CLI_PRODUCT_AFTER_RE.test(after) || (name === 'terminal' && meansTravelTerminal(text))) return false
+  if (CLI_PRODUCT_AFTER_RE.test(after) || hasOtherMeaning(name, text)) return false
   if (!COMMON_WORD_APPS.has(name)) return true
   if (/^(?:pages|numbers)$/.test(name) && RANGE_RE.test(after)) return false
   let before = text.slice(0, at)

@@ -1,6 +1,6 @@
 import { trimEndChars } from '../../util/trim-chars.ts'
+import { hasOtherMeaning } from './other-meanings.ts'
 import { CLAUDE_CLI_RE, SITE_IDENTITIES, type SiteIdentity } from './sites.ts'
-import { meansTravelTerminal } from './travel-terminal.ts'
 
 export interface KnownAliasHit {
   alias: string
@@ -99,15 +99,11 @@ export function scanKnownAlias(text: string): KnownAliasHit | null {
     .toLowerCase()
     .replace(/[.,!?]/g, '')
     .replace(/\s+/g, ' ')} `
-  const skipped = CLAUDE_CLI_RE.test(text)
-    ? ['claude', 'terminal']
-    : meansTravelTerminal(text)
-      ? ['terminal']
-      : []
+  const skipped = CLAUDE_CLI_RE.test(text) ? ['claude', 'terminal'] : []
   let best: KnownAliasHit | null = null
   for (const [alias, app] of Object.entries(APP_ALIASES)) {
     if (alias.length <= (best?.alias.length ?? 0) || skipped.includes(alias)) continue
-    if (occursUnqualified(padded, alias, app)) best = { alias, app }
+    if (occursUnqualified(padded, alias, app) && !hasOtherMeaning(alias, text)) best = { alias, app }
   }
   return best
 }
