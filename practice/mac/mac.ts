@@ -154,8 +154,11 @@ export async function startMac(deps: MacDeps) {
       state.change({ displays: displaysOf(news) })
       frames.setScreenIsDark(news.dark)
     } else if (news.kind === 'state') state.change(news.change)
-    else if (news.kind === 'front') state.change({ frontApp: news.app })
-    else if (news.kind === 'permission') permissions.set(news.permission, news.word)
+    else if (news.kind === 'front') {
+      // On a busy machine, the click that brings an app forward may have begun long ago.
+      if (input.isActing('person')) state.change({ lastInputAt: Date.now() })
+      state.change({ frontApp: news.app })
+    } else if (news.kind === 'permission') permissions.set(news.permission, news.word)
     else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { label: news.label })
     else if (news.kind === 'dock-icon') dockOwner?.tell('dockIconClicked')
     else if (news.kind === 'link') openAddress(news.address).catch(showFailure)

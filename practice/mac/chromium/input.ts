@@ -72,8 +72,10 @@ function editingCommands({ code, meta, ctrl, alt, shift }: Chord): string[] {
 export function createInput({ devtools, screen, acted, used }: InputDeps): Input & {
   /** Whether an event of this time, in milliseconds since 1970, came from here and not from a real device. */
   caused(at: number): boolean
+  /** Whether an input of theirs is still being handled. */
+  isActing(who: Who): boolean
 } {
-  let under = 0
+  const acting: Who[] = []
   let endedAt = 0
   let held = 0
 
@@ -90,12 +92,12 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     Promise.race([devtools.send(`Input.${method}`, { ...event }, screen), pageGone.promise])
 
   async function act<T>(who: Who, pointer: Point | null, events: () => Promise<T>): Promise<T> {
-    under++
+    acting.push(who)
     acted(who, pointer)
     try {
       return await events()
     } finally {
-      under--
+      acting.splice(acting.indexOf(who), 1)
       endedAt = Date.now()
     }
   }
@@ -142,7 +144,8 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
   }
 
   return {
-    caused: (at) => under > 0 || at <= endedAt,
+    caused: (at) => acting.length > 0 || at <= endedAt,
+    isActing: (who) => acting.includes(who),
     movePointer: (who, to) => act(who, to, () => move(to)),
     pressButton: (who, at, button = 'left', count = 1) =>
       act(who, at, async () => {

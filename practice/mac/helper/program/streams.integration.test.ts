@@ -34,6 +34,11 @@ test('sends back an app that comes forward by itself, but not one that the perso
   await mac.person.call('openApp', { name: 'Notes' })
   expect(await guard.next({ event: 'accept' })).toMatchObject({ pid: NOTES, why: 'intended' })
 
+  // The guard attributes an app to a click for one second, and a busy machine may handle the click for longer.
+  const busy = `addEventListener('click', () => {
+    for (const end = Date.now() + 1500; Date.now() < end;);
+  }, { capture: true, once: true })`
+  await mac.person.call('run', { script: busy })
   // The dock's button for the chat.
   const { x, y } = (await mac.person.call('run', {
     script: `(({ x, y }) => ({ x: x + 20, y: y + 20 }))(document.querySelector('#dock [aria-label=Chat]').getBoundingClientRect())`,
