@@ -34,7 +34,10 @@ export interface FastLaneDeps extends Omit<MediaVerbDeps, 'runMedia'>, WebSearch
   judge(question: JudgeQuestion, options: { askId: string; signal: AbortSignal }): Promise<JudgeReply>
   media?: MediaVerbs
   runMedia?: MediaVerbDeps['runMedia']
-  /** Read afresh: the Situation's list may be some seconds old, or missing when its read was slow. */
+  /**
+   * Read afresh: the Situation's list may be some seconds old, or missing when its read was slow. Empty when this read
+   * was too slow.
+   */
   runningApps?(): Promise<string[]>
   /** Which of these running players is playing. */
   playingPlayer?(apps: readonly string[]): Promise<string | undefined>
@@ -89,7 +92,8 @@ export function createFastLane(deps: FastLaneDeps) {
     if (asked) {
       const isMeant = (app: string) =>
         media(app) && (asked.player.length === 0 || nameScore(asked.player, app) > 0)
-      const players = ((await deps.runningApps?.()) ?? runningAppNames(situation)).filter(isMeant)
+      const running = (await deps.runningApps?.()) ?? []
+      const players = (running.length > 0 ? running : runningAppNames(situation)).filter(isMeant)
       // A player that only runs is not the source of the sound when a browser plays the music.
       const meansWhatPlays = asked.player.length === 0 && !['play', 'now_playing'].includes(asked.verb)
       const player = players.length > 1 || meansWhatPlays ? await deps.playingPlayer?.(players) : players[0]

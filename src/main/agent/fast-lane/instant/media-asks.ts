@@ -31,10 +31,19 @@ const GENERIC =
   /^(?:a|the|some|any|next|random|albums?|music|songs?|tracks?|something|anything|tunes?|playlist)$/
 
 const MEDIA_VERBS: readonly [RegExp, string][] = [
-  [/^(?:pause(?: the| my)?(?: music| song| track| playback)?|stop(?: the| my)? music)$/, 'pause'],
+  [
+    /^(?:pause(?: the| my)?(?: music| song| track| playback)?|(?:pause this|stop(?: the| my| this)?) (?:music|song|track)|stop playing(?:(?: the| my)? music)?|turn off (?:the |my )?music|turn (?:the |my )?music off)$/,
+    'pause',
+  ],
   [/^(?:play|resume|unpause|start playing)(?:(?: the| my)? (?:music|song|playback))?$/, 'play'],
-  [/^(?:(?:play (?:the )?)?next (?:song|track)|skip (?:this |the )?(?:song|track))$/, 'next_track'],
-  [/^(?:play (?:the )?)?previous (?:song|track)$/, 'previous_track'],
+  [
+    /^(?:(?:(?:play|go to|skip to) )?(?:the )?next (?:song|track)|skip (?:this |the )?(?:song|track))$/,
+    'next_track',
+  ],
+  [
+    /^(?:(?:(?:play|go back to) )?(?:the )?previous (?:song|track)|go back (?:a|one) (?:song|track))$/,
+    'previous_track',
+  ],
 ]
 
 const isNowPlayingCore = (words: readonly string[]): boolean =>

@@ -161,8 +161,14 @@ describe('an instant ask', () => {
 
   it.each([
     ['Pause the music', player('', false), 'step: Paused Spotify.'],
+    ['Turn the music off', player('', false), 'step: Paused Spotify.'],
     ["What's playing?", player('playing\tBlue\t', true), 'step: "Blue" is playing on Spotify.'],
     ["What's playing?", player('paused\tBlue\tJoni', false), 'step: Spotify is paused on "Blue" by Joni.'],
+    [
+      "What's playing?",
+      { ...player('playing\tBlue\t', true), runningApps: async () => [] },
+      'step: "Blue" is playing on Spotify.',
+    ],
     ['next song', player('', true), 'step: Skipped to the next track in Spotify.'],
     ['pause Spotify', player('paused\tBlue', true), 'step: Paused Spotify.'],
     ["What's playing?", player('paused\tBlue\tJoni', true), undefined],
