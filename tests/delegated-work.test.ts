@@ -39,10 +39,20 @@ const terminalText = () =>
   )
 
 async function clickTerminal() {
-  const frame = `document.querySelector('iframe[title="Jarn island"]').getBoundingClientRect().toJSON()`
+  const frame = `document.querySelector('iframe[title="Jarn island"]')`
   const box = `document.querySelector('.xterm-screen').getBoundingClientRect().toJSON()`
-  const [outer, inner] = [await jarn.onScreen<Point>(frame), await jarn.run<Point>('island.html', box)]
-  await jarn.person.call('click', { x: outer.x + inner.x + 20, y: outer.y + inner.y + 20 })
+  const place = async () => {
+    const outer = await jarn.onScreen<Point>(`${frame}.getBoundingClientRect().toJSON()`)
+    const inner = await jarn.run<Point>('island.html', box)
+    return { x: outer.x + inner.x + 20, y: outer.y + inner.y + 20 }
+  }
+  // The island lets clicks through until it has noticed the pointer.
+  await soon(async () => {
+    const { x, y } = await place()
+    await jarn.person.call('movePointer', { x, y })
+    return jarn.onScreen(`document.elementFromPoint(${x}, ${y}) === ${frame}`)
+  }).toBe(true)
+  await jarn.person.call('click', await place())
 }
 
 beforeAll(async () => {
@@ -56,9 +66,12 @@ it('starts a coding agent, in whose terminal the user answers it, and reports it
   mkdirSync(shop, { recursive: true })
   await jarn.run('island.html', `jarnIsland.addBackgroundProject(${JSON.stringify(shop)})`)
   await jarn.summon()
-  await soon(() =>
-    jarn.run('island.html', `document.querySelector('[data-tour=live]')?.click() ?? true`),
-  ).toBe(true)
+  const openList = `(() => {
+    const button = document.querySelector('[data-tour=live]')
+    button?.click()
+    return button !== null
+  })()`
+  await soon(() => jarn.run('island.html', openList)).toBe(true)
   await jarn.press('＋ New terminal', 'island.html')
   await jarn.press('Start terminal', 'island.html')
   await soon(terminalText).toContain('? for shortcuts')
