@@ -189,13 +189,19 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
     /** Reads the projects, and follows the account until the returned function is called. */
     start(): () => void {
       isClosed = false
-      const load = () => void loadOverview().then((overview) => overview && openOnlyProject(overview))
+      const load = (force = false) =>
+        void loadOverview(force).then((overview) => overview && openOnlyProject(overview))
       const stop = source.subscribe(() => {
         set(START)
         load()
       })
       load()
-      const reloadIfSeen = () => state.view && !document.hidden && void reloadView()
+      function reloadIfSeen(): void {
+        if (document.hidden) return
+        if (state.view) void reloadView()
+        // An earlier page of the panel may have had a folder assessed, which was not ready when this one opened.
+        else if (state.overview?.state === 'empty' && !state.form && !state.action) load(true)
+      }
       const timer = setInterval(reloadIfSeen, RELOAD_MS)
       const stopWatching = onPageVisibilityChange(reloadIfSeen)
       return () => {

@@ -63,6 +63,14 @@ test('reads the open project again as soon as the island is shown again', async 
   await soon(reads).toBe(before + 1)
 })
 
+test('opens a project that was assessed only after the page had found none', async () => {
+  const main = await openRoadmap()
+  await expect.element(heading('See where your project stands')).toBeVisible()
+  main.shown.result = storeOf('local:garden')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.element(heading('garden')).toBeVisible()
+})
+
 test('keeps the projects of the last read when the service fails', async () => {
   const main = await openRoadmap('ada/shop', 'local:garden')
   await expect.element(page.getByRole('button', { name: /^shop/ })).toBeVisible()
