@@ -168,6 +168,9 @@ test.each([
   ['remind me to call Ben on 12/3 at 9', null],
   ['remind me at 5 to vote, also remind me at 6 to cook', null],
   ['remind me at 5 to vote and set a timer for 10 minutes', null],
+  ['remind me tomorrow to pack and on Friday to leave', null],
+  ['remind me about this tomorrow', null],
+  ['remind me in an hour to read it', null],
   ['Remind me at 5 to vote. And text Tom.', null],
   [
     'remind me in an hour to call Dr. Lee',

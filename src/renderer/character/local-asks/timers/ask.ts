@@ -115,7 +115,9 @@ const TIME_OR_DAY = phrase`in ${DURATION}|at ${CLOCK}|${DAY}`
 /** As in "set a timer for 5 minutes and remind me to call Robin at 6", which is two asks. */
 const OWN_TIME_RE = phrase` (?:${TIME_OR_DAY})$`
 /** In a title, such as "take my pills at 8am and" or "check the oven and in 40 minutes take it out". */
-const SECOND_TIME_RE = phrase` (?:and|or)(?: at| on)?$| and (?:in ${DURATION}|at ${CLOCK}) `
+const SECOND_TIME_RE = phrase` (?:and|or)(?: at| on)?$| and (?:in ${DURATION}|at ${CLOCK}|${DAY} to) `
+/** "Remind me about this tomorrow" speaks of something that only the planner sees. */
+const POINTS_RE = /^(?:[a-z]+ )?(?:this|that|it|these|those)$/i
 /** As in "feed the cat at 9 and lock up" before "at 10". */
 const FIRST_TIME_RE = phrase` (?:${TIME_OR_DAY}) and `
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
@@ -171,7 +173,12 @@ function readReminder(text: string, now: number): TimerAsk | null {
   if (after) {
     const durationMs = parseDuration(after.duration!)
     const title = tidyTitle(after.title)
-    if (!durationMs || !title || namesOtherTime(title, text, { day: 'today', clock: after.duration }))
+    if (
+      !durationMs ||
+      !title ||
+      POINTS_RE.test(title) ||
+      namesOtherTime(title, text, { day: 'today', clock: after.duration })
+    )
       return null
     return {
       kind: 'remind',
@@ -187,7 +194,7 @@ function readReminder(text: string, now: number): TimerAsk | null {
     const title = tidyTitle(groups.title)
     if (!when || !title) continue
     if (text.endsWith(groups.when!) && MAY_BE_AMOUNT_RE.test(groups.when!)) return null
-    if (namesOtherTime(title, text, when)) return null
+    if (POINTS_RE.test(title) || namesOtherTime(title, text, when)) return null
     const dueAt = resolveWhen(when, now)
     if (dueAt === null) return null
     return { kind: 'remind', title, ...(groups.topic && { topic: true }), dueAt, local: false }
