@@ -133,6 +133,8 @@ it("judges a line in the folder of the tab's shell, also after an earlier line h
   writeFileSync(inHome('Harbour/log.txt'), 'the pilot boarded')
   await jarn.press('Terminal', '#dock')
   await jarn.person.call('typeText', { text: 'cd Harbour\n' })
+  const titleInHarbour = '~/Harbour — '
+  await soon(terminalText).toContain(titleInHarbour)
   const said = 'In Terminal, search this folder for the pilot'
   const search = 'grep -r pilot .'
   await ask(
@@ -140,7 +142,8 @@ it("judges a line in the folder of the tab's shell, also after an earlier line h
     inTerminal(said),
     typing(`${search} > found.txt`),
     typing('cd ..'),
-    typing(search),
+    // On a busy machine the shell needs a moment to leave the folder.
+    { ...typing(search), holdUntil: soon(terminalText).not.toContain(titleInHarbour) },
     finish(),
   )
   await soon(jarn.island).toContain(`Should I run "${search}" in Terminal?`)
