@@ -17,6 +17,8 @@ export interface CalendarAsk {
   whenFree?: true
   /** The ask wants the place of the event. */
   where?: true
+  /** The ask wants the end of the event. */
+  ends?: true
 }
 
 const CALENDAR = phrase`(?:(?:work|personal|family) )?(?:calendar|schedule|agenda|planner|(?<=\b(?:in|on) my )diary)`
@@ -107,7 +109,8 @@ export function readCalendarAsk(text: string, now: number): CalendarAsk | null {
   const rest = left.replace(/(?<=^|\s)'s (?=\w)/, 'my ').replace(/ (?:on|in|for|at)$/, '')
   const own = OWN_TIME.exec(rest)?.[1]
   const span = named ?? (own && takeTimeSpan(own === 'day' ? 'today' : `this ${own}`, now).span)
-  const ask = { source: 'calendar' as const, ...(span && { span }) }
+  const ends = /\b(?:end|finish)$/.test(rest)
+  const ask = { source: 'calendar' as const, ...(span && { span }), ...(ends && { ends }) }
   const fits = (forms: RegExp[]) => forms.some((form) => form.test(rest))
   if (COUNT.test(rest)) return { ...ask, want: 'count' }
   if (WHEN_FREE.test(rest)) return { ...ask, want: 'free', whenFree: true }

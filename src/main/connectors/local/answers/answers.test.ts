@@ -109,6 +109,10 @@ it.each([
   ],
   ['when is my next meeting', 'Your next event is Lunch with Mara, today at 12:30 PM, at Café Larkspur.'],
   ['what time is my last meeting today', 'Your last event is Budget review, today at 4 PM, on Google Meet.'],
+  [
+    'when does my last meeting end',
+    'Your last event is Budget review, today from 4 PM to 5 PM, on Google Meet.',
+  ],
   ["What's Mara's phone number?", "Mara Lindqvist's number is +44 7700 900123."],
   ["when is Mara's birthday", "Mara Lindqvist's birthday is on March 5."],
   ["what's Mara's email address", 'Mara Lindqvist has no email address in your contacts.'],

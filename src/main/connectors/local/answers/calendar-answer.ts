@@ -130,9 +130,10 @@ const placeOf = ({ location, video }: LocalEvent) =>
   video ? `on ${video.provider}` : location && `at ${location}`
 
 /** `lead` begins the sentence with the event's title in it. */
-function oneEvent(event: LocalEvent, lead: string, now: number, where = false): LocalAnswer {
+function oneEvent(event: LocalEvent, lead: string, now: number, { where, ends }: CalendarAsk): LocalAnswer {
   const place = placeOf(event)
-  const time = event.allDay ? dayText(event.start, now) : whenText(event.start, now)
+  const day = dayText(event.start, now)
+  const time = event.allDay ? day : ends ? `${day} ${rangeText(event)}` : whenText(event.start, now)
   const unknown = where && !place ? " Your calendar doesn't say where." : ''
   return {
     text: `${lead} ${time}${place ? `, ${place}` : ''}.${unknown}`,
@@ -140,8 +141,8 @@ function oneEvent(event: LocalEvent, lead: string, now: number, where = false): 
   }
 }
 
-async function findAnswer(reads: SourceReads, { words = [], kind = '', span, where }: CalendarAsk) {
-  const { now, read } = reads
+async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
+  const { words = [], kind = '', span } = ask
   const from = span?.from ?? now
   const to = span?.to ?? now + FIND_DAYS * DAY_MS
   const { events } = await read('calendar_search', {
@@ -153,7 +154,7 @@ async function findAnswer(reads: SourceReads, { words = [], kind = '', span, whe
   const found = ofKind.length > 0 ? ofKind : all
   const [next, ...later] = found
   if (!next) return undefined
-  const answer = oneEvent(next, `${next.title} is`, now, where)
+  const answer = oneEvent(next, `${next.title} is`, now, ask)
   const [second] = later.filter(({ title }) => title === next.title)
   const again = second && !span ? ` After that, ${whenText(second.start, now)}.` : ''
   return { ...answer, text: `${answer.text}${again}`, embeds: calendarEmbed(found.slice(0, 3)) }
@@ -165,7 +166,7 @@ export async function answerFromCalendar(
   ask: CalendarAsk,
 ): Promise<LocalAnswer | undefined> {
   const { now } = reads
-  const { want, where = false, whenFree = false } = ask
+  const { want, whenFree = false } = ask
   if (want === 'find') return findAnswer(reads, ask)
   if (want === 'free') return freeAnswer(reads, ask.span ?? today(now), whenFree)
   if (want === 'next' || want === 'first' || want === 'last') {
@@ -174,7 +175,7 @@ export async function answerFromCalendar(
       ({ allDay, start }) => !allDay && (want !== 'next' || start > now),
     )
     const event = events.at(want === 'last' ? -1 : 0)
-    if (event) return oneEvent(event, `Your ${want} event is ${event.title},`, now, where)
+    if (event) return oneEvent(event, `Your ${want} event is ${event.title},`, now, ask)
     return {
       text: `You have nothing on your calendar ${ask.span || want !== 'next' ? spanText(span, now) : 'in the next two weeks'}.`,
     }
