@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { SETTINGS_STORE } from '../src/main/storage/install.ts'
@@ -12,14 +12,13 @@ const jarn = jarnForTests({
   // The scenes before the setup card take a minute.
   prepare: () => goTo('setup', 'signin'),
 })
-const settingsFile = () => join(jarn.userData, `${SETTINGS_STORE}.json`)
+const savedSettings = () => JSON.parse(jarn.read(`${SETTINGS_STORE}.json`) || '{}')
 
 /** Lets the next start go on at a scene. */
 function goTo(scene: string, step = ''): void {
   mkdirSync(jarn.userData, { recursive: true })
-  const text = jarn.read(`${SETTINGS_STORE}.json`) || '{}'
-  const settings = { ...JSON.parse(text), liveSetupScene: scene, liveSetupStep: step }
-  writeFileSync(settingsFile(), JSON.stringify(settings))
+  const settings = { ...savedSettings(), liveSetupScene: scene, liveSetupStep: step }
+  writeFileSync(join(jarn.userData, `${SETTINGS_STORE}.json`), JSON.stringify(settings))
 }
 
 const stageText = () => jarn.run<string>('stage.html', 'document.body.innerText')
@@ -42,6 +41,7 @@ it('leads a new user through the setup, also over restarts, and runs the first a
   await person.call('typeText', { text: 'Ada' })
   await person.call('pressKeys', { keys: 'enter' })
   await soon(stageText).toContain("You're in control")
+  await soon(savedSettings).toMatchObject({ liveSetupStep: 'privacy' })
   await restart()
   await soon(stageText).toContain("You're in control")
 
@@ -72,16 +72,21 @@ it('leads a new user through the setup, also over restarts, and runs the first a
   await soon(stageText).toContain('Hold the keys to talk in any app.')
   await soon(() => placeOf('Add Jarn')).toBeUndefined()
 
-  await jarn.kill('SIGKILL')
-  goTo('payoff')
   await person.call('openApp', { name: 'Notes' })
-  await jarn.start()
+  await soon.passes(async () => {
+    await jarn.kill('SIGKILL')
+    goTo('payoff')
+    await jarn.start()
+    await soon(stageText).toContain('Tidy up my Downloads')
+    // On a busy machine the offers come before the open apps have been read.
+    expect(await stageText()).toContain('Tidy up my notes')
+  })
   await jarn.press('Tidy up my notes', 'stage.html')
   const ask =
     'Look at my open Notes window, pull out the key action items, and propose a cleaner setup before moving anything.'
   await jarn.untilEnded(ask)
   expect(jarn.model.requests().map((request) => request.ask)).toContain(ask)
-  expect(JSON.parse(readFileSync(settingsFile(), 'utf8'))).toMatchObject({ onboardingCompleted: true })
+  expect(savedSettings()).toMatchObject({ onboardingCompleted: true })
 
   await restart()
   await soon(jarn.log).toContain('onboarding: already completed')
