@@ -74,8 +74,8 @@ const FINDS = [
   phrase`^(?<ask>am i) (?:meeting|seeing) (?<mine>my |the )?(?<what>.+)$`,
 ]
 const ANYTHING = phrase`^(?:${KEPT_IN_CALENDARS}|${MAYBE_IN_CALENDARS}|next|first|last|today|scheduled|planned|booked|coming|up|again|be|start|starting|with)$`
-/** A search would look for an event with this word. */
-const ANYONE = /\b(?:any|some)(?:one|body)\b/
+/** A search would look for an event with these words. */
+const NO_SUBJECT = /\b(?:any|some)(?:one|body)\b|\bnow$/
 const MEETS = phrase`^(?:(?:when|what time|what day|where) )?(?:am|are|do|will) (?:i|we) (?:meeting|meet|seeing|see)\b`
 
 /** "My week" is a time, too. */
@@ -89,7 +89,7 @@ function readFind(rest: string): Pick<CalendarAsk, 'words' | 'kind' | 'where'> |
     const isKept = new RegExp(`\\b(?:${KEPT_IN_CALENDARS.source})\\b`, 'i').test(what)
     const mayBeKept = new RegExp(`\\b(?:${MAYBE_IN_CALENDARS.source})\\b`, 'i').test(what)
     const isMine = /^(?:my|our) $/.test(mine)
-    if (!what || ANYONE.test(what) || !(isKept || (mayBeKept && isMine) || MEETS.test(rest))) continue
+    if (!what || NO_SUBJECT.test(what) || !(isKept || (mayBeKept && isMine) || MEETS.test(rest))) continue
     const kinds = what.match(
       new RegExp(`\\b(?:${KEPT_IN_CALENDARS.source}|${MAYBE_IN_CALENDARS.source})\\b`, 'gi'),
     )
