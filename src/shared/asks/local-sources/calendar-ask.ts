@@ -32,7 +32,7 @@ const LISTS = [
   phrase`^(?:${SHOW}) (?:what's |what is |everything )?(?:on |in )?(?:my |the )?${CALENDAR}(?: look(?:s|ing)?)?(?: like)?$`,
   phrase`^my ${CALENDAR}$`,
   phrase`^(?:how does|how do|how is|how's|what does|what do) my (?:day|week|weekend|month|morning|afternoon|evening|${CALENDAR}) look(?:ing)?(?: like)?$`,
-  phrase`^(?:do i have|have i got|got|are there|is there|i have|have|what|which|what are|any|show|show me|list|tell me|what about)(?: (?:any|an?|my|the|all my|other|more))?(?: upcoming| other| more)? (?:${EVENT})(?: (?:do i have|have i got|are there|are|am i in))?${SCHEDULED}$`,
+  phrase`^(?!i have (?:an? )?(?:${EVENT}))(?:do i have|have i got|got|are there|is there|i have|have|what|which|what are|any|show|show me|list|tell me|what about)(?: (?:any|an?|my|the|all my|other|more))?(?: upcoming| other| more)? (?:${EVENT})(?: (?:do i have|have i got|are there|are|am i in))?${SCHEDULED}$`,
   phrase`^(?:what are|what's|what is|show me) my (?:upcoming )?(?:${EVENT})$`,
   phrase`^(?:(?:do i have|have i got|is there|i have|got|there's) )?(?:anything|something|stuff|much|a lot) (?:scheduled|planned|booked|on)?(?: ?(?:on|in) my ${CALENDAR})$`,
   phrase`^what(?: else)? (?:do i have|have i got|is|'s) (?:(?:on|in) my ${CALENDAR}|coming up(?: on my ${CALENDAR})?)$`,
