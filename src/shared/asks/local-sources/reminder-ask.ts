@@ -16,7 +16,8 @@ const LIST = [
 ]
 
 export function readReminderAsk(text: string, now: number): ReminderAsk | null {
-  if (!/remind|\bdue\b/.test(text)) return null
+  // "Open reminders" is an order, while "any open reminders" is a question.
+  if (!/remind|\bdue\b/.test(text) || text.startsWith('open ')) return null
   const { rest, span } = takeTimeSpan(text, now)
   const isListed = LIST.some((form) => form.test(rest.replace(/ for me$/, '')))
   return isListed || (span && /^what's due$/.test(rest))
