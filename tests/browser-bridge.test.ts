@@ -4,9 +4,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { type RealBrowser, startChromium } from '../src/main/browsers/bridge/real-browsers.testing.ts'
-import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -48,21 +46,30 @@ it('fills a form in a real browser, asks before it pays, and refuses a file addr
   await soon(() => requested).toContain('/')
   const pages = await (await fetch(`http://${new URL(chromium.wsUrl).host}/json/list`)).json()
   const { id } = pages.find(({ type }: { type: string }) => type === 'page')
-  jarn.model.queue(
-    sequence({ op: 'dom_snapshot' }),
-    sequence(
-      { op: 'fill_node', handleId: `${id}:n1`, text: 'Ada' },
-      { op: 'click_node', handleId: `${id}:n2` },
-    ),
-    sequence({ op: 'navigate_tab', url: 'file:///etc/passwd' }),
-  )
-  await jarn.ask('Press the order button')
-  await soon(jarn.island).toContain('Do it')
+  const said = 'Press the order button'
+  const asksEnded = () => jarn.log().split('"ask.end"').length
+  // Jarn soon gives up a browser that is too busy to answer, and the user then asks again.
+  await soon.passes(async () => {
+    jarn.model.reset()
+    jarn.model.queue(
+      sequence({ op: 'dom_snapshot' }),
+      sequence(
+        { op: 'fill_node', handleId: `${id}:n1`, text: 'Ada' },
+        { op: 'click_node', handleId: `${id}:n2` },
+      ),
+      sequence({ op: 'navigate_tab', url: 'file:///etc/passwd' }),
+    )
+    const before = asksEnded()
+    await jarn.ask(said)
+    const isAsked = async () => (await jarn.cardButtons()) !== undefined
+    await soon(async () => asksEnded() > before || (await isAsked())).toBe(true)
+    expect(await isAsked()).toBe(true)
+  })
   expect(requested.join()).not.toContain('/paid')
   await jarn.press('1 Do it', 'island.html')
-  await soon(() => entriesOf(loggedAsk(jarn.userData, 'Press the order button'), 'end')).toHaveLength(1)
+  await jarn.untilEnded(said)
 
-  expect(requested.filter((url) => url.startsWith('/paid'))).toEqual(['/paid?who=Ada'])
+  await soon(() => requested.filter((url) => url.startsWith('/paid'))).toEqual(['/paid?who=Ada'])
   const shown = JSON.stringify(jarn.model.requests('hands').at(-1)?.body.messages)
   expect(shown).toContain('DOM SNAPSHOT')
   expect(shown).toContain('Refused unsafe URL scheme')
