@@ -44,11 +44,11 @@ const filesWith = (words: ReadonlySet<string>, folder = jarn.folder): string[] =
   })
 
 const session = () => jarn.run<{ email: string } | null>('index.html', 'jarn.getSession()')
-/** Makes this many concurrent authenticated calls and returns their statuses. */
+/** Makes this many concurrent authenticated calls, which may take long, and returns their statuses. */
 const askBackend = (times: number) =>
   jarn.run<number[]>(
     'index.html',
-    `Promise.all(Array.from({ length: ${times} }, () => jarn.edge.vibeMemory({ route: '/goal' })))
+    `Promise.all(Array.from({ length: ${times} }, () => jarn.edge.axGround({ ask: 'Save', candidates: [] })))
       .then((answers) => answers.map(({ status }) => status))`,
   )
 
@@ -104,10 +104,10 @@ it('creates an account confirmed by mail, and stays signed in without a readable
 
 it('refreshes once and replays once when a call is refused', async () => {
   await jarn.service.reset()
-  await jarn.service.begin({ path: '/functions/v1/desktop-vibe-memory/goal', answer: 401, times: 1 })
+  await jarn.service.begin({ path: '/functions/v1/desktop-ax-ground', answer: 401, times: 1 })
   expect(await askBackend(1)).toEqual([200])
   expect(await statusesOf('refresh_token')).toEqual([200])
-  expect(await statusesOf('/desktop-vibe-memory/goal')).toEqual([401, 200])
+  expect(await statusesOf('/desktop-ax-ground')).toEqual([401, 200])
 })
 
 it('reports a wrong password, and lets the user cancel the wait for the browser', async () => {
@@ -155,7 +155,7 @@ it('refreshes once when twenty calls at once are refused', async () => {
   // A call that still follows the sign-in may be the first to be refused. It shares the refresh.
   expect(await statusesOf('refresh_token')).toEqual([200])
   // A call that leaves after the refresh has the new token already.
-  const statuses = await statusesOf('/desktop-vibe-memory/goal')
+  const statuses = await statusesOf('/desktop-ax-ground')
   expect(statuses.filter((status) => status !== 401)).toEqual(Array(20).fill(200))
   expect(statuses.length).toBeLessThanOrEqual(40)
 })

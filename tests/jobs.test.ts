@@ -15,15 +15,14 @@ beforeAll(async () => {
   await jarn.signIn()
 })
 
-/** Notices go to the island or to the system, as the user is or isn't at the computer. */
-const withNotifications = async (onIsland: Promise<string>) =>
-  [await jarn.onScreen(`document.querySelector('.notifications')?.innerText ?? ''`), await onIsland].join(
-    '\n',
-  )
-/** Records what is shown from now on, since a notice on the island soon goes by itself. */
+/**
+ * Records the notices from now on, since one on the island soon goes by itself. They go to the system when the user is not
+ * at the computer.
+ */
 async function recordNotices() {
   const onIsland = await jarn.recordIsland()
-  return () => withNotifications(onIsland())
+  const ofSystem = `document.querySelector('.notifications')?.innerText ?? ''`
+  return async () => [await jarn.onScreen(ofSystem), await onIsland()].join('\n')
 }
 const runs = async () =>
   (await jarn.run<BackgroundTask[]>('index.html', 'jarn.getBackgroundTasks()')).filter(({ job }) => job)
@@ -51,7 +50,8 @@ it('tries a job, keeps it when asked, and runs it once after three missed days',
   answerRun('Nothing new since Friday.')
   await jarn.person.call('launchJarn', {})
   // On a slow machine, the notice goes before all pages are up.
-  await soon(() => withNotifications(jarn.island())).toContain('Nothing new since Friday.')
+  const shownSinceStart = await soon.passes(recordNotices)
+  await soon(shownSinceStart).toContain('Nothing new since Friday.')
   await jarn.untilShown()
   expect(await runs()).toMatchObject([{}, { goal: expect.stringContaining('This run is late: it was due') }])
   const [later] = await jarn.run<ScheduledJob[]>('index.html', 'jarn.jobs.list()')
