@@ -34,7 +34,7 @@ const LISTS = [
   phrase`^(?:how does|how do|how is|how's|what does|what do) my (?:day|week|weekend|month|morning|afternoon|evening|${CALENDAR}) look(?:ing)?(?: like)?$`,
   phrase`^(?!i have (?:an? )?(?:${EVENT}))(?:do i have|have i got|got|are there|is there|i have|have|what|which|what are|any|show|show me|list|tell me|what about)(?: (?:any|an?|my|the|all my|other|more))?(?: upcoming| other| more)? (?:${EVENT})(?: (?:do i have|have i got|are there|are|am i in))?${SCHEDULED}$`,
   phrase`^(?:what are|what's|what is|show me) my (?:upcoming )?(?:${EVENT})$`,
-  phrase`^(?:(?:do i have|have i got|is there|i have|got|there's) )?(?:anything|something|stuff|much|a lot) (?:scheduled|planned|booked|on)?(?: ?(?:on|in) my ${CALENDAR})$`,
+  phrase`^(?!(?:i have|there's) (?!anything))(?:(?:do i have|have i got|is there|i have|got|there's) )?(?:anything|something|stuff|much|a lot) (?:scheduled|planned|booked|on)?(?: ?(?:on|in) my ${CALENDAR})$`,
   phrase`^what(?: else)? (?:do i have|have i got|is|'s) (?:(?:on|in) my ${CALENDAR}|coming up(?: on my ${CALENDAR})?)$`,
   phrase`^(?:what's|what is) (?:coming up|up next|happening|going on) (?:on|in) my ${CALENDAR}$`,
 ]
@@ -51,7 +51,7 @@ const LISTS_OF_TIME = [
 ]
 const COUNT = phrase`^how many (?:${EVENT})(?: (?:do i have|have i got|are there|i have|am i in|are on my ${CALENDAR}))?${SCHEDULED}$`
 const FREE = phrase`
-  ^(?:am i|will i be|are we|i'm) (?:free|available|open|busy|booked|doing anything)(?: for (?:a |an )?[\w ]{1,20})?$|
+  ^(?:am i|will i be|are we) (?:free|available|open|busy|booked|doing anything)(?: for (?:a |an )?[\w ]{1,20})?$|
   ^(?:do i have|have i got|is there) (?:any |some |a )?(?:free )?(?:time|slot|gap|space|room)(?: free)?(?: (?:on|in) my ${CALENDAR})?$|
   ^is my (?:(?:day|week|morning|afternoon|evening|weekend|${CALENDAR}) )?(?:free|clear|open|empty|full|busy)$`
 const WHEN_FREE = phrase`^(?:when|what time|what times) (?:am|will) i (?:be )?(?:free|available|open)$|^when do i have (?:any |some )?(?:free )?time$|^what free time do i have$`

@@ -153,7 +153,7 @@ const OTHERS = `add lunch with Ben to my calendar | move my meeting to 3 | open 
   find my phone | where is my car | what files are in this folder | what's on my screen | what's next | what time is it |
   Show me the insurance PDF | show me the files in Downloads | find my slides for Monday | the blue folder | weekly sales numbers |
   When is my flight? Tomorrow at 9. | find the doc called launch plan in Tracker | find my notes from today | read my last note | am I meeting anyone tomorrow | do I have a meeting with anyone tomorrow | do I have a meeting now |
-  I have a meeting at 8 | what did I work on yesterday | do I have a fever | do I have mail | what are you doing today`
+  I have a meeting at 8 | I'm busy today | I have a lot on my calendar | what did I work on yesterday | do I have a fever | do I have mail | what are you doing today`
 it.each(OTHERS.split(/\s*\|\s*/))('leaves "%s" to others', (ask) => {
   expect(readLocalAsk(ask, NOW)).toBeNull()
 })
