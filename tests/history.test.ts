@@ -1,38 +1,17 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { SavedWorkspace } from '../src/shared/workspaces/workspaces.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
-const keys = (keys: string) => jarn.person.call('pressKeys', { keys })
-const FOCUSED = `(() => {
-  const { ariaLabel, innerText, title } = document.activeElement
-  return (ariaLabel || innerText || title || '').replace(/\\s+/g, ' ').trim()
-})()`
-
-/** Moves the focus with Tab until it is on the control whose name begins so. */
-async function tabTo(name: string): Promise<void> {
-  for (let presses = 0; presses < 60; presses++) {
-    await keys('tab')
-    if ((await jarn.run<string>('island.html', FOCUSED)).startsWith(name)) return
-  }
-  throw new Error(`Tab does not reach "${name}".`)
-}
+const { keys, tabTo, openPage } = panelKeys(jarn)
 
 async function press(...names: string[]): Promise<void> {
   for (const name of names) {
     await tabTo(name)
     await keys('enter')
   }
-}
-
-async function openPage(name: string): Promise<void> {
-  await jarn.summon()
-  if (await jarn.run('island.html', `document.querySelector('.notch[data-mode=answer]') !== null`)) {
-    await keys('escape')
-    await jarn.summon()
-  }
-  await press('Live agents', name)
 }
 
 async function ask(words: string): Promise<void> {
@@ -47,7 +26,7 @@ beforeAll(() => jarn.signIn())
 it('lists past asks with their apps and the receipt, and deletes them for good', async () => {
   await ask('open Notes')
   await ask('open Files')
-  await openPage('History')
+  await openPage('History', 'open Files')
   await soon(jarn.island).toMatch(/Today.*open Files.*open Notes/s)
   const tiles = `[...document.querySelectorAll('li[data-open] [role=img]')].map(({ title }) => title)`
   await soon(() => jarn.run('island.html', tiles)).toEqual(['Files', 'Notes'])
@@ -60,15 +39,19 @@ it('lists past asks with their apps and the receipt, and deletes them for good',
   await soon(jarn.island).toContain('No history yet')
   await keys('escape')
   await ask('open Chat')
-  await openPage('History')
-  await soon(jarn.island).toContain('open Chat')
+  await openPage('History', 'open Chat')
   expect(await jarn.island()).not.toMatch(/open (?:Notes|Files)/)
 })
 
 it('renames a workspace without its browser, and opens the rest', async () => {
   await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
-  for (const name of ['Browser', 'Notes']) await jarn.person.call('openApp', { name })
-  await openPage('Workspaces')
+  const openApps = () =>
+    jarn.onScreen<string[]>(`[...document.querySelectorAll('[data-app]')].map(({ dataset }) => dataset.app)`)
+  for (const name of ['Browser', 'Notes']) {
+    await jarn.person.call('openApp', { name })
+    await soon(openApps).toContain(name)
+  }
+  await openPage('Workspaces', 'Save what is open now')
   await press('Save what is open now')
   // Return saves once the open apps are listed.
   await soon(jarn.island).toContain('Browser')
@@ -88,10 +71,9 @@ it('renames a workspace without its browser, and opens the rest', async () => {
     await jarn.person.call('openApp', { name })
     await keys('cmd+q')
   }
-  await openPage('Workspaces')
+  await openPage('Workspaces', 'Back to school')
   await press('Open Back to school')
   await soon(jarn.island).toContain('Your Back to school workspace is back')
-  const titles = `[...document.querySelectorAll('[data-app]')].map(({ dataset }) => dataset.app)`
-  await soon(() => jarn.onScreen(titles)).toContain('Notes')
-  expect(await jarn.onScreen(titles)).not.toContain('Browser')
+  await soon(openApps).toContain('Notes')
+  expect(await openApps()).not.toContain('Browser')
 })

@@ -3,9 +3,11 @@ import type { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const FOCUSED = `(() => {
-  const { ariaLabel, labels, innerText } = document.activeElement
-  return (ariaLabel || labels?.[0]?.innerText || innerText || '').replace(/\\s+/g, ' ').trim()
+  const { ariaLabel, labels, innerText, title } = document.activeElement
+  return (ariaLabel || labels?.[0]?.innerText || innerText || title || '').replace(/\\s+/g, ' ').trim()
 })()`
+
+const OPEN_TAB = `document.querySelector('[role=tab][aria-selected=true]')?.textContent`
 
 /** Uses the pages of the island's panel by keyboard alone. */
 export function panelKeys(jarn: ReturnType<typeof jarnForTests>) {
@@ -38,6 +40,7 @@ export function panelKeys(jarn: ReturnType<typeof jarnForTests>) {
         await keys('enter')
         await tabTo(tab)
         await keys('enter')
+        if ((await jarn.run('island.html', OPEN_TAB)) !== tab) throw new Error(`Enter opened no "${tab}".`)
       })
       await soon(jarn.island).toContain(text)
     },
