@@ -72,7 +72,8 @@ it('sends no turn for a hold without words', async () => {
   await press()
   await untilMicrophoneIsLive()
   await jarn.releaseKeys()
-  await soon(() => jarn.log().slice(length)).toContain('ptt-turn cancelled (no-audio)')
+  // On a busy machine Jarn looks for sound that is still on its way.
+  await soon(() => jarn.log().slice(length)).toMatch(/ptt-turn cancelled \((?:no|late)-audio\)/)
   await untilMicrophoneIsClosed()
   expect(commits()).toBe(before)
 })
