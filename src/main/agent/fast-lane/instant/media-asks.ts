@@ -21,6 +21,8 @@ const NOW_PLAYING = new RegExp(
   ].join('|')})$`,
 )
 const TRAILING_FILLERS = /(?: (?:right now|now|currently|please))+$/
+/** What people add to a verb for a player, which changes nothing. */
+const TRAILING_MANNER = /(?: (?:right now|now|for me|thank you|for a (?:sec|second|moment)))+$/
 const SPOTIFY_ASK =
   /^(?:spotify play (.+)|(?:play|start playing|put on) (?:spotify (?!(?:in|on|for|from|with|at|through|via)\b)(.+)|(.+) (?:on|in) (?:the )?spotify))$/
 const PERSONAL = phrase`\b(?:my|liked|saved|library|discover weekly|daily mix|release radar)\b`
@@ -89,7 +91,7 @@ export function parseSpotifyPlay(words: readonly string[]): { verb: 'spotify_pla
 export function parseMediaVerb(words: readonly string[]): { verb: string; player: string[] } | null {
   const asking = parseNowPlaying(words)
   if (asking) return { verb: 'now_playing', player: asking.words }
-  const { core, player } = stripMediaPlayer(words)
+  const { core, player } = stripMediaPlayer(words.join(' ').replace(TRAILING_MANNER, '').split(' '))
   const verb = MEDIA_VERBS.find(([pattern]) => pattern.test(core))?.[1]
   if (verb) return { verb, player }
   const [, direct, name] = /^(pause|resume) (?:apple (?=music))?(\S+)$/.exec(words.join(' ')) ?? []

@@ -161,7 +161,7 @@ describe('an instant ask', () => {
 
   it.each([
     ['Pause the music', player('', false), 'step: Paused Spotify.'],
-    ['Turn the music off', player('', false), 'step: Paused Spotify.'],
+    ['Turn the music off for a second', player('', false), 'step: Paused Spotify.'],
     ["What's playing?", player('playing\tBlue\t', true), 'step: "Blue" is playing on Spotify.'],
     ["What's playing?", player('paused\tBlue\tJoni', false), 'step: Spotify is paused on "Blue" by Joni.'],
     [
