@@ -130,6 +130,13 @@ it.each([
   expect(told(await ask(text))).toBe(expected)
 })
 
+it('names the weekend after this one on a Sunday', async () => {
+  vi.setSystemTime(new Date(2027, 0, 3, 20))
+  expect(told(await ask('what am I doing next weekend'))).toBe(
+    'You have nothing on your calendar next weekend.',
+  )
+})
+
 it.each(["what's Zed's number", 'what did I note about the sea', 'when is my interview'])(
   'leaves "%s" to others when the source does not know',
   async (text) => {

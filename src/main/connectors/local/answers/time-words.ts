@@ -52,7 +52,8 @@ export function spanText(span: TimeSpan, now: number): string {
   }
   const isWeekend = days === 2 && new Date(from).getDay() === 6
   const away = calendarDays(now, from)
-  if (isWeekend && away >= 0 && away < 7) return 'this weekend'
+  if (isWeekend && away >= 0 && away < 7)
+    return new Date(now).getDay() === 0 ? 'next weekend' : 'this weekend'
   const untilSunday = new Date(last).getDay() === 0
   if (untilSunday && away === 0 && days <= 7) return 'this week'
   if (untilSunday && days === 7 && away > 0 && away <= 7) return 'next week'
