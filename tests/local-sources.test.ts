@@ -133,6 +133,8 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
   await jarn.person.call('setHardware', { inCall: false })
   await restart()
   await soon(jarn.island).toContain('Design review')
+  // The island closes again after some seconds, and offers the link whenever it is open.
+  await jarn.summon()
   await jarn.press('Join', 'island.html')
   await soon(async () => (await jarn.frontTab())?.url).toBe(link)
   await soon(offered).toEqual([])

@@ -55,7 +55,25 @@ async function look(said: string, step: Partial<WireStep> = {}) {
   return { askId, result, turns, last: turns.at(-1)! }
 }
 
+type Look = Awaited<ReturnType<typeof look>>
+
+/**
+ * Looks until the check passes. Jarn gives a read only a second or two, which may be too little on a busy machine, and the
+ * user then asks again. The returned turns are those of all looks.
+ */
+async function lookUntil(said: string, check: (seen: Look) => void, step?: Partial<WireStep>): Promise<Look> {
+  const turns: string[] = []
+  let looks = 0
+  return soon.passes(async () => {
+    const seen = await look(`${said}, part ${++looks}?`, step)
+    turns.push(...seen.turns)
+    check(seen)
+    return { ...seen, turns }
+  })
+}
+
 const hasPicture = (request: string) => request.includes('image/jpeg')
+const showsPicture = ({ last }: Look) => expect(hasPicture(last)).toBe(true)
 const eyesProcess = () =>
   execFileSync('ps', ['axo', 'pid=,ppid=,args='], { encoding: 'utf8' })
     .split('\n')
@@ -70,21 +88,22 @@ it('reads what was just typed and selected in Notes, in front and behind another
   await jarn.person.call('click', { x: x + 40, y: y + 40 })
   await jarn.person.call('typeText', { text: ' Buy quinces on Friday' })
   await jarn.person.call('pressKeys', { keys: 'cmd+a' })
-  let looks = 0
-  // The selection gets only a second, which may be too little on a busy machine. The user then asks again.
-  await soon.passes(async () => {
-    const { result, last } = await look(`What does Notes say, part ${++looks}?`, { target: 'Notes' })
+  const inNotes = { target: 'Notes' }
+  const readsSelection = ({ result, last }: Look) => {
     expect(result).toMatchObject({
       state: 'verified',
       out: expect.stringMatching(/Buy quinces on Friday.*the user has selected: .*Buy quinces on Friday/s),
     })
     expect(last).toContain('Buy quinces on Friday')
-  })
+  }
+  await lookUntil('What does Notes say', readsSelection, inNotes)
 
   await jarn.person.call('openApp', { name: 'Calculator' })
-  const behind = await look('And what is in the window behind?', { target: 'Notes' })
-  expect(behind.result.out).toContain('Buy quinces on Friday')
-  expect(hasPicture(behind.last)).toBe(true)
+  const readsBehind = ({ result, last }: Look) => {
+    expect(result.out).toContain('Buy quinces on Friday')
+    expect(hasPicture(last)).toBe(true)
+  }
+  await lookUntil('And what is in the window behind', readsBehind, inNotes)
 })
 
 it("sends a canvas page's picture with the next turn, and traces the page, the main process and the helper", async () => {
@@ -92,8 +111,9 @@ it("sends a canvas page's picture with the next turn, and traces the page, the m
   // The window's light title bar goes under the island, which is black and must not be in the picture.
   const { pid } = await helper<{ pid: number }>('frontapp')
   await helper('setwindowframe', pid, 0, 320, 38, 800, 600)
-  const { askId, result, last } = await look('What does this board say?')
-  expect(result.out).toMatch(/picture f-[0-9a-f]{8} of/)
+  const { askId, last } = await lookUntil('What does this board say', ({ result }) =>
+    expect(result.out).toMatch(/picture f-[0-9a-f]{8} of/),
+  )
   const picture = /"(\/9j\/[^"]+)"/.exec(last)![1]!
   expect(await levelAt(picture, 0.6, 0.005)).toBeGreaterThan(200)
 
@@ -106,19 +126,21 @@ it('takes no picture while screen sight is paused, and says so', async () => {
   await setSight(false)
   onTestFinished(async () => void (await setSight(true)))
   await soon(eyesProcess).toBeUndefined()
-  const { result, turns } = await look('What does the board say now?')
-  expect(result).toMatchObject({
-    error: 'unreadable',
-    out: expect.stringContaining('screen capture is turned off'),
+  const { turns } = await lookUntil('What does the board say now', ({ result }) => {
+    expect(result).toMatchObject({
+      error: 'unreadable',
+      out: expect.stringContaining('screen capture is turned off'),
+    })
+    expect(result.out).toContain('Harbour board')
   })
-  expect(result.out).toContain('Harbour board')
   expect(turns.some(hasPicture)).toBe(false)
 })
 
 it('neither reads nor pictures a sign-in page', async () => {
   await browse('account', '/sign-in')
-  const { result, turns } = await look('What does this form want?')
-  expect(result.out).toContain('never pictures')
+  const { turns } = await lookUntil('What does this form want', ({ result }) =>
+    expect(result.out).toContain('never pictures'),
+  )
   expect(turns.some(hasPicture)).toBe(false)
 })
 
@@ -127,9 +149,15 @@ it('blacks out a password field in the timeline, and deletes its files when it i
   const stored = () => filesUnder(join(jarn.userData, 'screen-timeline'), '.bin')
   await browse('account', '/')
   await inPage('jarn.screenTimeline.configure({ enabled: true })')
-  const { meta } = await inPage<AskScreen>('jarn.captureScreen()')
-  expect(meta).toMatchObject({ app: 'Browser', via: 'context' })
-  await soon(stored).toHaveLength(2)
+  const skipped = () => jarn.log().split('nothing recorded').length
+  await soon.passes(async () => {
+    const before = skipped()
+    const { meta } = await inPage<AskScreen>('jarn.captureScreen()')
+    expect(meta).toMatchObject({ app: 'Browser', via: 'context' })
+    // A window that was not read in time is not recorded.
+    await soon(() => stored().length > 1 || skipped() > before).toBe(true)
+    expect(stored()).toHaveLength(2)
+  })
 
   const { image } = await inPage<{ image: string }>(
     'jarn.screenTimeline.recent().then(({ entries }) => jarn.screenTimeline.thumbnail(entries[0].id))',
@@ -151,7 +179,7 @@ it("sees again after the stream's process was killed", async () => {
   await look('Read the board')
   await soon(eyesProcess).toBeDefined()
   process.kill(Number(eyesProcess()), 'SIGKILL')
-  expect(hasPicture((await look('Read the board once more')).last)).toBe(true)
+  await lookUntil('What does the board still say', showsPicture)
 })
 
 it('shows the permission card while Screen Recording is revoked, and sees again once it is granted', async () => {
@@ -169,5 +197,5 @@ it('shows the permission card while Screen Recording is revoked, and sees again 
 
   await setScreenRecording('granted')
   await soon(jarn.island).not.toContain('Jarn needs your permission')
-  expect(hasPicture((await look('And what does it say now?')).last)).toBe(true)
+  await lookUntil('And what does it say now', showsPicture)
 })

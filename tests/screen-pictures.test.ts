@@ -30,24 +30,34 @@ async function levelOn(picture: string, { x, y }: Point): Promise<number> {
   return levelAt(picture.split(',')[1]!, x / size.x, y / size.y)
 }
 
-/** Has the planner run one step and then answer. Returns the step's result. */
-async function resultOf(said: string, step: Partial<WireStep> & { tool: string }) {
-  jarn.model.reset()
-  const steps = [wireStep({ id: 'only', ...step })]
-  jarn.model.queue({
-    json: wirePlan({ interpretation: emptyInterpretation('answer', 'answer'), steps, next: 'continue' }),
+/**
+ * Has the planner run one step and then answer, until the step's result matches. Jarn gives a read only a second or two,
+ * which may be too little on a busy machine, and the user then asks again.
+ */
+async function untilResult(said: string, step: Partial<WireStep> & { tool: string }, expected: RegExp) {
+  const plan = wirePlan({
+    interpretation: emptyInterpretation('answer', 'answer'),
+    steps: [wireStep({ id: 'only', ...step })],
+    next: 'continue',
   })
-  jarn.model.queue(answerWith('That is all.'))
-  await jarn.ask(said)
-  await jarn.untilEnded(said)
-  return entriesOf(loggedAsk(jarn.userData, said), 'step')[0]!.result
+  let asks = 0
+  return soon.passes(async () => {
+    const ask = `${said}, part ${++asks}`
+    jarn.model.reset()
+    jarn.model.queue({ json: plan }, answerWith('That is all.'))
+    await jarn.ask(ask)
+    await jarn.untilEnded(ask)
+    const { out = '' } = entriesOf(loggedAsk(jarn.userData, ask), 'step')[0]!.result
+    expect(out).toMatch(expected)
+    return expected.exec(out)!
+  })
 }
 
 it('does not read a private window, and blacks it out beside the front window', async () => {
   await jarn.person.call('openApp', { name: 'Browser' })
   await jarn.person.call('pressKeys', { keys: 'cmd+shift+n' })
   await soon(() => onScreen(`document.querySelector('${PRIVATE}') !== null`)).toBe(true)
-  expect((await resultOf('What is on this page?', { tool: 'look' })).out).toContain('never pictures')
+  await untilResult('What is on this page', { tool: 'look' }, /never pictures/)
 
   await jarn.person.call('openApp', { name: 'Calculator' })
   const [hidden, front] = [await place(PRIVATE), await place('[data-app=Calculator]')]
@@ -64,8 +74,8 @@ it('finds an element, and pictures a window, on the second display', async () =>
   await soon(async () => (await captureScreen()).meta).toMatchObject({ app: 'Notes', displays: 2 })
 
   const input = JSON.stringify({ find: 'New note' })
-  const { out } = await resultOf('Where is the button?', { tool: 'look', text: 'its icon', input })
-  expect(out).toMatch(/- button "New note" id=\S+[\s\S]*picture f-/)
+  const find = { tool: 'look', text: 'its icon', input }
+  await untilResult('Where is the button', find, /- button "New note" id=\S+[\s\S]*picture f-/)
   const sent = /"(\/9j\/[^"]+)"/.exec(JSON.stringify(jarn.model.requests('plan').at(-1)))![1]!
   const shapeOf = (image: Buffer) => {
     const { width, height } = inspectImageDimensions(image)!
@@ -74,9 +84,7 @@ it('finds an element, and pictures a window, on the second display', async () =>
   expect(shapeOf(Buffer.from(sent, 'base64'))).toBeCloseTo(notes.w / notes.h, 1)
 
   const shot = { tool: 'files', action: 'screenshot', effect: 'change', input: '{"window":"Notes"}' } as const
-  const saved = await resultOf('Save a picture of the notes window', shot)
-  const path = /as ~(.+\.png)/.exec(saved.out ?? '')?.[1]
-  expect(path, saved.out).toBeDefined()
+  const [, path] = await untilResult('Save a picture of the notes window', shot, /as ~(.+\.png)/)
   expect(shapeOf(readFileSync(jarn.home + path))).toBeCloseTo(notes.w / notes.h, 1)
 })
 

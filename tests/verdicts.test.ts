@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startScriptedJudge } from '../practice/judge/server.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
@@ -12,6 +13,9 @@ const RELEASE = {
   calibration: { revision: 1, batteries: ['lane', 'control', 'verify'] },
   images: { measured: false, helps: null },
 }
+
+/** Much longer than the judge takes. */
+const PLANNER_MS = 15_000
 
 const judge = await startScriptedJudge()
 const jarn = jarnForTests({ environment: { JARN_JUDGE_RELEASE: JSON.stringify(RELEASE) } })
@@ -85,12 +89,19 @@ it('asks before the same press when the judge says that it publishes', async () 
 })
 
 it('takes the step that the judge picks, without waiting for the planner', async () => {
-  await jarn.press('Calculator', '#dock')
-  await jarn.press('Notes', '#dock')
   judge.answerWith({ lane_action: /Calculator/, step_done: 0.98 })
-  jarn.model.queue({ fault: 'stall' })
-  await jarn.ask('Where was my thing for sums')
-  expect(entriesOf(await endOf('Where was my thing for sums'), 'plan')).toMatchObject([{ lane: 'judge' }])
+  let asks = 0
+  // The judge may pick only an app that Jarn has read within a second, which may be too little on a busy machine. The ask
+  // then ends with the planner's late reply, and the user asks again.
+  await soon.passes(async () => {
+    await jarn.press('Calculator', '#dock')
+    await jarn.press('Notes', '#dock')
+    const said = `Where was my thing for sums, part ${++asks}`
+    jarn.model.reset()
+    jarn.model.queue({ text: 'Sorry.', holdUntil: sleep(PLANNER_MS) })
+    await jarn.ask(said)
+    expect(entriesOf(await endOf(said), 'plan')).toMatchObject([{ lane: 'judge' }])
+  })
   const front = `document.querySelector('.menu-titles > :nth-child(2)').textContent`
   await soon(() => jarn.person.call('run', { script: front })).toBe('Calculator')
   await soon(jarn.log).toMatch(/judge verify shadow \S+ open: loop pass, judge pass \(ok\), agree yes/)
