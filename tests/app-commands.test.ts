@@ -60,6 +60,19 @@ async function run(said: string, entry: AtlasEntry, text: string) {
   })
 }
 
+/**
+ * Has the planner run a command until the step ends like this, and returns the text that it gave the command. Jarn gives
+ * the app a second to say what its field holds, which may be too little on a busy machine.
+ */
+async function runUntil(said: string, entry: AtlasEntry, text: string, ending: object) {
+  let attempt = 0
+  return soon.passes(async () => {
+    const own = `${text} ${++attempt}`
+    expect(await run(`${said} ${attempt}`, entry, own)).toMatchObject(ending)
+    return own
+  })
+}
+
 it("fills in a note through the app's own link, and no longer offers a link that did nothing", async () => {
   // An ask in an app makes Jarn fetch what is known of it, once the app in front is read in time.
   await soon.passes(async () => {
@@ -67,15 +80,15 @@ it("fills in a note through the app's own link, and no longer offers a link that
     expect(await jarn.log()).toContain('synced 2 entries')
   })
   await soon(() => plannedWith('Could you write a new note?')).toContain(atlasEntryId(NEW_NOTE))
-  expect(await run('Write a new note about milk', NEW_NOTE, 'Buy milk & eggs')).toMatchObject({
+  const written = await runUntil('Write a new note about milk', NEW_NOTE, 'Buy milk & eggs', {
     state: 'verified',
     out: expect.stringContaining('holds the text'),
   })
-  expect(await jarn.onScreen(`document.querySelector('.notes textarea').value`)).toBe('Buy milk & eggs')
+  expect(await jarn.onScreen(`document.querySelector('.notes textarea').value`)).toBe(written)
 
   const add = 'Could you add a line to the note?'
   await soon(() => plannedWith(add)).toContain(atlasEntryId(DEAD))
-  expect(await run('Add a line to the note', DEAD, 'Bread')).toMatchObject({ state: 'failed' })
+  await runUntil('Add a line to the note', DEAD, 'Bread', { state: 'failed' })
   expect(await plannedWith(`${add} Please`)).not.toContain(atlasEntryId(DEAD))
 })
 

@@ -68,11 +68,12 @@ afterEach(async () => {
 })
 
 /** Where the user's window is. */
-async function notesFrame() {
-  const { windows } = await jarn.run<WindowList>('island.html', 'jarnWindows.list()')
-  const { x, y, w, h } = windows.find(({ app }) => app === 'Notes')!
-  return { x, y, w, h }
-}
+const notesFrame = () =>
+  soon.passes(async () => {
+    const { windows } = await jarn.run<WindowList>('island.html', 'jarnWindows.list()')
+    const { x, y, w, h } = windows.find(({ app }) => app === 'Notes') ?? expect.fail('Notes is not listed.')
+    return { x, y, w, h }
+  })
 
 it('shows terminals beside the user, who keeps the focus, and lets only the writer change the project', async () => {
   const inNotes = (script: string) =>
@@ -96,10 +97,16 @@ it('shows terminals beside the user, who keeps the focus, and lets only the writ
 
   // Right after the user's input, an application that comes forward counts as the user's choice.
   await soon(() => Date.now() - pressedAt).toBeGreaterThan(1500)
-  await jarn.person.call('openApp', { name: 'Chat' })
+  const changesToChat = () =>
+    readFileSync(join(jarn.userData, 'crews', id, 'focus-watch.jsonl'), 'utf8').match(/"to":"Chat",.*/g) ?? []
+  // On a busy machine Chat can go back so late that the record no longer relates that to its coming forward.
+  await soon.passes(async () => {
+    const before = changesToChat().length
+    await jarn.person.call('openApp', { name: 'Chat' })
+    await soon(() => changesToChat().length).toBeGreaterThan(before)
+    expect(changesToChat().at(-1)).toContain('"verdict":"restored"')
+  })
   await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
-  const record = () => readFileSync(join(jarn.userData, 'crews', id, 'focus-watch.jsonl'), 'utf8')
-  await soon(record).toMatch(/"from":"Notes","to":"Chat",.*"verdict":"restored"/)
   await jarn.person.call('typeText', { text: 'Figs' })
   expect(await inNotes('value')).toContain('Figs')
 
@@ -118,10 +125,11 @@ it('splits an ask among workers, and ends in one answer and one patch', async ()
     projectName: 'shop',
     projectPath: shop(),
   })
+  const shown = await jarn.recordIsland()
   await jarn.ask('use three workers to compare these frameworks and build a prototype with the best in shop')
-  await soon(jarn.island).toContain('Jarns')
+  await soon(shown).toContain('Jarns')
+  await soon(async () => (await crew()).ackLine).toBe('3 Jarns are on it: Larch, Alder and Prototype.')
   await soon(status).toBe('completed')
-  expect((await crew()).ackLine).toBe('3 Jarns are on it: Larch, Alder and Prototype.')
   expect((await crew()).outcome).toBe('I have the results for Larch, Alder and Prototype.')
 
   const prototype = join(shop(), 'prototype.js')

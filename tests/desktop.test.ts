@@ -19,6 +19,7 @@ function daemons(): number[] {
 const allow = (permission: 'accessibility' | 'automation', word: 'granted' | 'denied') =>
   jarn.person.call('setPermission', { permission, word })
 const listWindows = () => jarn.run<WindowList>('index.html', 'jarnWindows.list()')
+const listDisplays = async () => (await listWindows()).displays ?? expect.fail('No displays are listed.')
 const appsWithWindows = async () => (await listWindows()).windows.map(({ app }) => app)
 
 it('keeps reading after its helper is killed', async () => {
@@ -57,8 +58,8 @@ it('gives two windows of an application the left and the right half of the scree
   await soon(files).toHaveLength(2)
 
   expect(await jarn.run('index.html', `jarnWindows.tile('files')`)).toMatchObject({ ok: true, moved: 2 })
-  const { x, y, w, h } = (await listWindows()).displays![0]!.workArea
-  expect(await files()).toMatchObject([
+  const { x, y, w, h } = (await soon.passes(listDisplays))[0]!.workArea
+  await soon(files).toMatchObject([
     { x, y, w: w / 2, h },
     { x: x + w / 2, y, w: w / 2, h },
   ])
@@ -68,18 +69,19 @@ it('lists a window on a second display, and on the first once that is unplugged'
   const notes = async () => (await listWindows()).windows.find(({ app }) => app === 'Notes')
   await jarn.person.call('openApp', { name: 'Notes' })
   await jarn.person.call('setSecondDisplay', { on: true })
-  await soon(notes).toBeDefined()
-  const { x, y } = (await notes())!
+  const { x, y } = await soon.passes(async () => (await notes()) ?? expect.fail('Notes is not listed.'))
   await jarn.person.call('drag', { from: { x: x + 200, y: y + 12 }, to: { x: 1700, y: 200 } })
   await soon(notes).toMatchObject({ x: 1500, display: 2 })
-  expect((await listWindows()).displays).toMatchObject([{ id: 1 }, { id: 2, workArea: { x: 1440 } }])
+  await soon(listDisplays).toMatchObject([{ id: 1 }, { id: 2, workArea: { x: 1440 } }])
 
   await jarn.person.call('setSecondDisplay', { on: false })
   await soon(notes).toMatchObject({ display: 1 })
 })
 
 it('reads an application’s icon from its bundle', async () => {
-  expect(await jarn.run('index.html', `jarn.getAppIcon('Notes')`)).toMatch(/^data:image\/png;base64,.{500}/)
+  await soon(() => jarn.run('index.html', `jarn.getAppIcon('Notes')`)).toMatch(
+    /^data:image\/png;base64,.{500}/,
+  )
   expect(await jarn.run('index.html', `jarn.getAppIcon('No such app')`)).toBeNull()
 })
 
@@ -103,7 +105,7 @@ it('knows the app that the user is in, also while they work in the island', asyn
   }
   await jarn.summon()
   await jarn.press('Email', 'island.html')
-  expect(await jarn.run('index.html', 'jarn.frontmostAppInfo()')).toMatchObject({
+  await soon(() => jarn.run('index.html', 'jarn.frontmostAppInfo()')).toMatchObject({
     name: 'Notes',
     bundle: 'practice.notes',
   })

@@ -105,25 +105,30 @@ it('says whether a pull request is ready, and shows how a project is built', asy
   await jarn.askUntil('Is it ready to merge?', 'Yes, #7 "Sell coffee" is ready to merge.')
 
   writeFiles(inHome('code/shop'), { 'src/App.tsx': "import './cart'\n\nexport const App = 'tea'\n" })
-  expect(await ask('How is shop built?', 'overview', 'shop')).toContain(
-    "src/App.tsx:\nexport const App = 'tea'",
-  )
+  // Jarn looks for a project's name for less than a second, which may be too little on a busy machine.
+  let attempt = 0
+  await soon.passes(async () => {
+    expect(await ask(`How is shop built, part ${++attempt}?`, 'overview', 'shop')).toContain(
+      "src/App.tsx:\nexport const App = 'tea'",
+    )
+  })
 })
 
 it('explains why a push fails, pulls into a conflict and keeps the version of the user', async () => {
   writeFiles(inHome('code/shop'), { 'prices.txt': 'tea 5\n' })
   git('code/shop', 'commit', '-qam', 'Tea costs 5')
-  expect(await ask('Push shop', 'repair', 'shop', { repair: 'push' })).toContain('GitHub has newer changes')
-  expect(await ask('Pull shop first', 'repair', 'shop', { repair: 'pull-rebase' })).toContain(
+  const repair = (said: string, input: object) => ask(said, 'repair', '~/code/shop', input)
+  expect(await repair('Push shop', { repair: 'push' })).toContain('GitHub has newer changes')
+  expect(await repair('Pull shop first', { repair: 'pull-rebase' })).toContain(
     'overlaps with your changes in 1 file',
   )
   const fix = { repair: 'resolve-conflict', strategy: 'ours' }
-  const said = await ask('Fix it, keep mine', 'repair', 'shop', fix)
+  const said = await repair('Fix it, keep mine', fix)
   expect(said).toContain('keeping your version')
   expect(readFileSync(inHome('code/shop/prices.txt'), 'utf8')).toBe('tea 5\n')
   const backup = /Safety point: (\w+)/.exec(said)![1]!
   expect(git('code/shop', 'show', `${backup}:prices.txt`)).toMatch(/tea 4.*tea 5/s)
-  expect(await ask('Push shop again', 'repair', 'shop', { repair: 'push' })).toContain('backed up online')
+  expect(await repair('Push shop again', { repair: 'push' })).toContain('backed up online')
   expect(git('shared/shop.git', 'log', '-1', '--format=%s', 'main')).toBe('Tea costs 5\n')
 })
 

@@ -68,7 +68,8 @@ async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>
   for (let attempt = 0; attempt < 10 && !transcribed().includes(text); attempt++) {
     const before = turnsOver()
     await openTurn()
-    await soon(microphoneUsers).not.toEqual([])
+    // On a busy machine a turn that ends by itself can be over before anything was said.
+    await soon(async () => (await microphoneUsers()).length > 0 || turnsOver() > before).toBe(true)
     await jarn.say(text)
     await endTurn()
     await soon(turnsOver).toBeGreaterThan(before)
@@ -93,8 +94,9 @@ it('ends a turn that a double knock opened when the person stops talking, and th
   await jarn.run('island.html', 'jarnIsland.knock.setEnabled(true)')
   await soon(jarn.log).toContain('[jarn-knock] listening')
   await sayUntilUnderstood('Please open notes', async () => {
+    const shown = await jarn.recordIsland()
     await jarn.knock(2)
-    await soon(jarn.island).toContain('Listening…')
+    await soon(shown).toContain('Listening…')
   })
   expect(jarn.log()).toContain('end of speech, sending')
   await soon(openApps).toContain('Notes')

@@ -63,7 +63,7 @@ beforeAll(() => jarn.signIn())
 
 it('connects Google, reads a document from its link, and makes one after a yes', async () => {
   expect(await allowInBrowser(`jarnConnectors.connect('google')`)).toEqual({ ok: true })
-  expect(await connectionOf('google')).toMatchObject({ readOnly: true, toolCount: 2 })
+  await soon(() => connectionOf('google')).toMatchObject({ readOnly: true, toolCount: 2 })
   modelCalls([['google_read_doc', { document: DOC }]], 'You meet on 14 May at the Dune House.')
   await ask(`What does https://docs.google.com/document/d/${DOC}/edit say about the date?`)
   await soon(jarn.island).toContain('14 May at the Dune House')
@@ -117,7 +117,7 @@ it('makes one document when the reply is lost, and does not claim more than it k
 
 it('connects Microsoft, finds a file without a model, and answers with what came back when Teams is slow', async () => {
   expect(await allowInBrowser(`jarnConnectors.connect('microsoft')`)).toEqual({ ok: true })
-  expect(await connectionOf('microsoft')).toMatchObject({ account: 'ann@example.com', toolCount: 6 })
+  await soon(() => connectionOf('microsoft')).toMatchObject({ account: 'ann@example.com', toolCount: 6 })
   await ask('Find the packing list in OneDrive')
   await soon(jarn.island).toContain('I found your packing list.txt')
   expect(jarn.model.requests('worker')).toEqual([])

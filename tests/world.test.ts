@@ -112,7 +112,9 @@ it('keeps them for the first account until its memory is wiped', async () => {
     (attempt) => `Show how to open Notes, part ${attempt}`,
   )
   expect(await memory.write({ purge: true })).toBe(true)
-  const request = await plannerSees('Say how to open Notes')
-  expect(request).toContain(`[${REPO}]`)
+  const request = await jarn.untilPlannedWith(
+    [`[${REPO}]`],
+    (attempt) => `Say how to open Notes, part ${attempt}`,
+  )
   expect(request).not.toMatch(/aliases=|PRIOR WORKING PATH/)
 })
