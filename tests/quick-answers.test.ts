@@ -68,13 +68,13 @@ it('refuses a pasted key, and neither stores it nor sends it, not even with the 
 })
 
 it('fetches a quick answer once within its lifetime, and refuses a host off the list', async () => {
-  const url = `https://${GEOCODING_HOST}/v1/search?name=Paris`
-  expect(await quick('fetchJson', { url, ttlMs: 600_000 })).toMatchObject({
+  const request = { url: `https://${GEOCODING_HOST}/v1/search?name=Paris`, timeoutMs: 10_000 }
+  expect(await quick('fetchJson', { ...request, ttlMs: 600_000 })).toMatchObject({
     cached: false,
     json: { search_number: 1 },
   })
-  expect(await quick('fetchJson', { url, ttlMs: 600_000 })).toMatchObject({ cached: true })
-  expect(await quick('fetchJson', { url })).toMatchObject({ json: { search_number: 2 } })
+  expect(await quick('fetchJson', { ...request, ttlMs: 600_000 })).toMatchObject({ cached: true })
+  expect(await quick('fetchJson', request)).toMatchObject({ json: { search_number: 2 } })
   expect(await quick('fetchJson', { url: 'https://larkspur-goods.com/basket.json' })).toMatchObject({
     reason: 'host-not-allowed',
   })
