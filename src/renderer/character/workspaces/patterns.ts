@@ -43,6 +43,8 @@ export const EXPLAIN_VETO_RE = pattern(
     anyOf('do not', "don['’]?t", 'never', 'without', 'instead of', 'not yet'),
     String.raw`\b(?:google|slack|notion|linear|microsoft|figma) ${STRICT_NOUN}\b`,
     String.raw`${SAVE_VERB}.*\b(?:code|doc|document|file|image|link|message|note|page|pdf|photo|picture|screenshot)s? (?:in|inside|into|on|onto|to|under)\b`,
+    // "Save the report to my workspace", but not "save the windows in my workspace".
+    String.raw`${SAVE_VERB} (?:it|that|them|these|this|those|(?:my|our|that|the|this) (?!apps|tabs|windows|${NOUN})[\w-]+) (?:in|into|to|under) (?:(?:my|our|the|this) )?work[ -]?space\b`,
   ].join('|'),
 )
 
@@ -115,6 +117,12 @@ export const LOOSE_OPEN_RE = pattern(
 /** More than one thing, or more to do with it; "research and design workspace" is one. */
 export const LOOSE_OPEN_COMPOUND_RE = pattern(
   String.raw`[,;:]|\b(?:after|because|before|in|on|so|then|to|while|with)\b|\b(?:and|or)\b(?! ${WORD} ${NOUN}\W*$)`,
+)
+
+/** A later time, a condition or an exception. In "my tomorrow workspace" it belongs to the name. */
+export const CONDITION_RE = pattern(
+  String.raw`(?<!\bfor )\b(?:at|but|each|every|except|if|later|next (?:week|month|\w+day)|once|this (?:afternoon|evening)|tomorrow|tonight|unless|until|when|whenever)\b`,
+  String.raw`(?!.*\b${NOUN}\b)`,
 )
 
 export const DOOR_LIST_RE = pattern(DOOR_LEAD, LIST_VERB, String.raw`(?!.*\b(?:and|then)\b)[^,;:]*$`)

@@ -39,6 +39,8 @@ test.each<[string, string[], string | string[] | null, string | string[] | null]
   ['dev', ['dev', 'Streaks dev'], 'dev', null],
   ['client notes', ['Client note', 'Client notes'], 'Client notes', ['Client notes', 'Client note']],
   ['dev', ['My dev setup', 'Writing'], 'My dev setup', null],
+  ['work email', ['Work'], 'Work', null],
+  ['work notes', ['Work', 'Work notes'], 'Work notes', 'Work notes'],
   ['cooking', ['Writing'], null, null],
   ['', ['Writing'], null, null],
 ])('“%s” among %j', (query, names, strict, loose) => {

@@ -1,3 +1,4 @@
+import { wordSet } from '../../../shared/util/words.ts'
 import type { SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
 import { cleanWorkspaceName } from './workspace-name.ts'
 
@@ -98,12 +99,18 @@ export function resolveBareName<Workspace extends Named>(
   return { kind: 'miss' }
 }
 
+/** "My work email" is not the workspace "Work". */
+const OTHER_THINGS = wordSet(
+  'account calendar chat doc document email emails file files folder inbox laptop mail mails notes page pdf phone photos playlist presentation repo slides spreadsheet tab website window',
+)
+
 /** For an ask that only named something to open. */
 export function resolveLooseWorkspace<Workspace extends Named>(
   query: string,
   workspaces: readonly Workspace[],
 ): WorkspaceResolution<Workspace> {
-  const ranked = rank(query, workspaces, PLAUSIBLE_MIN)
+  const isOther = OTHER_THINGS.has(tokensOf(query).at(-1) ?? '')
+  const ranked = rank(query, isOther ? endingLike(query, workspaces) : workspaces, PLAUSIBLE_MIN)
   const [best, second] = ranked
   if (best && best.score >= LOOSE_MIN && !(second && second.score >= LOOSE_MIN))
     return { kind: 'hit', workspace: best.workspace }

@@ -16,6 +16,9 @@ test.each([
   ['save this setup', save('')],
   ['Save this as a new workspace.', save('')],
   ['save my current workspace', save('')],
+  ['save everything in my workspace', save('')],
+  ['save this workspace for tomorrow', save('')],
+  ['open my tomorrow workspace', open('tomorrow', true)],
   ['save this as a new thesis workspace', save('thesis')],
   ['save my current thesis workspace', save('thesis')],
   ['save this as my open source workspace', save('open source')],
@@ -54,6 +57,7 @@ test.each([
   'remove the background from my workspace photo',
   'save this file to my Google workspace',
   'save this document as workspace notes',
+  'save the report to my workspace',
   'open my workspace settings',
   'open my email',
   'open Slack',
@@ -74,6 +78,10 @@ test.each([
   'save this workspace as mobile app and then close everything',
   'list my workspaces and open the first',
   'I wonder whether to open my mobile app workspace',
+  'open my mobile app workspace at 9',
+  'open my mobile app workspace when I get home',
+  'open my mobile app workspace but not Slack',
+  'save my workspace every evening',
 ])('reads “%s” as more than a workspace command', (ask) => {
   expect(matchWorkspaceAsk(ask)).toBeDefined()
   expect(isWholeWorkspaceCommand(ask)).toBe(false)

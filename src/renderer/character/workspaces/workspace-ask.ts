@@ -1,5 +1,6 @@
 import {
   BARE_SAVE_RES,
+  CONDITION_RE,
   DELETE_RE,
   DOOR_HEAD_RE,
   DOOR_LIST_RE,
@@ -107,7 +108,8 @@ export function isWholeWorkspaceCommand(asked: string, intent = matchWorkspaceAs
       (text, named) => text.replace(named, ''),
       ask,
     )
-    return !/\b(?:and|then)\s+(?!(?:an?|the|my)\b)\w/i.test(unnamed)
+    return !/\b(?:and|then)\s+(?!(?:an?|the|my)\b)\w/i.test(unnamed) && !CONDITION_RE.test(unnamed)
   }
-  return !LOOSE_OPEN_COMPOUND_RE.test(ask.replace(CLOSING_WORDS, '').replace(DOOR_HEAD_RE, ''))
+  const rest = ask.replace(CLOSING_WORDS, '').replace(DOOR_HEAD_RE, '')
+  return !LOOSE_OPEN_COMPOUND_RE.test(rest) && !CONDITION_RE.test(rest)
 }
