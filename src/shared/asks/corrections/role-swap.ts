@@ -12,6 +12,7 @@ const NUMBER_WORD = phrase`
   (?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)(?:[ -](?:one|two|three|four|five|six|seven|eight|nine))?|
   one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen`
 const NUMBER_RE = phrase`\b(?:\d+(?:[.,:]\d+)*|${NUMBER_WORD})\b`
+const PLACE_RE = phrase`\b(?:in|on|under|inside) (?!an?\b)\S`
 const BARE_NUMBER_RE = phrase`^${NUMBER_RE}( (?!ones?$)[a-z]+)?$`
 
 const ONE_RE = phrase`^(?:the )?(?!(?:the|this|that|these|those|which|other|another) )(\S+)
@@ -25,7 +26,15 @@ export const SWAP_COMMON_RE = phrase`
 const COMPARATIVE_RE =
   /^(?:shorter|longer|bigger|smaller|simpler|faster|slower|louder|quieter|better|earlier|cheaper|easier|newer|older|nicer|funnier|warmer|brighter|darker|higher|lower|closer)$/i
 const OBJECT_DET_RE = phrase`^(?:all the|all my|the|my|our|an?|this|that|these|those) `
-const COMMAND_RE = phrase`^(\S+(?: (?:up|out|on|off))?) (.+?)( ${PREPS} .*)?$`
+const COMMAND_RE = phrase`^(\S+(?: (?:up|down|out|on|off))?) (.+?)((?: (?:up|down|on|off))?(?: ${PREPS} .*)?)$`
+
+/** "In Celsius" says in which form, and takes no place: "the weather in Rome". */
+const FORM_RE = phrase`
+  ^in (?:celsius|fahrenheit|kelvin|(?:us |british )?(?:dollars?|pounds?)|euros?|yen|francs?|(?:square )?(?:miles|kilomet(?:er|re)s|met(?:er|re)s|feet|inches)|
+  km|kilos?|kilograms?|grams?|lit(?:er|re)s|gallons|percent|metric|minutes|hours|days|words|numbers|english|german|french|spanish|italian|
+  portuguese|dutch|polish|russian|turkish|arabic|chinese|japanese|korean)\b`
+/** "As a PDF", "of Anna", "dim them" and "a bit" name no thing. */
+const NO_OBJECT_RE = phrase`^(?:as|of|by|via|like|than|per) |\b(?:it|them|him|her|us|me)$|^an? (?:bit|little)\b`
 
 const DIRECTIONS = [
   ['on', 'off'],
@@ -104,10 +113,11 @@ function swapPlace(ask: string, preposition: string, correction: string): string
   // "For tomorrow" adds to "a table for two".
   const isTime = TIME_RE.test(correction)
   const replaced = old.exec(ask)?.[0]
-  if (replaced && isTime === TIME_RE.test(replaced))
-    return ask.replace(old, (place) => swapAmount(place, correction))
-  // "Call mom tomorrow on Friday" would name two days.
-  return isTime && TIME_RE.test(ask) ? `${ask} (${correction})` : `${ask} ${correction}`
+  const isAlike = (form: RegExp) => replaced !== undefined && form.test(replaced) === form.test(correction)
+  if (isAlike(TIME_RE) && isAlike(FORM_RE)) return ask.replace(old, (place) => swapAmount(place, correction))
+  // "On the desktop in Documents" would be one place, and "call mom tomorrow on Friday" would name two days.
+  const isInstead = !replaced && PLACE_RE.test(correction) && PLACE_RE.test(ask)
+  return isInstead || (isTime && TIME_RE.test(ask)) ? `${ask} (${correction})` : `${ask} ${correction}`
 }
 
 function swapNumber(ask: string, correction: string, hasUnit: boolean): string | null {
@@ -125,6 +135,7 @@ function swapDescription(ask: string, word: string): string | null {
 
 function swapObject(ask: string, correction: string): string | null {
   if (wordCount(correction) > 2 || hasVerbHead(correction) || SWAP_COMMON_RE.test(correction)) return null
+  if (NO_OBJECT_RE.test(correction)) return null
   const [, verb, object, tail = ''] = COMMAND_RE.exec(ask) ?? []
   if (!object) return null
   const determiner = OBJECT_DET_RE.exec(object)?.[0] ?? ''

@@ -29,6 +29,13 @@ test.each([
   ['open the red folder in Finder', 'spreadsheet', 'open the red spreadsheet in Finder'],
   ['pay the invoice', '$& bill', 'pay the $& bill'],
   ['write Tom an email', 'a letter', 'write Tom a letter'],
+  ['turn the lights off', 'the music', 'turn the music off'],
+  ['turn the lights off', 'dim them', null],
+  ['turn the volume up', 'a bit', null],
+  ['save the file in Documents', 'as PDF', null],
+  ['save the file in Documents', 'on the desktop', 'save the file in Documents (on the desktop)'],
+  ["what's the weather in Rome", 'in Celsius', "what's the weather in Rome in Celsius"],
+  ['how much is 5 dollars in euros', 'in pounds', 'how much is 5 dollars in pounds'],
   ['open the red folder', 'close it', null],
   ['open the red folder', 'thanks', null],
 ])('roleSwap(%j, %j) is %j', (ask, correction, swapped) => {
