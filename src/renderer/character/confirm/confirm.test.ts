@@ -70,6 +70,7 @@ describe('replies', () => {
       null,
       [
         '',
+        'Yeah, right.',
         'yes but not the first',
         'ja, aber nicht heute',
         'okay what is in it',

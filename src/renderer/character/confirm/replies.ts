@@ -28,7 +28,8 @@ const DO_NOT_STOP_RE = phrase`\b(?:don't|do not) (?:stop|cancel)\b`
 const KEEP_GOING_WORDS = new Set([...KEEP_GOING_YES, ...wordSet('keep go carry please do it')])
 
 const YES_LEAD = /^(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|do it|please do)\b/i
-const NEGATION = /\b(?:no|not|never|but|except|wait)\b|n['’]t\b/i
+/** "Yeah, right" doubts. */
+const NEGATION = /\b(?:no|not|never|but|except|wait)\b|n['’]t\b|^(?:yeah|sure),? right\W*$/i
 const NO_LEAD = /^\s*(?:no|nope|don['’]?t|do not|cancel|stop|leave it|never ?mind)\b/i
 /** By the card's effect, a yes that repeats its question: "yes, send it". */
 const APPROVALS = new Map(

@@ -62,6 +62,8 @@ const ABOUT = phrase`about|on|called|named|titled|for|with|from|of|to(?= (?:my|t
 
 /** "Show me the insurance PDF" asks for the document, and "show me my PDFs" for a list. */
 const WANTS_IT_OPEN = /^(?:show|get|bring up|pull up)\b/
+/** "I need a presentation about bees" may ask for a new one, and "find the React docs" for a website. */
+const MAY_BE_NO_FILE = /^(?:i need|i'm looking for) (?:an?|some)\b|^(?!.*\b(?:i|my|our|we)\b).*\bdocs\b/
 /** Enough of a name to know that a file is meant. */
 const FILE_NAME = phrase`[\w -]+\.(?:pdf|docx?|xlsx?|csv|txt|pptx?|key|pages|numbers|png|jpe?g|heic|md|zip)`
 const FORMS = [
@@ -98,7 +100,8 @@ function isUnclear(text: string, { kind = '', subject = '', about }: Said): bool
   // "The files in Downloads" are a folder's contents, not a search.
   const isPlace = /\bfiles (?:in|on|from) (?:(?:my|the) )?\w+(?: folder)?$/.test(text)
   if (isPlace && !about && /^(?:files|folder)$/.test(kind) && /^$|\bfiles /.test(subject)) return true
-  if (/\b(?:in|on|from)$/.test(subject) || TRAITS.test(subject)) return true
+  if (/^and\b|\b(?:in|on|from)$/.test(subject) || TRAITS.test(subject) || MAY_BE_NO_FILE.test(text))
+    return true
   if (WANTS_IT_OPEN.test(text) && kind && !kind.endsWith('s')) return true
   const [beforeKind = ''] = text.split(kind || '\n')
   const isPublic = /\b(?:an?|some) /.test(beforeKind) || PUBLIC_KINDS.includes(kindOf(kind))

@@ -125,6 +125,7 @@ it.each([
   ['find the folder with the tax letters', { words: ['tax', 'letters'], kind: 'folder' }],
   ['find the pdf files in Downloads', { kind: 'pdf', date: 'added', downloads: true }],
   ['find word documents from last week', { kind: 'doc' }],
+  ['find the docs I edited yesterday', { kind: 'doc', date: 'modified' }],
 ])('asks the files for "%s"', (ask, wanted) => {
   const { span: _span, ...read } = readLocalAsk(ask, NOW) as { span?: object }
   expect(read).toEqual({ source: 'files', ...wanted })
@@ -150,7 +151,8 @@ const OTHERS = `add lunch with Ben to my calendar | move my meeting to 3 | open 
   what's Ben doing today | what did Anna announce today | what's Apple support's phone number | what's my phone number |
   what's the phone number of the white house | what's my ip address | what's the number of planets | who is Mara |
   find a restaurant near me | find pictures of cats | find flights to Oslo | find big files | find the save button | find a movie for tonight |
-  find my phone | where is my car | what files are in this folder | what's on my screen | what's next | what time is it |
+  find my phone | where is my car | find and replace in the document | find the React docs | I need a presentation about bees |
+  what files are in this folder | what's on my screen | what's next | what time is it |
   Show me the insurance PDF | show me the files in Downloads | find my slides for Monday | the blue folder | weekly sales numbers |
   When is my flight? Tomorrow at 9. | find the doc called launch plan in Tracker | find my notes from today | read my last note | am I meeting anyone tomorrow | do I have a meeting with anyone tomorrow | do I have a meeting now |
   I have a meeting at 8 | I'm busy today | I have a lot on my calendar | what did I work on yesterday | do I have a fever | do I have mail | what are you doing today`
