@@ -15,6 +15,12 @@ const HANDS_FREE_RE = phrase`
 const QUESTION_RE = /^(?:what|why|who|which|where|how|is|are|does|do)\b/i
 const OWN_THINGS_RE = /\b(?:my|mine|our)\b/i
 
+const MONEY = phrase`(?:dollars?|euros?|pounds?|yen|francs?|pesos?|rupees?|bitcoins?)`
+/** The voice model knows neither the date nor today's weather and exchange rates. */
+const CHANGING_FACT_RE = phrase`
+  \b(?:what (?:day|date|month|year) is (?:it|today)|what(?:'s| is) (?:the|today's) date|how (?:long|many \w+)(?: is it)? (?:until|till)|
+  (?:is it|will it)(?: going to| gonna)? (?:rain|snow)(?:ing)?|${MONEY} (?:in|to|worth)|in ${MONEY}|how much is an? ${MONEY})\b`
+
 /** Whether the words refer to what is on the screen. */
 export const pointsAtScreen = (words: string): boolean => SCREEN_RE.test(words)
 
@@ -29,6 +35,7 @@ const needsTools = (words: string) =>
   isTaskLike(words) ||
   wantsWebSearch(words) ||
   isClockAsk(words) ||
+  CHANGING_FACT_RE.test(words) ||
   pointsAtScreen(words) ||
   OWN_THINGS_RE.test(words)
 
