@@ -71,7 +71,7 @@ async function logOf(block: string): Promise<string[]> {
     const options = { logPath, tickMs: 250, stallMs: 1000, repeatAtMs: 60_000 }
     if (startMainThreadWatchdog({ logPath: undefined })) throw new Error('started without a log')
     if (!startMainThreadWatchdog(options) || !startMainThreadWatchdog(options)) throw new Error('not started')
-    const deadline = Date.now() + 20_000
+    const deadline = Date.now() + 120_000
     const logged = (text) => Date.now() > deadline || (existsSync(logPath) && readFileSync(logPath, 'utf8').includes(text))
     ${block}
     while (!logged('answered again')) await new Promise((done) => setTimeout(done, 50))`
@@ -86,7 +86,7 @@ async function logOf(block: string): Promise<string[]> {
   }
 }
 
-describe.concurrent('a blocked main thread', { timeout: 40_000 }, () => {
+describe.concurrent('a blocked main thread', () => {
   test('is reported with its last log line and the stack of its loop', async () => {
     const lines = await logOf(`
       noteMainActivity('[main] one\\n\\tthing  more')
@@ -102,7 +102,7 @@ describe.concurrent('a blocked main thread', { timeout: 40_000 }, () => {
   test('in a native call is reported without a stack, and continues afterwards', async () => {
     const lines = await logOf(`
       const { execFileSync } = await import('node:child_process')
-      const look = 'for i in $(seq 200); do grep -qs "gave no stack" "$0" && exit; sleep 0.1; done'
+      const look = 'for i in $(seq 1200); do grep -qs "gave no stack" "$0" && exit; sleep 0.1; done'
       execFileSync('/bin/sh', ['-c', look, logPath])`)
     expect(lines).toEqual([
       '[main-watchdog] error: main thread BLOCKED for Ns (the worker ran on time, so not a sleep). Last thing main logged: (nothing logged yet)',

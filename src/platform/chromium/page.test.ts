@@ -38,7 +38,7 @@ beforeAll(async () => {
   bundle = (built as Rolldown.RolldownOutput[])[0]!.output[0].code
   await server.listen()
   browser = await chromium.launch({ executablePath, args: ['--no-sandbox'] })
-}, 30_000)
+})
 
 afterAll(async () => {
   await browser?.close()

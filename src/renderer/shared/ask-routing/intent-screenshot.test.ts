@@ -60,4 +60,4 @@ test('makes a picture smaller in a page', async () => {
   } finally {
     await browser.close()
   }
-}, 30_000)
+})

@@ -51,7 +51,7 @@ it('reads the same words as bash, or marks the line as uncertain', () => {
         words.map(({ value }) => value),
         JSON.stringify(line),
       ).toEqual(byBash[index])
-}, 60_000)
+})
 
 it('reads a quoted argument back as the same literal word', () => {
   fc.assert(
