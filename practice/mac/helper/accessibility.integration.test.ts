@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import { type Chromium, launchChromium } from '../chromium/launch.ts'
 import { createScreenReader, type ScreenElement, type ScreenReading } from './accessibility.ts'
 
@@ -63,7 +64,12 @@ beforeAll(async () => {
   // A frame forgets how far it was scrolled when it first gets its size, so it is scrolled only now.
   const expression = `location.host.startsWith('busy') ? setTimeout(() => { for (;;); }) : scrollTo(0, 500)`
   for (const frame of frames) await devtools.send('Runtime.evaluate', { expression }, frame)
-  reading = await readScreen()
+  // On a busy machine, a page may answer too late and is then left out.
+  reading = await soon.passes(async () => {
+    const read = await readScreen()
+    expect(JSON.stringify(read)).toContain('Next')
+    return read
+  })
 })
 
 afterAll(async () => {

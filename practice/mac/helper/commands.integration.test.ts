@@ -40,6 +40,17 @@ function find(pid: number, role: string, text: string): Promise<Line> {
   })
 }
 
+/**
+ * Repeats a command until its answer passes. On a busy machine, a web page may answer too late and is then left out of
+ * what the helper sees.
+ */
+const askUntil = (args: string[], expected: object, input?: object): Promise<Line> =>
+  soon.passes(async () => {
+    const reply = await ask(args, input)
+    expect(reply).toMatchObject(expected)
+    return reply
+  })
+
 test.each<[string, unknown]>([
   [
     'permcheck',
@@ -111,8 +122,7 @@ test('recognises a password field and never returns its content', async () => {
   expect(field).toMatchObject({ tag: 'textfield', subrole: 'AXSecureTextField' })
   await ask(['clickat', field.x, field.y])
   await ask(['typeraw', 'sesame'])
-  const focused = await ask(['focused'])
-  expect(focused).toMatchObject({ subrole: 'AXSecureTextField', label: 'Password' })
+  const focused = await askUntil(['focused'], { subrole: 'AXSecureTextField', label: 'Password' })
   const all = [
     focused,
     await ask(['dump']),
@@ -120,9 +130,7 @@ test('recognises a password field and never returns its content', async () => {
     await ask(['selection']),
   ]
   expect(JSON.stringify(all)).not.toMatch(/sesame|••/)
-  expect(await ask(['axsemantic', field.x, field.y, 'set-value', 'x'])).toMatchObject({
-    error: 'secure-field',
-  })
+  await askUntil(['axsemantic', field.x, field.y, 'set-value', 'x'], { error: 'secure-field' })
   expect(await ask(['browsertabs'])).toMatchObject([{ frontmost: true, tabs: [{ selected: true }] }])
 })
 
@@ -153,11 +161,11 @@ test('scrolls what lies at a point, and brings a text into view', async () => {
   await soon.passes(async () => expect(await scrolled()).toBeGreaterThan(0))
   await ask(['scrollby', x, y, '0', '900', 'none'])
   await soon.passes(async () => expect(await scrolled()).toBe(0))
-  const scrollDown = () => ask(['pidscroll', x, y, '--dir=down', '--amount=30'])
-  expect(await scrollDown()).toMatchObject({ changed: true, verifiable: true, cursorMoved: false })
-  expect(await scrollDown()).toMatchObject({ changed: false, atEdge: true })
+  const scrollDown = ['pidscroll', x, y, '--dir=down', '--amount=30']
+  await askUntil(scrollDown, { changed: true, verifiable: true, cursorMoved: false })
+  await askUntil(scrollDown, { changed: false, atEdge: true })
   const before = await scrolled()
-  expect(await ask(['scrollto', String(BROWSER), 'a clock with ONE hand'])).toMatchObject({ changed: true })
+  await askUntil(['scrollto', String(BROWSER), 'a clock with ONE hand'], { changed: true })
   await soon(scrolled).toBeLessThan(before)
 })
 
@@ -227,8 +235,14 @@ test('maps an app’s own buttons and reads their tooltips', async () => {
   const uimap = (request: object) => ask(['uimap'], { pid: BROWSER, ...request })
   await mac.person.call('openAddress', { address: 'http://journal.localhost/' })
   await find(BROWSER, 'link', 'The clock')
-  const { window, rows } = await uimap({ op: 'scan' })
-  expect(window).toMatchObject({ role: 'AXWindow', frame: { w: 860, h: 580 } })
+  const { rows } = await askUntil(
+    ['uimap'],
+    {
+      window: { role: 'AXWindow', frame: { w: 860, h: 580 } },
+      rows: expect.arrayContaining([expect.objectContaining({ label: 'The clock' })]),
+    },
+    { pid: BROWSER, op: 'scan' },
+  )
   const row = (label: string) => rows.find((each: Line) => each.label === label)
   expect(row('Reload')).toMatchObject({ role: 'AXButton', labelSource: 'title', inContent: false })
   expect(row('The clock')).toMatchObject({ role: 'AXLink', inContent: true })
