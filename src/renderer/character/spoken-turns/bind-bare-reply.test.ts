@@ -48,6 +48,8 @@ test.each([
   ['12 × 100 is 1,200.5.', 1200.5],
   ['One hundred and five.', 105],
   ['Nineteen eighty four.', undefined],
+  ['Timer set for 10 minutes.', undefined],
+  ['The volume is 50.', undefined],
   ['Hello.', undefined],
 ])('numericAnswerOf(%j) is %j', (line, value) => {
   expect(numericAnswerOf(line)).toBe(value)

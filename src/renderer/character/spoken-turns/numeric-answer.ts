@@ -11,10 +11,13 @@ function parseSpokenNumber(text: string): number | null {
   return valueOfNumberWords(words.filter((word) => word !== 'and'))
 }
 
+/** After "Timer set for 10 minutes" or "Your flight is at 9", "add 5" is no sum. */
+const NO_RESULT_RE = phrase`\b(?:timers?|alarms?|reminders?|volume|brightness|lists?|added|set (?:to|for|at)|at \d)`
+
 /** Returns the number that a short line of Jarn's gave as its answer. */
 export function numericAnswerOf(line: string): number | undefined {
   const text = tidyReply(line)
-  if (text.length > MAX_ANSWER_CHARS) return undefined
+  if (text.length > MAX_ANSWER_CHARS || NO_RESULT_RE.test(text)) return undefined
   // The hyphen of a range such as "5-10" is no minus sign.
   const digits = text.match(/(?:(?<!\w)-)?\d[\d,]*(?:\.\d+)?/g)?.at(-1)
   if (digits) return Number(digits.replaceAll(',', ''))
