@@ -50,6 +50,17 @@ describe('an ask', () => {
     expect(tracked.find(({ event }) => event === 'task_completed')).toMatchObject({ props: { diag_flags } })
   })
 
+  it('takes "3 and 4" for a sum, but not after a question', async () => {
+    const page = await openWindow()
+    await page.ask('3 and 4')
+    expect(page.requests()).toEqual([])
+    await page.ask('print the report')
+    page.answer('Which pages?')
+    await page.end({ mode: 'answer' })
+    await page.ask('3 and 4')
+    expect(page.requests().map(({ said }) => said)).toEqual(['print the report', '3 and 4'])
+  })
+
   it('tells the loop of the asks that the page answered before', async () => {
     const page = await openWindow()
     await page.ask('what is 12 times 12?')

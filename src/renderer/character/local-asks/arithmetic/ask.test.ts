@@ -27,6 +27,8 @@ test.each([
 test.each([
   '5',
   '10% of 1.000',
+  '2.500 * 3',
+  '2 divided into 10',
   'pi',
   'plus 5',
   '10 divided by 0',

@@ -7,8 +7,8 @@ export type ArithToken =
   | { t: 'sqrt' | 'pow2' | 'pow3' | 'lp' | 'rp' }
 
 const MAX_TOKENS = 61
-/** "1.000" is one thousand in much of Europe, and nobody writes a one like that. */
-const NUMERAL_RE = /^(?!\d{1,3}(?:\.000)+(?!\d))(?:(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?|\.\d+)/
+/** "2.500" is two thousand five hundred in much of Europe, and nobody writes two and a half like that. */
+const NUMERAL_RE = /^(?![1-9]\d{0,2}(?:\.\d\d0)+(?!\d))(?:(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?|\.\d+)/
 
 const op = (v: ArithOperator): ArithToken => ({ t: 'op', v })
 
@@ -26,7 +26,7 @@ const FIXED_TOKENS: [RegExp, ArithToken][] = [
   [/^squared\b/, { t: 'pow2' }],
   [/^cubed\b/, { t: 'pow3' }],
   [/^(?:(?:multiplied(?: by)?|times)\b|[*×])/, op('*')],
-  [/^(?:(?:divided? by|divided into|over)\b|[/÷])/, op('/')],
+  [/^(?:(?:divided? by|over)\b|[/÷])/, op('/')],
   [/^(?:plus\b|\+)/, op('+')],
   [/^(?:(?:minus|negative|less(?! than))\b|[-−–])/, op('-')],
   [/^\(/, { t: 'lp' }],
