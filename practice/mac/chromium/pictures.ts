@@ -8,6 +8,12 @@ const PAINT_TIMEOUT_MS = 500
 
 type Format = 'png' | 'jpeg'
 
+interface Taken {
+  data: string
+  /** Where the subject is in the picture. */
+  subject: Rectangle
+}
+
 /** Pictures as base64, in PNG unless another format is given. */
 export interface Pictures {
   /** Everything that a person sees. */
@@ -25,6 +31,8 @@ export interface Pictures {
 
 export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures {
   let last: Promise<unknown> = Promise.resolve()
+  /** The pictures that have not begun yet, by what they will show. */
+  const waiting = new Map<string, Promise<Taken>>()
 
   /**
    * Takes one picture at a time, because the screen is rearranged for each. It always captures the whole
@@ -33,8 +41,13 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
   function take(
     pose: Pose,
     { prepare, format = 'png' }: { prepare?: () => Promise<unknown>; format?: Format } = {},
-  ): Promise<{ data: string; subject: Rectangle }> {
+  ): Promise<Taken> {
+    const shown = JSON.stringify([pose, format])
+    // On a busy machine the pictures would otherwise be asked for faster than they are taken.
+    const same = waiting.get(shown)
+    if (same !== undefined) return same
     const taken = last.then(async () => {
+      waiting.delete(shown)
       try {
         const subject = await screen.call('pose', pose)
         await prepare?.()
@@ -45,6 +58,7 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
         await screen.call('pose', null)
       }
     })
+    waiting.set(shown, taken)
     last = taken.catch(() => {})
     return taken
   }
