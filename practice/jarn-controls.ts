@@ -231,11 +231,11 @@ export function controlJarn(person: () => Person) {
       const names = await run<string[]>('island.html', ENABLED_BUTTONS)
       return CARD_BUTTONS.find((pair) => pair.every((name) => names.includes(name)))
     },
-    /** Types an ask into the island and sends it. The user must be signed in. */
-    async ask(text: string) {
+    /** Types an ask into the island and sends it. The user must be signed in. `steered` is meant for a running ask. */
+    async ask(text: string, options?: { steered?: boolean }) {
       let isAgain = false
       await retry(async () => {
-        await summon()
+        await summon(options)
         // On a busy machine the island can still retract, and takes only a part of the text, or not the key that sends it.
         if (isAgain) await person().call('pressKeys', { keys: 'cmd+a' })
         isAgain = true

@@ -33,7 +33,11 @@ beforeAll(async () => {
 /** Asks with one step of the projects tool, and returns what the planner is told. A change gets a yes. */
 async function ask(said: string, action: string, input: object = {}): Promise<string> {
   await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)
-  const step = wireStep({ id: 'act', tool: 'projects', action, target: 'shop', input: JSON.stringify(input) })
+  // The search for a name ends after less than a second, so the project is named by its path.
+  const step = wireStep({
+    ...{ id: 'act', tool: 'projects', action, target: inShop() },
+    input: JSON.stringify(input),
+  })
   const plan = wirePlan({
     interpretation: emptyInterpretation('do', 'result'),
     steps: [step],

@@ -63,9 +63,7 @@ it('clears the island on Stop, shows nothing of that ask later, and takes the ne
 it('restarts a running ask with a steer, and shows only the steered answer', async () => {
   const release = await startSlowAsk('Describe a lighthouse', 'A long description.')
   jarn.model.queue(answerWith('A tower with a lamp.'))
-  await jarn.summon({ steered: true })
-  await jarn.person.call('typeText', { text: 'actually make it shorter' })
-  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await jarn.ask('actually make it shorter', { steered: true })
   await soon(jarn.island).toContain('A tower with a lamp.')
   release()
   expect(plannerRequests().at(-1)?.text).toMatch(/Describe a lighthouse.*actually make it shorter/s)

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
@@ -151,8 +151,9 @@ it('does the setup steps that an agent has left, and shows the key to nobody', a
   await jarn.press('1 Go ahead', 'island.html')
   await soon(() => readFileSync(join(inBlog, '.env'), 'utf8')).toBe(`SHOP_KEY=${key}\n`)
   await soon(() => written('blog')).toContain('Added to .env: SHOP_KEY (values not shown).')
-  const files = execFileSync('grep', ['-rlaF', key, jarn.userData, jarn.home], { encoding: 'utf8' })
-  expect(files.trim().split('\n')).toEqual([join(inBlog, '.env')])
+  // A file that Jarn replaces during the search makes it exit with an error code.
+  const { stdout } = spawnSync('grep', ['-rlaF', key, jarn.userData, jarn.home], { encoding: 'utf8' })
+  expect(stdout.trim().split('\n')).toEqual([join(inBlog, '.env')])
 })
 
 it('types nothing into the shell of a suspended agent', async () => {

@@ -105,9 +105,7 @@ it('lists the booted simulator, and the dev server that an agent has started unt
     ...{ apps: ['Shop.app'], front: 'com.example.shop' },
   })
   await jarn.summon()
-  await soon(() =>
-    jarn.run('island.html', `document.querySelector('[data-tour=live]')?.click() ?? true`),
-  ).toBe(true)
+  await soon.passes(() => jarn.run('island.html', `document.querySelector('[data-tour=live]').click()`))
   await soon(jarn.island).toContain('iOS 18.2 · Simulator')
   await soon(jarn.island).toContain('shop (Local Dev)')
   const picture = `document.querySelector('[title="Open ${address}"] img')?.src ?? ''`

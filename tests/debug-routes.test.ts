@@ -13,7 +13,10 @@ import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests({ environment: { JARN_DEBUG: '1' } })
-beforeAll(() => jarn.signIn())
+beforeAll(async () => {
+  await jarn.signIn()
+  await soon.passes(() => expect(jarn.log()).toContain('[jarn-debug] listening on'))
+})
 
 /** Calls a route of the debug server as a local tool does, with the token from its file. */
 async function call(path: string, body?: object) {

@@ -8,16 +8,13 @@ const jarn = jarnForTests()
 
 const settings = '[data-app=Settings]'
 
-/** A window that was just hidden takes clicks until the screen shows it no longer. */
-const switchIsUncovered = `(() => {
-  const toggle = document.querySelector('${settings} [role=switch][aria-label=Jarn]')
-  const { x, y, width, height } = toggle.getBoundingClientRect()
-  return document.elementFromPoint(x + width / 2, y + height / 2) === toggle
-})()`
+const settingsPage = () => jarn.onScreen(`document.querySelector('${settings} h1').textContent`)
 
+/** The settings must show another page before. */
 async function goToSettings() {
   await jarn.press('Open Settings', 'island.html')
   await soon(jarn.shownWindows).toEqual([])
+  await soon(settingsPage).toBe('Screen Recording')
 }
 
 /** Returns through a link, because the tray would open the sign-in for a signed-out user and hide the card. */
@@ -46,12 +43,11 @@ it('asks for a permission that an update revoked, and opens its settings page', 
   await soon(jarn.island).toContain('macOS switched Screen Recording off for Jarn after the update.')
   expect((await jarn.island()).match(/Open Settings/g)).toHaveLength(1)
   await goToSettings()
+  await jarn.press('Accessibility', settings)
   await comeBack()
   await soon(jarn.island).toContain('Open Settings')
 
   await goToSettings()
-  // The settings showed another page before, so this is the screen's switch only if the card navigated there.
-  await soon(() => jarn.person.call('run', { script: switchIsUncovered })).toBe(true)
   await jarn.press('Jarn', settings)
   await comeBack()
   await soon(jarn.island).toMatch(/^DEV\s+Sign in to get started$/)

@@ -112,5 +112,5 @@ it('goes on in a window of its own with the ask that runs in the browser, when t
   // The page at which it ended waits among the user's tabs.
   await soon(pages).toContainEqual(expect.stringMatching(/^\w+ and ferry$/))
   await soon(pages).not.toContain('ferry')
-  expect(await jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
 })
