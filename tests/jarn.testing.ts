@@ -125,7 +125,10 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       speech.addPhrases(text)
       return person.call('say', { text })
     },
-    /** Speaks into a hold of the talk keys. A helper that was busy during the whole hold would take it for a tap. */
+    /**
+     * Speaks into a hold of the talk keys. A helper that was busy during the whole hold would take it for a tap. It starts when
+     * Accessibility is granted, and then records only if the microphone has been granted before.
+     */
     async holdAndSay(text: string) {
       await jarn.holdKeys()
       await soon(() => person.call('microphoneUsers')).toContain('helper')

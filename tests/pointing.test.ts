@@ -12,7 +12,7 @@ import { soon } from './soon.testing.ts'
 const jarn = jarnForTests({ withMotion: true })
 const overlay = watchOverlay(() => jarn.person)
 beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
+  for (const permission of ['microphone', 'accessibility', 'screen'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.signIn()
   await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))

@@ -14,8 +14,8 @@ const microphoneUsers = () => jarn.person.call('microphoneUsers')
 const events = () => jarn.run<string[]>('index.html', 'pttEvents')
 
 beforeAll(async () => {
-  await setAccessibility('granted')
   await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
+  await setAccessibility('granted')
   await jarn.signIn()
   await jarn.run(
     'index.html',

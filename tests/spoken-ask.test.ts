@@ -8,7 +8,7 @@ const RECEIPT_LINGER_MS = 8000
 
 const jarn = jarnForTests()
 beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
+  for (const permission of ['microphone', 'accessibility', 'screen'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.signIn()
   await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
