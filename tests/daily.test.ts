@@ -84,8 +84,10 @@ it('plans the day from projects, a waiting task and appointments, and says when 
       expect(card).toContain(text)
   })
 
-  const { items } = await jarn.run<PrioritizeResult>('island.html', 'jarnDaily.prioritize()')
-  expect(items[0]).toMatchObject({ title: expect.stringContaining('Answer the question'), urgency: 'today' })
+  await soon(async () => {
+    const { items } = await jarn.run<PrioritizeResult>('island.html', 'jarnDaily.prioritize()')
+    return items[0]
+  }).toMatchObject({ title: expect.stringContaining('Answer the question'), urgency: 'today' })
 
   await jarn.person.call('setPermission', { permission: 'calendar', word: 'denied' })
   await plan('Prioritize my tasks for today')
@@ -101,9 +103,15 @@ it('remembers what the person copies, but no password', async () => {
   await copy('hunter2', true)
   // It stays on the clipboard for some looks.
   await plan("What's on my plate today?")
-  await copy('~/Documents/plan.md')
-  await soon(copied).toContain('~/Documents/plan.md')
+  // Jarn looks at the clipboard only while the person uses the computer.
+  await soon(async () => {
+    await copy('~/Documents/plan.md')
+    return copied()
+  }).toContain('~/Documents/plan.md')
   expect(await copied()).not.toContain('hunter2')
-  expect(await memoryOf(jarn).write({ purge: true })).toBe(true)
-  expect(await copied()).toEqual([])
+  await soon.passes(async () => {
+    expect(await memoryOf(jarn).write({ purge: true })).toBe(true)
+    // The latest copy may be read only after that.
+    expect(await copied()).toEqual([])
+  })
 })
