@@ -114,6 +114,12 @@ it.each(
   every friday at 4 create a calendar event for drinks
   every morning check my mail and every evening plan my day
   summarise my mail at 9 and at 5 every day
+  read me the news every morning except Sundays
+  every day at 9 read me the news until Christmas
+  every morning at 8 open Safari and at 9 open Slack
+  in 10 minutes open Slack and close it in an hour
+  every monday at 6 go to the gym
+  what's my job
   open the daily
   check flights monday to friday
   email the team that we meet every friday at noon

@@ -41,6 +41,11 @@ const TRAILING_ORDER = phrase`
 
 /** "Check my mail, and every evening plan my day" would need a second job. */
 const SECOND_SCHEDULE = phrase`\b(?:and|then) (?:every|each) (?:other )?(?:day|morning|afternoon|evening|night|hour|week|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)`
+/** A job has one time, no end and no exception. The planner's own jobs may "count the days until Easter". */
+const MORE_TIMES = phrase`
+  \b(?:except|until|till|unless|for (?:an?|one|two|three|\d+) (?:days?|weeks?|months?)|
+  (?:and|then) (?:at (?:\d|noon|midnight)|in the (?:morning|afternoon|evening)|(?:on )?(?:tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))|
+  (?:and|then) .* in (?:an?|half an|\d+) (?:minutes?|hours?)$)`
 /** "Open the daily", "email the team that lunch is every friday": the schedule belongs to the words before it. */
 const UNFINISHED = phrase`^\S+$|\b(?:a|an|the|my|your|our|and|or|with|that|is|are|was|of|to|for|from|at|like|called)$`
 const SAYS_SOMETHING = phrase`^(?:email|send|message|text|tell|let)\b.* (?:that|saying)\b`
@@ -177,5 +182,5 @@ export function parseJobAsk(
     fileJob(order) ??
     scheduleFirst(order, now, { isExplicit }) ??
     scheduleLast(order, { isExplicit: order !== said })
-  return draft && { kind: 'create', draft }
+  return draft && (isPlanned || !MORE_TIMES.test(draft.ask)) ? { kind: 'create', draft } : null
 }

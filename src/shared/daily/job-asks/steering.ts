@@ -10,8 +10,9 @@ const NAMES_JOB_RE = phrase`\b(?:${JOB})\b`
 /** Whether the words name a job as such. "Pause it" may be about anything. */
 export const namesJob = (text: string): boolean => NAMES_JOB_RE.test(text)
 
+/** "What's my job?" asks for a profession. */
 const LIST = [
-  phrase`^(?:(?:what|which) (?:are|is)|what's|list|show(?: me)?|see|check|read(?: me)?)(?: all)?(?: of)? my ${JOB}$`,
+  phrase`^(?!what(?:'s| is) my job$)(?:(?:what|which) (?:are|is)|what's|list|show(?: me)?|see|check|read(?: me)?)(?: all)?(?: of)? my ${JOB}$`,
   phrase`^(?:list|show(?: me)?) (?:all )?(?:the |my )?(?:scheduled|recurring) (?:jobs|tasks)$`,
   phrase`^(?:what|which|how many|any) ${JOB} (?:do I have|have I (?:got|set up)|are (?:scheduled|set up|on))(?: now| right now)?$`,
   phrase`^(?:do I have|have I got) any ${JOB}$`,

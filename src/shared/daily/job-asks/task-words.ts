@@ -13,9 +13,10 @@ const NO_ORDER = phrase`
   were|do (?:I|we|you|they)|does|did|has|have|had|should|will|would|can|what|what's|when|where|who|who's|why|how|how's|
   which|and|but|or|of|until|till|to|for|from|is)\b`
 
-/** "In 20 minutes I need to leave" gives Jarn nothing to do, and "stop telling me" ends something. */
+/** "In 20 minutes I need to leave" and "go to the gym" give Jarn nothing to do, and "stop telling me" ends something. */
 const OWN_DUTY = phrase`
-  ^(?:(?:I|we) (?:need|have|want|would like|'d like) to|I wanna|I (?:asked|told) you|let's|
+  ^(?:go to (?:(?:the|my) )?(?:gym|bed|sleep|school|church|doctor|dentist)|take (?:an?|the|my) (?:walk|break|nap|shower|bath|pills?|medicine|vitamins?|dog)|
+  (?:I|we) (?:need|have|want|would like|'d like) to|I wanna|I (?:asked|told) you|let's|
   stop (?:telling|reminding|notifying|asking|pinging|letting))\b`
 
 /** Whether the words tell Jarn to do something. */
