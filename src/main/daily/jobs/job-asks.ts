@@ -28,8 +28,11 @@ interface JobAskOptions {
 export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksDeps) {
   /** Whether "pause it" and the like mean music, a background task or what is on the screen. */
   async function meansOther(text: string, wanted: JobCommand): Promise<boolean> {
-    if (!('ref' in wanted) || wanted.kind === 'confirm' || wanted.kind === 'apply') return false
-    if (jobWords(wanted.ref).length > 0) return false
+    if (!('ref' in wanted)) return false
+    const isNamed = jobWords(wanted.ref).length > 0
+    // "The morning one"
+    if (isNamed && !namesJob(text) && /\bone\b/i.test(wanted.ref)) return !store.last.isTalkedOf
+    if (isNamed || wanted.kind === 'confirm' || wanted.kind === 'apply') return false
     if (namesJob(text)) return !store.last.isTalkedOf && isWorking()
     if (PAUSE_RE.test(text)) return (await isPlaying()) || (!store.last.isTalkedOf && isWorking())
     return !store.last.isTalkedOf

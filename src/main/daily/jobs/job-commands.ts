@@ -246,6 +246,7 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
     if (job) return act(kind, job)
     const tied = findJobs(store.own(), ref)
     if (tied.length < 2) return { ok: false, handled: false, line: '' }
+    last.listed()
     const names = tied.map(({ name }) => `"${name}"`).join(' or ')
     return { ok: false, handled: true, line: `Which one? ${names}.` }
   }
@@ -260,8 +261,10 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
       const { job, ...told } = await create(wanted.draft)
       return { ...told, handled: true, ...(job && { job: copyOf(job) }) }
     }
-    if (wanted.kind === 'list')
+    if (wanted.kind === 'list') {
+      last.listed()
       return { ok: true, handled: true, line: listLine(store.own(), Date.now()), jobs: store.list() }
+    }
     if ('ref' in wanted) return steer(wanted.kind, wanted.ref)
     const job = store.own().find(({ id }) => id === wanted.jobId)
     return job ? act(wanted.kind, job) : { ok: false, handled: false, line: '' }

@@ -205,6 +205,18 @@ it('deletes no job that was named only by its part of the day or with other word
   expect(await jobs.say('delete the Summarize my unread email job')).toContain('Deleted')
 })
 
+it('takes "the morning one" for a job only right after the jobs were listed', async () => {
+  const jobs = openJobs()
+  await jobs.say('every morning, summarize my unread email')
+  await jobs.say('every evening, check the build')
+  await jobs.ask("what's the weather?")
+  expect(await jobs.ask('stop the morning one')).toMatchObject({ handled: false })
+  await jobs.say('what jobs do I have')
+  expect(await jobs.ask('delete it')).toMatchObject({ handled: false })
+  expect(await jobs.say('stop the morning one')).toContain('Paused "Summarize my unread email"')
+  expect(await jobs.say('delete the one about the build')).toBe('Deleted "Check the build".')
+})
+
 it('leaves "it" to music, to running work and to later asks', async () => {
   const jobs = await withMailJob()
   jobs.world.isPlaying = true

@@ -12,6 +12,11 @@ export class LastJob {
     this.#touched = { id, at: Date.now(), isSaid }
   }
 
+  /** The user was told of several jobs. "The morning one" then means one of them, and "it" none. */
+  listed(): void {
+    this.#touched = { id: '', at: Date.now(), isSaid: true }
+  }
+
   /** Call for an ask that is about no job: "delete it" then no longer means one. */
   movedOn(): void {
     if (this.#touched) this.#touched.isSaid = false

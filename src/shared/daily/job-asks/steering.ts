@@ -55,6 +55,8 @@ const ABOUT_JOB = [
   phrase`^${VERB} (?:(?:doing|running) )?(?<ref>it|this|that|this one|that one)${NOW}$`,
   phrase`^${VERB} (?<ref>(?!all\b|both\b|every\b).{0,100}?\b${ONE_JOB})${NOW}$`,
   phrase`^${VERB} (?<ref>(?:the|my|that) ${ONE_JOB} (?:that|which|for|about|called|named) .{2,100})$`,
+  // Right after the jobs were spoken of.
+  phrase`^${VERB} (?<ref>(?:the|that) (?:(?!one\b).{1,60}? one|one (?:at|on|for|about|that) .{1,60}?))${NOW}$`,
 ]
 const WAY = / off| on| back on/
 /** "Turn the mail job back on" */
