@@ -39,25 +39,31 @@ async function latestTask(): Promise<Partial<BackgroundTask>> {
   return tasks.sort((a, b) => b.createdAt.localeCompare(a.createdAt))[0] ?? {}
 }
 
+const voiceEvents = (type: string) => jarn.voice.sessions().flatMap((session) => session.events(type))
+
 /** How often the voice was asked to say a line with these words. */
 const timesSaid = (words: string) =>
-  jarn.voice
-    .sessions()
-    .flatMap((session) => session.events('response.output_audio_transcript.done'))
-    .filter((event) => JSON.stringify(event).includes(words)).length
+  voiceEvents('response.output_audio_transcript.done').filter((event) =>
+    JSON.stringify(event).includes(words),
+  ).length
+
+const transcripts = () =>
+  voiceEvents('conversation.item.input_audio_transcription.completed').map(({ transcript }) => transcript)
 
 const HEARD_WITHIN_MS = 30_000
-const MAX_HOLDS = 4
+const SAID_WITHIN_MS = 120_000
 
 /** Says the words until they are heard: a busy machine damages the sound, and misheard words must not run. */
 async function say(words: string, isHeard: () => Promise<boolean>): Promise<void> {
   jarn.voice.acceptOnly(words)
-  for (let holds = 0; holds < MAX_HOLDS && !(await isHeard()); holds++) {
+  for (const sayUntil = Date.now() + SAID_WITHIN_MS; Date.now() < sayUntil && !(await isHeard()); ) {
+    const before = transcripts().length
+    const isMisheard = () => transcripts().length > before && !transcripts().slice(before).includes(words)
     await jarn.holdKeys()
     await jarn.say(words)
     await jarn.releaseKeys()
-    for (const until = Date.now() + HEARD_WITHIN_MS; Date.now() < until && !(await isHeard()); )
-      await sleep(100)
+    const waitUntil = Date.now() + HEARD_WITHIN_MS
+    while (Date.now() < waitUntil && !isMisheard() && !(await isHeard())) await sleep(100)
   }
   jarn.voice.acceptOnly()
   expect(await isHeard()).toBe(true)

@@ -9,10 +9,12 @@ const STORY = 'A small robot lived by the sea and counted the waves. '.repeat(12
 const asksStarted = () => entriesOf(loggedAsks(jarn.userData), 'ask').map(({ said }) => said)
 const hasEnded = () => jarn.voice.openSessions().length === 0
 
+const SAID_WITHIN_MS = 120_000
+
 /** Like a person who was not understood, it says the words again. */
 async function sayUntil(text: string, isDone: () => boolean): Promise<void> {
   jarn.voice.acceptOnly(text)
-  for (let attempt = 0; attempt < 4 && !isDone(); attempt++) {
+  for (const lastStart = Date.now() + SAID_WITHIN_MS; Date.now() < lastStart && !isDone(); ) {
     const before = transcripts().length
     await jarn.say(text)
     await soon(() => transcripts().length > before || hasEnded()).toBe(true)

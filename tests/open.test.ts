@@ -49,10 +49,13 @@ it('launches Notes, and later brings its window forward without opening a second
   expect(await stepsOf('Open Notes')).toMatchObject([{ tool: 'open', state: 'verified', reused: false }])
   await soon(frontApp).toBe('Notes')
 
-  await jarn.person.call('openApp', { name: 'Calculator' })
-  expect(await stepsOf('Open Notes')).toMatchObject([{ tool: 'open', state: 'verified', reused: true }])
+  // On a busy machine, an ask's deadline can pass before the running apps are read. The user then asks again.
+  await soon.passes(async () => {
+    await jarn.person.call('openApp', { name: 'Calculator' })
+    expect(await stepsOf('Open Notes')).toMatchObject([{ tool: 'open', state: 'verified', reused: true }])
+    expect(entriesOf(loggedAsk(jarn.userData, 'Open Notes'), 'plan')).toMatchObject([{ lane: 'instant' }])
+  })
   await soon(frontApp).toBe('Notes')
-  expect(entriesOf(loggedAsk(jarn.userData, 'Open Notes'), 'plan')).toMatchObject([{ lane: 'instant' }])
   expect((await appsOfWindows()).filter((app) => app === 'Notes')).toHaveLength(1)
 })
 

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
+import type { Point } from '../src/platform/screen.ts'
 import { centreOf } from '../src/shared/desktop/frame.ts'
 import type { HighlightResult, RingResult } from '../src/shared/ipc/overlay.ts'
 import { jarnForTests } from './jarn.testing.ts'
@@ -39,6 +40,17 @@ async function scrollUntilRingHides(): Promise<void> {
   }).toBe(true)
   await soon(() => drawn(RING)).not.toBeNull()
 }
+
+/** Records where Jarn draws its pointer from now on, since the pointer goes some seconds after each act. */
+const recordPointer = () =>
+  inOverlay(`{
+    window.pointerPlaces = []
+    requestAnimationFrame(function look() {
+      const tip = document.querySelector('.jarn-pointer-hot')?.getBoundingClientRect()
+      if (tip) pointerPlaces.push({ x: tip.x + tip.width / 2, y: tip.y + tip.height / 2 })
+      requestAnimationFrame(look)
+    })
+  }`)
 
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen'] as const)
@@ -90,7 +102,7 @@ it('keeps a highlight on its button through a drag, a scroll and a switch of app
 
 it('goes to the next highlight at a click, and hides the overlay after the last', async () => {
   const targets = [{ text: 'Print' }, { text: 'New note', role: 'button' }, { text: 'Save' }]
-  expect(await highlight(targets)).toMatchObject({
+  await soon(() => highlight(targets)).toMatchObject({
     drawn: [{ label: 'New note' }],
     missed: [{ label: 'Print' }],
     queued: [{ label: 'Save' }],
@@ -133,6 +145,10 @@ it('shows its own pointer where it scrolls, and leaves the person’s cursor alo
     document.querySelector('${NOTE}').value = 'A line\\n'.repeat(200)
     document.querySelector('${NOTE}').scrollTop = 0
   }`)
+  // The first highlight creates the overlay's page.
+  await soon(() => highlight([{ text: 'Save' }])).toMatchObject({ ok: true })
+  await highlight([])
+  await recordPointer()
   const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
   const scroll = {
     name: 'scroll',
@@ -151,8 +167,8 @@ it('shows its own pointer where it scrolls, and leaves the person’s cursor alo
 
   const centre = centreOf(await place('[data-app=Notes]'))
   await soon(async () => {
-    const tip = await drawn('.jarn-pointer-hot')
-    return tip ? Math.hypot(centreOf(tip).x - centre.x, centreOf(tip).y - centre.y) : Number.NaN
+    const places = await inOverlay<Point[]>('pointerPlaces')
+    return Math.min(...places.map(({ x, y }) => Math.hypot(x - centre.x, y - centre.y)))
   }).toBeLessThan(3)
   await jarn.untilEnded(said)
   await soon(() => onScreen(`document.querySelector('${NOTE}').scrollTop`)).toBe(300)
@@ -166,7 +182,7 @@ it('lets clicks through the overlay, also after its page was killed', async () =
   )
   await click(SAVE)
   const before = await noteCount()
-  await highlight([{ text: 'Save' }])
+  await soon(() => highlight([{ text: 'Save' }])).toMatchObject({ ok: true })
   await soon(() => rings(SAVE)).toBe(true)
   await click(NEW_NOTE)
   await soon(noteCount).toBe(before + 1)

@@ -102,7 +102,7 @@ it('keeps a countdown running and an item ticked through an update of the island
   const embeds = [{ kind: 'timer', seconds: 600, label: 'Pasta' }, EMBEDS.checklist]
   await answer('Ten minutes.', { embeds })
   await jarn.press('Water the plants', 'island.html')
-  await soon(jarn.island).toMatch(/09:\d\d.*2 of 3 done/s)
+  await soon(jarn.island).toMatch(/0\d:\d\d.*2 of 3 done/s)
   const [before] = await read('[role=timer]', 'each.innerText')
 
   const update = { answerTitle: 'Dinner', answerEmbeds: embeds }

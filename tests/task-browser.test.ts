@@ -96,7 +96,7 @@ it('reads ten pages in a browser that nobody sees, and is signed in where the us
   const picture = () =>
     jarn.person.call('runInPage', { page: 'task-view.html', script: 'document.images[0]?.src.slice(0, 15)' })
   await soon(() => picture().catch(() => '')).toBe('data:image/jpeg')
-  expect(await jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
   await soon(reading.status).toBe('completed')
   expect(await reading.read()).toMatchObject({
     handoffBrowser: { mode: 'jarn', fallbackReason: 'no-browser' },

@@ -15,7 +15,12 @@ async function ask(words: string, answer: string): Promise<void> {
 }
 
 async function frames() {
-  const { windows } = await jarn.run<WindowList>('index.html', 'jarnWindows.list()')
+  // The list fails when the helper answers late.
+  const { windows } = await soon.passes(async () => {
+    const list = await jarn.run<WindowList>('index.html', 'jarnWindows.list()')
+    expect(list.ok).toBe(true)
+    return list
+  })
   const own = windows.filter(({ app }) => app === 'Notes' || app === 'Files')
   return Object.fromEntries(own.map(({ app, x, y, w, h }) => [app, { x, y, w, h }]))
 }
@@ -40,6 +45,7 @@ async function pick(apps: string[], displays = 1): Promise<void> {
 
 async function drag(app: string, by: { x: number; y: number }) {
   await jarn.person.call('openApp', { name: app })
+  await soon(frames).toHaveProperty(app)
   const { x, y } = (await frames())[app]!
   const from = { x: x + 120, y: y + 12 }
   await jarn.person.call('drag', { from, to: { x: from.x + by.x, y: from.y + by.y } })
