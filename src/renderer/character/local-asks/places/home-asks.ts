@@ -13,9 +13,11 @@ const SET_RE = phrase`^(?:(?:remember|keep in mind|don't forget) (?:that )?)?(?:
   i (?:now )?live in|i(?:'m| am) based in|i(?:'ve| have)? (?:just )?moved to) (.+?)(?:(?: right)? now| these days| nowadays)?$`
 /** Begins what is no longer the place's name: "Berlin with my wife". */
 export const AFTER_PLACE = phrase`(?:with|for|at|alone|together|right now|since|until|during|near|but|because|where|and (?:i|we|my|work|study|have))\b`
-const NOT_A_HOME_RE = phrase` ${AFTER_PLACE}|^(?:an?|my|our|your|this|that|very|so|too)\b|
-  ^the (?:\w+ )?(?:city|town|village|country(?:side)?|suburbs?|woods|mountains|floor|chapter|level|team)$|^fear of\b|
-  \b(?:apartment|house|office|terminal|browser|fear|hope|denial|peace|pain|poverty|past|future|moment|mess|clean|quiet|here|there)$|
+const NOT_A_HOME_RE = phrase` ${AFTER_PLACE}|^(?:an?|my|our|your|this|that|very|so|too|on|not|where|step)\b|
+  ^the (?:\w+ )?(?:city|town|village|country(?:side)?|suburbs?|woods|mountains|floor|chapter|level|team|page|step|slide|section|couch|sofa|kitchen)$|^fear of\b|
+  \b(?:apartment|house|office|terminal|browser|fear|hope|denial|peace|pain|poverty|past|future|moment|mess|clean|quiet|here|there|cold|hot|warm|messy|dirty|safe|
+  wrong|empty|ready|broken|desktop|downloads|documents|sales|marketing|management|support|typescript|python|
+  (?:mon|tues|wednes|thurs|fri|satur|sun)day)$|
   ^(?:linux|ubuntu|windows|mac ?os|android|ios)$`
 
 /** Null unless the words can be a place's name. */

@@ -47,6 +47,9 @@ it.each([
   ['Linux', true],
   ['the second floor', true],
   ['pain', true],
+  ['messy', true],
+  ['Friday', true],
+  ['the next step', true],
   ['New York City', false],
   ['The Hague', false],
 ])('takes "%s" for no home: %s', (place, isNone) => {
