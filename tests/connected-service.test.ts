@@ -44,6 +44,8 @@ async function allowInBrowser<Outcome>(signIn: () => Promise<Outcome>): Promise<
   const outcome = signIn()
   const allow = `(() => { const button = document.querySelector('[value=allow]'); button?.click(); return button !== null })()`
   await soon(() => jarn.inFrontTab(allow).catch(() => false)).toBe(true)
+  // While the page stays, the next sign-in would find its button.
+  await soon(() => jarn.inFrontTab('document.title')).toBe('Back to Jarn')
   return outcome
 }
 
@@ -96,7 +98,6 @@ it('offers to connect the service that an ask needs, and answers the ask after t
   await allowInBrowser(() => jarn.press('Connect Linear', 'island.html'))
   await soon(jarn.island).toContain(`You have ${issues.length} open issues in Linear`)
   await soon(linear).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 2 })
-  await soon(() => jarn.inFrontTab('document.title')).toBe('Back to Jarn')
 })
 
 it('keeps the tokens out of files and logs, and stays connected after a restart', async () => {
@@ -178,10 +179,12 @@ it('writes for a scheduled job without a card, once the user has allowed it', as
     effect: 'change',
     destination: 'shop',
   })
-  await soon(async () => (await jobOf()).lastRun?.status).not.toBe('running')
+  const runStatus = async () => (await jobOf()).lastRun?.status
+  await soon(runStatus).not.toBe('running')
   await jarn.run('island.html', `jarnDaily.stepJob('${(await jobOf()).id}', 'allow')`)
   await runOnce('Water the plants')
   await soon(titles).toContain('Water the plants')
+  await soon(runStatus).not.toBe('running')
 })
 
 it('sets a timer beside other work', async () => {
