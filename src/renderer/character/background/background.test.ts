@@ -158,6 +158,7 @@ it.each([
   ['good morning', PORT, null, null],
   ['say that again', PORT, null, null],
   ['next song', PORT, null, null],
+  ['every Monday at 9 open my mail', PORT, null, null],
   ['hold on, let me think', PORT, null, null],
   ['yes', PUBLISH, 'yes', null],
   ['yes, publish it', PUBLISH, 'yes, publish it', null],

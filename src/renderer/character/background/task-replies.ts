@@ -1,6 +1,7 @@
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
+import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
 import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
@@ -76,7 +77,7 @@ function answersQuestion(text: string, task: BackgroundTask, source: 'voice' | '
   const asked = new Set(wordsOf(question))
   const [first = '', ...others] = wordsOf(imperativeOf(text))
   if (asked.has(first)) return true
-  if (mediaTransportIntent(text)) return false
+  if (mediaTransportIntent(text) || parseJobAsk(text)?.kind === 'create') return false
   if (source === 'typed') return !hasVerbHead(imperativeOf(text)) && others.some((word) => asked.has(word))
   const isAnswer = normalizeAsk(text, { pendingOriginal: goal, pendingQuestion: question }).answersQuestion
   return isAnswer || !hasVerbHead(imperativeOf(text))
