@@ -46,8 +46,11 @@ async function windowOf(app: string) {
 
 async function place(app: string, frame: { x?: number; y?: number; w?: number }) {
   await show(app)
-  await soon(() => windowOf(app)).toBeDefined()
-  const window = await windowOf(app)
+  const window = await soon.passes(async () => {
+    const found = await windowOf(app)
+    expect(found).toBeDefined()
+    return found
+  })
   await jarn.run(
     'index.html',
     `jarnWindows.move(${JSON.stringify(window)}, ${JSON.stringify({ ...window, ...frame })})`,
@@ -256,5 +259,5 @@ it('closes an app for a page, and leaves an app’s question about unsaved chang
   await jarn.person.call('click', await centreOf('.notes textarea'))
   await jarn.person.call('typeText', { text: newWord() })
   expect(await close('Notes', 'window')).toMatchObject({ ok: false, outcome: 'needs-you' })
-  expect(await windowOf('Notes')).toBeDefined()
+  await soon(() => windowOf('Notes')).toBeDefined()
 })
