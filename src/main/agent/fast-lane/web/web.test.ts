@@ -56,6 +56,8 @@ it.each([
   'what is a penny stock',
   'how is the stock',
   'weather in one two three four five',
+  'weather in Rome at 5',
+  'is it going to rain in an hour',
   "what's the weather tomorrow",
   'weather\nin Paris',
   'open the latest news',

@@ -45,6 +45,9 @@ const HOW_MUCH = phrase`^(?:how much is |${WHATS})(?:one |a )?(.+?)(?: (worth|(?
 const WEATHER = phrase`^(?:${WHATS}?(?:the )?(?:current )?(?:weather|temperature)(?: like)?|
   is it (?:raining|going to rain|snowing))(?: (?:outside|${NOW}))?(?: in (.+?)(?: ${NOW})?)?$`
 
+/** "In Rome at 5" and "in an hour" ask for a forecast. */
+const OTHER_TIME = phrase`\b(?:at|in|an?|later|soon|usually|normally|hours?|minutes?|morning|afternoon|evening)\b`
+
 function normalised(said: string): string {
   const text = said.trim()
   if (text.length > SAID_MAX || text.includes('\n') || DISQUALIFIER.test(text)) return ''
@@ -83,7 +86,10 @@ function weatherQuery(text: string, { city, region }: CoarseLocation): string | 
   const [asked, place] = WEATHER.exec(text) ?? []
   if (!asked) return undefined
   if (!place) return city && `current weather in ${city}${region ? `, ${region}` : ''}`
-  const isPlace = /^(?!(?:celsius|fahrenheit)$)[\p{L}\d., -]+$/u.test(place) && place.split(' ').length <= 4
+  const isPlace =
+    /^(?!(?:celsius|fahrenheit)$)[\p{L}\d., -]+$/u.test(place) &&
+    place.split(' ').length <= 4 &&
+    !OTHER_TIME.test(place)
   return isPlace ? `current weather in ${place}` : undefined
 }
 
