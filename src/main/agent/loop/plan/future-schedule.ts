@@ -7,7 +7,8 @@ const FUTURE_CUE = phrase`\b(?:
   |(?:every|each|next) (?:day|morning|evening|night|hour|week|weekday|month|time|[a-z]{3,6}day)
   |on (?:mon|tues|wednes|thurs|fri|satur|sun)days?
   |at (?:noon|midnight|lunch(?:time)?|\d{1,2}(?::\d\d)?(?: ?[ap]m)?|(?:(?:half past|quarter (?:past|to)) )?${NUMBER}(?! (?:percent|of)\b))
-  |after (?:breakfast|lunch|dinner|work)|when I (?:get|leave|arrive|come)
+  |after (?:breakfast|lunch|dinner|work|the|my)|in a (?:bit|while)|at the end of
+  |(?:as soon as|once|when) (?:I|he|she|they|we|the|my|[a-z]+ (?:calls|comes|leaves|arrives|writes|answers|replies))
   |in (?:an?|half an|a quarter of an|a few|a couple(?: of)?|\d+|${NUMBER}) (?:sec(?:ond)?s?|min(?:ute)?s?|hours?|days?)
 )\b`
 

@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { hasFutureScheduleCue } from './future-schedule.ts'
+
+it.each([
+  ['open Slack at nine', true],
+  ['open Slack when the meeting ends', true],
+  ['open Slack as soon as Tom calls', true],
+  ['open Slack after the meeting', true],
+  ["open the 9 o'clock meeting", false],
+  ['open Slack at work', false],
+])('"%s" is for a later time: %s', (ask, isLater) => {
+  expect(hasFutureScheduleCue(ask)).toBe(isLater)
+})
