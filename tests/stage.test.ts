@@ -21,9 +21,15 @@ const onStage = <T>(script: string) => jarn.run<T>('stage.html', script)
 const scene = () => onStage('document.querySelector("main").dataset.scene')
 const stageText = () => onStage<string>('document.body.innerText')
 
+/** In a demo the island soon replaces the word "Listening" with those of the ask. */
+const isListening = () =>
+  jarn.run('island.html', `document.querySelector('[aria-label=Listening]:not([inert] *)') !== null`)
+
 async function holdAndSay(text: string): Promise<void> {
+  // The bar of the hold before would let the words begin too early.
+  await soon(isListening).toBe(false)
   await jarn.holdKeys()
-  await soon(jarn.island).toContain('Listening')
+  await soon(isListening).toBe(true)
   await soon(() => jarn.person.call('microphoneUsers')).toContain('stage.html')
   await jarn.say(text)
   await jarn.releaseKeys()
@@ -37,6 +43,7 @@ beforeAll(async () => {
 
 it('listens to the user in the scenes, answers a question, and repairs the cell that they circle', async () => {
   await soon(stageText).toContain('What should I call you?')
+  await soon(() => onStage('document.hasFocus() && document.activeElement.tagName')).toBe('INPUT')
   await jarn.person.call('typeText', { text: 'Ada' })
   await jarn.person.call('pressKeys', { keys: 'enter' })
   await jarn.press('Continue', 'stage.html')
@@ -57,7 +64,7 @@ it('listens to the user in the scenes, answers a question, and repairs the cell 
   const { x, y } = await onStage<Point>(`${cell}.getBoundingClientRect().toJSON()`)
   await jarn.person.call('movePointer', { x: x - 10, y: y - 10 })
   await jarn.holdKeys()
-  await soon(jarn.island).toContain('Listening')
+  await soon(isListening).toBe(true)
   for (const [right, down] of [
     [150, -10],
     [150, 45],
