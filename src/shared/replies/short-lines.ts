@@ -23,7 +23,7 @@ const QUIET_RE = phrase`
 
 /** A line that adjusts the task under way, such as "no, the blue one" or "don't send it". "Don't do that" ends it. */
 export const STEER_RE =
-  /^(?:(?:don['’]?t|do not) (?!do\b|worry\b(?! about\b))\w+|only|except|actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
+  /^(?:(?:don['’]?t|do not) (?!do\b|disturb\b|worry\b(?! about\b))\w+|only|except|actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)(?! (?:song|track|ad|video|episode)\b)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
 
 /** A line that can only be about the task under way or the one before, such as "the blue one" and "shorter please". */
 export const FRAGMENT_RE = phrase`
@@ -31,9 +31,10 @@ export const FRAGMENT_RE = phrase`
   (?:(?:a (?:bit|little)|much|even) )?(?:shorter|longer|bigger|smaller|simpler))
   (?:,? please)?[.!]*$`
 
-/** A line that replaces a detail, such as "Tuesday, not Monday" and "to Mara, not to Tomas". */
+/** A line that replaces a detail, such as "Tuesday, not Monday" and "not to Tomas, to Mara". */
 export const CONTRAST_RE = phrase`
-  ^(?:(?:I mean|I said|it's) )?[^\s,]+(?: [^\s,]+){0,2}, not [^\s,]+(?: [^\s,]+){0,2}[.!]*$`
+  ^(?:(?:I mean|I said|it's) )?(?:[^\s,]+(?: [^\s,]+){0,2}, not [^\s,]+(?: [^\s,]+){0,2}|
+  not (?!now\b|yet\b|today\b|you\b)[^\s,]+(?: [^\s,]+){0,2}, (?!(?:thanks|thank|please|sorry|jarn|ok|okay|wait)\b)[^\s,]+(?: [^\s,]+){0,2})[.!]*$`
 
 export const BARE_DEIXIS_RE =
   /^(?:(?:do|try) )?(?:it|this|that|these|those|them)(?: ones?)?(?: again)?[\s.!?]*$/i

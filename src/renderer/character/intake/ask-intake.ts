@@ -7,6 +7,7 @@ import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
+import { isWaitReply } from '../confirm/replies.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
@@ -172,7 +173,10 @@ export class AskIntake {
     if ((isBareAssent(ask) || isDoInsist(ask)) && this.#jarnAsked()) return false
     // In a walkthrough, "do it" asks Jarn to take the learner's step. "Do it again" asks for more than the running task.
     const insists = isDoInsist(ask) && !coach.narratingWalkthrough() && !/\bagain\b/i.test(ask)
-    return insists || [isCheckIn, asksToRepeat, asksForNothing, isBackchannel].some((matches) => matches(ask))
+    return (
+      insists ||
+      [isCheckIn, asksToRepeat, asksForNothing, isBackchannel, isWaitReply].some((matches) => matches(ask))
+    )
   }
 
   dispose(): void {

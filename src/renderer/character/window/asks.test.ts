@@ -160,6 +160,7 @@ describe('an ask', () => {
     'a bit shorter please',
     'the second one, not the first',
     'for Tuesday, not for Monday',
+    'not Monday, Tuesday',
     'and also open Notes when you have put the numbers in',
   ])('is restarted with "%s", so that the loop receives both', async (steer) => {
     const page = await openWindow()
@@ -245,6 +246,7 @@ it.each([
   ['just do it', ''],
   ["no, it's fine", ''],
   ['sorry, not you', ''],
+  ['just a second', ''],
 ])('the words "%s" leave the running task alone, and show "%s"', async (words, line) => {
   const page = await openWindow()
   await page.ask('tidy my desktop')
