@@ -34,7 +34,7 @@ it('recalls a preference and a style after a restart, and only the new value aft
 
   await memory.tell('Remember that I now use yarn', 'Updated in memory.')
   await memory.tell('Which package manager do I use?', 'From saved memory')
-  expect(await jarn.island()).toContain('I now use yarn')
+  await soon(jarn.island).toContain('I now use yarn')
   expect(await jarn.island()).not.toContain('pnpm')
 })
 
