@@ -136,13 +136,13 @@ export const NAME_TRAILING_RE =
   /[\s,.]+(?:(?:please|thanks|thank you|for me|for later|for now|right now|instead|ok|okay)[\s,.!?]*)+$|[.!?]+$/i
 /** A lead-in before the name in a reply. */
 export const NAME_LEAD_RE =
-  /^(?:(?:um|uh|hmm|well|oh|ok|okay|yes|yeah|please|just)[\s,.]+)*(?:(?:(?:you can |let['’]?s |i['’]d )?(?:call|name) (?:it|this|that|them)|(?:the )?name(?: is|['’]s)|(?:it|that)(?:['’]?s| is)(?: called)?|i (?:mean|meant)|make it|how about|maybe)\s+)?/i
+  /^(?:(?:um|uh|hmm|well|oh|ok|okay|yes|yeah|please|just)[\s,.]+)*(?:(?:(?:you can |let['’]?s |i['’]d )?(?:(?:call|name) (?:it|this|that|them)|save (?:it|this|that|them) as)|(?:the )?name(?: is|['’]s)|(?:it|that)(?:['’]?s| is)(?: called)?|i (?:mean|meant)|make it|how about|maybe)\s+)?/i
 /** A reply that is neither a name nor an answer. */
-const NO_ANSWER = String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget it|nothing|no idea|skip|later|not now|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`
+const NO_ANSWER = String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget it|nothing|no idea|skip|later|not (?:now|yet)|whatever|anything|you (?:choose|decide|pick)|surprise me|up to you|hm+|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`
 export const NO_ANSWER_RE = pattern(NO_ANSWER)
 export const NOT_A_NAME_RE = pattern(
   NO_ANSWER,
-  String.raw`|^(?:do not|don['’]?t|i don['’]?t|show me|tell me)\b`,
+  String.raw`|^(?:do not|don['’]?t|i don['’]?t|show me|tell me|remind me|remember that|set an?|call (?!(?:it|that|them|this)\b))\b`,
   String.raw`|^(?:close|delete|find|open|play|quit|remove|search|send|start|turn|write)\s+\S`,
 )
 export const QUESTION_RE =

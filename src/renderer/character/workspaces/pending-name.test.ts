@@ -8,6 +8,7 @@ test.each([
   ['Um, let’s call it “Mobile app”, please.', 'Mobile app'],
   ['Name Generator', 'Name Generator'],
   ['how about thesis', 'thesis'],
+  ['save it as thesis', 'thesis'],
 ])('reads “%s” as a name', (reply, name) => {
   expect(readPendingName(reply, question, 2000)).toEqual({ kind: 'name', name })
 })
@@ -18,6 +19,9 @@ test.each([
   'workspace',
   'never mind',
   'No idea.',
+  'you decide',
+  'Nein',
+  'set a timer for 5 minutes',
   'open Slack',
   'what do you mean',
   'open my dev workspace',

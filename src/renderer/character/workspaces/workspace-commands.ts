@@ -6,7 +6,7 @@ import { listLine, notFoundLine, savedLine } from './answer-lines.ts'
 import { RESTORE_STEP_MS } from './bounded.ts'
 import type { CommandHost, WorkspacesBridge } from './command-host.ts'
 import { openWorkspace } from './open-workspace.ts'
-import { NAME_LEAD_RE, NO_ANSWER_RE } from './patterns.ts'
+import { NAME_LEAD_RE, NO_ANSWER_RE, QUESTION_RE } from './patterns.ts'
 import { PENDING_NAME_MS, readPendingName } from './pending-name.ts'
 import {
   isNameOnly,
@@ -291,7 +291,8 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
       const found = resolveBareName(ask.trim().replace(NAME_LEAD_RE, ''), candidates)
       if (found.kind === 'ambiguous' && action === 'delete')
         return askWhichWorkspace(found.candidates, makeHost(), `"${ask}" fits several workspaces`, action)
-      const mentioned = action === 'open' ? pickWorkspace(ask, candidates) : undefined
+      const isPick = action === 'open' && !QUESTION_RE.test(ask) && !/\b(?:at|not|to)\b/i.test(ask)
+      const mentioned = isPick ? pickWorkspace(ask, candidates) : undefined
       const workspace = found.kind === 'hit' ? found.workspace : mentioned
       if (!workspace) return false
       const host = makeHost()
