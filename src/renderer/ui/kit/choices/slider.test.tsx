@@ -79,9 +79,13 @@ it('drags an upright thumb without a jump, and says what happened', async () => 
   at('pointerup', 72)
   expect(reasons(onChange)).toEqual([[70, 'drag', 0]])
   expect(reasons(onCommit)).toEqual([[70, 'drag', 0]])
-  const thumb = document.querySelector('[data-slot="slider-thumb"]')!.getBoundingClientRect()
-  const track = document.querySelector('[data-slot="slider-track"]')!.getBoundingClientRect()
-  expect(thumb.top + thumb.height / 2).toBeCloseTo(track.bottom - 0.7 * track.height, 0)
+  // React may draw the thumb in its new place after the input has the value.
+  const shareShown = () => {
+    const thumb = document.querySelector('[data-slot="slider-thumb"]')!.getBoundingClientRect()
+    const track = document.querySelector('[data-slot="slider-track"]')!.getBoundingClientRect()
+    return (track.bottom - thumb.top - thumb.height / 2) / track.height
+  }
+  await soon(shareShown).toBeCloseTo(0.7)
 })
 
 it('keeps its value while it is read-only, and takes its keys', async () => {
