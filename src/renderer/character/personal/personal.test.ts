@@ -378,6 +378,8 @@ describe('memory questions', () => {
     expect(await say('Do you remember Anna’s birthday')).toBe(nothing)
     expect(await say("Do you remember my dentist's address")).toBe(nothing)
     expect(await say("Do you remember my dentist's name")).toContain('Dr. Lee')
+    note('I like coffee')
+    expect(await say("do you remember what I don't like")).toBe(nothing)
     note('my passport expires in May')
     expect(await say("Do you remember my passport's expiry date")).toContain('in May')
   })

@@ -81,6 +81,9 @@ const isAboutAnother = (text: string, ask: string, shared: readonly string[]) =>
     })
   })
 
+const ASKS_NEGATED_RE = phrase`\b(?:what|which|who|where) I (?:don't|can't|won't|never|am not|'m not)\b`
+const NEGATED_RE = phrase`(?:n't|\b(?:not|never|no|hate|dislike|allergic|avoid))\b`
+
 const STEM_CHARS = 4
 const isAkin = (one: string, other: string) =>
   one.length > STEM_CHARS && one.slice(0, STEM_CHARS) === other.slice(0, STEM_CHARS)
@@ -141,6 +144,8 @@ export function selectMemoryForQuestion(
     // An earlier reply may quote a value that has been corrected since.
     if (stack) return (history || isStatement(item)) && STACK_FACT_RE.test(item.text)
     if ((date && !savedFacts) || (day && terms.length === 0)) return true
+    // "I like tea" is not what the user doesn't like.
+    if (ASKS_NEGATED_RE.test(ask) && !NEGATED_RE.test(item.text)) return false
     const roots = item.keywords.map(rootOf)
     const shared = terms.filter((term) => roots.includes(rootOf(term)))
     const overlaps = savedFacts

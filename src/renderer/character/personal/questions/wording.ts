@@ -87,7 +87,10 @@ export function memorySubjectTerms(searchText: string, project = ''): string[] {
     ? searchText.replace(new RegExp(`(?<!\\w)${escapeRegExp(project)}(?!\\w)`, 'gi'), ' ')
     : searchText
   const projectTerms = keywordsOf(project)
-  const terms = keywordsOf(rest).filter((term) => !projectTerms.includes(term) && !QUESTION_NOISE.has(term))
+  // Else "don't" would be a word that notes share.
+  const terms = keywordsOf(rest.replace(/\b(?:do|ca|wo)n['’]t\b/gi, ' ')).filter(
+    (term) => !projectTerms.includes(term) && !QUESTION_NOISE.has(term),
+  )
   const subject = terms.filter((term) => !SUBJECT_FRAMING.has(term))
   return subject.length > 0 ? subject : terms
 }
