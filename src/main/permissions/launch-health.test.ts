@@ -89,6 +89,14 @@ test.each([
   expect(island.permission).toBeNull()
 })
 
+test('reads the permissions again when the helper has not answered in time', async () => {
+  const { userData } = await launchTwice({}, {})
+  const { computer, run, checkPermissionHealthAtLaunch } = startFakeSystem({ version: '1.1', userData })
+  computer.native!.ax = 'denied'
+  run.mockRejectedValueOnce(new Error('timed out'))
+  expect(await checkPermissionHealthAtLaunch()).toMatchObject({ ax: true, surfaced: true })
+})
+
 test('omits a restored grant from the entries and the card', async () => {
   const fake = await launchTwice({}, { version: '1.1', ax: 'denied' })
   expect(fake.getPermissionHealth().primary?.state).toBe('revoked-after-update')

@@ -19,6 +19,8 @@ import {
 import type { PermissionStates } from './permission-state.ts'
 
 export const LAUNCH_HEALTH_DELAY_MS = 8000
+/** While everything starts, the helper may not answer in time. */
+const READS_MAX = 3
 const MAX_PRIMARY_LENGTH = 32
 
 const RESIGNED_REASON =
@@ -74,12 +76,19 @@ export function createLaunchHealth(deps: LaunchHealthDeps) {
     )
   }
 
+  async function readPermissions() {
+    for (let read = 1; ; read++) {
+      await states.refreshPermissionState(true)
+      const words = states.permissionWords()
+      if (read === READS_MAX || words.screen !== 'unknown' || words.ax !== 'unknown') return words
+    }
+  }
+
   /** Compares with the last launch and shows how to restore revoked permissions. Runs once a launch, on macOS. */
   async function checkPermissionHealthAtLaunch(): Promise<PermissionRevocation & { surfaced: boolean }> {
     if (system !== 'darwin') return { ...NOTHING_REVOKED, surfaced: false }
-    await states.refreshPermissionState(true)
+    const { screen, ax } = await readPermissions()
     const helperId = await deps.helperSignatureId()
-    const { screen, ax } = states.permissionWords()
     const current: PermissionMemory = { version, screen, ax, ...(helperId && { helperId }) }
     const previous = store.read()
     revocation = detectRevocation(previous, current)
