@@ -59,6 +59,8 @@ it.each([
   ['Yes, thank you', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['no thanks', 1000, { kind: 'declined' }],
   ["no, that's all, thank you", 1000, { kind: 'declined' }],
+  ['Ja, bitte', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
+  ['Non merci', 1000, { kind: 'declined' }],
   ['of course not', 1000, null],
   ['yes, but open Notes first', 1000, null],
   ['thanks!', 1000, null],

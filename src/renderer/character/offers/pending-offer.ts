@@ -1,3 +1,4 @@
+import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 
@@ -81,7 +82,7 @@ export class PendingExplanationOffer {
   /** Returns null when the text is not a reply to the offer. */
   reply(reply: string, now = Date.now()): OfferReply | null {
     if (!this.#hadOffer) return null
-    const text = reply.trim()
+    const text = replyInEnglish(reply).trim()
     const offer = this.#offer
     const isPending = this.pending(now)
     this.#offer = null
