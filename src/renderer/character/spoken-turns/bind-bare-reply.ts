@@ -1,3 +1,4 @@
+import { classifyOfferRisk } from '../../../shared/asks/offer-risk.ts'
 import { offerTaskOf } from '../../../shared/asks/offer-task.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
@@ -104,12 +105,14 @@ export function bindBareReply(utterance: string, context: BareReplyContext = {})
       reason: 'arithmetic on the last numeric answer',
     }
 
-  if (lastAsk && rejectsPick(reply)) {
+  // A deletion or a message that was wrong must not be repeated.
+  const isRepeatable = lastAsk !== '' && classifyOfferRisk(taskPhraseOf(lastAsk) || lastAsk).risk === 'safe'
+  if (isRepeatable && rejectsPick(reply)) {
     const chosen = trimEndChars(tidyReply(context.lastChosen || CHOSEN_RE.exec(line)?.[1] || ''), '.!?')
     const addition = `, a different one than ${chosen || 'the one you just picked'}`
     return askAgain('rejection of the pick: same goal, a different candidate', addition)
   }
-  if (lastAsk && NOT_WHAT_I_ASKED_RE.test(reply))
+  if (isRepeatable && NOT_WHAT_I_ASKED_RE.test(reply))
     return askAgain('the result was not the ask: the ask again, as asked')
   if (assents && !insists && !proposes && isComplaintTurn(context.previousUserTurn ?? ''))
     return { kind: 'ack', reason: 'an "okay" after a complaint is an acknowledgement, not assent' }

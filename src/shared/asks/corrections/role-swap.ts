@@ -15,7 +15,7 @@ const NUMBER_RE = phrase`\b(?:\d+(?:[.,:]\d+)*|${NUMBER_WORD})\b`
 const PLACE_RE = phrase`\b(?:in|on|under|inside) (?!an?\b)\S`
 const BARE_NUMBER_RE = phrase`^${NUMBER_RE}( (?!ones?$)[a-z]+)?$`
 
-const ONE_RE = phrase`^(?:the )?(?!(?:the|this|that|these|those|which|other|another) )(\S+)
+const ONE_RE = phrase`^(?:the )?(?!(?:the|this|that|these|those|which|other|another|wrong|right|same|different) )(\S+)
   (?: ones?|(?<=^the (?:first|second|third|fourth|fifth|last|next|previous)))$`
 const DESCRIBED_RE = phrase`\b((?:all the|all my|the|my|these|those|this|that) )(\S+)(?= (?!(?:${PREPS}|and)\b)\S)`
 
@@ -34,7 +34,7 @@ const FORM_RE = phrase`
   km|kilos?|kilograms?|grams?|lit(?:er|re)s|gallons|percent|metric|minutes|hours|days|words|numbers|english|german|french|spanish|italian|
   portuguese|dutch|polish|russian|turkish|arabic|chinese|japanese|korean)\b`
 /** "As a PDF", "of Anna", "dim them" and "a bit" name no thing. */
-const NO_OBJECT_RE = phrase`^(?:as|of|by|via|like|than|per) |\b(?:it|them|him|her|us|me)$|^an? (?:bit|little)\b`
+const NO_OBJECT_RE = phrase`^(?:as|of|by|via|like|than|per) |\b(?:it|them|him|her|us|me|ones?)$|^an? (?:bit|little)\b`
 
 const DIRECTIONS = [
   ['on', 'off'],

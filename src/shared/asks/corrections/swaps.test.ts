@@ -25,6 +25,7 @@ test.each([
   ['wait twenty five minutes then stop', '2 hours', 'wait 2 hours then stop'],
   ['open the docs', '5', null],
   ['delete the red files', 'the red ones', null],
+  ['delete the red files', 'wrong ones', null],
   ['delete the files in Downloads', 'the blue ones', null],
   ['open the red folder in Finder', 'spreadsheet', 'open the red spreadsheet in Finder'],
   ['pay the invoice', '$& bill', 'pay the $& bill'],
