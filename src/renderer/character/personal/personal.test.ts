@@ -64,6 +64,8 @@ it.each([
   ['remember that I live in Berlin', false],
   ['remember that I live in Berlin with my wife', true],
   ['remember to call Mum at five', false],
+  ['remember that I have to call Mum at 5', false],
+  ['remember that I have to take the bus to work', true],
   ['remember this page', false],
   ['don’t forget my flight', false],
   ['remember that for next time', false],

@@ -25,6 +25,9 @@ const SAVED_AFTER_RE = phrase`^((?:i|i'm|i've|we|we're|my|our) .+?(?<!\b(?:to|yo
 
 /** "Remember my flight" states nothing to save. */
 const BARE_THING_RE = phrase`^(?:my|our)(?: (?!(?:is|are|was|were|has|have) )\S+){1,2}$`
+/** "Remember that I have to call Mum at 5" wants a reminder. */
+const TIMED_DUTY_RE = phrase`^(?:I|we)(?:'ve| have)? (?:have to|need to|got to|gotta|must|should) .*
+  \b(?:at (?:\d|noon|midnight)|today|tonight|tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day|in (?:an?|half an|\d+) (?:minutes?|hours?))\b`
 const NAME_IS_RE = /\b(name)['’]s /i
 
 /** "Remember that time we went to Rome" and "remember that guy from work" state nothing. */
@@ -99,6 +102,7 @@ export function parseMemoryCommand(ask: string): MemoryCommand | null {
     .replace(/,? please$/i, '')
     .replace(NAME_IS_RE, '$1 is ')
     .trim()
-  if (!text || needsTheLoop(text) || (verb === 'save' && BARE_THING_RE.test(text))) return null
+  if (!text || needsTheLoop(text)) return null
+  if (verb === 'save' && (BARE_THING_RE.test(text) || TIMED_DUTY_RE.test(text))) return null
   return { verb, text, ...(tentative && { tentative }) }
 }
