@@ -34,6 +34,7 @@ test.each<[string, BareReplyContext, object]>([
   ['you opened the wrong one', { lastAsk }, { binds: 'lastAsk' }],
   ["That's not what I asked.", { lastAsk }, { ask: 'open the report', binds: 'lastAsk' }],
   ["I didn't ask for that.", { lastAsk: 'delete the old screenshots' }, { kind: 'none' }],
+  ["That's not what I asked.", { lastAsk: 'delete the old screenshots' }, { kind: 'none' }],
   ['wrong one', { lastAsk: 'send Tom the report' }, { kind: 'none' }],
   ['okay', { previousUserTurn: "you're not helping" }, { kind: 'ack' }],
   ['yes', { pendingOffer: 'Should I print it?' }, { ask: 'print it', binds: 'offer' }],

@@ -112,8 +112,11 @@ export function bindBareReply(utterance: string, context: BareReplyContext = {})
     const addition = `, a different one than ${chosen || 'the one you just picked'}`
     return askAgain('rejection of the pick: same goal, a different candidate', addition)
   }
-  if (isRepeatable && NOT_WHAT_I_ASKED_RE.test(reply))
+  if (NOT_WHAT_I_ASKED_RE.test(reply) && lastAsk) {
+    if (!isRepeatable)
+      return { kind: 'none', reason: 'the result was not the ask, which must not be repeated' }
     return askAgain('the result was not the ask: the ask again, as asked')
+  }
   if (assents && !insists && !proposes && isComplaintTurn(context.previousUserTurn ?? ''))
     return { kind: 'ack', reason: 'an "okay" after a complaint is an acknowledgement, not assent' }
   if (offer && (insists || assents)) {
