@@ -30,11 +30,15 @@ it('plans without the windows when their first read hangs', async () => {
   onTestFinished(
     async () => void (await jarn.person.call('breakHelper', { command: 'listwindows', how: null })),
   )
-  const said = 'Which river flows through Lima?'
-  await askAndSeeAnswer(said, 'The Rímac flows through Lima.')
-  expect(logged(said, 'ask')[0]!.inputs).toContainEqual(
-    expect.objectContaining({ part: 'inventory', ok: false, why: 'timeout' }),
-  )
+  // The read starts with the typing, and on a busy machine it can give up before the ask is sent.
+  let attempt = 0
+  await soon.passes(async () => {
+    const said = `Which river flows through Lima, part ${++attempt}?`
+    await askAndSeeAnswer(said, `The Rímac flows through Lima, part ${attempt}.`)
+    expect(logged(said, 'ask')[0]!.inputs).toContainEqual(
+      expect.objectContaining({ part: 'inventory', ok: false, why: 'timeout' }),
+    )
+  })
 })
 
 it("shows the planner's answer to a typed question, and leaves a log and a trace of it", async () => {

@@ -78,9 +78,11 @@ const notesFrame = () =>
 it('shows terminals beside the user, who keeps the focus, and lets only the writer change the project', async () => {
   const inNotes = (script: string) =>
     jarn.person.call('run', { script: `document.querySelector('.notes textarea').${script}` })
-  await jarn.press('Notes', '#dock')
-  const pressedAt = Date.now()
-  await inNotes('focus()')
+  async function workInNotes() {
+    await jarn.press('Notes', '#dock')
+    await inNotes('focus()')
+  }
+  await workInNotes()
   const before = await notesFrame()
   const goal = 'start node wait.js, then run node wait.js'
   const { workspacePath, id } = await start(
@@ -95,15 +97,16 @@ it('shows terminals beside the user, who keeps the focus, and lets only the writ
     jarn.person.call('runInPage', { page: 'terminal-view.html', script: 'document.body.innerText' })
   await soon(shown).toMatch(/ · node wait.js \(read-only\)\s+Waiting\s*$/)
 
-  // Right after the user's input, an application that comes forward counts as the user's choice.
-  await soon(() => Date.now() - pressedAt).toBeGreaterThan(1500)
   const changesToChat = () =>
     readFileSync(join(jarn.userData, 'crews', id, 'focus-watch.jsonl'), 'utf8').match(/"to":"Chat",.*/g) ?? []
-  // On a busy machine Chat can go back so late that the record no longer relates that to its coming forward.
+  // On a busy machine the guard can start late, or send Chat back so late that the record does not relate the two.
   await soon.passes(async () => {
-    const before = changesToChat().length
+    await workInNotes()
+    const [workedAt, changes] = [Date.now(), changesToChat().length]
+    // Right after the user's input, an application that comes forward counts as the user's choice.
+    await soon(() => Date.now() - workedAt).toBeGreaterThan(1500)
     await jarn.person.call('openApp', { name: 'Chat' })
-    await soon(() => changesToChat().length).toBeGreaterThan(before)
+    await soon(() => changesToChat().length).toBeGreaterThan(changes)
     expect(changesToChat().at(-1)).toContain('"verdict":"restored"')
   })
   await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')

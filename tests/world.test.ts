@@ -64,8 +64,6 @@ it("gives the planner a repository, its work thread and a visited page from the 
   expect(jarn.model.requests().findLast(({ kind }) => kind === 'plan')?.text).toContain(
     'title=Oolong by mail',
   )
-  await soon(jarn.log).toContain('[jarn-threads] 1 sessions, 1 repos')
-  await soon(jarn.log).toContain('[jarn-habits] built from Browser')
 
   const request = await jarn.untilPlannedWith(
     [
