@@ -121,7 +121,7 @@ export const LOOSE_OPEN_COMPOUND_RE = pattern(
 
 /** A later time, a condition or an exception. In "my tomorrow workspace" it belongs to the name. */
 export const CONDITION_RE = pattern(
-  String.raw`(?<!\bfor )\b(?:at|but|each|every|except|if|later|next (?:week|month|\w+day)|once|this (?:afternoon|evening)|tomorrow|tonight|unless|until|when|whenever)\b`,
+  String.raw`(?<!\bfor )\b(?:at(?! once\b)|but|each|every|except|if|later|next (?:week|month|\w+day)|(?<!\bat )once(?! (?:again|more)\b)|this (?:afternoon|evening)|tomorrow|tonight|unless|until|when|whenever)\b`,
   String.raw`(?!.*\b${NOUN}\b)`,
 )
 
@@ -143,7 +143,7 @@ export const NO_ANSWER_RE = pattern(NO_ANSWER)
 export const NOT_A_NAME_RE = pattern(
   NO_ANSWER,
   String.raw`|^(?:do not|don['’]?t|i don['’]?t|show me|tell me|remind me|remember that|set an?|call (?!(?:it|that|them|this)\b))\b`,
-  String.raw`|^(?:close|delete|find|open|play|quit|remove|search|send|start|turn|write)\s+\S`,
+  String.raw`|^(?:close|delete|find|open|play|quit|remove|search|send|start|turn|write)\s+\S|^save\b.* work[ -]?space\W*$`,
 )
 export const QUESTION_RE =
   /\?\s*$|^(?:what|why|how(?! about)|when|where|who|which|can|could|do|does|did|is|are|should|would|will)\s/i

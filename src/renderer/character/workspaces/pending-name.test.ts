@@ -23,6 +23,7 @@ test.each([
   'Nein',
   'set a timer for 5 minutes',
   'open Slack',
+  'save the report to my workspace',
   'what do you mean',
   'open my dev workspace',
   'a name of far more words than anybody would say',

@@ -31,6 +31,8 @@ test.each([
   ['save this as my research and design workspace', save('research and design')],
   ['open my mobile app workspace', open('mobile app', true)],
   ['Hey Jarn, could you open up the mobile app workspace again, thanks', open('mobile app', true)],
+  ['open my mobile app workspace at once', open('mobile app', true)],
+  ['open my mobile app workspace once more', open('mobile app', true)],
   ['open the workspace called mobile app', open('mobile app', true)],
   ['open the workspace mobile app', open('mobile app', true)],
   ['open the workspace I saved yesterday', open('', true)],
