@@ -13,6 +13,7 @@ async function queryOf(said: string, place: object | null = { city: 'Portland', 
 
 it.each([
   ['What’s the weather like today?', 'current weather in Portland, Oregon'],
+  ["what's the weather in Rome in Celsius", 'current weather in rome in celsius'],
   ['hey Jarn, is it raining in São Paulo right now', 'current weather in são paulo'],
   ['eur to usd rate', 'current EUR to USD exchange rate'],
   ['How much is one bitcoin worth?', 'current Bitcoin price USD'],

@@ -46,7 +46,7 @@ const WEATHER = phrase`^(?:${WHATS}?(?:the )?(?:current )?(?:weather|temperature
   is it (?:raining|going to rain|snowing))(?: (?:outside|${NOW}))?(?: in (.+?)(?: ${NOW})?)?$`
 
 /** "In Rome at 5" and "in an hour" ask for a forecast. */
-const OTHER_TIME = phrase`\b(?:at|in|an?|later|soon|usually|normally|hours?|minutes?|morning|afternoon|evening)\b`
+const OTHER_TIME = phrase`\b(?:at|in(?! (?:celsius|fahrenheit)\b)|an?|later|soon|usually|normally|hours?|minutes?|morning|afternoon|evening)\b`
 
 function normalised(said: string): string {
   const text = said.trim()
