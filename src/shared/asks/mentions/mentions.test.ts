@@ -5,6 +5,8 @@ import { findFeatureTarget, isAppFeatureAsk } from './features.ts'
 import { webDestinationOf } from './sites.ts'
 
 test.each([
+  ['search on safari for shoes', 'Safari'],
+  ['what should I wear on safari in Kenya', undefined],
   ['Mail it from Google Chrome.', 'Google Chrome'],
   ['open Apple Music', 'Music'],
   ["open Google's calendar", undefined],

@@ -9,7 +9,7 @@ const IN_APP_RE = phrase`\b(?:in|into) terminal\b(?! \w?\d)|\b(?:(?:in|into) (?:
 /** Phrases in which the name of an app, in lower case, means something else. */
 const OTHER_MEANINGS: Readonly<Record<string, RegExp>> = {
   claude: phrase`\bclaude (?:monet|debussy|shannon|bernard|chabrol|van damme|makelele)\b`,
-  safari: phrase`\b(?:an?|on|our|my) safari (?:in|to|for|with|trip|holiday|tour)\b|\bsafari (?:lodges?|parks?|trips?|tours?|holidays?|camps?)\b`,
+  safari: phrase`\b(?:an?|our|my) safari (?:in|to|for|with|trip|holiday|tour)\b|\b(?:going|went|gone|been|wear|pack) on safari\b|\bsafari (?:lodges?|parks?|trips?|tours?|holidays?|camps?)\b`,
   slack: phrase`\b(?:some|any|more|much|enough|no|little) slack(?: (?:in|for|on|to|left|here|there|today)\b|\W*$)`,
 }
 
