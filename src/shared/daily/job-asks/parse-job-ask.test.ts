@@ -23,6 +23,11 @@ it.each([
     'every Monday at 10:00 AM',
     'remind me to send my timesheet',
   ],
+  [
+    'every day at 9 tell me how many days until Christmas',
+    'every day at 9:00 AM',
+    'tell me how many days until Christmas',
+  ],
   ['every weekday summarise my mail at 8', 'every weekday at 8:00 AM', 'summarise my mail'],
   ['every weekday summarise my mail at half past eight', 'every weekday at 8:30 AM', 'summarise my mail'],
   ['every friday check the trains at 5', 'every Friday at 9:00 AM', 'check the trains at 5'],

@@ -41,9 +41,9 @@ const TRAILING_ORDER = phrase`
 
 /** "Check my mail, and every evening plan my day" would need a second job. */
 const SECOND_SCHEDULE = phrase`\b(?:and|then) (?:every|each) (?:other )?(?:day|morning|afternoon|evening|night|hour|week|month|year|(?:mon|tues|wednes|thurs|fri|satur|sun)day)`
-/** A job has one time, no end and no exception. The planner's own jobs may "count the days until Easter". */
+/** A job has one time, no end and no exception. The planner's own jobs may "wait until the build ends". */
 const MORE_TIMES = phrase`
-  \b(?:except|until|till|unless|for (?:an?|one|two|three|\d+) (?:days?|weeks?|months?)|
+  \b(?:except|(?<!\b(?:days|weeks|months|long)(?: is it| are left| left)? )(?:until|till)|unless|for (?:an?|one|two|three|\d+) (?:days?|weeks?|months?)|
   (?:and|then) (?:at (?:\d|noon|midnight)|in the (?:morning|afternoon|evening)|(?:on )?(?:tomorrow|(?:mon|tues|wednes|thurs|fri|satur|sun)day))|
   (?:and|then) .* in (?:an?|half an|\d+) (?:minutes?|hours?)$)`
 /** "Open the daily", "email the team that lunch is every friday": the schedule belongs to the words before it. */
