@@ -175,16 +175,16 @@ it('closes two tabs, and selects again the tab that was selected', async () => {
   await soon(tabs).toContain('*Field library')
   const isUnwanted = (title: string) => /^(?:The village|Start page)/.test(title)
   const before = await tabs()
-  // The handles are those that the planner was last shown.
-  const close_tabs = await soon.passes(async () => {
+  // A tab that closes late is reported as still open. The user then asks again for what is left.
+  await soon.passes(async () => {
     await stepsOf('Which tabs are open?')
+    // The handles are those that the planner was last shown.
     const { tabs: rows = [] } = situationOf(jarn.model.requests('plan').at(-1)!.body)
-    const unwanted = rows.filter(({ title }) => isUnwanted(title)).map(({ id }) => id)
-    expect(unwanted).toHaveLength(2)
-    return unwanted
+    expect(rows).not.toEqual([])
+    const close_tabs = rows.filter(({ title }) => isUnwanted(title)).map(({ id }) => id)
+    if (close_tabs.length === 0) return
+    jarn.model.queue(planOf({ tool: 'computer', effect: 'change', input: JSON.stringify({ close_tabs }) }))
+    expect(await stepsOf('Get rid of those tabs')).toMatchObject([{ tool: 'computer', state: 'verified' }])
   })
-
-  jarn.model.queue(planOf({ tool: 'computer', effect: 'change', input: JSON.stringify({ close_tabs }) }))
-  expect(await stepsOf('Get rid of those two tabs')).toMatchObject([{ tool: 'computer', state: 'verified' }])
   await soon(tabs).toEqual(before.filter((title) => !isUnwanted(title)))
 })
