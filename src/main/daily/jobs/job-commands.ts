@@ -262,7 +262,9 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
       return { ...told, handled: true, ...(job && { job: copyOf(job) }) }
     }
     if (wanted.kind === 'list') {
-      last.listed()
+      const [job, ...others] = store.own()
+      if (job && others.length === 0) last.touch(job, true)
+      else last.listed()
       return { ok: true, handled: true, line: listLine(store.own(), Date.now()), jobs: store.list() }
     }
     if ('ref' in wanted) return steer(wanted.kind, wanted.ref)

@@ -215,6 +215,8 @@ it('takes "the morning one" for a job only right after the jobs were listed', as
   expect(await jobs.ask('delete it')).toMatchObject({ handled: false })
   expect(await jobs.say('stop the morning one')).toContain('Paused "Summarize my unread email"')
   expect(await jobs.say('delete the one about the build')).toBe('Deleted "Check the build".')
+  await jobs.say('what jobs do I have')
+  expect(await jobs.say('delete it')).toBe('Deleted "Summarize my unread email".')
 })
 
 it('leaves "it" to music, to running work and to later asks', async () => {
