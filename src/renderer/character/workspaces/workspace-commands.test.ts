@@ -273,6 +273,15 @@ test('an ask that names no workspace opens the only one', async () => {
   expect(questions).toMatchObject([{ question: 'Which workspace?', choices: ['Thesis', 'Mail'] }])
 })
 
+test.each([
+  ['let’s go to the thesis', true],
+  ['I have to go to the thesis', false],
+])('after "Which workspace?", “%s” picks one: %s', async (words, picks) => {
+  const { ask, reply } = commandsForTests(['Thesis', 'Mail'])
+  await ask('open my workspace')
+  expect(await reply(words)).toBe(picks)
+})
+
 test.each(['save this as my thesis workspace', 'open my mobile workspace'])(
   'on Windows “%s” is told to need a Mac',
   async (words) => {

@@ -291,7 +291,10 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
       const found = resolveBareName(ask.trim().replace(NAME_LEAD_RE, ''), candidates)
       if (found.kind === 'ambiguous' && action === 'delete')
         return askWhichWorkspace(found.candidates, makeHost(), `"${ask}" fits several workspaces`, action)
-      const isPick = action === 'open' && !QUESTION_RE.test(ask) && !/\b(?:at|not|to)\b/i.test(ask)
+      const isPick =
+        action === 'open' &&
+        !QUESTION_RE.test(ask) &&
+        !/\b(?:at|not|(?<!\b(?:change|go|jump|switch) )to)\b/i.test(ask)
       const mentioned = isPick ? pickWorkspace(ask, candidates) : undefined
       const workspace = found.kind === 'hit' ? found.workspace : mentioned
       if (!workspace) return false
