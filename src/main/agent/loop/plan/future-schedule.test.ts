@@ -8,6 +8,8 @@ it.each([
   ['open Slack after the meeting', true],
   ['how old was Mozart when he died', false],
   ['look up when the Super Bowl is', false],
+  ['tell me what happened after the war', false],
+  ['tell me when the meeting ends', true],
   ['play When We Were Young', false],
   ['type hello at the end of the note', false],
   ["open the 9 o'clock meeting", false],

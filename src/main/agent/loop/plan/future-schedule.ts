@@ -16,8 +16,9 @@ const EVENT_CUE = phrase`\b(?:
 )\b`
 /** "How old was Mozart when he died", "look up when the film starts" and "play When We Were Young" wait for no event. */
 const NAMES_EVENT = phrase`
-  ^(?:what|who|whose|which|where|why|how(?! about\b)|is|are|was|were|did|does|do (?:you|I|we|they|the|my)|
-  (?:look up|find out|google|search(?: the web| online)? for|check|play) (?:when|after))\b`
+  ^(?:(?:please|(?:can|could) you) )*(?:what|who|whose|which|where|why|how(?! about\b)|is|are|was|were|did|does|do (?:you|I|we|they|the|my)|
+  look up|find|google|search|explain|translate|define|spell|(?:tell|show) me (?:about|how|what|where|which|who|why)|
+  (?:check|play) (?:when|after))\b`
 
 /** Whether the ask is for a later time, so that nothing may be done for it at once. */
 export const hasFutureScheduleCue = (said: string): boolean =>
