@@ -63,7 +63,8 @@ const ABOUT = phrase`about|on|called|named|titled|for|with|from|of|to(?= (?:my|t
 /** "Show me the insurance PDF" asks for the document, and "show me my PDFs" for a list. */
 const WANTS_IT_OPEN = /^(?:show|get|bring up|pull up)\b/
 /** "I need a presentation about bees" may ask for a new one, and "find the React docs" for a website. */
-const MAY_BE_NO_FILE = /^(?:i need|i'm looking for) (?:an?|some)\b|^(?!.*\b(?:i|my|our|we)\b).*\bdocs\b/
+const MAY_BE_NO_FILE =
+  /^(?:i need|i'm looking for(?!.* (?:called|named) )) (?:an?|some)\b|^(?!.*\b(?:i|my|our|we)\b).*\bdocs\b/
 /** Enough of a name to know that a file is meant. */
 const FILE_NAME = phrase`[\w -]+\.(?:pdf|docx?|xlsx?|csv|txt|pptx?|key|pages|numbers|png|jpe?g|heic|md|zip)`
 const FORMS = [

@@ -111,6 +111,7 @@ it.each([
   ['find my resume', { words: ['resume'] }],
   ['where did I save the lease contract pdf', { words: ['lease', 'contract'], kind: 'pdf' }],
   ['find the file called travel plan', { words: ['travel', 'plan'] }],
+  ["I'm looking for a document called Budget", { words: ['budget'], kind: 'doc' }],
   ['show me the PDFs I downloaded today', { kind: 'pdf', date: 'added', downloads: true }],
   ['where is the presentation I worked on yesterday', { kind: 'slides', date: 'modified' }],
   ["show me yesterday's screenshots", { words: ['screenshot'], kind: 'image' }],
