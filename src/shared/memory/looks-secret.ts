@@ -1,5 +1,5 @@
 import { REDACTED, SENSITIVE_VALUE_SHAPE } from '../redaction/redact.ts'
-import { maskSecrets } from '../redaction/scrub/shapes.ts'
+import { maskSecrets, NOT_IN_UUID } from '../redaction/scrub/shapes.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 
 const SECRET = phrase`\b(?:pas+ ?wor[dt]|pass(?:phrase|code)|pwd?|pin(?: code| number)?|cv[vc]|(?:api|access|secret|private) (?:key|token)|
@@ -48,7 +48,7 @@ const STATED_SECRETS = [
   phrase`(\bpin:? )(\d{4,8})(?=["”.,;!?]|$| (?:and|then|for|on|in)\b)`,
   phrase`((?:^|[\s"“]))(?!(?:what|where|which|who|how|why|when|this|that|it|here|there)\b)([^\s"“”]+)(?=["”]? is (?:my|our|the) (?:\S+ ){0,3}?${SECRET}(?: (?:for|of|to) |[.,!"”]|$))`,
   phrase`(\b(?:use|enter|type|choose|take) )(?!(?:it|this|that|these|my|the|an?|your|his|her|their|our|something|anything)\b)(${VALUE})(?= as (?:${WHOSE})?${SECRET}(?: (?:for|of|to|on|in|and|then) |[.,;!?"”]|$))`,
-  /()((?<!\d)(?:3[47]\d{2}[ -]?\d{6}[ -]?\d{5}|[3-6]\d{3}(?:[ -]?\d{4}){3}|\d{3}-\d{2}-\d{4})(?!\d))/,
+  String.raw`()((?<!\d)(?=\d)${NOT_IN_UUID}(?:3[47]\d{2}[ -]?\d{6}[ -]?\d{5}|[3-6]\d{3}(?:[ -]?\d{4}){3}|\d{3}-\d{2}-\d{4})(?!\d))`,
 ].map((pattern) => new RegExp(pattern, 'gi'))
 
 /** Each of the patterns needs one of these. Compiling them takes 30 ms, which most texts are thus spared. */

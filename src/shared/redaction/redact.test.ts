@@ -60,6 +60,7 @@ test.each([
   ['Delete key ghp_0123456789abcdef?', '', 'Delete key [redacted]?'],
   ['logo data:image/png;base64,iVBORw0, done', '', 'logo [redacted] done'],
   ['card 4111-1111-1111-1111, SSN 078-05-1120', '', 'card [redacted], SSN [redacted]'],
+  ['tasks/52076c3e-ab5b-4d9f-8681-398753758900/draft.md', '', undefined],
   ['call (415) 555-0134 or +41 44 123 45 67', '', 'call [redacted] or [redacted]'],
   ['push --token hunter', '', 'push --token [redacted]'],
   ['Passwort: hunter2, PIN: 1234', '', 'Passwort: [redacted], PIN: [redacted]'],

@@ -3,7 +3,15 @@
 import { oneLine } from '../util/one-line.ts'
 import { urlDecoded } from '../util/url-decoded.ts'
 import { DATA_URI, EMAIL, POSIX_HOME_PATH, WIN_HOME_PATH } from './scrub/scrub.ts'
-import { ACCESS_CODE, entropicKey, JWT, maskSecrets, SECRET_NAME, VENDOR_KEY } from './scrub/shapes.ts'
+import {
+  ACCESS_CODE,
+  entropicKey,
+  JWT,
+  maskSecrets,
+  NOT_IN_UUID,
+  SECRET_NAME,
+  VENDOR_KEY,
+} from './scrub/shapes.ts'
 
 export const REDACTED = '[redacted]'
 const TYPED_PREVIEW = 40
@@ -23,7 +31,9 @@ const KEY_PREFIX = new RegExp(`^(?:${TOKEN_ONCE.source})`)
 const SECRET_SHAPES = [EMAIL, KEY_PREFIX, POSIX_HOME_PATH, WIN_HOME_PATH, MIXED_RUN]
 
 /** A payment card's number or a social-security number. */
-export const SENSITIVE_VALUE_SHAPE = /(?<!\d)(?:(?:\d[ -]?){13,18}\d|\d{3}-\d{2}-\d{4})(?!\d)/
+export const SENSITIVE_VALUE_SHAPE = new RegExp(
+  String.raw`(?<!\d)(?=\d)${NOT_IN_UUID}(?:(?:\d[ -]?){13,18}\d|\d{3}-\d{2}-\d{4})(?!\d)`,
+)
 const CARD_OR_SSN_IN_TEXT = new RegExp(SENSITIVE_VALUE_SHAPE, 'g')
 const PHONE_SHAPE =
   /(?<![\w+])(?:\+\d(?:[ ().-]{0,2}\d){7,14}|(?:1[ .-]?)?(?:\(\d{3}\)|\d{3})[ .-]?\d{3}[ .-]\d{4})(?!\d)/g

@@ -86,6 +86,9 @@ export const ACCESS_CODE = new RegExp(
   'gi',
 )
 
+/** Precedes a pattern for numbers. A UUID's digits can look like the number of a payment card. */
+export const NOT_IN_UUID = String.raw`(?<!(?=[\da-fA-F]{8}(?:-[\da-fA-F]{4}){3}-[\da-fA-F]{12}(?!\w))[\da-fA-F-]{0,35})`
+
 export const LONG_HEX = /(?:(?<!\w)|(?<=\b0x))(?=\d*[a-f])(?=[a-f]*\d)[\da-f]{32,}(?!\w)/gi
 
 const BASE64_KEY = /(?<![\w+/-])(?:[A-Za-z0-9+/]{22,}={1,2}|[A-Za-z0-9+/]{40})(?![\w+/=-])/g
