@@ -4,8 +4,9 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
-import { loggedAsk } from '../practice/action-log.ts'
+import { loggedAsk, loggedAsks } from '../practice/action-log.ts'
 import { controlJarn, retry } from '../practice/jarn-controls.ts'
 import type { BrowserCalls } from '../practice/mac/apps/browser/calls.ts'
 import { homeIn } from '../practice/mac/home/home-folder.ts'
@@ -23,6 +24,11 @@ import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { answerWith } from './asks.testing.ts'
 import { soon } from './soon.testing.ts'
+
+/** How much of the action log a failed test reports. */
+const LAST_ENTRIES = 12
+const LONGEST_ENTRY = 400
+const ISLAND_WAIT_MS = 10_000
 
 type BrowserState = ReturnType<BrowserCalls['browserState']>
 
@@ -336,6 +342,12 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
   afterEach(async ({ task }) => {
     model.reset()
     if (task.result?.state !== 'fail') return
+    // In the message, because a long run shows no more than its end.
+    const lastEntries = loggedAsks(userData).slice(-LAST_ENTRIES)
+    const shown = await Promise.race([jarn.island(), sleep(ISLAND_WAIT_MS, 'nothing in time')])
+    task.result.errors![0]!.message += `\nThe island showed: ${shown}\nJarn had logged:\n${lastEntries
+      .map((entry) => JSON.stringify(entry).slice(0, LONGEST_ENTRY))
+      .join('\n')}`
     console.error(`At the end of "${task.name}" Jarn had printed:\n${jarn.printed().slice(-10_000)}`)
     const picture = join(projectRoot, 'pictures', `${task.name.replace(/\W+/g, '-')}.png`)
     mkdirSync(dirname(picture), { recursive: true })
