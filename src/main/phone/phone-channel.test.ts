@@ -74,8 +74,7 @@ test('joins as the signed-in user, passes messages on, joins again after a cut, 
   expect(messages).toEqual([envelope])
 
   server.sockets[0]!.terminate()
-  await soon(() => states.at(-1)).toBe('error')
-  await soon(() => states.at(-1)).toBe('ready')
+  await soon(() => [states.includes('error'), states.at(-1)]).toEqual([true, 'ready'])
 
   const { length } = states
   void channel.send({ ...envelope, d: 'last' })

@@ -115,7 +115,9 @@ it('ends the setup, and closes after the flight', async () => {
   const hero = document.querySelector<HTMLElement>('[title="Jarn"]')!.parentElement!
   const { top, height } = hero.getBoundingClientRect()
   await screen.getByRole('button', { name: 'Start' }).click()
-  await soon(() => onboarding.calls.slice(-2)).toEqual(['walkthrough', 'close'])
+  // The page goes on reading the permissions.
+  const endings = () => onboarding.calls.filter((call) => /^(?:walkthrough|close)$/.test(call))
+  await soon(endings).toEqual(['walkthrough', 'close'])
   expect(onboarding.calls).toContain('complete')
   expect(onboarding.calls.join()).not.toContain('flyToNotch')
   // The window has grown by 40 pixels, and the notch is 19 pixels below its top.
