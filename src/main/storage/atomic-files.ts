@@ -58,15 +58,17 @@ export function writeFileAtomicSync(
   }
 }
 
+/** An abort of the signal before the replacement leaves the old content, and rejects. */
 export async function writeFileAtomic(
   path: string,
   data: string | Uint8Array,
-  { mkdir = true, mode = 0o600, flush = true }: AtomicWriteOptions = {},
+  { mkdir = true, mode = 0o600, flush = true, signal }: AtomicWriteOptions & { signal?: AbortSignal } = {},
 ): Promise<void> {
   if (mkdir) makeFolderOf(path)
   const temp = tempPathFor(path)
   try {
-    await writeFile(temp, data, { mode, flush })
+    await writeFile(temp, data, { mode, flush, signal })
+    signal?.throwIfAborted()
     await renameOver(temp, path)
   } catch (error) {
     removeQuietly(temp)

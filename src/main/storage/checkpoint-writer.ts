@@ -1,4 +1,4 @@
-import { writeFileAtomic } from './atomic-files.ts'
+import { writeFileAtomic, writeFileAtomicSync } from './atomic-files.ts'
 import { errorCode, isDiskFullError } from './disk-full.ts'
 import { reportPersistence } from './persistence-events.ts'
 import { type RetryOptions, RetryTimer } from './retry-timer.ts'
@@ -24,6 +24,8 @@ export class OrderedCheckpointWriter {
   readonly #retry: RetryTimer
   #chain: Promise<void> = Promise.resolve()
   #latest: string | Uint8Array | undefined
+  #saved: string | Uint8Array | undefined
+  readonly #ended = new AbortController()
   #degraded = false
   #disposed = false
 
@@ -60,11 +62,14 @@ export class OrderedCheckpointWriter {
   }
 
   async #save(encoded: string | Uint8Array, requireDurable: boolean): Promise<void> {
+    const { signal } = this.#ended
     try {
-      await writeFileAtomic(this.#path, encoded, { mkdir: false })
+      await writeFileAtomic(this.#path, encoded, { mkdir: false, signal })
     } catch (error) {
+      if (signal.aborted) throw error
       return this.#failed(error, requireDurable)
     }
+    this.#saved = encoded
     if (this.#degraded) this.#warn(`[jarn-durable] ${this.#store} saved again after a write failure.`)
     this.#degraded = false
     this.#retry.succeeded()
@@ -90,5 +95,20 @@ export class OrderedCheckpointWriter {
   dispose(): void {
     this.#disposed = true
     this.#retry.cancel()
+  }
+
+  /** For the end of the application: the newest checkpoint may still wait for a slow disk. Later ones are dropped. */
+  endNow(): void {
+    if (this.#ended.signal.aborted) return
+    this.dispose()
+    this.#ended.abort()
+    if (this.#latest === undefined || this.#latest === this.#saved) return
+    try {
+      writeFileAtomicSync(this.#path, this.#latest, { mkdir: false })
+    } catch (error) {
+      this.#warn(
+        `[jarn-durable] the last ${this.#store} could not be saved (${errorCode(error) ?? 'error'}).`,
+      )
+    }
   }
 }

@@ -63,6 +63,17 @@ it('keeps what the user wrote until a checkpoint holds it', async () => {
   expect(note).toMatch(/^Jarn restored this task from disk\./)
 })
 
+it('saves what still waits for the disk when the application ends', async () => {
+  const { open, stored } = setUp()
+  const runtime = await open()
+  const writes = [runtime.message('use tabs'), runtime.message('and semicolons')]
+  runtime.shutdownNow()
+  expect(stored().inbox).toEqual(['use tabs', 'and semicolons'])
+  // The first write was under way, and must not replace the last one.
+  await Promise.allSettled(writes)
+  expect(stored().inbox).toEqual(['use tabs', 'and semicolons'])
+})
+
 it('gives the next run what a paused one had read but not stored, and settles the calls that ran on', async () => {
   const { open, stored } = setUp()
   const runtime = await open()

@@ -379,5 +379,6 @@ export class TaskRuntime {
     this.#end()
     this.#processes.closeNow()
     for (const resource of this.#resources) resource.closeNow()
+    this.#writer.endNow()
   }
 }
