@@ -283,6 +283,20 @@ it.each([
   expect(page.island().voiceNotice).toBe('')
 })
 
+it('does not end a knock turn while the computer stands still in the middle of a sentence', async () => {
+  const page = await openListening()
+  page.main.emit(voice, KNOCK_IPC.talk, 80)
+  await page.sound(QUIET_ROOM, 400)
+  await page.sound(0.1, 500)
+  vi.setSystemTime(Date.now() + 4000)
+  // Timers that are due fire before the microphone's next sound arrives.
+  await page.wait(100)
+  await page.sound(0.1, 500)
+  expect(page.listening.turn.isOpen).toBe(true)
+  await page.sound(QUIET_ROOM, 1300)
+  expect(page.listening.turn.isOpen).toBe(false)
+})
+
 it('keeps a knock turn open for as long as keys that took it over are held', async () => {
   const page = await openListening()
   page.main.emit(voice, KNOCK_IPC.talk, 80)

@@ -10,31 +10,36 @@ const KNOCK_NO_SPEECH_MS = 6000
 export const KNOCK_MAX_TURN_MS = 30_000
 /** A longer gap between samples is a stalled feed, not sound. */
 const SAMPLE_MAX_MS = 150
+/** In a longer gap between checks the page stood still, as while the computer sleeps. That is not silence. */
+const CHECK_MAX_MS = 250
 
 export type KnockVerdict = 'end' | 'no-speech' | 'max' | null
 
 /** Decides from the microphone's level when the user has finished speaking. */
 export class KnockEndpointer {
-  readonly #startedAt: number
+  /** The time since the start in which the page was running. */
+  #openMs = 0
+  #lastCheckAt: number
   #noiseFloor: number | undefined
   #threshold: number | undefined
   #onsetRunMs = 0
-  #lastVoiceAt: number | undefined
+  #lastVoiceMs: number | undefined
   #lastSampleAt: number | undefined
 
   constructor(startedAt: number) {
-    this.#startedAt = startedAt
+    this.#lastCheckAt = startedAt
   }
 
   speechHeard(): boolean {
-    return this.#lastVoiceAt !== undefined
+    return this.#lastVoiceMs !== undefined
   }
 
   sample(rms: number, now: number): KnockVerdict {
     if (!Number.isFinite(rms)) return this.check(now)
     const durationMs = clamp(now - (this.#lastSampleAt ?? now), 0, SAMPLE_MAX_MS)
     this.#lastSampleAt = now
-    if (now - this.#startedAt < KNOCK_CALIBRATION_MS) {
+    this.#passTimeUntil(now)
+    if (this.#openMs < KNOCK_CALIBRATION_MS) {
       this.#noiseFloor = Math.min(this.#noiseFloor ?? rms, rms)
       return this.check(now)
     }
@@ -43,15 +48,21 @@ export class KnockEndpointer {
     this.#threshold ??= clamp(aboveNoise, KNOCK_ABSOLUTE_FLOOR, KNOCK_THRESHOLD_CAP)
     const isVoice = rms >= this.#threshold
     this.#onsetRunMs = isVoice ? this.#onsetRunMs + durationMs : 0
-    if (isVoice && (this.speechHeard() || this.#onsetRunMs >= KNOCK_ONSET_MS)) this.#lastVoiceAt = now
+    if (isVoice && (this.speechHeard() || this.#onsetRunMs >= KNOCK_ONSET_MS))
+      this.#lastVoiceMs = this.#openMs
     return this.check(now)
   }
 
   /** Returns the verdict without a sample, so that a stalled feed still ends the turn. */
   check(now: number): KnockVerdict {
-    const openMs = now - this.#startedAt
-    if (this.#lastVoiceAt === undefined) return openMs >= KNOCK_NO_SPEECH_MS ? 'no-speech' : null
-    if (now - this.#lastVoiceAt >= KNOCK_HANG_MS) return 'end'
-    return openMs >= KNOCK_MAX_TURN_MS ? 'max' : null
+    this.#passTimeUntil(now)
+    if (this.#lastVoiceMs === undefined) return this.#openMs >= KNOCK_NO_SPEECH_MS ? 'no-speech' : null
+    if (this.#openMs - this.#lastVoiceMs >= KNOCK_HANG_MS) return 'end'
+    return this.#openMs >= KNOCK_MAX_TURN_MS ? 'max' : null
+  }
+
+  #passTimeUntil(now: number): void {
+    this.#openMs += clamp(now - this.#lastCheckAt, 0, CHECK_MAX_MS)
+    this.#lastCheckAt = now
   }
 }
