@@ -1,4 +1,5 @@
 import type { AtlasEntry, AtlasInvoke } from '../../../shared/atlas/document.ts'
+import { awakeTime } from '../../../shared/util/awake-time.ts'
 import type { AppScriptRunner } from '../../desktop/guards/app-script-runner.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import type { AtlasStore } from '../atlas/store.ts'
@@ -61,7 +62,7 @@ export function createAppActions({ desktop, store, scripts, policy, home, sleep,
   async function bringForward(bundleId: string): Promise<boolean> {
     if ((await desktop.frontBundle()) === bundleId) return true
     if (!(await desktop.activate(bundleId))) return false
-    for (const deadline = now() + FRONT_WAIT_MS; now() < deadline; await sleep(POLL_MS))
+    for (const spentMs = awakeTime(now); spentMs() < FRONT_WAIT_MS; await sleep(POLL_MS))
       if ((await desktop.frontBundle()) === bundleId) return true
     return false
   }
@@ -140,7 +141,7 @@ export function createAppActions({ desktop, store, scripts, policy, home, sleep,
       return { fired: false, reason }
     }
     let reading: Reading = { conclusive: false }
-    for (const deadline = now() + LANDED_WAIT_MS; now() < deadline; await sleep(POLL_MS)) {
+    for (const spentMs = awakeTime(now); spentMs() < LANDED_WAIT_MS; await sleep(POLL_MS)) {
       reading = await landedEvidence(before, { prefill, check }, desktop)
       if (reading.evidence || request.signal.aborted) break
     }

@@ -218,3 +218,20 @@ test.each([
 ])('a computer step with %j closes the tabs %j', (input, tabs) => {
   expect(closeTabsOf(loopStep('computer', { target: 't1', input }))).toEqual(tabs)
 })
+
+test('goes on reading a check after the computer stood still during a read', async () => {
+  let time = 0
+  const read = vi.fn(async () => ({ app: 'Notes' }))
+  const readDuringPause = async () => {
+    time += 60_000
+    return { app: 'Mail' }
+  }
+  read.mockImplementationOnce(readDuringPause).mockResolvedValueOnce({ app: 'Mail' })
+  const clock = { now: () => time, sleep: async () => {} }
+  const rows = await verifyStep(
+    loopStep('open', { target: 'Notes' }),
+    { ok: true },
+    contextOf({ front: read }, clock),
+  )
+  expect(rows[0]?.pass).toBe(true)
+})

@@ -3,6 +3,7 @@ import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { isOneOf, RECEIPT_CHECK_KINDS } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
+import { awakeTime } from '../../../../shared/util/awake-time.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import type { ToolReceipt } from '../tool-contract.ts'
 import { isFirefox, openedFirefox } from './firefox-title.ts'
@@ -59,10 +60,10 @@ export async function verifyStep(
 
   const verifyMs = verifyTimeMs(step, receipt, context.verifyMs ?? LOOP_LIMITS.verifyMs)
   const pollMs = Math.max(1, context.pollMs ?? LOOP_LIMITS.pollMs)
-  const deadline = now() + verifyMs
+  const spentMs = awakeTime(now)
   rows = await Promise.all(rows.map(read))
   for (let passesLeft = Math.ceil(verifyMs / pollMs) + 1; passesLeft > 0; passesLeft--) {
-    if (!rows.some(lags) || signal?.aborted || now() >= deadline) break
+    if (!rows.some(lags) || signal?.aborted || spentMs() >= verifyMs) break
     await (signal ? untilAborted(sleep(pollMs), signal).catch(() => {}) : sleep(pollMs))
     if (signal?.aborted) break
     rows = await Promise.all(rows.map((row) => (lags(row) ? read(row) : row)))
