@@ -30,7 +30,8 @@ export type StageMicrophone = ReturnType<typeof createStageMicrophone>
 
 /** Records holds. While a scene waits for the user to speak, the microphone stays open, so that no word is lost. */
 export function createStageMicrophone({ media, chooseMicDevice, isGranted, onLevel }: StageMicrophoneDeps) {
-  let captures = 0
+  /** The scenes that wait for the user to speak, and the holds that record from the warm microphone. */
+  const users = new Set<symbol>()
   let warm: MediaStream | undefined
   let opening: Promise<MediaStream | undefined> | undefined
   let closeTimer: ReturnType<typeof setTimeout> | undefined
@@ -45,14 +46,14 @@ export function createStageMicrophone({ media, chooseMicDevice, isGranted, onLev
   }
 
   async function openWarmMic(): Promise<MediaStream | undefined> {
-    if (captures === 0 || !(await isGranted())) return undefined
+    if (users.size === 0 || !(await isGranted())) return undefined
     try {
       const settings = { echoCancellation: false }
       const { stream } = await openMicrophone(
         { ...device, chooseMicDevice: chooseUnlessHeadset },
         { settings },
       )
-      if (captures === 0) {
+      if (users.size === 0) {
         stopTracks(stream)
         return undefined
       }
@@ -72,25 +73,45 @@ export function createStageMicrophone({ media, chooseMicDevice, isGranted, onLev
     warm = undefined
   }
 
+  /** Keeps the microphone open until the returned function is called, and for a moment after. */
+  function keepWarm(): () => void {
+    const user = Symbol('microphone user')
+    users.add(user)
+    clearTimeout(closeTimer)
+    closeTimer = undefined
+    if (!warm)
+      opening ??= openWarmMic().finally(() => {
+        opening = undefined
+      })
+    return () => {
+      if (!users.delete(user) || users.size > 0) return
+      clearTimeout(closeTimer)
+      closeTimer = setTimeout(release, WARM_MIC_LINGER_MS)
+    }
+  }
+
   const record = (stream?: MediaStream) => startMic(device, { stream, onLevel })
 
-  return {
-    /** Keeps the microphone open until the returned function is called, and for a moment after. */
-    keepWarm(): () => void {
-      captures += 1
-      clearTimeout(closeTimer)
-      closeTimer = undefined
-      if (!warm)
-        opening ??= openWarmMic().finally(() => {
-          opening = undefined
-        })
-      return () => {
-        captures -= 1
-        if (captures > 0) return
-        clearTimeout(closeTimer)
-        closeTimer = setTimeout(release, WARM_MIC_LINGER_MS)
+  /** The microphone must not close in the middle of a hold, though the scene that opened it is over. */
+  async function recordWarm(stream: MediaStream): Promise<MicRecording> {
+    const letGo = keepWarm()
+    try {
+      const recording = await record(stream)
+      return {
+        stop: () => recording.stop().finally(letGo),
+        cancel() {
+          recording.cancel()
+          letGo()
+        },
       }
-    },
+    } catch (error) {
+      letGo()
+      throw error
+    }
+  }
+
+  return {
+    keepWarm,
 
     /** Starts to record a hold. `isHeld` tells whether the keys are still down. */
     async openHoldMic(isHeld: () => boolean): Promise<HoldMic> {
@@ -98,7 +119,7 @@ export function createStageMicrophone({ media, chooseMicDevice, isGranted, onLev
       if (stream && !isHeld()) return NOT_READY
       if (stream) {
         try {
-          return { recording: await record(stream), notReady: false }
+          return { recording: await recordWarm(stream), notReady: false }
         } catch (error) {
           console.warn('[jarn-stage] warm mic did not record:', error)
         }
@@ -114,7 +135,7 @@ export function createStageMicrophone({ media, chooseMicDevice, isGranted, onLev
     },
 
     releaseStageMic(): void {
-      captures = 0
+      users.clear()
       release()
     },
   }
