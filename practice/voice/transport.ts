@@ -10,6 +10,8 @@ const LOOPBACK = '127.0.0.1'
 const MAX_MESSAGE_BYTES = 262_144
 /** Opus timestamps count at 48 kHz, whatever the sound's rate is. */
 const TICKS_PER_FRAME = 48 * FRAME_MS
+/** After a longer gap, the whole machine has stood still, and the client would get the missed sound all at once. */
+const LONGEST_GAP_MS = 1000
 
 /** Codecs of one loaded opusscript write outside their buffers and corrupt each other, so each gets its own copy. */
 function createCodec(): OpusScript {
@@ -49,11 +51,15 @@ export async function answerOffer(
 
   /** Sends a frame for each 20 ms that have passed, so that a late timer does not slow the voice. */
   function startClock(): void {
-    const startedAt = performance.now()
+    let startedAt = performance.now()
+    let lastAt = startedAt
     let frames = 0
     let packets = 0
     clock = setInterval(() => {
-      const due = Math.floor((performance.now() - startedAt) / FRAME_MS)
+      const now = performance.now()
+      if (session.isPlaying() && now - lastAt > LONGEST_GAP_MS) startedAt += now - lastAt
+      lastAt = now
+      const due = Math.floor((now - startedAt) / FRAME_MS)
       // Late silence is left out: it would only make the client's jitter buffer grow.
       if (!session.isPlaying()) frames = Math.max(frames, due)
       for (; frames <= due; frames++) {

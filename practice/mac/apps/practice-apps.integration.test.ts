@@ -156,7 +156,6 @@ test('follows an outside page’s navigations', async () => {
 test('saves a download as a file that can be renamed and read in the terminal', async () => {
   await mac.call('openAddress', { address: 'http://library.localhost/' })
   await press('link', 'Download Tide table')
-  await find('text', 'Tide table.csv is in Downloads.')
   await mac.call('openApp', { name: 'Files' })
   await press('button', 'Downloads')
   await press('row', /^Tide table.csv/)

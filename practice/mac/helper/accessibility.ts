@@ -91,13 +91,16 @@ interface Place {
 const FRAME_TIMEOUT_MS = 1000
 /** A busy machine slows every page, a hung page only itself. */
 const FRAME_TIMEOUT_FACTOR = 5
+/** The timeout passes in steps: a machine that stands still for a moment skips only one of them. */
+const FRAME_TIMEOUT_STEPS = 5
 
 /** Resolves when a frame has had far longer than the page around it needed for the same. */
 async function frameTimeout(page: Promise<unknown>): Promise<void> {
   const startedAt = performance.now()
   await page
   const timeoutMs = Math.max(FRAME_TIMEOUT_MS, FRAME_TIMEOUT_FACTOR * (performance.now() - startedAt))
-  await sleep(timeoutMs, undefined, { ref: false })
+  for (let step = 0; step < FRAME_TIMEOUT_STEPS; step++)
+    await sleep(timeoutMs / FRAME_TIMEOUT_STEPS, undefined, { ref: false })
 }
 
 const isStyled = `document.readyState === 'complete' ||

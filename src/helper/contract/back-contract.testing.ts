@@ -29,13 +29,15 @@ export function testBack(setUp: () => Promise<Desk>): void {
     desk = await setUp()
   })
 
-  async function findField(): Promise<HelperElement> {
-    const { pid } = await ask('frontapp')
-    const { elements } = await ask('dump', `--pid=${pid}`, '--total-ms=2000')
-    const field = elements.find(({ tag }) => tag === desk.field)
-    expect(field).toBeDefined()
-    return field!
-  }
+  // The time for a reading may pass before it has reached the field.
+  const findField = (): Promise<HelperElement> =>
+    soon.passes(async () => {
+      const { pid } = await ask('frontapp')
+      const { elements } = await ask('dump', `--pid=${pid}`, '--total-ms=2000')
+      const field = elements.find(({ tag }) => tag === desk.field)
+      expect(field).toBeDefined()
+      return field!
+    })
 
   test('names the app in front, and lists it among the running apps and the windows', async () => {
     const front = await ask('frontapp')

@@ -112,8 +112,8 @@ test.each([
     child.stdout!.on('data', (text) => (printed += text))
     child.stdio[3]!.on('data', (text) => (sound += text))
     await soon(done).toEqual(['open', 'close'])
-    expect(printed).toMatch(/down\n(.*\n)*up\n/)
+    await soon(() => printed).toMatch(/down\n(.*\n)*up\n/)
     expect(printed).not.toContain('mic on')
-    expect(sound).toBe(passed)
+    await soon(() => sound).toBe(passed)
   },
 )

@@ -180,7 +180,7 @@ test('sends back an app that keeps coming forward during a task, but not one tha
   await told('accept')
   expect(await front()).toBe('Chat')
 
-  guard.intendedRaise()
+  guard.intendedRaise(0, 60_000)
   await mac.person.call('openApp', { name: 'Notes' })
   await told('accept', 2)
   expect(await front()).toBe('Notes')

@@ -116,12 +116,13 @@ export function createControlHelper(deps: ControlHelperDeps) {
     })
   }
 
-  /** A new helper does not know what the previous one watched. */
+  /** A new helper does not know what the previous one watched. It is asked until it answers, because it may start slowly. */
   async function replayWatch(child: ChildProcess): Promise<void> {
     const pids = [...watched]
-    const answer = await send(child, { kind: 'control-watch', pids }, WATCH_REPLAY_TIMEOUT_MS, (give) =>
-      give(null),
-    )
+    const ask = () =>
+      send(child, { kind: 'control-watch', pids }, WATCH_REPLAY_TIMEOUT_MS, (give) => give(null))
+    let answer: Answer = null
+    while (answer === null && child === current) answer = await ask()
     const { status, tap: taps } = (asObject(answer) ?? {}) as ControlReply<'control-watch'>
     const tap = status === 'ok' && taps === true
     console.log(

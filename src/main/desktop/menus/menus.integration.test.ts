@@ -130,7 +130,7 @@ test('answers every caller when the helper hangs or dies, and keeps watching for
   await mac.person.call('breakHelper', { command: 'control', how: 'hang' })
   expect(await Promise.all([look(300), look(20_000)])).toEqual(['timeout', 'timeout'])
   await mac.person.call('breakHelper', { command: 'control', how: null })
-  await soon.passes(() => expect(events.at(-1)?.event).toBe('watch-replayed'))
+  await soon.passes(() => expect(events.at(-1)).toMatchObject({ event: 'watch-replayed', tap: true }))
   expect(events[0]).toEqual({ event: 'watch-lost', pids: [notes.pid] })
 
   await mac.person.call('breakHelper', { command: 'control', how: 'die' })

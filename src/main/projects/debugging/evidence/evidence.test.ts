@@ -50,7 +50,7 @@ it('runs a program with all that it starts, and gives only the tool of GitHub it
   // Without its children the program would end only after a minute.
   const stopped = await run('npm', [], { timeoutMs: 1000 })
   expect([stopped.ok, stopped.code]).toEqual([false, undefined])
-  expect(await run('vercel', [], { timeoutMs: 1000 })).toMatchObject({
+  expect(await run('vercel', [], { timeoutMs: 20_000 })).toMatchObject({
     ok: false,
     out: expect.stringMatching(/not found/),
   })

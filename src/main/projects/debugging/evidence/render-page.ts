@@ -48,9 +48,10 @@ export const createRenderPage =
       page.on('console', (message) => message.type() === 'error' && errors.push(message.text()))
       await page.goto(url, { waitUntil: 'load', timeout: left() })
       let seen = await contentOf(page)
-      const contentEnd = Date.now() + Math.min(CONTENT_WAIT_MS, left())
-      while (!seen.text.trim() && seen.media === 0 && Date.now() < contentEnd) {
+      // Counted in steps, because the page draws nothing while the computer sleeps.
+      for (let waited = 0; !seen.text.trim() && seen.media === 0 && waited < CONTENT_WAIT_MS; ) {
         await page.waitForTimeout(STEP_MIN_MS)
+        waited += STEP_MIN_MS
         seen = await contentOf(page)
       }
       const consoleErrors = errors.slice(0, ERRORS_MAX).map((error) => oneLine(error, ERROR_CHARS))
