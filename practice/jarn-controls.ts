@@ -89,6 +89,15 @@ const ENTER_ARRIVED = `Promise.race([
   new Promise((resolve) => setTimeout(resolve, ${ENTER_WAIT_MS}, false)),
 ])`
 
+/**
+ * A script that returns whether a question ignored the Enter after this text. A question that has just come up takes the
+ * keys for typing that was meant for another app.
+ */
+const ignoredEnter = (text: string) => `(() => {
+  const { ariaLabel, readOnly, value } = document.activeElement
+  return ariaLabel === 'Your answer' && !readOnly && value === ${JSON.stringify(text)}
+})()`
+
 /** A script that returns why nothing can be typed into the island yet, or an empty text. */
 const WHY_NO_TEXT = `(() => {
   const named = (element) => element?.cloneNode().outerHTML.slice(0, 200)
@@ -247,6 +256,8 @@ export function controlJarn(person: () => Person) {
         const arrived = await run('island.html', ENTER_ARRIVED).catch(() => true)
         if (arrived === false)
           throw new Error(`The ask "${text}" was not sent, since another window took the key.`)
+        if (await run<boolean>('island.html', ignoredEnter(text)).catch(() => false))
+          throw new Error(`The ask "${text}" was not sent, since a question had just come up.`)
       })
     },
   }

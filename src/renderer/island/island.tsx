@@ -192,6 +192,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
             {...common}
             mirror={mirror}
             questionId={view.questionCount}
+            summonses={view.summonses}
           />
         )
       case 'permission':

@@ -36,6 +36,8 @@ function useStrayKeys() {
 interface QuestionViewProps {
   mirror: IslandState
   questionId: number
+  /** Counts how often the user has summoned the island. */
+  summonses: number
   onClose(): void
   onSize(height: number): void
 }
@@ -103,7 +105,7 @@ function QuestionText({ question }: { question: string }) {
   )
 }
 
-export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionViewProps) {
+export function QuestionView({ mirror, questionId, summonses, onClose, onSize }: QuestionViewProps) {
   const { question = '', members = [], loopConfirm, review = false, listening, transcript = '' } = mirror
   const choices = [...new Set(mirror.choices)]
   const [typed, setTyped] = useState<string>()
@@ -111,11 +113,14 @@ export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionVi
   const { submit, sent, picked, note } = useQuestionReply({ questionId, choices, review })
 
   const isStrayKey = useStrayKeys()
+  const [summonsesBefore] = useState(summonses)
   const mayApprove = Boolean(loopConfirm) || choices.some((choice) => /^yes\b/i.test(choice))
 
   /** A stray key may write into the field, but must not approve anything. */
   function onKeyDownCapture(event: KeyboardEvent): void {
     if (!mayApprove || event.key === 'Escape' || !isStrayKey()) return
+    // After a summons the user types to Jarn, but a single digit may still begin an ask.
+    if (isSendKey(event) && summonses > summonsesBefore) return
     event.stopPropagation()
     if (isSendKey(event)) event.preventDefault()
   }

@@ -112,6 +112,18 @@ it('approves nothing with keys that were meant for another app', async () => {
   expect(main.replies()).toEqual(['Yes'])
 })
 
+it('sends what is typed after a summons, also when the question has just come up', async () => {
+  const now = Date.now()
+  const date = vi.spyOn(Date, 'now').mockReturnValue(now)
+  onTestFinished(() => date.mockRestore())
+  const main = await showIsland({ question: 'Should I go on in Notes?', choices: ['Yes', 'No'] })
+  await expect.element(field).toBeVisible()
+  main.emit(IPC_DOMAIN.island, 'island:compose')
+  await field.click()
+  await userEvent.keyboard('1 more line, please{Enter}')
+  expect(main.replies()).toEqual(['1 more line, please'])
+})
+
 it('closes a new confirm card on Escape', async () => {
   const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'] })
   await field.click()

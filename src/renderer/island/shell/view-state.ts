@@ -33,6 +33,7 @@ export interface ViewState {
   typing: boolean
   /** Counts the requests to put the keyboard into the ask field. */
   focusRequests: number
+  summonses: number
   /** Counts the summonses that found the island on screen already. */
   taps: number
   /** Count the questions and answers received, so that a repeated text still gets a fresh card. */
@@ -74,6 +75,7 @@ export const INITIAL_VIEW: ViewState = {
   inUse: false,
   typing: false,
   focusRequests: 0,
+  summonses: 0,
   taps: 0,
   questionCount: 0,
   answerCount: 0,
@@ -190,6 +192,7 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
       return {
         ...withoutPeek(view),
         focusRequests: view.focusRequests + 1,
+        summonses: view.summonses + 1,
         inUse: true,
         typing: isBusy(view.mirror),
         // The view of a spoken reply has no text field, so it gives way to the panel.
