@@ -23,6 +23,11 @@ it.each([
     samples: [...path(3, () => 0), ...path(4, (t) => t).map(([t, x]): [number, number] => [t + 500, x])],
     speed: 1,
   },
+  {
+    name: 'a stop within the measured time',
+    samples: [...path(4, (t) => 6 * t), [1070, 190], [1078, 198]] as [number, number][],
+    speed: 1,
+  },
 ])('measures the speed of $name', ({ samples, speed }) => {
   expect(speedOf(samples)).toBeCloseTo(speed, 6)
 })

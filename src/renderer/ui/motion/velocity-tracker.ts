@@ -3,7 +3,7 @@ import { clamp } from '../../../shared/util/clamp.ts'
 interface TrackerOptions {
   /** How many milliseconds back from the newest sample the speed is measured. */
   horizon?: number
-  /** A pointer without a sample for so many milliseconds had stopped before it let go. */
+  /** A pointer without a sample for so many milliseconds has stopped. */
   staleAfter?: number
   /** In pixels per millisecond. */
   maxSpeed?: number
@@ -58,10 +58,13 @@ export function createVelocityTracker({
     velocity(now) {
       if (count < 2 || now - times[newest]! > staleAfter) return 0
       const sums: Sums = [0, 0, 0, 0, 0, 0, 0, 0]
+      let following = 0
       for (let back = 0; back < count; back += 1) {
         const at = (newest - back + capacity) % capacity
         const t = times[at]! - times[newest]!
-        if (t < -horizon) break
+        // A parabola through a stop can point against the movement.
+        if (t < -horizon || following - t > staleAfter) break
+        following = t
         const x = positions[at]! - positions[newest]!
         for (let power = 0; power <= 4; power += 1) sums[power]! += t ** power
         for (let power = 0; power <= 2; power += 1) sums[5 + power]! += x * t ** power
