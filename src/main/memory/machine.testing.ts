@@ -40,7 +40,7 @@ export function testMachine(deps: Partial<MemoryRuntimeDeps> = {}, user?: string
     log,
     signIn(id: string | undefined) {
       user = id
-      return memory.onAuthChanged()
+      return memory.onAuthChanged(id !== undefined)
     },
     save: (...texts: string[]) => memory.write({ items: texts.map((text) => memoryItem(text)) }),
     texts: async () => (await memory.snapshot()).items.map(({ text }) => text).sort(),

@@ -164,6 +164,14 @@ describe('signing in', () => {
     ])
   })
 
+  it('finds the scope while the session of the same account is reported again, but not while it is left', async () => {
+    const mac = testMachine({}, 'ada')
+    const [during] = await Promise.all([mac.scope(), mac.onAuthChanged(true)])
+    expect(during).toBe('ada')
+    const [leaving] = await Promise.all([mac.scope(), mac.onAuthChanged(false)])
+    expect(leaving).toBeNull()
+  })
+
   it('keeps the signed-out memory while the account cannot be written', async () => {
     const mac = testMachine()
     await mac.save('note')

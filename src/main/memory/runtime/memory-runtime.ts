@@ -115,8 +115,9 @@ export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
     catchUp: scopes.catchUp,
     stop: scopes.stop,
 
-    async onAuthChanged(): Promise<void> {
-      authEpoch++
+    async onAuthChanged(signedIn: boolean): Promise<void> {
+      // With true, it may be the same account as before: the start of Jarn reports the stored session so.
+      if (!signedIn) authEpoch++
       await scopes.current()
     },
 
