@@ -130,14 +130,16 @@ function pointer(target: Element, pointerType: 'touch' | 'mouse', step = 10) {
 }
 
 it('rises from its edge, reports its motion, and slides out when it is closed', async () => {
-  const { sheet, driver, reports, options } = mount()
+  const { sheet, driver, reports, options } = mount({ response: SLOW })
   driver.open('low', true)
   expect(getComputedStyle(sheet).translate).toBe(`0px ${SIZE}px`)
+  await soon(() => vi.mocked(options.onMotionStart).mock.calls).toHaveLength(1)
+  sheet.getAnimations()[0]!.finish()
   await soon(() => reports).toEqual(['snap low imperative', 'rest low'])
   expect(getComputedStyle(sheet).translate).toBe(`0px ${SIZE - 200}px`)
-  expect(options.onMotionStart).toHaveBeenCalledOnce()
 
   driver.close()
+  sheet.getAnimations()[0]!.finish()
   await soon(() => reports.at(-1)).toBe('rest null')
   expect(getComputedStyle(sheet).translate).toBe(`0px ${SIZE}px`)
   expect(reports).not.toContain('dismiss')
