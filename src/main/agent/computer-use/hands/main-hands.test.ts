@@ -16,6 +16,21 @@ describe('consent', () => {
     expect(actionsOf(screen.inputs)).toEqual(['type'])
   })
 
+  test('sends what the user approved although the helper has to start again meanwhile', async () => {
+    const readFocusedElement = vi.fn<() => Promise<unknown>>()
+    const { run, ask, screen, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
+    const { accessibility, computerAct } = deps
+    readFocusedElement.mockImplementation(accessibility.readFocusedElement)
+    Object.assign(accessibility, { readFocusedElement })
+    ask.mockImplementation(async () => {
+      vi.mocked(computerAct.computerTurn).mockResolvedValueOnce({ ok: false, error: 'capture-failed' })
+      readFocusedElement.mockResolvedValueOnce(null)
+      return true
+    })
+    expect(await run('send')).toMatchObject({ status: 'done' })
+    expect(actionsOf(screen.inputs)).toEqual(['type', 'key'])
+  })
+
   test.each([
     ['a sequence', [sequence(TYPE, RETURN)], 'Should I send this to Mara Lind? "hello"'],
     [

@@ -19,6 +19,8 @@ import { DONE, failure, refreshRows, type Sequence, type StepFailure, type StepR
 import type { SequenceStep } from './steps.ts'
 
 const SCROLL_AMOUNT = 5
+const READS = 4
+const REREAD_MS = 500
 const DIRECTIONS = ['up', 'down', 'left', 'right']
 
 const NO_TARGET = failure(
@@ -73,6 +75,19 @@ async function aimAt(sequence: Sequence, step: SequenceStep): Promise<Aim | Step
   return stale ?? (await resolveAim(sequence.run, step)) ?? NO_TARGET
 }
 
+/** Repeats a read that fails. The helper that reads the screen may just have been started again. */
+async function retried<Value>(
+  { run }: Sequence,
+  read: () => Promise<Value>,
+  hasFailed: (value: Value) => boolean,
+): Promise<Value> {
+  for (let reads = 1; ; reads++) {
+    const value = await read()
+    if (!hasFailed(value) || reads === READS) return value
+    await sleepAbortable(REREAD_MS, run.request.signal)
+  }
+}
+
 /** The user may take long to answer, and may use the computer meanwhile. The yes holds only for what they were asked. */
 async function isAsAsked(
   sequence: Sequence,
@@ -80,11 +95,22 @@ async function isAsAsked(
   { kind, question }: HandsQuestion,
   draft: string | undefined,
 ): Promise<boolean> {
-  if (await refreshRows(sequence, 'observe')) return false
+  const stale = await retried(
+    sequence,
+    () => refreshRows(sequence, 'observe'),
+    (failure) => failure?.code === 'capture_failed',
+  )
+  if (stale) return false
   if (kind === 'money' && isOtherPayment(question, sequence.run.screen.current().elements)) return false
-  if (draft !== undefined && !isSameText(await readDraft(sequence.run), draft)) return false
-  const now = await readFocus(sequence)
-  return !focused || (!!now && isSameField(now, focused))
+  if (focused) {
+    const now = await retried(
+      sequence,
+      () => readFocus(sequence),
+      (element) => element === null,
+    )
+    if (!now || !isSameField(now, focused)) return false
+  }
+  return draft === undefined || isSameText(await readDraft(sequence.run), draft)
 }
 
 /** Judges an act, and after a question finds its target again. */
