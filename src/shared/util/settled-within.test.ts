@@ -17,6 +17,13 @@ test.each([
   expect(onTimeout).toHaveBeenCalledTimes(timeouts)
 })
 
+test('waits a moment longer after the process has stood still', async () => {
+  const work = new Promise((resolve) => setTimeout(resolve, 50, 'result'))
+  const settled = settledWithin(work, 1, 'fallback')
+  for (const end = performance.now() + 400; performance.now() < end; );
+  expect(await settled).toBe('result')
+})
+
 test('does not keep the process alive while it waits', async () => {
   const timers = vi.spyOn(globalThis, 'setTimeout')
   const settled = settledWithin(Promise.resolve(1), 10_000, 2)
