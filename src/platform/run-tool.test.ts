@@ -1,6 +1,8 @@
-import { realpathSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
 import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { tempFolder } from '../../tests/temp-folder.testing.ts'
 import { runTool } from './run-tool.ts'
 
 const runScript = (script: string, options: Parameters<typeof runTool>[2]) =>
@@ -16,4 +18,13 @@ test("runs in the given folder, and a clean environment has none of the process'
 test('keeps the output of a run that timed out', async () => {
   const run = runTool('/bin/sh', ['-c', 'echo so far; exec sleep 60'], { timeoutMs: 3000 })
   await expect(run).rejects.toMatchObject({ code: 'ETIMEDOUT', stdout: 'so far\n' })
+})
+
+test('gives a run its time again after the process has stood still', async () => {
+  const ended = join(tempFolder(), 'ended')
+  const run = runTool('/bin/sh', ['-c', 'echo text; touch "$0"', ended], { timeoutMs: 1000 })
+  const due = performance.now() + 1500
+  while (!existsSync(ended) || performance.now() < due)
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 50)
+  expect(await run).toMatchObject({ code: 0, stdout: 'text\n' })
 })

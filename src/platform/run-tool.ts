@@ -10,12 +10,13 @@ export function runTool(
   options: ToolOptions = {},
 ): Promise<ToolResult> {
   const { execFile } = process.getBuiltinModule('node:child_process')
+  const { timeoutMs } = options
+  let timer: NodeJS.Timeout | undefined
   return new Promise((resolve, reject) => {
     const child = execFile(
       tool,
       args,
       {
-        timeout: options.timeoutMs,
         maxBuffer: options.maxBytes ?? Number.POSITIVE_INFINITY,
         cwd: options.cwd,
         env: { ...(!options.cleanEnvironment && process.env), ...options.environment },
@@ -25,6 +26,7 @@ export function runTool(
         windowsHide: true,
       },
       (error, stdout, stderr) => {
+        clearTimeout(timer)
         const code = error?.code ?? null
         if (typeof code === 'string') reject(error)
         else if (error?.killed) {
@@ -36,5 +38,19 @@ export function runTool(
     // Many tools exit without reading all their input.
     child.stdin?.on('error', () => {})
     child.stdin?.end(options.input)
+
+    function kill(): void {
+      // A process that the tool has started may hold these open.
+      child.stdout?.destroy()
+      child.stderr?.destroy()
+      child.kill('SIGKILL')
+    }
+    if (!timeoutMs) return
+    const dueAt = performance.now() + timeoutMs
+    timer = setTimeout(() => {
+      // A timer that fires late was held up, for example by a sleep of the computer, and so was the tool.
+      if (performance.now() - dueAt > 200) timer = setTimeout(kill, timeoutMs)
+      else kill()
+    }, timeoutMs)
   })
 }
