@@ -29,3 +29,19 @@ test.each([
   expect(await waited).toEqual(result)
   expect(now).toBeLessThanOrEqual(3000)
 })
+
+test('waits on for an app after the computer stood still', async () => {
+  const readings = [NOTES, CHAT].map((front) => ({ front, owner: WINDOW }))
+  let now = 0
+  const waited = waitForActivatedFocus({
+    source: NOTES,
+    matchesTarget: ({ name }) => name === 'Chat',
+    async read() {
+      now += 60_000
+      return readings.shift()!
+    },
+    pause: async () => {},
+    now: () => now,
+  })
+  expect(await waited).toEqual({ front: CHAT, owner: WINDOW })
+})

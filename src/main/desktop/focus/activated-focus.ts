@@ -1,3 +1,4 @@
+import { awakeTime } from '../../../shared/util/awake-time.ts'
 import type { WindowOwner } from './focus-owner.ts'
 import type { AppRef } from './same-app.ts'
 
@@ -24,10 +25,10 @@ export async function waitForActivatedFocus(
   { source, matchesTarget, read, pause, now, timeoutMs = ACTIVATION_TIMEOUT_MS }: ActivatedFocusDeps,
   attempts = ACTIVATION_ATTEMPTS,
 ): Promise<Reading & { reason?: 'changed' | 'timeout' }> {
-  const deadline = now() + timeoutMs
+  const spentMs = awakeTime(now)
   let front = source
   let seen = false
-  for (let attempt = 1; attempt <= attempts && now() < deadline; attempt++) {
+  for (let attempt = 1; attempt <= attempts && spentMs() < timeoutMs; attempt++) {
     const reading = await read()
     front = reading.front
     if (matchesTarget(front, reading.owner)) {
@@ -36,7 +37,7 @@ export async function waitForActivatedFocus(
     } else if (seen || front.name !== source.name || front.bundle !== source.bundle) {
       return { front, owner: null, reason: 'changed' }
     }
-    if (attempt < attempts && now() < deadline) await pause()
+    if (attempt < attempts && spentMs() < timeoutMs) await pause()
   }
   return { front, owner: null, reason: 'timeout' }
 }

@@ -1,4 +1,5 @@
 import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
+import { awakeTime } from '../../../shared/util/awake-time.ts'
 import { isTerminalTarget } from './app-keys.ts'
 import type { FocusOwner, WindowOwner, WindowRow } from './focus-owner.ts'
 import { type AppRef, labelOf, sameApp } from './same-app.ts'
@@ -86,8 +87,8 @@ export async function restoreTaskWindow(deps: RestoreTaskWindowDeps): Promise<Re
 
   const raised = row ? await deps.raise(row).catch(() => false) : false
   await deps.activate(target).catch(() => {})
-  const deadline = now() + confirmMs
-  while (now() < deadline) {
+  const spentMs = awakeTime(now)
+  while (spentMs() < confirmMs) {
     await deps.wait(pollMs)
     if (!sameApp(await deps.frontmost(), target)) continue
     const part = row ? ` (window ${row.id}${raised ? ', raised' : ''})` : ''
