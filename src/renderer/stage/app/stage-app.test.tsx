@@ -1,5 +1,5 @@
 import '../../shared/theme.css'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../tests/soon.testing.ts'
@@ -168,9 +168,11 @@ it("draws the trail of the character's flight", async () => {
       .getImageData(0, 0, trail.width, trail.height)
       .data.some((channel) => channel > 0)
   expect(isDrawn()).toBe(false)
-  await soon(() => {
-    for (let x = 100; x < 400; x += 20) main.emit(stage, 'stage:trail', { x, y: 200 })
-    return isDrawn()
-  }).toBe(true)
+  // The trail fades by this clock.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1000)
+  onTestFinished(() => clock.mockRestore())
+  for (let x = 100; x < 400; x += 20) main.emit(stage, 'stage:trail', { x, y: 200 })
+  await soon(isDrawn).toBe(true)
+  clock.mockReturnValue(2000)
   await soon(isDrawn).toBe(false)
 })
