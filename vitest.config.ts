@@ -65,6 +65,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: 300_000,
             viewport: { width: 1000, height: 800 },
             instances: [{ browser: 'chromium' }],
             provider: playwright({
