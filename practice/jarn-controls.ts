@@ -160,9 +160,12 @@ export function controlJarn(person: () => Person) {
     async function pressMissed(at: Point): Promise<boolean> {
       const deadline = Date.now() + PRESS_WAIT_MS
       let hits = await inPlace(PRESS_HITS)
-      // Another window that has come over it may have taken the press.
-      while (hits === null && Date.now() < deadline && (await takesClickAt(at)))
+      let isOnTop = true
+      while (hits === null && isOnTop && Date.now() < deadline) {
+        // Another window that has come over it may have taken the press, or the press itself has closed it.
+        isOnTop = await takesClickAt(at)
         hits = await inPlace(PRESS_HITS)
+      }
       return hits === null || hits === false
     }
     await retry(async () => {

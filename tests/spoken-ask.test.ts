@@ -93,9 +93,15 @@ it('opens a turn at a click, and sends it at the next click', async () => {
 it('ends a turn that a double knock opened when the person stops talking, and then closes the microphone', async () => {
   await jarn.run('island.html', 'jarnIsland.knock.setEnabled(true)')
   await soon(jarn.log).toContain('[jarn-knock] listening')
+  const turnsOpened = () => jarn.log().split('hands-free turn open').length
   await sayUntilUnderstood('Please open notes', async () => {
     const shown = await jarn.recordIsland()
-    await jarn.knock(2)
+    const before = turnsOpened()
+    // A knock during an ask is ignored, such as the ask of a turn that was misheard.
+    await soon(async () => {
+      await jarn.knock(2)
+      return turnsOpened()
+    }).toBeGreaterThan(before)
     await soon(shown).toContain('Listening…')
   })
   expect(jarn.log()).toContain('end of speech, sending')

@@ -35,6 +35,19 @@ async function holdAndSay(text: string): Promise<void> {
   await jarn.releaseKeys()
 }
 
+/** What the page reports of each hold once it has the words. */
+const heardHolds = () => jarn.log().match(/heard a hold .* textLen=\d+/g) ?? []
+
+/** A busy machine damages or drops the sound, and the person then asks again. */
+async function askUntilHeard(text: string): Promise<void> {
+  await soon.passes(async () => {
+    const before = heardHolds().length
+    await holdAndSay(text)
+    await soon(() => heardHolds().length).toBeGreaterThan(before)
+    expect(heardHolds().at(-1)).not.toMatch(/textLen=0$/)
+  })
+}
+
 beforeAll(async () => {
   for (const permission of ['accessibility', 'microphone', 'input', 'screen'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
@@ -51,8 +64,9 @@ it('listens to the user in the scenes, answers a question, and repairs the cell 
   await soon(jarn.keysHealth).toBe('ok')
   await holdAndSay('hello')
   await soon(scene).toBe('character')
+  await soon(heardHolds).toHaveLength(1)
 
-  await holdAndSay('can you read my mail')
+  await askUntilHeard('can you read my mail')
   await soon(stageText).toContain('I am practice-script')
   await jarn.press('Continue', 'stage.html')
   await jarn.press('Work Sheets, email & decks Formula fixes, inbox triage, and weekly reports', 'stage.html')
