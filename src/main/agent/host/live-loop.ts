@@ -546,7 +546,7 @@ export function createLiveLoop(params: LiveLoopParams) {
         read({ text: world.card() ?? '', from: 'the planner’s card' })
       },
     },
-    pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
+    pageWatchHook(surfaces, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },
     { prewarm: situation.prewarm },
     {
