@@ -17,7 +17,7 @@ import { TaskBrowser } from './task-browser.ts'
 const SHOP = `<title>Shop</title><button onclick="total.textContent = prompt('How many?')">Add</button>
   <output id="total">0</output><a href="/list.csv" download="my list.csv">Save the list</a>
   <input type="file" aria-label="Photo" onchange="total.textContent = this.files[0].name">
-  <button onclick="for (let at = 0; at < 9; at++) window.open('/offer')">Offers</button>`
+  <button onclick="setTimeout(() => { for (let at = 0; at < 9; at++) window.open('/offer') })">Offers</button>`
 const server = createServer(({ url }, response) => {
   if (url === '/list.csv') response.end('milk')
   else response.writeHead(200, { 'content-type': 'text/html' }).end(url === '/shop' ? SHOP : `<p>Page ${url}`)
@@ -112,7 +112,11 @@ it('keeps no more than eight pages open in the browser that tasks share, and non
   const empty = context.pages().length
   const { browser, call } = startBrowser(async () => ({ context, release() {} }))
   const { pageId } = await call({ action: 'open', url: site('shop') })
+  // A click that itself waited for nine pages would take too long on a busy machine.
+  const offers: unknown[] = []
+  context.on('page', (page) => offers.push(page))
   await call({ action: 'click', pageId, selector: 'text=Offers' })
+  await soon(() => offers.length).toBe(9)
   await soon(() => browser.list().length).toBe(8)
   await soon(() => context.pages().length - empty).toBe(8)
 

@@ -6,6 +6,7 @@ import { waitForEffect } from '../../../../shared/effect-wait/wait.ts'
 import { createHelperChildren } from '../../helper/helper-children.ts'
 import { inputOnMac } from '../../input/input-on-mac.testing.ts'
 import { createScreenChangeFeed } from '../changes/screen-change-feed.ts'
+import { FAIL_HOLD_MS } from '../changes/watch-process.ts'
 import { mergeElementRows } from '../elements/merge.ts'
 import { decodeBase64Image, inspectImageDimensions } from '../images/inspect.ts'
 import { createPerceptionService, type PerceptionService } from './service.ts'
@@ -89,8 +90,8 @@ it('reports the changed areas of the screen through the watch process', async ()
     screenCaptureAllowed: () => true,
   })
   mac.atEnd(feed.stop)
-  // The feed gives up a helper that a busy machine starts too slowly, and starts another at the next call.
-  await soon(feed.changeState).toMatchObject({ available: true })
+  // The feed gives up a helper that a busy machine starts too slowly. After several of them, it starts none for a while.
+  await soon(feed.changeState, FAIL_HOLD_MS).toMatchObject({ available: true })
   const { observedFrom } = await feed.changeState()
   await mac.person.call('openApp', { name: 'Calculator' })
   const { changed, dirty } = await feed.waitChange({ sinceTs: observedFrom, timeoutMs: 20_000 })
