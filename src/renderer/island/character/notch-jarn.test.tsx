@@ -55,7 +55,7 @@ it("hops to a card's slot and takes its face", async () => {
     element.getBoundingClientRect().x + element.getBoundingClientRect().width / 2
   const slot = screen.container.querySelector('[data-jarn-priority]')!
   await soon(() => middleOf(frame())).toBeCloseTo(middleOf(slot), 0)
-  expect(properties().expression).toBe(EXPRESSION.happy)
+  await soon(() => properties().expression).toBe(EXPRESSION.happy)
   expect(sent('jarn-notch-play').map(({ name }) => name)).toEqual(['hop'])
 })
 
