@@ -24,11 +24,11 @@ const TYPING_GAP_MS = 1000
  * whether it goes on with typing that began before the card could be read.
  */
 function useStrayKeys() {
-  const last = useRef({ isStray: true, at: Date.now() })
-  return function isStrayKey(): boolean {
+  const last = useRef({ isStray: true, at: performance.now() })
+  // A busy page may handle a key long after its press, so only the time of the press counts.
+  return function isStrayKey({ timeStamp }: KeyboardEvent): boolean {
     const { isStray, at } = last.current
-    const now = Date.now()
-    last.current = { isStray: isStray && now - at < TYPING_GAP_MS, at: now }
+    last.current = { isStray: isStray && timeStamp - at < TYPING_GAP_MS, at: timeStamp }
     return last.current.isStray
   }
 }
@@ -118,7 +118,7 @@ export function QuestionView({ mirror, questionId, summonses, onClose, onSize }:
 
   /** A stray key may write into the field, but must not approve anything. */
   function onKeyDownCapture(event: KeyboardEvent): void {
-    if (!mayApprove || event.key === 'Escape' || !isStrayKey()) return
+    if (!mayApprove || event.key === 'Escape' || !isStrayKey(event)) return
     // After a summons the user types to Jarn, but a single digit may still begin an ask.
     if (isSendKey(event) && summonses > summonsesBefore) return
     event.stopPropagation()

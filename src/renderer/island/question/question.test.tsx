@@ -96,10 +96,9 @@ it('relabels the choices of a confirmation but sends their own words', async () 
 })
 
 it('approves nothing with keys that were meant for another app', async () => {
-  // Vitest's fake date goes on whenever an assertion waits.
-  const now = Date.now()
-  const date = vi.spyOn(Date, 'now').mockReturnValue(now)
-  onTestFinished(() => date.mockRestore())
+  const now = performance.now()
+  const pressedAt = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(now)
+  onTestFinished(() => pressedAt.mockRestore())
   const loopConfirm = { title: 'Confirm action', summary: 'Send it?', effect: 'send' }
   const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'], loopConfirm })
   await field.click()
@@ -107,15 +106,14 @@ it('approves nothing with keys that were meant for another app', async () => {
   await expect.element(field).toHaveValue('1')
   expect(main.replies()).toEqual([])
   await field.clear()
-  date.mockReturnValue(now + 2000)
+  pressedAt.mockReturnValue(now + 2000)
   await userEvent.keyboard('1')
   expect(main.replies()).toEqual(['Yes'])
 })
 
 it('sends what is typed after a summons, also when the question has just come up', async () => {
-  const now = Date.now()
-  const date = vi.spyOn(Date, 'now').mockReturnValue(now)
-  onTestFinished(() => date.mockRestore())
+  const pressedAt = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(performance.now())
+  onTestFinished(() => pressedAt.mockRestore())
   const main = await showIsland({ question: 'Should I go on in Notes?', choices: ['Yes', 'No'] })
   await expect.element(field).toBeVisible()
   main.emit(IPC_DOMAIN.island, 'island:compose')
