@@ -34,7 +34,8 @@ export interface PageServer {
   forget(secret: string): void
 }
 
-const PROOF_TIMEOUT_MS = 5000
+/** A page that loses its connection stays without a bridge, and on a busy machine it may take long to send its secret. */
+const PROOF_TIMEOUT_MS = 60_000
 
 /** Serves the built pages and their storage, and carries their messages, on loopback only. */
 export function createPageServer(folder: string, storage: Pick<PageStorage, 'text'>): PageServer {
