@@ -118,11 +118,13 @@ export function createControlHelper(deps: ControlHelperDeps) {
 
   /** A new helper does not know what the previous one watched. It is asked until it answers, because it may start slowly. */
   async function replayWatch(child: ChildProcess): Promise<void> {
-    const pids = [...watched]
+    const replayed = watched
+    const pids = [...replayed]
     const ask = () =>
       send(child, { kind: 'control-watch', pids }, WATCH_REPLAY_TIMEOUT_MS, (give) => give(null))
     let answer: Answer = null
-    while (answer === null && child === current) answer = await ask()
+    // Asking again after a new watch request would undo that request.
+    while (answer === null && child === current && watched === replayed) answer = await ask()
     const { status, tap: taps } = (asObject(answer) ?? {}) as ControlReply<'control-watch'>
     const tap = status === 'ok' && taps === true
     console.log(
