@@ -39,7 +39,7 @@ export async function startScriptedJudge() {
   const requests: JudgeRequest[] = []
   let next: Script | number = {}
 
-  const server = createServer(async (incoming, response) => {
+  const server = createServer({ keepAliveTimeout: 600_000 }, async (incoming, response) => {
     const request = JudgeRequest.safeParse(await json(incoming).catch(() => null)).data
     if (incoming.headers.authorization !== `Bearer ${KEY}`) return response.writeHead(401).end()
     if (!request) return response.writeHead(400).end()

@@ -58,7 +58,7 @@ async function answer(request: IncomingMessage): Promise<[status: number, body: 
 
 /** Starts a server that plays the outside search provider, over the practice sites. */
 export async function startPracticeSearch() {
-  const server = createServer(async (request, response) => {
+  const server = createServer({ keepAliveTimeout: 600_000 }, async (request, response) => {
     const [status, body] = await answer(request)
     response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
   })

@@ -72,7 +72,7 @@ export async function startPracticeSpeech() {
     return Response.json({ token })
   }
 
-  const server = createServer(async (request, response) => {
+  const server = createServer({ keepAliveTimeout: 600_000 }, async (request, response) => {
     const reply = await answer(request).catch((error) => refuse(500, messageOf(error)))
     response.writeHead(reply.status, Object.fromEntries(reply.headers))
     response.end(Buffer.from(await reply.arrayBuffer()))

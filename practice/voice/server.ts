@@ -84,7 +84,7 @@ export async function startPracticeVoice(recogniser: Recogniser) {
     return refuse(404, 'not_found', 'Not found')
   }
 
-  const server = createServer(async (request, response) => {
+  const server = createServer({ keepAliveTimeout: 600_000 }, async (request, response) => {
     const reply = await answer(request).catch((error) => refuse(500, 'server_error', messageOf(error)))
     response.writeHead(reply.status, { ...CORS, ...Object.fromEntries(reply.headers) })
     response.end(await reply.text())

@@ -22,7 +22,8 @@ export async function serveSecureSites(folder: string) {
   const hosts = [docs, others, tracker, vendors]
   const names = [...Object.values(PUBLIC_NAMES), ...hosts.flatMap((each) => each.names)]
   const authority = createAuthority(folder)
-  const server = createServer((request, response) => {
+  // Long, because a request fails when the server closes its idle connection just then.
+  const server = createServer({ keepAliveTimeout: 600_000 }, (request, response) => {
     const serves = [serveSite, searchHosts.serve, ...hosts.map((each) => each.serve)]
     const isServed = serves.some((serve) => serve(request, response))
     if (!isServed) response.writeHead(404).end('There is no such site.')
