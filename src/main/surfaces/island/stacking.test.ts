@@ -24,6 +24,17 @@ it('retracts an answer after a click outside and keeps it for the next show', as
   expect(clickWatchers.size).toBe(0)
 })
 
+it('retracts while the user goes on clicking quickly outside', async () => {
+  const { shown, click } = islandForTests()
+  const { window } = await shown()
+  await wait(LONG_MS)
+  for (let waitedMs = 0; waitedMs < LONG_MS; waitedMs += CLICK_CHECK_MS / 2) {
+    click(outside)
+    await wait(CLICK_CHECK_MS / 2)
+  }
+  expect(window.isVisible()).toBe(false)
+})
+
 it('makes room for a menu that is opened beside the camera, above an answer', async () => {
   const { shown, click } = islandForTests()
   const { bridge, window } = await shown()

@@ -30,6 +30,7 @@ export const applyIslandLevel = (window: AppWindow) => window.setAlwaysOnTop(tru
 /** Retracts the island when the user turns to another app. Returns the function that re-checks eligibility. */
 export function installIslandStacking(window: AppWindow, deps: StackingDeps): () => void {
   let timer: NodeJS.Timeout | undefined
+  let clickCheckAt = 0
   let stopWatching: (() => void) | undefined
 
   const eligible = () => window.isVisible() && deps.canBackground()
@@ -57,7 +58,11 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
 
   function onClick(point: Point): void {
     const isInside = contains(window.bounds(), point) && !deps.menuBarShowsAt(point)
-    if (eligible() && !isInside && !deps.ownSurfaceAt(point)) schedule(CLICK_CHECK_MS, true)
+    if (!eligible() || isInside || deps.ownSurfaceAt(point)) return
+    // Further clicks must not postpone the check.
+    const now = Date.now()
+    if (clickCheckAt <= now) clickCheckAt = now + CLICK_CHECK_MS
+    schedule(clickCheckAt - now, true)
   }
 
   /** Starting the helper blocks the main thread, so what has just called for it, such as an answer, is handled first. */
