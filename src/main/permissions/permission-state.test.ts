@@ -79,7 +79,7 @@ test('emits a change that the helper sees, even when a listener throws', async (
 
 test('shares one helper check among concurrent callers, and repeats it when the answer is old', async () => {
   const { refreshPermissionState, nativePermCheck, run } = startFakeSystem()
-  const both = [refreshPermissionState(), refreshPermissionState(true)]
+  const both = [refreshPermissionState(), refreshPermissionState()]
   expect(both[0]).toBe(both[1])
   await Promise.all([...both, nativePermCheck()])
   expect(run).toHaveBeenCalledTimes(1)
@@ -91,6 +91,18 @@ test('shares one helper check among concurrent callers, and repeats it when the 
   expect(run).toHaveBeenCalledTimes(2)
   await refreshPermissionState(true)
   expect(run).toHaveBeenCalledTimes(3)
+})
+
+test('a forced refresh does not take the answer of a check that began before it', async () => {
+  const { refreshPermissionState, run } = startFakeSystem()
+  const answered = Promise.withResolvers<{ code: number; stdout: string; stderr: string }>()
+  const answer = (ax: string) => ({ code: 0, stdout: JSON.stringify({ ok: true, ax }), stderr: '' })
+  run.mockImplementationOnce(() => answered.promise).mockImplementation(async () => answer('granted'))
+  const [before, ...after] = [false, true, true].map(refreshPermissionState)
+  answered.resolve(answer('denied'))
+  expect(await before).toMatchObject({ accessibility: 'denied' })
+  expect(await Promise.all(after)).toMatchObject(Array(2).fill({ accessibility: 'granted' }))
+  expect(run).toHaveBeenCalledTimes(2)
 })
 
 test('a check that began before a change is not kept after it', async () => {

@@ -57,6 +57,8 @@ export function createPermissionState(deps: PermissionStateDeps) {
   /** The native helper's view; set by the first refresh. */
   let mirror: PermissionWords | undefined
   let refresh: Promise<PermissionState> | undefined
+  /** The forced refresh that follows the running one. */
+  let nextRefresh: Promise<PermissionState> | undefined
   let automation: PermissionValue = 'unknown'
 
   /** Set while capturing fails although it is granted: the line to show. */
@@ -116,12 +118,21 @@ export function createPermissionState(deps: PermissionStateDeps) {
 
   function refreshPermissionState(force = false): Promise<PermissionState> {
     if (!mac) return Promise.resolve(getPermissionState())
-    if (refresh !== undefined) return refresh
-    if (force) invalidatePermCache()
-    refresh = readAfresh().finally(() => {
-      refresh = undefined
-    })
-    return refresh
+    if (refresh === undefined) {
+      if (force) invalidatePermCache()
+      refresh = readAfresh().finally(() => {
+        refresh = undefined
+      })
+      return refresh
+    }
+    if (!force) return refresh
+    // The running one may have begun before the change that the caller looks for.
+    const again = () => {
+      nextRefresh = undefined
+      return refreshPermissionState(true)
+    }
+    nextRefresh ??= refresh.then(again, again)
+    return nextRefresh
   }
 
   function noteScreenCaptureFailure({ transient = false } = {}): void {
