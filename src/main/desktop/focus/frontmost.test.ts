@@ -236,6 +236,24 @@ test('reads the apps once for callers that ask at the same time, but again for o
   expect(state.asked.slice(2)).toEqual(['runningapps', 'runningapps', 'lsappinfo'])
 })
 
+test('lists an app that has come to the front since the last read', async () => {
+  const { getFrontmostAppInfo, runningApps, state } = computer()
+  state.helper.runningapps = [{ name: 'Mail', pid: 8 }]
+  await runningApps()
+  state.helper.runningapps = [
+    { name: 'Mail', pid: 8 },
+    { name: 'Notes', pid: 7 },
+  ]
+  for (const [front, listed] of [
+    [JARN, ['Mail']],
+    [NOTES, ['Mail', 'Notes']],
+  ] as const) {
+    state.helper.frontapp = { ok: true, ...front }
+    await getFrontmostAppInfo()
+    expect(await runningApps()).toEqual(listed)
+  }
+})
+
 test('doesn’t keep the apps of a slow read that began before the last one', async () => {
   const { runningAppsDetailed, runningApps, state } = computer()
   const slow = Promise.withResolvers<string>()

@@ -40,7 +40,7 @@ export function createFrontApps(given: FrontAppsDeps) {
   const { os, runHelper, cachedAppVersion } = deps
   const { frontAppViaStore, ...store } = createFrontStore(deps.now)
   const { winFrontAppViaHelper, ...windowsDesktop } = createWindowsDesktop(deps)
-  const running = createRunningApps({ ...deps, ...windowsDesktop })
+  const { noteFrontIsRunning, ...running } = createRunningApps({ ...deps, ...windowsDesktop })
   const { noteFront, ...userApp } = createUserApp(deps)
 
   async function onWindows(): Promise<AppRef | null> {
@@ -88,6 +88,7 @@ export function createFrontApps(given: FrontAppsDeps) {
       )
     }
     noteFront(app)
+    if (!deps.isJarnApp(name, bundle)) noteFrontIsRunning(name)
     return app
   }
 

@@ -103,6 +103,10 @@ export function createRunningApps({ os, runHelper, winDesktopSnapshot, now }: Ru
   return {
     runningAppsDetailed,
     runningApps,
+    /** Call with the application in front. One that has just started is missing in an older list. */
+    noteFrontIsRunning(name: string): void {
+      if (!kept?.apps.some((app) => app.name === name)) kept = undefined
+    },
     async runningBrowsers(): Promise<string[]> {
       return [...new Set((await runningApps()).map(canonicalBrowserApp).filter(Boolean))]
     },

@@ -86,7 +86,8 @@ export function installTerminals({ platform, lifecycle, helper, apps, accessibil
     runInShellTab: createShellRunner({
       osa,
       ttyForegroundState,
-      isRunning: async (app) => (await apps.runningAppsDetailed()).some(({ name }) => name === app),
+      isRunning: async (app) =>
+        (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => name === app),
     }),
     frontTerminalText,
     sessionText,
