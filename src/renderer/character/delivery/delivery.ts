@@ -115,7 +115,7 @@ export function mountDelivery(deps: DeliveryDeps) {
     for (const text of await jarn.takeNotifySpoken()) background.sayResultCheckLine(text)
   })
   const reportTask = createTaskReport({
-    ...{ jarn, background, contract: speech.contract },
+    ...{ jarn, background, contract: speech.contract, session: controller.session },
     isBusy: () => task.getState().active || questions.isUp,
   })
   return { background, resultChecks, reportTask, dispose: release }

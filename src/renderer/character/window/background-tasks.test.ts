@@ -293,6 +293,24 @@ it('shows the end of a task, but not over an ask that runs', async () => {
   })
 })
 
+it('keeps the end of a task on show when an ask has just ended, or the user has just answered the task', async () => {
+  const { ask, say, change, end, wait, answers, island: shown } = await setUp([{ id: 'fix' }])
+  const ended = { answer: 'Done for shop: The tests pass.', active: false }
+  const completed = { status: 'completed', spokenSummary: ended.answer } as const
+  await ask('open Notes')
+  await end({ done_basis: 'verified' })
+  await change(completed)
+  await wait(60_000)
+  expect(shown()).toMatchObject(ended)
+
+  await change({ status: 'waiting_for_input', question: 'Shall I fix the others too?' })
+  await say('yes')
+  expect(answers()).toHaveLength(1)
+  await change(completed)
+  await wait(60_000)
+  expect(shown()).toMatchObject(ended)
+})
+
 it('leaves the page of the panel that the user reads when a task ends', async () => {
   const { change, island: shown } = await setUp([{ id: 'fix' }], { closed: false, showsPage: true })
   await change({ status: 'completed', spokenSummary: 'Done for shop: The tests pass.' })

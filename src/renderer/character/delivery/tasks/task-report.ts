@@ -11,24 +11,29 @@ import { isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { SpeechContract } from '../../speaking/speech-contract.ts'
-import { NO_ANSWER } from '../../task/island/patches.ts'
+import type { GuideSession } from '../../task/guide-session.ts'
+import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import type { BackgroundSpeech } from '../background-speech.ts'
 
 interface TaskReportDeps {
   jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandPeek'>
   /** An ask runs, or its question is up. */
   isBusy(): boolean
+  session: Pick<GuideSession, 'clearFinishTimer'>
   contract: Pick<SpeechContract, 'applySpeechContract' | 'commitSpeechCue'>
   background: Pick<BackgroundSpeech, 'say' | 'openLineAndFlush' | 'inboxOn' | 'queued'>
 }
 
 /** Returns the function that tells the user that a background task has ended, stopped or asks something. */
-export function createTaskReport({ jarn, isBusy, contract, background }: TaskReportDeps) {
+export function createTaskReport({ jarn, isBusy, session, contract, background }: TaskReportDeps) {
   /** A closed island only peeks with one line. An open one that shows an ask or a page keeps it: the task's card tells the rest. */
   async function show(task: BackgroundTask, answer: string): Promise<void> {
     const peek = await jarn.islandPeek(backgroundPeekLine(task)).catch(() => null)
     if (peek?.closed || peek?.showsPage || isBusy()) return
+    // The end of an ask that has just been answered would clear this card too.
+    session.clearFinishTimer()
     const patch: IslandState = {
+      ...NO_TASK,
       ...NO_ANSWER,
       answer,
       answerTitle: backgroundTaskJobName(task),
@@ -37,8 +42,6 @@ export function createTaskReport({ jarn, isBusy, contract, background }: TaskRep
       answerChips:
         task.signIn && task.status === 'waiting_for_input' ? signInChoices(task.signIn) : crewChoicesOf(task),
       contextChips: [],
-      thinking: false,
-      transcript: '',
     }
     withoutWaiting(jarn.islandShow)
     withoutWaiting(() => jarn.islandUpdate(patch))
