@@ -57,6 +57,10 @@ export function createLatestCommit(deps: LatestCommitDeps) {
     if (!fetch || now() - fetch.at >= FETCH_REUSE_MS) {
       fetch = { at: now(), done: fetchOrigin(root, { timeoutMs: FETCH_HARD_TIMEOUT_MS }) }
       fetches.set(key, fetch)
+      void fetch.done.then((ok) => {
+        // The user may be online again at the next ask.
+        if (!ok) fetches.delete(key)
+      })
     }
     return (await settledWithin(fetch.done, fetchWaitMs, false)) ? 'fresh' : 'stale'
   }

@@ -157,8 +157,10 @@ it('prefers the upstream to a branch that is behind it, also when its commit has
   expect(await latestCommit(root)).toMatchObject({ subject: 'Next', branch: 'origin/main' })
 })
 
-it('says that a commit is old news when the origin cannot be reached', async () => {
+it('says that a commit is old news while the origin cannot be reached', async () => {
   const { home, root, git, latestCommit } = setUp()
-  git('remote', 'add', 'origin', join(home, 'missing.git'))
+  git('remote', 'add', 'origin', join(home, 'away.git'))
   expect(await latestCommit(root)).toMatchObject({ subject: 'Start', freshness: 'stale' })
+  git('clone', '-q', '--bare', root, join(home, 'away.git'))
+  expect(await latestCommit(root)).toMatchObject({ subject: 'Start', freshness: 'fresh' })
 })
