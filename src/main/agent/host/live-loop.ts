@@ -552,6 +552,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     {
       onEntry: (entry) => entry.t === 'step' && isActingTool(entry.result.tool) && situation.forgetDesktop(),
     },
+    {
+      onEntry(entry) {
+        if (entry.t === 'step' && entry.result.tool === 'session') situation.readSessionsAgain()
+      },
+    },
     { afterAsk: perception.prefetch.forget },
     { onEntry: sender.onEntry },
     computer.hook,

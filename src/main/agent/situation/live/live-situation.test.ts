@@ -8,7 +8,7 @@ const nothing = async () => null
 
 /** A computer whose front app shows the text "buy milk", of which "milk" is selected. */
 function macWithSelection(os = 'darwin') {
-  const mac = { app: 'Notes', selected: 'milk', reads: [] as string[] }
+  const mac = { app: 'Notes', selected: 'milk', reads: [] as string[], agents: [] as object[] }
   const apps = {
     async getFrontmostAppInfo() {
       await new Promise(setImmediate)
@@ -29,7 +29,8 @@ function macWithSelection(os = 'darwin') {
     },
   }
   const sources = {
-    ...{ termTabs: nothing, shellTabs: nothing, agentSessions: nothing, calendarEvents: nothing },
+    ...{ termTabs: nothing, shellTabs: nothing, calendarEvents: nothing },
+    agentSessions: async () => mac.agents,
     ...{ inMeeting: nothing, searchMemory: nothing, services: nothing, git: nothing, recentLinks: nothing },
     ...{ knowledge: nothing, location: () => null, aiEnv: () => null, blocks: () => ({}) },
     ...{ userSkills: async () => [], onUserSkillsChange() {}, winOcrWindowText: nothing },
@@ -48,9 +49,10 @@ function macWithSelection(os = 'darwin') {
   const ask = { ask_id: 'a', said: 'explain this', via: 'typed' } as const
   async function askIn(app: string) {
     Object.assign(mac, { app, reads: [] })
-    const { screen_text, terminal_tail } = await live.buildSituation(ask as never, [])
+    const { screen_text, terminal_tail, sessions } = await live.buildSituation(ask as never, [])
     return {
       reads: mac.reads,
+      ...(sessions.length > 0 && { sessions }),
       ...(screen_text && { text: screen_text }),
       ...(terminal_tail && { tail: terminal_tail }),
     }
@@ -88,6 +90,16 @@ it("reads the selection again once the keyboard is back in the user's app", asyn
   mac.selected = 'milk'
   live.onAskFocus(false)
   expect((await askIn('Notes')).text).toContain('the user has selected: "milk"')
+})
+
+it('tells an ask of the agent that the ask before has just started', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1e12 })
+  const { mac, askIn, live } = macWithSelection()
+  expect(await askIn('Notes')).not.toHaveProperty('sessions')
+  mac.agents = [{ sessionId: 'a1', agent: 'claude-code', state: 'working' }]
+  live.readSessionsAgain()
+  await new Promise(setImmediate)
+  expect(await askIn('Notes')).toMatchObject({ sessions: [{ id: 's1' }] })
 })
 
 it('shows the planner the end of the console in front on Windows', async () => {

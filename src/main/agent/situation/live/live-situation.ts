@@ -198,6 +198,11 @@ export function createLiveSituation({
     /** After a step has changed the desktop, the earlier readings must not stand in for the next ask's. */
     forgetDesktop,
 
+    /** Call when a step may have started a terminal or a coding agent, which the next ask may be about. */
+    readSessionsAgain(): void {
+      for (const part of ['termTabs', 'shellTabs', 'agentSessions'] as const) snapshots[part].refresh(true)
+    },
+
     /** Call when a window that takes asks gets or loses the keyboard. */
     onAskFocus(focused: boolean): void {
       // The user may come from another window than the one that was read.
