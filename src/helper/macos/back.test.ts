@@ -93,6 +93,19 @@ test('reads what is visible, and never a password', async () => {
   expect(memory.faults).toEqual([])
 })
 
+test('lists an app and its window as soon as it has its place in the Dock', async () => {
+  const { run, apps } = setUp()
+  const listed = async () => {
+    const { windows } = (await run(['listwindows'])) as HelperReplies['listwindows']
+    const running = (await run(['runningapps'])) as HelperReplies['runningapps']
+    return [windows.map(({ app }) => app), running.apps.map(({ name }) => name)]
+  }
+  apps[1]!.isStarting = true
+  expect(await listed()).toEqual([['Notes'], ['Notes']])
+  apps[1]!.isStarting = false
+  expect(await listed()).toEqual(Array(2).fill(['Notes', 'Chat']))
+})
+
 test('reads on after an element that has gone, and ends with what it has when the app hangs', async () => {
   const { run, apps } = setUp()
   const rows = apps[0]!.windows[0]!.children![0]!.children!

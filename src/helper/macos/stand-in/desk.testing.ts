@@ -47,6 +47,8 @@ export interface StandInApp {
   pid: number
   name: string
   bundle: string
+  /** It has no place in the Dock yet. */
+  isStarting?: boolean
   windows: (StandInElement & { id: number; layer?: number })[]
 }
 
@@ -328,7 +330,11 @@ export function createDesk(apps: StandInApp[]) {
       const { name, bundle } = thingOf(ref) as StandInApp
       return text(message === 'localizedName' ? name : bundle)
     },
-    numberFor: (_ref: Ref, selector: Ref) => (nameOf(selector) === 'changeCount' ? 7 : 0),
+    numberFor(ref: Ref, selector: Ref) {
+      const message = nameOf(selector)
+      if (message === 'activationPolicy') return (thingOf(ref) as StandInApp).isStarting ? 2 : 0
+      return message === 'changeCount' ? 7 : 0
+    },
   }
   const system: MacSystem = {
     functions,
