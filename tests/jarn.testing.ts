@@ -29,6 +29,7 @@ import { soon } from './soon.testing.ts'
 const LAST_ENTRIES = 12
 const LONGEST_ENTRY = 400
 const ISLAND_WAIT_MS = 10_000
+const CLICK_AGAIN_MS = 2000
 
 type BrowserState = ReturnType<BrowserCalls['browserState']>
 
@@ -294,7 +295,15 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
         const field = document.querySelector('[data-app=Browser] input[aria-label=Address]')
         return (island?.getBoundingClientRect().bottom ?? 0) < field?.getBoundingClientRect().top
       })()`
-      await soon(() => person.call('run', { script: uncovered })).toBe(true)
+      let clickedAt = Date.now()
+      await soon(async () => {
+        // A click right after the card has appeared does not fold it, and the user then clicks again.
+        if (Date.now() - clickedAt > CLICK_AGAIN_MS) {
+          await jarn.press('Browser', '#dock')
+          clickedAt = Date.now()
+        }
+        return person.call('run', { script: uncovered })
+      }).toBe(true)
       await jarn.fill('Address', '[data-app=Browser]', address)
       await person.call('pressKeys', { keys: 'enter' })
     },
