@@ -17,7 +17,7 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
   return {
     islandShow: () => invokeOp(island, 'jarn:island:show'),
     islandUpdate: (patch: IslandState) => invokeOp(island, 'jarn:island:update', patch),
-    islandHide: () => invokeOp(island, 'jarn:island:hide'),
+    islandHide: (options?: { unlessTyping: boolean }) => invokeOp(island, 'jarn:island:hide', options),
     islandPeek: (line: string) => invokeOp(island, 'jarn:island:peek', line),
     endGuide: () => invokeOp(island, 'jarn:guide:end'),
     attachFiles: () => invokeOp(island, 'jarn:island:attachFiles'),

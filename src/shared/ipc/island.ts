@@ -52,7 +52,8 @@ declare module './ipc.ts' {
     /** Returns true when a hidden island starts to appear. */
     'jarn:island:show': () => boolean
     'jarn:island:update': (patch: IslandState) => void
-    'jarn:island:hide': () => void
+    /** With `unlessTyping`, as for a dismissal. */
+    'jarn:island:hide': (options?: { unlessTyping: boolean }) => void
     'jarn:island:peek': (line: string) => IslandPeek
     /** Whether the character page has a subscriber for "guide:ask". */
     'jarn:guide:listening': (listening: boolean) => void

@@ -76,6 +76,7 @@ it('stays at the end of a session or a reply when the user has just opened it', 
   island.showIsland({ reason: 'tray', takesKeyboard: true })
   await character.jarn.endGuide()
   await bridge.dismiss({ unlessTyping: true })
+  await character.jarn.islandHide({ unlessTyping: true })
   await wait(1000)
   expect(window.isVisible()).toBe(true)
 })

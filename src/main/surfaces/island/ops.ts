@@ -70,9 +70,10 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     deps.onNotchClose(island.isGuideActive())
     island.cancelIslandTask()
   })
+  const mustStay = (options: unknown) =>
+    isPlainObject(options) && options.unlessTyping === true && island.hasKeyboard()
   ipc.handle('jarn:island:dismiss', fromTask, (_event, options) => {
-    if (isPlainObject(options) && options.unlessTyping === true && island.hasKeyboard()) return
-    island.dismissIsland()
+    if (!mustStay(options)) island.dismissIsland()
   })
   ipc.handle('jarn:island:endPeek', fromTask, () => island.endIslandPeek())
   ipc.handle('jarn:island:captureBackdrop', fromTask, () => deps.captureBackdrop())
@@ -84,7 +85,9 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   ipc.handle('jarn:island:update', fromTask, (_event, patch) => {
     if (isPlainObject(patch)) island.updateIsland(patch)
   })
-  ipc.handle('jarn:island:hide', fromTask, () => island.hideIsland())
+  ipc.handle('jarn:island:hide', fromTask, (_event, options) => {
+    if (!mustStay(options)) island.hideIsland()
+  })
   ipc.handle('jarn:island:peek', fromTask, (_event, line) => island.peekIslandForAttention(String(line)))
   ipc.handle('jarn:guide:end', fromTask, () => island.endGuide())
 }

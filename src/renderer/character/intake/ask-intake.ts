@@ -232,7 +232,8 @@ export class AskIntake {
     this.#hideTimer = setTimeout(() => {
       // Hiding resets the island, which would take a running task or its question off the screen.
       if (controller.task.getState().active) this.#show({ voiceNotice: '' })
-      else withoutWaiting(() => jarn.islandHide())
+      // The user may be typing what was not understood.
+      else withoutWaiting(() => jarn.islandHide({ unlessTyping: true }))
     }, NOTHING_HEARD_HIDE_MS)
   }
 

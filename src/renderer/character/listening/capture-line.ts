@@ -91,7 +91,7 @@ export class CaptureLine {
     withoutWaiting(jarn.islandShow)
     this.#noticeTimer = setTimeout(() => {
       if (islandInUse()) this.update({ voiceNotice: '' })
-      else withoutWaiting(jarn.islandHide)
+      else withoutWaiting(() => jarn.islandHide({ unlessTyping: true }))
     }, hideMs)
   }
 

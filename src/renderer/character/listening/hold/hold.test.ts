@@ -96,6 +96,8 @@ it('says so when an audible hold gave no words', async () => {
     heard: false,
     voiceNotice: "Didn't catch that. Try again",
   })
+  await page.wait(3000)
+  expect(page.main.calls(island, 'jarn:island:hide')).toEqual([[{ unlessTyping: true }]])
 })
 
 it.each([

@@ -47,7 +47,7 @@ it.each([
   await page.listening.controls.endCapture()
   expect(page.island()).toMatchObject({ listening: false, voiceNotice })
   await page.wait(3000)
-  expect(page.main.calls(island, 'jarn:island:hide')).toHaveLength(1)
+  expect(page.main.calls(island, 'jarn:island:hide')).toEqual([[{ unlessTyping: true }]])
   expect(page.listening.isCapturing()).toBe(false)
 })
 
