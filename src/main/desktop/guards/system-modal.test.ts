@@ -71,13 +71,19 @@ test('reads once for a burst of input, and again after an action', async () => {
   expect(runHelper).toHaveBeenCalledTimes(4)
 })
 
-test('answers from a recent read while it reads ahead, but never from an expired one', async () => {
+/** A helper whose reads end when the test calls their reply. Each has its number as the pressure. */
+function slowHelper() {
   const replies: (() => void)[] = []
   const runHelper = () =>
     new Promise<{ stdout: string; stderr: string }>((resolve) => {
       const stdout = JSON.stringify({ ok: true, windows: [], pressure: replies.length + 1 })
       replies.push(() => resolve({ stdout, stderr: '' }))
     })
+  return { replies, runHelper }
+}
+
+test('answers from a recent read while it reads ahead, but never from an expired one', async () => {
+  const { replies, runHelper } = slowHelper()
   const { readSystemModal, keepSystemModalRead, pass } = fixture({ runHelper })
   const streaming = new AbortController()
   const ahead = keepSystemModalRead(streaming.signal)
@@ -89,6 +95,21 @@ test('answers from a recent read while it reads ahead, but never from an expired
   const late = readSystemModal()
   replies[1]!()
   expect(await late).toMatchObject({ pressure: 2 })
+  await ahead
+})
+
+test('notices a dialog that came up just before the model’s input', async () => {
+  const { replies, runHelper } = slowHelper()
+  const { readSystemModal, keepSystemModalRead } = fixture({ runHelper })
+  const observed = readSystemModal()
+  replies[0]!()
+  expect(await observed).toMatchObject({ pressure: 1 })
+  const streaming = new AbortController()
+  const ahead = keepSystemModalRead(streaming.signal)
+  const beforeInput = readSystemModal()
+  replies[1]!()
+  expect(await beforeInput).toMatchObject({ pressure: 2 })
+  streaming.abort()
   await ahead
 })
 

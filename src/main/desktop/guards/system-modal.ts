@@ -208,8 +208,13 @@ export function createSystemModalReader(deps: SystemModalDeps) {
       return recent && now() - recent.startedAt < maxAgeMs ? recent.snapshot : (running ?? startRead())
     },
 
-    /** Reads again before the recent read expires, so that input which comes meanwhile need not wait for one. */
+    /**
+     * Call when the model begins to write input. Reads again before the recent read expires, so that the input need not
+     * wait for one.
+     */
     async keepSystemModalRead(signal: AbortSignal): Promise<void> {
+      // A dialog may have come up while the model was thinking.
+      running = recent = undefined
       const deadline = now() + READ_AHEAD_MAX_MS
       while (!signal.aborted && now() < deadline)
         await Promise.all([running ?? startRead(), sleepAbortable(RECENT_MS / 2, signal)])
