@@ -85,8 +85,8 @@ export class AskIntake {
   }
 
   submitTypedAsk(text: string, source = 'typed'): void {
-    const { controller, jarn, liveLine, vocabulary } = this.#deps
-    if (refuseSecretAsk(text, source, jarn)) return
+    const { controller, liveLine, vocabulary } = this.#deps
+    if (this.#refuseSecretAsk(text, source)) return
     const ask = vocabulary.fixTypedTypos(text.trim())
     if (!ask) return
     this.#noteInput(ask, source)
@@ -116,10 +116,10 @@ export class AskIntake {
 
   /** Returns true, and shows the refusal, when the text holds a key. */
   refuseSecret(text: string, source: 'voice' | 'typed'): boolean {
-    const { controller, jarn } = this.#deps
+    const { controller } = this.#deps
     // The question would cover the refusal.
     if (controller.questions.isUp && looksLikeSecret(text)) controller.stop()
-    return refuseSecretAsk(text, source, jarn)
+    return this.#refuseSecretAsk(text, source)
   }
 
   /** Calls off the hiding that follows "Didn't catch that". */
@@ -181,6 +181,15 @@ export class AskIntake {
 
   dispose(): void {
     clearTimeout(this.#hideTimer)
+  }
+
+  #refuseSecretAsk(text: string, source: string): boolean {
+    const { controller, jarn } = this.#deps
+    if (!refuseSecretAsk(text, source, jarn)) return false
+    // The end of an ask that has just been answered would clear the refusal too.
+    controller.session.clearFinishTimer()
+    if (!controller.task.getState().active) this.#show({ active: false })
+    return true
   }
 
   #repeatLastLine(): string {

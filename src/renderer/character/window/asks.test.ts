@@ -121,14 +121,23 @@ describe('an ask', () => {
   it.each([
     ['15 percent of 80', '15% of 80 = 12'],
     [`my key is sk-ant-api03-${'aB3x'.repeat(12)}`, 'That looks like a key'],
-  ])('is answered in the page, also after a stop: %s', async (ask, answer) => {
-    const page = await openWindow()
-    await page.ask('tidy my desktop')
-    page.stop()
-    await page.ask(ask)
-    expect(page.requests()).toHaveLength(1)
-    expect(page.island().answer).toContain(answer)
-  })
+  ])(
+    'is answered in the page, also after a stop, and for good after another ask: %s',
+    async (ask, answer) => {
+      const page = await openWindow()
+      await page.ask('tidy my desktop')
+      page.stop()
+      await page.ask(ask)
+      expect(page.requests()).toHaveLength(1)
+      expect(page.island().answer).toContain(answer)
+
+      await page.ask('open Notes')
+      await page.end({ done_basis: 'verified' })
+      await page.ask(ask)
+      await page.wait(60_000)
+      expect(page.island().answer).toContain(answer)
+    },
+  )
 
   it('replaces the running one, whose late events and end change nothing', async () => {
     const page = await openWindow()
