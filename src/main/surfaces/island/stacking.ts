@@ -60,7 +60,7 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
     const isInside = contains(window.bounds(), point) && !deps.menuBarShowsAt(point)
     if (!eligible() || isInside || deps.ownSurfaceAt(point)) return
     // Further clicks must not postpone the check.
-    const now = Date.now()
+    const now = performance.now()
     if (clickCheckAt <= now) clickCheckAt = now + CLICK_CHECK_MS
     schedule(clickCheckAt - now, true)
   }
