@@ -1,7 +1,7 @@
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { questionOf } from './facts.ts'
 
-const ATTENTION_GAP_MS = 30_000
+export const ATTENTION_GAP_MS = 30_000
 
 interface Seen {
   state: AgentSession['state']

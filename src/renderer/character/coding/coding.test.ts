@@ -118,6 +118,21 @@ it('tells each question of a session once, whoever started it', async () => {
   expect(announced().at(-1)).toContain('Which size?')
 })
 
+it('tells half a minute later of a second session that waits since the first was told', async () => {
+  const { main, wait, announced } = await setUp()
+  const sessions = ['s1', 's2'].map((sessionId) =>
+    sampleSession({ ...asking(`Which colour, ${sessionId}?`), sessionId }),
+  )
+  main.emit(background, 'jarn:agentSessions', [])
+  main.emit(background, 'jarn:agentSessions', sessions)
+  await wait()
+  expect(announced()).toEqual([expect.stringContaining('s1?')])
+  await wait(30_000)
+  expect(announced()).toEqual([expect.stringContaining('s1?'), expect.stringContaining('s2?')])
+  await wait(MINUTE)
+  expect(announced()).toHaveLength(2)
+})
+
 it('keeps the delegated work of each account apart', () => {
   const stored = new Map<string, string>()
   const storage = {

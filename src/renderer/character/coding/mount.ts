@@ -5,8 +5,8 @@ import { followSessions } from '../../shared/bridge/agent-sessions.ts'
 import type { PageStorage } from '../../shared/memory/store/backing.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import type { QueuedDeliveries } from '../delivery/queue/queued-deliveries.ts'
-import { AttentionScan } from './attention-scan.ts'
-import { DelegatedTaskStore } from './delegated-task.ts'
+import { ATTENTION_GAP_MS, AttentionScan } from './attention-scan.ts'
+import { type DelegatedTask, DelegatedTaskStore } from './delegated-task.ts'
 import { attentionFacts, nextStepLine } from './facts.ts'
 import { detectHandoffs, isDelegationAsk, type Prompts } from './handoffs.ts'
 import { canOfferSessionNext, nextStepFacts, OFFER_MS, recommendNextStep } from './next-step.ts'
@@ -33,6 +33,7 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
   const tasks = new DelegatedTaskStore(storage, account)
   const attention = new AttentionScan()
   let latest: AgentSession[] | null = null
+  let attentionTimer: ReturnType<typeof setTimeout> | undefined
   let prompts: Prompts | null = null
   let states: ReadonlyMap<string, AgentSession['state']> | null = null
   let lastAskAt = Number.NEGATIVE_INFINITY
@@ -90,6 +91,16 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
     return undefined
   }
 
+  function announceWaiting(sessions: readonly AgentSession[], tracked: readonly DelegatedTask[]): void {
+    const trackedIds = tracked.map(({ sessionId }) => sessionId)
+    const waiting = attention.next(sessions, trackedIds)
+    if (!waiting) return
+    announce('awaiting_input', attentionFacts(waiting), waiting.sessionId)
+    // Another one that waits already may send no further list.
+    clearTimeout(attentionTimer)
+    attentionTimer = setTimeout(() => announceWaiting(latest ?? [], tasks.read()), ATTENTION_GAP_MS)
+  }
+
   function handleAgentSessions(sessions: AgentSession[]): void {
     latest = sessions
     if (offered && !canOfferSessionNext(sessions, offered.sessionId, offered.updatedAt)) withdrawOffer()
@@ -99,9 +110,7 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
     const { tasks: current, announce: news } = reconcileDelegatedTasks(previous, sessions)
     if (JSON.stringify(current) !== JSON.stringify(previous)) tasks.write(current)
     queued.flushDelegatedAnnouncements()
-    const tracked = current.map(({ sessionId }) => sessionId)
-    const waiting = attention.next(sessions, tracked)
-    if (waiting) announce('awaiting_input', attentionFacts(waiting), waiting.sessionId)
+    announceWaiting(sessions, current)
 
     const before = states
     states = new Map(sessions.map((session) => [session.sessionId, turnState(session)]))
@@ -149,6 +158,7 @@ export function mountCodingAgents({ jarn, storage, account, controller, queued }
       lastAskAt = Number.NEGATIVE_INFINITY
     }),
     withdrawOffer,
+    () => clearTimeout(attentionTimer),
   )
   return {
     /** Null until the main process has sent the list. */
