@@ -71,14 +71,14 @@ it.each<[string, IslandState, boolean, boolean]>([
 
 it('stays at the end of a session or a reply when the user has just opened it', async () => {
   const { island, shown, character } = islandForTests()
-  const { window, bridge } = await shown()
-  await character.jarn.islandUpdate({ active: true })
+  const { window, bridge, mirror } = await shown()
+  await character.jarn.islandUpdate({ active: true, voiceNotice: 'Try again' })
   island.showIsland({ reason: 'tray', takesKeyboard: true })
   await character.jarn.endGuide()
   await bridge.dismiss({ unlessTyping: true })
   await character.jarn.islandHide({ unlessTyping: true })
   await wait(1000)
-  expect(window.isVisible()).toBe(true)
+  expect([window.isVisible(), mirror.voiceNotice]).toEqual([true, ''])
 })
 
 it.each([

@@ -86,7 +86,9 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     if (isPlainObject(patch)) island.updateIsland(patch)
   })
   ipc.handle('jarn:island:hide', fromTask, (_event, options) => {
-    if (!mustStay(options)) island.hideIsland()
+    // Later notices show only once this one has gone.
+    if (mustStay(options)) island.updateIsland({ voiceNotice: '' })
+    else island.hideIsland()
   })
   ipc.handle('jarn:island:peek', fromTask, (_event, line) => island.peekIslandForAttention(String(line)))
   ipc.handle('jarn:guide:end', fromTask, () => island.endGuide())
