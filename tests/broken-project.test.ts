@@ -52,12 +52,15 @@ async function ask(said: string, action: string, input: object = {}): Promise<st
   return result?.out ?? ''
 }
 
-it('asks for a guarded folder in one line, and goes on without it', async () => {
-  createRepository(join(jarn.home, 'Documents'), 'diary', { 'a.txt': '' })
+it('asks for a guarded folder in one line, goes on without it, and reads it once it is allowed', async () => {
+  const { git } = createRepository(join(jarn.home, 'Documents'), 'diary', { 'a.txt': '' })
+  git('commit', '-q', '--allow-empty', '-m', 'Describe the trip')
   createRepository(join(jarn.home, 'code'), 'garden', { 'a.txt': '' })
   await jarn.askUntil("What's the latest commit in diary?", 'I need access to your Documents folder.')
   // The system's question is still open.
   await jarn.askUntil("What's the latest commit in garden?", '"Start"')
+  await jarn.press('Allow', '.alert')
+  await jarn.askUntil("What's the latest commit in diary?", '"Describe the trip"')
 })
 
 it('names the import that breaks a build, repairs it, and undoes that until the user has edited a file', async () => {

@@ -1,4 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 
 export type FolderAccessState = 'granted' | 'denied' | 'unknown'
@@ -9,7 +10,8 @@ export type FolderAccess = (folder: string) => Promise<FolderAccessState>
 const PROBE_MS = 400
 /** Long enough for the system's prompt to appear. */
 const SECOND_PROBE_MS = 2500
-const RETRY_MS = 10 * 60_000
+/** A folder that can be read, or that the user has refused, answers sooner. One with an open prompt does not answer. */
+const RECHECK_WAIT_MS = 150
 const ERROR_CHARS = 2000
 const DENIED = /not permitted|permission denied|no such file/i
 
@@ -61,28 +63,28 @@ export async function probeTwice(
   return second
 }
 
-/** Remembers each folder's answer: a yes for good, anything else for some minutes. */
-export function createFolderAccessCache(
-  probe: FolderAccess,
-  { retryMs = RETRY_MS, now = Date.now }: { retryMs?: number; now?: () => number } = {},
-): FolderAccess {
-  const answers = new Map<string, { state: FolderAccessState; at: number }>()
+/**
+ * Remembers each folder to which access was granted. Any other is probed again at each call, because the user may have
+ * allowed it since, as Jarn had asked. The earlier answer counts while the system's prompt is still open.
+ */
+export function createFolderAccessCache(probe: FolderAccess): FolderAccess {
+  const answers = new Map<string, FolderAccessState>()
   const running = new Map<string, Promise<FolderAccessState>>()
 
   async function ask(folder: string): Promise<FolderAccessState> {
     const state = await probe(folder).catch(() => 'unknown' as const)
-    answers.set(folder, { state, at: now() })
+    if (state !== 'granted' && state !== answers.get(folder))
+      console.log(`[jarn-folder-access] ${folder}: ${state}, so reads skip it for now`)
+    answers.set(folder, state)
     running.delete(folder)
-    if (state !== 'granted')
-      console.log(`[jarn-folder-access] ${folder}: ${state}, so background reads skip it for now`)
     return state
   }
 
   return async (folder) => {
     const known = answers.get(folder)
-    if (known && (known.state === 'granted' || now() - known.at < retryMs)) return known.state
+    if (known === 'granted') return known
     const probed = running.get(folder) ?? ask(folder)
     running.set(folder, probed)
-    return probed
+    return known ? settledWithin(probed, RECHECK_WAIT_MS, known) : probed
   }
 }

@@ -110,17 +110,20 @@ it('names the guarded folder of a path and asks for access to it', () => {
   )
 })
 
-it('probes a folder again after a while, unless access was granted', async () => {
-  let now = 0
-  const states: FolderAccessState[] = ['denied', 'granted']
-  const probe = vi.fn(async () => states[probe.mock.calls.length - 1]!)
-  const access = createFolderAccessCache(probe, { now: () => now, retryMs: 1000 })
+it('probes a folder again at each call until access is granted', async () => {
+  const probe = vi.fn<FolderAccess>().mockResolvedValue('granted').mockResolvedValueOnce('denied')
+  const access = createFolderAccessCache(probe)
   expect(await Promise.all([access('/d'), access('/d')])).toEqual(['denied', 'denied'])
-  now = 999
-  expect(await access('/d')).toBe('denied')
-  now = 1000
-  expect(await access('/d')).toBe('granted')
-  now = 100_000
+  for (const _call of [1, 2]) expect(await access('/d')).toBe('granted')
+  expect(probe).toHaveBeenCalledTimes(2)
+})
+
+it("waits only once for the system's prompt, and notices its answer", async () => {
+  const prompt = Promise.withResolvers<FolderAccessState>()
+  const probe = vi.fn<FolderAccess>().mockReturnValue(prompt.promise).mockResolvedValueOnce('unknown')
+  const access = createFolderAccessCache(probe)
+  for (const _call of [1, 2]) expect(await access('/d')).toBe('unknown')
+  prompt.resolve('granted')
   expect(await access('/d')).toBe('granted')
   expect(probe).toHaveBeenCalledTimes(2)
 })
