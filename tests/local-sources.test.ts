@@ -114,9 +114,13 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
   const [start, end] = [14, 44].map((minutes) => new Date(Date.now() + minutes * 60_000).toISOString())
   const writeMeetings = (...titles: string[]) =>
     writeCalendar(titles.map((title) => ({ id: title, title, start, end, notes: `Join here: ${link}` })))
-  /** Jarn looks into the calendar when it starts. */
-  async function restart(): Promise<void> {
+  /**
+   * Jarn looks into the calendar when it starts, and every half minute. A change while it runs could be announced just
+   * before it quits, and then never again.
+   */
+  async function restartAfter(change: () => unknown): Promise<void> {
     await jarn.quit()
+    await change()
     await jarn.start()
   }
   const offered = async () =>
@@ -125,13 +129,11 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
   // The call comes first, since Jarn looks into the calendar soon after this setting.
   await jarn.person.call('setHardware', { inCall: true })
   await jarn.run('island.html', 'jarnDaily.headsUpMinutes(15)')
-  writeMeetings('Design review')
-  await restart()
+  await restartAfter(() => writeMeetings('Design review'))
   await soon(jarn.log).toContain('heads-up held (mic): 1 meeting(s)')
   expect(await offered()).toEqual([])
 
-  await jarn.person.call('setHardware', { inCall: false })
-  await restart()
+  await restartAfter(() => jarn.person.call('setHardware', { inCall: false }))
   await soon(jarn.island).toContain('Design review')
   // The island closes again after some seconds, and offers the link whenever it is open.
   await jarn.summon()
@@ -139,8 +141,7 @@ it('tells of a meeting once, but not during a call, and opens its link', async (
   await soon(async () => (await jarn.frontTab())?.url).toBe(link)
   await soon(offered).toEqual([])
 
-  writeMeetings('Design review', 'Budget call')
-  await restart()
+  await restartAfter(() => writeMeetings('Design review', 'Budget call'))
   await soon(offered).toEqual(['Budget call'])
 
   await jarn.person.call('setPermission', { permission: 'reminders', word: 'granted' })
