@@ -102,10 +102,18 @@ const readDocumentation = async () => {
   await soon(jarn.log).toContain('docs on the fly for Linear: ')
 }
 
-it('shares what it reads in documentation only while the user allows it', async () => {
+/** Waits for the stored setting, which the page reads when it opens, and then changes it. */
+async function toggleSharing({ isOn }: { isOn: boolean }): Promise<void> {
+  const title = 'Share what Jarn learns about apps'
+  const isChecked = `document.querySelector('[role=switch][aria-label="${title}"]')?.ariaChecked`
   await openPage('Profile', 'What Jarn sees and keeps')
-  await tabTo('Share what Jarn learns about apps')
+  await soon(() => jarn.run('island.html', isChecked)).toBe(String(isOn))
+  await tabTo(title)
   await keys('space')
+}
+
+it('shares what it reads in documentation only while the user allows it', async () => {
+  await toggleSharing({ isOn: true })
   await readDocumentation()
   await soon(jarn.log).toContain('pack upload https://linear.app: sharing_off')
   expect(await jarn.service.atlasUploads()).toEqual([])
@@ -113,9 +121,7 @@ it('shares what it reads in documentation only while the user allows it', async 
   await jarn.quit()
   rmSync(join(jarn.userData, 'atlas', 'packs'), { recursive: true })
   await jarn.start()
-  await openPage('Profile', 'What Jarn sees and keeps')
-  await tabTo('Share what Jarn learns about apps')
-  await keys('space')
+  await toggleSharing({ isOn: false })
   await readDocumentation()
   await soon(() => jarn.service.atlasUploads()).toMatchObject([{ list: 'packs' }])
 })

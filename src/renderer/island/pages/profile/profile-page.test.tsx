@@ -17,7 +17,7 @@ beforeEach(() => localStorage.clear())
 
 /** Opens the settings of an account with these values at the service. */
 async function openSettings(
-  account: Record<string, unknown> = {},
+  account: Record<string, unknown> | Promise<Record<string, unknown>> = {},
   play: (main: Awaited<ReturnType<typeof showIsland>>) => void = () => {},
 ) {
   const main = await showIsland({})
@@ -26,7 +26,7 @@ async function openSettings(
   window.jarn.edge.vibeMemory = async ({ body }) => {
     const { patch } = Object(body)
     if (patch) saved.push(patch)
-    return { ok: true, status: 200, body: { ok: true, settings: account } }
+    return { ok: true, status: 200, body: { ok: true, settings: await account } }
   }
   main.answer(settings, 'jarn:privacy:set', ({ screenCapture = true, axControl = true }) => ({
     screenCapture,
@@ -59,6 +59,16 @@ test('shows the gates that the account has closed', async () => {
   await openSettings({ screen_capture_enabled: false, ax_control_enabled: true })
   await expect.element(page.getByText('Paused. Jarn does not look at your screen.')).toBeVisible()
   await expect.element(control('Use your apps')).toBeChecked()
+})
+
+test('keeps what the user sets before the settings of the account arrive', async () => {
+  const account = Promise.withResolvers<Record<string, unknown>>()
+  const main = await openSettings(account.promise)
+  main.answer(loop, LOOP_IPC.toggleScreenSight, () => ({ screenSightPaused: true }))
+  await control('See your screen').click()
+  await soon(() => main.calls(loop, LOOP_IPC.toggleScreenSight)).toHaveLength(1)
+  account.resolve({ screen_capture_enabled: true, ax_control_enabled: false })
+  await soon(main.gates).toEqual([{ axControl: false }])
 })
 
 test('says of each refused rule why, and of a failed write that nothing was saved', async () => {

@@ -13,9 +13,13 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
     axControl: true,
   })
   const [isSaving, setIsSaving] = useState(false)
-  useAccountGates(settings, set)
+  const noteSetByUser = useAccountGates(settings, set)
 
-  async function change(write: () => Promise<Partial<PrivacyGateSettings>>): Promise<void> {
+  async function change(
+    gate: keyof PrivacyGateSettings,
+    write: () => Promise<Partial<PrivacyGateSettings>>,
+  ): Promise<void> {
+    noteSetByUser(gate)
     setIsSaving(true)
     const changed = await write().catch(() => ({}))
     set((current) => ({ ...current, ...changed }))
@@ -39,7 +43,7 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
         }
         checked={gates.screenCapture}
         disabled={isSaving}
-        onChange={() => void change(toggleSight)}
+        onChange={() => void change('screenCapture', toggleSight)}
       />
       <SwitchRow
         icon="pointer"
@@ -52,7 +56,7 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
         }
         checked={gates.axControl}
         disabled={isSaving}
-        onChange={(axControl) => void change(() => window.jarnPrivacy.set({ axControl }))}
+        onChange={(axControl) => void change('axControl', () => window.jarnPrivacy.set({ axControl }))}
       />
     </>
   )
