@@ -38,6 +38,9 @@ it('leads a new user through the setup, also over restarts, and runs the first a
   await soon(stageText).toContain("Hi, I'm Jarn.")
   await jarn.signIn()
   await soon(stageText).toContain('What should I call you?')
+  await soon(() => jarn.run('stage.html', 'document.hasFocus() && document.activeElement.tagName')).toBe(
+    'INPUT',
+  )
   await person.call('typeText', { text: 'Ada' })
   await person.call('pressKeys', { keys: 'enter' })
   await soon(stageText).toContain("You're in control")

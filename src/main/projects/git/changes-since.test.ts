@@ -81,5 +81,6 @@ it('shares a reading for a while, and answers with the last one while a slow one
   expect(await getGitSince(root)).not.toBe(first)
 
   const slow = setUp(0)
+  slow.runGit.mockReturnValue(new Promise(() => {}))
   expect(await slow.getGitSince(slow.root)).toMatchObject({ ok: false })
 })
