@@ -40,6 +40,9 @@ export interface InputDeps {
 const buttonBits = { left: 1, right: 2, middle: 4 }
 const buttons = Object.keys(buttonBits) as Button[]
 export const noModifiers: Modifiers = { meta: false, ctrl: false, alt: false, shift: false }
+/** How long after an input's end the page may still report what it did. */
+const REPORT_MS = 250
+
 const bitsOf = ({ alt, ctrl, meta, shift }: Modifiers) => +alt + 2 * +ctrl + 4 * +meta + 8 * +shift
 
 /** Returns the engine's editing commands for a macOS chord in a text field. */
@@ -72,11 +75,12 @@ function editingCommands({ code, meta, ctrl, alt, shift }: Chord): string[] {
 export function createInput({ devtools, screen, acted, used }: InputDeps): Input & {
   /** Whether an event of this time, in milliseconds since 1970, came from here and not from a real device. */
   caused(at: number): boolean
-  /** Whether an input of theirs is still being handled. */
+  /** Whether an input of theirs is still being handled. What it caused can be reported just after its end. */
   isActing(who: Who): boolean
 } {
   const acting: Who[] = []
   let endedAt = 0
+  let lastActor: Who | undefined
   let held = 0
 
   let pageGone = Promise.withResolvers<void>()
@@ -99,6 +103,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     } finally {
       acting.splice(acting.indexOf(who), 1)
       endedAt = Date.now()
+      lastActor = who
     }
   }
 
@@ -145,7 +150,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
 
   return {
     caused: (at) => acting.length > 0 || at <= endedAt,
-    isActing: (who) => acting.includes(who),
+    isActing: (who) => acting.includes(who) || (who === lastActor && Date.now() - endedAt < REPORT_MS),
     movePointer: (who, to) => act(who, to, () => move(to)),
     pressButton: (who, at, button = 'left', count = 1) =>
       act(who, at, async () => {
