@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
@@ -46,6 +46,23 @@ it('refuses a call that would run a filter of the repository, and can run it wit
   expect(await runGit(root, ['log', '-1', '--format=%s'])).toBe('Start\n')
   expect(await runGit(root, ['status', '--porcelain'], { withoutFilters: true })).toBe(' M a.txt\n')
   expect(existsSync(started)).toBe(false)
+})
+
+it('starts no filter for the files that git write-tree reads again', async () => {
+  const { home, root, git, runGit } = hostileRepository()
+  const started = join(home, 'filtered')
+  // Git reads the files again that are as new as its index.
+  const later = new Date(Date.now() + 10_000)
+  utimesSync(join(root, 'a.txt'), later, later)
+  git('add', 'a.txt')
+  const index = readFileSync(join(root, '.git/index'))
+  git('config', 'filter.spy.clean', `touch ${started}; cat`)
+  await expect(runGit(root, ['write-tree'])).rejects.toBeInstanceOf(RiskyRepositoryError)
+  expect(await runGit(root, ['write-tree'], { withoutFilters: true })).toMatch(/^[\da-f]{40}\n$/)
+  expect(existsSync(started)).toBe(false)
+  writeFileSync(join(root, '.git/index'), index)
+  git('write-tree')
+  expect(existsSync(started)).toBe(true)
 })
 
 it.each([
