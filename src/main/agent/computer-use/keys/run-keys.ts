@@ -5,6 +5,7 @@ import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../safety/gate/acts
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { isPasteChord } from '../../../safety/gate/facts/paste-chords.ts'
+import { pressedRow } from '../../../safety/gate/facts/pressed-row.ts'
 import { NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
 import { isSendChord } from '../../../safety/gate/facts/send-chords.ts'
 import { terminalTyping } from '../../../safety/terminal/input-kinds.ts'
@@ -329,9 +330,10 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         return halted('forbidden', `${name} is never pressed in this task`)
       const refusal = await inputHalt('click', element.label)
       if (refusal) return { halt: refusal }
-      const control = controlOfElement(element)
+      const pressed = pressedRow(rows, element)
+      const control = controlOfElement(pressed)
       // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gates.
-      const danger = labelHold(element, rows)?.danger
+      const danger = labelHold(pressed, rows)?.danger
       const onlyLeads = NAV_ROLES.has(roleOf(control)) && !danger
       if (!control?.in_field && !onlyLeads) {
         const field = await desktop.focused()

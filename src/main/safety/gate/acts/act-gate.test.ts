@@ -220,6 +220,7 @@ it.each([
   ['image', 'Send', 'publish'],
   ['AXGroup', 'Post comment', 'publish'],
   ['statictext', 'Send us a postcard', undefined],
+  ['text', 'Pay now', 'money'],
   ['link', 'Post', undefined],
   ['link', 'Move to Trash', 'destructive'],
   ['link', 'How to delete cookies', undefined],

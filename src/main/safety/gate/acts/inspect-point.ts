@@ -1,5 +1,5 @@
 import { type Frame, grown, liesInside } from '../../../../shared/desktop/frame.ts'
-import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import {
   comparableRow,
@@ -10,6 +10,7 @@ import {
 } from '../../../desktop/perception/elements/compare-target.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import { controlOfElement } from '../facts/observed.ts'
+import { pressedRow } from '../facts/pressed-row.ts'
 import type { GateControl } from '../facts/vocabulary.ts'
 
 const LABEL_MAX = 80
@@ -77,24 +78,39 @@ function hasShifted(cached: GuideElement, hit: PointHit): boolean {
   return labelDiffers || hitMoved(cached.bbox, frame)
 }
 
-/** Compares the observation's row at a point with a fresh hit test, and names the control that an act would hit. */
-export function inspectPoint(cached: GuideElement | undefined, hit: PointHit | null): PointInspection {
+/**
+ * Compares the observation's row at a point with a fresh hit test, and names the control that an act would hit. `rows`
+ * are those of the observation, in which the point's row may be the caption of a control.
+ */
+export function inspectPoint(
+  cached: GuideElement | undefined,
+  hit: PointHit | null,
+  rows: readonly GuideElement[] = [],
+): PointInspection {
+  const pressed = cached && pressedRow(rows, cached)
+  const seen = hit && AX_TEXT_TAGS.has(hitTag(hit)) ? cached : pressed
   // A hit on a large container, or on a button's caption, says less about the control than the row does.
-  const isVague = !!cached && !!hit && (isCoarseAncestor(cached, hit) || isCaptionOfControl(cached, hit))
+  const isVague =
+    !!seen &&
+    !!hit &&
+    (isCoarseAncestor(seen, hit) || isCaptionOfControl(seen, hit) || isSameCaption(seen, hit))
   const own = isVague ? null : hit
   const tag = own?.tag || own?.role
-  const label = own?.label || cached?.label || ''
-  const control = controlOfElement(tag ? { ...cached, tag, label } : cached)
+  const label = own?.label || pressed?.label || cached?.label || ''
+  const control = controlOfElement(tag ? { ...pressed, tag, label } : pressed)
   return {
-    shifted: !!cached && !!own && hasShifted(cached, own),
+    shifted: !!seen && !!own && hasShifted(seen, own),
     cached,
     hit,
     control,
     label: label.slice(0, LABEL_MAX),
-    tag: tag || cached?.tag || 'control',
-    textBox: !!control?.in_field || (!!cached && isTextBox(cached)),
+    tag: tag || pressed?.tag || 'control',
+    textBox: !!control?.in_field || (!!pressed && isTextBox(pressed)),
   }
 }
+
+const isSameCaption = ({ tag, label }: GuideElement, hit: PointHit) =>
+  AX_TEXT_TAGS.has(tag) && AX_TEXT_TAGS.has(hitTag(hit)) && labelsCompatible(fold(label), fold(hit.label))
 
 const isCaptionOfControl = (cached: GuideElement, hit: PointHit) =>
   !!hit.frame && !CONTAINER_TAGS.includes(cached.tag) && isPartOfRow(cached, hit, hit.frame)

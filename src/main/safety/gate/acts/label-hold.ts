@@ -11,7 +11,7 @@ export const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/i
 const COMMAND_TAG_RE = /^(?:ax)?(?:button|menubutton|splitbutton|menuitem)$/i
 
 /** Pages and chat apps draw buttons from pictures and plain text, which count only by a whole label such as "Send". */
-const DRAWN_TAG_RE = /^(?:ax)?(?:image|group|generic|statictext)$/i
+const DRAWN_TAG_RE = /^(?:ax)?(?:image|group|generic|(?:static)?text)$/i
 const SEND_LABEL_RE =
   /^(?:send|submit|post|publish|tweet)(?: (?:now|it|message|reply|comment|e-?mail|mail))?$/i
 

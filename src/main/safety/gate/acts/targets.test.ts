@@ -51,6 +51,24 @@ it.each<[string, Partial<PointHit>, boolean, string]>([
   expect([inspection.shifted, `${inspection.control?.role} ${inspection.label}`]).toEqual([shifted, control])
 })
 
+const caption = (label: string, bbox = { x: 110, y: 102, w: 50, h: 16 }) => row(label, bbox, 'text')
+it.each<[string, string, GuideElement[], PointHit | null, string]>([
+  ['in a button', 'Delete 3 items', [row('Delete 3 items')], null, 'AXButton Delete 3 items'],
+  ['in a link', 'Place order', [row('Place order', BOX, 'link')], null, 'AXLink Place order'],
+  [
+    'under another name',
+    'Pay now',
+    [row('Submit')],
+    hit({ role: 'AXStaticText', label: 'Pay now' }),
+    'AXButton Submit',
+  ],
+  ['that nothing surrounds', 'Pay now', [row('Submit', { ...BOX, y: 300 })], null, 'AXText Pay now'],
+])('judges a click on a caption %s as a press of its control', (_name, label, rows, found, control) => {
+  const text = caption(label)
+  const inspection = inspectPoint(text, found, [...rows, text])
+  expect([inspection.shifted, `${inspection.control?.role} ${inspection.label}`]).toEqual([false, control])
+})
+
 it.each<[Partial<Frame>, number, string | undefined]>([
   [{ w: 604 }, 0, undefined],
   [{ w: 605 }, 0, 'window-resized'],

@@ -42,7 +42,11 @@ export function createAiming({ platform, accessibility, perception }: Desktop, c
   /** Compares the row that the observation had at the point with what is there now. */
   async function inspect(point: Point): Promise<PointInspection | ExecActionResult> {
     if (memory.isStale()) return NO_CAPTURE
-    const inspection = inspectPoint(memory.computerElementAt(point), await checks.freshHit(point))
+    const inspection = inspectPoint(
+      memory.computerElementAt(point),
+      await checks.freshHit(point),
+      memory.freshRows(),
+    )
     if (isOwnHit(inspection.hit)) return OWN_WINDOW
     return inspection.shifted ? TARGET_MOVED : inspection
   }

@@ -62,7 +62,7 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
     const isOtherApp = !!hit?.pid && !!row.target?.pid && hit.pid !== row.target.pid
     if (isOtherApp || (verdict && verdict !== 'same')) return TARGET_MOVED
     // A press goes to what lies at the point, which may be a control inside the row. That one is judged.
-    const inspection = inspectPoint(row, hit)
+    const inspection = inspectPoint(row, hit, run.memory.lastElements())
     return inspection.textBox || !inspection.shifted ? inspection : TARGET_MOVED
   }
 

@@ -6,6 +6,7 @@ import type { FocusedElement } from '../../../../desktop/accessibility/focused-e
 import { plainCombo } from '../../../../desktop/input/key-chords.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { isOtherPayment } from '../../../../safety/gate/facts/payment.ts'
+import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
 import { isSameField, isSameText, readBack } from '../../keys/read-back.ts'
@@ -121,7 +122,8 @@ async function approve(
 ): Promise<StepFailure | { ok: true; aim?: Aim; approved?: HandsQuestion; draft?: string }> {
   const { run } = sequence
   const focused = aim ? null : await readFocus(sequence)
-  const verdict = await judgeStep(sequence, step, { targetEl: aim?.row, focused })
+  const targetEl = aim?.row && pressedRow(run.screen.current().elements, aim.row)
+  const verdict = await judgeStep(sequence, step, { targetEl, focused })
   if (!verdict.ok) return verdict
   if (!verdict.approved || aim?.point) return { ...verdict, aim }
   if (await isAsAsked(sequence, focused, verdict.approved, verdict.draft)) {
