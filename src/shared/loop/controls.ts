@@ -18,6 +18,8 @@ export interface ReceiptStep {
   tool: string
   target?: string
   destinationId?: string
+  /** The app in which the conversation was open that `destinationId` names. */
+  destinationApp?: string
   effect: string
   state: StepState
   checksPassed: number

@@ -7,6 +7,8 @@ export interface StandingGrant {
   effect: string
   /** Absent means any destination. */
   destination?: string
+  /** The app whose open conversation must be the one that `destination` names. */
+  app?: string
   channel?: Channel
   /** The highest rung of the trust ladder, 1 to 4, that the grant covers. */
   maxRung: number
@@ -22,8 +24,9 @@ const ACTION_WORDS: Record<string, string> = { send: 'sends to', publish: 'publi
 export const standingActionWords = ({
   effect,
   destination,
-}: Pick<StandingGrant, 'effect' | 'destination'>): string =>
-  `${ACTION_WORDS[effect] ?? 'uses'} ${destination ?? 'anything'}`
+  app,
+}: Pick<StandingGrant, 'effect' | 'destination' | 'app'>): string =>
+  `${ACTION_WORDS[effect] ?? 'uses'} ${destination ?? 'anything'}${app ? ` in ${app}` : ''}`
 
 const GRANTABLE_EFFECTS: readonly unknown[] = ['read', 'change', 'send', 'publish']
 const RUNGS: readonly unknown[] = [1, 2, 3, 4]

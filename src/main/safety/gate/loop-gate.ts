@@ -136,6 +136,8 @@ export function createLoopGate(deps: LoopGateDeps) {
     // Checked before the decision, which may record a commit and spend the user's yes.
     if (now() - startedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
       return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
+    // The heading of a page rarely names a person.
+    if (!request.host?.url_host) request.conversation = conversation
     const commit = isCommitEffect(effect)
       ? {
           ask_id: act.ask_id,

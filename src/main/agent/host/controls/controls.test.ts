@@ -82,9 +82,21 @@ describe('the receipt', () => {
     [{ id: 'ada@a.test', from: 'user' }, 'ada@a.test'],
     [{ id: 'w2', display: 'Ada', from: 'user' }, 'Ada'],
     [{ id: 'eve@a.test', from: 'read' }, undefined],
-    [{}, 'Chat'],
+    [{ kind: 'app', id: 'app:Chat', from: 'user' } as const, undefined],
+    [{}, undefined],
   ])('with the destination %j names %s', (destination, destinationId) => {
     expect(receipt(planEntry(destination), sends()).steps[0]!.destinationId).toBe(destinationId)
+  })
+
+  it('names whom a message reached, not the window or the app', () => {
+    const old = oldGateEntry({ askId: 'A', at: 0, site: 'keys', verdict: 'allow', step: 'computer' })
+    const gate = { ...old, gate: { ...old.gate, app: 'Chat', conversation: 'Mara Lind' } }
+    const plan = planEntry({ kind: 'app', id: 'app:Chat', from: 'user' })
+    expect(receipt(plan, gate, sends()).steps[0]).toMatchObject({
+      target: 'Mara Lind in Chat',
+      destinationId: 'Mara Lind',
+      destinationApp: 'Chat',
+    })
   })
 
   it.each([

@@ -24,18 +24,29 @@ function firstDestination(...candidates: unknown[]): string | undefined {
   return name && maskedText(name, 120)
 }
 
-function destinationOf(step: EntryOf<'step'>, plan: EntryOf<'plan'> | undefined): string | undefined {
-  const { id, display, from } = asObject(plan?.plan?.interpretation?.destination) ?? {}
-  if (trimmedText(id) || trimmedText(display))
-    return from === 'read' ? undefined : firstDestination(id, display)
-  if (step.result.tool === 'computer') return firstDestination(step.target, plan?.front?.app)
+function destinationOf(
+  step: EntryOf<'step'>,
+  plan: EntryOf<'plan'> | undefined,
+  conversation?: string,
+): string | undefined {
+  const { kind, id, display, from } = asObject(plan?.plan?.interpretation?.destination) ?? {}
+  if (from === 'read') return undefined
+  if (conversation) return conversation
+  const usesScreen = step.result.tool === 'computer'
+  const isNamed = trimmedText(id) || trimmedText(display)
+  // An app is no recipient.
+  if (usesScreen && step.effect !== 'change' && (kind === 'app' || !isNamed)) return undefined
+  if (isNamed) return firstDestination(id, display)
+  if (usesScreen) return firstDestination(step.target, plan?.front?.app)
   return step.result.tool === 'service' || step.effect !== 'read' ? firstDestination(step.target) : undefined
 }
 
 function receiptStep(step: EntryOf<'step'>, entries: readonly ActionLogEntry[]): ReceiptStep {
   const { id, tool, state, checks } = step.result
   const plan = entriesOf(entries, 'plan').findLast(({ turn, escalated }) => turn === step.turn && !escalated)
-  const gate = entriesOf(entries, 'gate').findLast((entry) => entry.step === id)?.gate
+  const gates = entriesOf(entries, 'gate').flatMap(({ step: judged, gate }) => (judged === id ? gate : []))
+  const gate = gates.at(-1)
+  const { conversation, app = '' } = gates.findLast((each) => each.conversation) ?? gate ?? {}
   const checksPassed = checks.filter(({ pass }) => pass === true).length
   const checksFailed = checks.filter(({ pass }) => pass === false).length
   return {
@@ -47,8 +58,11 @@ function receiptStep(step: EntryOf<'step'>, entries: readonly ActionLogEntry[]):
     checksFailed,
     checksUnread: checks.length - checksPassed - checksFailed,
     ...presentFields({
-      target: maskedText(step.target ?? '', 120),
-      destinationId: destinationOf(step, plan),
+      target: conversation
+        ? `${conversation} in ${app}`
+        : (firstDestination(step.target, app) ?? maskedText(step.target ?? '', 120)),
+      destinationId: destinationOf(step, plan, conversation),
+      destinationApp: conversation && app,
       beforeShot: cleanShot(step.shots?.before),
       afterShot: cleanShot(step.shots?.after),
       gateRules: gate && [...gate.rules],

@@ -25,6 +25,9 @@ interface GateLogRecord {
   rules: string[]
   why: string
   agree: boolean
+  app?: string
+  /** Whom a message was for, where the app's window named it. */
+  conversation?: string
 }
 
 /** The fields of each kind of entry. */

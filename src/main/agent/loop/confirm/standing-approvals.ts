@@ -6,6 +6,7 @@ import { isStandingGrantAllowed, type StandingGrant } from '../../../../shared/l
 import { asObject } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import { moveAside } from '../../../storage/atomic-files.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
 import { DurableFile } from '../../../storage/durable-file.ts'
@@ -23,6 +24,7 @@ const storedGrantSchema = z
     classId: idSchema,
     effect: z.string(),
     destination: z.string().optional(),
+    app: z.string().optional(),
     channel: z.enum(CHANNELS).optional(),
     maxRung: z.number(),
     grantedAt: z.string().min(1),
@@ -38,10 +40,10 @@ const cleanText = (value: unknown, max: number): string => oneLine(String(value 
 
 const isActive = (grant: StandingGrant): boolean => grant.revokedAt === undefined
 
-type GrantClass = Pick<StandingGrant, 'classId' | 'effect' | 'destination' | 'channel'>
+type GrantClass = Pick<StandingGrant, 'classId' | 'effect' | 'destination' | 'app' | 'channel'>
 
-const classKey = ({ classId, effect, destination = '', channel }: GrantClass): string =>
-  JSON.stringify([classId, effect, destination, channel ?? ''])
+const classKey = ({ classId, effect, destination = '', app = '', channel }: GrantClass): string =>
+  JSON.stringify([classId, effect, destination, app, channel ?? ''])
 
 function checkedProposal(proposal: unknown): GrantClass & Pick<StandingGrant, 'maxRung'> {
   const given = asObject(proposal) ?? {}
@@ -53,7 +55,8 @@ function checkedProposal(proposal: unknown): GrantClass & Pick<StandingGrant, 'm
   if (channel !== undefined && !isOneOf(CHANNELS, channel))
     throw new Error('Choose a valid channel for this standing approval.')
   const destination = cleanText(given.destination, MAX_DEST_LEN)
-  return { classId, effect, ...(destination && { destination }), ...(channel && { channel }), maxRung }
+  const app = cleanText(given.app, MAX_DEST_LEN)
+  return { classId, effect, ...presentFields({ destination, app, channel }), maxRung }
 }
 
 interface StandingApprovalsDeps {

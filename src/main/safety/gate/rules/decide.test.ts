@@ -6,6 +6,12 @@ import type { GateRequest } from './request.ts'
 const grant = { id: 'g', classId: 'c', effect: 'send', maxRung: 2, grantedAt: '' }
 const approved = { user_said: { approved: [{ effect: 'send' }, { effect: 'money' }] } } as const
 const fromPage = { destination: { id: 'a@b.example', from: 'read' } } as const
+const toMara = { ...grant, destination: 'Mara Lind', app: 'Chat' }
+const inChat = (conversation?: string) => ({
+  host: { app: 'Chat' },
+  destination: { id: 'app:Chat' },
+  conversation,
+})
 
 it.each<[string, Partial<GateRequest>]>([
   ['deny protected_path P10', { ...approved, protected_path: true }],
@@ -33,6 +39,14 @@ it.each<[string, Partial<GateRequest>]>([
     { destination: { id: 'ANN' }, standing_approvals: [{ ...grant, destination: 'ann' }] },
   ],
   ['confirm commit P1', { standing_approvals: [{ ...grant, destination: 'ann' }] }],
+  ['allow standing_approved P1', { ...inChat('Mara Lind'), standing_approvals: [toMara] }],
+  ['confirm commit P1', { ...inChat('Tomas Reyes'), standing_approvals: [toMara] }],
+  ['confirm commit P1', { ...inChat(), standing_approvals: [toMara] }],
+  ['confirm commit P1', { ...inChat('Mara Lind'), host: { app: 'Mail' }, standing_approvals: [toMara] }],
+  [
+    'confirm commit P1',
+    { ...inChat('Mara Lind'), standing_approvals: [{ ...grant, destination: 'app:Chat' }] },
+  ],
   ['confirm commit P1', { channel: 'gui', standing_approvals: [{ ...grant, channel: 'service' }] }],
   ['confirm commit P1', { standing_approvals: [{ ...grant, revokedAt: 'today' }] }],
   ['confirm commit P1', { effect: 'delete', standing_approvals: [{ ...grant, effect: 'delete' }] }],

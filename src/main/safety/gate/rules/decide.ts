@@ -36,6 +36,14 @@ function floorRefusal(request: GateRequest): Outcome | undefined {
   return undefined
 }
 
+const isSameName = (one = '', other = '') => one !== '' && one.toLowerCase() === other.toLowerCase()
+
+/** An app alone names nobody, so an approval to send "to" it covers no message. */
+function grantCoversDestination({ effect, destination, app }: StandingGrant, request: GateRequest): boolean {
+  if (app) return isSameName(app, request.host?.app) && isSameName(destination, request.conversation)
+  return !(effect !== 'change' && destination?.startsWith('app:')) && coversDestination(destination, request)
+}
+
 function standingCovers(grants: readonly StandingGrant[], request: GateRequest): boolean {
   const { effect, channel, reversible, destination } = request
   const isGrantable = effect === 'send' || effect === 'publish' || (effect === 'change' && reversible)
@@ -46,7 +54,7 @@ function standingCovers(grants: readonly StandingGrant[], request: GateRequest):
       isStandingGrantAllowed(grant) &&
       grant.effect === effect &&
       (!grant.channel || grant.channel === channel) &&
-      coversDestination(grant.destination, request),
+      grantCoversDestination(grant, request),
   )
 }
 

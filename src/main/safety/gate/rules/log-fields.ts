@@ -40,6 +40,8 @@ export function gateLogFields(
     ...presentFields({ role: control.role, subrole: control.subrole }),
     ...(control.in_field !== undefined && { in_field: control.in_field }),
     ...presentFields({
+      app: request.host?.app,
+      conversation: cleanGateDest(request.conversation),
       is_default: control.is_default_button,
       url_host: request.host?.url_host,
       dest_expect: wasWrongDestination && cleanGateDest(destination?.expect),

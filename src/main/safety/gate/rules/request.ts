@@ -30,6 +30,8 @@ export interface GateRequest {
   host?: GateHost
   content?: { hash?: string; looks_like_secret?: boolean; from?: ContentSource }
   destination?: GateDestination
+  /** Whom a message would reach that is sent now, where the app's window names it. */
+  conversation?: string
   protected_path?: boolean
   credential_app?: boolean
   user_said: { stop_before?: StopBefore; approved: readonly OneShotApproval[] }

@@ -42,6 +42,7 @@ export function standingGrantForReceipt(receipt: JudgedReceipt, maxRung: number)
     classId: `loop:${step.tool}:${destination.slice(0, CLASS_DESTINATION_MAX)}`,
     effect: step.effect,
     destination,
+    ...(step.destinationApp && { app: step.destinationApp }),
     channel: channelOf({ tool: step.tool, input: {} } as Parameters<typeof channelOf>[0]),
     maxRung,
   }
