@@ -19,6 +19,7 @@ export function createTestStorage(): SealedKeyValueStore {
   const store: KeyValueStore = {
     get: (key) => structuredClone(values.get(key)),
     has: (key) => values.has(key),
+    mayHaveLost: () => false,
     set(key, value) {
       values.set(key, structuredClone(value))
       return { ok: true }

@@ -58,7 +58,9 @@ it.each(['{"a": 1', '[1, 2]', ''])('starts empty after damage and keeps the file
   store.set('b', 2)
   const kept = readdirSync(folder).find((name) => /^jarn-desktop\.json\.invalid-\d+$/.test(name))
   expect(readFileSync(join(folder, kept!), 'utf8')).toBe(text)
-  expect(JSON.parse(readFileSync(path, 'utf8'))).toEqual({ b: 2 })
+  expect(JSON.parse(readFileSync(path, 'utf8'))).toMatchObject({ b: 2 })
+  const next = launch()('jarn-desktop')
+  expect([next.mayHaveLost('a'), next.mayHaveLost('b')]).toEqual([true, false])
   expect(warn).toHaveBeenCalledTimes(1)
 })
 

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
+import { copyFileSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { attempt } from '../../shared/util/attempt.ts'
 import { asObject, parseJson } from '../../shared/util/json.ts'
-import { moveAside } from './atomic-files.ts'
 import { errorCode } from './disk-full.ts'
 import { DurableFile, type WriteResult } from './durable-file.ts'
 
@@ -15,10 +15,15 @@ export interface KeyValueStore {
   has(key: string): boolean
   set(key: string, value: unknown): WriteResult
   delete(key: string): WriteResult
+  /** Whether the key has no value because the file was damaged once. What protects the user stays closed then. */
+  mayHaveLost(key: string): boolean
 }
 
-/** Values are held as JSON text, so that callers can't mutate a stored value. */
-function readValues(path: string): Map<string, string> {
+/** Written after damage, so that the next start still knows of it. */
+const DAMAGED_KEY = 'storage.damaged'
+
+/** Values are held as JSON text, so that callers can't mutate a stored value. Null when the file is damaged. */
+function readValues(path: string): Map<string, string> | null {
   let text: string
   try {
     text = readFileSync(path, 'utf8')
@@ -28,11 +33,16 @@ function readValues(path: string): Map<string, string> {
   }
   const values = asObject(parseJson(text))
   if (values) return new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
-  const kept = moveAside(path)
+  return null
+}
+
+/** The damaged file stays in its place until new values replace it, so that a full disk can't hide the damage. */
+function keepDamaged(path: string): void {
+  const kept = `${path}.invalid-${Date.now()}`
+  attempt(() => copyFileSync(path, kept))
   console.warn(
     `[jarn-durable] ${basename(path)} is damaged; starting empty and keeping it as ${basename(kept)}`,
   )
-  return new Map()
 }
 
 function createStore(path: string, name: string): KeyValueStore {
@@ -40,13 +50,20 @@ function createStore(path: string, name: string): KeyValueStore {
   let loaded: Map<string, string> | undefined
 
   function load(): Map<string, string> {
-    loaded ??= readValues(path)
+    loaded ??= readValues(path) ?? startAnew()
     return loaded
   }
 
   function save(values: Map<string, string>): WriteResult {
     const lines = Array.from(values, ([key, text]) => `  ${JSON.stringify(key)}: ${text}`)
     return file.write(`{\n${lines.join(',\n')}\n}\n`)
+  }
+
+  function startAnew(): Map<string, string> {
+    keepDamaged(path)
+    const values = new Map([[DAMAGED_KEY, 'true']])
+    save(values)
+    return values
   }
 
   const store: KeyValueStore = {
@@ -66,6 +83,7 @@ function createStore(path: string, name: string): KeyValueStore {
       const values = load()
       return values.delete(key) ? save(values) : file.flush()
     },
+    mayHaveLost: (key) => load().has(DAMAGED_KEY) && !load().has(key),
   }
   return store
 }

@@ -13,7 +13,7 @@ it.each([
   ],
 ])('when the choice %s, sharing is %s', (_state, expected, get) => {
   const { sharingEnabled } = installSharing({
-    storage: { settings: { get } },
+    storage: { settings: { get, mayHaveLost: () => false } },
     lifecycle: { onStart() {} },
   } as unknown as Parameters<typeof installSharing>[0])
   expect(sharingEnabled() ? 'on' : 'off').toBe(expected)

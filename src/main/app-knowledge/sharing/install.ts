@@ -22,7 +22,7 @@ export function installSharing({ platform, lifecycle, storage, callAsUser }: Sha
   const { settings } = storage
   function sharingEnabled(): boolean {
     try {
-      return settings.get(SHARING_KEY) !== false
+      return settings.get(SHARING_KEY) !== false && !settings.mayHaveLost(SHARING_KEY)
     } catch {
       // The user may have turned it off.
       return false

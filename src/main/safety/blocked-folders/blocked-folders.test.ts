@@ -1,13 +1,16 @@
-import { mkdirSync, realpathSync, symlinkSync } from 'node:fs'
+import { mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { createBlockedFolders } from './blocked-folders.ts'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from './matching.ts'
 import { normalizeBlockedFolder, normalizeBlockedFolders } from './normalize.ts'
 
 const WINDOWS_HOME = 'C:\\Users\\Name'
 const SECRET = `${WINDOWS_HOME}\\Secret`
+
+const storeOf = (get: () => unknown) => ({ get, set: vi.fn(), mayHaveLost: () => false })
 
 it.each([
   ['darwin', '~/Private/', '/Users/name/Private'],
@@ -65,7 +68,7 @@ it('throws while the store is unreadable, and reads the list once it is readable
     throw new Error('EIO')
   })
   const os = { name: 'darwin', homeFolder: '/Users/name' } as const
-  const { isBlockedPath } = createBlockedFolders({ store: { get, set: vi.fn() }, os, env: {} })
+  const { isBlockedPath } = createBlockedFolders({ store: storeOf(get), os, env: {} })
   expect(() => isBlockedPath('/Users/name/Private')).toThrow('EIO')
   expect(isBlockedPath('/Users/name/Private')).toBe(true)
 })
@@ -75,9 +78,31 @@ it("blocks a folder that was listed through a link under its real path, and in A
   const real = join(home, 'Real')
   mkdirSync(real)
   symlinkSync(real, join(home, 'Link'))
-  const store = { get: () => ['~/Link'], set: vi.fn() }
+  const store = storeOf(() => ['~/Link'])
   const folders = createBlockedFolders({ store, os: { name: 'darwin', homeFolder: home }, env: {} })
   expect(folders.isBlockedPath(join(real, 'pin.txt'))).toBe(true)
   expect(folders.inText(`open folder "Macintosh HD${real.replaceAll('/', ':')}:"`)).toBe(real)
   expect(folders.list()).toEqual([join(home, 'Link')])
+})
+
+it('blocks the home folder after the list was lost, until the user removes it', () => {
+  const folder = tempFolder()
+  writeFileSync(join(folder, 'settings.json'), '{"privacy.blockedFolders": ["/Users/na')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const os = { name: 'darwin', homeFolder: '/Users/name' } as const
+  const onLost = vi.fn()
+  const launch = () =>
+    createBlockedFolders({ store: createKeyValueStores(folder).open('settings'), os, env: {}, onLost })
+  expect(launch().isBlockedPath('/Users/name/Diary/today.txt')).toBe(true)
+  const blocked = launch()
+  expect(blocked.isBlockedPath('/Users/name/Diary/today.txt')).toBe(true)
+  expect(onLost).toHaveBeenCalledTimes(2)
+
+  blocked.save([...blocked.list(), '/Users/name/Diary'])
+  expect(launch().isBlockedPath('/Users/name/Notes')).toBe(true)
+  blocked.save(['/Users/name/Diary'])
+  expect([
+    launch().isBlockedPath('/Users/name/Notes'),
+    launch().isBlockedPath('/Users/name/Diary/a'),
+  ]).toEqual([false, true])
 })

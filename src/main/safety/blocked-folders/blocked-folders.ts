@@ -1,5 +1,6 @@
-import { realpathSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { listOf } from '../../../shared/util/present.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from './matching.ts'
 import { normalizeBlockedFolder, normalizeBlockedFolders } from './normalize.ts'
@@ -8,9 +9,17 @@ import type { Environment } from './windows-paths.ts'
 export const BLOCKED_FOLDERS_KEY = 'privacy.blockedFolders'
 
 interface BlockedFoldersDeps {
-  store: Pick<KeyValueStore, 'get' | 'set'>
+  store: Pick<KeyValueStore, 'get' | 'set' | 'mayHaveLost'>
   os: Pick<OperatingSystem, 'name' | 'homeFolder'>
   env: Environment
+  /** Called when the list was lost, and the user's whole disk is blocked in its place. */
+  onLost?(): void
+}
+
+/** Blocked in place of a lost list: the home folder, and other disks. */
+function wholeDisk({ name, homeFolder }: BlockedFoldersDeps['os']): string[] {
+  if (name !== 'win32') return [homeFolder, '/Volumes']
+  return [homeFolder, ...[...'DEFGHIJKLMNOPQRSTUVWXYZ'].map((drive) => `${drive}:\\`).filter(existsSync)]
 }
 
 /** A folder may be listed by a path that leads through a link, and must be blocked under its real path too. */
@@ -28,13 +37,22 @@ function withRealPaths(listed: readonly string[]) {
 export type BlockedFolders = ReturnType<typeof createBlockedFolders>
 
 /** The folders that the user has told Jarn never to touch. */
-export function createBlockedFolders({ store, os, env }: BlockedFoldersDeps) {
-  const normalized = (values: unknown) => normalizeBlockedFolders(values, os.homeFolder, os.name, env)
+export function createBlockedFolders({ store, os, env, onLost }: BlockedFoldersDeps) {
+  /** The user can't block the home folder or a disk, but removes them one by one after the list was lost. */
+  function normalized(values: unknown): string[] {
+    const closed = listOf(values).filter(
+      (folder) => folder === os.homeFolder || /^[D-Z]:\\$/.test(`${folder}`),
+    )
+    return [...(closed as string[]), ...normalizeBlockedFolders(values, os.homeFolder, os.name, env)]
+  }
   let inForce: ReturnType<typeof withRealPaths> | undefined
 
   /** Throws while the store can't be read, so that an unread list never counts as an empty one. */
   function load() {
-    inForce ??= withRealPaths(normalized(store.get(BLOCKED_FOLDERS_KEY)))
+    if (inForce) return inForce
+    const isLost = store.mayHaveLost(BLOCKED_FOLDERS_KEY)
+    inForce = withRealPaths(isLost ? wholeDisk(os) : normalized(store.get(BLOCKED_FOLDERS_KEY)))
+    if (isLost) onLost?.()
     return inForce
   }
 

@@ -1,7 +1,11 @@
 import type { Platform } from '../../../platform/platform.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Storage } from '../../storage/install.ts'
+import { postIslandNotice } from '../../surfaces/island-notices.ts'
 import { createBlockedFolders } from './blocked-folders.ts'
+
+const LOST =
+  'Jarn could not read which folders you blocked, so it opens none of your folders. Set them again in Settings, under Blocked folders.'
 
 interface BlockedFoldersDeps {
   platform: Platform
@@ -10,7 +14,10 @@ interface BlockedFoldersDeps {
 }
 
 export function installBlockedFolders({ platform, lifecycle, storage }: BlockedFoldersDeps) {
-  const blockedFolders = createBlockedFolders({ store: storage.settings, os: platform.os, env: process.env })
+  const blockedFolders = createBlockedFolders({
+    ...{ store: storage.settings, os: platform.os, env: process.env },
+    onLost: () => postIslandNotice(LOST),
+  })
   lifecycle.onStart('blocked folders', () => void blockedFolders.list())
   return blockedFolders
 }

@@ -33,7 +33,7 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
   symlinkSync(dirname(home), at('Documents/Work/to-outside'))
   symlinkSync(at('../planted.txt'), at('Documents/Work/dangling.txt'))
   const blockedFolders = createBlockedFolders({
-    store: { get: () => ['~/Documents/Box/Private'], set: vi.fn() },
+    store: { get: () => ['~/Documents/Box/Private'], set: vi.fn(), mayHaveLost: () => false },
     os: { name: 'darwin', homeFolder: home },
     env: {},
   })
