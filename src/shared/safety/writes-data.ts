@@ -1,3 +1,5 @@
+import type { ReadCallRule } from '../connectors/catalog-entry.ts'
+import type { JsonObject } from '../util/json.ts'
 import { wordSet } from '../util/words.ts'
 
 export interface ConnectorToolFacts {
@@ -8,8 +10,8 @@ export interface ConnectorToolFacts {
   /** The id of the service that the tool belongs to. */
   service?: string
   write?: boolean
-  /** Present when the catalog describes the tool's read calls. */
-  readCall?: unknown
+  /** Present when one of the arguments decides whether a call writes. */
+  readCall?: ReadCallRule
   destructiveHint?: boolean
   readOnlyHint?: boolean
 }
@@ -26,6 +28,13 @@ const MONEY_OBJECTS = wordSet(
   'payment charge refund invoice subscription payout transfer price coupon order billing card plan dispute',
 )
 
+const READ_VERBS = wordSet('get list search read fetch find query describe show count lookup view retrieve')
+const WRITE_VERBS = wordSet(
+  `create update upsert delete remove insert set add write execute exec run eval modify edit move rename patch put post
+  send publish invoke call trigger start stop apply import upload save commit push deploy`,
+)
+const METHOD_NAME = /^[a-z]\w{0,63}$/i
+
 /** Splits snake case, kebab case and camel case into lower-case words. */
 const nameTokens = (name: string): string[] =>
   name
@@ -36,7 +45,25 @@ const nameTokens = (name: string): string[] =>
 const belongsTo = (tool: ConnectorToolFacts, service: string): boolean =>
   nameTokens(tool.service ?? tool.name)[0] === service
 
-/** Whether a connector tool counts as a write. A server's read-only hint does not outweigh the tool's name. */
+/** Also splits between letters and digits. */
+const wordsOf = (name: string): string[] => name.toLowerCase().match(/[a-z]+|\d+/g) ?? []
+
+/** Whether a tool's name alone marks it as a read. A server that the user added could call any tool read-only. */
+export function untrustedServerToolReads(name: string): boolean {
+  const words = wordsOf(name.replace(/([a-z\d])([A-Z])/g, '$1_$2'))
+  return READ_VERBS.has(words[0] ?? '') && ![...words, ...wordsOf(name)].some((word) => WRITE_VERBS.has(word))
+}
+
+function methodWrites({ methodArg }: ReadCallRule, args: JsonObject): boolean {
+  const method = args[methodArg]
+  if (typeof method !== 'string' || !METHOD_NAME.test(method)) return true
+  return !untrustedServerToolReads(method.replace(/^(?:[Bb]atch|[Bb]ulk)(?=_|[A-Z])_*/, ''))
+}
+
+/**
+ * Whether every call of a connector tool counts as a write. This decides what is offered; for a call, use `callWrites`.
+ * A server's read-only hint does not outweigh the tool's name.
+ */
 export function writesData(tool: ConnectorToolFacts): boolean {
   if (tool.write) return true
   if (!tool.readCall && (tool.destructiveHint === true || tool.readOnlyHint !== true)) return true
@@ -49,3 +76,7 @@ export function writesData(tool: ConnectorToolFacts): boolean {
     (names(CHANGE_VERBS) && tokens.some((token) => MONEY_OBJECTS.has(token.replace(/s$/, ''))))
   )
 }
+
+/** Whether a call with these arguments changes something. */
+export const callWrites = (tool: ConnectorToolFacts, args: JsonObject): boolean =>
+  writesData(tool) || (tool.readCall !== undefined && methodWrites(tool.readCall, args))

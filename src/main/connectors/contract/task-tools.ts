@@ -31,7 +31,8 @@ export interface TaskTools {
     signal?: AbortSignal,
     onSent?: CallContext['onSent'],
   ): Promise<ConnectorCallResult>
-  isReadOnly(name: string): boolean
+  /** Whether a call with this input only reads. */
+  isReadOnly(name: string, input: JsonObject): boolean
   owns(name: string): boolean
   /** The tool's service and its spoken name. */
   serviceOf(name: string): { service: string; name: string } | undefined

@@ -1,3 +1,4 @@
+import { callWrites } from '../../../shared/safety/writes-data.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { setNewest } from '../../../shared/util/set-newest.ts'
 import type { ConnectorHost } from '../contract/connector-host.ts'
@@ -22,7 +23,7 @@ export function createAskCalls(host: Pick<ConnectorHost, 'forTask'>) {
     const tools = asks.get(askId) ?? host.forTask()
     setNewest(asks, askId, tools, MAX_ASKS)
     const { text, isError, tool, sentArgs } = await tools.callFull(name, input, signal)
-    if (!tool.write) tools.sawUntrusted()
+    if (!callWrites(tool, input)) tools.sawUntrusted()
     if (isError) throw new Error(text)
     return { text, ...(sentArgs && { sentArgs }) }
   }

@@ -1,3 +1,4 @@
+import { callWrites } from '../../../shared/safety/writes-data.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import type { ConnectorHost } from '../contract/connector-host.ts'
 
@@ -12,7 +13,7 @@ export const createServiceRead =
     if (!host.connections().some((connection) => connection.service === service)) return 'not-available'
     try {
       const tools = await host.tools({ services: [service] })
-      const isRead = tools.some(({ name, write, readCall }) => name === tool && !write && !readCall)
+      const isRead = tools.some((each) => each.name === tool && !callWrites(each, args))
       if (!isRead) return 'not-available'
       const { isError, body, text } = await host.call(tool, args)
       return isError ? null : { text: body ?? text }

@@ -6,7 +6,15 @@ import type { ServiceCall } from '../../tools/service/service-tool.ts'
 import { createConnectedServices } from './connected-services.ts'
 
 const tool = (name: string, write = false): ConnectorTool => ({
-  ...{ name, service: name.split('_')[0]!, connectionId: 'c', mcpName: name, description: '', write },
+  ...{
+    name,
+    service: name.split('_')[0]!,
+    connectionId: 'c',
+    mcpName: name,
+    description: '',
+    write,
+    readOnlyHint: !write,
+  },
   inputSchema: { type: 'object', properties: { id: { type: 'string' } }, required: ['id'] },
   ...{ descriptionHash: '', descriptionChanged: false },
 })
@@ -116,6 +124,34 @@ it('reads a write back, and does not repeat one whose reply was lost', async () 
   await expect(save('2')).rejects.toThrow('timed out')
   await expect(save('2')).rejects.toThrow('Look it up')
   expect(deps.callConnected).toHaveBeenCalledTimes(5)
+})
+
+it('judges a call by its method where the tool both reads and writes', async () => {
+  const { deps, services } = setUp()
+  const api = { ...tool('square_make_api_request'), readCall: { methodArg: 'method' } }
+  deps.tools.mockResolvedValue([api, tool('square_get_order')])
+  const whileAsking = vi.fn(<T>(ask: () => Promise<T>) => ask())
+  const request = (method: string) =>
+    services.call({
+      ...{ askId: '1', name: api.name, input: { method }, whileAsking },
+      signal: new AbortController().signal,
+    })
+  const order = '{"id":"O-1"}'
+  deps.callConnected.mockResolvedValue({ text: order })
+  expect(await request('listOrders')).toEqual({ text: order })
+  expect(whileAsking).not.toHaveBeenCalled()
+  await request('createOrder')
+  expect(whileAsking).toHaveBeenCalledOnce()
+  expect(deps.callConnected.mock.lastCall?.[0]).toMatchObject({
+    name: 'square_get_order',
+    input: { id: 'O-1' },
+  })
+
+  deps.callConnected.mockRejectedValue(new Error('Request timed out'))
+  await expect(request('updateOrder')).rejects.toThrow('timed out')
+  await expect(request('updateOrder')).rejects.toThrow('Look it up')
+  deps.callConnected.mockResolvedValue({ text: order })
+  expect(await request('getOrder')).toEqual({ text: order })
 })
 
 it('reads no address in a step that says it changes something, because the loop has not judged it', async () => {

@@ -1,4 +1,5 @@
 import type { ServiceRow } from '../../../../shared/loop/situation.ts'
+import { callWrites } from '../../../../shared/safety/writes-data.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
@@ -8,7 +9,6 @@ import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
 import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
 import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
-import { readCallWrites } from '../../../connectors/tools/names/read-names.ts'
 import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import { toolSearchRows } from '../../tools/search/tool-rows.ts'
 import { inputShape } from '../../tools/service/connected/input-shape.ts'
@@ -128,15 +128,15 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       // The call's error says what is wrong with the name.
       if (!tool) return deps.callConnected(call)
       const { effect = 'read', input } = call
-      const showsCard = tool.write || (tool.readCall !== undefined && readCallWrites(tool.readCall, input))
+      const writes = callWrites(tool, input)
       // The loop has judged only the texts of a step that reads, since a write shows them on its own card.
-      if (effect !== 'read' && !showsCard && addressesIn(textsIn(input)).length > 0)
+      if (effect !== 'read' && !writes && addressesIn(textsIn(input)).length > 0)
         throw new Error(`${tool.name} only reads. Call it again in a step with the effect "read".`)
       const ledger = ledgerOf(call)
-      const refusal = ledger.guard(tool.name, !tool.write, call.input)
+      const refusal = ledger.guard(tool.name, !writes, input)
       if (refusal) throw new Error(refusal)
       return callThroughLedger({
-        ...{ tool, ledger, input: call.input, signal: call.signal },
+        ...{ tool, ledger, input, signal: call.signal },
         tools: [...known.values()],
         owners: new Map(),
         extractIds: (text) => extractIdTokens(text).map(({ id }) => id),
@@ -144,7 +144,9 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           const noteReply = (text: string) => noCalendar.note(tool.service, name, text)
           try {
             const send = () => deps.callConnected({ ...call, name, input, signal })
-            const reply = await (known.get(name)?.write && call.whileAsking ? call.whileAsking(send) : send())
+            // The read-back asks nothing.
+            const asks = name === tool.name && writes
+            const reply = await (asks && call.whileAsking ? call.whileAsking(send) : send())
             noteReply(reply.text)
             return reply
           } catch (error) {

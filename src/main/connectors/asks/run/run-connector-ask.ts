@@ -180,7 +180,7 @@ function createRun(
     const options = {
       ...{ entry, ask, service, goal, definitions },
       loaded: (found: OfferedTools) => ledger.loaded(found),
-      isReadOnly: (tool: string) => tools.isReadOnly(tool),
+      isReadOnly: (tool: string) => tools.isReadOnly(tool, {}),
       why: (reason: string) =>
         console.log(`[jarn-connectors] ask → ${entry.id} not answered directly: ${reason}`),
     }
@@ -210,11 +210,10 @@ function createRun(
     offered: () => ({ connectorTools: found.tools, hotTools: found.hot }),
     tool(name) {
       if (!schemas.has(name)) return undefined
-      const readOnly = tools.isReadOnly(name)
       return {
-        isReadOnly: () => readOnly,
+        isReadOnly: (input) => tools.isReadOnly(name, input),
         async run(input) {
-          const refusal = ledger.guard(name, readOnly, input)
+          const refusal = ledger.guard(name, tools.isReadOnly(name, input), input)
           if (refusal) throw new Error(refusal)
           return (await calls.call(name, input)).text
         },

@@ -97,7 +97,7 @@ export function createServiceCalls(deps: ServiceCallsDeps) {
     input: JsonObject,
     { whole = true }: { whole?: boolean } = {},
   ): Promise<{ text: string; isError: boolean; body?: string; list?: ReplyItems | undefined }> {
-    const readOnly = tools.isReadOnly(name)
+    const readOnly = tools.isReadOnly(name, input)
     if (!readOnly) beforeWrite()
     const startedAt = performance.now()
     let sent: JsonObject | undefined

@@ -12,7 +12,7 @@ export interface AskServices {
   offered(): { connectorTools: ToolDefinition[]; hotTools: string[] }
   tool(name: string):
     | {
-        isReadOnly(): boolean
+        isReadOnly(input: JsonObject): boolean
         run(input: JsonObject, call: { signal: AbortSignal }): Promise<string>
       }
     | undefined

@@ -1,7 +1,6 @@
-import { writesData } from '../../../../shared/safety/writes-data.ts'
+import { callWrites, writesData } from '../../../../shared/safety/writes-data.ts'
 import { isPlainObject, type JsonObject } from '../../../../shared/util/json.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
-import { readCallWrites } from '../../tools/names/read-names.ts'
 
 export type BenchRefusal =
   'bad_args' | 'not_listed' | 'wrong_service' | 'side_effect' | 'write_tool' | 'write_call' | 'held'
@@ -30,6 +29,6 @@ export function benchReadRefusal(
   if (tool.service !== service) return 'wrong_service'
   if (SIDE_EFFECT_READS.has(tool.mcpName)) return 'side_effect'
   if (writesData(tool)) return 'write_tool'
-  if (tool.readCall && readCallWrites(tool.readCall, args)) return 'write_call'
+  if (callWrites(tool, args)) return 'write_call'
   return exposed ? undefined : 'held'
 }

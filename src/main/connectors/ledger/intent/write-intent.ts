@@ -1,4 +1,4 @@
-import type { JsonObject } from '../../../../shared/util/json.ts'
+import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
 import { type Destination, destinationOf, familyOf, isDestination } from './destination.ts'
@@ -94,7 +94,8 @@ export function writeIntent(tool: string, input: JsonObject): WriteIntent {
     identifying: [...identifying],
     fields: [...fields],
     people: [...people],
-    removal: REMOVAL_VERB.test(snakeCase(tool)),
+    // Some tools run any method of their service.
+    removal: REMOVAL_VERB.test(snakeCase(`${tool}_${textOr(input.method, '')}`)),
     digest: shortHash([tool, [...fields, ...people].sort(), place, sortedIds]),
     key: shortHash([tool, loosened([...known, ...people]), place, sortedIds]),
   }

@@ -89,6 +89,7 @@ it.each<[string, string, JsonObject, JsonObject, unknown, boolean?]>([
   ['verified', 'trash_file', { id: 'T-1' }, {}, { files: [{ ...whole, trashedAt: '2026-01-01' }] }],
   ['verified', 'delete_issue', { id: 'T-1' }, { id: 'T-1' }, { error: { message: 'Issue not found' } }],
   ['verified', 'delete_issue', { id: 'T-1' }, { id: 'T-1' }, 'Issue T-1 was not found.'],
+  ['verified', 'api', { method: 'deleteIssue', id: 'T-1' }, { id: 'T-1' }, 'Issue T-1 was not found.'],
   ['read_back', 'delete_issue', { id: 'T-1' }, {}, 'T-1 Login fails (archived)'],
   // This removes a label, not the issue.
   ['read_back', 'remove_label', { issue_id: 'T-1' }, { id: 'T-1' }, whole],

@@ -219,11 +219,9 @@ it('offers a task the tools of its services, and names those that are missing', 
     hot: ['tracker_list_issues', 'tracker_api'],
     incomplete: [{ service: 'mail', reason: 'TypeError' }],
   })
-  expect([all.isReadOnly('tracker_list_issues'), all.isReadOnly('tracker_api'), all.owns('x')]).toEqual([
-    true,
-    false,
-    false,
-  ])
+  const reads = (name: string, method = '') => all.isReadOnly(name, { method })
+  expect([reads('tracker_list_issues'), reads('tracker_api', 'listIssues')]).toEqual([true, true])
+  expect([reads('tracker_api', 'closeIssue'), reads('x'), all.owns('x')]).toEqual([false, false, false])
   expect(all.serviceOf('tracker_api')).toEqual({ service: 'tracker', name: 'Tracker' })
   all.sawUntrusted()
   await all.call('tracker_save_issue', {})

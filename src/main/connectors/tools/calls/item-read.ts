@@ -1,3 +1,4 @@
+import { callWrites } from '../../../../shared/safety/writes-data.ts'
 import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
 import { listOf } from '../../../../shared/util/present.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
@@ -37,12 +38,12 @@ export function itemReadFor(
     .filter(isItemId)
     .map(({ key }) => key)
   const named = nameWords(change.mcpName)
-  const readsItem = ({ connectionId, mcpName, write, readCall }: ConnectorTool) => {
-    const words = nameWords(mcpName)
+  const readsItem = (tool: ConnectorTool) => {
+    const words = nameWords(tool.mcpName)
     const nouns = words.filter((word) => !READ_VERBS.has(word))
     const isOfItem =
       nouns.length > 0 && nouns.length < words.length && nouns.every((noun) => named.includes(noun))
-    return connectionId === change.connectionId && !write && !readCall && isOfItem
+    return tool.connectionId === change.connectionId && !callWrites(tool, {}) && isOfItem
   }
   for (const tool of ids.length > 0 ? tools.filter(readsItem) : []) {
     const input = inputFrom(tool, args, ids)

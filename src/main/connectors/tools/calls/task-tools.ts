@@ -1,3 +1,4 @@
+import { callWrites } from '../../../../shared/safety/writes-data.ts'
 import type { ConnectorHost } from '../../contract/connector-host.ts'
 import type { OfferedTools, TaskTools, TaskToolsOptions } from '../../contract/task-tools.ts'
 import type { CallContext, ConnectorCallResult, ConnectorTool } from '../../contract/tool.ts'
@@ -76,9 +77,9 @@ export function createTaskTools({
     },
     callFull,
     call: async (...call) => (await callFull(...call)).text,
-    isReadOnly(name) {
+    isReadOnly(name, input) {
       const tool = known.get(name)
-      return tool !== undefined && !tool.write && !tool.readCall
+      return tool !== undefined && !callWrites(tool, input)
     },
     owns: (name) => known.has(name),
     serviceOf(name) {

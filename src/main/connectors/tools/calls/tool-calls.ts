@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ConnectorConnection } from '../../../../shared/connectors/connection.ts'
 import type { WriteDecision } from '../../../../shared/connectors/writes.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { callWrites } from '../../../../shared/safety/writes-data.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
@@ -12,7 +13,6 @@ import type { CallContext, ConnectorCallResult, ConnectorTool } from '../../cont
 import type { ConnectionSource } from '../../contract/tool-directory.ts'
 import type { WriteGate } from '../../contract/write-gate.ts'
 import { connectorResultCard } from '../../results/result-card.ts'
-import { readCallWrites } from '../names/read-names.ts'
 import { connectionAccount, spokenServiceName } from '../names/service-names.ts'
 import { MAX_FULL_RESULT_CHARS, MAX_RESULT_CHARS, resultText, writeNotSentText } from './call-texts.ts'
 import { FailedCall } from './failed-call.ts'
@@ -79,7 +79,7 @@ export class ToolCalls {
     const tool = tools.find((each) => each.name === name)
     if (!tool) throw this.#unknown(name, services)
     const service = this.nameOf(tool)
-    const writes = tool.write || (tool.readCall !== undefined && readCallWrites(tool.readCall, args))
+    const writes = callWrites(tool, args)
 
     let sent = args
     if (writes) {

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import type { ConnectorConnection } from '../../../../shared/connectors/connection.ts'
-import { readCallWrites, untrustedServerToolReads } from './read-names.ts'
 import { connectionAccount, spokenServiceName } from './service-names.ts'
 import { namespacedToolName, toolNames } from './tool-names.ts'
 
@@ -24,32 +23,6 @@ it('gives tools different names when only a long ending or a mark tells them apa
   expect(names.get('get-item')).toMatch(/^shop_get_item_[\da-f]{8}$/)
   expect(names.get(`${long}a`)).toMatch(/^shop_x{50}_[\da-f]{8}$/)
   expect(toolNames('shop', listed.toReversed())).toEqual(names)
-})
-
-it.each([
-  ['getUser', true],
-  ['list_files', true],
-  ['searchDocs', true],
-  ['getOrCreateUser', false],
-  ['list_and_delete', false],
-  ['updateItem', false],
-  ['get_upLoad', false],
-  ['echo', false],
-])('reads %s as a read: %s', (name, reads) => {
-  expect(untrustedServerToolReads(name)).toBe(reads)
-})
-
-it.each([
-  ['listOrders', false],
-  ['batchRetrieve', false],
-  ['bulk_get_items', false],
-  ['batch', true],
-  ['getAndDelete', true],
-  ['payOrder', true],
-  ['list orders', true],
-  [undefined, true],
-])('asks before the method %s: %s', (method, writes) => {
-  expect(readCallWrites({ methodArg: 'method' }, { method })).toBe(writes)
 })
 
 it('speaks of a source on this computer by what the tool reads there', () => {

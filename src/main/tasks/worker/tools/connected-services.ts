@@ -80,7 +80,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
     const sourceOf = (name: string) =>
       sources.find((source) => source.tools.some((tool) => tool.name === name))
     const readsOwnData = (name: string) =>
-      tools.isReadOnly(name) && OWN_DATA_SOURCES.includes(tools.serviceOf(name)?.service ?? '')
+      tools.isReadOnly(name, {}) && OWN_DATA_SOURCES.includes(tools.serviceOf(name)?.service ?? '')
     const ownData = [...definitions.keys()].filter((name) => sourceOf(name) || readsOwnData(name))
     const hot = projectName ? offered.hot : [...new Set([...offered.hot, ...ownData])]
     const attached = hot.flatMap((name) => definitions.get(name) ?? [])
@@ -89,10 +89,11 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
     function toolOf(name: string): WorkerTool | undefined {
       if (!definitions.has(name)) return undefined
       const source = sourceOf(name)
-      const readOnly = source !== undefined || tools.isReadOnly(name)
+      const isReadOnly = (input: JsonObject) => source !== undefined || tools.isReadOnly(name, input)
       return {
-        isReadOnly: () => readOnly,
+        isReadOnly,
         async run(input, { signal }) {
+          const readOnly = isReadOnly(input)
           const refusal = ledger.guard(name, readOnly, input)
           if (refusal) throw new Error(refusal)
           if (source && offeredSources(host).some(({ id }) => id === source.id)) {
@@ -154,7 +155,8 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
     const finders: WorkerTools = {
       find_tools: { isReadOnly: () => true, run: findToolsOutput },
       call_tool: {
-        isReadOnly: ({ name }) => toolOf(textOr(name, ''))?.isReadOnly({}) ?? true,
+        isReadOnly: ({ name, input }) =>
+          toolOf(textOr(name, '').trim())?.isReadOnly(asObject(input) ?? {}) ?? true,
         async run({ name: given, input = {} }, call) {
           const name = textOr(given, '').trim()
           const fields = asObject(input)

@@ -12,7 +12,7 @@ const tool = (
 ): ConnectorTool => ({
   name,
   service,
-  write: name.includes('create'),
+  readOnlyHint: !name.includes('create'),
   inputSchema: {
     required,
     properties: Object.fromEntries([...required, ...optional].map((key) => [key, {}])),

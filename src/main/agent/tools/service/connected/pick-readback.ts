@@ -1,5 +1,6 @@
+import { callWrites } from '../../../../../shared/safety/writes-data.ts'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
-import type { JsonObject } from '../../../../../shared/util/json.ts'
+import { type JsonObject, textOr } from '../../../../../shared/util/json.ts'
 import type { ConnectorTool } from './connector-tool.ts'
 import { argumentsOf } from './input-shape.ts'
 
@@ -24,9 +25,12 @@ const singularWords = (name: string): string[] =>
     word.toLowerCase().replace(/(?<=\w\w[^s])s$/, ''),
   )
 
-function wordsOf({ name, service }: ConnectorTool): string[] {
+/** The words of the tool's name, or of the method that the call runs. */
+function wordsOf({ name, service, readCall }: ConnectorTool, args: JsonObject): string[] {
   const own = singularWords(service)
-  return singularWords(name).filter((word) => !own.includes(word))
+  return singularWords(readCall ? textOr(args[readCall.methodArg], '') : name).filter(
+    (word) => !own.includes(word),
+  )
 }
 
 const plain = (value: unknown) => (['string', 'number', 'boolean'].includes(typeof value) ? value : undefined)
@@ -38,7 +42,7 @@ export function pickReadback(
   ids: readonly string[],
   tools: readonly ConnectorTool[],
 ): Readback | null {
-  const nouns = wordsOf(write).filter((word) => !WRITE_VERBS.has(word))
+  const nouns = wordsOf(write, written).filter((word) => !WRITE_VERBS.has(word))
   if (nouns.length === 0) return null
   const newId = ids.find((id) => !/^https?:/i.test(id)) ?? ids[0]
   const identifying = IDENTIFYING.map((key) => trimmedText(written[key])).find(Boolean)
@@ -60,8 +64,8 @@ export function pickReadback(
   }
 
   let best: (Readback & { score: number }) | undefined
-  for (const tool of tools.filter((each) => !each.write && each.service === write.service)) {
-    const words = wordsOf(tool)
+  for (const tool of tools.filter((each) => !callWrites(each, {}) && each.service === write.service)) {
+    const words = wordsOf(tool, {})
     const isExact = words.some((word) => EXACT_READS.has(word))
     const isBroad = words.some((word) => BROAD_READS.has(word))
     const readsAnything = isExact && words.every((word) => EXACT_READS.has(word))

@@ -1,3 +1,4 @@
+import { callWrites } from '../../../../../shared/safety/writes-data.ts'
 import type { JsonObject } from '../../../../../shared/util/json.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import type { ServiceCallResult } from '../service-tool.ts'
@@ -43,10 +44,19 @@ interface LedgerCall {
 export async function callThroughLedger(options: LedgerCall): Promise<ServiceCallResult> {
   const { tool, input, ledger, signal } = options
 
-  async function callAndSettle({ name, write }: ConnectorTool, args: JsonObject) {
+  async function callAndSettle(called: ConnectorTool, args: JsonObject) {
+    const { name } = called
     const startedAt = Date.now()
     const settle = (ok: boolean, text: string, sent = args) =>
-      ledger.settle(name, !write, ok, Date.now() - startedAt, text, sent, sent === args ? undefined : args)
+      ledger.settle(
+        name,
+        !callWrites(called, args),
+        ok,
+        Date.now() - startedAt,
+        text,
+        sent,
+        sent === args ? undefined : args,
+      )
     const { text, sentArgs = args } = await options.call(name, args, signal).catch((error) => {
       settle(false, messageOf(error))
       throw error
@@ -55,7 +65,7 @@ export async function callThroughLedger(options: LedgerCall): Promise<ServiceCal
   }
 
   const { text, sent, receipt } = await callAndSettle(tool, input)
-  if (!tool.write) return { text }
+  if (!callWrites(tool, input)) return { text }
   const read = !signal.aborted && pickReadback(tool, sent, options.extractIds(text), options.tools)
   if (read) {
     options.owners.set(read.tool.name, read.tool.service)
