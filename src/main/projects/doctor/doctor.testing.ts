@@ -7,12 +7,16 @@ import { createDoctor } from './doctor.ts'
 type Files = Record<string, string | Buffer>
 
 /** A repository in a home folder, and the doctor over the real git. */
-export function createPractice(files: Files = {}) {
+export function createPractice(files: Files = {}, onGit = (_args: readonly string[]) => {}) {
   const home = tempFolder()
   const { root, git } = createRepository(home, 'shop', files)
+  const runGit = runGitOf(home)
   const doctor = createDoctor({
     os: { name: 'linux', path: posix, homeFolder: home },
-    runGit: runGitOf(home),
+    runGit: (cwd, args, options) => {
+      onGit(args)
+      return runGit(cwd, args, options)
+    },
     env: {},
   })
   const commit = (message: string, changes: Files) => {

@@ -60,7 +60,12 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
   const { diagnose, trackedSecrets, pushAddresses } = createDiagnosis({ os, git })
   const inTurn = createSerialQueue()
 
-  async function repairNow(op: string, path: string, options: RepairOptions): Promise<GitRepairResult> {
+  async function repairNow(
+    op: string,
+    path: string,
+    options: RepairOptions,
+    signal?: AbortSignal,
+  ): Promise<GitRepairResult> {
     if (!isOneOf(REPAIRS, op))
       return {
         ...refused('That is not a repair I know how to do safely.'),
@@ -78,16 +83,19 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
       )
     if (!before.isRepo && op !== 'init')
       return refuse('This folder is not tracked by git yet. Say the word and I will start git here first.')
+    const stopped = () => refused('I stopped before anything was changed.')
+    if (signal?.aborted) return { ...stopped(), op, before }
     const { root } = before
     const outcome = await REPAIR_OF[op]({
       git,
       root,
       before,
       options,
+      signal,
       diagnose: () => diagnose(path),
       trackedSecrets: () => trackedSecrets(root),
       connection: () => connectionEnvironment(runGit, env, root),
-    }).catch((error) => failed(error, 'Something went wrong, so I stopped.'))
+    }).catch((error) => (signal?.aborted ? stopped() : failed(error, 'Something went wrong, so I stopped.')))
     const isTried = outcome.backup !== undefined
     if (isTried && REBASES.has(op) && !(outcome.after ?? (await diagnose(path))).inProgress)
       await putBackIgnoredFiles(git, root).catch((error) =>
@@ -101,8 +109,8 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
     diagnoseRepo: diagnose,
     pushAddresses,
     /** Never rejects. One repair runs at a time. */
-    runGitRepair: (op: string, path: string, options: RepairOptions = {}) =>
-      inTurn(() => repairNow(op, path, options)),
+    runGitRepair: (op: string, path: string, options: RepairOptions = {}, signal?: AbortSignal) =>
+      inTurn(() => repairNow(op, path, options, signal)),
     recoveryPoints: (root: string) => listRecoveryPoints(git, root),
   }
 }

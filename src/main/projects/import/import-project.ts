@@ -32,6 +32,8 @@ export interface ProjectImportRequest {
   initGit?: boolean
   /** False saves no first checkpoint. */
   checkpoint?: boolean
+  /** Stops the import while it copies. A project that has arrived is kept. */
+  signal?: AbortSignal
 }
 
 export interface ProjectImportResult {
@@ -74,6 +76,8 @@ const refused = (error: string, message: string, path = ''): ProjectImportResult
   checkpointed: false,
 })
 
+const stopped = () => refused('cancelled', 'I stopped the import, and kept nothing of it.')
+
 /** The name of a single folder on every system. */
 export function safeName(given: string): string {
   const name = given
@@ -85,7 +89,8 @@ export function safeName(given: string): string {
 }
 
 /** Sockets and pipes belong to a running program, such as the one by which git watches a folder. */
-async function isCopied(path: string): Promise<boolean> {
+async function isCopied(path: string, signal?: AbortSignal): Promise<boolean> {
+  signal?.throwIfAborted()
   const stats = await lstat(path)
   return stats.isFile() || stats.isDirectory() || stats.isSymbolicLink()
 }
@@ -139,7 +144,13 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
   })
 
   /** Fills the destination in one step, so that a failure leaves nothing half copied. */
-  async function bring(source: string, isFolder: boolean, into: string, destination: string): Promise<void> {
+  async function bring(
+    source: string,
+    isFolder: boolean,
+    into: string,
+    destination: string,
+    signal?: AbortSignal,
+  ): Promise<void> {
     await mkdir(into, { recursive: true })
     const temporary = await mkdtemp(path.join(into, '.jarn-import-'))
     try {
@@ -150,14 +161,15 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
           recursive: true,
           preserveTimestamps: true,
           verbatimSymlinks: true,
-          filter: isCopied,
+          filter: (path) => isCopied(path, signal),
         })
       else {
         await mkdir(content)
-        await unzip(source, content)
+        await unzip(source, content, signal)
         const [only, ...others] = await readdir(content, { withFileTypes: true })
         if (only?.isDirectory() && others.length === 0) top = path.join(content, only.name)
       }
+      signal?.throwIfAborted()
       await rmdir(destination).catch(() => {})
       await rename(top, destination)
     } finally {
@@ -166,7 +178,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
   }
 
   async function importFiles(request: ProjectImportRequest): Promise<ProjectImportResult> {
-    const { source, into, name, initGit = true, checkpoint = true } = request
+    const { source, into, name, initGit = true, checkpoint = true, signal } = request
     const stats = await stat(source).catch(() => null)
     if (!stats) return refused('missing-source', 'I could not find that folder or zip to import.')
     if (!stats.isDirectory() && !/\.zip$/i.test(source))
@@ -180,8 +192,9 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
         destination,
       )
     try {
-      await bring(source, stats.isDirectory(), into, destination)
+      await bring(source, stats.isDirectory(), into, destination, signal)
     } catch (error) {
+      if (signal?.aborted) return stopped()
       return refused(messageOf(error), 'I could not copy the project onto this Mac.')
     }
 
@@ -225,7 +238,7 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
 
   async function cloneFromGitHub(
     { slug, name: repository, address }: GitHubSource,
-    { into, name, checkpoint = true }: ProjectImportRequest,
+    { into, name, checkpoint = true, signal }: ProjectImportRequest,
   ): Promise<ProjectImportResult> {
     const base = safeName(name || repository)
     const place = `your ${path.basename(into)} folder`
@@ -261,8 +274,14 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
         timeoutMs: CLONE_TIMEOUT_MS,
         maxBytes: CLONE_OUTPUT_BYTES,
         environment: await connectionEnvironment(runGit, env, into),
+        signal,
       })
     } catch (error) {
+      if (signal?.aborted) {
+        // Git was ended before it could tidy up.
+        await rm(destination, { recursive: true, force: true }).catch(() => {})
+        return stopped()
+      }
       return refused(
         messageOf(error),
         'I could not copy it from GitHub. If the repo is private, sign in to GitHub on this Mac first, then ask me again.',

@@ -154,6 +154,10 @@ it('clones a repository from GitHub once, and takes its secret file out of git',
   expect(git('-C', path, 'ls-files')).toBe('.gitignore\na.txt\n')
   expect(readFileSync(join(path, '.env'), 'utf8')).toBe('KEY=1')
   expect(await importProject({ source, into })).toMatchObject({ path, alreadyExisted: true })
+  const stopped = { into, name: 'stopped', signal: AbortSignal.abort() }
+  for (const each of [source, join(into, 'Shop')])
+    expect(await importProject({ ...stopped, source: each })).toMatchObject({ error: 'cancelled' })
+  expect(existsSync(join(into, 'stopped'))).toBe(false)
   expect(await importProject({ source: 'github.com/ada/none', into })).toMatchObject({
     ok: false,
     message: expect.stringContaining('sign in to GitHub'),

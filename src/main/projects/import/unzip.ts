@@ -15,7 +15,7 @@ const [KIND, LINK] = [0o170000, 0o120000]
 const isInside = (folder: string, path: string) => path === folder || path.startsWith(folder + sep)
 
 /** Unpacks a zip file into an empty folder, and writes nothing outside of it. */
-export async function unzip(archive: string, folder: string): Promise<void> {
+export async function unzip(archive: string, folder: string, signal?: AbortSignal): Promise<void> {
   const zip = await openPromise(archive)
   /** Made last, so that no file is written through one. */
   const links: { path: string; target: string }[] = []
@@ -23,6 +23,7 @@ export async function unzip(archive: string, folder: string): Promise<void> {
   let bytes = 0
   try {
     for await (const entry of zip.eachEntry()) {
+      signal?.throwIfAborted()
       bytes += entry.uncompressedSize
       if (++entries > ENTRIES_MAX || bytes > BYTES_MAX) throw new Error('The zip file is too large.')
       const { fileName } = entry

@@ -128,8 +128,8 @@ export function debugOperations(
     fix_import: {
       question: ({ folder }) =>
         `Repair the imports of missing files in ${home.tilde(folder)}? I may add files or remove unused imports, and you can undo it.`,
-      async run({ folder }) {
-        const fix = await importFixes.applyInPlaceFix(folder)
+      async run({ folder, signal }) {
+        const fix = await importFixes.applyInPlaceFix(folder, signal)
         if (!fix.ok) return { ok: false, error: fix.reason, out: fix.note }
         const done = fix.changes.map(({ detail }) => detail).join('; ')
         return {

@@ -135,7 +135,12 @@ export function doctorOperations(
         const repair = repairOf(step)
         if (!repair)
           return { ok: false, error: 'bad_input', out: `input.repair must be one of ${REPAIRS.join(', ')}` }
-        const { ok, message, error, backup } = await doctor.runGitRepair(repair, step.folder, optionsOf(step))
+        const { ok, message, error, backup } = await doctor.runGitRepair(
+          repair,
+          step.folder,
+          optionsOf(step),
+          step.signal,
+        )
         const out = [message, error && `Git said: ${error}`, backup && `Safety point: ${backup.sha}`]
         return { ok, ...(!ok && { error: 'repair_failed' }), out: out.filter(Boolean).join('\n') }
       },

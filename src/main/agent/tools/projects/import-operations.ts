@@ -33,7 +33,7 @@ export function importOperations(
         return `Copy ${tilde(source)} as a project into ${tilde(into)}?`
       },
       async run(step) {
-        const imported = await importProject(requestOf(step))
+        const imported = await importProject({ ...requestOf(step), signal: step.signal })
         const { ok, message, error = 'import_failed', path, remoteUrl } = imported
         const remote = remoteUrl ? `\nIt is linked to ${remoteUrl}` : ''
         return ok

@@ -67,7 +67,8 @@ export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): L
       const refused = question && (await approve(projectStep, question))
       if (refused) return refused
       if (signal.aborted) return { ok: false, error: 'cancelled' }
-      return printed(await operation.run(projectStep))
+      const receipt = await operation.run(projectStep)
+      return printed(!receipt.ok && signal.aborted ? { ...receipt, error: 'cancelled' } : receipt)
     },
   }
 }

@@ -39,27 +39,31 @@ function inProject(folder: string, error: BuildError | null): BuildError | null 
 export function createBuilds(run: RunCommand) {
   const running = new Map<string, Promise<BuildRun | null>>()
 
-  async function start(folder: string): Promise<BuildRun | null> {
+  async function start(folder: string, signal?: AbortSignal): Promise<BuildRun | null> {
     const scripts = asObject(readProjectJson(folder, 'package.json').scripts)
     const script = ['build', 'typecheck'].find((name) => typeof scripts?.[name] === 'string')
     if (!script) return null
     const { manager } = detectPackageManager(folder)
-    const { ok, out } = await run(manager, ['run', script], { cwd: folder, timeoutMs: TIMEOUT_MS })
+    const { ok, out } = await run(manager, ['run', script], { cwd: folder, timeoutMs: TIMEOUT_MS, signal })
+    signal?.throwIfAborted()
     const output = redactSecretShapes(out.slice(0, OUTPUT_MAX_CHARS))
     return { command: `${manager} run ${script}`, ok, out: output }
   }
 
   /** Null when the project defines neither a build nor a type check. */
-  function sharedBuild(folder: string): Promise<BuildRun | null> {
-    const build = running.get(folder) ?? start(folder).finally(() => running.delete(folder))
+  function sharedBuild(folder: string, signal?: AbortSignal): Promise<BuildRun | null> {
+    const build = running.get(folder) ?? start(folder, signal).finally(() => running.delete(folder))
     running.set(folder, build)
     return build
   }
 
-  /** Builds the files as they are now: a build that runs already may have read older ones. */
-  async function runBuild(folder: string): Promise<BuildRun | null> {
+  /**
+   * Builds the files as they are now: a build that runs already may have read older ones. Rejects when the signal has
+   * ended the build.
+   */
+  async function runBuild(folder: string, signal?: AbortSignal): Promise<BuildRun | null> {
     await running.get(folder)?.catch(() => {})
-    return sharedBuild(folder)
+    return sharedBuild(folder, signal)
   }
 
   async function collect(folder: string): Promise<BuildEvidence> {

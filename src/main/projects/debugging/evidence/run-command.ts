@@ -14,11 +14,14 @@ interface CommandRun {
   code?: number
 }
 
-/** Runs a program without a shell, with everything that it starts, until it ends or its time is up. Never rejects. */
+/**
+ * Runs a program without a shell, with everything that it starts, until it ends, its time is up or the signal ends it.
+ * Never rejects.
+ */
 export type RunCommand = (
   program: string,
   args: readonly string[],
-  options: { cwd?: string; timeoutMs: number },
+  options: { cwd?: string; timeoutMs: number; signal?: AbortSignal },
 ) => Promise<CommandRun>
 
 interface RunnerDeps {
@@ -50,8 +53,9 @@ export function createRunCommand({ os, toolchain, env }: RunnerDeps): RunCommand
     }
   }
 
-  return async (program, args, { cwd, timeoutMs }) => {
+  return async (program, args, { cwd, timeoutMs, signal }) => {
     await toolchain.primeLoginPath()
+    if (signal?.aborted) return { ok: false, out: '' }
     const environment = environmentOf(program)
     return new Promise((resolve) => {
       const missing = { ok: false, out: `${program}: command not found (ENOENT)` }
@@ -75,8 +79,11 @@ export function createRunCommand({ os, toolchain, env }: RunnerDeps): RunCommand
         })
         const timer = setTimeout(() => end(child.pid), timeoutMs)
         unrefTimer(timer)
+        const stop = () => end(child.pid)
+        signal?.addEventListener('abort', stop)
         const settle = (code: number | null) => {
           clearTimeout(timer)
+          signal?.removeEventListener('abort', stop)
           const out = outputs.map(({ text }) => text).join('')
           resolve({ ok: code === 0, out, ...(code !== null && { code }) })
         }

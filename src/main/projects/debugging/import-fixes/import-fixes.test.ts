@@ -38,6 +38,19 @@ function openProject(
 
 const MAIN = `import { cart, total } from './shop/cart'\nimport old from './old.js'\ncart(total)\n`
 
+it('leaves the files as they were when it is stopped during the build that checks the fix', async () => {
+  const { root, read, fixes, runBuild } = openProject({ 'src/main.ts': MAIN })
+  const stop = new AbortController()
+  const build = runBuild.getMockImplementation()!
+  runBuild.mockImplementation(async () => {
+    if (runBuild.mock.calls.length < 2) return build()
+    stop.abort()
+    throw stop.signal.reason
+  })
+  expect(await fixes.applyInPlaceFix(root, stop.signal)).toMatchObject({ ok: false, reason: 'cancelled' })
+  expect([read('src/main.ts'), readdirSync(join(root, 'src'))]).toEqual([MAIN, ['main.ts']])
+})
+
 it('adds the files that are used, removes the other imports, and undoes it until a file changes', async () => {
   const { root, read, fixes } = openProject({ 'src/main.ts': MAIN })
   const fix = await fixes.applyInPlaceFix(root)

@@ -37,6 +37,7 @@ export type FixResult =
         | 'snapshot-failed'
         | 'write-failed'
         | 'verify-failed'
+        | 'cancelled'
       /** A sentence for the user. */
       note: string
     }
@@ -44,7 +45,7 @@ export type FixResult =
 interface ImportFixesDeps {
   /** The folder that holds the snapshots. */
   store: string
-  runBuild(folder: string): Promise<BuildRun | null>
+  runBuild(folder: string, signal?: AbortSignal): Promise<BuildRun | null>
   /** Saves the whole working tree in git. Resolves to the ref, if the project is a repository. */
   snapshotBefore(root: string): Promise<string | undefined>
 }
@@ -56,6 +57,8 @@ const refuse = (reason: Extract<FixResult, { ok: false }>['reason'], note: strin
   reason,
   note,
 })
+
+const stopped = () => refuse('cancelled', 'I stopped, and left the files as they were.')
 
 /** Repairs imports of missing files, so that a build passes again, and undoes such a repair. */
 export function createImportFixes({ store, runBuild, snapshotBefore }: ImportFixesDeps) {
@@ -99,6 +102,7 @@ export function createImportFixes({ store, runBuild, snapshotBefore }: ImportFix
   async function repair(
     root: string,
     missing: readonly MissingImport[],
+    signal?: AbortSignal,
   ): Promise<FixResult | MissingImport[]> {
     const attempts = planAttempts(root, missing)
     if (!attempts) return refuse('no-plan', 'I found no safe way to repair these imports.')
@@ -117,6 +121,7 @@ export function createImportFixes({ store, runBuild, snapshotBefore }: ImportFix
     }
 
     for (const writes of tried) {
+      if (signal?.aborted) return stopped()
       const begun: FixWrite[] = []
       const made: string[] = []
       try {
@@ -125,7 +130,7 @@ export function createImportFixes({ store, runBuild, snapshotBefore }: ImportFix
         const note = `A file could not be written, so I put everything back: ${messageOf(error)}`
         return putBack(snapshot, begun, made, 'write-failed') ?? refuse('write-failed', note)
       }
-      const build = await runBuild(root).catch(() => null)
+      const build = await runBuild(root, signal).catch(() => null)
       if (build?.ok) {
         // Without this record the fix can't be undone, but it still holds.
         attempt(() => keepSnapshot(snapshot, writes, made))
@@ -139,8 +144,9 @@ export function createImportFixes({ store, runBuild, snapshotBefore }: ImportFix
       if (edited.length > 0)
         return refuse(
           'verify-failed',
-          `The build still failed. You have changed ${edited.map(({ file }) => file).join(', ')} meanwhile, so I did not put that back. The backup is in ${snapshot.folder}.`,
+          `The build ${signal?.aborted ? 'was stopped' : 'still failed'}. You have changed ${edited.map(({ file }) => file).join(', ')} meanwhile, so I did not put that back. The backup is in ${snapshot.folder}.`,
         )
+      if (signal?.aborted) return stopped()
       const isKnown = (found: MissingImport) =>
         missing.some(
           ({ importer, specifier }) => importer === found.importer && specifier === found.specifier,
@@ -154,17 +160,23 @@ export function createImportFixes({ store, runBuild, snapshotBefore }: ImportFix
     )
   }
 
-  async function applyInPlaceFix(folder: string): Promise<FixResult> {
+  async function applyInPlaceFix(folder: string, signal?: AbortSignal): Promise<FixResult> {
     const root = attempt(() => realpathSync(folder))
     if (!root) return refuse('invalid-folder', 'The project folder could not be read.')
-    const build = await runBuild(root)
+    let build: BuildRun | null
+    try {
+      build = await runBuild(root, signal)
+    } catch (error) {
+      if (!signal?.aborted) throw error
+      return stopped()
+    }
     if (!build) return refuse('no-build', 'The project defines no build that could show whether a fix works.')
     if (build.ok) return refuse('already-passing', 'The build passes already.')
     let missing = missingImportsFrom(root, build.out)
     if (missing.length === 0) return refuse('no-plan', 'The error is not a missing file I can fix on my own.')
     // Some bundlers stop at the first import that they can't resolve.
     for (;;) {
-      const outcome = await repair(root, missing)
+      const outcome = await repair(root, missing, signal)
       if (!Array.isArray(outcome)) return outcome
       missing = [...missing, ...outcome]
     }

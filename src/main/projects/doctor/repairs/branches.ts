@@ -58,6 +58,7 @@ export const abortInProgress: Repair = async (context) => {
       'I could not safely back up your files first, so I stopped and changed nothing. Your in-progress work is exactly as you left it. Please try again in a moment.',
     )
   }
+  context.signal?.throwIfAborted()
   try {
     await git.run(root, [inProgress, '--abort'])
     return {

@@ -50,16 +50,18 @@ export const addRemote: Repair = async (context) => {
   }
 }
 
+/** Resolves to the error, if there was one. Without a signal, git is never ended halfway. */
 async function connected(
   context: RepairContext,
   args: readonly string[],
   timeoutMs: number,
+  signal?: AbortSignal,
 ): Promise<unknown> {
   const { git, root, connection } = context
   try {
     // A rebase makes new commits of the user's.
     const settings = await identity(context)
-    await git.run(root, args, { timeoutMs, settings, environment: await connection() })
+    await git.run(root, args, { timeoutMs, settings, signal, environment: await connection() })
     return undefined
   } catch (error) {
     return error
@@ -72,7 +74,9 @@ export const setUpstream: Repair = async (context) => {
   const target = `${remote}/${branchOf(before, options.branch)}`
   const backup = await optionalSafetyPoint(context)
   // Git links only to a branch that was fetched before. Offline, it may have been.
-  await connected(context, ['fetch', '--quiet', '--no-recurse-submodules', remote], PULL_TIMEOUT_MS)
+  const fetch = ['fetch', '--quiet', '--no-recurse-submodules', remote]
+  await connected(context, fetch, PULL_TIMEOUT_MS, context.signal)
+  context.signal?.throwIfAborted()
   try {
     await git.run(root, ['branch', `--set-upstream-to=${target}`])
     return {
@@ -100,13 +104,14 @@ function pullRefusal({ hasRemote, upstream, conflictFiles, inProgress }: RepoRep
 async function fetchAndRebase(context: RepairContext): Promise<unknown> {
   const { git, root } = context
   const fetch = ['fetch', '--quiet', '--no-recurse-submodules']
-  const error = await connected(context, fetch, PULL_TIMEOUT_MS)
+  const error = await connected(context, fetch, PULL_TIMEOUT_MS, context.signal)
   if (error !== undefined) return error
   try {
     await keepIgnoredFiles(git, root)
   } catch (keepError) {
     return keepError
   }
+  if (context.signal?.aborted) return context.signal.reason
   return connected(context, ['rebase', '--quiet', '--autostash'], PULL_TIMEOUT_MS)
 }
 
@@ -134,6 +139,8 @@ export const pullRebase: Repair = async (context) => {
       backup,
       after,
     }
+  if (context.signal?.aborted)
+    return { ...failed(error, 'I stopped the pull before it changed any of your files.', backup), after }
   const safe = backup ? 'Your work is snapshotted and safe.' : 'Nothing local was changed.'
   const message = `The pull did not finish cleanly. ${safe} This is often a sign in problem with GitHub, I can walk you through it.`
   return { ...failed(error, message, backup), after }
@@ -190,7 +197,7 @@ export const push: Repair = async (context) => {
     // A name alone could also mean a tag or a safety point, or force the push.
     `refs/heads/${branchOf(before, options.branch)}`,
   ]
-  const error = await connected(context, args, PUSH_TIMEOUT_MS)
+  const error = await connected(context, args, PUSH_TIMEOUT_MS, context.signal)
   const after = await context.diagnose()
   if (error === undefined) {
     const hasUnsaved = after.stagedCount + after.dirtyCount + after.untrackedCount > 0
@@ -202,5 +209,8 @@ export const push: Repair = async (context) => {
       after,
     }
   }
-  return { ...failed(error, pushFailure(error, after, backup), backup), after }
+  const message = context.signal?.aborted
+    ? 'I stopped the push before it had finished.'
+    : pushFailure(error, after, backup)
+  return { ...failed(error, message, backup), after }
 }

@@ -63,6 +63,8 @@ export interface RepairContext {
   root: string
   before: RepoReport
   options: RepairOptions
+  /** Stops the repair between its steps, and while it waits for a remote. */
+  signal?: AbortSignal
   diagnose(): Promise<RepoReport>
   /** The untruncated list of `before.trackedSecrets`. */
   trackedSecrets(): Promise<string[]>
@@ -87,12 +89,18 @@ export const failed = (
   error: messageOf(error),
 })
 
-/** Resolves to null when nothing could be saved. The repair goes on without. */
-export const optionalSafetyPoint = ({ git, root }: RepairContext): Promise<SafetyPoint | null> =>
-  snapshotBefore(git, root).catch((error) => {
+/**
+ * Resolves to null when nothing could be saved. The repair goes on without. Rejects when the user has stopped the repair
+ * meanwhile.
+ */
+export async function optionalSafetyPoint({ git, root, signal }: RepairContext): Promise<SafetyPoint | null> {
+  const point = await snapshotBefore(git, root).catch((error) => {
     if (!(error instanceof GitError)) console.warn('[jarn-projects] no safety point was taken:', error)
     return null
   })
+  signal?.throwIfAborted()
+  return point
+}
 
 const REF = /^(?!-)(?!.*(?:\.\.|@\{|\/\/|\.lock$|[/.]$))[^\s~^:?*[\\\p{Cc}]{1,200}$/u
 /** A name that git accepts for a branch or a remote, and does not take for an option. */

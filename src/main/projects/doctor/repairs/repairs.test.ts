@@ -48,6 +48,24 @@ it('says which folders a checkpoint leaves out because they are repositories', a
   expect(git('ls-files')).toBe('b.txt\n')
 })
 
+it('changes nothing when it is stopped while the safety point is taken', async () => {
+  const stop = new AbortController()
+  const { root, git, doctor, commit, createColleague } = createPractice({ 'a.txt': 'a' }, ([name]) => {
+    if (name === 'commit-tree') stop.abort()
+  })
+  const { origin, push } = createColleague()
+  push('Theirs', { 'b.txt': 'b' })
+  commit('Mine', { 'c.txt': 'c' })
+  const heads = () => [git('rev-parse', 'HEAD'), git('-C', origin, 'rev-parse', 'main')]
+  const before = heads()
+  for (const op of ['pull-rebase', 'push'])
+    expect(await doctor.runGitRepair(op, root, { force: true }, stop.signal)).toMatchObject({
+      ok: false,
+      message: 'I stopped before anything was changed.',
+    })
+  expect(heads()).toEqual(before)
+})
+
 it('connects a new project to a repository that has commits already', async () => {
   const { home, doctor } = createPractice()
   const theirs = createRepository(home, 'github', { 'README.md': 'Shop' })

@@ -137,6 +137,7 @@ export const resolveConflict: Repair = async (context) => {
       'I could not safely back up your files first, so I stopped and changed nothing. Your work is exactly as you left it. Please try again in a moment.',
     )
   }
+  context.signal?.throwIfAborted()
   try {
     const done = await resolveAll(context, chosen)
     const after = await context.diagnose()
