@@ -1,17 +1,4 @@
-const KEY_NAMES = [
-  ...['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h', 'i', 'j', 'k', 'l', 'm'],
-  ...['n', 'o', 'p', 'q', 'r', 's', 't', 'u', 'v', 'w', 'x', 'y', 'z'],
-  ...['0', '1', '2', '3', '4', '5', '6', '7', '8', '9'],
-  ...['enter', 'escape', 'tab', 'space', 'backspace', 'delete', 'insert'],
-  ...['up', 'down', 'left', 'right', 'home', 'end', 'pageup', 'pagedown'],
-  ...['comma', 'period', 'slash', 'backslash', 'semicolon', 'quote', 'grave', 'minus', 'equal'],
-  ...['bracketleft', 'bracketright'],
-  ...['f1', 'f2', 'f3', 'f4', 'f5', 'f6', 'f7', 'f8', 'f9', 'f10'],
-  ...['f11', 'f12', 'f13', 'f14', 'f15', 'f16', 'f17', 'f18', 'f19', 'f20'],
-] as const
-
-/** A key, named after what it types on a US keyboard. */
-export type KeyName = (typeof KEY_NAMES)[number]
+import { isKeyName, type KeyName, MODIFIER_ALIASES } from '../../shared/desktop/keys.ts'
 
 /** What the keys of punctuation type there. */
 export const PUNCTUATION: Readonly<Partial<Record<KeyName, string>>> = {
@@ -40,19 +27,6 @@ export interface Chord extends Modifiers {
   key: KeyName
 }
 
-const MODIFIERS: Record<string, keyof Modifiers> = {
-  cmd: 'cmd',
-  command: 'cmd',
-  meta: 'cmd',
-  super: 'cmd',
-  ctrl: 'ctrl',
-  control: 'ctrl',
-  alt: 'alt',
-  option: 'alt',
-  opt: 'alt',
-  shift: 'shift',
-}
-
 const noModifiers = (): Modifiers => ({ cmd: false, ctrl: false, alt: false, shift: false })
 
 /** Reads "cmd+shift+k"; undefined when it doesn't name exactly one key. */
@@ -61,13 +35,13 @@ export function parseChord(text: string): Chord | undefined {
   let key: KeyName | undefined
   for (const word of text.toLowerCase().split('+')) {
     const name = word.trim()
-    if (Object.hasOwn(MODIFIERS, name)) {
-      held[MODIFIERS[name]!] = true
+    const modifier = MODIFIER_ALIASES.get(name)
+    if (modifier) {
+      held[modifier] = true
       continue
     }
-    const found = KEY_NAMES.find((each) => each === name)
-    if (!found || key) return undefined
-    key = found
+    if (!isKeyName(name) || key) return undefined
+    key = name
   }
   return key && { key, ...held }
 }
@@ -77,8 +51,9 @@ export function parseModifiers(text: string): Modifiers | undefined {
   const held = noModifiers()
   if (text === 'none') return held
   for (const word of text.toLowerCase().split(/[+,]/)) {
-    if (!Object.hasOwn(MODIFIERS, word)) return undefined
-    held[MODIFIERS[word]!] = true
+    const modifier = MODIFIER_ALIASES.get(word)
+    if (!modifier) return undefined
+    held[modifier] = true
   }
   return held
 }

@@ -1,4 +1,4 @@
-import type { KeyName } from '../../program/keys.ts'
+import type { KeyName } from '../../../shared/desktop/keys.ts'
 
 /** The keys' codes. A code belongs to a place on the keyboard, whatever the key there types. */
 export const KEY_CODES: Readonly<Record<KeyName, number>> = {

@@ -1,4 +1,5 @@
-import { type KeyName, PUNCTUATION } from '../../program/keys.ts'
+import type { KeyName } from '../../../shared/desktop/keys.ts'
+import { PUNCTUATION } from '../../program/keys.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import { KEY_CODES } from './keys.ts'

@@ -1,4 +1,5 @@
-import { type Chord, type KeyName, type Modifiers, PUNCTUATION } from '../../program/keys.ts'
+import type { KeyName } from '../../../shared/desktop/keys.ts'
+import { type Chord, type Modifiers, PUNCTUATION } from '../../program/keys.ts'
 import type { WindowsApi } from '../system/api.ts'
 
 const LEFT_SHIFT = 0xa0

@@ -1,4 +1,4 @@
-import { normalizeCombo } from '../input/key-chords.ts'
+import { normalizeCombo } from '../../../shared/desktop/keys.ts'
 
 /** Whether the chord switches to another application. */
 export const isAppSwitchChord = (combo: string): boolean =>

@@ -1,6 +1,6 @@
+import { normalizeCombo } from '../../../shared/desktop/keys.ts'
 import type { FocusedElement } from '../accessibility/focused-element.ts'
 import { sameApp } from '../focus/same-app.ts'
-import { normalizeCombo } from '../input/key-chords.ts'
 
 /** How long the field that a chord has opened may wait for its Return. */
 const SWITCHER_OPEN_MS = 20_000

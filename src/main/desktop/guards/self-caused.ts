@@ -1,4 +1,4 @@
-import { normalizeCombo } from '../input/key-chords.ts'
+import { normalizeCombo } from '../../../shared/desktop/keys.ts'
 import type { SystemDialogInfo, SystemDialogKind } from './system-dialogs.ts'
 
 /** How long after an input an alert is still attributed to it. */

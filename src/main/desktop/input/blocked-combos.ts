@@ -1,5 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { comboParts, normalizeCombo, WINDOWS_KEY_TOKENS, win32Modifiers } from './key-chords.ts'
+import { comboParts, normalizeCombo, WINDOWS_KEY_TOKENS } from '../../../shared/desktop/keys.ts'
+import { win32Modifiers } from './key-chords.ts'
 
 /** They quit applications, end the session or lock it, or empty the trash. */
 const BLOCKED: Record<'darwin' | 'win32', ReadonlySet<string>> = {

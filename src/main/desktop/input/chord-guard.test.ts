@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { normalizeCombo } from '../../../shared/desktop/keys.ts'
 import { createChordGuard } from './chord-guard.ts'
-import { normalizeCombo } from './key-chords.ts'
 
 const log = vi.spyOn(console, 'log').mockImplementation(() => {})
 const error = vi.spyOn(console, 'error').mockImplementation(() => {})

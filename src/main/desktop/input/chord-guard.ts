@@ -1,5 +1,10 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { type Modifier, type NormalizedChord, normalizeCombo, WINDOWS_KEY_TOKENS } from './key-chords.ts'
+import {
+  type Modifier,
+  type NormalizedChord,
+  normalizeCombo,
+  WINDOWS_KEY_TOKENS,
+} from '../../../shared/desktop/keys.ts'
 
 /** The keys that the modifiers of a chord stand for. */
 type ModifierKeys = Record<Modifier, string>

@@ -1,51 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  ALLOWED_COMBOS,
-  isKeyName,
-  isTabSwitchChord,
-  isWin32ElevationChord,
-  normalizeCombo,
-  plainCombo,
-  win32CharToChord,
-} from './key-chords.ts'
-
-test.each([
-  ['Cmd+Shift+T', 'cmd+shift+t'],
-  [' cmd + shift + t ', 'cmd+shift+t'],
-  ['shift+command+shift+t', 'cmd+shift+t'],
-  ['shift+option+control+meta+F12', 'cmd+ctrl+alt+shift+f12'],
-  ['Return', 'enter'],
-  ['cmd+,', 'cmd+comma'],
-  ['cmd+?', 'cmd+shift+slash'],
-  ['?', '?'],
-  ['pagedown', 'pagedown'],
-  ['fn + delete', 'delete'],
-  ['cmd+t+w', undefined],
-  ['cmd++t', undefined],
-  ['cmd+t+', undefined],
-  ['+', undefined],
-  [' ', undefined],
-  ['shift+cmd', undefined],
-])('parses the chord "%s" as %s', (combo, signature) => {
-  expect(normalizeCombo(combo)?.signature).toBe(signature)
-})
-
-test.each([
-  ['⌘⇧S', 'cmd+shift+s'],
-  ['command s', 'cmd+s'],
-  ['Ctrl-C', 'ctrl+c'],
-  ['option-command-esc', 'cmd+alt+escape'],
-  ['cmd++', 'cmd+equal'],
-  ['+', 'shift+equal'],
-  ['cmd+-', 'cmd+minus'],
-  ['Page Down', 'pagedown'],
-  ['⌘⌫', 'cmd+backspace'],
-  ['cmd →', 'cmd+right'],
-  ['⎋', 'escape'],
-  ['hello there', 'hello there'],
-])('reads "%s" as the chord %s', (written, signature) => {
-  expect(normalizeCombo(plainCombo(written))?.signature).toBe(signature)
-})
+import { isKeyName, normalizeCombo } from '../../../shared/desktop/keys.ts'
+import { ALLOWED_COMBOS, isTabSwitchChord, isWin32ElevationChord, win32CharToChord } from './key-chords.ts'
 
 test('allows fifty chords, each by its signature', () => {
   expect(ALLOWED_COMBOS.size).toBe(50)
@@ -53,7 +8,6 @@ test('allows fifty chords, each by its signature', () => {
     const chord = normalizeCombo(combo)
     expect([chord?.signature, isKeyName(chord!.key)]).toEqual([combo, true])
   }
-  expect(isKeyName('hyper')).toBe(false)
 })
 
 test.each([

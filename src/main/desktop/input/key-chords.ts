@@ -1,96 +1,9 @@
-// A chord is written as on a Mac ("cmd+shift+t"); "cmd" is the Control key where there is no Command key.
-
-/** In the order in which a signature has them. */
-const MOD_ORDER = ['cmd', 'ctrl', 'alt', 'shift'] as const
-export type Modifier = (typeof MOD_ORDER)[number]
-
-export interface NormalizedChord {
-  /** The ordered modifiers and then the key. Equal for all spellings of a chord. */
-  signature: string
-  modifiers: Modifier[]
-  key: string
-}
-
-export const MODIFIER_ALIASES: ReadonlyMap<string, Modifier> = new Map<string, Modifier>([
-  ...MOD_ORDER.map((name) => [name, name] as const),
-  ['command', 'cmd'],
-  ['super', 'cmd'],
-  ['meta', 'cmd'],
-  ['control', 'ctrl'],
-  ['option', 'alt'],
-  ['opt', 'alt'],
-])
+import { type Modifier, type NormalizedChord, normalizeCombo } from '../../../shared/desktop/keys.ts'
 
 /** Converts modifiers for the Windows helper, where "cmd" is Control. */
 export function win32Modifiers(modifiers: readonly Modifier[]): Modifier[] {
   return [...new Set(modifiers.map((name) => (name === 'cmd' ? 'ctrl' : name)))]
 }
-
-/** The words for the Windows key, which is never pressed. */
-export const WINDOWS_KEY_TOKENS: ReadonlySet<string> = new Set([
-  'win',
-  'windows',
-  'winkey',
-  'windows key',
-  'lwin',
-  'rwin',
-])
-
-const KEY_ALIASES = new Map(
-  Object.entries({
-    enter: ['return', 'kpenter', 'kp_enter', 'numpadenter'],
-    escape: ['esc'],
-    space: ['spacebar'],
-    backspace: ['back_space', 'bksp'],
-    delete: ['del', 'forwarddelete', 'forward_delete'],
-    up: ['arrowup', 'uparrow', 'up_arrow'],
-    down: ['arrowdown', 'downarrow', 'down_arrow'],
-    left: ['arrowleft', 'leftarrow', 'left_arrow'],
-    right: ['arrowright', 'rightarrow', 'right_arrow'],
-    pageup: ['page_up', 'page up', 'pgup'],
-    pagedown: ['page_down', 'page down', 'pgdn', 'pgdown'],
-    comma: [','],
-    period: ['.', 'dot'],
-    grave: ['`', 'backtick'],
-    slash: ['/'],
-    backslash: ['\\'],
-    semicolon: [';'],
-    quote: ["'", 'apostrophe'],
-    minus: ['-', 'hyphen'],
-    equal: ['=', 'equals', 'plus'],
-    bracketleft: ['['],
-    bracketright: [']'],
-  }).flatMap(([key, aliases]) => [key, ...aliases].map((alias) => [alias, key] as const)),
-)
-
-/** Menus show "⌘?" for the chord with Shift and the slash key. */
-const KEYS_WITH_SHIFT = new Map(
-  Object.entries({
-    '?': 'slash',
-    '<': 'comma',
-    '>': 'period',
-    '{': 'bracketleft',
-    '}': 'bracketright',
-    '|': 'backslash',
-    ':': 'semicolon',
-    '"': 'quote',
-    _: 'minus',
-    '~': 'grave',
-  }),
-)
-
-const OTHER_KEYS = new Set(['tab', 'home', 'end', 'insert'])
-
-/** Keys that a compact keyboard has only together with fn. */
-const FN_COMBO_REWRITES = new Map([
-  ['plus', 'shift+equal'],
-  ['fn+delete', 'delete'],
-  ['fn+backspace', 'delete'],
-  ['fn+up', 'pageup'],
-  ['fn+down', 'pagedown'],
-  ['fn+left', 'home'],
-  ['fn+right', 'end'],
-])
 
 /**
  * The chords that may be pressed without a judgement of what they do: none of them quits an application, hides
@@ -118,52 +31,6 @@ export const ALLOWED_COMBOS: ReadonlySet<string> = new Set([
 
 const TAB_SWITCH =
   /^(?:cmd\+(?:[1-9]|grave)|cmd\+shift\+(?:bracketleft|bracketright|grave)|ctrl\+(?:shift\+)?tab|cmd\+alt\+(?:left|right))$/
-
-export function comboParts(combo: string): string[] {
-  return combo.split('+').map((part) => part.trim().toLowerCase())
-}
-
-/** Undefined when the text isn't one key with any number of modifiers. */
-export function normalizeCombo(combo: string): NormalizedChord | undefined {
-  const rewritten = FN_COMBO_REWRITES.get(combo.replace(/\s/g, '').toLowerCase())
-  const parts = comboParts(rewritten ?? combo)
-  const held = new Set(parts.map((part) => MODIFIER_ALIASES.get(part)))
-  const [key, ...others] = parts.filter((part) => !MODIFIER_ALIASES.has(part))
-  if (!key || others.length > 0) return undefined
-  const unshifted = parts.length > 1 ? KEYS_WITH_SHIFT.get(key) : undefined
-  if (unshifted) held.add('shift')
-  const modifiers = MOD_ORDER.filter((name) => held.has(name))
-  const canonical = unshifted ?? KEY_ALIASES.get(key) ?? key
-  return { signature: [...modifiers, canonical].join('+'), modifiers, key: canonical }
-}
-
-const MODIFIER_SIGNS = new Map([
-  ['⌘', 'cmd'],
-  ['⌃', 'ctrl'],
-  ['⌥', 'alt'],
-  ['⇧', 'shift'],
-])
-/** Menus show keys by these signs too, as in "⌘⌫". */
-const KEY_SIGNS = new Map([
-  ...['↩', '⏎', '⌅'].map((sign) => [sign, 'enter'] as const),
-  ...Object.entries({ '⌫': 'backspace', '⌦': 'delete', '⇥': 'tab', '⎋': 'escape', '␣': 'space' }),
-  ...Object.entries({ '←': 'left', '→': 'right', '↑': 'up', '↓': 'down' }),
-])
-const LOOSE_COMBO = new RegExp(`^((?:(?:${[...MODIFIER_ALIASES.keys()].join('|')})[\\s+-]+)+)(\\S.*)$`, 'i')
-
-/** Rewrites "⌘⇧S", "command s" and "cmd-s" with plus signs, and names the plus key. Other texts stay as they are. */
-export function plainCombo(text: string): string {
-  if (isKeyName(normalizeCombo(text)?.key ?? '')) return text
-  const spelled = text.trim().replace(/[⌘⌃⌥⇧]/g, (sign) => `${MODIFIER_SIGNS.get(sign)}+`)
-  const [, modifiers = '', key = spelled] = LOOSE_COMBO.exec(spelled) ?? []
-  const name = key === '+' ? 'plus' : (KEY_SIGNS.get(key) ?? key)
-  return [...modifiers.split(/[\s+-]+/).filter(Boolean), name].join('+')
-}
-
-/** Whether a keyboard has a key of this canonical name. */
-export function isKeyName(key: string): boolean {
-  return /^(?:[a-z\d]|f(?:[1-9]|1\d|20))$/.test(key) || KEY_ALIASES.get(key) === key || OTHER_KEYS.has(key)
-}
 
 /** Whether Windows runs what is selected as administrator with this chord. */
 export function isWin32ElevationChord(combo: string): boolean {

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { isKeyName, normalizeCombo } from '../../../shared/desktop/keys.ts'
 import { comboIsBlocked } from './blocked-combos.ts'
 import { createChordGuard } from './chord-guard.ts'
 import { inputForTests } from './input.testing.ts'
-import { isKeyName, normalizeCombo } from './key-chords.ts'
 import { createKeyPresses, ELEVATION_REFUSAL } from './key-presses.ts'
 import { MAC_CHORDS_ON_WINDOWS } from './mac-chords-on-windows.ts'
 

@@ -1,7 +1,7 @@
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
+import { normalizeCombo } from '../../../shared/desktop/keys.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { APP_ALIASES } from '../apps/app-mention-words.ts'
-import { normalizeCombo } from './key-chords.ts'
 
 interface App {
   name: string

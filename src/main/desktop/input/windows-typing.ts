@@ -1,5 +1,6 @@
+import type { NormalizedChord } from '../../../shared/desktop/keys.ts'
 import type { InputRoutes } from './input-routes.ts'
-import { type NormalizedChord, win32CharToChord } from './key-chords.ts'
+import { win32CharToChord } from './key-chords.ts'
 import { type AxRunReply, refused } from './run-reply.ts'
 
 const TYPE_BASE_MS = 4000

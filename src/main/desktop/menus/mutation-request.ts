@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { comboParts, MODIFIER_ALIASES, normalizeCombo } from '../input/key-chords.ts'
+import { comboParts, MODIFIER_ALIASES, normalizeCombo } from '../../../shared/desktop/keys.ts'
 
 const ACTIONS = ['insert-text', 'set-value', 'keys'] as const
 const TEXT_MAX_BYTES = 64_000

@@ -1,5 +1,6 @@
+import { chordOf } from '../../../shared/desktop/keys.ts'
 import { typedLine } from '../commands/typed-line.ts'
-import { chordOf, isSubmitKey, terminalTyping, withoutSubmitTail } from './input-kinds.ts'
+import { isSubmitKey, terminalTyping, withoutSubmitTail } from './input-kinds.ts'
 import type { TerminalBlock } from './refusals.ts'
 import type { TerminalInputGate } from './terminal-input-gate.ts'
 

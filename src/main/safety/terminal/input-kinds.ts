@@ -1,7 +1,7 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { chordOf } from '../../../shared/desktop/keys.ts'
 import { isAppSwitchChord } from '../../desktop/focus/app-switch-chord.ts'
 import { textForTarget } from '../../desktop/input/insertion-text.ts'
-import { normalizeCombo } from '../../desktop/input/key-chords.ts'
 
 const SCROLL_KEYS = ['pageup', 'pagedown', 'shift+pageup', 'shift+pagedown']
 const MAC_READ_ONLY_KEYS = new Set([
@@ -36,9 +36,6 @@ const OTHER_NEW_SHELL_CHORDS = new Set(['ctrl+shift+t', 'ctrl+shift+n', 'cmd+shi
 const WRITE_LABEL = /\b(?:paste|send|run|execute|insert|new (?:remote )?command|broadcast)\b/i
 
 const LINE_ENDS = ['\\r\\n', '\\n', '\n', '\r']
-
-/** The chord's normalised spelling. One that can't be parsed keeps its own, and so matches no table. */
-export const chordOf = (text: string): string => normalizeCombo(text)?.signature ?? text.trim().toLowerCase()
 
 export const isSubmitKey = (text: string): boolean => SUBMIT_KEYS.has(chordOf(text))
 

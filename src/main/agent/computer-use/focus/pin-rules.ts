@@ -1,9 +1,9 @@
 import type { Display, Point } from '../../../../platform/screen.ts'
+import { normalizeCombo } from '../../../../shared/desktop/keys.ts'
 import { isAppSwitchChord } from '../../../desktop/focus/app-switch-chord.ts'
 import { type AppRef, sameApp } from '../../../desktop/focus/same-app.ts'
 import type { TaskPinState } from '../../../desktop/focus/task-focus-pin.ts'
 import { textInputAllowed } from '../../../desktop/focus/task-focus-verdict.ts'
-import { normalizeCombo } from '../../../desktop/input/key-chords.ts'
 
 const NON_WRITING_KEY_RE = /^(?:escape|tab|up|down|left|right|home|end|pageup|pagedown|f\d+)$/
 const EDITING_CHORD_RE = /^(?:cmd|ctrl)\+(?:\w+\+)*(?:v|x|enter|backspace|delete)$/

@@ -72,6 +72,12 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
 test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
   ['Return in a chat', { chat: true }, SEND],
   ['Return in a step that is labelled as a read', { effect: 'read' }, SEND],
+  [
+    'NumpadEnter in a step that is labelled as a change',
+    { effect: 'change' },
+    [{ type: 'hello' }, { key: 'NumpadEnter' }],
+  ],
+  ['Meta and Return in such a step', { effect: 'change' }, [{ type: 'hello' }, { key: 'meta+enter' }]],
   ['a press of Send', { effect: 'change' }, [{ type: 'hello' }, { press: { label_has: 'send' } }]],
   ['a "focus" of Send', { effect: 'change' }, [{ type: 'hello' }, { focus: { label_has: 'send' } }]],
 ])('asks once about %s, with the text, and presses only after a yes', async (_name, options, actions) => {

@@ -1,3 +1,4 @@
+import { chordOf, isSubmitChord } from '../../../../shared/desktop/keys.ts'
 import { isPasswordField } from '../../../../shared/safety/password-fields.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
@@ -13,7 +14,6 @@ import { typedPart, typeInPieces } from '../executor/actions/type-in-pieces.ts'
 import { createCommitGates, isNavigationField } from './commit-gates.ts'
 import type { Halt, KeysDeps, KeysFront, KeysReply, KeysRunOptions } from './deps.ts'
 import { type Before, pollExpect } from './expectations.ts'
-import { normKey } from './grammar/chords.ts'
 import { type KeysAction, type KeysMatch, opOf } from './grammar/records.ts'
 import {
   describeFocused,
@@ -35,12 +35,12 @@ const ELEMENT_WAIT_MS = 1500
 const NEW_PAGE_WAIT_MS = 1500
 const VIEW_CHANGE_WAIT_MS = 3000
 
-/** Return with any modifier but shift or alt alone, which break a line, and the chords with which mail programs send. */
-const SEND_CHORD = /^(?:(?!(?:shift|alt)\+return$)(?:.+\+)?(?:return|kpenter)|cmd\+shift\+d|alt\+s)$/
-const RETURN = /^(?:(?:cmd|ctrl)\+)?return$/
+/** The chords with which mail programs send. */
+const MAIL_SEND_CHORD = /^(?:cmd\+shift\+d|alt\+s)$/
+const RETURN = /^(?:(?:cmd|ctrl)\+)?enter$/
 /** In a text field it only deletes text. */
 const TRASH_CHORD = /^cmd\+(?:.+\+)?(?:backspace|delete)$/
-const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+return)$/
+const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+enter)$/
 const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
 const NEW_CHORD = /^(?:cmd|ctrl)\+[nt]$/
 const CLOSE_CHORD = /^(?:(?:cmd|ctrl)\+w|cmd\+q)$/
@@ -225,13 +225,13 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
 
   return {
     async key(given: string, watches = false): Promise<OpOutcome> {
-      const chord = normKey(given)
-      if (never.some((each) => normKey(each) === chord))
+      const chord = chordOf(given)
+      if (never.some((each) => chordOf(each) === chord))
         return halted('forbidden', `${given} is never pressed in this task`)
       const refusal = await inputHalt('key', given)
       if (refusal) return { halt: refusal }
       const field = await desktop.focused()
-      if (isSecure(field) && !/^(?:(?:shift\+)?tab|esc(?:ape)?)$/.test(chord)) return SECURE_FIELD
+      if (isSecure(field) && !/^(?:(?:shift\+)?tab|escape)$/.test(chord)) return SECURE_FIELD
       const control = ofFocus(field)
       const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
       const isReturn = RETURN.test(chord) && !control?.in_field
@@ -240,9 +240,9 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         deletes ||
         (effect === 'delete' && DELETE_KEY.test(chord)) ||
         (TRASH_CHORD.test(chord) && !control?.in_field)
-      const maySend = SEND_CHORD.test(chord)
+      const maySend = isSubmitChord(given) || MAIL_SEND_CHORD.test(chord)
       if (maySend || pressesButton || isDeletion) {
-        const navigation = chord === 'return' && isNavigationField(field)
+        const navigation = chord === 'enter' && isNavigationField(field)
         // A focus that could not be read may be in the message box.
         const composer =
           maySend &&
@@ -273,7 +273,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (NEW_CHORD.test(chord) && field)
         madeNew = { title: await desktop.title(), field: fieldId(field), value: field.value }
       if (CARET_KEY.test(chord)) placedIn = field?.value
-      hasRunCommand ||= inTerminal && chord === 'return'
+      hasRunCommand ||= inTerminal && chord === 'enter'
       const press = () => send(() => input.key(given))
       return watches && CLOSE_CHORD.test(chord) ? closes(press) : press()
     },

@@ -1,7 +1,7 @@
 /** Validates the model's input to the toolset. Each check throws the text that the model is given. */
 import { ToolError } from '@anthropic-ai/sdk/helpers/beta/toolsets/index'
+import { plainCombo } from '../../../../shared/desktop/keys.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
-import { plainCombo } from '../../../desktop/input/key-chords.ts'
 import { isNumberList, isPoint, type Point } from './members.ts'
 
 export const MEMBER_LIMITS = {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { normalizeCombo, plainCombo } from '../../../../shared/desktop/keys.ts'
 import { sectionize } from '../../../../shared/page-text/sections.ts'
-import { normalizeCombo, plainCombo } from '../../../desktop/input/key-chords.ts'
 import { parseKeyCombo } from './key-combo.ts'
 import { pickMacCombo } from './mac-combo.ts'
 import { nonMacSections } from './other-platforms.ts'

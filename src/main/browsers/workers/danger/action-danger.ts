@@ -4,6 +4,7 @@ import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
 import { FILTERS, onlyWordsOf, wordsOf } from '../../../desktop/menus/label-words.ts'
 import type { ControlAct, ControlFacts } from '../../page-scripts/contract.ts'
 import { isMessageField } from './message-fields.ts'
+import { pressedKey } from './pressed-key.ts'
 
 const [PAY, REMOVE, SEND] = [wordsOf('pay'), wordsOf('remove', 'signOut'), wordsOf('send', 'reply')]
 /** Beside the acts that count in every application, these change something for other people or end the sign-in. */
@@ -57,15 +58,6 @@ const isTextField = (facts: Pick<ControlFacts, 'tag' | 'role' | 'type'>): boolea
   /^(?:searchbox|combobox|spinbutton)$/i.test(facts.role) ||
   (/^input$/i.test(facts.tag) && !isButtonLike(facts))
 
-/** The key's name without modifiers, and the same for both Enter keys. */
-const keyOf = (key = ''): string =>
-  /^[\r\n]$/.test(key)
-    ? 'enter'
-    : key
-        .replace(/^.+\+(?=.)/, '')
-        .replace(/^numpad(?=enter)/i, '')
-        .toLowerCase()
-
 type Action = Pick<ControlAct, 'action' | 'key'> & Omit<ControlFacts, 'isPassword'>
 
 /**
@@ -75,12 +67,12 @@ type Action = Pick<ControlAct, 'action' | 'key'> & Omit<ControlFacts, 'isPasswor
 export function userBrowserActionDanger(facts: Action): string | undefined {
   const { action, context, leadsTo, form, type = '' } = facts
   const label = facts.label.trim()
-  const key = action === 'press' ? keyOf(facts.key) : ''
-  const isEnter = /^(?:enter|return)$/.test(key)
+  const key = action === 'press' ? pressedKey(facts.key) : ''
+  const isEnter = key === 'enter'
   // Many editors send with Control or Command, whichever control has the focus.
   if (isEnter && /.\+./.test(facts.key ?? '')) return label || 'this field'
   // Enter on a box submits its form, and ticks nothing.
-  const isPressedBy = isEnter ? !/^(?:checkbox|radio)$/i.test(type) : /^(?: |space|spacebar)$/.test(key)
+  const isPressedBy = isEnter ? !/^(?:checkbox|radio)$/i.test(type) : key === 'space'
   if (action === 'click' || (isPressedBy && isButtonLike(facts))) {
     const name = label || 'this control'
     if (leadsTo) {

@@ -16,6 +16,7 @@ import {
   type WorkerSurface,
 } from '../contract.ts'
 import { userBrowserActionDanger } from '../danger/action-danger.ts'
+import { pressedKey } from '../danger/pressed-key.ts'
 import * as lines from '../lines.ts'
 import type { PageSessionDeps } from '../page-session.ts'
 import { pictureOutput } from '../picture-output.ts'
@@ -39,8 +40,8 @@ const SHOWN_LABEL_MAX = 80
 const ACT_TIMEOUT_MS = 6000
 const READ_TIMEOUT_MS = 8000
 const NAVIGATE = { capMs: 10_000, timeoutMs: 14_000 }
-const ACTIVATES = /^(?:.+\+|numpad)?(?:enter|return|[ \r\n]|space|spacebar)$/i
-const DELETES = /^(?:.+\+)?(?:delete|backspace|#)$/i
+const ACTIVATES = /^(?:enter|space)$/
+const DELETES = /^(?:delete|backspace|#)$/
 
 const text = z.string().catch('')
 const readSchema = z.object({
@@ -308,11 +309,11 @@ export function createFirefoxSession(deps: FirefoxSessionDeps): UserBrowserSessi
     }
     const row = input.row === undefined ? undefined : rowAt(input.row)
     checkActs()
-    if (ACTIVATES.test(pressed)) {
+    if (ACTIVATES.test(pressedKey(pressed))) {
       // After a Tab, nobody knows which control would be pressed.
       if (!row) throw new BrowserRefusal(`Give the row on which to press ${pressed.trim() || 'Space'}.`)
       checkDanger('press', row, pressed)
-    } else if (DELETES.test(pressed)) {
+    } else if (DELETES.test(pressedKey(pressed))) {
       if (!row) throw new BrowserRefusal(`Give the row on which to press ${pressed}.`)
       checkDanger('press', row, pressed)
     }

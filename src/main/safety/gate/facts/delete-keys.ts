@@ -1,4 +1,4 @@
-import { normalizeCombo } from '../../../desktop/input/key-chords.ts'
+import { chordOf } from '../../../../shared/desktop/keys.ts'
 import { fieldOf, ITEM_ROLES, roleOf } from './roles.ts'
 import type { GateControl } from './vocabulary.ts'
 
@@ -7,7 +7,7 @@ const DELETE_KEY_RE = /^(?:shift\+)?(?:backspace|delete)$/
 
 /** Whether the key deletes what is selected, such as a file or a mail, and not text that is being edited. */
 export function deletesSelection(combo: string, focused: GateControl | undefined): boolean {
-  const key = normalizeCombo(combo)?.signature ?? ''
+  const key = chordOf(combo)
   if (fieldOf(focused)) return false
   return DELETE_CHORD_RE.test(key) || (DELETE_KEY_RE.test(key) && ITEM_ROLES.has(roleOf(focused)))
 }

@@ -1,5 +1,5 @@
+import { chordOf, isSubmitChord } from '../../../../shared/desktop/keys.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import { normalizeCombo } from '../../../desktop/input/key-chords.ts'
 import { inferCommitEffectFromLabel, onlyChooses, onlyPrepares } from './commit-labels.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
 import {
@@ -20,10 +20,9 @@ import {
   type StructuralEffect,
 } from './vocabulary.ts'
 
-export const RETURN_KEY_RE = /^(?:kpenter|(?:(?:cmd|command|ctrl|control)\+)?(?:return|enter))$/
 const NAV_KEYS: ReadonlySet<string> = new Set([
-  ...'up down left right arrowup arrowdown arrowleft arrowright pageup pagedown home end'.split(' '),
-  ...'tab shift+tab escape esc ctrl+tab ctrl+shift+tab cmd+f ctrl+f cmd+l ctrl+l'.split(' '),
+  ...'up down left right pageup pagedown home end'.split(' '),
+  ...'tab shift+tab escape ctrl+tab ctrl+shift+tab cmd+f ctrl+f cmd+l ctrl+l'.split(' '),
 ])
 
 /** In a text field these move the cursor, select or copy. */
@@ -32,8 +31,6 @@ const SELECT_CHORD_RE =
 /** These change the field's text, which is still a draft afterwards. */
 const EDIT_CHORD_RE =
   /^(?:(?:cmd|ctrl)\+(?:shift\+)?[vxz]|(?:(?:cmd|ctrl|alt|shift)\+)*(?:backspace|delete)|(?:shift\+)?(?:[a-z\d]|space))$/
-
-export const normalizeKey = (key = ''): string => key.toLowerCase().replace(/\s/g, '')
 
 interface ActFacts {
   act: GateAct
@@ -46,11 +43,11 @@ interface ActFacts {
   filled?: boolean
 }
 
-function keyEffect({ key: given, control, host, navigation }: ActFacts): StructuralEffect {
-  const key = normalizeKey(given)
+function keyEffect({ key: given = '', control, host, navigation }: ActFacts): StructuralEffect {
+  const key = chordOf(given)
   if (NAV_KEYS.has(key)) return 'read'
-  if (!RETURN_KEY_RE.test(key)) {
-    const chord = (fieldOf(control) && normalizeCombo(given ?? '')?.signature) || ''
+  if (!isSubmitChord(given)) {
+    const chord = fieldOf(control) ? key : ''
     if (SELECT_CHORD_RE.test(chord)) return 'read'
     return EDIT_CHORD_RE.test(chord) ? 'draft' : 'unknown'
   }

@@ -1,4 +1,4 @@
-import { normalizeCombo } from '../../../desktop/input/key-chords.ts'
+import { chordOf } from '../../../../shared/desktop/keys.ts'
 
 /** Mail programs send the draft on a chord without Return. */
 const SEND_CHORDS: readonly [app: RegExp, chord: string][] = [
@@ -7,6 +7,6 @@ const SEND_CHORDS: readonly [app: RegExp, chord: string][] = [
 ]
 
 export function isSendChord(combo: string, app: string): boolean {
-  const key = normalizeCombo(combo)?.signature
+  const key = chordOf(combo)
   return SEND_CHORDS.some(([name, chord]) => chord === key && name.test(app))
 }

@@ -1,5 +1,5 @@
+import { isSubmitChord } from '../../../../shared/desktop/keys.ts'
 import { EFFECTS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
-import { normalizeKey, RETURN_KEY_RE } from '../facts/effects.ts'
 import { type EffectSource, type GateEffect, isCommitEffect } from '../facts/vocabulary.ts'
 import type { GateRequest } from './request.ts'
 
@@ -15,9 +15,8 @@ export interface ControlVerdict {
 const judgeEffect = (choice?: string): GateEffect | undefined =>
   isOneOf([...EFFECTS, 'grant'], choice) ? choice : undefined
 
-function looksLikeCommit({ act, key, control, effect_from, unplanned }: GateRequest): boolean {
-  const isReturnInText =
-    act === 'key' && control?.in_field === 'text' && RETURN_KEY_RE.test(normalizeKey(key))
+function looksLikeCommit({ act, key = '', control, effect_from, unplanned }: GateRequest): boolean {
+  const isReturnInText = act === 'key' && control?.in_field === 'text' && isSubmitChord(key)
   return effect_from === 'floor' || !!unplanned || !!control?.is_default_button || isReturnInText
 }
 

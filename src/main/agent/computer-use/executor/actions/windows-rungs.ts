@@ -1,7 +1,7 @@
 import type { Point } from '../../../../../platform/screen.ts'
+import { comboParts } from '../../../../../shared/desktop/keys.ts'
 import { mapToAppKey } from '../../../../desktop/focus/app-keys.ts'
 import { place, typingTimeoutMs } from '../../../../desktop/helper/ax-operations.ts'
-import { comboParts } from '../../../../desktop/input/key-chords.ts'
 import { type AxRunReply, refused } from '../../../../desktop/input/run-reply.ts'
 import { writeClipboardForUser } from '../../../../desktop/input/user-copy.ts'
 import { isCanvasOrWebGameSurface } from '../../../../safety/gate/facts/surfaces.ts'

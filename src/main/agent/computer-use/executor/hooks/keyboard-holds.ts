@@ -1,3 +1,4 @@
+import { normalizeCombo } from '../../../../../shared/desktop/keys.ts'
 import type { ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
 import { isPasswordField } from '../../../../../shared/safety/password-fields.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
@@ -10,7 +11,6 @@ import {
   noteNavInput,
   switcherMissed,
 } from '../../../../desktop/guards/navigation-input.ts'
-import { normalizeCombo } from '../../../../desktop/input/key-chords.ts'
 import { keyDelayFor } from '../../../../desktop/input/typing.ts'
 import { type ActGate, type ActInput, ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../../safety/gate/acts/label-hold.ts'

@@ -1,9 +1,10 @@
 /** The acts of a sequence that send pointer or keyboard input. */
+
+import { plainCombo } from '../../../../../shared/desktop/keys.ts'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
-import { plainCombo } from '../../../../desktop/input/key-chords.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { isOtherPayment } from '../../../../safety/gate/facts/payment.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'

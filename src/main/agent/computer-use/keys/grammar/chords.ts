@@ -1,21 +1,9 @@
-import { isKeyName, normalizeCombo, plainCombo } from '../../../../desktop/input/key-chords.ts'
+import { isKeyName, normalizeCombo, plainCombo } from '../../../../../shared/desktop/keys.ts'
 
 const KEY_NAMES: ReadonlySet<string> = new Set(
-  'return enter kp_enter tab escape esc space backspace up down left right pageup pagedown'.split(' '),
+  'enter tab escape space backspace up down left right pageup pagedown'.split(' '),
 )
 const STARTS_WITH_MODIFIER = /^(?:cmd|command|ctrl|control|alt|opt|option|shift|fn|meta|super)\b/
-const ALIASES = new Map(
-  Object.entries({
-    command: 'cmd',
-    '⌘': 'cmd',
-    control: 'ctrl',
-    ctl: 'ctrl',
-    enter: 'return',
-    kp_enter: 'return',
-    option: 'alt',
-    opt: 'alt',
-  }),
-)
 
 /** "Delete", "Home" and "End" are left out, because a press more often means a button of that name. */
 export function looksLikeKeyChord(given: string): boolean {
@@ -27,16 +15,9 @@ export function looksLikeKeyChord(given: string): boolean {
   const last = parts.pop() ?? ''
   // "Sign-up" is a button.
   if (/\s/.test(text) || !parts.every((part) => STARTS_WITH_MODIFIER.test(part))) return false
-  return KEY_NAMES.has(last) || (parts.length > 0 && last.length === 1) || /^f(?:[1-9]|1\d|20)$/.test(last)
-}
-
-/** The form in which chords are compared. */
-export function normKey(chord: string): string {
-  const parts = chord
-    .toLowerCase()
-    .replace(/\s/g, '')
-    .split('+')
-    .filter(Boolean)
-    .map((part) => ALIASES.get(part) ?? part)
-  return [...[...new Set(parts.slice(0, -1))].sort(), ...parts.slice(-1)].join('+')
+  return (
+    KEY_NAMES.has(normalizeCombo(last)?.key ?? '') ||
+    (parts.length > 0 && last.length === 1) ||
+    /^f(?:[1-9]|1\d|20)$/.test(last)
+  )
 }

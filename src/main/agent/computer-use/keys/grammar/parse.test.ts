@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { normKey } from './chords.ts'
 import { MAX_ACTIONS, parseActions, WAIT_DOWNLOAD_DEFAULT_MS, WAIT_MAX } from './parse.ts'
 
 test.each([
@@ -12,6 +11,7 @@ test.each([
   [{ press: 'Delete' }, { press: { label_has: 'Delete' } }],
   [{ press: 'Sign-up' }, { press: { label_has: 'Sign-up' } }],
   [{ press: '×' }, { press: { label_has: '×' } }],
+  [{ press: 'NumpadEnter' }, { key: 'NumpadEnter' }],
   [{ press: 'shift-tab' }, { key: 'shift+tab' }],
   [{ key: 'command return' }, { key: 'command+return' }],
   [{ press: 'AXButton "Save"' }, { press: { role: 'AXButton', label_has: 'Save' } }],
@@ -46,8 +46,4 @@ test.each([
   [[{ dialog_file: 'a\0b' }], 'bad_action:0'],
 ])('refuses list %# as a whole', (raw, error) => {
   expect(parseActions(raw)).toEqual({ ok: false, error })
-})
-
-test('writes equal chords in one form', () => {
-  expect(normKey('Shift + Command + Enter')).toBe('cmd+shift+return')
 })

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { plainCombo } from '../../../../../shared/desktop/keys.ts'
 import { asObject, type JsonObject, textOr } from '../../../../../shared/util/json.ts'
-import { plainCombo } from '../../../../desktop/input/key-chords.ts'
 import { looksLikeKeyChord } from './chords.ts'
 import { normalizeActionObj } from './normalize.ts'
 import {
