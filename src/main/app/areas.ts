@@ -324,6 +324,7 @@ export function installAreas(deps: AreasDeps) {
   })
   const userProjects = installProjects({
     ...base,
+    storage,
     toolchain,
     blockedFolders,
     openFolders: async () => openFoldersOf(await terminals.getActiveWorkContext()),

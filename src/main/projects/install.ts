@@ -9,6 +9,7 @@ import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
+import type { Storage } from '../storage/install.ts'
 import { StoredList } from '../storage/stored-list.ts'
 import { createDoctor } from './doctor/doctor.ts'
 import { createConflictScan } from './doctor/stuck-repositories.ts'
@@ -31,6 +32,7 @@ const OPENED_FILE = 'opened-folders.json'
 interface ProjectsDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'application'>
   lifecycle: Pick<Lifecycle, 'onStart'>
+  storage: Pick<Storage, 'userFiles'>
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   /** The folders that the user works in. */
@@ -51,6 +53,7 @@ export type Projects = ReturnType<typeof installProjects>
 export function installProjects({
   platform,
   lifecycle,
+  storage,
   toolchain,
   blockedFolders,
   openFolders,
@@ -114,7 +117,7 @@ export function installProjects({
     findProjects,
   })
 
-  const doctor = createDoctor({ os, runGit, env: process.env })
+  const doctor = createDoctor({ os, runGit, env: process.env, writeFile: storage.userFiles.write })
   const importProject = createImporter({ os, runGit, env: process.env, doctor, guarded, isBlockedPath })
 
   return {

@@ -33,7 +33,7 @@ export default async function measureProjects(): Promise<Figure[]> {
     const findMs = performance.now() - began
     if (found[0]?.projectPath !== root) throw new Error('The project was not found.')
 
-    const doctor = createDoctor({ os, runGit: runGitOf(home), env: {} })
+    const doctor = createDoctor({ os, runGit: runGitOf(home), env: {}, writeFile: async () => {} })
     began = performance.now()
     const { isRepo } = await doctor.diagnoseRepo(root)
     const diagnoseMs = performance.now() - began

@@ -1,10 +1,12 @@
 import type { Platform } from '../../platform/platform.ts'
 import { localizeOwnLine } from '../../shared/island/platform-wording.ts'
+import { listWords } from '../../shared/util/words.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installDiskPressure } from './disk-pressure.ts'
 import type { KeyValueStores } from './key-value-store.ts'
 import { configurePrivacyGate } from './privacy-gate.ts'
 import { SealedKeyValueStore } from './sealed-key-value-store.ts'
+import { createUserFiles } from './user-files.ts'
 
 interface StorageDeps {
   platform: Pick<Platform, 'application' | 'network' | 'os' | 'secrets'>
@@ -18,13 +20,15 @@ interface StorageDeps {
 export type Storage = ReturnType<typeof installStorage>
 
 export const SETTINGS_STORE = 'jarn-desktop'
+const UNFINISHED_WRITES = 'unfinished-writes'
 
 export function installStorage({ platform, lifecycle, config, stores, notice }: StorageDeps) {
   const { application, network, os, secrets } = platform
   const { userData, logs } = application.paths
   const settings = stores.open(SETTINGS_STORE)
+  const userFiles = createUserFiles(os.path.join(userData, UNFINISHED_WRITES))
 
-  lifecycle.onStart('storage', () => {
+  lifecycle.onStart('storage', async () => {
     configurePrivacyGate({ folder: userData, notice })
     installDiskPressure({
       path: userData,
@@ -32,6 +36,9 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
       notify: (line) => notice(localizeOwnLine(line, os.name)),
       clearChromiumCache: network.clearCaches,
     })
+    const restored = (await userFiles.restoreUnfinished()).map((path) => os.path.basename(path))
+    if (restored.length > 0)
+      notice(`Jarn was closed while it was writing ${listWords(restored)}, so I put the earlier text back.`)
   })
   return {
     /** Settings and small state. */
@@ -43,5 +50,7 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
       sessionScope: config.sessionScope,
     }),
     openStore: stores.open,
+    /** Writes the user's own files. */
+    userFiles,
   }
 }

@@ -328,6 +328,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     blockedFolders,
     isOwnText: (path) => isTaskText(userData, path),
     trash: os.trash,
+    writeFile: storage.userFiles.write,
     indexSearch: loopOs.indexSearch,
     takeScreenshot: createTakeScreenshot({
       ...perception.png,

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { join, posix } from 'node:path'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { createUserFiles } from '../../storage/user-files.ts'
 import { createDoctor } from './doctor.ts'
 
 type Files = Record<string, string | Buffer>
@@ -18,6 +19,7 @@ export function createPractice(files: Files = {}, onGit = (_args: readonly strin
       return runGit(cwd, args, options)
     },
     env: {},
+    writeFile: createUserFiles(join(home, '.unfinished')).write,
   })
   const commit = (message: string, changes: Files) => {
     writeFiles(root, changes)

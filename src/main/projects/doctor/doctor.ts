@@ -3,6 +3,7 @@ import { isOneOf } from '../../../shared/loop/plan/vocabulary.ts'
 import { createSerialQueue } from '../../../shared/util/serial-queue.ts'
 import { connectionEnvironment } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import type { WriteUserFile } from '../../storage/user-files.ts'
 import { createDiagnosis } from './diagnose.ts'
 import { createDoctorGit } from './doctor-git.ts'
 import { putBackIgnoredFiles } from './ignored-files.ts'
@@ -50,12 +51,13 @@ interface DoctorDeps {
   runGit: RunGit
   /** Jarn's own environment: its SSH agent signs the user in. */
   env: NodeJS.ProcessEnv
+  writeFile: WriteUserFile
 }
 
 export type Doctor = ReturnType<typeof createDoctor>
 
 /** Explains and repairs the repositories of the user's projects. */
-export function createDoctor({ os, runGit, env }: DoctorDeps) {
+export function createDoctor({ os, runGit, env, writeFile }: DoctorDeps) {
   const git = createDoctorGit(runGit, os.homeFolder)
   const { diagnose, trackedSecrets, pushAddresses } = createDiagnosis({ os, git })
   const inTurn = createSerialQueue()
@@ -92,6 +94,7 @@ export function createDoctor({ os, runGit, env }: DoctorDeps) {
       before,
       options,
       signal,
+      writeFile,
       diagnose: () => diagnose(path),
       trackedSecrets: () => trackedSecrets(root),
       connection: () => connectionEnvironment(runGit, env, root),

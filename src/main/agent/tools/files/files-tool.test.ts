@@ -7,6 +7,7 @@ import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { createBlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
+import { createUserFiles } from '../../../storage/user-files.ts'
 import { filesTool } from './files-tool.ts'
 import { homeOf } from './paths/home.ts'
 import { followKnownFolderMove, resolveUserPath } from './paths/user-path.ts'
@@ -43,6 +44,7 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
     system,
     blockedFolders,
     trash,
+    writeFile: createUserFiles(join(home, '../unfinished')).write,
     indexSearch: async () =>
       system === 'darwin'
         ? ['Documents/Box/Private/pin.txt', '.ssh/config', NOTES, 'Downloads/invoice.pdf'].map(at)

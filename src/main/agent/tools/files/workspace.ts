@@ -1,6 +1,7 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import type { BlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
+import type { WriteUserFile } from '../../../storage/user-files.ts'
 import { createPathAccess } from './paths/access.ts'
 import { homeOf } from './paths/home.ts'
 import { rootFolderOf } from './paths/root-folders.ts'
@@ -15,6 +16,7 @@ export interface FilesDeps {
   /** Whether the file is a text of Jarn's own, which may be read wherever it lies. */
   isOwnText?(path: string): boolean
   trash(path: string): Promise<void>
+  writeFile: WriteUserFile
   indexSearch(args: readonly string[]): Promise<string[]>
   takeScreenshot: TakeScreenshot
 }

@@ -1,7 +1,5 @@
-import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { DoctorGit } from '../doctor-git.ts'
-import type { ConflictStrategy } from '../repairs/repair.ts'
+import type { ConflictStrategy, RepairContext } from '../repairs/repair.ts'
 import { decideHunk, type HunkDecision } from './decide-hunk.ts'
 import { parseConflictSegments } from './segments.ts'
 import { BYTES, conflictText, type Side, type UnmergedFile } from './unmerged-files.ts'
@@ -21,8 +19,7 @@ export interface ResolvedFile {
  * user knows what belongs there. `incoming` is the side that is being brought in, by git's name for it.
  */
 export async function resolveFile(
-  git: DoctorGit,
-  root: string,
+  { git, root, writeFile }: Pick<RepairContext, 'git' | 'root' | 'writeFile'>,
   [path, versions]: readonly [string, UnmergedFile],
   strategy: ConflictStrategy,
   incoming: Side,
@@ -68,7 +65,7 @@ export async function resolveFile(
     if (decision.took === 'incoming') count++
     return decision.lines
   })
-  await writeFile(join(root, path), lines.join('\n'), BYTES)
+  await writeFile(join(root, path), Buffer.from(lines.join('\n'), BYTES), 'replace')
   await stage()
   return { incoming: count }
 }

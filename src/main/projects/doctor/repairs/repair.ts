@@ -1,5 +1,6 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { GitError, RiskyRepositoryError } from '../../../desktop/toolchain/git/run-git.ts'
+import type { WriteUserFile } from '../../../storage/user-files.ts'
 import type { DoctorGit } from '../doctor-git.ts'
 import type { RepoReport } from '../report.ts'
 import { FALLBACK_IDENTITY, type SafetyPoint, snapshotBefore } from '../safety-points.ts'
@@ -65,6 +66,7 @@ export interface RepairContext {
   options: RepairOptions
   /** Stops the repair between its steps, and while it waits for a remote. */
   signal?: AbortSignal
+  writeFile: WriteUserFile
   diagnose(): Promise<RepoReport>
   /** The untruncated list of `before.trackedSecrets`. */
   trackedSecrets(): Promise<string[]>

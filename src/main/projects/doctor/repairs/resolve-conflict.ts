@@ -70,7 +70,7 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
   const continued: RepoOperation[] = chosen.size > 0 ? ['rebase'] : ['rebase', 'cherry-pick', 'revert']
   for (let round = 0; round < ROUNDS_MAX; round++) {
     for (const file of files) {
-      const resolved = await resolveFile(git, root, file, strategy, incoming)
+      const resolved = await resolveFile(context, file, strategy, incoming)
       if (!resolved) continue
       done.files.add(file[0])
       if (resolved.isBinary) done.binary.add(file[0])

@@ -30,7 +30,8 @@ function applied(text: string, edit: Edit): string {
   return text.slice(0, at) + withLineEndsOf(text, edit.new) + text.slice(at + old.length)
 }
 
-async function editFile({ written }: Workspace, path: string, edits: Edit[], signal: AbortSignal) {
+async function editFile(files: Workspace, path: string, edits: Edit[], signal: AbortSignal) {
+  const { written } = files
   const currentText = async () => exactText(await readBytes(path, READ_MAX_BYTES + 1))
   const stats = await statOf(path)
   if (!stats) throw new Refusal('not_found', 'that file is gone')
@@ -47,7 +48,7 @@ async function editFile({ written }: Workspace, path: string, edits: Edit[], sig
       'the file changed while it was being edited, so nothing was written: read it again and redo the edit',
     )
   throwIfCancelled(signal)
-  await writeOrRefuse(path, after, 'replace')
+  await writeOrRefuse(files, path, after, 'replace')
   if (written.get(path) === digestOf(before)) written.set(path, digestOf(after))
   const expected = Buffer.from(after)
   if (!(await readBytes(path, expected.length + 1))?.equals(expected))

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import type { Situation } from '../../../../../shared/loop/situation.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
+import type { WriteMode } from '../../../../storage/user-files.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
@@ -10,7 +11,6 @@ import { unaskedRootFile } from '../paths/root-folders.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
 import { canAppend, exactText, keepsEveryLine, withLineEndsOf } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
-import { type WriteMode, writeWhole } from '../write-whole.ts'
 import { xlsxFromText } from '../xlsx/workbook.ts'
 
 export const digestOf = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
@@ -24,8 +24,13 @@ export async function makeFolders({ home }: Workspace, folders: readonly string[
   }
 }
 
-export const writeOrRefuse = (path: string, content: string | Uint8Array, mode: WriteMode) =>
-  writeWhole(path, content, mode).catch((error) => {
+export const writeOrRefuse = (
+  { writeFile }: Workspace,
+  path: string,
+  content: string | Uint8Array,
+  mode: WriteMode,
+) =>
+  writeFile(path, content, mode).catch((error) => {
     throw new Refusal('write_failed', messageOf(error))
   })
 
@@ -80,7 +85,7 @@ async function create(
     )
   throwIfCancelled(context.signal)
   await makeFolders(files, make)
-  await writeOrRefuse(real, content, 'create')
+  await writeOrRefuse(files, real, content, 'create')
   files.written.set(real, digestOf(content))
 }
 
@@ -111,7 +116,7 @@ async function change(
     const lines = last && last.toString() !== '\n' ? `\n${text}` : text
     const added = withLineEndsOf(start?.toString() ?? '', lines)
     throwIfCancelled(context.signal)
-    await writeOrRefuse(real, added, mode)
+    await writeOrRefuse(files, real, added, mode)
     if (isOwn) files.written.set(real, digestOf(before + added))
     return
   }
@@ -125,7 +130,7 @@ async function change(
   const mark = before?.startsWith('\ufeff') && !text.startsWith('\ufeff') ? '\ufeff' : ''
   const after = mark + withLineEndsOf(before ?? '', text)
   throwIfCancelled(context.signal)
-  await writeOrRefuse(real, after, mode)
+  await writeOrRefuse(files, real, after, mode)
   if (isOwn || !keepsLines) files.written.set(real, digestOf(after))
 }
 
