@@ -5,7 +5,7 @@ import { createEffectLedger } from '../effect-ledger.ts'
 import { createLoopGate } from '../loop-gate.ts'
 import { type ActGateDeps, type ActInput, createActGate } from './act-gate.ts'
 import { type ActWindow, createDangerConsents } from './danger-consent.ts'
-import { labelHold } from './label-hold.ts'
+import { labelHold, returnHold } from './label-hold.ts'
 import { detectPromptFacts } from './prompt-facts.ts'
 import { createProtectedPathCheck, extractPaths } from './typed-paths.ts'
 
@@ -239,6 +239,27 @@ it.each([
   ['AXButton', 'Ben: Kannst du mir das Geld für die Karten heute noch überweisen?', undefined],
 ])('holds the %s "%s" by its label as: %s', (tag, label, danger) => {
   expect(labelHold({ tag, label }, [])?.danger).toBe(danger)
+})
+
+const button = (label: string, ax = {}) => ({ tag: 'button', label, ax })
+it.each([
+  ['a dialog with an unknown default', null, [button('Cancel'), button('Empty Trash')], 'Empty Trash'],
+  [
+    'a dialog in front of a page',
+    null,
+    [button('Post', { blocked: true }), button('Buy'), button('Later')],
+    'Buy',
+  ],
+  [
+    'a dialog with a harmless default',
+    null,
+    [button('Cancel', { isDefault: true }), button('Delete')],
+    undefined,
+  ],
+  ['a row beside buttons', { role: 'AXRow' }, [button('Cancel'), button('Delete')], undefined],
+  ['a page without a dialog', null, [button('Buy now'), button('Search')], undefined],
+])('with the focus on %s, judges Return as a press of: %s', (_name, focus, rows, label) => {
+  expect(returnHold(focus, rows)?.label).toBe(label)
 })
 
 it('refuses an act when the screen cannot be read for its judgement', async () => {

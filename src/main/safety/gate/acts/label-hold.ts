@@ -56,6 +56,20 @@ interface Row extends DangerControl {
   ax?: Pick<ElementFacts, 'isDefault' | 'blocked'>
 }
 
+const CANCELS =
+  /^(?:cancel|not now|abbrechen|annuler|cancelar|annulla|annuleren|annuleer|avbryt|annuller|anuluj|zrušit|iptal|отмена|キャンセル|取消|취소)[.…]*$/i
+/** With the focus on one of these, Return belongs to it. */
+const TAKES_RETURN_RE = /^ax(?:link|row|outlinerow|cell|list|table|outline|browser|webarea|menuitem)$/i
+const BY_SERIOUSNESS: readonly DangerHold['danger'][] = ['money', 'destructive', 'publish']
+
+/** The buttons of a dialog that does not say which one Return presses. */
+function buttonsOfDialog(rows: readonly Row[], focusRole: string): readonly Row[] {
+  const reachable = rows.filter(({ ax }) => !ax?.blocked)
+  const buttons = reachable.filter(({ tag = '' }) => COMMAND_TAG_RE.test(tag))
+  const isDialog = reachable.length < rows.length || buttons.some(({ label }) => CANCELS.test(label.trim()))
+  return isDialog && !TAKES_RETURN_RE.test(focusRole) ? buttons : []
+}
+
 /** Outside a text field, Return presses the focused button or the dialog's default one. */
 export function returnHold(
   focus: { role?: string; label?: string } | null,
@@ -63,6 +77,8 @@ export function returnHold(
 ): DangerHold | undefined {
   const { role = '', label = '' } = focus ?? {}
   const focused = BUTTON_ROLE_RE.test(role) ? [{ tag: role, label }] : []
-  const buttons = [...focused, ...rows.filter(({ ax }) => ax?.isDefault && !ax.blocked)]
-  return buttons.map((button) => labelHold(button, rows)).find(Boolean)
+  const defaults = rows.filter(({ ax }) => ax?.isDefault && !ax.blocked)
+  const buttons = [...focused, ...(defaults.length > 0 ? defaults : buttonsOfDialog(rows, role))]
+  const holds = buttons.flatMap((button) => labelHold(button, rows) ?? [])
+  return BY_SERIOUSNESS.flatMap((danger) => holds.find((hold) => hold.danger === danger) ?? [])[0]
 }
