@@ -1,3 +1,4 @@
+import { basename, join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { localizeOwnLine } from '../../shared/island/platform-wording.ts'
 import { listWords } from '../../shared/util/words.ts'
@@ -26,7 +27,7 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
   const { application, network, os, secrets } = platform
   const { userData, logs } = application.paths
   const settings = stores.open(SETTINGS_STORE)
-  const userFiles = createUserFiles(os.path.join(userData, UNFINISHED_WRITES))
+  const userFiles = createUserFiles(join(userData, UNFINISHED_WRITES))
 
   lifecycle.onStart('storage', async () => {
     configurePrivacyGate({ folder: userData, notice })
@@ -36,7 +37,7 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
       notify: (line) => notice(localizeOwnLine(line, os.name)),
       clearChromiumCache: network.clearCaches,
     })
-    const restored = (await userFiles.restoreUnfinished()).map((path) => os.path.basename(path))
+    const restored = (await userFiles.restoreUnfinished()).map((path) => basename(path))
     if (restored.length > 0)
       notice(`Jarn was closed while it was writing ${listWords(restored)}, so I put the earlier text back.`)
   })
