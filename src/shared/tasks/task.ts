@@ -213,6 +213,8 @@ export interface BackgroundTask {
   /** The finished draft was already handed on to `deliver`. */
   delivered?: boolean
   execution?: TaskExecution
+  /** The task's folder was deleted because it could hold collected values. A deletion that was cut off is repeated. */
+  folderDeleted?: true
   /** The private copy of the project, and the commit that it began from. */
   workspacePath?: string
   workspaceBase?: string

@@ -19,6 +19,8 @@ export interface TaskWorkspace {
   /** The commit of the user's project when the copy was made. */
   startHead?: string
   contract?: WorkspaceContract
+  /** Where the folder with the copy was. Set until the project has been found in its new place too. */
+  movedFrom?: string
 }
 
 export interface SettledChange {

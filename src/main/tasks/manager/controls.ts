@@ -12,6 +12,7 @@ import type { AgentTerminals } from '../contract/agent-terminals.ts'
 import type { Crews } from '../contract/crew-hooks.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 import { isWorkspaceConflict } from '../contract/project-copies.ts'
+import { createLocks } from '../project-copy/project-lock.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import type { Runtimes } from './runtimes.ts'
 import type { TaskQueue } from './task-queue.ts'
@@ -50,6 +51,7 @@ export function createControls(deps: ControlsDeps) {
   const { queue, runtimes, crews, changed } = deps
   const isoNow = () => new Date(deps.now()).toISOString()
   const inOrder = createSerialQueue()
+  const withTask = createLocks()
 
   function enqueue(task: BackgroundTask, summary: string): void {
     delete task.error
@@ -152,6 +154,8 @@ export function createControls(deps: ControlsDeps) {
     if (action !== 'review' && queue.holds(task.id))
       throw new Error('Wait until the task has stopped, then try again.')
     await deps.settled()
+    // Some changes, such as a further line, would fit into the project a second time.
+    if (action !== 'review' && task.applied === (action === 'apply')) return { applied: task.applied }
     const runtime = await runtimes.openRuntime(task)
     if (action !== 'review') {
       task.changing = action
@@ -195,7 +199,7 @@ export function createControls(deps: ControlsDeps) {
       case 'review':
       case 'apply':
       case 'undo':
-        return reviewOrApply(task, action)
+        return withTask(task.id, () => reviewOrApply(task, action))
       default: {
         const runtime = runtimes.get(task.id)
         if (!runtime) throw new Error('Resource does not belong to this task.')

@@ -1,7 +1,9 @@
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import type { HandoffBrowserChoice } from '../../../shared/tasks/browser-choice.ts'
+import { isFinished } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import type { Crews } from '../contract/crew-hooks.ts'
+import type { TaskWorkspace } from '../contract/project-copies.ts'
 import { type RuntimeDeps, TaskRuntime } from '../runtime/task-runtime.ts'
 
 interface RuntimesDeps {
@@ -19,6 +21,16 @@ interface RuntimesDeps {
 
 export type Runtimes = ReturnType<typeof createRuntimes>
 
+/** The copy of a task that has ended, as its record names it. */
+function resultOf(task: BackgroundTask, folder: string): TaskWorkspace | undefined {
+  const { workspacePath: path, workspaceBase: base, workspaceContract: contract } = task
+  if (!isFinished(task) || !path || !base) return undefined
+  const sourcePath = contract?.source ?? task.projectPath
+  // The copy has the folders of the whole repository.
+  const sourceRoot = join(sourcePath, relative(path, join(folder, 'checkout')))
+  return { path, base, sourceRoot, sourcePath, ...(contract && { contract }) }
+}
+
 /** Keeps one runtime for each task that needs one. */
 export function createRuntimes({ folder, runtime: deps, crews, ...state }: RuntimesDeps) {
   const open = new Map<string, TaskRuntime>()
@@ -33,6 +45,7 @@ export function createRuntimes({ folder, runtime: deps, crews, ...state }: Runti
       folder: join(folder, task.id),
       projectPath: task.projectPath,
       crew: crews?.worker(task) ?? null,
+      result: resultOf(task, join(folder, task.id)),
       browser: {
         handoff: task.handoff,
         choice: task.handoffBrowser,

@@ -111,7 +111,8 @@ function setUp({
     manager.start({ kind: 'agent-task', goal, projectPath: project(goal.replace(/\W+/g, '-')), ...input })
   const get = (id: string) => manager.list().find((task) => task.id === id)!
   const reaches = (id: string, status: string) => soon.passes(() => expect(get(id)).toMatchObject({ status }))
-  return { manager, replies, requests, posts, results, started, start, get, reaches, project, folder }
+  const { copies } = runtime
+  return { manager, replies, requests, posts, results, started, start, get, reaches, project, folder, copies }
 }
 
 it('works in a private copy, and changes the project only when the user applies the result', async () => {
@@ -133,6 +134,37 @@ it('works in a private copy, and changes the project only when the user applies 
   expect([file(), get(id).outcome]).toEqual(['fixed', 'applied'])
   await manager.control(id, 'verify', {})
   expect(get(id).outcome).toBe('verified')
+})
+
+it('changes the project once when the user applies or undoes a result twice at the same time', async () => {
+  const { manager, start, reaches, copies } = setUp()
+  const { id } = await start('Add a row')
+  await reaches(id, 'completed')
+  for (const [action, change] of [
+    ['apply', 'applyBackgroundWorkspace'],
+    ['undo', 'undoBackgroundWorkspace'],
+  ] as const) {
+    const changed = vi.spyOn(copies, change)
+    const applied = action === 'apply'
+    expect(await Promise.all([1, 2].map(() => manager.control(id, action, {})))).toMatchObject([
+      { applied },
+      { applied },
+    ])
+    expect(changed).toHaveBeenCalledOnce()
+  }
+})
+
+it('applies finished work after a restart whose state file is damaged', async () => {
+  const first = setUp()
+  first.replies['Fix the test'] = [call('write_file', { path: 'a.txt', content: 'fixed' }), say('Fixed.')]
+  const { id, projectPath } = await first.start('Fix the test')
+  await first.reaches(id, 'completed')
+  first.manager.dispose()
+  writeFileSync(join(first.folder, 'tasks', id, 'state.json'), '{"works')
+
+  const second = setUp({ folder: first.folder })
+  await second.manager.control(id, 'apply', {})
+  expect(readFileSync(join(projectPath, 'a.txt'), 'utf8')).toBe('fixed')
 })
 
 it('names the model of a task that runs in the cloud', async () => {

@@ -221,13 +221,10 @@ export function createTaskManager(deps: TaskManagerDeps) {
     queue.pump()
   }
 
-  /** A folder that was cleaned up in another way keeps the changes as a patch. */
-  const isPurged = (task: BackgroundTask): boolean =>
-    isFinished(task) && task.execution?.recoverable === false && !task.workspacePruned && !task.applied
-
   /** The folder may hold what must not be kept: the conversation, outputs and logs. */
   async function deleteFolder(task: BackgroundTask): Promise<void> {
     task.execution = { mode: 'local-background', recoverable: false }
+    task.folderDeleted = true
     await runtimes.close(task.id)
     // The end of its processes has just listed them once more.
     delete task.resources
@@ -532,7 +529,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       for (const task of records.all()) {
         restore(task)
         // Jarn ended before the folder was deleted.
-        if (isPurged(task)) runSteps('deleting a purged task', () => deleteFolder(task))
+        if (task.folderDeleted) runSteps('deleting a purged task', () => deleteFolder(task))
       }
       registerDiskProducer({
         name: 'task-history',

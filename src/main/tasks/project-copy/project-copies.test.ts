@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   symlinkSync,
   unlinkSync,
   writeFileSync,
@@ -16,6 +17,7 @@ import { GitError } from '../../desktop/toolchain/git/run-git.ts'
 import { SOURCES_FOLDER, type TaskWorkspace } from '../contract/project-copies.ts'
 import { taskRecord } from '../records/task.testing.ts'
 import { copiesFor, filesBelow } from './copies.testing.ts'
+import { workspaceAfterMove } from './moved-home.ts'
 
 const lines = (...changed: [line: number, text: string][]): string => {
   const all = Array.from({ length: 20 }, (_, at) => `line ${at + 1}`)
@@ -454,6 +456,24 @@ it('finds a repository that was renamed, and says how far it has moved on', asyn
   await copies.applyBackgroundWorkspace(found!, folder)
   expect(await copies.baseFreshness(found!, folder)).toBe('')
 })
+
+it.each(['git', 'folder'])(
+  'applies a change of a %s project after the home folder got another name',
+  async (kind) => {
+    const { home, root, folder, copies } = setUp()
+    if (kind === 'folder') rmSync(join(root, '.git'), { recursive: true })
+    const workspace = await copies.createBackgroundWorkspace(root, folder)
+    writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
+    const newHome = `${home}-new`
+    renameSync(home, newHome)
+    const moved = workspaceAfterMove(join(newHome, 'tasks/task-1'), workspace)
+    const found = (await copies.relocateSourceRoot(moved))!
+    expect(found).toMatchObject({ sourceRoot: join(newHome, 'shop'), sourcePath: join(newHome, 'shop') })
+    expect(found.movedFrom).toBeUndefined()
+    await copiesFor(newHome).applyBackgroundWorkspace(found, join(newHome, 'tasks/task-1'))
+    expect(filesBelow(join(newHome, 'shop'))).toEqual({ 'a.txt': lines([4, 'task']) })
+  },
+)
 
 it("copies only the project's folder when the home folder is a repository", async () => {
   const { home, folder, copies } = setUp()

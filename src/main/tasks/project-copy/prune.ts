@@ -7,6 +7,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
 import { keptVersions } from './apply/kept-versions.ts'
+import { workspaceAfterMove } from './moved-home.ts'
 import { isFolder, type Patches } from './patch/write-patch.ts'
 import type { WithProjectLock } from './project-lock.ts'
 
@@ -55,10 +56,11 @@ export function createPrune({ runGit, patches, withProjectLock, now }: PruneDeps
     return now() - changedAt <= ORPHAN_MS
   }
 
-  async function workspaceIn(state: string): Promise<Partial<TaskWorkspace> | undefined> {
-    const text = await readFile(state, 'utf8').catch(() => '{}')
+  async function workspaceIn(folder: string): Promise<Partial<TaskWorkspace> | undefined> {
+    const text = await readFile(join(folder, 'state.json'), 'utf8').catch(() => '{}')
     try {
-      return asObject(asObject(JSON.parse(text))?.workspace) ?? undefined
+      const workspace = asObject(asObject(JSON.parse(text))?.workspace) as TaskWorkspace | null
+      return workspace?.path ? workspaceAfterMove(folder, workspace) : undefined
     } catch {
       return undefined
     }
@@ -81,7 +83,7 @@ export function createPrune({ runGit, patches, withProjectLock, now }: PruneDeps
       if (task ? isNeeded(task) : await isRecentOrphan(state)) continue
       const recorded = task && { path: task.workspacePath, base: task.workspaceBase }
       try {
-        pruned.push({ id, ...(await retire((await workspaceIn(state)) ?? recorded, checkout, folder)) })
+        pruned.push({ id, ...(await retire((await workspaceIn(folder)) ?? recorded, checkout, folder)) })
         await rm(join(folder, 'logs'), { recursive: true, force: true })
       } catch (error) {
         console.warn(

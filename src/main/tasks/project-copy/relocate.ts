@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs'
-import { readdir, readFile, realpath } from 'node:fs/promises'
+import { readdir, readFile, realpath, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
 import { borrowObjects } from './create/own-repository.ts'
+import { pathsAfterMove } from './moved-home.ts'
 import { isFolder } from './patch/write-patch.ts'
 import { NothingAppliedError } from './refusals.ts'
 
@@ -46,32 +47,42 @@ export async function requireProject({ sourceRoot }: Pick<TaskWorkspace, 'source
   }
 }
 
-/** Whether the repository has the record of this copy, in which git names the copy's ".git". */
-async function hasRecordOf(root: string, copy: string): Promise<boolean> {
+/** The file of the repository's record of this copy, in which git names the copy's ".git". */
+async function recordOf(root: string, copy: string): Promise<string | null> {
   const records = join(root, '.git', 'worktrees')
   for (const name of await readdir(records).catch(() => [])) {
-    const file = (await readFile(join(records, name, 'gitdir'), 'utf8').catch(() => '')).trim()
+    const record = join(records, name, 'gitdir')
+    const file = (await readFile(record, 'utf8').catch(() => '')).trim()
     if (
       file &&
       (file === join(copy, '.git') || (await realPathOf(file)) === (await realPathOf(join(copy, '.git'))))
     )
-      return true
+      return record
   }
-  return false
+  return null
 }
 
-/** Finds a repository that was renamed or moved nearby, by its record of the private copy. Null when it has not moved. */
+/**
+ * Finds a project that was renamed or moved nearby, by its repository's record of the private copy, or that has moved
+ * together with the copy. Null when it has not moved.
+ */
 export async function relocate(runGit: RunGit, workspace: TaskWorkspace): Promise<TaskWorkspace | null> {
-  const { path, sourceRoot, sourcePath, contract } = workspace
-  if (await isFolder(sourceRoot)) return null
+  const { movedFrom, ...rest } = workspace
+  const { path, sourceRoot, sourcePath, contract } = rest
+  if (!movedFrom && (await isFolder(sourceRoot))) return null
   const checkout = checkoutOf(path)
   if (!checkout) return null
-  for (const root of await candidates(sourceRoot)) {
-    if (!(await hasRecordOf(root, checkout))) continue
-    await borrowObjects(runGit, root, checkout)
+  const recorded = movedFrom ? join(movedFrom, 'checkout') : checkout
+  const together = movedFrom ? pathsAfterMove(movedFrom, dirname(checkout))(sourceRoot) : sourceRoot
+  for (const root of [sourceRoot, together, ...(await candidates(together))]) {
+    const record = await recordOf(root, recorded)
+    if (record) {
+      await borrowObjects(runGit, root, checkout)
+      await writeFile(record, `${join(checkout, '.git')}\n`)
+    } else if (contract?.kind !== 'folder' || root !== together || !(await isFolder(root))) continue
     const source = join(root, relative(sourceRoot, sourcePath))
     return {
-      ...workspace,
+      ...rest,
       sourceRoot: root,
       sourcePath: source,
       ...(contract && { contract: { ...contract, source } }),

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { isFinished, isWorkerTask } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
+import { pathsSince } from '../project-copy/moved-home.ts'
 import { interruptedCalls, readTaskState } from '../runtime/state-file.ts'
 import { type ToolUse, toolUsesOf } from '../worker/turns/messages.ts'
 
@@ -26,6 +27,18 @@ function harmlessCalls({ messages }: WorkerCheckpoint, workspace: string, isAllo
   )
 }
 
+/** The user's home folder has another name on a new computer. */
+function followMove(task: BackgroundTask, folder: string): void {
+  const { workspacePath, workspaceContract } = task
+  if (!workspacePath || existsSync(workspacePath)) return
+  const now = pathsSince(workspacePath, folder)
+  task.workspacePath = now(workspacePath)
+  task.projectPath = now(task.projectPath)
+  for (const field of ['resultPath', 'reportPath', 'reportProject'] as const)
+    if (task[field]) task[field] = now(task[field])
+  if (workspaceContract) workspaceContract.source = now(workspaceContract.source)
+}
+
 /**
  * Brings a stored record in line with what its task folder holds. Called for each record when the application starts. The
  * workers of a crew wait for each other, so the user need check only what may have had an effect elsewhere.
@@ -37,6 +50,7 @@ export function restoreTaskRecovery(
 ): void {
   task.execution = { ...task.execution, mode: 'local-background', recoverable: false }
   if (!resourcesFolder || !isWorkerTask(task)) return
+  followMove(task, join(resourcesFolder, task.id))
   if (task.workspacePath) task.resultPath ??= task.workspacePath
   try {
     const state = readTaskState(join(resourcesFolder, task.id))

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
+import { workspaceAfterMove } from '../project-copy/moved-home.ts'
 
 /** The file "state.json" in a task's folder, from which the task goes on after a restart. */
 export interface TaskRuntimeState {
@@ -41,7 +42,7 @@ export function readTaskState(folder: string): TaskRuntimeState | null {
   const texts = (list: unknown) =>
     (Array.isArray(list) ? list : []).filter((item): item is string => typeof item === 'string')
   return {
-    ...(asObject(workspace) && { workspace: workspace as TaskWorkspace }),
+    ...(asObject(workspace) && { workspace: workspaceAfterMove(folder, workspace as TaskWorkspace) }),
     ...(Array.isArray(asObject(checkpoint)?.messages) && { checkpoint: checkpoint as WorkerCheckpoint }),
     inbox: texts(inbox),
     approvals: texts(approvals),

@@ -5,6 +5,7 @@ import type { TaskResource } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import { moveAside } from '../../storage/atomic-files.ts'
 import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
 import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
 import type { BrowserWishes } from '../browser/browser-place.ts'
@@ -26,6 +27,18 @@ import { interruptedCalls, readTaskState, stateFileOf, type TaskRuntimeState } f
 const REVIEW_CHARS = 100_000
 const ONE_TIME = /^once:/
 const EARLIER_READS = 'an earlier step'
+
+/** For a finished task, a state that can't be read is kept aside. */
+function stateIn(folder: string, result: TaskWorkspace | undefined): TaskRuntimeState | null {
+  try {
+    return readTaskState(folder)
+  } catch (error) {
+    if (!result) throw error
+    moveAside(stateFileOf(folder))
+    return null
+  }
+}
+
 /** The model is not offered this tool, but may know of it. */
 const DESK: WorkerTool = {
   isReadOnly: () => true,
@@ -51,6 +64,8 @@ interface RuntimeSetting {
   folder: string
   projectPath: string
   crew: CrewHooks | null
+  /** The copy that the task's record names. With it, a damaged state doesn't keep the result from the user. */
+  result?: TaskWorkspace
   browser: BrowserWishes
   /** Whether a run of the task uses the runtime now. */
   isRunning(): boolean
@@ -80,12 +95,13 @@ export class TaskRuntime {
 
   /** Restores the task, or makes its private copy at its first start. */
   static async open(deps: RuntimeDeps, setting: RuntimeSetting): Promise<TaskRuntime> {
-    const { folder, projectPath, crew } = setting
+    const { folder, projectPath, crew, result } = setting
     mkdirSync(folder, { recursive: true, mode: 0o700 })
-    const state = readTaskState(folder)
+    const state = stateIn(folder, result)
     const workspace =
       crew?.workspace ??
       state?.workspace ??
+      result ??
       (await deps.copies.createBackgroundWorkspace(projectPath, folder))
     const runtime = new TaskRuntime(deps, setting, workspace, state)
     await runtime.save()
