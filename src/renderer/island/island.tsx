@@ -50,11 +50,8 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
 
   const { notice, addNotice } = useNotices(presence === 'shown')
   const work = useLiveWork()
-  const handlers = createHandlers({
-    ...{ view, mode, dispatch, addNotice },
-    ordinaryAnswer: facts.ordinaryAnswer,
-    tasks: work.taskList.tasks,
-  })
+  const { ordinaryAnswer } = facts
+  const handlers = createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice })
   const close = () => void handlers.closeNotch()
   const ask = useAskDraft(handlers.sendTypedAsk)
   const panelChips = usePanelChips({

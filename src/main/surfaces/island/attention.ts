@@ -16,6 +16,11 @@ interface AttentionDeps {
   sealed(): boolean
 }
 
+function answerOnShow({ view: { mode }, content }: IslandModel): Pick<IslandPeek, 'showsAnswer'> {
+  const isOnShow = Boolean(content.answer) && (mode === 'answer' || mode === 'realtime')
+  return isOnShow ? { showsAnswer: { taskId: content.backgroundResult?.id } } : {}
+}
+
 const keyOf = (reason: string) => reason.trim().toLowerCase()
 
 /** Brings the island forward when something needs the user, with cool-downs against repeated summons. */
@@ -91,7 +96,7 @@ export function createAttention(model: IslandModel, deps: AttentionDeps) {
   function peekIslandForAttention(line: string, now = Date.now()): IslandPeek {
     const { phase, expanded } = model.phase
     if (guideActive(model) || visibleWindow(model))
-      return { closed: false, showsPage: phase === 'panel' && expanded }
+      return { closed: false, showsPage: phase === 'panel' && expanded, ...answerOnShow(model) }
     const allowed = !deps.sealed() && mayProceed(line, now, (at) => peekIslandForAttention(line, at))
     if (!allowed || !model.pageListening) return { closed: true }
     deps.updateIsland({ sessionPeek: line })

@@ -116,6 +116,7 @@ export function mountDelivery(deps: DeliveryDeps) {
   })
   const reportTask = createTaskReport({
     ...{ jarn, background, contract: speech.contract, session: controller.session },
+    island: controller.island,
     isBusy: () => task.getState().active || questions.isUp,
   })
   return { background, resultChecks, reportTask, dispose: release }

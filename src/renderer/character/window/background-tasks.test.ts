@@ -203,6 +203,11 @@ it('passes a spoken answer to the task that has asked, also after a restart, but
   expect(answers()).toEqual([['background:fix', 'Yes']])
 })
 
+const publishing: Partial<BackgroundTask> = {
+  ...{ status: 'waiting_for_input', question: 'This task wants to run `npm publish`.' },
+  heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
+}
+
 describe('a yes that is typed into the ask field after a task has asked about a command', () => {
   const question = 'This task wants to run `npm publish`. Reply yes to allow it once.'
   const asking: Partial<BackgroundTask> = {
@@ -232,7 +237,7 @@ describe('a yes that is typed into the ask field after a task has asked about a 
   )
 
   it('passes on what to do instead, unless the words are about an ask that runs', async () => {
-    const { ask, answers, requests, change, end } = await setUp([{ id: 'fix' }])
+    const { ask, answers, requests, change, end } = await setUp([{ id: 'fix' }], { closed: true })
     const words = 'use npm pack instead'
     await ask('pack my shop')
     await change(asking)
@@ -246,7 +251,7 @@ describe('a yes that is typed into the ask field after a task has asked about a 
   })
 
   it('shows the question also after an ask that was stopped', async () => {
-    const { ask, stop, change, island: shown } = await setUp([{ id: 'fix' }])
+    const { ask, stop, change, island: shown } = await setUp([{ id: 'fix' }], { closed: true })
     await ask('open Notes')
     stop()
     await change(asking)
@@ -255,7 +260,8 @@ describe('a yes that is typed into the ask field after a task has asked about a 
   })
 
   it('takes the offer that Jarn made before', async () => {
-    const { ask, answer, end, change, answers, requests, island: shown } = await setUp([{ id: 'fix' }])
+    const { ask, answer, end, change, ...page } = await setUp([{ id: 'fix' }], { closed: true })
+    const { answers, requests, island: shown } = page
     await ask('what is the capital of Peru?')
     answer('Lima.', { next: { ask: 'list the sights of Lima', line: 'Want the main sights?' } })
     await end({ mode: 'answer' })
@@ -269,10 +275,7 @@ describe('a yes that is typed into the ask field after a task has asked about a 
 it('does not take a spoken yes for a command when Jarn has answered something else since', async () => {
   const { ask, answer, end, say, change, answers } = await setUp([{ id: 'fix' }])
   await ask('what is the capital of Peru?')
-  await change({
-    ...{ status: 'waiting_for_input', question: 'This task wants to run `npm publish`.' },
-    heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
-  })
+  await change(publishing)
   answer('Lima. I can list its sights too, just say so.')
   await end({ mode: 'answer' })
   await say('yes')
@@ -309,6 +312,33 @@ it('keeps the end of a task on show when an ask has just ended, or the user has 
   await change(completed)
   await wait(60_000)
   expect(shown()).toMatchObject(ended)
+})
+
+it.each([
+  ['an answer that the user reads', {}],
+  ['what another task brought', { taskId: 'other' }],
+])('leaves %s when a task ends or asks, and tells it in a line', async (_name, showsAnswer) => {
+  const { change, wait, island: shown } = await setUp([{ id: 'fix' }], { closed: false, showsAnswer })
+  await change({ status: 'completed', spokenSummary: 'Done for shop: The tests pass.' })
+  expect(shown()).toMatchObject({ voiceNotice: 'shop finished.' })
+  expect(shown().answer).toBeUndefined()
+  await change(publishing)
+  expect(shown()).toMatchObject({ voiceNotice: 'shop is waiting on you.' })
+  expect(shown().question).toBeFalsy()
+  await wait(60_000)
+  expect(shown().voiceNotice).toBe('')
+})
+
+it('asks about a command in a question of its own, not in an answer with a field for asks', async () => {
+  const { change, reply, answers, island: shown } = await setUp([{ id: 'fix' }])
+  await change(publishing)
+  expect(shown()).toMatchObject({
+    question: expect.stringContaining('npm publish'),
+    choices: ['Yes', 'No'],
+  })
+  expect(shown().answer).toBeFalsy()
+  await reply('Yes')
+  expect(answers()).toEqual([['background:fix', 'Yes']])
 })
 
 it('leaves the page of the panel that the user reads when a task ends', async () => {

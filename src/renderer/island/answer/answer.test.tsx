@@ -3,7 +3,6 @@ import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { button, showIsland, shownMode } from '../show-island.testing.tsx'
-import { sampleTask } from '../tasks/task.testing.ts'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -87,41 +86,6 @@ it('grows the reply field to four rows, and shows the work at once when a follow
   await userEvent.keyboard('{Enter}{Enter}')
   expect([main.asks(), shownMode()]).toEqual([['And in Lima?'], 'working'])
 })
-
-it.each([
-  ['Yes', 'the question on show', {}, [['background:fix', 'Yes']]],
-  ['Use npm pack instead', 'the question on show', {}, [['background:fix', 'Use npm pack instead']]],
-  ['what does it do?', 'the question on show', {}, []],
-  ['Yes', 'a later question of the task', { question: 'This task wants to run `rm -r build`.' }, []],
-  ['Yes', 'a task that has gone on', { status: 'running' } as const, []],
-])(
-  'passes %j, typed below the question about a command, only to %s (%#)',
-  async (reply, _to, now, answers) => {
-    const mailboxAnswer = vi
-      .fn()
-      .mockResolvedValueOnce({ delivered: false, detail: 'Timed out.' })
-      .mockResolvedValue({ delivered: true, detail: '' })
-    const question = 'This task wants to run `npm publish`. Reply yes to allow it once.'
-    const heldCommand = { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' } as const
-    const task = sampleTask({ id: 'fix', status: 'waiting_for_input', question, heldCommand, ...now })
-    const main = await showIsland(
-      { answer: question, backgroundResult: task },
-      { bridge: { jarnIsland: { mailboxAnswer } } },
-    )
-    main.emit(IPC_DOMAIN.background, 'jarn:backgroundTasks:update', [task])
-    const field = page.getByRole('textbox', { name: 'Ask a follow-up' })
-    await field.fill(reply)
-    await userEvent.keyboard('{Enter}')
-    if (answers.length > 0) {
-      await expect.element(page.getByText('Timed out.')).toBeVisible()
-      await field.fill(reply)
-      await userEvent.keyboard('{Enter}')
-      await soon(shownMode).toBe('panel')
-    }
-    expect(mailboxAnswer.mock.calls).toEqual([...answers, ...answers])
-    expect(main.asks()).toEqual(answers.length > 0 ? [] : [reply])
-  },
-)
 
 it('brings the answer back when a follow-up chip was not taken', async () => {
   const main = await showIsland({ answer: 'Noon.', answerChips: ['And in Lima?'] })

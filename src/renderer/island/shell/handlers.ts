@@ -1,8 +1,5 @@
 import type { IslandMode } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
-import { mailboxTaskId } from '../../../shared/mailbox/messages.ts'
-import { answersCommand } from '../../../shared/tasks/command-reply.ts'
-import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { IS_WIN } from '../../shared/platform-wording.ts'
 import { isVoiceOpened } from './session-peek.ts'
 import { CLEARED_ANSWER, type ViewEvent, type ViewState } from './view-state.ts'
@@ -19,58 +16,26 @@ interface HandlerDeps {
   view: ViewState
   mode: IslandMode
   ordinaryAnswer: boolean
-  /** The background tasks as they are now. */
-  tasks: readonly BackgroundTask[]
   dispatch(event: ViewEvent): void
   addNotice(line: string): void
 }
 
 /** What the views can ask the root to do. */
-export function createHandlers({ view, mode, ordinaryAnswer, tasks, dispatch, addNotice }: HandlerDeps) {
+export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice }: HandlerDeps) {
   const { jarnIsland } = window
   const { mirror } = view
 
   /** Changes only the page's copy of the state. */
   const patch = (change: IslandState) => dispatch({ kind: 'update', patch: change })
 
-  /**
-   * Shows `change` at once, and takes it back when the words are not taken. `send` resolves to the reason for that, or to
-   * an empty text. Resolves to whether they were taken.
-   */
-  async function handOver(send: () => Promise<string>, change?: IslandState): Promise<boolean> {
+  /** Shows `change` at once, and takes it back when the ask is not taken. Resolves to whether it was. */
+  async function submitAsk(ask: string, change?: IslandState): Promise<boolean> {
     if (change) patch(change)
-    const refusal = await send().catch(() => ASK_NOT_TAKEN)
-    if (!refusal) return true
+    const { ok } = await jarnIsland.submitAsk(ask).catch(() => ({ ok: false }))
+    if (ok) return true
     if (change) patch({ thinking: false, ...mirror })
-    addNotice(refusal)
+    addNotice(ASK_NOT_TAKEN)
     return false
-  }
-
-  const submitAsk = (ask: string, change?: IslandState) =>
-    handOver(async () => ((await jarnIsland.submitAsk(ask)).ok ? '' : ASK_NOT_TAKEN), change)
-
-  /** The task whose command the card asks about, if this answers it. It may have gone on or ask something else by now. */
-  const taskAnsweredBy = (reply: string) =>
-    tasks.find(
-      ({ id, status, heldCommand, question }) =>
-        id === mirror.backgroundResult?.id &&
-        status === 'waiting_for_input' &&
-        heldCommand &&
-        question === mirror.answer &&
-        answersCommand(reply, heldCommand),
-    )
-
-  async function answerTask({ id }: BackgroundTask, reply: string): Promise<void> {
-    const isTaken = await handOver(
-      async () => {
-        const { delivered, detail } = await jarnIsland.mailboxAnswer(mailboxTaskId('background', id), reply)
-        return delivered ? '' : detail
-      },
-      { ...CLEARED_OFFERS, thinking: true },
-    )
-    if (!isTaken) return
-    patch({ thinking: false })
-    dispatch({ kind: 'open live', id })
   }
 
   async function cancelTask(): Promise<void> {
@@ -97,11 +62,8 @@ export function createHandlers({ view, mode, ordinaryAnswer, tasks, dispatch, ad
     closeNotch,
     sendTypedAsk: (ask: string) =>
       submitAsk(ask, view.composingReply ? { ...CLEARED_ANSWER, thinking: true, transcript: '' } : undefined),
-    onAskMore(ask: string): void {
-      const task = taskAnsweredBy(ask)
-      if (task) void answerTask(task, ask)
-      else void submitAsk(ask, { ...CLEARED_OFFERS, thinking: true, answerHasMore: false })
-    },
+    onAskMore: (ask: string) =>
+      void submitAsk(ask, { ...CLEARED_OFFERS, thinking: true, answerHasMore: false }),
     onShowHow: (ask: string) => void submitAsk(ask, CLEARED_OFFERS),
 
     onOpen(): void {

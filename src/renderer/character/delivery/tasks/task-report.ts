@@ -12,6 +12,7 @@ import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { SpeechContract } from '../../speaking/speech-contract.ts'
 import type { GuideSession } from '../../task/guide-session.ts'
+import type { IslandMirror } from '../../task/island/mirror.ts'
 import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import type { BackgroundSpeech } from '../background-speech.ts'
 
@@ -20,16 +21,30 @@ interface TaskReportDeps {
   /** An ask runs, or its question is up. */
   isBusy(): boolean
   session: Pick<GuideSession, 'clearFinishTimer'>
+  island: Pick<IslandMirror, 'showNotice'>
   contract: Pick<SpeechContract, 'applySpeechContract' | 'commitSpeechCue'>
   background: Pick<BackgroundSpeech, 'say' | 'openLineAndFlush' | 'inboxOn' | 'queued'>
 }
 
 /** Returns the function that tells the user that a background task has ended, stopped or asks something. */
-export function createTaskReport({ jarn, isBusy, session, contract, background }: TaskReportDeps) {
-  /** A closed island only peeks with one line. An open one that shows an ask or a page keeps it: the task's card tells the rest. */
-  async function show(task: BackgroundTask, answer: string): Promise<void> {
-    const peek = await jarn.islandPeek(backgroundPeekLine(task)).catch(() => null)
-    if (peek?.closed || peek?.showsPage || isBusy()) return
+export function createTaskReport({ jarn, isBusy, session, island, contract, background }: TaskReportDeps) {
+  /**
+   * A closed island only peeks with one line. An open one keeps what the user asked for, reads or has a page of: the task's
+   * card tells the rest. `askAboutCommand` returns false when it can't show the question.
+   */
+  async function show(
+    task: BackgroundTask,
+    answer: string,
+    askAboutCommand: (task: BackgroundTask) => boolean,
+  ): Promise<void> {
+    const line = backgroundPeekLine(task)
+    const { closed, showsPage, showsAnswer } = (await jarn.islandPeek(line).catch(() => null)) ?? {}
+    if (closed || showsPage || isBusy()) return
+    if (showsAnswer && showsAnswer.taskId !== task.id) {
+      island.showNotice(line)
+      return
+    }
+    if (task.status === 'waiting_for_input' && task.heldCommand && askAboutCommand(task)) return
     // The end of an ask that has just been answered would clear this card too.
     session.clearFinishTimer()
     const patch: IslandState = {
@@ -67,7 +82,7 @@ export function createTaskReport({ jarn, isBusy, session, contract, background }
     })
   }
 
-  return function reportTask(task: BackgroundTask): void {
+  return function reportTask(task: BackgroundTask, askAboutCommand: (task: BackgroundTask) => boolean): void {
     // A notice of the scheduled job tells what came of its run.
     if (task.job && isFinished(task)) return
     const line =
@@ -75,7 +90,8 @@ export function createTaskReport({ jarn, isBusy, session, contract, background }
         ? `${backgroundTaskJobName(task)} is paused. ${task.summary}`
         : backgroundOutcomeSpeech(task).spoken
     // The spoken form of a command can't be checked: "N P M publish".
-    void show(task, (task.status === 'waiting_for_input' && task.heldCommand && task.question) || line)
+    const shown = (task.status === 'waiting_for_input' && task.heldCommand && task.question) || line
+    void show(task, shown, askAboutCommand)
     say(task, line)
   }
 }

@@ -11,6 +11,7 @@ import { freshAskIsland } from './patches.ts'
 import { intentAppFor, sameToolHint } from './tool-hints.ts'
 
 const INTENT_LINE_MAX = 140
+const NOTICE_MS = 8000
 const OWN_WINDOW_RE = /^(?:jarn|electron)\b/i
 
 /** Everything that the controller shows on the island goes through here, so that a stop can silence it. */
@@ -20,6 +21,7 @@ export class IslandMirror {
   #targets: ToolHint[] = []
   #touched: ToolHint[] = []
   #intentLine: { text: string; explicit: boolean; app: ToolHint | null } | null = null
+  #noticeTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(task: CurrentTask, jarn: Pick<ControllerBridge, 'islandShow' | 'islandUpdate'>) {
     this.#task = task
@@ -42,6 +44,14 @@ export class IslandMirror {
     const answer = patch.answer?.trim()
     if (answer && !('answerVia' in patch)) full.answerVia = { answer, source }
     withoutWaiting(() => this.#jarn.islandUpdate(full))
+  }
+
+  /** Adds a line to whatever the open island shows, for a few seconds. */
+  showNotice(line: string): void {
+    const show = (voiceNotice: string) => withoutWaiting(() => this.#jarn.islandUpdate({ voiceNotice }))
+    show(line)
+    clearTimeout(this.#noticeTimer)
+    this.#noticeTimer = setTimeout(show, NOTICE_MS, '')
   }
 
   /** Shows the current task as just begun, with the app that its ask names as its first target. */

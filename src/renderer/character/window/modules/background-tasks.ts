@@ -61,7 +61,7 @@ interface BackgroundTasksDeps {
   controller: GuideController
   intake: Pick<AskIntake, 'claims'>
   recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
-  reportTask(task: BackgroundTask): void
+  reportTask(task: BackgroundTask, askAboutCommand: (task: BackgroundTask) => boolean): void
   goalNeedsProject(ask: string): Promise<boolean>
 }
 
@@ -114,7 +114,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     for (const each of isFirst ? list : news)
       if (each.status === 'waiting_for_input' && each.question)
         recent.recordJarnTurn(each.question, QUESTION_ROUTE)
-    for (const each of news) reportTask(each)
+    for (const each of news) reportTask(each, (asking) => askAboutCommand(asking, false))
   }
 
   /**
@@ -193,9 +193,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     question: string,
     choices: string[],
     answer: (reply: string) => Promise<Told | null> | null,
+    isSpoken = true,
   ): void {
     questions.presentHeldQuestion({
-      ...{ question, choices, spoken: question, holdMs: QUESTION_HOLD_MS },
+      ...{ question, choices, spoken: isSpoken ? question : '', holdMs: QUESTION_HOLD_MS },
       onReply(reply, source) {
         const answered = answer(reply)
         if (answered !== null) void answered.then((told) => told && tell(told))
@@ -332,31 +333,43 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return true
   }
 
+  /** The end of a longer question would be cut off, and with it the end of the command. */
+  const canAskAboutCommand = ({ question = '', dismissedAt, crew }: BackgroundTask) =>
+    !questions.isUp && !task.active && !dismissedAt && !crew && question.length <= QUESTION_MAX
+
+  /** Shows the question about a command as a card that only its own reply answers. Returns false when it can't be shown. */
+  function askAboutCommand(asking: BackgroundTask, isSpoken: boolean): boolean {
+    const { id, question = '', heldCommand } = asking
+    if (!heldCommand || !canAskAboutCommand(asking)) return false
+    // Nothing would be shown after an ask that was stopped.
+    task.stoppedReceipt = null
+    const passOn = async (reply: string) => {
+      if (tasks.find((each) => each.id === id)?.question !== question)
+        throw new Error('That task no longer waits for this answer.')
+      const { delivered, detail } = await work.answer(mailboxTaskId('background', id), id, reply)
+      if (!delivered) throw new Error(detail)
+      return detail
+    }
+    askUser(
+      question,
+      ['Yes', 'No'],
+      (reply) => (answersCommand(reply, heldCommand) ? attempt(() => passOn(reply)) : null),
+      isSpoken,
+    )
+    return true
+  }
+
   /**
    * A yes that is typed into the ask field may be meant for something that this page doesn't know of, so the user is shown
    * the command with the question, and answers there.
    */
-  function askAboutCommand(text: string): boolean {
+  function takeTypedYes(text: string): boolean {
     const asked = tasks.find(({ id }) => id === askedLast())
-    if (questions.isUp || task.active || !asked?.heldCommand || asked.dismissedAt || asked.crew) return false
-    const { id, question = '', heldCommand } = asked
-    if (!answersCommand(text, heldCommand) || parseConfirmReply(text) === 'no') return false
-    // The end of the command would be cut off.
-    if (question.length > QUESTION_MAX) return false
+    if (!asked?.heldCommand || !answersCommand(text, asked.heldCommand) || parseConfirmReply(text) === 'no')
+      return false
+    if (!canAskAboutCommand(asked)) return false
     recent.recordConversationTurn('user', text, 'typed')
-    // Nothing would be shown after an ask that was stopped.
-    task.stoppedReceipt = null
-    askUser(question, ['Yes', 'No'], (reply) => {
-      if (!answersCommand(reply, heldCommand)) return null
-      return attempt(async () => {
-        if (tasks.find((each) => each.id === id)?.question !== question)
-          throw new Error('That task no longer waits for this answer.')
-        const { delivered, detail } = await work.answer(mailboxTaskId('background', id), id, reply)
-        if (!delivered) throw new Error(detail)
-        return detail
-      })
-    })
-    return true
+    return askAboutCommand(asked, true)
   }
 
   const isAboutTasks = (ask: string) =>
@@ -369,7 +382,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }),
     work.follow(sync),
     deps.intake.claims.register('task-question', takeReply),
-    deps.intake.claims.register('task-command', askAboutCommand),
+    deps.intake.claims.register('task-command', takeTypedYes),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
         if (questions.isUp) return false
