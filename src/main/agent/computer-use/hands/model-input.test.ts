@@ -76,6 +76,13 @@ test('finds the button of a dialog before that of the window behind it', () => {
   expect(findAxElement([behind], { label: 'cancel' })).toBe(behind)
 })
 
+test("prefers a page's field to the browser's field of the same name", () => {
+  const bar = row(0, 'textfield', 'Address')
+  const inPage = row(1, 'textfield', 'Address', { target: { document: 'https://shop.example/' } })
+  expect(findAxElement([bar, inPage], { label: 'address' })).toBe(inPage)
+  expect(findAxElement([bar], { label: 'address' })).toBe(bar)
+})
+
 test('finds a row of the page again when only the accessibility tree still answers', () => {
   const button = (source: 'dom' | 'ax', id: string) =>
     row(1, 'button', 'Place order', { target: { source, id } })

@@ -1,10 +1,15 @@
 import type { Frame } from '../../../../shared/desktop/frame.ts'
-import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import {
+  AX_TEXT_TAGS,
+  type ElementTarget,
+  type GuideElement,
+} from '../../../../shared/desktop/guide-element.ts'
 import { labelMatch } from '../../../../shared/desktop/label-match.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { isOtherThanBar } from '../../../safety/gate/facts/address-bar.ts'
 import type { Point } from '../toolset/members.ts'
 import type { FrameGeometry } from './geometry.ts'
 
@@ -24,15 +29,23 @@ export interface HighlightTarget {
 /** "AXButton" and "button" both become "button". */
 export const plainRole = (role: unknown): string => trimmedText(role).toLowerCase().replace(/^ax/, '')
 
-/** The row whose label fits best. Of equal ones, a control comes before a text. */
-export function rowByLabel<Row extends { label: string; tag?: string }>(
+/** The row whose label fits best. Of equal ones, a control comes before a text, and a page's field before the browser's. */
+export function rowByLabel<Row extends { label: string; tag?: string; target?: ElementTarget }>(
   rows: readonly Row[],
   label: unknown,
 ): Row | undefined {
   const wanted = trimmedText(label)
   const rated = rows.flatMap((row) => {
     const match = labelMatch(row.label, wanted)
-    return match > 0 ? [{ row, rank: 2 * match + Number(!AX_TEXT_TAGS.has(row.tag ?? '')) }] : []
+    return match > 0
+      ? [
+          {
+            row,
+            rank:
+              2 * match + Number(!AX_TEXT_TAGS.has(row.tag ?? '')) - 8 * Number(isOtherThanBar(row, wanted)),
+          },
+        ]
+      : []
   })
   return rated.sort((one, other) => other.rank - one.rank)[0]?.row
 }

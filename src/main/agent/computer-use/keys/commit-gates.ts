@@ -6,6 +6,7 @@ import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import type { DangerHold } from '../../../safety/gate/enforced-outcome.ts'
+import { isAddressLabel } from '../../../safety/gate/facts/address-bar.ts'
 import { structuralEffect } from '../../../safety/gate/facts/effects.ts'
 import { conversationName, openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { withPayment } from '../../../safety/gate/facts/payment.ts'
@@ -17,9 +18,8 @@ import { describeFocused, type FocusedField, fieldId, isSameField, isSameText, P
 const TEXT_SHOWN = 300
 const REFRONT_TRIES = 10
 const REFOCUS_TRIES = 10
-/** "Email address" and "How did you find us?" are fields of forms, which Return submits. */
-const NAVIGATION_LABEL =
-  /\b(?:search|jump to|go to)\b|^find\b|^(?:enter )?url\b|^address(?: (?:bar|field|and search.*))?$|\benter address\b/i
+/** "How did you find us?" is a field of a form, which Return submits. */
+const NAVIGATION_LABEL = /\b(?:search|jump to|go to)\b|^find\b/i
 
 const OUTCOMES = {
   publish: 'may send or submit',
@@ -62,7 +62,10 @@ export interface Press {
 
 export function isNavigationField(field: FocusedField | null): boolean {
   const { role, subrole, label = '' } = field ?? {}
-  return fieldKind(role, subrole) === 'search' || (role === 'AXTextField' && NAVIGATION_LABEL.test(label))
+  return (
+    fieldKind(role, subrole) === 'search' ||
+    (role === 'AXTextField' && (NAVIGATION_LABEL.test(label) || isAddressLabel(label)))
+  )
 }
 
 export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {

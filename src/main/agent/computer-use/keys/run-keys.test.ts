@@ -354,6 +354,22 @@ test.each<[string, string, string, string, boolean]>([
   expect(confirm).toHaveBeenCalledTimes(asks ? 1 : 0)
 })
 
+test("takes a page's field called Address for a part of its form, not for the browser's own field", async () => {
+  const { run, deps, confirm, screen } = setUp({ effect: 'change' })
+  const at = { tag: 'textfield', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  const inPage = { ...at, label: 'Address', target: { document: 'https://shop.example/' } }
+  deps.elements = async () => [
+    { ...at, label: 'Address' },
+    { ...at, label: 'Address and search bar' },
+    inPage,
+  ]
+  const focusElement = vi.spyOn(deps, 'focusElement')
+  screen.field = { role: 'AXTextField', label: 'Address', value: '1 Elm Road' }
+  await run([{ focus: { label_has: 'address' } }, { key: 'return' }])
+  expect(focusElement.mock.calls[0]?.[0]).toBe(inPage)
+  expect(confirm).toHaveBeenCalledOnce()
+})
+
 test.each([
   ['the user is in another app', { inFront: false }, 'focus_moved', []],
   [

@@ -3,6 +3,7 @@ import { isPasswordField } from '../../../../shared/safety/password-fields.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../safety/gate/acts/label-hold.ts'
+import { isAddressLabel, isInPage } from '../../../safety/gate/facts/address-bar.ts'
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { isPasteChord } from '../../../safety/gate/facts/paste-chords.ts'
@@ -168,6 +169,11 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     return isHidden && (await desktop.scrollTo(match.label_has!)) ? listedElement(match) : found
   }
 
+  async function navigates(field: FocusedField | null): Promise<boolean> {
+    if (!isNavigationField(field)) return false
+    return !isAddressLabel(field?.label) || !isInPage((await desktop.elements()) ?? [], field?.label)
+  }
+
   async function buttonDanger(field: FocusedField | null, isReturn: boolean) {
     const rows = inTerminal ? [] : ((await desktop.elements()) ?? [])
     const { role, label = '' } = field ?? {}
@@ -242,7 +248,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         (TRASH_CHORD.test(chord) && !control?.in_field)
       const maySend = isSubmitChord(given) || MAIL_SEND_CHORD.test(chord)
       if (maySend || pressesButton || isDeletion) {
-        const navigation = chord === 'enter' && isNavigationField(field)
+        const navigation = chord === 'enter' && (await navigates(field))
         // A focus that could not be read may be in the message box.
         const composer =
           maySend &&
@@ -309,7 +315,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         return moved ? { halt: moved } : send(() => input.key('return'))
       }
       const reader = { focused: desktop.focused, sleep: (ms: number) => deps.sleep(ms, signal) }
-      const expect = await readBack(reader, text, isNavigationField(field))
+      const expect = await readBack(reader, text, await navigates(field))
       const now = (await desktop.focused())?.value ?? ''
       const isAllTyped =
         replaces ||

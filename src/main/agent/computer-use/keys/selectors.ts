@@ -1,5 +1,6 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { comparableText, labelMatch } from '../../../../shared/desktop/label-match.ts'
+import { isOtherThanBar } from '../../../safety/gate/facts/address-bar.ts'
 import type { KeysMatch } from './grammar/records.ts'
 
 const LINK_FALLBACK_TAGS = ['button', 'menuitem', 'tab', 'row']
@@ -7,7 +8,10 @@ const TOGGLE_TAGS = ['checkbox', 'switch', 'toggle', 'radiobutton', 'radio']
 const INPUT_TAGS = ['textfield', 'textarea', 'searchfield', 'combobox', 'textbox', 'searchbox']
 const ACTION_CLICK_TAGS = ['button', 'menubutton', 'popupbutton', 'menuitem']
 
-export type KeysElement = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax'>
+export type KeysElement = Pick<
+  GuideElement,
+  'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax' | 'target'
+>
 
 const roleTag = (role = ''): string =>
   role
@@ -34,12 +38,13 @@ export function isCompatibleRoleFallback(
 const AROUND_CONTROLS = /^(?:cell|gridcell|row|group|listitem|generic)$/
 
 /**
- * Prefers an element that is in view, then a control to a text, then the best label, then the exact role, then a control
+ * Prefers a page's field to the browser's field for addresses, then an element that is in view, then a control to a text, then the best label, then the exact role, then a control
  * to what lies around it.
  */
 export function pickElement(elements: readonly KeysElement[], match: KeysMatch): KeysElement | undefined {
   const { label_has = '' } = match
-  const rank = ({ inViewport, label, tag }: KeysElement) =>
+  const rank = ({ inViewport, label, tag, target }: KeysElement) =>
+    -32 * Number(isOtherThanBar({ label, target }, label_has)) +
     16 * Number(inViewport) +
     8 * Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag))) +
     2 * labelMatch(label, label_has) +

@@ -6,6 +6,7 @@ import { isCredentialApp } from '../../../desktop/apps/app-classes.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import type { LoopGateInput } from '../act-request.ts'
 import { type DangerHold, enforcedOutcome, type GateRefusal } from '../enforced-outcome.ts'
+import { isAddressLabel, isInPage } from '../facts/address-bar.ts'
 import { destinationMismatch } from '../facts/destination.ts'
 import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
 import { conversationName, openConversationNames } from '../facts/open-conversation.ts'
@@ -106,7 +107,9 @@ export function createActGate(deps: ActGateDeps) {
     const label = input.act === 'click' ? input.control?.label : undefined
     const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
     const typed = input.act === 'type' && (input.pasted ?? input.content?.text)
-    const outgoing = typed ? outgoingOfTyped(typed, url, input.control) : undefined
+    const field = input.control?.label
+    const inPage = !!typed && isAddressLabel(field) && isInPage(await windowRows(), field)
+    const outgoing = typed ? outgoingOfTyped(typed, url, input.control, inPage) : undefined
     const facts = { url, url_host, window_title: window, observed, prompt, outgoing }
     return {
       ...input,
