@@ -11,6 +11,10 @@ it.each([
   ['注文を確定する', true],
   ['结算并支付', true],
   ['Sign out', true],
+  ...['Merge pull request', 'Approve', 'Refund', 'Withdraw', 'Reserve', 'Authorize app'].map(
+    (label): [string, boolean] => [label, true],
+  ),
+  ['Merge cells', false],
   ['Mit Karte zahlen', true],
   ['Überweisung jetzt freigeben', true],
   ['Passer la commande', true],

@@ -8,7 +8,8 @@ import { pressedKey } from './pressed-key.ts'
 
 const [PAY, REMOVE, SEND] = [wordsOf('pay'), wordsOf('remove', 'signOut'), wordsOf('send', 'reply')]
 /** Beside the acts that count in every application, these change something for other people or end the sign-in. */
-const IN_ACCOUNTS = /^(?:(?:sign|log) ?(?:out|off)|reply|comment|share now|apply now|paypal)\b/i
+const IN_ACCOUNTS =
+  /^(?:(?:sign|log) ?(?:out|off)|reply|comment|share now|apply now|paypal|(?:confirm |squash and |rebase and )?merge\b(?! (?:cells?|tables?|fields?|layers?)\b)|approve|reject|refund|withdraw|reserve|invite|deploy|authori[sz]e|grant(?: access)?)\b(?! history\b)/i
 const SUBMIT = /^(?:submit|send|go)$/i
 const ONLY_SEND = onlyWordsOf('send', 'reply')
 /** A link with such a label mostly opens a page. These do what they say. */
