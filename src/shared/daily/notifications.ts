@@ -14,6 +14,8 @@ export interface NotifyOpened {
   why?: string
   actionTag?: ActionTag
   askId?: string
+  /** What the user may answer, as buttons. The body may quote text that others wrote. */
+  replies?: string[]
 }
 
 /** `start` and `end` are local times of day, written "HH:MM". */

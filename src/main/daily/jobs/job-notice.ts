@@ -13,12 +13,23 @@ export interface JobNotice {
   /** One sentence on why the user is told. */
   why?: string
   actionTag?: ActionTag
+  /** What the user may answer. */
+  replies?: string[]
 }
 
 export const shortId = ({ id }: Pick<ScheduledJob, 'id'>): string => id.slice(0, 8)
 
 /** A reminder is also said. Everything else is only shown. */
-export function jobNotice({ type, jobId, urgency, title, body, why, actionTag }: JobNotice): NotifyRequest {
+export function jobNotice({
+  type,
+  jobId,
+  urgency,
+  title,
+  body,
+  why,
+  actionTag,
+  replies,
+}: JobNotice): NotifyRequest {
   // Without the body, which may quote the user's mail.
   console.log(`[jarn-jobs] notice ${type} ${shortId({ id: jobId })}`)
   const isReminder = type === 'job-reminder'
@@ -29,6 +40,6 @@ export function jobNotice({ type, jobId, urgency, title, body, why, actionTag }:
     urgency: isReminder ? 'high' : (urgency ?? 'normal'),
     speak: isReminder,
     key: `${jobId}:${type}`,
-    ...presentFields({ why, actionTag }),
+    ...presentFields({ why, actionTag, replies }),
   }
 }

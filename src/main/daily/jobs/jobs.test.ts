@@ -38,6 +38,7 @@ it('tries a new job once, and runs it by itself only after the user keeps it', a
     {
       type: 'job-trial',
       body: 'You have 3 unread emails. Say "keep it" to let it run every weekday at 9:00 AM.',
+      replies: ['Keep it'],
     },
   ])
   expect(await jobs.say('keep it')).toBe(
@@ -378,6 +379,7 @@ it('renames a file once the user agrees, and never over another', async () => {
   expect(jobs.notices.at(-1)).toMatchObject({
     type: 'job-file-action',
     body: 'I\'d rename scan1.pdf to Lease- 2026.pdf. Say "do the rename" to do it.',
+    replies: ['Do the rename'],
   })
   writeFileSync(join(downloads, 'Lease- 2026.pdf'), 'Other')
   expect(await jobs.say('do the rename')).toContain("so I didn't overwrite it")

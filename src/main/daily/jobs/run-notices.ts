@@ -30,6 +30,7 @@ export const trialNotice = (
   body: status === 'completed' ? trialDoneLine(job, text, proposed, Date.now()) : trialFailedLine(job, why),
   why: 'Told you because the trial run finished so you can keep or remove this job.',
   actionTag: 'Needs review',
+  replies: [...(status === 'completed' ? [] : [`Run the ${job.name} job`]), 'Keep it'],
 })
 
 export function resultNotice(job: ScheduledJob, { file }: JobRun, text: string): JobNotice {
@@ -52,6 +53,7 @@ export const fileActionNotice = (job: ScheduledJob, action: PendingFileAction): 
   body: fileActionLine(action),
   why: `Told you because ${basename(action.from)} matched your ${describeTrigger(job.trigger)} rule and needs your go-ahead before changing it.`,
   actionTag: 'Needs review',
+  replies: [`Do the ${action.kind}`],
 })
 
 export function failureNotice(job: ScheduledJob, reason: string): JobNotice {
@@ -72,6 +74,7 @@ export const pausedNotice = (job: ScheduledJob): JobNotice => ({
   body: pausedForFailuresLine(job),
   why: FAILED_WHY,
   actionTag: 'Needs review',
+  replies: [`Resume the ${job.name} job`],
 })
 
 export function reminderNotice(job: ScheduledJob): JobNotice {

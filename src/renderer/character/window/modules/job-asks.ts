@@ -4,7 +4,6 @@ import type { NotifyOpened } from '../../../../shared/daily/notifications.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { isFinished } from '../../../../shared/tasks/states.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
-import { capitalised } from '../../../../shared/util/words.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
@@ -56,9 +55,7 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
     answerBesideTask(controller, { line: result.line })
   }
 
-  /** Shows the notice on a card that offers the replies which it names, such as "keep it". */
-  function showNotice({ title, body }: NotifyOpened): void {
-    const replies = [...body.matchAll(/\bsay "([^"]+)"/gi)].map(([, reply]) => capitalised(reply!))
+  function showNotice({ title, body, replies = [] }: NotifyOpened): void {
     island.islandUpdate({
       ...NO_TASK,
       ...NO_ANSWER,
