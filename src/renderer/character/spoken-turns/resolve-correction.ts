@@ -22,10 +22,17 @@ const CLAUSE_RE = phrase`
   ^(?:I|we|you|he|she|they|let|is|are|do|does|did|can|could|will|would|should|also|one more thing|another thing|
   (?:it|that|this|there|everything)(?:'s|'ll| (?:is|was|will|looks|works|worked|did|does)))\b|[.!?;] \w`
 
+/** "My boss wants it" and "Anna has it" tell something of the goal, and name no other object for it. */
+const STATEMENT_RE = phrase`
+  ^(?:\S+ ){1,4}(?:has|have|had|is|are|was|were|isn't|aren't|wasn't|wants?|wanted|needs?|needed|likes?|liked|uses?|used|keeps?|
+  kept|does|doesn't|did|didn't|says?|said|told|asked|sent|got|took|will|won't|can|can't|could|would|should|might|must|already|
+  still)\b|^(?:\S+ ){0,3}\S+'(?:s|re|ll|ve|d) (?:got|been|going|already|still|not|\S+(?:ing|ed))\b`
+
 /** "No, play it on Spotify" and "no, we need it" say nothing without the turns before them. */
 function needsEarlierTurns(turn: string, folded: string): boolean {
   const rest = stripTrail(stripCorrectionLead(turn))
-  return CLAUSE_RE.test(rest) || isRemark(rest) || (hasVerbHead(imperativeOf(rest)) && refersBack(folded))
+  if (CLAUSE_RE.test(rest) || STATEMENT_RE.test(rest) || isRemark(rest)) return true
+  return hasVerbHead(imperativeOf(rest)) && refersBack(folded)
 }
 
 /** "Actually, add a note" after "play some jazz" is a new ask. Folded together, they would play the music again. */

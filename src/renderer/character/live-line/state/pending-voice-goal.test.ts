@@ -38,6 +38,9 @@ test.each([
   [['make a poster', 'no, make it red', 'no, for Anna']],
   [['delete the report', "no, I don't want to delete it"]],
   [['delete the report', 'no, we need it']],
+  [['delete the report', 'actually, my boss wants it']],
+  [['send Tom the invoice', 'no, Anna has it']],
+  [['delete the report', "wait, everybody's using it"]],
   [['restart the computer', 'no, lock the screen']],
   [['send the email', 'no, save a draft']],
 ])('%j reaches the model with all its turns', (turns) => {
