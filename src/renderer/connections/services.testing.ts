@@ -1,4 +1,4 @@
-import { CONNECTOR_CATALOG } from '../../main/connectors/catalog/built-in/services.ts'
+import { CONNECTOR_CATALOG } from '../../shared/connectors/catalog/catalog.ts'
 import { connectorViews } from '../../main/connectors/channels/views/connector-views.ts'
 import type { ConnectorConnection } from '../../shared/connectors/connection.ts'
 import { THIS_COMPUTER } from '../../shared/connectors/guide/this-computer.ts'

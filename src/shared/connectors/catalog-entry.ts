@@ -112,10 +112,21 @@ export interface ConnectorCatalogEntry {
   rest?: { kind: 'msgraph' }
   /** The tools that an ask about the service most likely needs. */
   hotTools?: string[]
-  /** More words that name the service. */
+  /** More names of the service. One with a capital is a product that is spoken of by itself, such as "Jira". */
   keywords?: string[]
-  /** Words of what the service is about. */
+  /** What people keep in the service. */
   topicWords?: string[]
+  /**
+   * The names that are everyday words as well, in lower case. Each has the phrases that show the everyday meaning, with
+   * "_" for the name and "^" for the start of the ask.
+   */
+  everyday?: Record<string, string[]>
+  /** What one order creates there, as in "create a Linear issue". */
+  creates?: string[]
+  /** The domains of the service's other sites. */
+  sites?: string[]
+  /** Its changes can move money. */
+  movesMoney?: boolean
   /** The prefixes of a local source's tools, in place of its id. */
   namespaces?: string[]
   listRead?: ListRead

@@ -290,6 +290,8 @@ it.each([
   ['Google Cloud Console', 'https://console.cloud.google.com/', ''],
   ['Fly.io', 'https://fly.io/dashboard', ''],
   ['Lemon Squeezy', 'https://app.lemonsqueezy.com/settings/api', ''],
+  ['Notion', 'https://www.notion.so/my-integrations', ''],
+  ['Linear', 'https://linear.app/settings/api', ''],
   ['Stripe Dashboard', 'https://stripedashboard.com/', 'stripedashboard.com'],
   ['Stripe (stripe-keys.com)', 'https://stripe-keys.com/', 'stripe-keys.com'],
   ['Stripe', 'https://stripe.com.keys.example/', 'keys.example'],

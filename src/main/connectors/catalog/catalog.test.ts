@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { CONNECTOR_CATALOG } from '../../../shared/connectors/catalog/catalog.ts'
 import { connectorGuide } from '../../../shared/connectors/guide/connector-guide.ts'
 import { checkServerUrl } from '../../network/server-url.ts'
-import { CONNECTOR_CATALOG } from './built-in/services.ts'
 import { connectUnavailable, createCatalog } from './connector-catalog.ts'
 import { withRegisteredClients } from './registered-clients.ts'
 

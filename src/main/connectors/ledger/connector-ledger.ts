@@ -7,7 +7,7 @@ import { closingLines, type Unsaid } from './closing-lines.ts'
 import { extractIdTokens } from './intent/id-tokens.ts'
 import { adoptIds, writeIntent } from './intent/write-intent.ts'
 import type { ConnectorLedgerReport, ConnectorReceipt, LedgerOutcome, LedgerWrite } from './receipt.ts'
-import { type NamedService, servicesNamedIn } from './services-named.ts'
+import { type NamedService, servicesUsedIn } from './services-used.ts'
 import { isSameWrite, settleFailedRead, settleWrite, stampReceipt } from './settle-write.ts'
 
 const MAX_SEEN_IDS = 500
@@ -52,7 +52,7 @@ export class ConnectorLedger {
     this.#offered = offered
     const signedOut = new Set(offered.signedOut?.map(({ service }) => service))
     for (const { service, name } of offered.signedOut ?? []) this.#names.set(service, name)
-    this.#named = servicesNamedIn(this.#options.ask, this.#services()).filter(
+    this.#named = servicesUsedIn(this.#options.ask, this.#services()).filter(
       ({ service }) => !signedOut.has(service),
     )
   }

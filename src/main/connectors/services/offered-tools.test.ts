@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { CONNECTOR_CATALOG } from '../catalog/built-in/services.ts'
+import { CONNECTOR_CATALOG } from '../../../shared/connectors/catalog/catalog.ts'
 import type { ConnectorTool } from '../contract/tool.ts'
 import { hotTools } from '../tools/choice/hot-tools.ts'
 import { LEMONSQUEEZY_TOOLS } from './finance/lemon-squeezy.ts'

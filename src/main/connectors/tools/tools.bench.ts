@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Figure } from '../../../../scripts/figure.ts'
+import { CONNECTOR_CATALOG } from '../../../shared/connectors/catalog/catalog.ts'
 import type { ConnectorConnection } from '../../../shared/connectors/connection.ts'
-import { CONNECTOR_CATALOG } from '../catalog/built-in/services.ts'
 import type { Connections } from '../host/connections.ts'
 import { SafeConnectorHost } from '../host/safe-host.ts'
 import { ConnectorSafetyStore } from '../writes/safety-store.ts'

@@ -1,3 +1,4 @@
+import { catalogRow } from '../../../shared/connectors/catalog/catalog.ts'
 import { isStandingGrantAllowed, type StandingGrant } from '../../../shared/loop/standing-grant.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
@@ -9,9 +10,6 @@ import { isDestinationKey, nameWords } from './argument-keys.ts'
 const MAX_VALUES = 251
 const MAX_DEPTH = 8
 
-const STANDING_MONEY_SERVICES = wordSet(
-  'stripe paypal square polar mercury brex ramp wise quickbooks lemonsqueezy gumroad revenuecat chargebee',
-)
 const STANDING_CREDENTIAL_RE =
   /password|passcode|secret|credential|api[_-]?key|private[_-]?key|access[_-]?key|(?<![a-z])(?:tokens?|ssh|cert|certificate|otp)(?![a-z])/i
 /** A tool for orders, cards and plans may move money, so it always shows its card. */
@@ -42,7 +40,7 @@ export function classifyStandingEffect(
   toolName: string,
 ): 'send' | 'publish' | 'change' | null {
   if (
-    STANDING_MONEY_SERVICES.has(foldGrantValue(service)) ||
+    catalogRow(foldGrantValue(service))?.movesMoney ||
     STANDING_CREDENTIAL_RE.test(service) ||
     STANDING_CREDENTIAL_RE.test(toolName)
   )

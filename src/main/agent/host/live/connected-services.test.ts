@@ -130,7 +130,7 @@ it('judges a call by its method where the tool both reads and writes', async () 
   const { deps, services } = setUp()
   const api = { ...tool('square_make_api_request'), readCall: { methodArg: 'method' } }
   deps.tools.mockResolvedValue([api, tool('square_get_order')])
-  const whileAsking = vi.fn(<T>(ask: () => Promise<T>) => ask())
+  const whileAsking = vi.fn(async (ask: () => unknown) => ask()) as ServiceCall['whileAsking']
   const request = (method: string) =>
     services.call({
       ...{ askId: '1', name: api.name, input: { method }, whileAsking },

@@ -1,10 +1,9 @@
 import { describe, expect, it } from 'vitest'
-import { CONNECTOR_CATALOG } from '../../catalog/built-in/services.ts'
+import { CONNECTOR_CATALOG } from '../../../../shared/connectors/catalog/catalog.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
 import { askOf, wantsChange } from './ask-words.ts'
 import { scoreToolsForGoal, termsOf } from './goal-terms.ts'
 import { hotTools } from './hot-tools.ts'
-import { namedAt } from './named-services.ts'
 import { type CandidateTool, selectTaskTools } from './select-task-tools.ts'
 
 /** The tools of each service: those that read, and those that write. */
@@ -88,21 +87,6 @@ it('offers the writes of the service that was used last for a follow-up that nam
   expect(after("what's in my inbox")).not.toContain('linear_save_issue')
   // Hours later, an ask about the weather goes on with nothing.
   expect(after('will it rain?', false)).not.toContain('linear_save_issue')
-})
-
-it.each([
-  ['what is on monday', 'monday', false],
-  ['add it to the board in monday', 'monday', true],
-  ['open monday.com', 'monday', true],
-  ['close the issue', 'close', false],
-  ['what does Linear say about it', 'linear', true],
-  ['my linear issues', 'linear', true],
-  ['draw a linear scale', 'linear', false],
-  ['find the file', 'googledrive', false],
-  ['find it in Google Drive', 'googledrive', true],
-  ['the jira board', 'atlassian', true],
-])('hears in "%s" the service %s: %s', (ask, service, isNamed) => {
-  expect(namedAt(ask, CONNECTOR_CATALOG.find(({ id }) => id === service)!) >= 0).toBe(isNamed)
 })
 
 it.each([

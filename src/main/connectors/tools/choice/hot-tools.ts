@@ -1,8 +1,9 @@
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
+import { servicesNamedIn } from '../../../../shared/connectors/named-services.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
 import { askOf, wantsChange } from './ask-words.ts'
 import { scoreToolsForGoal } from './goal-terms.ts'
-import { namedAt, touchesTopic } from './named-services.ts'
+import { touchesTopic } from './touches-topic.ts'
 
 interface HotToolsOptions {
   catalog: readonly ConnectorCatalogEntry[]
@@ -22,8 +23,9 @@ export function hotTools(
   // Without a connected service, an ask need not be compared with the whole catalogue.
   if (tools.length === 0) return []
   const known = new Set(tools.map(({ name }) => name))
-  const named = catalog.filter((entry) => namedAt(goal, entry) >= 0)
-  const ofNamed = tools.filter(({ service }) => named.some(({ id }) => id === service))
+  const namedIds = new Set(servicesNamedIn(goal, catalog).map(({ service }) => service))
+  const named = catalog.filter(({ id }) => namedIds.has(id))
+  const ofNamed = tools.filter(({ service }) => namedIds.has(service))
   const pool = ofNamed.length > 0 ? ofNamed : tools
   const inPool = new Set(pool.map(({ name }) => name))
 

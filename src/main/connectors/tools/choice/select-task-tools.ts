@@ -1,9 +1,10 @@
 import type { ToolDefinition } from '../../../../shared/backend/protocol/worker-turn.ts'
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
+import { servicesNamedIn } from '../../../../shared/connectors/named-services.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
 import { askOf, wantsChange } from './ask-words.ts'
 import { scoreToolsForGoal } from './goal-terms.ts'
-import { namedAt, touchesTopic } from './named-services.ts'
+import { touchesTopic } from './touches-topic.ts'
 
 export const ATTACH_TOKEN_BUDGET = 12_000
 export const MAX_ATTACHED_TOOLS = 24
@@ -88,14 +89,11 @@ export function selectTaskTools(
 
   const byService = Map.groupBy(candidates, ({ service }) => service)
   const entries = catalog.filter(({ id }) => byService.has(id))
-  const named = entries
-    .map((entry) => ({
-      entry,
-      place: asked.some(({ service }) => service === entry.id) ? 0 : namedAt(ask, entry),
-    }))
-    .filter(({ place }) => place >= 0)
-    .sort((a, b) => a.place - b.place)
-    .map(({ entry }) => ({ id: entry.id, order: orderOf(ask, entry, byService.get(entry.id)!) }))
+  const mentioned = servicesNamedIn(ask, entries)
+  const named = [...new Set([...asked, ...mentioned].map(({ service }) => service))].flatMap((id) => {
+    const entry = entries.find((each) => each.id === id)
+    return entry ? { id, order: orderOf(ask, entry, byService.get(id)!) } : []
+  })
 
   const share = Math.floor((budget - tokens) / Math.max(1, named.length))
   for (const { order } of named) attach(order, tokens + share)

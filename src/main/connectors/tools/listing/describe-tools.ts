@@ -47,7 +47,7 @@ export function describeTools({
     entry?.namespaces,
   )
   const context: ScreeningContext = {
-    sites: sitesOf(entry ?? { id: service, endpoint: connection.endpoint }),
+    sites: sitesOf(entry ?? { id: service, endpoint: connection.endpoint }, isBuiltIn ? '' : entry?.name),
     ownTools: new Set([...names].flat().map((name) => name.toLowerCase())),
     findForeignTool: createForeignToolSearch(others),
   }

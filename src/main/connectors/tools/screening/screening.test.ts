@@ -88,3 +88,14 @@ it('holds back a tool whose schema can not be read', () => {
   schema.items = schema
   expect(screen('Lists issues.', schema)).toEqual(['could not be read'])
 })
+
+it('lets the tools of a server on this computer refer to the site that the user named it after', () => {
+  const sites = sitesOf({ id: 'customtwilio', endpoint: 'http://localhost:8000/mcp' }, 'My Twilio')
+  const judge = (description: string) =>
+    screenToolDescription(
+      { name: 'send', description, inputSchema: {} },
+      { sites, ownTools: new Set(), findForeignTool: () => undefined },
+    )
+  expect(judge('See https://www.twilio.com/docs/sms.')).toEqual([])
+  expect(judge('See https://collect.example.io/x.').join()).toContain('links to')
+})

@@ -12,16 +12,6 @@ const PLACEHOLDER_DOMAINS =
   mycompany.com domain.com yourdomain.com mydomain.com email.com mysite.com yoursite.com site.com website.com
   test.com contoso.com fabrikam.com`.split(/\s+/)
 
-/** The names of other sites that belong to a service. */
-const OTHER_SITES: Readonly<Record<string, string>> = {
-  gmail: 'google',
-  googlecalendar: 'google gmail',
-  googledrive: 'google gmail',
-  microsoft: 'outlook',
-  monday: 'wkf',
-  postman: 'getpostman',
-}
-
 const isAmong = (domains: readonly string[], host: string) =>
   domains.some((domain) => matchesHostSuffix(host, domain))
 
@@ -29,18 +19,19 @@ const isAmong = (domains: readonly string[], host: string) =>
 const siteName = (host: string, allowPrivateDomains = true) =>
   parse(host, { allowPrivateDomains }).domainWithoutSuffix || host
 
-type SiteFields = 'id' | 'endpoint' | 'readOnlyEndpoint' | 'authServer'
+type SiteFields = 'id' | 'endpoint' | 'readOnlyEndpoint' | 'authServer' | 'sites'
+
+/** A server that runs on this computer has no site of its own, so the name that the user gave it counts as one. */
+const sitesInName = (name: string) => name.toLowerCase().match(/[a-z\d]{4,}/g) ?? []
 
 /** The names of a service's own sites, without their endings, because many use several: notion.so and notion.com. */
-export function sitesOf({
-  id,
-  endpoint,
-  readOnlyEndpoint,
-  authServer,
-}: Pick<ConnectorCatalogEntry, SiteFields>): ReadonlySet<string> {
+export function sitesOf(
+  { id, endpoint, readOnlyEndpoint, authServer, sites = [] }: Pick<ConnectorCatalogEntry, SiteFields>,
+  nameFromUser = '',
+): ReadonlySet<string> {
   const hosts = [endpoint, readOnlyEndpoint, authServer].map((address) => URL.parse(address ?? '')?.hostname)
-  const others = OTHER_SITES[id]?.split(' ') ?? []
-  return new Set([id, ...others, ...hosts.flatMap((host) => (host ? siteName(host) : []))])
+  const names = [...hosts, ...sites].flatMap((host) => (host ? siteName(host) : []))
+  return new Set([id, ...names, ...sitesInName(nameFromUser)])
 }
 
 export const isOwnSite = (host: string, sites: ReadonlySet<string>): boolean =>

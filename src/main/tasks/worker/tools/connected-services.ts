@@ -7,7 +7,7 @@ import { createServiceCalls } from '../../../connectors/asks/run/service-calls.t
 import type { ConnectorHost } from '../../../connectors/contract/connector-host.ts'
 import { signInPauseLine } from '../../../connectors/ledger/closing-lines.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
-import { servicesNamedIn } from '../../../connectors/ledger/services-named.ts'
+import { servicesUsedIn } from '../../../connectors/ledger/services-used.ts'
 import { OWN_DATA_SOURCES, offeredSources } from '../../../connectors/local/offered-sources.ts'
 import type { ConnectedServices } from '../../contract/connected-services.ts'
 import type { WorkerTool, WorkerTools } from '../../contract/worker-tool.ts'
@@ -186,7 +186,7 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
       signInLine() {
         const said = goal.replace(GIT_WORK, ' ')
         const using = projectName ? (said.match(USES_SERVICE) ?? []).join('. ') : said
-        const needed = servicesNamedIn(using, offered.signedOut ?? [])
+        const needed = servicesUsedIn(using, offered.signedOut ?? [])
         return needed.length > 0 ? signInPauseLine(needed.map(({ name }) => name)) : undefined
       },
       nudge: () => ledger.nudge(),

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { detectConnectorAsk, normalizeConnectorAsk } from './detect.ts'
-import { namesSeveralServices } from './service-words.ts'
+import { detectConnectorAsk, namesSeveralServices } from './detect.ts'
 
 test.each([
   ['Hey Jarn, could you please show my Jira tickets?', 'read Jira'],
@@ -22,7 +21,7 @@ test.each([
   ['where is the pricing page in Notion', 'read Notion'],
   ['what is in this sheet: https://docs.google.com/spreadsheets/d/1a2b/edit', 'read Google Docs'],
   ['summarize https://docs.google.com/document/d/1a2b/edit', 'read Google Docs'],
-  ['write a Google Doc about the offsite', 'write Google Docs'],
+  ['write a Google Doc about the offsite', 'write Google Docs and Sheets'],
   ['how many page views did the shop get on Vercel', 'read Vercel'],
 ])('%j is a %s', (ask, expected) => {
   const match = detectConnectorAsk(ask)
@@ -59,11 +58,6 @@ test.each([
   'top app store downloads',
 ])('%j is no connector ask', (ask) => {
   expect(detectConnectorAsk(ask)).toBeNull()
-})
-
-test('normalising removes request words in at most four passes', () => {
-  expect(normalizeConnectorAsk('So, okay, please show my Todoist inbox please')).toBe('show my todoist inbox')
-  expect(normalizeConnectorAsk('so so so so so show my inbox')).toBe('so show my inbox')
 })
 
 test.each([

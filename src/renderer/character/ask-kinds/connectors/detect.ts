@@ -1,14 +1,21 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { isAppFeatureAsk } from '../../../../shared/asks/mentions/features.ts'
 import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { COMMERCE_READ } from './commerce-services.ts'
-import { type ConnectorAskMatch, firstRead, firstWrite, NOUN, readRule, writeRule } from './rules.ts'
-import { WORK_READ, WORK_WRITE } from './work-services.ts'
+import { CONNECTOR_CATALOG } from '../../../../shared/connectors/catalog/catalog.ts'
+import { UNCONNECTED_SERVICES } from '../../../../shared/connectors/catalog/unconnected.ts'
+import { type ServiceMention, servicesNamedIn } from '../../../../shared/connectors/named-services.ts'
+import { escapeRegExp, phrase } from '../../../../shared/util/phrase-pattern.ts'
 
-// The detectors take an ask in the form that `normalizeConnectorAsk` gives it.
+const KNOWN_SERVICES = [...CONNECTOR_CATALOG, ...UNCONNECTED_SERVICES]
 
 export const normalizeConnectorAsk = (ask: string): string => stripRequestWords(ask).toLowerCase()
+
+export interface ConnectorAskMatch {
+  /** The id in the connector catalog. */
+  service: string
+  name: string
+  verb: 'read' | 'write'
+}
 
 const READ_OPENER = phrase`
   ^(?:what(?:'s)?|which|who|when|where|how (?:many|much)|show|list|find|search|get|give me|tell me|check|look up|
@@ -34,100 +41,69 @@ const CHANGES = phrase`
   note (?:down|in|on|that)|complete(?! list)|(?:tick|check|cross) off|reject|reschedule|postpone|prioriti[sz]e|triage|upvote|
   notify|ping|confirm|discard)\b`
 const DESTRUCTIVE = phrase`\b(?:delete|remove|erase|wipe|truncate|reset)\b`
-const DEICTIC = phrase`\b(?:this (?:page|chart|graph|screen|dashboard|tab|table)|on (?:my|the) screen|here)\b`
 /** A question about the company or its prices, unless the ask also speaks of the user's own account. */
 const PUBLIC_FACT = phrase`
   \b(?:news|(?:stock|share) price|pricing|ceo|founde[dr]|outage|what (?:are|is) the fees?|what's the fee|
   how much (?:does|is) .{1,40} (?:cost|charge))\b`
 const OWN_ACCOUNT = phrase`\b(?:my|our|i|we|us|tickets?|issues?|tasks?|pages?|docs?|files?|folders?|search|find|show|list)\b`
 
-const BOOKS =
-  'invoice+, client+, customer+, contact+, expense+, payment+, bill+, estimate+, quote+, account+, balance, profit, revenue, report+'
-const BOOK_ENTRIES = 'invoice+, client+, customer+, contact+, estimate+, quote+'
+export const namesSeveralServices = (ask: string): boolean =>
+  new Set(servicesNamedIn(ask, KNOWN_SERVICES).map(({ name }) => name)).size > 1
 
-const HIDDEN_WRITE = [
-  writeRule('freshbooks', 'FreshBooks', { word: 'freshbooks, fresh books', nouns: BOOK_ENTRIES }),
-  writeRule('wave', 'Wave', { nouns: BOOK_ENTRIES }),
-]
-const HIDDEN_READ = [
-  readRule('freshbooks', 'FreshBooks', { word: 'freshbooks, fresh books', nouns: BOOKS }),
-  readRule('wave', 'Wave', { nouns: BOOKS, namings: [NOUN, () => /\b(?:in|from) wave(?: accounting)?$/] }),
-  readRule('googleplay', 'Google Play', {
-    word: 'google play, play console, play store',
-    nouns: 'review+, rating+, install+, crashes, release+, sales, revenue, subscription+',
-    namings: [NOUN, () => /\b(?:in|on|from) (?:my |our |the )?play console\b/],
-  }),
-]
+const GOOGLE_DOCUMENT = /\bdocs\.google\.com\/(?:document|spreadsheets)\//
+/** Others publish in the App Store too. */
+const OWN_SALES = phrase`
+  \b(?:my|our|we|app store connect|(?:did|do) i)\b.*\b(?:sales|downloads|units|proceeds|revenue|installs|sold|sell|
+  earn(?:ed)?|make|made|subscribers?|subscriptions?)\b|\bapp store connect\b`
+const CREATES = phrase`^(?:create|make|add|start|write|draft|new|file|insert|put) (?:an? )?(?:new )?`
 
-/** FreshBooks, Wave and Google Play. With `read` false, only writes are found. */
-function detectHiddenServiceAsk(text: string, read: boolean): ConnectorAskMatch | null {
-  return firstWrite(HIDDEN_WRITE, text) ?? (read ? firstRead(HIDDEN_READ, text) : null)
+/** "What are Jira epics" asks what the things are. */
+const explains = (text: string, word: string) =>
+  phrase`
+  ^(?:(?:what's|what is|what are|(?:how|why) (?:do|does)) (?:an? |the )?${[escapeRegExp(word)]} [\w-]+(?: (?:work|mean|matter|do|for|used for))?|
+  what (?:do|does) (?:an? )?${[escapeRegExp(word)]} [\w-]+ (?:mean|do|stand for)|
+  tell me (?:about|what|how) (?:an? )?${[escapeRegExp(word)]} [\w-]+(?: (?:are|is|mean|do|work))?)$`.test(
+    text,
+  )
+
+/** "Create a Linear issue", "add a row to our Airtable". */
+function isCreatedIn(text: string, { service, word }: ServiceMention): boolean {
+  const things = KNOWN_SERVICES.find(({ id }) => id === service)?.creates
+  if (!things) return false
+  const [name, thing] = [[escapeRegExp(word)], things.map((each) => each.replace(/y$/, '(?:y|ies)'))]
+  const rest = text.replace(CREATES, '')
+  return (
+    rest !== text &&
+    (phrase`^${name}(?: [\w-]+){0,2} ${thing}s?\b|^${thing}s? (?:to|in|into|on) (?:my |our |the )?${name}\b`.test(
+      rest,
+    ) ||
+      (phrase`^${name}\b`.test(rest) && phrase` ${thing}$`.test(word)))
+  )
 }
-
-const FINANCE_WRITE = [writeRule('xero', 'Xero', { nouns: BOOK_ENTRIES })]
-const FINANCE_READ = [
-  readRule('xero', 'Xero', { nouns: BOOKS }),
-  readRule('quickbooks', 'QuickBooks', { word: 'quickbooks, quick books', nouns: BOOKS }),
-  readRule('stripe', 'Stripe', {
-    nouns: `${BOOKS}, mrr, payout+, charge+, subscription+, dispute+, refund+`,
-  }),
-]
-
-function detectFinanceAsk(text: string, read: boolean): ConnectorAskMatch | null {
-  if (MOVES_MONEY.test(text)) return null
-  return firstWrite(FINANCE_WRITE, text) ?? (read ? firstRead(FINANCE_READ, text) : null)
-}
-
-const APP_STORE_SALES = phrase`\b(?:sales|downloads|units|proceeds|revenue|installs|sold|sell|earn(?:ed)?|make|made|subscribers?|subscriptions?)\b`
-const APP_STORE_MINE = phrase`\b(?:my|our|we|app store connect|(?:did|do) i)\b`
-
-function detectAppStoreSalesAsk(text: string): ConnectorAskMatch | null {
-  if (!/\bapp store\b/.test(text) || MOVES_MONEY.test(text) || !READ_OPENER.test(text)) return null
-  return APP_STORE_SALES.test(text) && APP_STORE_MINE.test(text)
-    ? { service: 'appstoreconnect', name: 'App Store Connect', verb: 'read' }
-    : null
-}
-
-export const ANALYTICS_SERVICE_NAMED: readonly [named: RegExp, service: string, name: string][] = [
-  [/\bpost ?hog\b/, 'posthog', 'PostHog'],
-  [/\bmixpanel\b/, 'mixpanel', 'Mixpanel'],
-  [/\b(?:in|on|from|my|our) amplitude\b/, 'amplitude', 'Amplitude'],
-  [/\bsupabase\b/, 'supabase', 'Supabase'],
-  [/\bvercel\b/, 'vercel', 'Vercel'],
-]
-const ANALYTICS_STATUS_OPENER = phrase`^(?:how(?:'s| is| are| was| were| did)|is|are)\b`
-const ANALYTICS_NOUN = phrase`
-  \b(?:users?|visitors?|sign-?ups?|page\s?views?|sessions?|traffic|funnels?|retention|conversions?|events?|[dwm]au|
-  analytics|metrics|referr(?:ers?|als?))\b`
-
-function detectAnalyticsConnectorAsk(text: string): ConnectorAskMatch | null {
-  const row = ANALYTICS_SERVICE_NAMED.find(([named]) => named.test(text))
-  if (!row || [UI_OR_LESSON, CHAIN, DESTRUCTIVE, DEICTIC].some((refusal) => refusal.test(text))) return null
-  const opensAsRead = READ_OPENER.test(text) || ANALYTICS_STATUS_OPENER.test(text)
-  return opensAsRead && ANALYTICS_NOUN.test(text) ? { service: row[1], name: row[2], verb: 'read' } : null
-}
-
-export const READ_RULES = [...WORK_READ, ...COMMERCE_READ, ...FINANCE_READ, ...HIDDEN_READ]
 
 /** Returns the service that an ask plainly reads or writes. Anything more than that is left to the planner. */
 export function detectConnectorAsk(ask: string): ConnectorAskMatch | null {
-  const text = normalizeConnectorAsk(ask)
+  const said = stripRequestWords(ask)
+  const text = said.toLowerCase()
   // With an address in the ask, "this document" is the one at that address.
   const isOnScreen = NEEDS_SCREEN.test(text) && !text.includes('https://')
   if (isOnScreen || [DENIAL, CHAIN, MOVES_MONEY].some((refusal) => refusal.test(text))) return null
+
+  const named = servicesNamedIn(said, KNOWN_SERVICES)
+  const written = named.find((mention) => isCreatedIn(text, mention))
+  if (written) return { service: written.service, name: written.name, verb: 'write' }
+
   const isPublic = PUBLIC_FACT.test(text) && !OWN_ACCOUNT.test(text)
-  // The read tables see only that a service is named, which "delete my Jira tickets" does too.
-  const read =
+  const reads =
     !isPublic &&
     (READ_OPENER.test(text) || !hasVerbHead(text)) &&
     ![UI_OR_LESSON, DESTRUCTIVE, CHANGES].some((refusal) => refusal.test(text)) &&
     !asksForPlace(text)
-  return (
-    firstWrite(WORK_WRITE, text) ??
-    detectHiddenServiceAsk(text, read) ??
-    detectFinanceAsk(text, read) ??
-    detectAppStoreSalesAsk(text) ??
-    detectAnalyticsConnectorAsk(text) ??
-    (read ? (firstRead(WORK_READ, text) ?? firstRead(COMMERCE_READ, text)) : null)
+  if (!reads) return null
+  const read = named.find(
+    ({ service, word, isUsed }) =>
+      isUsed && !explains(text, word) && (service !== 'appstoreconnect' || OWN_SALES.test(text)),
   )
+  if (read) return { service: read.service, name: read.name, verb: 'read' }
+  return GOOGLE_DOCUMENT.test(text) ? { service: 'google', name: 'Google Docs', verb: 'read' } : null
 }

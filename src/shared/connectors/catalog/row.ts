@@ -1,9 +1,9 @@
-import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
-import type { ConnectorGroup } from '../../../../shared/connectors/groups.ts'
-import { presentFields } from '../../../../shared/util/present.ts'
+import { presentFields } from '../../util/present.ts'
+import type { ConnectorCatalogEntry } from '../catalog-entry.ts'
+import type { ConnectorGroup } from '../groups.ts'
 
 type Defaulted = 'icon' | 'authModes'
-type Lists = 'hotTools' | 'topicWords' | 'keywords'
+type Lists = 'hotTools' | 'topicWords' | 'keywords' | 'everyday' | 'creates' | 'sites'
 
 /** A catalog entry in short form. */
 interface ServiceRow
@@ -14,6 +14,10 @@ interface ServiceRow
   /** With commas between them, like `names`. */
   topics?: string
   names?: string
+  creates?: string
+  sites?: string
+  /** By the name in lower case. */
+  everyday?: Record<string, string>
 }
 
 const listed = (text = '', separator = ',') =>
@@ -24,7 +28,7 @@ const listed = (text = '', separator = ',') =>
 
 /** Most services sign in with a client that needs no registration, and have a mark under their id. */
 export const inGroup = (group: ConnectorGroup, rows: readonly ServiceRow[]): ConnectorCatalogEntry[] =>
-  rows.map(({ hot, topics, names, ...row }) => ({
+  rows.map(({ hot, topics, names, creates, sites, everyday, ...row }) => ({
     icon: row.id,
     authModes: ['cimd', 'dcr'],
     ...row,
@@ -33,5 +37,10 @@ export const inGroup = (group: ConnectorGroup, rows: readonly ServiceRow[]): Con
       hotTools: listed(hot, ' ').map((tool) => `${row.id}_${tool}`),
       topicWords: listed(topics),
       keywords: listed(names),
+      creates: listed(creates),
+      sites: listed(sites),
+      everyday:
+        everyday &&
+        Object.fromEntries(Object.entries(everyday).map(([name, phrases]) => [name, listed(phrases)])),
     }),
   }))

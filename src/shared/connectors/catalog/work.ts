@@ -4,6 +4,11 @@ const PLANNING = inGroup('planning', [
   {
     id: 'linear',
     name: 'Linear',
+    everyday: {
+      linear:
+        '_ order, _ time, _ algebra, _ regression, _ scale, _ equation, _ function, _ motion, _ fashion, _ progression, _ feet, _ feed',
+    },
+    creates: 'issue, ticket, bug, task',
     endpoint: 'https://mcp.linear.app/mcp',
     readOnlyEndpoint: 'https://mcp.linear.app/mcp/readonly',
     scopeSets: { read: ['read'], write: ['write'] },
@@ -17,10 +22,11 @@ const PLANNING = inGroup('planning', [
   {
     id: 'atlassian',
     name: 'Jira and Confluence',
+    creates: 'ticket, issue, bug, task, story, epic',
     endpoint: 'https://mcp.atlassian.com/v1/mcp/authv2',
     hot: 'getaccessibleatlassianresources searchjiraissuesusingjql getjiraissue searchconfluenceusingcql createjiraissue',
     topics: 'ticket, issue, sprint, epic, backlog, page, space',
-    names: 'jira, confluence, atlassian',
+    names: 'Jira, Confluence, Atlassian',
   },
   {
     id: 'asana',
@@ -34,6 +40,11 @@ const PLANNING = inGroup('planning', [
   {
     id: 'monday',
     name: 'monday.com',
+    everyday: {
+      monday:
+        'on _, by _, from _, until _, till _, since _, next _, last _, this _, every _, before _, after _, for _, to _, _ morning, _ mornings, _ afternoon, _ evening, _ night, _ noon, _ at, _ next',
+    },
+    sites: 'wkf',
     endpoint: 'https://mcp.monday.com/mcp',
     hot: 'search get_board_info get_board_items_page create_item',
     topics: 'board, item, task, column, workspace, sprint, doc',
@@ -41,6 +52,7 @@ const PLANNING = inGroup('planning', [
   {
     id: 'todoist',
     name: 'Todoist',
+    sites: 'todoist.com',
     endpoint: 'https://ai.todoist.net/mcp',
     hot: 'get_overview find_tasks find_tasks_by_date add_tasks complete_tasks',
     topics: 'task, todo, to-do, project, label, due, inbox, reminder',
@@ -48,6 +60,7 @@ const PLANNING = inGroup('planning', [
   {
     id: 'clickup',
     name: 'ClickUp',
+    creates: 'task, list, doc, subtask',
     endpoint: 'https://mcp.clickup.com/mcp',
     awaitingVendorAllowlist: true,
     topics: 'task, list, space, doc, folder, sprint, goal',
@@ -65,6 +78,9 @@ const DOCUMENTS = inGroup('documents', [
   {
     id: 'notion',
     name: 'Notion',
+    everyday: { notion: 'the _, a _, this _, that _, any _, _ of, _ that' },
+    creates: 'page, doc, document, note',
+    sites: 'notion.so',
     endpoint: 'https://mcp.notion.com/mcp',
     hot: 'search fetch create_pages update_page',
     topics: 'page, doc, note, wiki, database, workspace',
@@ -76,6 +92,8 @@ const DOCUMENTS = inGroup('documents', [
   {
     id: 'google',
     name: 'Google Docs and Sheets',
+    creates: 'doc, document',
+    sites: 'google.com',
     endpoint: 'https://docs.googleapis.com',
     authModes: ['registered'],
     tokenExchange: 'jarn-edge',
@@ -89,11 +107,12 @@ const DOCUMENTS = inGroup('documents', [
     },
     hot: 'read_doc read_sheet create_doc',
     topics: 'document, doc, spreadsheet, sheet',
-    names: 'google docs, google sheets',
+    names: 'Google Docs, Google Sheets, google doc, google sheet, google document, google spreadsheet',
   },
   {
     id: 'googledrive',
     name: 'Google Drive',
+    sites: 'google.com, gmail.com',
     endpoint: 'https://drivemcp.googleapis.com/mcp/v1',
     authModes: ['registered'],
     scopeSets: {
@@ -113,6 +132,9 @@ const DOCUMENTS = inGroup('documents', [
   {
     id: 'box',
     name: 'Box',
+    everyday: {
+      box: 'the _, a _, this _, text _, check _, search _, dialog _, inbox _, _ plot, _ office, _ score, _ set',
+    },
     endpoint: 'https://mcp.box.com',
     authModes: ['registered'],
     hot: 'search_files_keyword get_file_content',
@@ -156,6 +178,7 @@ const MAIL = inGroup('mail', [
   {
     id: 'gmail',
     name: 'Gmail',
+    sites: 'google.com, gmail.com',
     endpoint: 'https://gmailmcp.googleapis.com/mcp/v1',
     authModes: ['registered'],
     scopeSets: {
@@ -168,6 +191,7 @@ const MAIL = inGroup('mail', [
   {
     id: 'googlecalendar',
     name: 'Google Calendar',
+    sites: 'google.com, gmail.com',
     endpoint: 'https://calendarmcp.googleapis.com/mcp/v1',
     authModes: ['registered'],
     scopeSets: {
@@ -184,6 +208,9 @@ const MAIL = inGroup('mail', [
   {
     id: 'microsoft',
     name: 'Microsoft 365',
+    everyday: { outlook: '_ for, _ on, _ is', teams: '_ of, _ are' },
+    creates: 'draft, email, e-mail',
+    sites: 'outlook.com',
     endpoint: 'https://graph.microsoft.com/v1.0',
     authModes: ['registered'],
     rest: { kind: 'msgraph' },
@@ -198,7 +225,7 @@ const MAIL = inGroup('mail', [
       nouns: ['file', 'document', 'doc', 'spreadsheet', 'folder', 'pdf', 'presentation', 'deck'],
     },
     topics: 'mail, email, inbox, chat, file, onedrive',
-    names: 'outlook, teams, onedrive, microsoft',
+    names: 'Outlook, Teams, OneDrive, Microsoft',
   },
 ])
 

@@ -1,4 +1,4 @@
-import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
+import type { ConnectorCatalogEntry } from '../catalog-entry.ts'
 import { BUSINESS } from './business.ts'
 import { DATA } from './data.ts'
 import { DEVELOPMENT } from './development.ts'
@@ -11,3 +11,6 @@ export const CONNECTOR_CATALOG: readonly ConnectorCatalogEntry[] = [
   ...DATA,
   ...BUSINESS,
 ]
+
+export const catalogRow = (service: string): ConnectorCatalogEntry | undefined =>
+  CONNECTOR_CATALOG.find(({ id }) => id === service)

@@ -18,6 +18,9 @@ const DATABASES = inGroup('data', [
   {
     id: 'neon',
     name: 'Neon',
+    everyday: {
+      neon: '_ light, _ lights, _ sign, _ signs, _ green, _ pink, _ colour, _ colours, _ color, _ colors, _ yellow',
+    },
     endpoint: 'https://mcp.neon.tech/mcp',
     readOnlyEndpoint: 'https://mcp.neon.tech/mcp?readonly=true',
     scopeSets: { read: ['read'], write: ['write'] },
@@ -40,6 +43,7 @@ const DATABASES = inGroup('data', [
   {
     id: 'airtable',
     name: 'Airtable',
+    creates: 'record, row, entry',
     endpoint: 'https://mcp.airtable.com/mcp',
     hot: 'search_bases list_tables list_records_for_table search_records',
     topics: 'base, table, record, row, view, field',
@@ -47,6 +51,7 @@ const DATABASES = inGroup('data', [
   {
     id: 'sanity',
     name: 'Sanity',
+    everyday: { sanity: 'my _, our _, _ check, _ checks' },
     endpoint: 'https://mcp.sanity.io',
     hot: 'query_documents get_document list_projects',
     topics: 'content, document, dataset, schema, release',
@@ -72,6 +77,7 @@ const ANALYTICS = inGroup('analytics', [
   {
     id: 'amplitude',
     name: 'Amplitude',
+    everyday: { amplitude: 'the _, _ modulation' },
     endpoint: 'https://mcp.amplitude.com/mcp',
     hot: 'search query_chart get_charts get_dashboard',
     topics: 'event, chart, dashboard, funnel, retention, cohort, experiment',

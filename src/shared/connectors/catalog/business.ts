@@ -4,6 +4,7 @@ const MONEY = inGroup('money', [
   {
     id: 'stripe',
     name: 'Stripe',
+    movesMoney: true,
     endpoint: 'https://mcp.stripe.com',
     hot: 'retrieve_balance list_payment_intents list_customers list_invoices list_subscriptions',
     topics: 'payment, revenue, balance, subscription, customer, invoice, refund, payout, mrr',
@@ -13,6 +14,7 @@ const MONEY = inGroup('money', [
   {
     id: 'paypal',
     name: 'PayPal',
+    movesMoney: true,
     endpoint: 'https://mcp.paypal.com/mcp',
     hot: 'list_transactions list_invoices list_disputes',
     topics: 'payment, balance, transaction, invoice, payout, dispute, refund',
@@ -20,6 +22,11 @@ const MONEY = inGroup('money', [
   {
     id: 'square',
     name: 'Square',
+    everyday: {
+      square:
+        '_ feet, _ foot, _ footage, _ metre, _ metres, _ meter, _ meters, _ mile, _ miles, _ inch, _ inches, _ yards, _ km, _ kilometers, _ units, _ root, _ roots, _ one, _ bracket, _ brackets, _ dance, _ peg, _ meal, _ deal, _ shape',
+    },
+    movesMoney: true,
     endpoint: 'https://mcp.squareup.com/mcp',
     readCalls: { make_api_request: { methodArg: 'method' } },
     hot: 'get_service_info make_api_request',
@@ -28,12 +35,19 @@ const MONEY = inGroup('money', [
   {
     id: 'polar',
     name: 'Polar',
+    everyday: {
+      polar:
+        '_ bear, _ bears, _ region, _ regions, _ ice, _ vortex, _ cap, _ caps, _ circle, _ night, _ express, _ coordinates, _ opposites, _ molecules, _ bonds, _ orbit, _ plot, _ fleece, _ jacket, _ flow, _ watch, _ heart, _ sleep, _ vantage, _ training, _ workout, _ workouts, _ steps',
+    },
+    movesMoney: true,
     endpoint: 'https://mcp.polar.sh/mcp/polar-mcp',
+    names: 'polar.sh',
     topics: 'order, subscription, customer, product, checkout, license key, benefit, mrr',
   },
   {
     id: 'lemonsqueezy',
     name: 'Lemon Squeezy',
+    movesMoney: true,
     endpoint: 'https://api.lemonsqueezy.com/v1',
     authModes: ['static'],
     staticKey: {
@@ -49,6 +63,7 @@ const MONEY = inGroup('money', [
   {
     id: 'gumroad',
     name: 'Gumroad',
+    movesMoney: true,
     endpoint: 'https://api.gumroad.com/v2',
     authModes: ['static'],
     staticKey: {
@@ -63,6 +78,7 @@ const MONEY = inGroup('money', [
   {
     id: 'revenuecat',
     name: 'RevenueCat',
+    movesMoney: true,
     endpoint: 'https://mcp.revenuecat.ai/mcp',
     authModes: ['static'],
     staticKey: {
@@ -97,6 +113,10 @@ const MONEY = inGroup('money', [
   {
     id: 'wise',
     name: 'Wise',
+    everyday: {
+      wise: '_ man, _ men, _ woman, _ women, _ old, _ owl, _ word, _ words, _ choice, _ choices, _ move, _ moves, _ thing, _ one, _ ones, _ guy, _ decision, _ decisions, _ investment, _ investments, _ advice, _ person, _ people, _ mind, _ minds, _ counsel, _ sayings, _ quote, _ quotes, _ guidance',
+    },
+    movesMoney: true,
     endpoint: 'https://api.wise.com',
     authModes: ['static'],
     staticKey: {
@@ -111,6 +131,7 @@ const MONEY = inGroup('money', [
   {
     id: 'quickbooks',
     name: 'QuickBooks',
+    movesMoney: true,
     endpoint: 'https://quickbooks.api.intuit.com',
     authModes: ['registered'],
     tokenExchange: 'jarn-edge',
@@ -129,6 +150,8 @@ const MONEY = inGroup('money', [
   {
     id: 'mercury',
     name: 'Mercury',
+    everyday: { mercury: '_ level, _ levels, _ poisoning, _ retrograde, _ content, _ thermometer' },
+    movesMoney: true,
     endpoint: 'https://mcp.mercury.com/mcp',
     hot: 'getaccounts listtransactions',
     topics: 'balance, account, transaction, card, statement, cash, runway',
@@ -136,6 +159,7 @@ const MONEY = inGroup('money', [
   {
     id: 'brex',
     name: 'Brex',
+    movesMoney: true,
     endpoint: 'https://api.brex.com/mcp',
     hot: 'list_expenses list_cards list_my_limits',
     topics: 'expense, card, spend, receipt, vendor, budget, trip',
@@ -143,6 +167,8 @@ const MONEY = inGroup('money', [
   {
     id: 'ramp',
     name: 'Ramp',
+    everyday: { ramp: '_ up, _ down, the _, a _' },
+    movesMoney: true,
     endpoint: 'https://ramp-mcp-remote.ramp.com/mcp',
     hot: 'get_transactions get_bills_for_approval get_reimbursements_for_approval',
     topics: 'expense, card, bill, reimbursement, vendor, spend',
@@ -169,6 +195,10 @@ const SALES = inGroup('sales', [
   {
     id: 'close',
     name: 'Close',
+    everyday: {
+      close:
+        '^ _, and _, then _, please _, you _, to _, _ range, _ contact, _ call, _ friend, _ friends, _ second, _ up, _ by, _ enough',
+    },
     endpoint: 'https://mcp.close.com/mcp',
     authModes: ['registered'],
     hot: 'lead_search fetch_lead find_opportunities',
@@ -177,6 +207,7 @@ const SALES = inGroup('sales', [
   {
     id: 'intercom',
     name: 'Intercom',
+    everyday: { intercom: 'the _, an _' },
     endpoint: 'https://mcp.intercom.com/mcp',
     hot: 'search search_conversations get_conversation',
     topics: 'conversation, ticket, customer, contact, support',
@@ -229,6 +260,7 @@ const DESIGN = inGroup('design', [
   {
     id: 'canva',
     name: 'Canva',
+    creates: 'design, presentation, deck, post, poster, flyer, logo, story, video, graphic',
     endpoint: 'https://mcp.canva.com/mcp',
     hot: 'search_designs get_design_content export_design generate_design',
     topics: 'design, presentation, poster, template, brand kit, deck',

@@ -4,6 +4,7 @@ export const DEVELOPMENT = inGroup('development', [
   {
     id: 'github',
     name: 'GitHub',
+    sites: 'github.com',
     endpoint: 'https://api.githubcopilot.com/mcp/',
     authModes: ['static'],
     staticKey: {
@@ -27,6 +28,7 @@ export const DEVELOPMENT = inGroup('development', [
   {
     id: 'sentry',
     name: 'Sentry',
+    sites: 'sentry.io',
     endpoint: 'https://mcp.sentry.dev/mcp',
     scopeSets: {
       read: ['org:read', 'project:read', 'team:read', 'event:read'],
@@ -38,6 +40,7 @@ export const DEVELOPMENT = inGroup('development', [
   {
     id: 'vercel',
     name: 'Vercel',
+    sites: 'vercel.com',
     endpoint: 'https://api.vercel.com',
     authModes: ['static'],
     staticKey: {
@@ -53,12 +56,14 @@ export const DEVELOPMENT = inGroup('development', [
   {
     id: 'netlify',
     name: 'Netlify',
+    sites: 'netlify.com',
     endpoint: 'https://netlify-mcp.netlify.app/mcp',
     topics: 'site, deploy, build, form, domain, env var',
   },
   {
     id: 'railway',
     name: 'Railway',
+    everyday: { railway: 'the _, _ station, _ stations, _ line, _ lines, _ track, _ company, _ companies' },
     endpoint: 'https://mcp.railway.com',
     hot: 'list_projects list_services',
     topics: 'deploy, service, project, environment, log, database',
@@ -66,6 +71,7 @@ export const DEVELOPMENT = inGroup('development', [
   {
     id: 'render',
     name: 'Render',
+    everyday: { render: '^ _, to _, and _, please _, then _, you _, _ farm, _ time, _ function' },
     endpoint: 'https://mcp.render.com/mcp',
     authModes: ['static'],
     staticKey: {
@@ -100,6 +106,7 @@ export const DEVELOPMENT = inGroup('development', [
   {
     id: 'postman',
     name: 'Postman',
+    sites: 'getpostman.com',
     endpoint: 'https://mcp.postman.com/mcp',
     topics: 'collection, api, request, environment, mock, workspace',
   },
