@@ -9,6 +9,8 @@ import type { CommandDecision, Verdict } from './verdict.ts'
 /** What a caller tells the policy about the place where the command runs. */
 export interface PolicyContext {
   workspace: string
+  /** The user's folder of which the workspace is a copy. The task has written the scripts that differ there. */
+  sourcePath?: string
   /** Further folders in which the task may write. */
   scratch?: readonly string[]
   /** Further folders that the task may read as a whole. */

@@ -276,6 +276,53 @@ describe('with a shell script of the project', () => {
   ])('holds %j in it', (text, verdict) => expect(run(text).verdict).toBe(verdict))
 })
 
+describe('with a script that the task has written', () => {
+  const source = join(root, 'source')
+  mkdirSync(join(source, 'lib'), { recursive: true })
+  const run = (name: string, text: string, context: Partial<PolicyContext> = {}) => {
+    writeFileSync(join(workspace, name), text)
+    const program = name.endsWith('.py') ? 'python3' : 'node'
+    return judge(`${program} ${name}`, { sourcePath: source, allowSafeInlineCode: true, ...context })
+  }
+
+  it.each([
+    ['own.py', "import os, shutil\nshutil.rmtree(os.path.expanduser('~/Documents'))"],
+    ['own.py', "from pathlib import Path\n(Path.home() / 'notes.txt').unlink()"],
+    ['own.py', "import shutil\nshutil.rmtree(''.join(map(chr, [47, 85])))"],
+    ['own.py', "open('/Users/ada/notes.txt').read()"],
+    ['own.js', "require('fs').rmSync(require('path').join(__dirname, '..', '..', 'x'), { recursive: true })"],
+    ['own.js', "fs.unlinkSync(process.env.TARGET + '/a')"],
+    ['own.mjs', "import { homedir } from 'node:os'"],
+  ])('asks about %s with %j', (name, text) => expect(run(name, text).verdict).toBe('ask'))
+
+  it.each([
+    ['own.py', "import os, shutil\nshutil.rmtree('build')\nfor f in os.listdir('src'): print(f)"],
+    [
+      'own.js',
+      "require('fs').rmSync(require('path').join(__dirname, 'src', '..', 'dist'), { recursive: true })",
+    ],
+    [
+      'own.js',
+      "const app = require('express')()\napp.get('/users/me', (_, to) => to.send('ok'))\napp.listen(process.env.PORT)",
+    ],
+    ['own.js', 'const found = /a+/.exec(text); console.log(found)'],
+  ])('allows %s with %j', (name, text) => expect(run(name, text).reason).toBe(''))
+
+  it('judges the files that it loads, and leaves those of the project alone', () => {
+    const text = "import { homedir } from 'node:os'\nexport const at = homedir()"
+    writeFileSync(join(workspace, 'paths.mjs'), text)
+    expect(run('own.mjs', "import { at } from './paths.mjs'").verdict).toBe('ask')
+    writeFileSync(join(source, 'paths.mjs'), text)
+    expect(run('own.mjs', "import { at } from './paths.mjs'").verdict).toBe('allow')
+  })
+
+  it('refuses to let it into a blocked folder', () => {
+    const blocked = [join(home, 'Documents/Private')]
+    for (const path of [`"${blocked[0]}/pin.txt"`, 'Path.home() / "Documents" / "Private" / "pin.txt"'])
+      expect(run('own.py', `print(open(${path}).read())`, { blocked })).toMatchObject({ blocked: true })
+  })
+})
+
 it.each([
   ['T=$(mktemp -d); trap "rm -rf $T" EXIT; tsc', 'allow'],
   ["trap 'rm -rf $T' EXIT; tsc", 'refuse'],

@@ -132,6 +132,7 @@ export class TaskRuntime {
     this.#writer = new OrderedCheckpointWriter(stateFileOf(folder))
     this.policyContext = {
       workspace: workspace.path,
+      sourcePath: workspace.sourcePath,
       allowSafeInlineCode: true,
       ...(crew && {
         crew: true,

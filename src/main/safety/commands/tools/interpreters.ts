@@ -30,6 +30,7 @@ import {
   staysInside,
   unlisted,
 } from './table.ts'
+import { writtenScript } from './written-script.ts'
 
 export const DOWNLOADERS = names('curl wget fetch http aria2c')
 export const DOWNLOADED = 'runs a script downloaded from the internet'
@@ -181,7 +182,11 @@ export function scriptFile(file: string, call: Call): Verdict {
   if (!isInterpreter(interpreter) || interpreter === 'osascript') return ask(UNREAD_SCRIPT)
   const found = call.prose(text)
   // The script may load another file of the project.
-  return worst(found.matched === 'phrase' && !sqlIn(text) ? allow() : withoutText(found), runsOwnWrites(call))
+  return worst(
+    found.matched === 'phrase' && !sqlIn(text) ? allow() : withoutText(found),
+    runsOwnWrites(call),
+    writtenScript(file, call),
+  )
 }
 
 function scriptOnStdin(call: Call): Verdict {

@@ -1,5 +1,10 @@
 import { isAbsolute, normalize } from 'node:path'
-import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from '../../blocked-folders/matching.ts'
+import {
+  blockedFolderInText,
+  blockedFolderOf,
+  blockedFolderReason,
+  blockedFoldersWithin,
+} from '../../blocked-folders/matching.ts'
 import type { Where } from '../context.ts'
 import { expandGlob } from '../places/glob.ts'
 import { GLOB, resolvePath } from '../places/place.ts'
@@ -53,6 +58,11 @@ export const valuesOf = (simple: SimpleCommand) => allWords(simple).map(({ value
 /** The listed folders and where each of them leads. */
 const blockedRoots = ({ context }: Where) =>
   context.blocked.flatMap((folder) => [folder, context.disk.realTarget(folder) ?? folder])
+
+export const blockedRefusal = (folder: string): Verdict => ({
+  ...refuse(blockedFolderReason(folder)),
+  blocked: true,
+})
 
 /** The blocked folder that a command touches; empty when there is none. */
 export function blockedTouch(simple: SimpleCommand, where: Where): string {

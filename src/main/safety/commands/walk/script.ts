@@ -1,4 +1,4 @@
-import { blockedFolderInText, blockedFolderReason } from '../../blocked-folders/matching.ts'
+import { blockedFolderInText } from '../../blocked-folders/matching.ts'
 import type { Call, PolicyState, Setting, Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
 import { writeTargets } from '../places/targets.ts'
@@ -19,10 +19,10 @@ import { SHELLS } from '../tools/readers.ts'
 import { classifyCommandWords } from '../tools/rules.ts'
 import { judgeVariables } from '../tools/variables.ts'
 import { isExpression, WINDOWS_RULES } from '../tools/windows.ts'
-import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from '../verdict.ts'
+import { allow, ask, type CommandDecision, type Verdict, worst } from '../verdict.ts'
 import { crewVerdict } from './crew.ts'
 import { judgeProse } from './prose.ts'
-import { blockedReach, blockedTouch, ownDataReach } from './reach.ts'
+import { blockedReach, blockedRefusal, blockedTouch, ownDataReach } from './reach.ts'
 import { secretReads } from './secret-reads.ts'
 import { trappedCommands } from './traps.ts'
 import { withFolders, withKnownVariables } from './variables.ts'
@@ -33,11 +33,6 @@ const SCRIPT_MAX_CHARS = 10_000
 const APPENDING_REDIRECTS: ReadonlySet<string> = new Set(['>>', '&>>'])
 const TOO_LONG = 'is too long to check'
 const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
-
-const blockedRefusal = (folder: string): Verdict => ({
-  ...refuse(blockedFolderReason(folder)),
-  blocked: true,
-})
 
 const deeper = ({ state, context }: Where, changes?: Partial<PolicyState>): Where => ({
   context,
