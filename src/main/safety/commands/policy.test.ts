@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { afterAll, describe, expect, it } from 'vitest'
+import { afterAll, describe, expect, it, vi } from 'vitest'
 import { CommandPolicyHold, commandApprovalQuestion, commandKey, terminalCallKey } from './approval.ts'
 import type { PolicyContext } from './context.ts'
 import { createCommandPolicy } from './policy.ts'
@@ -83,6 +83,7 @@ it.each(
   top -o cpu
   git log --oneline | pbcopy
   say -v Alex 'Tests passed'
+  .
   mystery --version`),
 )('allows %j', (line) => expect(judge(line)).toMatchObject({ verdict: 'allow' }))
 
@@ -405,6 +406,16 @@ describe('with a blocked folder', () => {
     expect(judge('ls ~/Documents; grep -r pin src', { blocked }).verdict).toBe('allow')
   })
 
+  it('finds it behind the short name that Windows gives it', () => {
+    const short = join(home, 'PRIVAT~1')
+    const native = vi.spyOn(realpathSync, 'native').mockImplementation(() => blocked[0]!)
+    try {
+      expect(judge(`cat ${short}/pin.txt`, { blocked })).toMatchObject({ blocked: true })
+    } finally {
+      native.mockRestore()
+    }
+  })
+
   it('finds it in a line that is too long to judge, and behind a Windows variable', () => {
     expect(judge(`${'true; '.repeat(9000)}cat ~/Documents/Private/pin.txt`, { blocked }).blocked).toBe(true)
     const windows = { platform: 'win32', blocked: ['D:\\Secret'], env: { DATA: 'd:' } } as const
@@ -506,6 +517,21 @@ it.each([
   const pending = pieces.slice(0, -1).join('').split('\r').at(-1)!
   const sessions = { remote: () => undefined, pending: () => pending }
   const call = { action: 'input', sessionId: 'a', text: pieces.at(-1)! }
+  expect(policy.terminalCallDecision(call, { workspace }, sessions)?.verdict).toBe(verdict)
+})
+
+it.each([
+  ['bash', 'y', undefined],
+  ['bash', 'mystery', 'ask'],
+  ['npm create vite', '2', undefined],
+  ['npm create vite', 'my-shop', undefined],
+  ['npm create vite', 'rm -rf ~/x', 'refuse'],
+  ['docker exec -it web bash', 'mystery', 'ask'],
+  ['python3', 'mystery', 'ask'],
+  ['python3 setup.py', 'Ada', undefined],
+])('when %j was started, answers the typed line %j with %s', (started, line, verdict) => {
+  const sessions = { remote: () => undefined, pending: () => '', started: () => started }
+  const call = { action: 'input', sessionId: 'a', text: `${line}\r` }
   expect(policy.terminalCallDecision(call, { workspace }, sessions)?.verdict).toBe(verdict)
 })
 

@@ -5,7 +5,7 @@ import type { PolicyContext, PolicyState, Setting } from './context.ts'
 import { createDisk } from './places/disk.ts'
 import { parse, simpleCommand } from './shell/parse.ts'
 import { plainWord, programName, quoteArg } from './shell/word.ts'
-import { type TerminalCall, type TerminalSessions, typedInput } from './terminal-call.ts'
+import { isReadByShell, type TerminalCall, type TerminalSessions, typedInput } from './terminal-call.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from './verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
 import { classifyProse, classifyScript, classifySimple } from './walk/script.ts'
@@ -110,6 +110,10 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
       if (!typed) return undefined
       const { sessionId = '' } = call
       const line = typed.line.trim()
+      if (!isReadByShell(call, line, sessions)) {
+        const found = classifyProse(line, settingOf(context), 0)
+        return found.matched === 'command' ? decision(found, found.command, context) : undefined
+      }
       const doubt = typed.doubt ? ask(typed.doubt) : allow()
       const destination = sessions.remote(sessionId)
       const remotes = [destination, sessions.typedRemote?.(sessionId)].flatMap((each) =>

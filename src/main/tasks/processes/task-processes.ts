@@ -272,6 +272,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
         remote: (id) => rows.get(id)?.remote,
         typedRemote: (id) => rows.get(id)?.typedRemote,
         pending: (id) => rows.get(id)?.typed ?? '',
+        started: (id) => rows.get(id)?.title,
       },
       hasRetainedRunning: () =>
         [...rows.values()].some(({ retained, status }) => retained && status === 'running'),

@@ -1,10 +1,20 @@
-import { lstatSync, readdirSync, readFileSync, readlinkSync, type Stats, statSync } from 'node:fs'
+import {
+  lstatSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  type Stats,
+  statSync,
+} from 'node:fs'
 import { dirname, join, parse, relative, sep } from 'node:path'
 import { attempt } from '../../../../shared/util/attempt.ts'
 
 const LINKS_MAX = 32
 const STEPS_MAX = 256
 const TEXT_MAX_BYTES = 256 * 1024
+/** Windows has a second name for a file, such as "SECRET~1" for "Secret plans". */
+const SHORT_NAME = /~\d+(?:\.[^.]*)?$/
 const SEPARATORS = sep === '/' ? '/' : /[\\/]/
 
 /** Whether a normalised path is the root or lies below it. */
@@ -67,7 +77,8 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
     for (let steps = 0, followed = 0; ahead.length > 0; steps++) {
       if (steps > STEPS_MAX || followed > LINKS_MAX) return null
       const part = ahead.shift()!
-      const next = part === '..' ? dirname(real) : join(real, part)
+      const named = part === '..' ? dirname(real) : join(real, part)
+      const next = SHORT_NAME.test(part) ? (attempt(() => realpathSync.native(named)) ?? named) : named
       const link = linkAt(next)
       if (link === null && !ahead.includes('..')) return join(next, ...ahead)
       if (!link) real = next

@@ -152,6 +152,8 @@ export const BUILTIN_RULES = rulesFor({
   eval: ({ args, script }) => worst(script(args.join(' ')), ask('runs text as a command')),
   'source .': (call) => {
     const { args, state, context, script } = call
+    // Without a file, the shell only says how to use it.
+    if (args.length === 0 && !call.fedArgs) return allow()
     if (/^(?:\.\/)?\.?v?env\/bin\/activate$/.test(args[0] ?? '')) {
       state.inVirtualEnv = true
       return runsOwnWrites(call)
