@@ -88,6 +88,7 @@ export function installAccount(deps: AccountDeps) {
     frontPageAddress: deps.apps.axBrowserUrl,
     pressKeyComboOpen: deps.input.pressKeyComboOpen,
   })
+  lifecycle.followAccount(() => auth.sessions.userId)
   const openSignIn = createOpenSignIn({
     notchAvailable: surfaces.notchAvailable,
     showNotchSignIn: surfaces.showNotchSignIn,

@@ -1,16 +1,11 @@
 import { registerComputerTurnIpc } from '../backend/page-turns.ts'
-import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createLiveLoop, type LiveLoopParams } from './host/live-loop.ts'
 import { registerLoopIpc } from './host/loop-ipc.ts'
 import { makeFirstUsesAfterStart } from './situation/live/first-uses.ts'
 
-interface AgentDeps extends LiveLoopParams {
-  lifecycle: Lifecycle
-}
-
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
-export function installAgent(deps: AgentDeps) {
+export function installAgent(deps: LiveLoopParams) {
   const { platform, lifecycle, backend } = deps
   const { host, bridge, log, controls, standingApprovals, followups, stopWarmReads, loopGate, debugLanes } =
     createLiveLoop(deps)
@@ -23,15 +18,11 @@ export function installAgent(deps: AgentDeps) {
     }),
   )
   lifecycle.onStart('agent', () => void makeFirstUsesAfterStart())
-  lifecycle.onStart('agent', () => {
-    deps.memory.onForgotten((facts) => void log.forget(facts))
-    deps.memory.onErased(() => void log.erase())
-  })
   lifecycle.onAccountChange('agent', (signedIn) => {
     if (!signedIn && host.stopActive()) postIslandNotice('Your task stopped, because the account changed.')
   })
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
-  lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
+  lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals().dispose())
   lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)
   lifecycle.onCleanUp('will-quit', 'agent', stopWarmReads)
 

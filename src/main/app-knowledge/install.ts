@@ -5,7 +5,6 @@ import type { Backend } from '../backend/install.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { PackControl } from '../desktop/menus/ui-map/pack-controls.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
-import type { Memory } from '../memory/install.ts'
 import type { Storage } from '../storage/install.ts'
 import { resourceCandidates } from '../surfaces/resource-files.ts'
 import type { AppVersions } from './atlas/app-versions.ts'
@@ -30,7 +29,6 @@ interface AppKnowledgeDeps {
   backend: Pick<Backend, 'access'>
   apps: Pick<Apps, 'installedAppsCached'>
   versions: AppVersions
-  memory: Pick<Memory, 'onErased'>
 }
 
 /** Returns the names as they were last read, and reads them again in the background. */
@@ -49,9 +47,9 @@ function latestNames(read: () => Promise<string[]>): () => readonly string[] {
 
 /** What Jarn knows of the user's applications: their commands, their documentation and its own experience. */
 export function installAppKnowledge(deps: AppKnowledgeDeps) {
-  const { platform, lifecycle, storage, backend, apps, versions, memory } = deps
+  const { platform, lifecycle, storage, backend, apps, versions } = deps
   const callAsUser = createCallAsUser(backend.access)
-  const folder = join(platform.application.paths.userData, 'atlas')
+  const folder = lifecycle.keep('appKnowledge', { memory: () => docs.forgetAsked() })
   const store = createAtlasStore({
     access: backend.access,
     cachePath: join(folder, 'atlas.json'),
@@ -62,7 +60,6 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
   const installedApps = latestNames(apps.installedAppsCached)
   const lessons = installLessons({
     ...{ platform, lifecycle, appVersion: versions.cachedAppVersion },
-    onErased: memory.onErased,
   })
   const sharing = installSharing({ platform, lifecycle, storage, callAsUser })
   const docs = installDocs({
@@ -73,7 +70,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
     onPacks: store.setLocalPacks,
     searchAllowed: () => store.capabilities().docsSearch && sharing.sharingEnabled(),
     upload: sharing.uploadPack,
-    onErased: memory.onErased,
+    folder: join(folder, 'packs'),
   })
   const { forAsk, commandSearch, describeCommands } = createAtlasKnowledge({
     store,

@@ -30,7 +30,7 @@ it('builds every area', () => {
   const build = () =>
     installAreas({
       platform,
-      lifecycle: createLifecycle(),
+      lifecycle: createLifecycle(folder),
       config: loadConfig({ locked: false }),
       releaseLocked: false,
       launch: anything(),

@@ -112,7 +112,6 @@ import { installLiveLine } from '../voice/live-line/install.ts'
 import { installRealtimeVocabulary } from '../voice/live-line/vocabulary.ts'
 import { installWorld } from '../world/install.ts'
 import { installChannels } from './install-channels.ts'
-import { installErase } from './install-erase.ts'
 import { installFirstRun } from './install-first-run.ts'
 import { installHandlers } from './install-handlers.ts'
 import { installLaunch } from './install-launch.ts'
@@ -278,9 +277,9 @@ export function installAreas(deps: AreasDeps) {
   const stagingGrants = createStagingGrants()
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
-  installClipboardHistory({ ...base, surfaces, helper, memory })
-  installRooms({ ...base, storage, apps, memory })
-  const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions, memory })
+  installClipboardHistory({ ...base, surfaces, helper })
+  installRooms({ ...base, storage, apps })
+  const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions })
   const mailbox = installMailbox({ ...base, surfaces })
   const localSources = installLocalSources({
     ...base,
@@ -347,7 +346,6 @@ export function installAreas(deps: AreasDeps) {
     windows: () => [surfaces.getCharacterWindow(), surfaces.getIslandWindow()],
     onPlans: (plans) => memory.feeder.onPlans(plans),
     userModel: memory.userModel.getAll,
-    onErased: memory.onErased,
   })
   const roadmap = installRoadmap({
     ...base,
@@ -470,7 +468,7 @@ export function installAreas(deps: AreasDeps) {
     loopGate: (): LoopGate => agent.loopGate,
     say: (line): void => agent.sayDuringStep(line),
   })
-  installWebReads({ ...base, memory })
+  installWebReads(base)
   const agentWork = installAgentWork({ ...base, helper, terminals, toolchain })
   startPhoneCompanion({
     ...base,
@@ -771,14 +769,6 @@ export function installAreas(deps: AreasDeps) {
       if (quiet) return reasons.includes('screen-share') ? 'share' : 'call'
       return undefined
     },
-  })
-  installErase({
-    memory,
-    jobs: jobs.store,
-    mailbox,
-    operations: daily.hub,
-    tasks: backgroundTasks.manager,
-    crews,
   })
   const taskView = installTaskView({
     ...base,

@@ -1,33 +1,25 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { NAMED_SOURCE_CHANNEL, QUICK_IPC } from '../../shared/ipc/web-reads.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
-import type { Memory } from '../memory/install.ts'
 import { fetchNamedSource } from '../network/named-source.ts'
 import { QuickFetcher } from '../network/quick/fetcher.ts'
 import { createQuickWarmUp } from '../network/quick/warm-up.ts'
 
-const QUICK_CACHE_FILE = 'quick-answers-cache.json'
-
 interface WebReadsDeps {
   platform: Platform
   lifecycle: Lifecycle
-  memory: Pick<Memory, 'onErased'>
 }
 
 /** Fetches for the pages: JSON from a fixed list of hosts, and the text of a public page. */
-export function installWebReads({ platform, lifecycle, memory }: WebReadsDeps): void {
-  const { application, messages, network, power } = platform
+export function installWebReads({ platform, lifecycle }: WebReadsDeps): void {
+  const { messages, network, power } = platform
 
   lifecycle.onStart('web-reads', () => {
-    const fetcher = new QuickFetcher({
-      fetch: network.fetch,
-      cachePath: join(application.paths.userData, QUICK_CACHE_FILE),
-    })
-    memory.onErased(() => fetcher.erase())
+    const cachePath = lifecycle.keep('webAnswers', { memory: () => fetcher.erase() })
+    const fetcher: QuickFetcher = new QuickFetcher({ fetch: network.fetch, cachePath })
     registerDomainOp(
       messages,
       IPC_DOMAIN.connectors,

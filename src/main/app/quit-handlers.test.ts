@@ -44,7 +44,7 @@ function startApplication(system: SystemName) {
   const onExit = vi.spyOn(process, 'on').mockReturnValue(process)
   const state = { onboardingOpen: false, onboardingDone: async () => false }
   shutdown.watchShutdownAndSleep()
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle(userData)
   const os = { name: system, spawn: note('spawn') } as never
   registerQuitHandlers({
     platform: { application, os },

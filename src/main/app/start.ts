@@ -38,7 +38,7 @@ export function startJarn(platform: Platform): void {
   const shutdown = createShutdown({ platform })
   shutdown.watchShutdownAndSleep()
   const exitMarkers = createExitMarkers({ userData: paths.userData, version })
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle(paths.userData)
 
   async function becomeReady() {
     // Sends every request of the main process, those of libraries included, through the system's proxy.

@@ -13,7 +13,6 @@ import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import type { Tasks } from '../tasks/install.ts'
 import { createRedact } from '../tasks/redact.ts'
-import { crewsFolder } from '../tasks/work-folder.ts'
 import { createWorkerTurn } from '../tasks/worker/turns/turn-client.ts'
 import { registerCrewIpc } from './crew-ops.ts'
 import { createCrewManager } from './manager/crew-manager.ts'
@@ -60,9 +59,9 @@ export function installCrews(deps: CrewsDeps) {
     unshown,
     simulator,
   } = deps
-  const { application, messages, os, screen } = platform
+  const { messages, os, screen } = platform
   const redact = createRedact(process.env)
-  const folder = crewsFolder(application.paths.userData)
+  const folder = lifecycle.keep('crews', { memory: () => manager.erase() })
   const manager = createCrewManager({
     folder,
     tasks: tasks.manager,

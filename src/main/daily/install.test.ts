@@ -26,7 +26,7 @@ async function setUp({ locked = false } = {}) {
     return { window, jarn: { ...dailyMembers(client), ...createJarnDaily(client) } }
   }
   const pages = { character: openPage(), island: openPage() }
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle(tempFolder())
   const inMeeting = vi.fn(async () => ({ quiet: false, reasons: [] as string[] }))
   const marked = new Set<string>()
   const session = { user: { id: 'ada' } }
@@ -36,7 +36,6 @@ async function setUp({ locked = false } = {}) {
   const startTask = vi.fn(async () => ({ id: 'task' }))
   installDaily({
     platform: {
-      application: { paths: { userData: tempFolder() } },
       messages: link.messages,
       notifications: { show: async () => false },
       os: { name: 'darwin', openAddress },

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { DAILY_IPC, NOTIFY_IPC, OPERATIONS_IPC, TIMER_IPC } from '../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
@@ -35,10 +34,7 @@ import { TimerStore } from './timers/timer-store.ts'
 const AWAY_AFTER_SECONDS = 60
 
 export interface DailyDeps {
-  platform: Pick<
-    Platform,
-    'application' | 'messages' | 'notifications' | 'os' | 'power' | 'screen' | 'windows'
-  >
+  platform: Pick<Platform, 'messages' | 'notifications' | 'os' | 'power' | 'screen' | 'windows'>
   lifecycle: Lifecycle
   surfaces: NoticeSurfaces & Pick<Surfaces, 'getCharacterWindow' | 'isIslandIdleVisible' | 'updateIsland'>
   helper: Pick<Helper, 'runHelperOnce'>
@@ -54,19 +50,18 @@ export interface DailyDeps {
 /** Timers, notices from outside any ask, and the record of what the user has yet to be told. */
 export function installDaily(deps: DailyDeps) {
   const { platform, lifecycle, surfaces, helper, media, memory, account, storage } = deps
-  const { application, messages, notifications, os, power, windows } = platform
-  const pathOf = (name: string) => join(application.paths.userData, name)
+  const { messages, notifications, os, power, windows } = platform
   const relayToSurfaces = createRelayToSurfaces(surfaces)
   const meeting: ResultCheckDeps['meeting'] = (options) => media.inMeeting({ ...options, announce: false })
 
   const hub = new OperationHub({
-    storagePath: pathOf('operations.json'),
+    storagePath: lifecycle.keep('operations', { memory: () => hub.erase() }),
     onChange: (snapshot) => void relayToSurfaces(OPERATIONS_IPC.update, snapshot),
   })
   const spoken = new SpokenQueue(surfaces.getCharacterWindow)
   const showOnIsland = createNoticeIsland(surfaces, platform.screen)
   const router = new NotifyRouter({
-    storagePath: pathOf('notify.json'),
+    storagePath: lifecycle.keep('notices'),
     islandIdle: surfaces.isIslandIdleVisible,
     userPresence() {
       if (power.isLocked()) return 'locked'
@@ -86,11 +81,11 @@ export function installDaily(deps: DailyDeps) {
   })
   const notify = (request: NotifyRequest) => runSteps('a notice', () => router.notify(request))
   const timers = new TimerStore({
-    storagePath: pathOf('timers.json'),
+    storagePath: lifecycle.keep('timers'),
     ...createTimerReports({ publish: (report) => hub.publish(report), notify, system: os.name }),
   })
   const meetings = createMeetings({
-    storagePath: pathOf('heads-ups.json'),
+    storagePath: lifecycle.keep('headsUps'),
     settings: storage.settings,
     readCalendar: deps.readCalendar,
     isCalendarDisconnected: deps.isCalendarDisconnected,

@@ -5,7 +5,7 @@ import { createLifecycle } from './lifecycle.ts'
 vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
 
 it('starts the areas one at a time, and reports a failed start without skipping the others', async () => {
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle('/nowhere')
   const started: string[] = []
   lifecycle.onStart('slow', () => new Promise(setImmediate).then(() => started.push('slow')))
   lifecycle.onStart('throws', () => {
@@ -25,7 +25,7 @@ it('starts the areas one at a time, and reports a failed start without skipping 
 
 it('follows an account change in the fixed order, even when a step fails', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle('/nowhere')
   const steps: string[] = []
   lifecycle.onAccountChange('menus', (signedIn) => steps.push(`menus ${signedIn}`))
   lifecycle.onAccountChange('memory', () => {
@@ -38,7 +38,7 @@ it('follows an account change in the fixed order, even when a step fails', () =>
 })
 
 it('refuses a second owner of an account step, and says what to do', () => {
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle('/nowhere')
   lifecycle.onAccountChange('memory', () => {})
   expect(() => lifecycle.onAccountChange('memory', () => {})).toThrow(
     'Two areas follow an account change as "memory". Give each its own row in ACCOUNT_CHANGE_ORDER',

@@ -1,5 +1,6 @@
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { reportError } from '../logging/error-reports.ts'
+import { createKeeper, type Keeper } from './kept.ts'
 
 /**
  * The areas whose clean-up has a fixed place in each phase of quitting. All other areas follow, in the order in
@@ -30,8 +31,11 @@ const ACCOUNT_CHANGE_ORDER = [
 
 type AccountArea = (typeof ACCOUNT_CHANGE_ORDER)[number]
 
-/** Where an installer registers its area's start and clean-up, and its step after a change of the account. */
-export interface Lifecycle {
+/**
+ * Where an installer registers its area's start and clean-up, what the area keeps, and its step after a change of
+ * the account.
+ */
+export interface Lifecycle extends Keeper {
   /** Starts run once all areas are built, one at a time, in the order of registration. A promise is awaited. */
   onStart(area: string, start: () => unknown): void
   /** The clean-up runs even if the area's start failed or has not run yet. A promise is not awaited. */
@@ -50,12 +54,14 @@ export function reportStartFailure(area: string, error: unknown): void {
   reportError(error, { where: 'startup.install_failed', data: { installer: area } })
 }
 
-export function createLifecycle() {
+export function createLifecycle(dataFolder: string) {
   const starts: { area: string; start(): unknown }[] = []
   const cleanUps: { phase: QuitPhase; area: string; cleanUp(): unknown }[] = []
   const accountSteps = new Map<AccountArea, (signedIn: boolean) => unknown>()
 
+  const { deleteKept, followAccount, ...keeper } = createKeeper(dataFolder)
   const lifecycle: Lifecycle = {
+    ...keeper,
     onStart: (area, start) => void starts.push({ area, start }),
     onCleanUp: (phase, area, cleanUp) => void cleanUps.push({ phase, area, cleanUp }),
     onAccountChange(area, step) {
@@ -70,6 +76,8 @@ export function createLifecycle() {
 
   return {
     ...lifecycle,
+    deleteKept,
+    followAccount,
 
     /** Never rejects: a start that fails is reported, and the remaining areas still start. */
     async startAreas(): Promise<void> {

@@ -6,7 +6,7 @@ import { createIpcClient } from '../../preload/client.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../shared/ipc/mailbox.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
-import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createLifecycle } from '../lifecycle/lifecycle.ts'
 import { installMailbox } from './install.ts'
 
@@ -15,11 +15,9 @@ const { background } = IPC_DOMAIN
 async function setUp() {
   const link = createMessageLink()
   const character = fakeWindow({ link })
-  const lifecycle = createLifecycle()
-  const { application } = fakeApplication()
-  Object.assign(application, { paths: { userData: mkdtempSync(join(tmpdir(), 'mailbox-')) } })
+  const lifecycle = createLifecycle(mkdtempSync(join(tmpdir(), 'mailbox-')))
   const mailbox = installMailbox({
-    platform: { application, messages: link.messages },
+    platform: { messages: link.messages },
     lifecycle,
     surfaces: { getCharacterWindow: () => character.window },
   })

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { z } from 'zod'
 import type { Platform } from '../../platform/platform.ts'
 import type { AppWindow } from '../../platform/windows.ts'
@@ -14,7 +13,7 @@ import { createEngineRoute } from './routes.ts'
 import { TaskMailbox } from './task-mailbox.ts'
 
 interface MailboxDeps {
-  platform: Pick<Platform, 'application' | 'messages'>
+  platform: Pick<Platform, 'messages'>
   lifecycle: Lifecycle
   surfaces: { getCharacterWindow(): AppWindow | null }
 }
@@ -22,7 +21,7 @@ interface MailboxDeps {
 /** Every question of work that runs out of the user's sight, and the way of the answer back to it. */
 export function installMailbox({ platform, lifecycle, surfaces }: MailboxDeps): TaskMailbox {
   const mailbox = new TaskMailbox({
-    storagePath: join(platform.application.paths.userData, 'task-mailbox.json'),
+    storagePath: lifecycle.keep('mailbox', { memory: () => mailbox.erase() }),
   })
   const { background } = IPC_DOMAIN
   const engine = createEngineRoute({

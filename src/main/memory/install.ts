@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { MEMORY_IPC, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
@@ -10,7 +9,7 @@ import type { Account } from '../account/install.ts'
 import { profileOf } from '../account/profile.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { emitToWindows } from '../ipc/domain-events.ts'
-import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import { eraseLog } from '../logging/log.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
@@ -19,12 +18,11 @@ import { registerMemoryOps } from './memory-ops.ts'
 import { createMemoryRuntime } from './runtime/memory-runtime.ts'
 import { createSupabaseStorageClient } from './sync/storage-client.ts'
 
-const MEMORY_FOLDER = 'memory'
 const STALE_SWEEP_INTERVAL_MS = 6 * 3_600_000
 
 interface MemoryDeps {
   platform: Platform
-  lifecycle: Lifecycle
+  lifecycle: LifecycleRunner
   config: DesktopConfig
   storage: Storage
   account: Account
@@ -34,7 +32,7 @@ export type Memory = ReturnType<typeof installMemory>
 
 /** What Jarn remembers for each account, its sync with the backend's bucket, and the user model. */
 export function installMemory({ platform, lifecycle, config, storage, account: { auth } }: MemoryDeps) {
-  const { application, messages, os, power, windows } = platform
+  const { messages, os, power, windows } = platform
   const { supabaseUrl, supabaseAnonKey: anonKey } = config
   const deviceId = () => getDeviceId(storage.sealed).catch(() => '')
 
@@ -51,10 +49,9 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
   }
 
   const wipes = createListeners<[scope: string, wipedAt: number]>('[jarn-memory] a wipe')
-  const forgets = createListeners<[facts: string[]]>('[jarn-memory] a forget')
-  const erases = createListeners<[]>('[jarn-memory] an erase')
+  lifecycle.keep('log', { memory: eraseLog })
   const memory = createMemoryRuntime({
-    root: join(application.paths.userData, MEMORY_FOLDER),
+    root: lifecycle.keep('memory'),
     signedInUserId: async () => (await auth.sessions.read())?.user.id,
     accessTokenOf,
     clientFor: (userId) =>
@@ -72,11 +69,8 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
       if (view.wipedAt) wipes.emit(view.scope, view.wipedAt)
       emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view)
     },
-    onForgotten: forgets.emit,
-    onErased() {
-      eraseLog()
-      erases.emit()
-    },
+    onForgotten: (facts) => lifecycle.deleteKept('facts', facts),
+    onErased: () => lifecycle.deleteKept('memory'),
     log: (line) => console.log(line),
   })
   const feeder = new UserModelFeeder({ model: memory.userModel })
@@ -97,5 +91,5 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     return memory.stop()
   })
   // The same wipe is reported again with every later change of the user model.
-  return { ...memory, feeder, onWiped: wipes.add, onForgotten: forgets.add, onErased: erases.add }
+  return { ...memory, feeder, onWiped: wipes.add }
 }

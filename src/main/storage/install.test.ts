@@ -13,7 +13,7 @@ it.each([
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const folder = tempFolder()
   const notice = vi.fn()
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle(folder)
   const platform = {
     application: { paths: { userData: folder, logs: folder } },
     network: { clearCaches: async () => {} },

@@ -1,5 +1,5 @@
 import { copyFileSync, readFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, isAbsolute, join } from 'node:path'
 import { attempt } from '../../shared/util/attempt.ts'
 import { asObject, parseJson } from '../../shared/util/json.ts'
 import { errorCode } from './disk-full.ts'
@@ -89,7 +89,10 @@ function createStore(path: string, name: string): KeyValueStore {
 }
 
 export interface KeyValueStores {
-  /** Returns the same store for the same name. The file is read on first use. */
+  /**
+   * Returns the same store for the same name, which is that of a file in the folder or a whole path. The file is read
+   * on first use.
+   */
   open(name: string): KeyValueStore
 }
 
@@ -98,8 +101,9 @@ export function createKeyValueStores(folder: string): KeyValueStores {
   const stores = new Map<string, KeyValueStore>()
   return {
     open(name) {
-      const store = stores.get(name) ?? createStore(join(folder, `${name}.json`), name)
-      stores.set(name, store)
+      const path = isAbsolute(name) ? name : join(folder, `${name}.json`)
+      const store = stores.get(path) ?? createStore(path, basename(path, '.json'))
+      stores.set(path, store)
       return store
     },
   }

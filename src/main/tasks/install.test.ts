@@ -7,7 +7,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../shared/ipc/mailbox.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
-import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createLifecycle } from '../lifecycle/lifecycle.ts'
 import { installMailbox } from '../mailbox/install.ts'
 import { installTasks } from './install.ts'
@@ -21,11 +21,9 @@ afterEach(() => vi.restoreAllMocks())
 async function setUp() {
   const link = createMessageLink()
   const character = fakeWindow({ link })
-  const lifecycle = createLifecycle()
-  const { application } = fakeApplication()
-  Object.assign(application, { paths: { userData: scratchFolder() } })
+  const lifecycle = createLifecycle(scratchFolder())
   const { policy, ...runtime } = runtimeDeps((line) => ({ output: `ran ${line}`, exitCode: 0 }))
-  const platform = { application, messages: link.messages, os: { name: 'linux', homeFolder: '/' } as never }
+  const platform = { messages: link.messages, os: { name: 'linux', homeFolder: '/' } as never }
   const mailbox = installMailbox({
     platform,
     lifecycle,

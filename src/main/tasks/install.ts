@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import type { Backend } from '../backend/install.ts'
@@ -29,10 +28,7 @@ import { registerTaskOps } from './task-ops.ts'
 import { registerTaskStart, type TaskStartDeps } from './task-start.ts'
 import { createTaskUpdates, type TaskUpdatesDeps } from './task-updates.ts'
 import { createBackgroundTelemetry } from './telemetry.ts'
-import { reportsFolder, tasksFolder } from './work-folder.ts'
 import { createWorkerTurn } from './worker/turns/turn-client.ts'
-
-const HISTORY_FILE = 'task-history.json'
 
 /** What the manager is given by the folders beside it. */
 type TaskParts = Pick<
@@ -71,7 +67,7 @@ interface TaskNeighbours<Skill extends { version: string }, Runtime> {
 }
 
 interface TasksDeps<Skill extends { version: string }, Runtime> {
-  platform: Pick<Platform, 'application' | 'messages' | 'os'>
+  platform: Pick<Platform, 'messages' | 'os'>
   lifecycle: Lifecycle
   storage: Pick<Storage, 'sealed'>
   backend: Pick<Backend, 'access'>
@@ -91,8 +87,7 @@ export type Tasks = ReturnType<typeof installTasks>
 /** Work in the background: its queue, its workers and its history. */
 export function installTasks<Skill extends { version: string }, Runtime>(deps: TasksDeps<Skill, Runtime>) {
   const { platform, lifecycle, storage, backend, mailbox, commandPolicy, toolchain, parts, neighbours } = deps
-  const { os, application, messages } = platform
-  const { userData } = application.paths
+  const { os, messages } = platform
   const { commandSteps, killAll, ...given } = parts
   const telemetry = createBackgroundTelemetry(track)
   const { projectRootOf } = neighbours.updates
@@ -110,8 +105,8 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   })
   const manager = createTaskManager({
     ...given,
-    folder: tasksFolder(userData),
-    historyPath: join(userData, HISTORY_FILE),
+    folder: lifecycle.keep('tasks'),
+    historyPath: lifecycle.keep('taskHistory', { memory: () => manager.erase() }),
     policy: commandPolicy,
     turn: cloud.turn,
     research: createResearch({ call: callSession, askIdOf: (taskId) => taskOf(taskId)?.askId }),
@@ -124,7 +119,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     environmentNote: createEnvironmentNote({ os, toolchain, notes: deps.notes }),
     redact: createRedact(process.env),
     fileReport: createReportFiler({
-      folder: reportsFolder(userData),
+      folder: lifecycle.keep('taskReports'),
       rootOf: (path) => projectRootOf(path) || path,
       onReport: (task, file) => updates.onReport(task, file),
     }),

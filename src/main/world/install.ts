@@ -19,7 +19,6 @@ import { createRunTool } from './readers/run-tool.ts'
 import { rememberSlackSelfName } from './readers/slack/self-names.ts'
 import { createWorld } from './world.ts'
 
-const WORLD_FOLDER = 'loop'
 const REGISTRY_FILE = 'projects.json'
 const REGISTRY_MAX_BYTES = 2_000_000
 
@@ -46,7 +45,7 @@ export function installWorld(deps: WorldAreaDeps) {
   const { defaultBrowser } = deps.browsers
   const isBlocked = deps.blockedFolders.isBlockedPath
   const { openedFolders } = deps
-  const dir = join(application.paths.userData, WORLD_FOLDER)
+  const dir = lifecycle.keep('world', { facts: (facts) => world.factsForgotten(facts) })
   const dirs = appDirsFor(os, process.env)
   const history = createBrowserHistory({ os, dirs, defaultBrowser, isBlocked })
   const runTool = createRunTool(os, deps.toolchain)
@@ -105,7 +104,6 @@ export function installWorld(deps: WorldAreaDeps) {
       },
     )
     memory.onWiped(world.memoryWiped)
-    memory.onForgotten(world.factsForgotten)
     void world.start()
   })
   lifecycle.onAccountChange('world', world.accountChanged)

@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { rm } from 'node:fs/promises'
 import type { Platform } from '../../../platform/platform.ts'
 import type { CrewControlReply, CrewStartInput, CrewStartResult } from '../../../shared/crews/controls.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
@@ -31,6 +31,8 @@ import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import type { Windows } from '../../desktop/windows/install.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
+import { perAccount } from '../../lifecycle/kept.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Memory } from '../../memory/install.ts'
 import { guardedFetch } from '../../network/guarded-fetch.ts'
 import { fetchPageText } from '../../network/page-text.ts'
@@ -61,7 +63,7 @@ import { createActionLog } from '../loop/action-log/action-log.ts'
 import { createProbe } from '../loop/checks/probe/create-probe.ts'
 import type { ProbeReaders } from '../loop/checks/probe/target-probe.ts'
 import { createLoopBridgeMain } from '../loop/confirm/bridge.ts'
-import { STANDING_APPROVALS_FILE, StandingApprovalsStore } from '../loop/confirm/standing-approvals.ts'
+import { StandingApprovalsStore } from '../loop/confirm/standing-approvals.ts'
 import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
 import { loopOsFor } from '../loop/os/for-system.ts'
 import type { LoopTools } from '../loop/tool-contract.ts'
@@ -102,7 +104,7 @@ import type { HandsWiringDeps } from './computer/hands-deps.ts'
 import { createLiveComputer } from './computer/live-computer.ts'
 import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
-import { createActionGate, EFFECT_LEDGER_FILE } from './live/action-gate.ts'
+import { createActionGate } from './live/action-gate.ts'
 import { createCoachedSender } from './live/coaching.ts'
 import { type ConnectedServicesDeps, createConnectedServices } from './live/connected-services.ts'
 import { createFastDeps } from './live/fast-deps.ts'
@@ -130,10 +132,9 @@ import { createLivePlanner, PLANNER_PROTOCOL } from './planner-call/live-planner
 import { macOffline } from './planner-call/offline.ts'
 import { liveSessionTool } from './sessions/live-sessions.ts'
 
-const ACTION_LOG_FOLDER = 'loop'
-
 export interface LiveLoopParams {
   platform: Platform
+  lifecycle: Lifecycle
   storage: Storage
   account: Account
   backend: Backend
@@ -200,7 +201,8 @@ export interface LiveLoopParams {
 export function createLiveLoop(params: LiveLoopParams) {
   const { platform, storage, account, backend, surfaces, apps, input, permissions } = params
   const { perception, connectors, blockedFolders, coding, agentWork } = params
-  const { userData } = platform.application.paths
+  const { lifecycle } = params
+  const userData = lifecycle.dataFolder
 
   function deliver(event: LoopEvent): boolean {
     const window = surfaces.getCharacterWindow()
@@ -223,19 +225,27 @@ export function createLiveLoop(params: LiveLoopParams) {
     onConfirmExpired: (askId) => followups.cardExpired(askId, Date.now()),
   })
   const log = createAccountLog({
-    dir: join(userData, ACTION_LOG_FOLDER),
+    dir: lifecycle.keep('actionLog', {
+      facts: (facts) => log.forget(facts),
+      asks: (askIds) => log.erase(askIds),
+      memory: () => log.erase(),
+    }),
     make: (dir) => createActionLog({ dir, toThread: threadEntryOfLog, warn: (line) => console.warn(line) }),
     // The stored session, because an ask must not wait for a token refresh before it can start or be stopped.
     account: async () => (await account.auth.sessions.read())?.user.id,
   })
   const outflows = createOutflows()
-  const standingApprovals = new StandingApprovalsStore({
-    storagePath: join(userData, STANDING_APPROVALS_FILE),
-  })
+  const standingApprovals: () => StandingApprovalsStore = perAccount(
+    lifecycle.keepApart('approvals', { memory: () => standingApprovals().eraseAll() }),
+    (storagePath) => new StandingApprovalsStore({ storagePath }),
+    (store) => store.dispose(),
+  )
+  const forgetSent = () => rm(sentRecord, { force: true })
+  const sentRecord: string = lifecycle.keep('sentRecord', { asks: forgetSent, memory: forgetSent })
   const gate = createActionGate({
-    ledgerPath: join(userData, ACTION_LOG_FOLDER, EFFECT_LEDGER_FILE),
+    ledgerPath: sentRecord,
     log,
-    standingApprovals: () => standingApprovals.listActive(),
+    standingApprovals: () => standingApprovals().listActive(),
     confirm: bridge.confirm,
     judge: createControlJudge(params.verdicts.runVerdict),
     outflow: outflows.of,
@@ -406,7 +416,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     outflow: outflows.of,
     log,
     onTurn: bridge.emit,
-    standingApprovals: () => standingApprovals.listActive(),
+    standingApprovals: () => standingApprovals().listActive(),
     handsSources: params.handsSources,
     browsers: params.browsers,
     handles,

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
 import { onActionOutcome } from '../../desktop/apps/action-outcomes.ts'
 import type { AppIdentity } from '../../desktop/apps/app-identity.ts'
@@ -13,19 +12,16 @@ interface LessonsDeps {
   lifecycle: Lifecycle
   /** Returns the installed version, or "" when it is not known yet. */
   appVersion(bundleId: string): string
-  /** Reports that the user has erased Jarn's memory. */
-  onErased(listener: () => void): unknown
 }
 
 /** Learns from the actions of each ask which ways fail in which application. */
-export function installLessons({ platform, lifecycle, appVersion, onErased }: LessonsDeps) {
+export function installLessons({ platform, lifecycle, appVersion }: LessonsDeps) {
   let store: ReturnType<typeof openLessonStore> | undefined
   let stops: (() => void)[] = []
+  const path = lifecycle.keep('appLessons', { memory: () => store?.eraseAll() })
   lifecycle.onStart('lessons', () => {
-    const path = join(platform.application.paths.userData, 'app-lessons.json')
     const opened = openLessonStore({ path, appVersion })
     store = opened
-    onErased(opened.eraseAll)
     const recorder = createLessonRecorder({ platform: platform.os.name, appVersion, record: opened.record })
     stops = [onActionOutcome(recorder.onOutcome), onTraceLive(recorder.onTraceEvent)]
   })

@@ -9,7 +9,6 @@ import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
-import type { Memory } from '../../memory/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { createClipboardHistory } from './history.ts'
@@ -33,15 +32,14 @@ const FILTER = z.object({
 
 interface ClipboardHistoryDeps {
   platform: Pick<Platform, 'clipboard' | 'messages' | 'os' | 'power'>
-  lifecycle: Pick<Lifecycle, 'onStart' | 'onCleanUp' | 'onAccountChange'>
+  lifecycle: Pick<Lifecycle, 'keep' | 'onStart' | 'onCleanUp' | 'onAccountChange'>
   surfaces: Pick<Surfaces, 'getIslandWindow'>
   helper: Pick<Helper, 'getMacDaemonStack'>
-  memory: Pick<Memory, 'onErased'>
 }
 
 /** Remembers what the user copies until Jarn quits, the account changes or the user erases Jarn's memory. */
 export function installClipboardHistory(deps: ClipboardHistoryDeps): void {
-  const { platform, lifecycle, surfaces, helper, memory } = deps
+  const { platform, lifecycle, surfaces, helper } = deps
   const { clipboard, messages, os, power } = platform
   const { background } = IPC_DOMAIN
   const history = createClipboardHistory({
@@ -75,7 +73,7 @@ export function installClipboardHistory(deps: ClipboardHistoryDeps): void {
     handle(DAILY_IPC.clipboardClear, { callers }, () => history.clear())
     watch.start()
   })
-  memory.onErased(history.forget)
+  lifecycle.keep('clipboard', { memory: history.forget })
   lifecycle.onAccountChange('clipboard', (signedIn) => {
     if (!signedIn) history.forget()
   })

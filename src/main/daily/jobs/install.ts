@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { z } from 'zod'
 import type { Platform } from '../../../platform/platform.ts'
 import type { TrustRung } from '../../../shared/daily/scheduled-job.ts'
@@ -18,7 +17,7 @@ import { jobNotice } from './job-notice.ts'
 import { JobStore } from './job-store.ts'
 
 interface JobsDeps {
-  platform: Pick<Platform, 'application' | 'messages' | 'os' | 'power'>
+  platform: Pick<Platform, 'messages' | 'os' | 'power'>
   lifecycle: Lifecycle
   tasks: BackgroundTaskManager
   media: Pick<Media, 'otherAppPlayingAudio'>
@@ -30,9 +29,9 @@ export type Jobs = ReturnType<typeof installJobs>
 
 /** Asks that run by themselves: at their times, or for each new file in a folder. */
 export function installJobs({ platform, lifecycle, tasks, media, account, notify }: JobsDeps) {
-  const { application, messages, os, power } = platform
+  const { messages, os, power } = platform
   const store = new JobStore({
-    storagePath: join(application.paths.userData, 'jobs.json'),
+    storagePath: lifecycle.keep('jobs', { memory: () => store.eraseResults() }),
     homeFolder: os.homeFolder,
     tasks,
     notify: (notice) => notify(jobNotice(notice)),

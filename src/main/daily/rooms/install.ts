@@ -1,7 +1,6 @@
 import type { Platform } from '../../../platform/platform.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
-import type { Memory } from '../../memory/install.ts'
 import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import { factsFor, foldSample, type RoomFacts, roomSignature, storedRooms } from './dwell.ts'
@@ -16,20 +15,19 @@ const minutesOf = (ms: number): number => Math.round(ms / 60_000)
 
 interface RoomsDeps {
   platform: Pick<Platform, 'os' | 'power'>
-  lifecycle: Pick<Lifecycle, 'onStart' | 'onCleanUp'>
+  lifecycle: Pick<Lifecycle, 'keep' | 'onStart' | 'onCleanUp'>
   storage: Pick<Storage, 'openStore'>
   apps: Pick<Apps, 'runningAppsDetailed' | 'isJarnApp'>
-  memory: Pick<Memory, 'onErased'>
 }
 
 /** Samples which applications are open together, and for how long. */
-export function installRooms({ platform, lifecycle, storage, apps, memory }: RoomsDeps) {
+export function installRooms({ platform, lifecycle, storage, apps }: RoomsDeps) {
   const { os, power } = platform
-  const store = storage.openStore('rooms')
-  const read = () => storedRooms(Object.fromEntries(KEYS.map((key) => [key, store.get(key)])))
-  memory.onErased(() => {
+  const forget = () => {
     for (const key of KEYS) store.delete(key)
-  })
+  }
+  const store = storage.openStore(lifecycle.keep('rooms', { memory: forget }))
+  const read = () => storedRooms(Object.fromEntries(KEYS.map((key) => [key, store.get(key)])))
 
   async function sample(): Promise<void> {
     // Applications that stay open while the user is away are no habit.

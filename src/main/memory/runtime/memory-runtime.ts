@@ -26,9 +26,9 @@ export interface MemoryRuntimeDeps extends ScopesDeps, ReflectionDeps {
   /** Resolves to "" when it is unknown. */
   getDeviceId(): Promise<string>
   /** Called with the facts that the user had forgotten, once that is on disk. */
-  onForgotten?(facts: string[]): void
+  onForgotten?(facts: string[]): unknown
   /** Called once the user has had all of it erased. */
-  onErased?(): void
+  onErased?(): unknown
 }
 
 export type MemoryRuntime = ReturnType<typeof createMemoryRuntime>

@@ -14,11 +14,10 @@ it('gives the goals of the plans to the user model as those of the signed-in acc
   const onPlans = vi.fn(async () => {})
   const plans = installProjectPlans({
     platform: {
-      os: { path: { join } },
-      application: { paths: { userData } },
       messages: createMessageLink().messages,
     } as never,
     lifecycle: {
+      keep: () => join(userData, 'project-plans.json'),
       onStart: (_name: string, start: () => unknown) => starts.push(start),
       onAccountChange() {},
     } as never,
@@ -26,7 +25,6 @@ it('gives the goals of the plans to the user model as those of the signed-in acc
     windows: () => [],
     onPlans,
     userModel: () => Promise.reject(new Error('not read')),
-    onErased() {},
   })
   for (const start of starts) await start()
   plans.announcePlans()

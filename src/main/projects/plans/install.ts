@@ -11,11 +11,9 @@ import { type MirroredPlan, planUpdatesFromModel } from '../../memory/feeder/pla
 import { PlanStore, type PlanTarget } from './plan-store.ts'
 import { PLAN_UPDATES } from './update-schema.ts'
 
-const FILE = 'project-plans.json'
-
 interface PlansDeps {
-  platform: Pick<Platform, 'os' | 'application' | 'messages'>
-  lifecycle: Pick<Lifecycle, 'onStart' | 'onAccountChange'>
+  platform: Pick<Platform, 'messages'>
+  lifecycle: Pick<Lifecycle, 'keep' | 'onStart' | 'onAccountChange'>
   /** The id of the account that is signed in. */
   account(): Promise<string | undefined>
   /** The pages that show plans. */
@@ -24,15 +22,14 @@ interface PlansDeps {
   onPlans(plans: MirroredPlan[]): Promise<unknown>
   /** The goals in it may have changed since the plans did. */
   userModel(): Promise<UserModel>
-  /** Reports that the user has erased Jarn's memory. */
-  onErased(listener: () => void): unknown
 }
 
 /** The plans of the user's projects: suggestions, reports to read, finished work and goals. */
 export function installProjectPlans(deps: PlansDeps) {
-  const { platform, lifecycle, account, windows, onPlans, userModel, onErased } = deps
-  const { os, application, messages } = platform
-  const store = new PlanStore(os.path.join(application.paths.userData, FILE))
+  const { platform, lifecycle, account, windows, onPlans, userModel } = deps
+  const { messages } = platform
+  const forget = () => store.dropNotes() && announce()
+  const store: PlanStore = new PlanStore(lifecycle.keep('projectPlans', { memory: forget }))
   let isLoaded = false
   let ownerScope = MEMORY_LOCAL_SCOPE
 
@@ -65,7 +62,6 @@ export function installProjectPlans(deps: PlansDeps) {
     await readAccount()
     store.load()
     isLoaded = true
-    onErased(() => store.dropNotes() && announce())
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
     handle('jarn:projectPlans:list', { callers: TASK_PAGES }, async () => {
       await readGoals()

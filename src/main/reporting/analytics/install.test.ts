@@ -16,7 +16,7 @@ it('tracks from start-up, and identifies a user who was already signed in', asyn
   const { auth } = createTestClient(service.port, { storage })
   await auth.signUpWithPassword('ada@example.com', PASSWORD)
   const session = await auth.getCurrentSession()
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle('/nowhere')
   installAnalytics({
     lifecycle,
     platform: {

@@ -143,7 +143,7 @@ export async function overlayForTests({ displays = [laptop, MONITOR], binds = fa
     setCoachRingActive() {},
     setOutlineCompanionPosition: (_window: unknown, spot: Point | null) => Object.assign(companion, { spot }),
   } as unknown as Surfaces
-  const lifecycle = createLifecycle()
+  const lifecycle = createLifecycle('/nowhere')
   const overlay = installOverlay({
     platform,
     lifecycle,

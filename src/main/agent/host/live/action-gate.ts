@@ -7,8 +7,6 @@ import { gateLogFields } from '../../../safety/gate/rules/log-fields.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { LoopDeps } from '../../loop/turn/deps.ts'
 
-export const EFFECT_LEDGER_FILE = 'effects.jsonl'
-
 interface ActionGateDeps extends Pick<LoopGateDeps, 'judge' | 'outflow'> {
   ledgerPath?: string
   log: Pick<ActionLog, 'append'>

@@ -60,7 +60,7 @@ export function createAccountLog({ dir, make, account, onSwitch }: AccountLogOpt
     shot: (...shot) => log.shot(...shot),
     readShot: (path) => sync().then(() => log.readShot(path)),
     forget: (facts) => sync().then(() => log.forget(facts)),
-    erase: () => sync().then(() => log.erase()),
+    erase: (askIds) => sync().then(() => log.erase(askIds)),
     keptAnswers: (answers) => log.keptAnswers(answers),
     flush: () => log.flush(),
     entries: (askId) => sync().then(() => log.entries(askId)),

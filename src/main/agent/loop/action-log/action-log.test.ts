@@ -106,6 +106,22 @@ test('keeps nothing of the asks before an erase, also after a restart', async ()
     ])
 })
 
+test('deletes single asks with their pictures, also from the files', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  for (const id of ['size', 'flights']) {
+    log.append(askEntry(id, `about ${id}`, 1))
+    await log.shot(id, 'a.jpg', Buffer.from('picture'))
+  }
+  await log.erase(['size'])
+  expect(await log.entries('size')).toEqual([])
+  expect(await log.readShot('size/a.jpg')).toBeUndefined()
+  expect(await log.readShot('flights/a.jpg')).toBeDefined()
+  expect(await logIn(dir).entries('flights')).toHaveLength(1)
+  const files = readdirSync(dir).filter((name) => name.endsWith('.jsonl'))
+  expect(files.map((name) => readFileSync(join(dir, name), 'utf8')).join('')).not.toContain('about size')
+})
+
 test('drops an answer of the page that tells a fact which was forgotten since', async () => {
   const log = logIn(tempFolder())
   await log.forget(['My dentist is Dr. Lind'])

@@ -48,8 +48,8 @@ export interface ActionLog {
   readShot(path: string): Promise<Uint8Array | undefined>
   /** Keeps the earlier asks that tell these facts from the thread and the searches, also after a restart. */
   forget(facts: readonly string[]): Promise<void>
-  /** Deletes the record of all asks. */
-  erase(): Promise<void>
+  /** Deletes the record of these asks, or of all. Rejects when it could not. */
+  erase(askIds?: readonly string[]): Promise<void>
   /** The page's earlier answers without those that tell a fact which has been forgotten since. */
   keptAnswers(answers: readonly PageAnswer[]): PageAnswer[]
   flush(): Promise<void>
@@ -168,13 +168,17 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
       }
     },
 
-    async erase() {
+    async erase(askIds) {
       await load()
-      index.clear()
-      writes = writes
-        .then(async () => void (await Promise.all([dayFiles.erase(), capsules.erase()])))
-        .catch((error) => warnWrite('erase', error))
-      await writes
+      for (const id of askIds ?? [...index.keys()]) index.delete(id)
+      if (!persistent) return
+      const erased = askIds && new Set(askIds)
+      const erasing = writes.then(() => Promise.all([dayFiles.erase(erased), capsules.erase(erased)]))
+      writes = erasing.then(
+        () => {},
+        (error) => warnWrite('erase', error),
+      )
+      await erasing
     },
 
     keptAnswers: (answers) =>

@@ -57,8 +57,14 @@ export class Capsules {
     return isShotPath(path) ? this.#folder.fs.readFile(join(this.#dir, path)) : undefined
   }
 
-  erase(): Promise<void> {
-    return this.#folder.fs.rm(this.#dir, { force: true, recursive: true })
+  /** Deletes those of these asks, or all. */
+  async erase(askIds?: ReadonlySet<string>): Promise<void> {
+    const { fs } = this.#folder
+    if (!askIds) return fs.rm(this.#dir, { force: true, recursive: true })
+    const askDirs = new Set([...askIds].map(askDirOf))
+    for (const name of await sortedNames(fs, this.#dir))
+      if (askDirs.has(CAPSULE_NAME.exec(name)?.[1] ?? name))
+        await fs.rm(join(this.#dir, name), { force: true, recursive: true })
   }
 
   async #prune(): Promise<void> {

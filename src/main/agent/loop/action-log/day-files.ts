@@ -77,9 +77,23 @@ export class DayFiles {
     return days.flat()
   }
 
-  async erase(): Promise<void> {
+  /** Deletes the entries of these asks, or all. */
+  async erase(askIds?: ReadonlySet<string>): Promise<void> {
     const { dir, fs } = this.#folder
-    for (const file of await this.#list()) await fs.rm(join(dir, file), { force: true, recursive: true })
+    for (const file of await this.#list()) {
+      const path = join(dir, file)
+      if (askIds) await this.#rewrite(path, askIds)
+      else await fs.rm(path, { force: true, recursive: true })
+    }
+  }
+
+  async #rewrite(path: string, askIds: ReadonlySet<string>): Promise<void> {
+    const { fs } = this.#folder
+    const lines = (await fs.readFile(path, 'utf8')).split('\n')
+    const kept = lines.filter((line) => !askIds.has(parseEntry(line)?.ask_id ?? ''))
+    if (kept.length === lines.length) return
+    await fs.writeFile(`${path}.new`, kept.join('\n'), { mode: FILE_MODE })
+    await fs.rename(`${path}.new`, path)
   }
 
   async #read(file: string): Promise<ActionLogEntry[]> {

@@ -9,6 +9,7 @@ export interface LogFileSystem {
   writeFile(path: string, content: string | Uint8Array, options: { mode: number }): Promise<void>
   readFile(path: string, encoding: 'utf8'): Promise<string>
   readFile(path: string): Promise<Uint8Array>
+  rename(from: string, to: string): Promise<void>
   rm(path: string, options: { force: true; recursive: true }): Promise<void>
 }
 

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
-import { MAX_GRANTS, StandingApprovalsStore } from './standing-approvals.ts'
+import { StandingApprovalsStore } from './standing-approvals.ts'
 
 const proposal = { classId: 'loop:service:ann', effect: 'send', destination: 'ann@a.test', maxRung: 3 }
 
@@ -12,17 +12,15 @@ function storeFile(content?: string): string {
   return path
 }
 
-test('a repeated grant updates the first, a grant after a revoke is new, and both survive a restart', () => {
+test('a repeated grant updates the first, and a revoked one leaves nothing of its person', () => {
   const storagePath = storeFile()
   const store = new StandingApprovalsStore({ storagePath })
   const first = store.grant(proposal)
   expect(store.grant({ ...proposal, maxRung: 4 })).toEqual({ ...first, maxRung: 4 })
   expect([store.revoke(first.id), store.revoke(first.id)]).toEqual([true, false])
+  expect(readFileSync(storagePath, 'utf8')).not.toContain('ann')
   const second = store.grant(proposal)
-
-  const restarted = new StandingApprovalsStore({ storagePath })
-  expect(restarted.listAll().map(({ id }) => id)).toEqual([first.id, second.id])
-  expect(restarted.listActive()).toEqual([second])
+  expect(new StandingApprovalsStore({ storagePath }).listActive()).toEqual([second])
 })
 
 test.each([
@@ -36,10 +34,12 @@ test.each([
   expect(() => new StandingApprovalsStore().grant({ ...proposal, ...change })).toThrow(message)
 })
 
-test('loads a bare list and drops grants that cross the floor', () => {
+test('loads a bare list and drops grants that cross the floor or were revoked', () => {
   const stored = { ...proposal, id: 'a', grantedAt: '2026-01-01' }
-  const storagePath = storeFile(JSON.stringify([stored, { ...stored, effect: 'money' }, null]))
-  expect(new StandingApprovalsStore({ storagePath }).listAll()).toEqual([stored])
+  const storagePath = storeFile(
+    JSON.stringify([stored, { ...stored, effect: 'money' }, { ...stored, revokedAt: '2026-01-02' }, null]),
+  )
+  expect(new StandingApprovalsStore({ storagePath }).listActive()).toEqual([stored])
 })
 
 test('moves an unreadable file aside before the next grant', () => {
@@ -48,16 +48,5 @@ test('moves an unreadable file aside before the next grant', () => {
   const grant = new StandingApprovalsStore({ storagePath, log, now: () => 7 }).grant(proposal)
   expect(log.mock.calls).toEqual([[expect.stringContaining('could not read standing-approvals.json')]])
   expect(readFileSync(`${storagePath}.invalid-7`, 'utf8')).toBe('{"grants": [')
-  expect(new StandingApprovalsStore({ storagePath }).listAll()).toEqual([grant])
-})
-
-test('a full store drops a revoked grant before an older active one', () => {
-  const store = new StandingApprovalsStore()
-  const ids = Array.from(
-    { length: MAX_GRANTS },
-    (_, index) => store.grant({ ...proposal, classId: `c${index}` }).id,
-  )
-  store.revoke(ids[5])
-  const newest = store.grant(proposal)
-  expect(store.listAll().map(({ id }) => id)).toEqual([...ids.toSpliced(5, 1), newest.id])
+  expect(new StandingApprovalsStore({ storagePath }).listActive()).toEqual([grant])
 })

@@ -11,7 +11,6 @@ import { moveAside } from '../../../storage/atomic-files.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
 import { DurableFile } from '../../../storage/durable-file.ts'
 
-export const STANDING_APPROVALS_FILE = 'standing-approvals.json'
 export const MAX_GRANTS = 200
 const STORAGE_VERSION = 1
 const MAX_ID_LEN = 120
@@ -85,53 +84,46 @@ export class StandingApprovalsStore {
       : undefined
     this.#now = now
     this.#log = log
-    this.load()
-  }
-
-  load(): StandingGrant[] {
-    this.#grants = this.#readEntries().filter(isValidStoredGrant).slice(-MAX_GRANTS)
-    return this.listAll()
-  }
-
-  listAll(): StandingGrant[] {
-    return structuredClone(this.#grants)
+    // Earlier versions kept the revoked ones, with whom they named.
+    this.#grants = this.#readEntries().filter(isValidStoredGrant).filter(isActive).slice(-MAX_GRANTS)
   }
 
   listActive(): StandingGrant[] {
-    return this.listAll().filter((grant) => isActive(grant) && isStandingGrantAllowed(grant))
+    return structuredClone(this.#grants)
   }
 
   /** Throws, with a message for the user, when the proposal is refused. */
   grant(proposal: unknown): StandingGrant {
     const proposed = checkedProposal(proposal)
-    const existing = this.#grants.find((grant) => isActive(grant) && classKey(grant) === classKey(proposed))
+    const existing = this.#grants.find((grant) => classKey(grant) === classKey(proposed))
     if (existing?.maxRung === proposed.maxRung) return structuredClone(existing)
-    const grant = existing ?? { id: randomUUID(), ...proposed, grantedAt: this.#nowIso() }
-    if (existing) existing.maxRung = proposed.maxRung
-    else this.#grants.push(grant)
-    if (this.#grants.length > MAX_GRANTS) {
-      const revoked = this.#grants.filter((each) => !isActive(each))
-      this.#grants = [...revoked, ...this.#grants.filter(isActive)].slice(-MAX_GRANTS)
+    const grant = existing ?? {
+      id: randomUUID(),
+      ...proposed,
+      grantedAt: new Date(this.#now()).toISOString(),
     }
+    if (existing) existing.maxRung = proposed.maxRung
+    else this.#grants = [...this.#grants, grant].slice(-MAX_GRANTS)
     this.#save()
     return structuredClone(grant)
   }
 
   revoke(id: unknown): boolean {
-    const grant = this.#grants.find((each) => isActive(each) && each.id === cleanText(id, MAX_ID_LEN))
-    if (!grant) return false
-    grant.revokedAt = this.#nowIso()
+    const kept = this.#grants.filter((each) => each.id !== cleanText(id, MAX_ID_LEN))
+    if (kept.length === this.#grants.length) return false
+    this.#grants = kept
     this.#save()
     return true
+  }
+
+  eraseAll(): void {
+    this.#grants = []
+    this.#save()
   }
 
   dispose(): void {
     this.#file?.flush()
     this.#file?.dispose()
-  }
-
-  #nowIso(): string {
-    return new Date(this.#now()).toISOString()
   }
 
   #readEntries(): unknown[] {
@@ -144,7 +136,7 @@ export class StandingApprovalsStore {
     } catch (error) {
       if (errorCode(error) === 'ENOENT') return []
       this.#log(
-        `[jarn-standing] could not read ${STANDING_APPROVALS_FILE} (${messageOf(error)}); starting empty.`,
+        `[jarn-standing] could not read standing-approvals.json (${messageOf(error)}); starting empty.`,
       )
     }
     this.#unreadable = true
@@ -163,7 +155,7 @@ export class StandingApprovalsStore {
     } catch (error) {
       if (errorCode(error) === 'ENOENT') return true
       this.#log(
-        `[jarn-standing] could not move ${STANDING_APPROVALS_FILE} aside (${messageOf(error)}); not saved.`,
+        `[jarn-standing] could not move standing-approvals.json aside (${messageOf(error)}); not saved.`,
       )
       return false
     }

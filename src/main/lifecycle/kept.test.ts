@@ -1,0 +1,41 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../tests/temp-folder.testing.ts'
+import { createKeeper, perAccount } from './kept.ts'
+
+it('runs the steps of every store that a deletion reaches, and names those that failed', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { keep, deleteKept } = createKeeper('/data')
+  const log: unknown[] = []
+  expect(keep('operations', { memory: () => log.push('operations') })).toBe(join('/data', 'operations.json'))
+  keep('taskHistory', { memory: () => Promise.reject(new Error('EIO')) })
+  keep('actionLog', {
+    facts: (facts) => log.push(facts),
+    asks: (ids) => log.push(ids),
+    memory: () => new Promise(setImmediate).then(() => log.push('log')),
+  })
+  keep('timers')
+
+  expect(await deleteKept('facts', ['Nora is my sister'])).toEqual([])
+  expect(await deleteKept('asks')).toEqual([])
+  expect(await deleteKept('memory')).toEqual(['your background tasks'])
+  expect(log).toEqual([['Nora is my sister'], undefined, 'log', 'operations'])
+  vi.restoreAllMocks()
+})
+
+it('opens another store for each account, and gives what was shared before to the first', () => {
+  const folder = tempFolder()
+  writeFileSync(join(folder, 'standing-approvals.json'), 'of ada')
+  let account: string | undefined
+  const keeper = createKeeper(folder)
+  keeper.followAccount(() => account)
+  const store = perAccount(keeper.keepApart('approvals', { memory() {} }), (path) =>
+    path && existsSync(path) ? readFileSync(path, 'utf8') : path && 'new',
+  )
+  const seen = [undefined, 'ada', 'ben', 'ada'].map((id) => {
+    account = id
+    return store()
+  })
+  expect(seen).toEqual([undefined, 'of ada', 'new', 'of ada'])
+})

@@ -1,0 +1,114 @@
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, renameSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { type Deletion, KEPT_FILES, type KeptName, type KeptRow } from '../../shared/kept/files.ts'
+
+interface DeletionSteps {
+  /** The user had these facts forgotten. */
+  facts(facts: readonly string[]): unknown
+  /** The user had these asks deleted, or the whole history when there are none. */
+  asks(askIds?: readonly string[]): unknown
+  /** The user had everything erased that Jarn remembers. */
+  memory(): unknown
+}
+
+type StepsOf<Name extends KeptName> = Pick<DeletionSteps, (typeof KEPT_FILES)[Name]['deletes'][number]>
+/** A row without deletions takes no steps; every other one needs all of its own. */
+type GivenSteps<Name extends KeptName> = (typeof KEPT_FILES)[Name]['deletes'] extends readonly []
+  ? []
+  : [steps: StepsOf<Name>]
+
+export interface Keeper {
+  /** For rules about paths. A store asks for its own place. */
+  readonly dataFolder: string
+  /** Returns the path of a store in the data folder, and registers how the user's deletions reach it. */
+  keep<Name extends KeptName>(name: Name, ...steps: GivenSteps<Name>): string
+  /**
+   * The same for a store that knows nothing of accounts. The function returns its path for the account that is
+   * signed in now, and "" while there is none. See `perAccount`.
+   */
+  keepApart<Name extends KeptName>(name: Name, ...steps: GivenSteps<Name>): () => string
+}
+
+/** macOS's build tools fail below a path with a space, such as "Application Support". */
+const workFolderOf = (dataFolder: string) => dataFolder.replace('/Library/Application Support/', '/Library/')
+
+const accountFolder = (id: string) => `u-${createHash('sha256').update(id).digest('hex').slice(0, 24)}`
+
+/** Hands out the places of the data folder by the table of what Jarn keeps, and runs the user's deletions. */
+export function createKeeper(dataFolder: string) {
+  const steps = new Map<KeptName, Partial<DeletionSteps>[]>()
+  let accountId: () => string | undefined = () => undefined
+
+  function keep(name: KeptName, given?: Partial<DeletionSteps>): string {
+    if (given) steps.set(name, [...(steps.get(name) ?? []), given])
+    const row: KeptRow = KEPT_FILES[name]
+    return join(row.builds ? workFolderOf(dataFolder) : dataFolder, row.at)
+  }
+
+  return {
+    dataFolder,
+    keep,
+
+    keepApart(name: KeptName, given?: Partial<DeletionSteps>): () => string {
+      const shared = keep(name, given)
+      let known: { id?: string; path: string } = { path: '' }
+      return () => {
+        const id = accountId()
+        if (id === known.id) return known.path
+        const path = id ? join(dataFolder, 'accounts', accountFolder(id), KEPT_FILES[name].at) : ''
+        // Earlier versions kept one for all accounts. It belongs to the one that is signed in at the update.
+        if (path && existsSync(shared) && !existsSync(path)) {
+          mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+          renameSync(shared, path)
+        }
+        known = { id, path }
+        return path
+      }
+    },
+
+    /** Called once at start-up. The id is undefined while nobody is signed in. */
+    followAccount(currentId: () => string | undefined): void {
+      accountId = currentId
+    },
+
+    /** Resolves to the stores that could not delete theirs, in the user's words. The others have. */
+    async deleteKept<Kind extends Deletion>(
+      kind: Kind,
+      ...what: Parameters<DeletionSteps[Kind]>
+    ): Promise<string[]> {
+      const failed: string[] = []
+      for (const [name, { holds }] of Object.entries<KeptRow>(KEPT_FILES)) {
+        for (const given of steps.get(name as KeptName) ?? []) {
+          try {
+            await (given[kind] as ((...what: unknown[]) => unknown) | undefined)?.(...what)
+          } catch (error) {
+            console.warn(`[jarn-desktop] ${holds} could not be deleted:`, error)
+            failed.push(holds)
+          }
+        }
+      }
+      return failed
+    },
+  }
+}
+
+/**
+ * Returns the store of the account that is signed in now. Ask for it at each use: it is another one after a change of
+ * the account. `open` gets no path while nobody is signed in.
+ */
+export function perAccount<Store>(
+  place: () => string,
+  open: (path: string | undefined) => Store,
+  close?: (store: Store) => void,
+): () => Store {
+  let current: { path: string; store: Store } | undefined
+  return () => {
+    const path = place()
+    if (current?.path !== path) {
+      if (current) close?.(current.store)
+      current = { path, store: open(path || undefined) }
+    }
+    return current.store
+  }
+}
