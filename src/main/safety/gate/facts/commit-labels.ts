@@ -58,6 +58,20 @@ export function inferCommitEffectFromLabel(node?: {
   return LABELS.find(([, pattern]) => pattern.test(label))?.[0] ?? foreignEffect(label)
 }
 
+/** These store what was filled in, in the languages of `FOREIGN_PREPARES` too. */
+const KEEPS = new RegExp(
+  `^(?:${[
+    '(?:save|add|done|ok|okay|apply|update|rename|finish)(?: (?:changes|event|appointment|contact|reminder|task|note|item|entry|settings|and close))?',
+    '(?:ereignis |änderungen )?(?:sichern|speichern|hinzufügen)|fertig|übernehmen',
+    'enregistrer|ajouter|terminé|guardar|añadir|agregar|listo|hecho|salva|salvar|aggiungi|fine|adicionar|concluído',
+    'opslaan|toevoegen|gereed|klaar',
+  ].join('|')})[.…]*$`,
+  'i',
+)
+
+/** Whether a press stores what was filled in and reaches nobody. */
+export const onlyKeeps = ({ label = '' }: { label?: string }): boolean => KEEPS.test(label.trim())
+
 /** Whether a press commits nothing by itself, as "New message" or "Next" in a step that sends. */
 export const onlyPrepares = ({ role, label = '' }: { role?: string; label?: string }): boolean =>
   COMPOSES.test(label.trim()) ||

@@ -26,6 +26,11 @@ const LABEL_FILLER = new Set(
   `the and for with new her him them chat channel thread conversation message email page tab window app site website
   blog profile form group account`.split(/\s+/),
 )
+const SIGN_IN_WORDS = new Set(
+  'login sign log signin account billing invoice payment pay checkout verify secure security support'.split(
+    ' ',
+  ),
+)
 const HOST_FILLER = new Set('www com org net edu gov dev web mail'.split(' '))
 
 const URL_HOST = /https?:\/\/(\[[\da-f:.]+\]|[a-z\d-]+(?:\.[a-z\d-]+)*)/g
@@ -40,10 +45,12 @@ function urlHostsIn(want: string): string[] {
   return /\.[a-z]{2,}$/.test(leading) || isLoopbackHost(leading) ? [...hosts, leading] : hosts
 }
 
+const wordsOf = (want: string) => want.split(/[^\p{L}\p{N}._-]+/u).map((word) => trimChars(word, '._-'))
+const hostsOfService = (word: string) => KNOWN_SERVICE_HOSTS.get(word.split('.')[0]!)
+
 function namesOtherService(want: string, pageHost: string, loose: boolean): boolean {
-  return want.split(/[^\p{L}\p{N}._-]+/u).some((raw) => {
-    const word = trimChars(raw, '._-')
-    const hosts = KNOWN_SERVICE_HOSTS.get(word.split('.')[0]!)
+  return wordsOf(want).some((word) => {
+    const hosts = hostsOfService(word)
     const isOfService = (host: string) => !!hosts?.some((own) => hostsAlign(own, host, true))
     if (!hosts) return false
     return word.includes('.')
@@ -51,6 +58,9 @@ function namesOtherService(want: string, pageHost: string, loose: boolean): bool
       : !isOfService(pageHost)
   })
 }
+
+const namesServiceOf = (want: string, pageHost: string) =>
+  wordsOf(want).some((word) => hostsOfService(word)?.some((host) => hostsAlign(host, pageHost, true)))
 
 function tellingLabels(dotted: string): string[] {
   const { isPrivate, publicSuffix } = parseHost(dotted)
@@ -66,19 +76,29 @@ function namesIn(want: string): string[] {
     .filter((name) => name.length >= 3 && !LABEL_FILLER.has(name))
 }
 
+/** A title such as "Slack integration fails" speaks of a service. One with fewer words may only pretend to be it. */
+const SERVICE_TITLE_WORDS = 2
+const isTitleOnScreen = (want: string, seen: string) =>
+  seen.includes(want) &&
+  namesIn(want).filter((name) => !hostsOfService(name) && !SIGN_IN_WORDS.has(name)).length >=
+    SERVICE_TITLE_WORDS
+
 /** "My wife" is on the screen under the name that her id has: "person:ann-lee". */
 const namesInId = (id = '') =>
-  namesIn(/^person:(.+)/.exec(id.toLowerCase())?.[1]?.replace(/[-_]/g, ' ') ?? '')
+  namesIn(/^person:(.+)/.exec(withoutAccents(id))?.[1]?.replace(/[-_]/g, ' ') ?? '')
 
 /** Whom a message is for, in place of the app or site that carries it. The gate checks the name against the screen. */
 export const recipientOf = ({ kind, display }: GateDestination = {}): string | undefined =>
   kind === 'person' || kind === 'channel' ? display : undefined
 
+/** "Jose" is meant by "José García". */
+const withoutAccents = (text = '') => text.trim().toLowerCase().normalize('NFD').replace(/\p{M}/gu, '')
+
 /** True only when the screen contradicts the expected destination; false whenever that cannot be told. */
 export function destinationMismatch(destination: GateDestination = {}): boolean {
   const { loose = false } = destination
-  const want = destination.expect?.trim().toLowerCase()
-  const seen = destination.observed?.trim().toLowerCase()
+  const want = withoutAccents(destination.expect)
+  const seen = withoutAccents(destination.observed)
   if (!want || !seen) return false
   const pageHost = normalizeHostname(destination.url_host)
   const wantsHost = isHost(want)
@@ -88,12 +108,13 @@ export function destinationMismatch(destination: GateDestination = {}): boolean 
 
   if (pageHost) {
     if (wantedHosts.some((host) => !hostsAlign(host, pageHost, loose))) return true
-    if (isName && !(loose && isLoopbackHost(pageHost)) && namesOtherService(want, pageHost, loose))
-      return true
+    const mayNameService = isName && !(loose && isLoopbackHost(pageHost)) && !isTitleOnScreen(want, seen)
+    if (mayNameService && namesOtherService(want, pageHost, loose)) return true
   }
   if (wantsHost && isHost(seen) && !hostsAlign(want, seen, loose)) return true
   if (seen.includes(want) || (wantsHost && hostsAlign(want, pageHost, loose))) return false
   if (!loose) return true
+  if (isName && pageHost && namesServiceOf(want, pageHost)) return false
   const names = [...namesIn(want), ...namesInId(destination.id)]
   return names.length > 0 && !names.some((name) => `${seen} ${pageHost}`.includes(name))
 }

@@ -1,10 +1,11 @@
 import { chordOf, isSubmitChord } from '../../../../shared/desktop/keys.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import { inferCommitEffectFromLabel, onlyChooses, onlyPrepares } from './commit-labels.ts'
+import { inferCommitEffectFromLabel, onlyChooses, onlyKeeps, onlyPrepares } from './commit-labels.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
 import {
   isCodeOrSqlEditorField,
   isDocumentText,
+  isOwnApp,
   isPublishSurface,
   isSpreadsheetEditField,
   isWebGameSurface,
@@ -69,6 +70,10 @@ function clickEffect({ control = {}, host, filled }: ActFacts): StructuralEffect
   const isButton = role === 'axbutton' || role === 'axmenubutton'
   if (isButton && onlyChooses(control)) return 'draft'
   if (isButton && (onlyPrepares(control) || opensReply(control, host))) return 'prepare'
+  if (isButton && !isPublishSurface(host)) {
+    const reachesNobody = isOwnApp(host) && !inferCommitEffectFromLabel(control)
+    if (onlyKeeps(control) || (control.label && reachesNobody)) return 'keep'
+  }
   if (control.is_default_button || (role === 'axbutton' && filled)) return 'commit'
   if (NAV_ROLES.has(role)) return 'read'
   if (TOGGLE_ROLES.has(role) || MENU_ITEM_ROLES.has(role) || role === 'axcell') return 'change'
@@ -123,6 +128,8 @@ export function resolveEffect(
       return act !== 'type' && (planned === 'delete' || planned === 'money')
         ? fromPlan
         : fromStructure('change')
+    case 'keep':
+      return isCommitEffect(planned) ? fromPlan : fromStructure('change')
     case 'commit':
       return isCommitEffect(planned) ? fromPlan : { effect: 'publish', from: 'floor', ask_judge: true }
     default:

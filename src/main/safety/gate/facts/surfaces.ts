@@ -60,6 +60,12 @@ export const isPublishSurface = (host: GateHost = {}): boolean =>
   EXTERNAL_PUBLISH_HOST_RE.test(normalizeHostname(host.url_host || URL.parse(host.url ?? '')?.hostname)) ||
   EXTERNAL_PUBLISH_APP_RE.test(appOf(host))
 
+const SETTINGS_APP_RE = /^(?:system (?:settings|preferences)|settings|calculator|clock|preview)$/i
+
+/** Whether nothing that is written in the application reaches other people, except by a button that says so. */
+export const isOwnApp = ({ app = '' }: GateHost = {}): boolean =>
+  [ITEM_APP_RE, DOCUMENT_APP_RE, SETTINGS_APP_RE].some((names) => names.test(app.trim()))
+
 /** A field without a name of its own is labelled with its text. */
 const isMessageBox = ({ label = '', value }: GateControl = {}) =>
   label !== value && MESSAGE_LABEL_RE.test(label)

@@ -11,9 +11,11 @@ export type GateAct = 'click' | 'type' | 'key' | 'focus' | 'step' | 'prompt'
 export type GateEffect = Effect | 'grant'
 /**
  * "prepare" opens, shows or turns a page, which is never yet the commit of a step that sends. "draft" edits a text or
- * chooses a day or a time, and no step sends or pays by that.
+ * chooses a day or a time, and no step sends or pays by that. "keep" stores what was filled in for the user alone, unless
+ * the plan says that the step sends it.
  */
-export type StructuralEffect = 'read' | 'change' | 'draft' | 'prepare' | 'commit' | 'destroy' | 'unknown'
+export type StructuralEffect =
+  'read' | 'change' | 'draft' | 'keep' | 'prepare' | 'commit' | 'destroy' | 'unknown'
 /** "floor" means that the structure commits although the plan declared no commit. */
 export type EffectSource = 'plan' | 'structure' | 'floor' | 'judge'
 export type FieldKind = 'secure' | 'search' | 'text'
