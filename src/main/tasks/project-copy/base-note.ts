@@ -1,13 +1,15 @@
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { countOf } from '../../../shared/util/words.ts'
 import type { FetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../contract/project-copies.ts'
-import { patchFits } from './apply/git-apply.ts'
+import { isBlank, withScratch } from './apply/scratch.ts'
 import type { Patches } from './patch/write-patch.ts'
 
 const READ_TIMEOUT_MS = 8000
 const FETCH_TIMEOUT_MS = 12_000
+const STILL_APPLY = "the task's changes still apply cleanly"
 
 interface BaseNoteDeps {
   runGit: RunGit
@@ -47,12 +49,15 @@ export function createBaseNote({ runGit, fetchOrigin, patches }: BaseNoteDeps) {
   async function applies(workspace: TaskWorkspace, folder: string): Promise<string> {
     try {
       const path = await patches.write(workspace, folder)
-      const isBlank = (await readFile(path, 'latin1')).trim() === ''
-      if (isBlank || (await patchFits(runGit, workspace, path)))
-        return "the task's changes still apply cleanly"
-      return (await patchFits(runGit, workspace, '--reverse', path))
-        ? ''
-        : "the task's changes no longer apply cleanly, so review them against your current code before applying"
+      const patch = await readFile(path)
+      if (isBlank(patch)) return STILL_APPLY
+      const place = { project: workspace.sourceRoot, folder: join(folder, '.base-note'), patch }
+      return await withScratch(runGit, place, async ({ fits }) => {
+        if (await fits(path)) return STILL_APPLY
+        return (await fits('--reverse', path))
+          ? ''
+          : "the task's changes no longer apply cleanly, so review them against your current code before applying"
+      })
     } catch {
       return "whether the task's changes still apply could not be checked"
     }

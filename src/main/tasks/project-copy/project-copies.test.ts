@@ -10,12 +10,12 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { expect, it, vi } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
-import { GitError } from '../../desktop/toolchain/git/run-git.ts'
 import { SOURCES_FOLDER, type TaskWorkspace } from '../contract/project-copies.ts'
 import { taskRecord } from '../records/task.testing.ts'
+import { keptVersions, readVersions } from './apply/kept-versions.ts'
 import { copiesFor, filesBelow } from './copies.testing.ts'
 import { workspaceAfterMove } from './moved-home.ts'
 
@@ -173,22 +173,20 @@ it('shows both versions and writes nothing when the user has changed the same li
   expect(existsSync(join(folder, 'applied.patch'))).toBe(false)
 })
 
-it('puts the project back when git fails half way', async () => {
+it('puts the project back when a file cannot be written', async () => {
   const { home, root, folder } = setUp({ 'a.txt': lines(), 'b.txt': lines() })
   const runGit = runGitOf(home)
   const copies = copiesFor(home, {
     async runGit(cwd, args, options) {
-      if (args[0] !== 'apply' || args.includes('--check')) return runGit(cwd, args, options)
-      writeFiles(root, { 'a.txt': 'half', 'new.txt': '' })
-      throw new GitError('error: unable to write file')
+      // The user makes a folder with the name of the task's new file, after the check.
+      if (args[0] === 'apply' && !args.includes('--check')) writeFiles(root, { 'new.txt/mine.txt': 'mine' })
+      return runGit(cwd, args, options)
     },
   })
   const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'new.txt': 'task\n' })
-  await expect(copies.applyBackgroundWorkspace(workspace, folder)).rejects.toThrow(
-    'Not applied: error: unable to write file',
-  )
-  expect(filesBelow(root)).toEqual({ 'a.txt': lines(), 'b.txt': lines() })
+  await expect(copies.applyBackgroundWorkspace(workspace, folder)).rejects.toThrow('Not applied: ')
+  expect(filesBelow(root)).toEqual({ 'a.txt': lines(), 'b.txt': lines(), 'new.txt/mine.txt': 'mine' })
 })
 
 it('leaves blocked folders and keys out of the copy of a repository, and in the project', async () => {
@@ -354,73 +352,79 @@ it("starts no program that the repository's settings name for its worktrees", as
   expect(existsSync(join(home, 'started'))).toBe(false)
 })
 
-it('tells after a crash whether the project has the change, and takes back what is half applied', async () => {
-  const { root, folder, copies } = setUp({
-    'a.txt': lines(),
-    'b.txt': lines(),
-    'c.txt': lines(),
-    'd.txt': lines(),
-  })
-  const workspace = await copies.createBackgroundWorkspace(root, folder)
-  const settle = (action: 'apply' | 'undo' = 'apply') => copies.settle(workspace, folder, action)
-  expect(await settle()).toEqual({ applied: false })
-  const task = Object.fromEntries(
-    ['a.txt', 'b.txt', 'c.txt', 'd.txt', 'new.txt'].map((name) => [name, lines([4, 'task'])]),
-  )
-  writeFiles(workspace.path, task)
-  await copies.applyBackgroundWorkspace(workspace, folder)
-  expect(await settle()).toEqual({ applied: true })
+describe('after a crash', () => {
+  async function applied() {
+    const files = {
+      'a.txt': lines(),
+      'b.txt': lines(),
+      'c.txt': lines(),
+      'd.txt': lines(),
+      'gone.txt': 'mine',
+    }
+    const all = setUp(files)
+    const { root, folder, copies } = all
+    const workspace = await copies.createBackgroundWorkspace(root, folder)
+    const settle = (action: 'apply' | 'undo') => copies.settle(workspace, folder, action)
+    expect(await settle('apply')).toMatchObject({ applied: false })
+    const changed = Object.fromEntries(
+      ['a.txt', 'b.txt', 'c.txt', 'd.txt', 'new.txt'].map((name) => [name, lines([4, 'task'])]),
+    )
+    writeFiles(workspace.path, changed)
+    unlinkSync(join(workspace.path, 'gone.txt'))
+    await copies.applyBackgroundWorkspace(workspace, folder)
+    return { ...all, workspace, settle, files, changed }
+  }
 
-  const kept = join(folder, 'applied-files/after')
-  renameSync(kept, join(folder, 'later'))
-  writeFiles(root, { 'a.txt': lines(), 'b.txt': '', 'd.txt': lines([4, 'mine']) })
-  expect(await settle()).toEqual({ applied: false, note: expect.stringContaining('Compare d.txt with') })
-  expect(filesBelow(root)).toEqual({
-    'a.txt': lines(),
-    'b.txt': lines(),
-    'c.txt': lines(),
-    'd.txt': lines([4, 'mine']),
+  it('takes back an apply that was cut off, and leaves what the user has edited since', async () => {
+    const { root, settle, files, changed } = await applied()
+    expect(await settle('apply')).toMatchObject({ applied: true })
+    expect(filesBelow(root)).toEqual(changed)
+    writeFiles(root, {
+      'a.txt': lines(),
+      'b.txt': lines([4, 'task']).slice(0, 30),
+      'd.txt': lines([4, 'mine']),
+    })
+    expect(await settle('apply')).toEqual({
+      applied: false,
+      note: expect.stringContaining('Compare d.txt with'),
+    })
+    expect(filesBelow(root)).toEqual({ ...files, 'd.txt': lines([4, 'mine']) })
   })
 
-  writeFiles(root, { 'd.txt': lines() })
-  await copies.applyBackgroundWorkspace(workspace, folder)
-  writeFiles(root, { 'a.txt': lines() })
-  expect(await settle('undo')).toEqual({ applied: true, note: expect.stringContaining('Undo it again') })
-  await copies.undoBackgroundWorkspace(workspace, folder)
-  expect(await settle('undo')).toEqual({ applied: false })
-  expect(existsSync(join(folder, 'applied-files'))).toBe(false)
+  it('finishes an undo that was cut off, from the files that were kept before it', async () => {
+    const { root, folder, copies, workspace, settle, files, changed } = await applied()
+    expect(await settle('undo')).toMatchObject({ applied: true })
+    expect(filesBelow(root)).toEqual(changed)
+    const paths = [...Object.keys(changed), 'gone.txt']
+    const before = await readVersions(
+      folder,
+      paths.map((path) => `applied-files/before/${path}`),
+    )
+    const next = new Map(paths.map((path) => [path, before.get(`applied-files/before/${path}`)!]))
+    await keptVersions(folder, 'undo').keep(await readVersions(root, paths), next)
+    writeFiles(root, { 'a.txt': lines(), 'b.txt': lines().slice(0, 30), 'c.txt': '' })
+    unlinkSync(join(root, 'd.txt'))
+    expect(await settle('undo')).toEqual({
+      applied: false,
+      note: 'Jarn closed while it undid these changes, and has finished that now. Your project is as it was before the task.',
+    })
+    expect(filesBelow(root)).toEqual(files)
+    expect(await settle('undo')).toMatchObject({ applied: false })
+    await copies.applyBackgroundWorkspace(workspace, folder)
+    expect(filesBelow(root)).toEqual(changed)
+  })
 })
 
-it('completes an apply and an undo that were cut off', async () => {
+it('applies a change once, and undoes one whose files an earlier version of Jarn did not keep', async () => {
   const { root, folder, copies } = setUp()
   const workspace = await copies.createBackgroundWorkspace(root, folder)
   writeFiles(workspace.path, { 'a.txt': lines([4, 'task']), 'new.txt': 'task\n' })
   await copies.applyBackgroundWorkspace(workspace, folder)
   expect(await copies.applyBackgroundWorkspace(workspace, folder)).toEqual({ openIn: [] })
-  unlinkSync(join(root, 'new.txt'))
-  await copies.undoBackgroundWorkspace(workspace, folder)
-  expect(filesBelow(root)).toEqual({ 'a.txt': lines() })
-
-  unlinkSync(join(folder, 'applied.patch'))
-  writeFiles(root, filesBelow(workspace.path))
+  rmSync(join(folder, 'applied-files'), { recursive: true })
   await expect(copies.applyBackgroundWorkspace(workspace, folder)).rejects.toThrow(
     'your project has these changes already',
   )
-})
-
-it('applies and undoes a change when the files for a later undo cannot be kept', async () => {
-  vi.spyOn(console, 'warn').mockReturnValueOnce()
-  const { home, root, folder } = setUp()
-  const runGit = runGitOf(home)
-  const copies = copiesFor(home, {
-    async runGit(cwd, args, options) {
-      if (args[0] === 'apply' && !args.includes('--check')) writeFiles(folder, { 'applied-files/after': '' })
-      return runGit(cwd, args, options)
-    },
-  })
-  const workspace = await copies.createBackgroundWorkspace(root, folder)
-  writeFiles(workspace.path, { 'a.txt': lines([4, 'task']) })
-  expect(await copies.applyBackgroundWorkspace(workspace, folder)).toEqual({ openIn: [] })
   await copies.undoBackgroundWorkspace(workspace, folder)
   expect(filesBelow(root)).toEqual({ 'a.txt': lines() })
 })

@@ -10,11 +10,18 @@ import type { WithProjectLock } from '../project-lock.ts'
 import { NothingAppliedError, WorkspaceConflictError } from '../refusals.ts'
 import { requireProject } from '../relocate.ts'
 import { conflictingHunks } from './conflicts.ts'
-import { appliedPatchOf, gitApply, isBlank, literal, type Project, patchFits } from './git-apply.ts'
-import { keptVersions, readVersion, type Version, writeAll } from './kept-versions.ts'
-import { threeWayUndo } from './merged-versions.ts'
+import {
+  appliedPatchOf,
+  keptVersions,
+  NotPutBackError,
+  readVersions,
+  type Versions,
+  writeAll,
+} from './kept-versions.ts'
 import { openInApps, openInAppsLine } from './open-in-apps.ts'
+import { isBlank, literal, type Scratch, withScratch } from './scratch.ts'
 import { settleChange } from './settle-change.ts'
+import { threeWayUndo } from './three-way-undo.ts'
 
 const MESSAGE_MAX = 2000
 
@@ -25,27 +32,34 @@ interface ApplyDeps {
   withProjectLock: WithProjectLock
 }
 
-const refused = (refusal: string, error: unknown): NothingAppliedError =>
-  new NothingAppliedError(`${refusal}: ${messageOf(error)}`.slice(0, MESSAGE_MAX), { cause: error })
-
 /** Brings a task's changes into the user's project, and takes them out again. A refusal leaves the project as it was. */
 export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps) {
-  /** Changes the project by a patch that fits. A failure half way puts back what was there. */
+  /** Keeps the files from before and after first, so that the next start can end a change that is cut off. */
   async function change(
-    refusal: 'Not applied' | 'Not undone',
-    project: Project,
-    paths: readonly string[],
-    ...args: string[]
+    action: 'apply' | 'undo',
+    project: string,
+    folder: string,
+    next: Versions,
   ): Promise<void> {
-    const earlier = new Map<string, Version>()
-    for (const path of paths) earlier.set(path, await readVersion(join(project.sourceRoot, path)))
+    const kept = keptVersions(folder, action)
     try {
-      await gitApply(runGit, project, ...args)
+      await kept.keep(await readVersions(project, next.keys()), next)
+      await writeAll(project, next)
     } catch (error) {
-      await writeAll(project.sourceRoot, earlier)
-      throw refused(refusal, error)
+      // The kept files are the only whole ones then.
+      if (error instanceof NotPutBackError) throw error
+      await kept.clear().catch(() => {})
+      const refusal = `${action === 'apply' ? 'Not applied' : 'Not undone'}: ${messageOf(error)}`
+      throw new NothingAppliedError(refusal.slice(0, MESSAGE_MAX), { cause: error })
     }
   }
+
+  const scratchOf = <Result>(
+    { sourceRoot: project }: TaskWorkspace,
+    folder: string,
+    patch: Buffer,
+    work: (scratch: Scratch) => Promise<Result>,
+  ): Promise<Result> => withScratch(runGit, { project, folder: join(folder, '.apply'), patch }, work)
 
   async function applyUnlocked(workspace: TaskWorkspace, folder: string) {
     const { sourceRoot } = workspace
@@ -56,55 +70,50 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
       return { openIn: [] }
     }
     const files = readPatch(patch)
-    try {
-      await gitApply(runGit, workspace, '--check', path)
-    } catch (error) {
-      if (await patchFits(runGit, workspace, '--reverse', path)) {
+    const next = await scratchOf(workspace, folder, patch, async (scratch) => {
+      if (await scratch.fits(path)) return scratch.patched(path)
+      if (await scratch.fits('--reverse', path)) {
         // An apply that was cut off had done its work. The user can undo it like any other.
         const applied = await readFile(appliedPatchOf(folder)).catch(() => null)
-        if (applied?.equals(patch)) return { openIn: [] }
+        if (applied?.equals(patch) && (await keptVersions(folder).isComplete())) return null
         throw new NothingAppliedError('Not applied: your project has these changes already.')
       }
       const conflicts = await conflictingHunks(sourceRoot, files, (name) =>
-        patchFits(runGit, workspace, `--include=${literal(name)}`, path),
+        scratch.fits(`--include=${literal(name)}`, path),
       )
       if (conflicts.length > 0) throw new WorkspaceConflictError(conflicts)
-      throw refused('Not applied', error)
-    }
-    const paths = changedPaths(files)
+      throw new NothingAppliedError('Not applied: the changes do not fit your project as it is now.')
+    })
+    if (!next) return { openIn: [] }
     const open = await openInApps(
       os,
-      paths.map((name) => join(sourceRoot, name)),
+      [...next.keys()].map((name) => join(sourceRoot, name)),
     ).catch(() => [])
-    const kept = keptVersions(folder)
-    await kept.clear()
-    await kept.keep('before', sourceRoot, paths)
-    // After a crash, the saved patch tells whether the changes reached the project.
     await copyFile(path, appliedPatchOf(folder))
-    await change('Not applied', workspace, paths, path)
-    // The project has the changes now. Without these files, an undo after later edits is refused.
-    await kept.keep('after', sourceRoot, paths).catch(async (error) => {
-      console.warn('[jarn-background] the applied files could not be kept for an undo:', error)
-      await kept.clear()
-    })
+    await change('apply', sourceRoot, folder, next)
     const note = openInAppsLine(open, sourceRoot)
     return { openIn: [...new Set(open.map(({ file }) => file))], ...(note && { note }) }
   }
 
+  /** For a change that an earlier version of Jarn applied without keeping its files. */
+  const reversed = (workspace: TaskWorkspace, folder: string, patch: Buffer): Promise<Versions> =>
+    scratchOf(workspace, folder, patch, async (scratch) => {
+      const args = ['--reverse', appliedPatchOf(folder)]
+      if (await scratch.fits(...args)) return scratch.patched(...args)
+      throw new NothingAppliedError('Not undone: the saved changes could not be read.')
+    })
+
   async function undo(workspace: TaskWorkspace, folder: string): Promise<{ merged: string[] }> {
     const { sourceRoot } = workspace
-    const path = appliedPatchOf(folder)
-    const patch = await readFile(path)
+    const patch = await readFile(appliedPatchOf(folder))
     if (isBlank(patch)) return { merged: [] }
-    const paths = changedPaths(readPatch(patch))
-    if (await patchFits(runGit, workspace, '--reverse', path)) {
-      await change('Not undone', workspace, paths, '--reverse', path)
-      await keptVersions(folder).clear()
-      return { merged: [] }
-    }
-    const { versions, merged } = await threeWayUndo(runGit, sourceRoot, folder, paths)
-    await writeAll(sourceRoot, versions)
-    await keptVersions(folder).clear()
+    const kept = keptVersions(folder)
+    const { versions, merged } = (await kept.isComplete())
+      ? await threeWayUndo(runGit, sourceRoot, folder, changedPaths(readPatch(patch)))
+      : { versions: await reversed(workspace, folder, patch), merged: [] }
+    await change('undo', sourceRoot, folder, versions)
+    await kept.clear()
+    await keptVersions(folder, 'undo').clear()
     return { merged }
   }
 
@@ -120,8 +129,9 @@ export function createApply({ os, runGit, patches, withProjectLock }: ApplyDeps)
   return {
     apply: locked(applyUnlocked),
     undo: locked(undo),
-    settle: locked((workspace, folder, action: 'apply' | 'undo') =>
-      settleChange(runGit, workspace, folder, action),
-    ),
+    settle: locked(async ({ sourceRoot }, folder, action: 'apply' | 'undo') => {
+      const patch = await readFile(appliedPatchOf(folder)).catch(() => Buffer.alloc(0))
+      return settleChange(sourceRoot, folder, changedPaths(readPatch(patch)), action)
+    }),
   }
 }

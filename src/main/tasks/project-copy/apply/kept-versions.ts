@@ -1,15 +1,44 @@
-import { chmod, lstat, mkdir, readFile, readlink, rm, rmdir, symlink, writeFile } from 'node:fs/promises'
+import {
+  chmod,
+  lstat,
+  mkdir,
+  readFile,
+  readlink,
+  rename,
+  rm,
+  rmdir,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { messageOf } from '../../../../shared/util/message-of.ts'
 
 /** A file or link as it is on the disk. Null when there is none. */
 export type Version = { bytes: Buffer; mode: number; isLink: boolean } | null
 
-const EXECUTABLE = 0o111
+/** A change failed, and some files keep a part of it. */
+export class NotPutBackError extends Error {
+  override readonly name = 'NotPutBackError'
+}
+
+/** The patch that was applied last. */
+export const appliedPatchOf = (folder: string): string => join(folder, 'applied.patch')
+
+/** The versions of files by their paths below some folder. */
+export type Versions = ReadonlyMap<string, Version>
+
+export const EXECUTABLE = 0o111
 
 export async function readVersion(path: string): Promise<Version> {
   const facts = await lstat(path).catch(() => null)
   if (facts?.isSymbolicLink()) return { bytes: Buffer.from(await readlink(path)), mode: 0, isLink: true }
   return facts?.isFile() ? { bytes: await readFile(path), mode: facts.mode & 0o777, isLink: false } : null
+}
+
+export async function readVersions(root: string, paths: Iterable<string>): Promise<Versions> {
+  const versions = new Map<string, Version>()
+  for (const path of paths) versions.set(path, await readVersion(join(root, path)))
+  return versions
 }
 
 export const isSameVersion = (a: Version, b: Version): boolean =>
@@ -31,6 +60,8 @@ async function removeEmptyFolders(root: string, path: string): Promise<void> {
 
 export async function writeVersion(path: string, version: Version): Promise<void> {
   const now = await lstat(path).catch(() => null)
+  // Some other file of the user's needs the folder.
+  if (!version && now?.isDirectory()) return
   // An existing file is written in place, because an editor or a hard link may hold it.
   if (now && (!version || version.isLink || !now.isFile())) await rm(path, { force: true })
   if (!version) return
@@ -41,59 +72,65 @@ export async function writeVersion(path: string, version: Version): Promise<void
 }
 
 /** A folder is empty before a file takes its name. */
-const removalsFirst = (versions: ReadonlyMap<string, Version>): [path: string, version: Version][] =>
+const removalsFirst = (versions: Versions): [path: string, version: Version][] =>
   [...versions].sort(([, a], [, b]) => Number(a !== null) - Number(b !== null))
 
-/** Writes the versions below a folder, or leaves every file as it was. */
-export async function writeAll(root: string, versions: ReadonlyMap<string, Version>): Promise<void> {
+/** Writes the versions below a folder. After a failure, every file is as it was, except for those that the error names. */
+export async function writeAll(root: string, versions: Versions): Promise<void> {
   const earlier = new Map<string, Version>()
+  const write = async (path: string, version: Version): Promise<void> => {
+    await writeVersion(join(root, path), version)
+    if (!version) await removeEmptyFolders(root, path)
+  }
   try {
     for (const [path, version] of removalsFirst(versions)) {
       const current = await readVersion(join(root, path))
       if (isSameVersion(current, version)) continue
       earlier.set(path, current)
-      await writeVersion(join(root, path), version)
-      if (!version) await removeEmptyFolders(root, path)
+      await write(path, version)
     }
   } catch (error) {
-    for (const [path, version] of removalsFirst(earlier)) {
-      await writeVersion(join(root, path), version)
-      if (!version) await removeEmptyFolders(root, path)
-    }
-    throw error
+    const lost: string[] = []
+    for (const [path, version] of removalsFirst(earlier))
+      await write(path, version).catch(() => void lost.push(path))
+    if (lost.length === 0) throw error
+    throw new NotPutBackError(`${messageOf(error)}. These files could not be put back: ${lost.join(', ')}.`, {
+      cause: error,
+    })
   }
 }
 
-const KEPT = 'applied-files'
-
 /**
- * Keeps the project's files from before and after an apply in the task's folder, so that it can be undone when the
- * user has edited them since and the private copy is gone.
+ * Keeps the project's files from before and after a change in the task's folder. With those of an apply, it can be undone
+ * when the user has edited them since and the private copy is gone.
  */
-export function keptVersions(folder: string) {
-  const root = join(folder, KEPT)
-  const before = (path: string): Promise<Version> => readVersion(join(root, 'before', path))
-  const isComplete = async (): Promise<boolean> =>
-    (await lstat(join(root, 'after')).catch(() => null)) !== null
+export function keptVersions(folder: string, change: 'apply' | 'undo' = 'apply') {
+  const root = join(folder, change === 'apply' ? 'applied-files' : 'undone-files')
+
+  async function write(part: string, versions: Versions): Promise<void> {
+    await mkdir(join(root, part), { recursive: true, mode: 0o700 })
+    for (const [path, version] of versions) await writeVersion(join(root, part, path), version)
+  }
 
   return {
     clear: () => rm(root, { recursive: true, force: true }),
 
-    async keep(moment: 'before' | 'after', project: string, paths: readonly string[]): Promise<void> {
-      await mkdir(join(root, moment), { recursive: true, mode: 0o700 })
-      for (const path of paths)
-        await writeVersion(join(root, moment, path), await readVersion(join(project, path)))
+    /** Called before the project is changed. */
+    async keep(before: Versions, after: Versions): Promise<void> {
+      await rm(root, { recursive: true, force: true })
+      await write('before', before)
+      await write('after.part', after)
+      await rename(join(root, 'after.part'), join(root, 'after'))
     },
 
-    /** False when the apply was cut off before it kept the files from after it. */
-    isComplete,
+    /** False as long as the change has not touched the project. */
+    isComplete: async (): Promise<boolean> => (await lstat(join(root, 'after')).catch(() => null)) !== null,
 
-    before,
-
-    async read(path: string): Promise<{ before: Version; after: Version } | null> {
-      return (await isComplete())
-        ? { before: await before(path), after: await readVersion(join(root, 'after', path)) }
-        : null
+    async read(path: string): Promise<{ before: Version; after: Version }> {
+      return {
+        before: await readVersion(join(root, 'before', path)),
+        after: await readVersion(join(root, 'after', path)),
+      }
     },
   }
 }

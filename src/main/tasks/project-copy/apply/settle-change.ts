@@ -1,116 +1,62 @@
-import { readFile } from 'node:fs/promises'
-import { join } from 'node:path'
-import { pause } from '../../../../shared/util/pause.ts'
 import { listWords } from '../../../../shared/util/words.ts'
-import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
-import type { SettledChange, TaskWorkspace } from '../../contract/project-copies.ts'
-import { changedPaths, type FilePatch, readPatch } from '../patch/read-patch.ts'
-import { appliedPatchOf, isBlank, literal, type Project, patchFits } from './git-apply.ts'
-import { isSameVersion, keptVersions, readVersion, type Version, writeAll } from './kept-versions.ts'
+import type { SettledChange } from '../../contract/project-copies.ts'
+import { isSameVersion, keptVersions, readVersions, type Version, writeAll } from './kept-versions.ts'
 
 const FILES_NAMED = 3
-/** Their names must fit into one command line. */
-const FILES_AT_ONCE = 500
-const LOOKS = 3
-const BETWEEN_LOOKS_MS = 1000
 
-/** Whether the last applied patch is in the project. Undefined when the project can't tell. */
-async function backgroundWorkspaceApplied(
-  runGit: RunGit,
-  workspace: Project,
-  folder: string,
-  action: 'apply' | 'undo',
-): Promise<boolean | undefined> {
-  const path = appliedPatchOf(folder)
-  const patch = await readFile(path).catch((error) => {
-    if (action === 'undo' || error.code !== 'ENOENT') throw error
-    return Buffer.alloc(0)
-  })
-  if (isBlank(patch)) return false
-  const [forward, reverse] = await Promise.all([
-    patchFits(runGit, workspace, path),
-    patchFits(runGit, workspace, '--reverse', path),
-  ])
-  return forward === reverse ? undefined : reverse
-}
+/** Whether the file may be what a write of one of the versions left when it was cut off. */
+const isCutOff = (current: Version, versions: readonly Version[]): boolean =>
+  !current ||
+  versions.some((version) => version?.bytes.subarray(0, current.bytes.length).equals(current.bytes))
 
-/** The files that hold the task's change. Git is asked about as many at once as fit together. */
-async function writtenAmong(
-  files: readonly FilePatch[],
-  fits: (files: readonly FilePatch[]) => Promise<boolean>,
-): Promise<FilePatch[]> {
-  if (files.length === 0) return []
-  if (files.length <= FILES_AT_ONCE && (await fits(files))) return [...files]
-  if (files.length === 1) return []
-  const middle = Math.ceil(files.length / 2)
-  return [
-    ...(await writtenAmong(files.slice(0, middle), fits)),
-    ...(await writtenAmong(files.slice(middle), fits)),
-  ]
-}
-
-/** Takes back the files that an apply had written. Returns the paths of those that have changed since and stay as they are. */
-async function takeBack(runGit: RunGit, workspace: TaskWorkspace, folder: string): Promise<string[]> {
-  const { sourceRoot } = workspace
-  const patch = appliedPatchOf(folder)
-  const kept = keptVersions(folder)
-  const versions = new Map<string, Version>()
-  const restore = async (file: FilePatch): Promise<void> => {
-    for (const name of changedPaths([file])) versions.set(name, await kept.before(name))
-  }
-  const isUntouched = async (file: FilePatch): Promise<boolean> => {
-    for (const name of changedPaths([file]))
-      if (!isSameVersion(await readVersion(join(sourceRoot, name)), await kept.before(name))) return false
-    return true
-  }
-  const changed: FilePatch[] = []
-  for (const file of readPatch(await readFile(patch))) {
-    if (await isUntouched(file)) continue
-    // Git removes all files before it writes the new ones.
-    const isGone = !(await readVersion(join(sourceRoot, file.path)))?.bytes.length
-    if (isGone) await restore(file)
-    else changed.push(file)
-  }
-  const written = await writtenAmong(changed, (files) =>
-    patchFits(
-      runGit,
-      workspace,
-      '--reverse',
-      ...files.map(({ path }) => `--include=${literal(path)}`),
-      patch,
-    ),
-  )
-  for (const file of written) await restore(file)
-  await writeAll(sourceRoot, versions)
-  return changed.filter((file) => !written.includes(file)).map(({ path }) => path)
-}
-
-/** Brings the project into a known state after an apply or undo that was cut off, and tells whether it has the change. */
+/**
+ * Ends an apply or undo that was cut off: takes back a part of the task's change, or takes out the rest of it. Files that
+ * the user has edited since stay as they are.
+ */
 export async function settleChange(
-  runGit: RunGit,
-  workspace: TaskWorkspace,
+  project: string,
   folder: string,
+  paths: readonly string[],
   action: 'apply' | 'undo',
 ): Promise<SettledChange> {
-  const kept = keptVersions(folder)
-  let applied = await backgroundWorkspaceApplied(runGit, workspace, folder, action)
-  // Git outlives a crash of the application and may still be writing.
-  for (let looks = 1; applied === undefined && looks < LOOKS; looks++) {
-    await pause(BETWEEN_LOOKS_MS)
-    applied = await backgroundWorkspaceApplied(runGit, workspace, folder, action)
+  const kept = keptVersions(folder, action)
+  const applied = keptVersions(folder)
+  if (!(await kept.isComplete())) {
+    const isApplied = action === 'undo' && (await applied.isComplete())
+    if (!isApplied) await applied.clear()
+    return {
+      applied: isApplied,
+      note: isApplied
+        ? 'Jarn closed before it undid these changes. They are still in your project.'
+        : `Jarn closed while it ${action === 'apply' ? 'applied' : 'undid'} these changes. They are not in your project.`,
+    }
   }
-  if (applied === false) await kept.clear()
-  if (applied !== undefined) return { applied }
-  if (action === 'undo' || (await kept.isComplete()))
+  const current = await readVersions(project, paths)
+  const next = new Map<string, Version>()
+  const edited: string[] = []
+  let isDone = action === 'apply'
+  for (const [path, version] of current) {
+    const { before, after } = await kept.read(path)
+    if (!isSameVersion(version, after)) isDone = false
+    const isKnown = [before, after].some((each) => isSameVersion(version, each))
+    if (isKnown || isCutOff(version, [before, after])) next.set(path, action === 'apply' ? before : after)
+    else edited.push(path)
+  }
+  if (isDone)
     return {
       applied: true,
-      ...(action === 'undo' && { note: 'Jarn stopped while it undid this change. Undo it again.' }),
+      note: 'Jarn closed while it applied these changes. All of them are in your project.',
     }
-  const edited = await takeBack(runGit, workspace, folder)
+  await writeAll(project, next)
+  await applied.clear()
   await kept.clear()
   const named = listWords(edited.slice(0, FILES_NAMED))
+  const end =
+    action === 'apply'
+      ? 'Jarn closed while it applied these changes, so it took them out again.'
+      : 'Jarn closed while it undid these changes, and has finished that now.'
   return {
     applied: false,
-    ...(named && { note: `Jarn stopped while it applied this change. Compare ${named} with the review.` }),
+    note: `${end} ${named ? `Compare ${named} with the review.` : 'Your project is as it was before the task.'}`,
   }
 }

@@ -9,12 +9,14 @@ import { isProtectedName } from '../../../projects/files/protected-names.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
 import { isInside } from '../../is-inside.ts'
 import { PROJECT_FILES } from '../excludes.ts'
+import { keepFilesUnconverted } from '../unconverted.ts'
 import { CopyBudget, groupSkipped } from './copy-budget.ts'
 import { copyFiles } from './copy-files.ts'
 import { folderFiles, REBUILT } from './folder-files.ts'
 import { copyEnvFiles, hasManifest, hydrateDependencies, projectFolders } from './hydrate.ts'
 import { createOwnRepository } from './own-repository.ts'
-import { checkoutSubmodules } from './submodules.ts'
+import { copySubmodules } from './submodules.ts'
+import { copyKnownFiles } from './work-tree.ts'
 
 const CHECKOUT_TIMEOUT_MS = 300_000
 const LISTING_MAX_BYTES = 64_000_000
@@ -87,17 +89,6 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     return listing.split('\0').filter(Boolean)
   }
 
-  async function checkOut(root: string, head: string, copy: string): Promise<void> {
-    // This record keeps the commit from being tidied away, and tells the project once it has moved.
-    await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', '--no-checkout', copy, head])
-    await rm(join(copy, '.git'))
-    await createOwnRepository(git, root, copy)
-    await git(copy, ['checkout', '--quiet', '--force', '--detach', head], {
-      // Zero stands for one on each core.
-      settings: { 'checkout.workers': '0' },
-    })
-  }
-
   async function carryChanges(
     rows: readonly string[],
     root: string,
@@ -133,11 +124,31 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     }
   }
 
-  /** Returns whether there were blocked folders. */
-  async function removeBlocked(root: string, copy: string): Promise<boolean> {
-    const blocked = deps.blockedWithin(root)
-    for (const folder of blocked) await rm(join(copy, folder), { recursive: true, force: true })
-    return blocked.length > 0
+  /** Fills the copy of a repository, which has one of its own already, and commits what it holds then. */
+  async function copyWorkTree(
+    root: string,
+    copy: string,
+    head: string,
+    budget: CopyBudget,
+  ): Promise<{ base: string } & Pick<WorkspaceContract, 'includesUncommitted' | 'note'>> {
+    const changes = changesIn(root)
+    // A failure counts once git has stopped writing into the copy, which is then removed.
+    changes.catch(() => {})
+    await copyKnownFiles({ ...deps, git }, root, copy, head)
+    const carried = await carryChanges(await changes, root, copy, budget)
+    for (const folder of deps.blockedWithin(root))
+      await rm(join(copy, folder), { recursive: true, force: true })
+    await copySubmodules({
+      git,
+      project: root,
+      copy,
+      isBlockedPath,
+      async fill(source, target, commit) {
+        const { includesUncommitted } = await copyWorkTree(source, target, commit, budget)
+        carried.includesUncommitted ||= includesUncommitted
+      },
+    })
+    return { base: await commitAll(copy, head), ...carried }
   }
 
   async function copyRepository(
@@ -145,25 +156,17 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     source: string,
     copy: string,
   ): Promise<TaskWorkspace> {
+    // This record keeps the commit from being tidied away, and tells the project once it has moved.
+    await git(root, ['worktree', 'add', '--quiet', '--force', '--detach', '--no-checkout', copy, head])
+    await rm(join(copy, '.git'))
+    await createOwnRepository(git, root, copy)
     const budget = new CopyBudget()
-    const changes = changesIn(root)
-    // A failure counts once git has stopped writing into the copy, which is then removed.
-    changes.catch(() => {})
-    await checkOut(root, head, copy)
-    const carried = await carryChanges(await changes, root, copy, budget)
-    await removeBlocked(root, copy)
-    const fill = async (from: string, to: string) => {
-      const edits = await carryChanges(await changesIn(from), from, to, budget)
-      const isReduced = await removeBlocked(from, to)
-      if (edits.includesUncommitted || isReduced) await commitAll(to, 'HEAD')
-      carried.includesUncommitted ||= edits.includesUncommitted
-    }
-    await checkoutSubmodules({ git, project: root, copy, isBlockedPath, fill })
+    const { base, ...carried } = await copyWorkTree(root, copy, head, budget)
     const path = join(copy, relative(root, source))
     await mkdir(path, { recursive: true })
     return {
       path,
-      base: await commitAll(copy, head),
+      base,
       sourceRoot: root,
       sourcePath: source,
       startHead: head,
@@ -178,8 +181,7 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
     for (const folder of folders) await mkdir(join(copy, folder), { recursive: true, mode: 0o700 })
     await copyFiles(source, copy, files)
     await git(copy, ['init', '--quiet', '--template='])
-    // Without a repository, the user's files have the line ends that they wrote.
-    await git(copy, ['config', 'core.autocrlf', 'false'])
+    await keepFilesUnconverted(copy)
     return {
       path: copy,
       base: await commitAll(copy),

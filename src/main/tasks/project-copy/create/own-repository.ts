@@ -2,12 +2,13 @@ import { appendFile, copyFile, mkdir, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import { LIST_SETTINGS } from '../../../desktop/toolchain/git/settings.ts'
+import { keepFilesUnconverted } from '../unconverted.ts'
 
 const LISTING_MAX_BYTES = 64_000_000
-const COPIED_FILES = ['shallow', 'info/exclude', 'info/attributes', 'info/sparse-checkout']
-/** They describe the user's repository itself. Git lists what an include brings in by itself. */
+const COPIED_FILES = ['shallow', 'info/exclude', 'info/attributes']
+/** They describe the user's repository itself, or how it converts files. Git lists what an include brings in by itself. */
 const NOT_COPIED =
-  /^(?:core\.(?:worktree|bare|repositoryformatversion)|extensions\.(?!partialclone$).+|include(?:if\..+)?\.path)$/s
+  /^(?:core\.(?:worktree|bare|repositoryformatversion|filemode|symlinks)|extensions\.(?!partialclone$).+|include(?:if\..+)?\.path)$/s
 const USERS_OWN_SCOPES = ['system', 'global', 'command']
 
 const quoted = (text: string): string =>
@@ -54,6 +55,7 @@ export async function createOwnRepository(git: RunGit, project: string, copy: st
   for (const [index, name] of COPIED_FILES.entries())
     await copyFile(resolve(project, files[index]!), join(folder, name)).catch(() => {})
   await appendFile(join(folder, 'config'), settingsFile(await git(project, LIST_SETTINGS)))
+  await keepFilesUnconverted(copy)
 
   const listing = await git(
     project,

@@ -18,12 +18,12 @@ interface SubmodulesSetting {
   project: string
   copy: string
   isBlockedPath(path: string): boolean
-  /** Brings what is not committed into the copy of a submodule. */
-  fill(source: string, target: string): Promise<void>
+  /** Fills the copy of a submodule, which has a repository already. `head` is the commit that the user has there. */
+  fill(source: string, target: string, head: string): Promise<void>
 }
 
 /** Gives the copy the submodules that the user has checked out. */
-export async function checkoutSubmodules(setting: SubmodulesSetting): Promise<void> {
+export async function copySubmodules(setting: SubmodulesSetting): Promise<void> {
   const { git, project, copy, isBlockedPath, fill } = setting
   if (!existsSync(join(copy, '.gitmodules'))) return
   for (const { path } of submodulesIn(await git(copy, ['ls-files', '--stage', '-z']))) {
@@ -32,10 +32,9 @@ export async function checkoutSubmodules(setting: SubmodulesSetting): Promise<vo
     try {
       await rm(target, { recursive: true, force: true })
       await mkdir(target, { recursive: true })
-      const commit = (await git(source, ['rev-parse', '--verify', 'HEAD'])).trim()
+      const head = (await git(source, ['rev-parse', '--verify', 'HEAD'])).trim()
       await createOwnRepository(git, source, target)
-      await git(target, ['checkout', '--quiet', '--force', '--detach', commit])
-      await fill(source, target)
+      await fill(source, target, head)
     } catch (error) {
       // Without its folder, git would take the submodule for a deleted one.
       await rm(target, { recursive: true, force: true })

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { chmod, copyFile, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises'
-import { join, relative, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { GitOptions, RunGit } from '../../../desktop/toolchain/git/run-git.ts'
 import type { TaskWorkspace } from '../../contract/project-copies.ts'
 import { submodulesIn } from '../create/submodules.ts'
 import { PROJECT_FILES } from '../excludes.ts'
 import { NothingAppliedError } from '../refusals.ts'
+import { keepFilesUnconverted } from '../unconverted.ts'
 
 const PATCH_TIMEOUT_MS = 120_000
 const CHECK_TIMEOUT_MS = 5000
@@ -36,42 +37,39 @@ export function createPatches(runGit: RunGit) {
       .split('\0')
       .filter(Boolean)
 
-  /** Git describes a change in a repository inside the copy by a commit that the user's project doesn't have. */
-  async function innerRepositories({ path, base }: Copy): Promise<Comparison[]> {
+  /** The repositories directly inside a copy, and the commits from which their changes count. */
+  async function innerRepositories({ path, base }: Copy): Promise<{ name: string; base: string }[]> {
     const options = { maxBytes: LISTING_MAX_BYTES }
-    const [top, listing, others] = await Promise.all([
-      git(path, ['rev-parse', '--show-prefix']),
+    const [listing, others] = await Promise.all([
       git(path, ['ls-tree', '-r', '-z', base, '--', '.'], options),
       newFiles({ folder: path, files: PROJECT_FILES }, options),
     ])
+    const found: { name: string; base: string }[] = []
+    for (const { path: name, commit } of submodulesIn(listing))
+      if (existsSync(join(path, name, '.git'))) found.push({ name, base: commit })
     // A repository that the task made or cloned is listed as one folder.
-    const made = others
-      .filter((name) => name.endsWith('/'))
-      .map((name) => ({ path: name.slice(0, -1), commit: '' }))
-    const inner = [...submodulesIn(listing), ...made].filter((each) =>
-      existsSync(join(path, each.path, '.git')),
-    )
-    return Promise.all(
-      inner.map(async (each) => {
-        const folder = join(path, each.path)
-        const emptyTree = () => git(folder, ['hash-object', '-t', 'tree', '--stdin'], { input: '' })
-        return {
-          folder,
-          base: each.commit || (await emptyTree()).trim(),
-          files: PROJECT_FILES,
-          prefix: `${top.trim()}${each.path}/`,
-        }
-      }),
-    )
+    for (const name of others.filter((other) => other.endsWith('/')).map((other) => other.slice(0, -1))) {
+      const folder = join(path, name)
+      if (!existsSync(join(folder, '.git'))) continue
+      await keepFilesUnconverted(folder)
+      const emptyTree = await git(folder, ['hash-object', '-t', 'tree', '--stdin'], { input: '' })
+      found.push({ name, base: emptyTree.trim() })
+    }
+    return found
   }
 
-  async function comparisons(copy: Copy): Promise<Comparison[]> {
-    const inner = await innerRepositories(copy)
-    const own = [
-      ...PROJECT_FILES,
-      ...inner.map(({ folder }) => `:(exclude,literal)${relative(copy.path, folder)}`),
-    ]
-    return [{ folder: copy.path, base: copy.base, files: own, prefix: '' }, ...inner]
+  /** Git describes a change in a repository inside the copy by a commit that the user's project doesn't have. */
+  async function comparisons(copy: Copy, prefix = ''): Promise<Comparison[]> {
+    const { path, base } = copy
+    const [top, inner] = await Promise.all([
+      git(path, ['rev-parse', '--show-prefix']),
+      innerRepositories(copy),
+    ])
+    const files = [...PROJECT_FILES, ...inner.map(({ name }) => `:(exclude,literal)${name}`)]
+    const below = inner.map((each) =>
+      comparisons({ path: join(path, each.name), base: each.base }, `${prefix}${top.trimEnd()}${each.name}/`),
+    )
+    return [{ folder: path, base, files, prefix }, ...(await Promise.all(below)).flat()]
   }
 
   /** `scratch` is the path of a file that doesn't exist yet. */

@@ -34,11 +34,8 @@ export async function threeWayUndo(
   await mkdir(scratch, { mode: 0o700 })
   try {
     for (const path of paths) {
-      const versionsThen = await kept.read(path)
-      if (!versionsThen) throw new NothingAppliedError('Not undone: the saved changes could not be read.')
-      const { before, after } = versionsThen
+      const { before, after } = await kept.read(path)
       const current = await readVersion(join(project, path))
-      // An undo that was cut off may have changed some files back.
       if (isSameVersion(current, after) || isSameVersion(current, before)) {
         versions.set(path, before)
         continue
