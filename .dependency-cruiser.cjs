@@ -10,7 +10,7 @@ const ORDER = [
   // Account
   ...['backend', 'account'],
   // Ground
-  ...['lifecycle', 'telemetry', 'ipc', 'logging', 'network', 'storage', 'config'],
+  ...['documents', 'lifecycle', 'telemetry', 'ipc', 'logging', 'network', 'storage', 'config'],
 ]
 
 /** The folders of `src/main/agent`, in the same way. */

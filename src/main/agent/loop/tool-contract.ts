@@ -90,13 +90,18 @@ export interface ToolReceipt {
   data?: ReceiptData
 }
 
+interface StepRefusal {
+  error: string
+  out: string
+}
+
 export interface LoopTool {
   /** Only one "screen" step of an ask runs at a time. The default is "free". */
   lane?: 'screen' | 'free'
   /** Who judges a step: the tool itself, the loop, or nobody because the tool only reads. */
   gate: 'self' | 'loop' | 'none'
   /** Refuses a step that can't work, before the user is asked about it. */
-  precheck?(step: LoopStep): { error: string; out: string } | undefined
+  precheck?(step: LoopStep): StepRefusal | undefined | Promise<StepRefusal | undefined>
   /** Reports an ordinary failure in the receipt. A rejection becomes the error "tool_error". */
   run(context: ToolRunContext): Promise<ToolReceipt>
   /** Names what the step would remove, for its confirm card. */

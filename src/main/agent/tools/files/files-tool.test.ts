@@ -173,8 +173,24 @@ it.each([
     { text: 'ä\nb', input: REPLACE },
     '\ufeffä\r\nb\r\n',
   ],
-  ['UTF-8 is not added to UTF-16', Buffer.from('\ufeffa', 'utf16le'), { text: 'b', input: APPEND }, null],
-  ['an umlaut is not added to Latin-1', Buffer.from('Käse', 'latin1'), { text: 'Öl', input: APPEND }, null],
+  [
+    'a line is added in UTF-16',
+    Buffer.from('\ufeffa', 'utf16le'),
+    { text: '\u4e94', input: APPEND },
+    Buffer.from('\ufeffa\n\u4e94\n', 'utf16le').toString('latin1'),
+  ],
+  [
+    'an umlaut is added in Latin-1',
+    Buffer.from('K\xe4se', 'latin1'),
+    { text: '\xd6l', input: APPEND },
+    'K\xe4se\n\xd6l\n',
+  ],
+  [
+    'a letter that Latin-1 lacks is not added',
+    Buffer.from('K\xe4se', 'latin1'),
+    { text: '\u4e94', input: APPEND },
+    null,
+  ],
   [
     'plain letters are added to Latin-1',
     Buffer.from('a\xa0', 'latin1'),
@@ -210,10 +226,12 @@ it.each([
   expect((await run('write', NOTES, { text, input: REPLACE })).error).toBe(error)
 })
 
-it('reads a Latin-1 file but does not edit it', async () => {
-  const { run } = fixture({ [NOTES]: Buffer.from('caf\u00e9 one', 'latin1') })
-  expect(await run('edit', NOTES, { input: { old: 'one', new: 'two' } })).toMatchObject({ error: 'not_text' })
-  expect((await run('read', NOTES)).out).toBe('caf\u00e9 one')
+it('edits a Latin-1 file in its encoding, and refuses a letter that it lacks', async () => {
+  const { run, at } = fixture({ [NOTES]: Buffer.from('caf\u00e9 one', 'latin1') })
+  expect((await run('edit', NOTES, { input: { old: 'one', new: 'zw\u00f6lf' } })).ok).toBe(true)
+  expect(readFileSync(at(NOTES), 'latin1')).toBe('caf\u00e9 zw\u00f6lf')
+  const refused = await run('edit', NOTES, { input: { old: 'caf\u00e9', new: '\u4e94' } })
+  expect([refused.error, readFileSync(at(NOTES), 'latin1')]).toEqual(['not_text', 'caf\u00e9 zw\u00f6lf'])
 })
 
 it('writes nothing once the ask is stopped', async () => {
@@ -370,35 +388,14 @@ it('reads a draft that a background task has left, but no link there, and never 
   expect(await run('trash', at('Library/tasks/7/draft.md'))).toMatchObject({ ok: false })
 })
 
-/** A PDF of one font, with a page for each text. */
-function pdfOf(...pages: string[]): string {
-  const kids = pages.map((_, at) => `${4 + at * 2} 0 R`).join(' ')
-  const objects = [
-    '<</Type/Catalog/Pages 2 0 R>>',
-    `<</Type/Pages/Kids[${kids}]/Count ${pages.length}>>`,
-    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
-    ...pages.flatMap((page, at) => {
-      const drawn = page && `BT /F1 12 Tf 40 700 Td (${page}) Tj ET`
-      return [
-        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${5 + at * 2} 0 R/Resources<</Font<</F1 3 0 R>>>>>>`,
-        `<</Length ${drawn.length}>>stream\n${drawn}\nendstream`,
-      ]
-    }),
-  ]
-  return `%PDF-1.4\n${objects.map((body, at) => `${at + 1} 0 obj${body}\nendobj\n`).join('')}trailer<</Size ${objects.length + 1}/Root 1 0 R>>\n%%EOF`
-}
-
-it('reads the pages of a PDF whose window shows only its name', async () => {
+it('reads a document by the name in the title of its window, and says why one has no text', async () => {
+  const samples = join(import.meta.dirname, '../../../documents/samples')
   const { run } = fixture({
-    'Documents/Letters/Council letter.pdf': pdfOf('Dear resident', 'Garden waste: 48.00'),
-    'Documents/scan.pdf': pdfOf(''),
+    'Documents/Letters/Council letter.pdf': readFileSync(join(samples, 'filled-form.pdf')),
     'Documents/broken.pdf': '%PDF-1.4',
   })
-  const text = '[page 1 of 2]\nDear resident\n[page 2 of 2]\nGarden waste: 48.00'
-  expect((await run('read', 'Council letter.pdf')).out).toBe(text)
-  expect((await run('read', 'council letter')).out).toBe(text)
-  expect((await run('read', '~/Documents/scan.pdf')).out).toContain('only pictures of its pages')
-  expect((await run('read', '~/Documents/broken.pdf')).out).toBe('the PDF is damaged')
+  expect((await run('read', 'council letter')).out).toContain('Name | Ada Lind')
+  expect((await run('read', '~/Documents/broken.pdf')).out).toContain('the PDF is damaged')
 })
 
 it('names the files that share the name to read', async () => {

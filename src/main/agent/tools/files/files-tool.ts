@@ -1,3 +1,4 @@
+import { decodeText } from '../../../documents/text/encoding.ts'
 import { fileActionOf } from '../../loop/plan/shape-steps.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { mkdir, move, rename } from './actions/arrange.ts'
@@ -6,7 +7,7 @@ import { find } from './actions/find.ts'
 import { read } from './actions/read.ts'
 import { screenshot } from './actions/screenshot.ts'
 import { trash, trashList } from './actions/trash.ts'
-import { write } from './actions/write.ts'
+import { checkWrite, write } from './actions/write.ts'
 import { readBytes } from './disk.ts'
 import { Refusal } from './refusal.ts'
 import { createWorkspace, type FilesDeps, type Workspace } from './workspace.ts'
@@ -25,6 +26,16 @@ export function filesTool(deps: FilesDeps) {
     gate: 'loop',
     removes: async (step) =>
       fileActionOf(step) === 'trash' ? trashList(files, step).catch(() => null) : null,
+    async precheck(step) {
+      if (fileActionOf(step) !== 'write') return undefined
+      try {
+        await checkWrite(files, step)
+        return undefined
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error
+        return { error: error.receipt.error ?? 'not_allowed', out: error.message }
+      }
+    },
     async run(context) {
       const action = ACTIONS.get(fileActionOf(context.step))
       if (!action)
@@ -45,7 +56,8 @@ export function filesTool(deps: FilesDeps) {
   /** The start of a file for step checks; null for a file that the tool may not read. */
   async function readHead(path: string, bytes: number): Promise<string | null> {
     const place = await files.access.existing(path, 'read').catch(() => null)
-    return (place && (await readBytes(place.real, bytes)))?.toString('utf8') ?? null
+    const head = place && (await readBytes(place.real, bytes))
+    return head && (decodeText(head, { isCut: head.length === bytes }) ?? head.toString('latin1'))
   }
 
   return { tool, readHead }

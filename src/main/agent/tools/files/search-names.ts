@@ -1,7 +1,7 @@
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import { EXTENSION } from '../../../documents/file-types.ts'
 import { entriesOf } from './disk.ts'
 import type { Place } from './paths/access.ts'
-import { EXTENSION } from './paths/file-types.ts'
 import type { Workspace } from './workspace.ts'
 
 export const SEARCH_LIMITS = { found: 200, visited: 25_000, depth: 5, totalMs: 2500, folderMs: 1000 }

@@ -179,7 +179,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
 
   const notReady = await waitUntilReady(ask, step)
   if (notReady) return { ...notReady, resolved: step }
-  const refused = tool.precheck?.(step)
+  const refused = await tool.precheck?.(step)
   if (refused) return { ...notRun(step, 'failed', refused.error, refused.out), resolved: step }
   const interpretation = takeOrder(ask, step)
   const approval = await passGate(ask, tool, step, interpretation)

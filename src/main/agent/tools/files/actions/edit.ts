@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { ellipsize } from '../../../../../shared/util/cut-text.ts'
+import { officeToolGuidance } from '../../../../documents/file-types.ts'
+import { encodeText, exactText } from '../../../../documents/text/encoding.ts'
+import { withLineEndsOf } from '../../../../documents/text/line-ends.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
-import { officeToolGuidance } from '../paths/file-types.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
-import { exactText, withLineEndsOf } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
 import { digestOf, fileReceipt, writeOrRefuse } from './write.ts'
 
@@ -32,26 +33,27 @@ function applied(text: string, edit: Edit): string {
 
 async function editFile(files: Workspace, path: string, edits: Edit[], signal: AbortSignal) {
   const { written } = files
-  const currentText = async () => exactText(await readBytes(path, READ_MAX_BYTES + 1))
+  const currentBytes = () => readBytes(path, READ_MAX_BYTES + 1)
   const stats = await statOf(path)
   if (!stats) throw new Refusal('not_found', 'that file is gone')
   if (stats.isDirectory()) throw new Refusal('is_folder', 'that is a folder, not a file')
   if (stats.size > READ_MAX_BYTES) throw new Refusal('too_big', 'that file is too big to edit here')
-  const before = await currentText()
-  if (before === null)
-    throw new Refusal('not_text', 'that file is not UTF-8 text, so an edit would damage it')
+  const bytes = await currentBytes()
+  const before = bytes && exactText(bytes)
+  if (!before) throw new Refusal('not_text', 'that file is no text that could be written back as it is')
 
-  const after = edits.reduce(applied, before)
-  if ((await currentText()) !== before)
+  const after = encodeText(edits.reduce(applied, before.text), before.encoding)
+  if (!after)
+    throw new Refusal('not_text', `the file is in ${before.encoding}, which lacks a character of input.new`)
+  if (!(await currentBytes())?.equals(bytes))
     throw new Refusal(
       'file_changed',
       'the file changed while it was being edited, so nothing was written: read it again and redo the edit',
     )
   throwIfCancelled(signal)
   await writeOrRefuse(files, path, after, 'replace')
-  if (written.get(path) === digestOf(before)) written.set(path, digestOf(after))
-  const expected = Buffer.from(after)
-  if (!(await readBytes(path, expected.length + 1))?.equals(expected))
+  if (written.get(path) === digestOf(bytes)) written.set(path, digestOf(after))
+  if (!(await readBytes(path, after.length + 1))?.equals(after))
     throw new Refusal('write_failed', 'the file does not hold the edit after it was written: read it again')
 }
 

@@ -1,18 +1,17 @@
-import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import { open } from 'node:fs/promises'
+import { officeToolGuidance } from '../../../../documents/file-types.ts'
+import { FAULT_LINES, readDocument, type TextPart } from '../../../../documents/read-document.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
-import { entriesOf, READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
+import { entriesOf, statOf } from '../disk.ts'
 import { withDates } from '../file-date.ts'
 import type { Place } from '../paths/access.ts'
-import { officeToolGuidance } from '../paths/file-types.ts'
-import { pdfText } from '../pdf-text.ts'
 import { Refusal } from '../refusal.ts'
 import { filesNamed } from '../search-names.ts'
-import { decodeForReading, parseWindowsUrlShortcut } from '../text.ts'
+import { parseWindowsUrlShortcut } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
 
-const READ_MAX_CHARS = 60_000
+const READ_MAX_CHARS = 1_000_000
 const LIST_MAX = 200
-const PDF_MAX_BYTES = 50 * 1024 * 1024
 
 /** The names in a folder without hidden and blocked entries, folders with a slash; null if it can't be listed. */
 export async function shownNames({ home, blockedFolders }: Workspace, folder: string) {
@@ -36,20 +35,23 @@ async function listingOf(files: Workspace, { path, real }: Place, dated: boolean
   return (dated ? await withDates(lines, (name) => home.rules.join(real, name)) : lines).join('\n')
 }
 
-async function textOf({ home }: Workspace, { path, real }: Place, size: number): Promise<string> {
+/** Returns the text whole, for the steps that take it. The loop shortens what the planner sees of it. */
+async function textOf({ home }: Workspace, { path, real }: Place, first?: number): Promise<TextPart> {
   const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
   if (guidance) throw new Refusal('not_text', guidance)
-  const isPdf = /\.pdf$/i.test(path)
-  if (isPdf && size > PDF_MAX_BYTES) throw new Refusal('too_long', `${home.tilde(path)} is too large to read`)
-  const bytes = await readBytes(real, isPdf ? PDF_MAX_BYTES : READ_MAX_BYTES)
-  if (!bytes) throw new Refusal('not_found', `${home.tilde(path)} could not be read`)
-  const text = isPdf ? await pdfText(new Uint8Array(bytes), READ_MAX_CHARS) : decodeForReading(bytes)
-  if (text === null) throw new Refusal('not_text', `${home.tilde(path)} is not a text file`)
-  if (!text) return `${home.tilde(path)} is empty`
-  if (/\.url$/i.test(path)) return parseWindowsUrlShortcut(text) ?? 'the shortcut holds no web link'
-  return text.length > READ_MAX_CHARS
-    ? `${cutCharsSafe(text, READ_MAX_CHARS)}\n[cut here: the file has ${size} bytes]`
-    : text
+  const file = await open(real).catch(() => {
+    throw new Refusal('not_found', `${home.tilde(path)} could not be read`)
+  })
+  const content = await readDocument(file, { first, enough: READ_MAX_CHARS }).finally(() => file.close())
+  if (content.kind === 'text') return content
+  const fault = content.kind === 'none' ? FAULT_LINES[content.fault] : FAULT_LINES.binary
+  throw new Refusal('not_text', `${home.tilde(path)}: ${fault}`)
+}
+
+function shownText({ home }: Workspace, { path }: Place, { text, first, unit }: TextPart): string {
+  if (!text)
+    return first > 1 ? `${home.tilde(path)} ends before ${unit} ${first}` : `${home.tilde(path)} is empty`
+  return /\.url$/i.test(path) ? (parseWindowsUrlShortcut(text) ?? 'the shortcut holds no web link') : text
 }
 
 /** A name without a folder may be that of a file anywhere, such as the title of its window. */
@@ -69,10 +71,16 @@ async function placeToRead(files: Workspace, target: string): Promise<Place> {
 /** Returns the text of a file, or the entries of a folder. */
 export async function read(files: Workspace, { ask_id, step }: ToolRunContext): Promise<ToolReceipt> {
   const place = await placeToRead(files, step.target ?? '')
-  const stats = await statOf(place.real)
-  const out = stats?.isFile()
-    ? await textOf(files, place, stats.size)
-    : await listingOf(files, place, step.input.dates === true)
-  files.noteWorked(ask_id, place.path)
-  return { ok: true, out, data: { path: place.path } }
+  const { path } = place
+  const isFile = (await statOf(place.real))?.isFile()
+  if (!isFile) {
+    const out = await listingOf(files, place, step.input.dates === true)
+    files.noteWorked(ask_id, path)
+    return { ok: true, out, data: { path } }
+  }
+  const from = Math.floor(Number(step.input.from))
+  const text = await textOf(files, place, from >= 1 ? from : undefined)
+  files.noteWorked(ask_id, path)
+  const { unit, first, next } = text
+  return { ok: true, out: shownText(files, place, text), data: { path, part: { unit, first, next } } }
 }

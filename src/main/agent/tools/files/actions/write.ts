@@ -1,17 +1,20 @@
 import { createHash } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
+import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { Situation } from '../../../../../shared/loop/situation.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
+import { isWorkbook, officeToolGuidance } from '../../../../documents/file-types.ts'
+import { decoderOf, encodeText, encodingOf, exactText } from '../../../../documents/text/encoding.ts'
+import { withLineEndsOf } from '../../../../documents/text/line-ends.ts'
+import { type NewDocument, newDocument, replacementOf } from '../../../../documents/write-document.ts'
 import type { WriteMode } from '../../../../storage/user-files.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
-import { isWorkbook, officeToolGuidance } from '../paths/file-types.ts'
 import { unaskedRootFile } from '../paths/root-folders.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
-import { canAppend, exactText, keepsEveryLine, withLineEndsOf } from '../text.ts'
+import { keepsEveryLine } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
-import { xlsxFromText } from '../xlsx/workbook.ts'
 
 export const digestOf = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
 
@@ -46,13 +49,37 @@ export async function fileReceipt(
   return { ok: true, out: `${verb} ${title}`, data: { path }, ...(artifact && { artifact }) }
 }
 
-function contentOf({ home }: Workspace, path: string, text: string, changesFile: boolean): string | Buffer {
-  if (!isWorkbook(path)) return text.endsWith('\n') ? text : `${text}\n`
-  if (changesFile)
-    throw new Refusal('not_text', officeToolGuidance(home.rules.basename(path), 'edit', home.isWindows)!)
-  const workbook = xlsxFromText(text)
-  if (!workbook) throw new Refusal('no_text', 'a new .xlsx needs its rows in text, as CSV with a header row')
-  return workbook
+const lineOf = ({ text = '' }: LoopStep): string => (text.endsWith('\n') ? text : `${text}\n`)
+
+function newContent(path: string, text: string): NewDocument {
+  const content = newDocument(path, text)
+  if (!content) throw new Refusal('no_text', 'a new .xlsx needs its rows in text, as CSV with a header row')
+  return content
+}
+
+/** Whether the file holds nothing but what the tool wrote. The user may have edited it since. */
+async function isOwnFile({ written }: Workspace, path: string, size: number): Promise<boolean> {
+  const digest = written.get(path)
+  const bytes = digest && (await readBytes(path, size))
+  return bytes ? digest === digestOf(bytes) : false
+}
+
+/** A workbook can only be written whole, so one of the user is not touched. */
+async function refuseWorkbookChange(files: Workspace, { path, real }: Place, mode: WriteMode): Promise<void> {
+  const stats = isWorkbook(path) ? await statOf(real) : null
+  if (!isWorkbook(path) || (!stats && mode !== 'append')) return
+  if (mode !== 'append' && stats && (await isOwnFile(files, real, stats.size))) return
+  const { rules, isWindows } = files.home
+  throw new Refusal('not_text', officeToolGuidance(rules.basename(path), 'edit', isWindows)!)
+}
+
+const modeOf = ({ input }: LoopStep): WriteMode =>
+  input.mode === 'replace' || input.mode === 'append' ? input.mode : 'create'
+
+/** Refuses what can't be written anyway, before the user is asked about it. */
+export async function checkWrite(files: Workspace, step: LoopStep): Promise<void> {
+  const place = await files.access.destination(step.target ?? '', 'write', 'make-parents')
+  await refuseWorkbookChange(files, place, modeOf(step))
 }
 
 /** A reply to a question completes the ask that led to it. */
@@ -66,8 +93,7 @@ async function create(
   context: ToolRunContext,
   place: Place,
   mode: WriteMode,
-  content: string | Buffer,
-) {
+): Promise<NewDocument> {
   const { path, real, make } = place
   const objection =
     !files.written.has(real) &&
@@ -83,69 +109,73 @@ async function create(
       'not_found',
       `${files.home.tilde(path)} does not exist, so nothing was added. If the user means a document that is open, edit it in its window (computer) or find its real path (files find); never guess a path`,
     )
+  const content = newContent(path, lineOf(context.step))
   throwIfCancelled(context.signal)
   await makeFolders(files, make)
-  await writeOrRefuse(files, real, content, 'create')
-  files.written.set(real, digestOf(content))
+  await writeOrRefuse(files, real, content.bytes, 'create')
+  files.written.set(real, digestOf(content.bytes))
+  return content
 }
 
-async function change(
+/** Adds lines in the encoding and with the line ends of the file. */
+async function append(files: Workspace, context: ToolRunContext, { path, real }: Place, size: number) {
+  const shown = files.home.tilde(path)
+  const start = (await readBytes(real, READ_MAX_BYTES)) ?? Buffer.alloc(0)
+  const encoding = encodingOf(start, { isCut: size > start.length })
+  if (!encoding) throw new Refusal('not_text', `${shown} is no text, so adding to it would damage it`)
+  const end = size > 0 ? await readBytes(real, 2, Math.max(0, size - 2)) : null
+  const text = lineOf(context.step)
+  const lines = end && !decoderOf(encoding).write(end).endsWith('\n') ? `\n${text}` : text
+  const added = encodeText(withLineEndsOf(decoderOf(encoding).write(start), lines), encoding)
+  if (!added) throw new Refusal('not_text', `${shown} is in ${encoding}, which lacks a character of the text`)
+  const isOwn = size <= READ_MAX_BYTES && (await isOwnFile(files, real, size))
+  throwIfCancelled(context.signal)
+  await writeOrRefuse(files, real, added, 'append')
+  if (isOwn) files.written.set(real, digestOf(Buffer.concat([start, added])))
+}
+
+async function replace(
   files: Workspace,
   context: ToolRunContext,
-  place: Place,
-  mode: WriteMode,
-  text: string,
+  { path, real }: Place,
   size: number,
-) {
-  const { path, real } = place
-  const shown = files.home.tilde(path)
-  if (mode === 'create')
+): Promise<NewDocument> {
+  const text = lineOf(context.step)
+  const bytes = size <= READ_MAX_BYTES ? await readBytes(real, READ_MAX_BYTES) : null
+  const before = bytes && exactText(bytes)
+  const isOwn = await isOwnFile(files, real, size)
+  const keepsLines = before !== null && keepsEveryLine(before.text, text)
+  if (!isOwn && !keepsLines && context.step.effect !== 'delete')
+    throw new Refusal(
+      'needs_confirm',
+      `replacing ${files.home.tilde(path)} loses what is in it and Jarn did not write it: keep every line already there, or plan it again with effect delete so the user can approve`,
+    )
+  const content =
+    before && !isWorkbook(path) ? { bytes: replacementOf(before, text) } : newContent(path, text)
+  throwIfCancelled(context.signal)
+  await writeOrRefuse(files, real, content.bytes, 'replace')
+  if (isOwn || !keepsLines) files.written.set(real, digestOf(content.bytes))
+  return content
+}
+
+export async function write(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
+  const { step } = context
+  const mode = modeOf(step)
+  const place = await files.access.destination(step.target ?? '', 'write', 'make-parents')
+  const shown = files.home.tilde(place.path)
+  const written = await files.withLock(place.real, async () => {
+    const stats = await statOf(place.real)
+    if (stats && !stats.isFile()) throw new Refusal('is_folder', `${shown} is a folder`)
+    await refuseWorkbookChange(files, place, mode)
+    if (!stats) return create(files, context, place, mode)
+    if (mode === 'append') return append(files, context, place, stats.size)
+    if (mode === 'replace') return replace(files, context, place, stats.size)
     throw new Refusal(
       'exists',
       `${shown} already exists: use files action "edit" with input {"old":"...","new":"..."} for in-place changes (no confirm), or input {"mode":"append"} to add`,
     )
-  const start = await readBytes(real, READ_MAX_BYTES)
-  const before = size <= READ_MAX_BYTES ? exactText(start) : null
-  // By digest, because the user may have edited the file since the tool wrote it.
-  const isOwn = before !== null && files.written.get(real) === digestOf(before)
-
-  if (mode === 'append') {
-    if (start && !canAppend(start, text))
-      throw new Refusal('not_text', `${shown} is not UTF-8 text, so adding to it would damage it`)
-    const last = size > 0 ? await readBytes(real, 1, size - 1) : null
-    const lines = last && last.toString() !== '\n' ? `\n${text}` : text
-    const added = withLineEndsOf(start?.toString() ?? '', lines)
-    throwIfCancelled(context.signal)
-    await writeOrRefuse(files, real, added, mode)
-    if (isOwn) files.written.set(real, digestOf(before + added))
-    return
-  }
-  const keepsLines = before !== null && keepsEveryLine(before, text)
-  if (!isOwn && !keepsLines && context.step.effect !== 'delete')
-    throw new Refusal(
-      'needs_confirm',
-      `replacing ${shown} loses what is in it and Jarn did not write it: keep every line already there, or plan it again with effect delete so the user can approve`,
-    )
-  // The planner never sees the byte-order mark, without which Excel misreads the umlauts of a CSV file.
-  const mark = before?.startsWith('\ufeff') && !text.startsWith('\ufeff') ? '\ufeff' : ''
-  const after = mark + withLineEndsOf(before ?? '', text)
-  throwIfCancelled(context.signal)
-  await writeOrRefuse(files, real, after, mode)
-  if (isOwn || !keepsLines) files.written.set(real, digestOf(after))
-}
-
-export async function write(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
-  const { target = '', text = '', input } = context.step
-  const mode = input.mode === 'replace' || input.mode === 'append' ? input.mode : 'create'
-  const place = await files.access.destination(target, 'write', 'make-parents')
-  await files.withLock(place.real, async () => {
-    const stats = await statOf(place.real)
-    if (stats && !stats.isFile())
-      throw new Refusal('is_folder', `${files.home.tilde(place.path)} is a folder`)
-    const content = contentOf(files, place.path, text, !!stats || mode === 'append')
-    if (stats) await change(files, context, place, mode, content.toString(), stats.size)
-    else await create(files, context, place, mode, content)
   })
   files.noteWorked(context.ask_id, place.path)
-  return fileReceipt(files, context, mode === 'append' ? 'added to' : 'wrote', place.path)
+  const receipt = await fileReceipt(files, context, mode === 'append' ? 'added to' : 'wrote', place.path)
+  return written?.note ? { ...receipt, out: `${receipt.out}\n${written.note}` } : receipt
 }

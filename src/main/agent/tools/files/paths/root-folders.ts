@@ -1,5 +1,5 @@
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
-import { EXTENSION } from './file-types.ts'
+import { EXTENSION } from '../../../../documents/file-types.ts'
 import type { Home } from './home.ts'
 
 /** The top-level folders of home, each with the words by which an ask names it. */

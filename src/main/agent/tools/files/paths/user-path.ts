@@ -1,7 +1,12 @@
+import {
+  EXTENSION,
+  isWorkbook,
+  isWritableText,
+  officeToolGuidance,
+} from '../../../../documents/file-types.ts'
 import { remoteSecret } from '../../../../safety/commands/secret-paths.ts'
 import { entriesOf, statOf } from '../disk.ts'
 import { Refusal } from '../refusal.ts'
-import { EXTENSION, isWorkbook, isWritableText, officeToolGuidance } from './file-types.ts'
 import { type Home, isOneDriveName } from './home.ts'
 
 const KNOWN_FOLDER = /^(?:desktop|documents|pictures|music|videos|downloads)$/i

@@ -1,4 +1,4 @@
-import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { sheetFormula } from './formula.ts'
 
 const CELL_MAX_CHARS = 32767

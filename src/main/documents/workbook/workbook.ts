@@ -66,7 +66,7 @@ function sheetXml(rows: string[][]): string {
 }
 
 /** A workbook of one sheet, from a table as text. Null when the text holds no row. */
-export function xlsxFromText(text: string): Buffer | null {
+export function workbookOf(text: string): { bytes: Buffer } | null {
   const rows = tableRows(text)
   if (rows.length === 0) return null
   const parts = {
@@ -77,5 +77,5 @@ export function xlsxFromText(text: string): Buffer | null {
     'xl/styles.xml': STYLES,
     'xl/worksheets/sheet1.xml': sheetXml(rows),
   }
-  return zip(Object.entries(parts).map(([name, xml]) => [name, DECLARATION + xml]))
+  return { bytes: zip(Object.entries(parts).map(([name, xml]) => [name, DECLARATION + xml])) }
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { cellXml, colName } from './cells.ts'
 import { tableRows } from './table-rows.ts'
-import { xlsxFromText } from './workbook.ts'
+import { workbookOf } from './workbook.ts'
 
 it.each([
   [
@@ -62,5 +62,5 @@ it('names the columns after Z', () => {
 })
 
 it('makes no workbook of a text without rows', () => {
-  expect(['', ' \n', ',,\n,'].map(xlsxFromText)).toEqual([null, null, null])
+  expect(['', ' \n', ',,\n,'].map(workbookOf)).toEqual([null, null, null])
 })

@@ -1,0 +1,191 @@
+/** A piece of text on a page. `y` is its baseline, counted from the top. */
+export interface Piece {
+  text: string
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Pieces that follow each other on one line. `order` is their place in the file. */
+interface Segment extends Piece {
+  order: number
+}
+
+const COLUMN_LINES_MIN = 3
+const COLUMN_CHARS_MIN = 20
+const PARAGRAPH_CHARS = 60
+
+const right = ({ x, width }: Piece): number => x + width
+const middle = (values: readonly number[]): number =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+const endsInNumber = (text: string) => /\d[.,]?\d*[-+]?$/.test(text)
+const beginsNumber = (text: string) => /^[-+($€£]?\d/.test(text)
+
+/** Whether a gap between two pieces separates two cells, and not two words. */
+function separates(before: Piece, next: Piece): boolean {
+  const gap = (next.x - right(before)) / Math.min(before.height, next.height)
+  return gap > (endsInNumber(before.text) && beginsNumber(next.text) ? 0.5 : 1)
+}
+
+function joined(pieces: readonly Piece[]): string {
+  return pieces.reduce((text, piece, at) => {
+    const before = pieces[at - 1]
+    const isApart = before && piece.x - right(before) > 0.1 * piece.height
+    return text + (isApart && !/\s$/.test(text) && !/^\s/.test(piece.text) ? ' ' : '') + piece.text
+  }, '')
+}
+
+/** Joins the pieces on each baseline to the texts of cells and lines. */
+function segmentsOf(pieces: readonly Piece[]): Segment[] {
+  const lines: (Piece & { order: number })[][] = []
+  const ordered = pieces.map((piece, order) => ({ ...piece, order }))
+  for (const piece of ordered.toSorted((a, b) => a.y - b.y)) {
+    const [first] = lines.at(-1) ?? []
+    if (first && piece.y - first.y < 0.4 * Math.min(first.height, piece.height)) lines.at(-1)!.push(piece)
+    else lines.push([piece])
+  }
+  return lines.flatMap((line) => {
+    const groups: (typeof line)[] = []
+    for (const piece of line.sort((a, b) => a.x - b.x)) {
+      const before = groups.at(-1)?.at(-1)
+      if (before && !separates(before, piece)) groups.at(-1)!.push(piece)
+      else groups.push([piece])
+    }
+    return groups.map((group) => {
+      const [first] = group
+      const height = Math.max(...group.map((piece) => piece.height))
+      const width = Math.max(...group.map(right)) - first!.x
+      const order = Math.min(...group.map((piece) => piece.order))
+      return { ...first!, y: line[0]!.y, text: joined(group).trim(), width, height, order }
+    })
+  })
+}
+
+const isProse = (segments: readonly Segment[]): boolean =>
+  segments.length >= COLUMN_LINES_MIN && middle(segments.map(({ text }) => text.length)) >= COLUMN_CHARS_MIN
+
+/**
+ * Splits the segments where a column of prose begins beside another one: the file holds it after that one, but it begins
+ * higher up. Returns what to read in turn, or null when there is none.
+ */
+function proseColumns(segments: readonly Segment[]): Segment[][] | null {
+  const inOrder = segments.toSorted((a, b) => a.order - b.order)
+  for (const [at, first] of inOrder.entries()) {
+    const before = inOrder[at - 1]
+    if (!before || first.y > before.y - 2 * first.height) continue
+    const edge = first.x - 3 * first.height
+    const end = inOrder.findIndex(
+      (each, index) => index > at && (each.x < edge || each.y < first.y - each.height),
+    )
+    const column = inOrder.slice(at, end < 0 ? undefined : end)
+    const gutter = Math.min(...column.map(({ x }) => x))
+    if (!isProse(column)) continue
+
+    const crossing = segments.filter((each) => each.x < gutter && right(each) > gutter)
+    const top = Math.max(Number.NEGATIVE_INFINITY, ...crossing.map(({ y }) => y).filter((y) => y < first.y))
+    const bottom = Math.min(
+      Number.POSITIVE_INFINITY,
+      ...crossing.map(({ y }) => y).filter((y) => y > first.y),
+    )
+    const lastY = Math.max(...column.map(({ y }) => y))
+    const isBeside = ({ y, order }: Segment) =>
+      y > top && y < bottom && (order <= column.at(-1)!.order || y <= lastY)
+    const beside = segments.filter(isBeside)
+    const left = beside.filter((each) => each.x < gutter)
+    if (!isProse(left.filter(({ y }) => y >= first.y - first.height && y <= lastY + first.height))) continue
+    const others = segments.filter((each) => !isBeside(each))
+    return [
+      others.filter(({ y }) => y <= top),
+      left,
+      beside.filter((each) => each.x >= gutter),
+      others.filter(({ y }) => y > top),
+    ]
+  }
+  return null
+}
+
+type Row = Segment[]
+
+/** The segments whose heights overlap. The lines of a cell can stand above and below the middle of its row. */
+function rowsOf(segments: readonly Segment[]): Row[] {
+  const rows: Row[] = []
+  for (const segment of segments.toSorted((a, b) => a.y - b.y)) {
+    const last = rows.at(-1)
+    const lowest = Math.max(...(last ?? []).map(({ y }) => y))
+    if (last && lowest > segment.y - 0.75 * segment.height) last.push(segment)
+    else rows.push([segment])
+  }
+  return rows
+}
+
+interface Column {
+  from: number
+  to: number
+  rows: ReadonlySet<Row>
+}
+
+/** The columns that the rows fill. A text joins no two columns that another row keeps apart. */
+function columnsOf(rows: readonly Row[]): Column[] {
+  const columns: Column[] = []
+  const cells = rows.flatMap((row) => (row.length > 1 ? row.map((segment) => ({ row, segment })) : []))
+  for (const { row, segment } of cells.toSorted((a, b) => a.segment.width - b.segment.width)) {
+    const touched = columns.filter(({ from, to }) => segment.x < to && right(segment) > from)
+    const filled = touched.flatMap((column) => [...column.rows])
+    const all = new Set(filled)
+    if (all.size < filled.length) continue
+    for (const column of touched) columns.splice(columns.indexOf(column), 1)
+    columns.push({
+      from: Math.min(segment.x, ...touched.map(({ from }) => from)),
+      to: Math.max(right(segment), ...touched.map(({ to }) => to)),
+      rows: all.add(row),
+    })
+  }
+  return columns.sort((a, b) => a.from - b.from)
+}
+
+const isParagraph = (row: Row): boolean => row.length === 1 && row[0]!.text.length >= PARAGRAPH_CHARS
+
+/** A line for each row. Where the rows form a table, each value stands in the place of its column. */
+function tableLines(rows: readonly Row[]): string[] {
+  if (rows.every((row) => row.length === 1)) return rows.map(([only]) => only!.text)
+  const columns = columnsOf(rows)
+  const columnOf = (segment: Segment) => {
+    const found = columns.findIndex(({ from, to }) => segment.x < to && right(segment) > from)
+    return Math.max(0, found)
+  }
+  return rows.map((row) => {
+    const cells: string[] = []
+    for (const segment of row.toSorted((a, b) => a.y - b.y || a.x - b.x)) {
+      const column = columnOf(segment)
+      cells[column] = cells[column] ? `${cells[column]} ${segment.text}` : segment.text
+    }
+    return Array.from(cells, (cell = '') => cell).join(' | ')
+  })
+}
+
+function linesOf(segments: readonly Segment[]): string[] {
+  const parts = proseColumns(segments)
+  if (parts) return parts.flatMap(linesOf)
+  const lines: string[] = []
+  let table: Row[] = []
+  const endTable = () => {
+    lines.push(...tableLines(table))
+    table = []
+  }
+  const rows = rowsOf(segments)
+  const gaps = rows.map(([first], at) => first!.y - (rows[at - 1]?.[0]?.y ?? 0))
+  const usualGap = middle(gaps.slice(1))
+  for (const [at, row] of rows.entries()) {
+    const isApart = row.length === 1 && gaps[at]! > 1.4 * usualGap
+    if (isApart || isParagraph(row)) endTable()
+    if (isParagraph(row)) lines.push(row[0]!.text)
+    else table.push(row)
+  }
+  endTable()
+  return lines
+}
+
+/** The text of a page as people read it: rows stay rows, and columns of prose follow each other. */
+export const pageText = (pieces: readonly Piece[]): string =>
+  linesOf(segmentsOf(pieces.filter(({ text }) => text.trim() !== ''))).join('\n')

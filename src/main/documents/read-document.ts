@@ -1,0 +1,100 @@
+import type { FileHandle } from 'node:fs/promises'
+import { cutCharsSafe } from '../../shared/util/cut-text.ts'
+import { type PdfFault, readPdf } from './pdf/read-pdf.ts'
+import { isPicture, type Picture, shrunkPicture } from './picture.ts'
+import { decoderOf, encodingOf } from './text/encoding.ts'
+
+const HEAD_BYTES = 65_536
+const WHOLE_MAX_BYTES = 50 * 1024 * 1024
+
+export interface TextPart {
+  kind: 'text'
+  text: string
+  /** In what `first` and `next` count, from 1. */
+  unit: 'page' | 'line'
+  first: number
+  /** Where the rest of the file begins, when the text ends before it. */
+  next?: number
+}
+
+/** Why a file has no text. */
+export type DocumentFault = PdfFault | 'binary' | 'too large'
+
+/** Each goes on after the file's name. */
+export const FAULT_LINES: Readonly<Record<DocumentFault, string>> = {
+  locked: 'the PDF needs a password',
+  damaged: 'the PDF is damaged',
+  pictures: 'the PDF holds only pictures of its pages: open it and look',
+  binary: 'it is not a text file',
+  'too large': 'the file is too large to read',
+}
+
+export type DocumentContent =
+  TextPart | ({ kind: 'picture' } & Picture) | { kind: 'none'; fault: DocumentFault }
+
+export interface ReadRange {
+  /** The page of a PDF, or the line of a text, to begin at. */
+  first?: number
+  /** The text ends at the first page or line that reaches this length. */
+  enough: number
+}
+
+async function bytesAt(file: FileHandle, length: number): Promise<Buffer> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0)
+  return buffer.subarray(0, bytesRead)
+}
+
+async function textFrom(
+  file: FileHandle,
+  encoding: string,
+  first: number,
+  enough: number,
+): Promise<TextPart> {
+  const decoder = decoderOf(encoding)
+  let line = 1
+  let text = ''
+  const take = (decoded: string) => {
+    let rest = decoded
+    while (line < first && rest) {
+      const end = rest.indexOf('\n')
+      if (end >= 0) line++
+      rest = end < 0 ? '' : rest.slice(end + 1)
+    }
+    text += rest
+  }
+  for await (const chunk of file.createReadStream({ start: 0, autoClose: false })) {
+    take(decoder.write(chunk))
+    if (text.length <= enough) continue
+    // A single line can be longer than all that is wanted.
+    const end = text.lastIndexOf('\n', enough)
+    const kept = end < 0 ? cutCharsSafe(text, enough) : text.slice(0, end)
+    const next = first + kept.split('\n').length
+    return { kind: 'text', text: kept.replace(/^\ufeff/, ''), unit: 'line', first, next }
+  }
+  take(decoder.end() ?? '')
+  return { kind: 'text', text: text.replace(/^\ufeff/, ''), unit: 'line', first }
+}
+
+/** What a file shows, whoever asks. The caller has checked the path, and that it is a regular file. */
+export async function readDocument(
+  file: FileHandle,
+  { first = 1, enough }: ReadRange,
+): Promise<DocumentContent> {
+  const { size } = await file.stat()
+  const head = await bytesAt(file, Math.min(size, HEAD_BYTES))
+  const isPdf = head.subarray(0, 1024).includes('%PDF-')
+  if (isPdf || isPicture(head)) {
+    if (size > WHOLE_MAX_BYTES) return { kind: 'none', fault: 'too large' }
+    const bytes = await bytesAt(file, size)
+    if (!isPdf) {
+      const picture = await shrunkPicture(bytes)
+      return picture ? { kind: 'picture', ...picture } : { kind: 'none', fault: 'binary' }
+    }
+    const pdf = await readPdf(bytes, { first, enough })
+    return typeof pdf === 'string'
+      ? { kind: 'none', fault: pdf }
+      : { kind: 'text', ...pdf, unit: 'page', first }
+  }
+  const encoding = encodingOf(head, { isCut: size > head.length })
+  return encoding ? textFrom(file, encoding, first, enough) : { kind: 'none', fault: 'binary' }
+}

@@ -1,0 +1,27 @@
+import { isWorkbook } from './file-types.ts'
+import { type ExactText, encodeText } from './text/encoding.ts'
+import { withLineEndsOf } from './text/line-ends.ts'
+import { workbookOf } from './workbook/workbook.ts'
+
+export interface NewDocument {
+  bytes: Buffer
+  /** What the table's formulas come to, for the answer. */
+  note?: string
+}
+
+/** Without the mark, Excel takes the umlauts of a CSV file for other letters. */
+const needsMark = (name: string, text: string): boolean =>
+  /\.csv$/i.test(name) && /[^\0-\x7f]/.test(text) && !text.startsWith('\ufeff')
+
+/** The content of a new file of this name. Null for a workbook of a text without rows. */
+export function newDocument(name: string, text: string): NewDocument | null {
+  if (isWorkbook(name)) return workbookOf(text)
+  return { bytes: Buffer.from(needsMark(name, text) ? `\ufeff${text}` : text) }
+}
+
+/** The text with the encoding, the byte order mark and the line ends of the one that it replaces. */
+export function replacementOf(before: ExactText, text: string): Buffer {
+  const mark = before.text.startsWith('\ufeff') && !text.startsWith('\ufeff') ? '\ufeff' : ''
+  const after = mark + withLineEndsOf(before.text, text)
+  return encodeText(after, before.encoding) ?? Buffer.from(after)
+}
