@@ -64,6 +64,8 @@ export interface LoopGateInput {
   prompt?: { kind: GatePrompt['kind']; folder?: string }
   /** An earlier step has typed into the form. */
   filled?: boolean
+  /** The caller only wants to know the decision. The act is neither recorded nor logged. */
+  preview?: boolean
   /** Overrides members of the step's destination. */
   destination?: GateDestination
   old?: OldDecision

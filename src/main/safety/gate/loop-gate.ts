@@ -125,7 +125,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     // A chord that pastes is an ordinary key, of which only the text is judged.
     if (input.pasted !== undefined) request.effect = 'read'
     const startedAt = now()
-    if (ask_judge) {
+    if (ask_judge && !input.preview) {
       const ask = async () => deps.judge?.(describeControl(request, act.filled), mode, act)
       const { effect, from } = effectAfterJudge(request, await settledWithin(ask, VERDICT_WAIT_MS, null))
       Object.assign(request, { effect, effect_from: from })
@@ -155,6 +155,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     if (commit && input.consented) user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
     const byRules = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    if (input.preview) return byRules
     const decided = holdPrivateText(act, input, byRules)
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
     log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })

@@ -47,6 +47,8 @@ export interface BuiltInGateInput {
   app?: string
   url?: string
   destination?: GateDestination
+  /** Whom a message would reach that is sent now. */
+  conversation?: string
   /** What the screen shows as the destination. */
   observed?: string
   /** An earlier act of the sequence typed into a field. */
@@ -112,6 +114,8 @@ export function evaluateBuiltInGate(
       ...(typed !== undefined && {
         content: { from: 'jarn', hash: `len:${typed.length}`, looks_like_secret: looksLikeSecret(typed) },
       }),
+      host,
+      conversation: input.conversation,
       destination,
       reversible: effect === 'read' || effect === 'change',
       user_said: { stop_before: input.stopBefore, approved },

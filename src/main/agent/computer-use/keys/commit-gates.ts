@@ -109,10 +109,19 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     return { ok: true, covered: true }
   }
 
+  /** Whether the user has said "don't ask again" about messages to the person whose conversation is open. */
+  async function isStandingSend({ act, danger, deletes }: Press): Promise<boolean> {
+    if (deletes || (danger && danger !== 'publish') || (effect !== 'send' && effect !== 'publish'))
+      return false
+    const verdict = await gate.judge({ ...act, site: 'keys', preview: true })
+    return verdict?.decision === 'allow' && verdict.why === 'standing_approved'
+  }
+
   async function mayCommit(press: Press): Promise<CommitDecision> {
     const { what, field, composer, navigation, control, deletes, sends } = press
     const inBrackets = (name = '', max: number) => (name ? ` (${name.slice(0, max)})` : '')
     if (options.ownAssistant && effect !== 'money' && isAssistantApp(app)) return { ok: true }
+    if (!navigation && (await isStandingSend(press))) return { ok: true }
     if (composer) {
       if (field?.value === undefined) return { ok: false }
       const covered = effect !== 'money' && options.trusted ? cover() : undefined

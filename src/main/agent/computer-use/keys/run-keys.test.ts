@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
 import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
@@ -13,12 +14,12 @@ import { traceText } from './trace.ts'
 const SEND: KeysAction[] = [{ type: 'hello' }, { key: 'Enter' }]
 
 /** A window with one text field, judged by the real loop gate. */
-function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
+function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send', standing: StandingGrant[] = []) {
   const { effect = 'send' } = given
   const gate = createLoopGate({
     mode: 'enforce',
     ledger: createEffectLedger(),
-    standingApprovals: () => [],
+    standingApprovals: () => standing,
     log() {},
   })
   gate.begin({ ask_id: 'a', step_id: 's', plan_effect: effect, stop_before })
@@ -88,6 +89,28 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
     expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"hello"'))
     expect(inputs).toHaveLength(yes ? 2 : 1)
   }
+})
+
+test.each([
+  ['Mara Lind', { key: 'Enter' }, 0],
+  ['Mara Lind', { press: { label_has: 'Send' } }, 0],
+  ['Tomas Reyes', { key: 'Enter' }, 1],
+])('after "don\'t ask again" for Mara, to %s by %j, asks %i times', async (conversation, send, times) => {
+  const grant = {
+    id: 'g',
+    classId: 'c',
+    effect: 'send',
+    maxRung: 2,
+    grantedAt: '',
+    destination: 'Mara Lind',
+    app: 'Chat',
+  }
+  const { run, deps, confirm, gate, inputs } = setUp({ chat: true }, undefined, [grant])
+  const front = { name: 'Chat', bundle: '' }
+  deps.judge = (act) => gate.judge({ ...act, front, conversation: async () => conversation })
+  await run([{ type: 'hello' }, send])
+  expect(confirm).toHaveBeenCalledTimes(times)
+  expect(inputs).toHaveLength(2)
 })
 
 test('asks nothing while the conversation of another person is open', async () => {
@@ -549,6 +572,7 @@ test('tells the gate when the draft has changed during a slow verdict', async ()
   const unchanged: unknown[] = []
   const { judge } = deps
   deps.judge = async (act) => {
+    if (act.preview) return null
     if (act.act === 'key') screen.field = { ...screen.field, value: 'not yet' }
     unchanged.push(await act.isTargetUnchanged?.())
     return judge(act)

@@ -43,7 +43,7 @@ export async function judgeStep(
   const { effect, destination, stop_before, ordered } = run.request.step ?? {}
   const stopBefore = isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined
   // A confirmed step is not passed on: the computer tool answers its questions, and counts them.
-  const verdict = evaluateBuiltInGate({
+  const gateInput = {
     // Only the executor can tell that a Return navigates; the model's word is not enough.
     step: { ...step, navigation: false },
     ...subject,
@@ -55,7 +55,14 @@ export async function judgeStep(
     approved: isOneOf(ORDERED_EFFECTS, ordered) ? orderedApprovals(ordered, destination?.from) : [],
     standingApprovals: run.deps.standingApprovals(),
     stopBefore,
-  })
+  }
+  let verdict = evaluateBuiltInGate(gateInput)
+  const reachesOthers = verdict.decision === 'confirm' && questionKindOf(verdict.effect) === 'post'
+  const recipient = reachesOthers
+    ? await run.attempt(() => run.deps.computerAct.openRecipient(), undefined)
+    : undefined
+  // "Don't ask again" covers one conversation of an app.
+  if (recipient?.name) verdict = evaluateBuiltInGate({ ...gateInput, conversation: recipient.name })
   run.progress({ gates: [{ site: step.op, verdict: verdict.decision, why: verdict.why, turn: run.turn }] })
   const outcome = enforcedOutcome(verdict)
   if (!outcome) return { ok: true }
@@ -68,8 +75,6 @@ export async function judgeStep(
       'look_first',
       `Not pressed yet, because the page has changed: "${oneLine(unseen.join(' / '), UNSEEN_MAX)}". Check that it is what the task asks for, then press.`,
     )
-  const recipient =
-    kind === 'post' ? await run.attempt(() => run.deps.computerAct.openRecipient(), undefined) : undefined
   if (recipient?.isWrong) {
     const open = recipient.name ? `"${recipient.name}" is open` : 'something else is open'
     return failure(
