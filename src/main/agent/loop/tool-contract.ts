@@ -49,6 +49,15 @@ export interface StepTrace {
   frames?: { frame: string; shot: string }[]
 }
 
+/** Which part of a document a text is. */
+export interface DocumentPart {
+  /** In what `first` and `next` count, from 1. */
+  unit: 'page' | 'line'
+  first: number
+  /** Where the rest begins, when the text ends before the document does. */
+  next?: number
+}
+
 /** The members that the loop reads. Tools add their own. */
 export interface ReceiptData {
   /** The window, tab or session that the step used. */
@@ -59,6 +68,8 @@ export interface ReceiptData {
   from?: string
   /** The file that was written, or the folder that a session started in. */
   path?: string
+  /** Of a document that was read. No later step may write a part of it as the whole. */
+  part?: DocumentPart
   /** The old and the new path of a file or folder that was moved or renamed, from "~". */
   moved?: { from: string; to: string }
   /** A dev server answers. */

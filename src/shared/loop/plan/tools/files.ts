@@ -3,14 +3,14 @@ import { plannerTool } from './planner-tool.ts'
 
 export const files = plannerTool({
   description:
-    "Works on files inside the user's home folder, without the screen. It never reaches ~/Library, hidden folders or folders that the user blocked. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row and plain numbers (1200.5), since formulas skip $1,200.50. It cannot read or change Office files.",
+    "Works on files inside the user's home folder, without the screen. It never reaches ~/Library, hidden folders or folders that the user blocked. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row and plain numbers (1200.5). It cannot read other Office files.",
   target:
     'a path that begins with "~/"; for read, also a name; for find, words of the file name; for screenshot, optionally a folder or a .png path',
   text: 'the content, for write',
   actions: {
     read: {
       description:
-        "returns the text of a file or PDF. A file's name is enough, also as its window's title: this reads the whole document when only a page of it is in sight",
+        "returns the text of a file or PDF, or shows a picture. The cells of a table's row are separated by |. A file's name is enough, also as its window's title: this reads the whole document when only a page of it is in sight",
     },
     list: { description: "returns a folder's entries" },
     find: {
@@ -19,7 +19,7 @@ export const files = plannerTool({
     },
     write: {
       description:
-        'writes a file and makes its missing folders. A new file goes where the user asked for one, beside the files of this ask, or into ~/Documents, when the user asked for a file ("into a spreadsheet") or the name is made of words of the ask. Replacing a file of the user loses its content: label that "delete"',
+        'writes a file and makes its missing folders. A new file goes where the user asked for one, beside the files of this ask, or into ~/Documents, when the user asked for a file ("into a spreadsheet") or the name is made of words of the ask. Replacing a file of the user loses its content: label that "delete". One that you wrote yourself, also a workbook, is replaced with the effect "change"',
       leastEffect: 'change',
     },
     edit: {
@@ -47,6 +47,10 @@ export const files = plannerTool({
     edits: z.array(z.object({ old: z.string(), new: z.string() })).optional(),
     to: z.string().optional(),
     also: z.array(z.string()).optional().describe('for trash: further paths'),
+    from: z
+      .number()
+      .optional()
+      .describe('for read: the page of a PDF, or the line of another text, at which to go on'),
     window: z.string().optional().describe('for screenshot: a handle, "front" or an app name'),
     dates: z
       .boolean()

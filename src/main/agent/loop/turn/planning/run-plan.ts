@@ -5,7 +5,6 @@ import { type LoopPlan, planSignature } from '../../../../../shared/loop/plan/lo
 import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
 import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
-import { cutWithNote } from '../../../../../shared/util/cut-text.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import { recipientOf } from '../../plan/card-texts.ts'
 import { isOrderedByUser, withoutOrder } from '../../plan/ordered-by-user.ts'
@@ -17,15 +16,18 @@ import { runBatch } from '../steps/batch.ts'
 import { FINAL_READ_MS } from '../steps/checks.ts'
 import { reportSteps } from '../steps/narration.ts'
 import { didRun, type PreStarted } from '../steps/ran.ts'
+import { cutOutput } from './cut-output.ts'
 
 const outChars = (results: readonly StepResult[]): number =>
   results.reduce((sum, { out = '' }) => sum + out.length, 0)
 
 /** The results with outputs that leave room for those of later turns. */
-function forPlanner({ turns }: Ask['state'], results: readonly StepResult[]): StepResult[] {
+function forPlanner({ turns, receipts }: Ask['state'], results: readonly StepResult[]): StepResult[] {
   const room = LOOP_LIMITS.askOutChars - outChars(turns.flatMap((turn) => turn.results))
   const max = Math.max(LOOP_LIMITS.resultOutChars, Math.floor(room / results.length))
-  return results.map((result) => (result.out ? { ...result, out: cutWithNote(result.out, max) } : result))
+  return results.map((result) =>
+    result.out ? { ...result, out: cutOutput(result.out, max, receipts.get(result.id)?.data?.part) } : result,
+  )
 }
 
 async function runAndKeep(ask: Ask, plan: LoopPlan, turn: number, pre?: PreStarted): Promise<StepResult[]> {

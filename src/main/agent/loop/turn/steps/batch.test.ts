@@ -109,6 +109,19 @@ describe('lanes and dependencies', () => {
     expect(ask.calls.at(-1)!.step.text).toBe('read output')
   })
 
+  it('writes no output that ends before its document does', async () => {
+    const part = { unit: 'line', first: 1, next: 900 }
+    const receipt = { out: 'a,b', data: { part } }
+    const ask = startScriptedAsk([
+      plan([
+        step('read', 'look', { input: { receipt } }),
+        step('writes', 'session', { action: 'send', effect: 'change', text: '{{out:read}}' }),
+        step('quotes', 'session', { action: 'send', effect: 'change', text: '{{out:read:1-2}}' }),
+      ]),
+    ])
+    expect((await ask.finish()).states).toMatchObject({ writes: 'failed:cut_text', quotes: 'unverified' })
+  })
+
   it('writes the output of an earlier turn’s read that its content names as the source', async () => {
     const writes = step('writes', 'session', { action: 'send', effect: 'change', content_ref: 'note' })
     const reads = plan([step('read', 'look')], { next: 'continue' })

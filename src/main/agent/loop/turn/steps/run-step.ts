@@ -1,7 +1,7 @@
 import { contentTextOf, withContentText } from '../../../../../shared/loop/plan/content-text.ts'
 import type { PlanInterpretation } from '../../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
-import { resolveRefs, resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
+import { referenceTo, resolveRefs, resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
 import type { CheckSpec } from '../../../../../shared/loop/plan/wire-plan.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
 import { asObject, textOr } from '../../../../../shared/util/json.ts'
@@ -54,6 +54,16 @@ function resolveNow({ state, artifacts }: Ask, step: LoopStep): { step: LoopStep
       done_when: step.done_when.map(filled),
     },
   }
+}
+
+/** Why the step can't have an output that it quotes: the text ends before its document does. */
+function quotedPart({ state }: Ask, step: LoopStep): string | undefined {
+  if (step.effect === 'read') return undefined
+  const quotes = JSON.stringify([step.text, step.input, contentTextOf(step, state.interp)])
+  for (const [id, { data }] of state.receipts)
+    if (data?.part?.next && quotes.includes(referenceTo(id)))
+      return `nothing was done: the output of ${id} ends before ${data.part.unit} ${data.part.next} of a longer document, so it would be written without its rest`
+  return undefined
 }
 
 async function callTool({ deps, stops }: Ask, tool: LoopTool, context: ToolRunContext): Promise<ToolReceipt> {
@@ -173,6 +183,8 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
     const out = `nothing was done: there is no output of ${filled.missing}. Quote a step that returned one, or write the text itself`
     return notRun(planned, 'failed', `${MISSING_REF}:${filled.missing}`, out)
   }
+  const part = quotedPart(ask, planned)
+  if (part) return notRun(planned, 'failed', 'cut_text', part)
   const effect = relayEffect(filled.step, situation.sessions, state.interp, situation.windows)
   const step = { ...filled.step, effect }
   if (!isClarifyingStep(step)) markModifying(ask)

@@ -1,0 +1,21 @@
+import { cutCharsSafe, cutWithNote } from '../../../../../shared/util/cut-text.ts'
+import type { DocumentPart } from '../../tool-contract.ts'
+
+const NOTE_ROOM = 100
+const PAGE = /^\[page (\d+) of \d+\]$/gm
+
+/** An output within `max` characters. The note at the cut of a document says where to read on. */
+export function cutOutput(out: string, max: number, part?: DocumentPart): string {
+  if (!part || (out.length <= max && !part.next)) return cutWithNote(out, max)
+  const kept = cutCharsSafe(out, max - NOTE_ROOM)
+  const missing = out.length - kept.length
+  // The page or line at the cut is not whole, so it comes again.
+  const from =
+    missing === 0
+      ? part.next
+      : part.unit === 'page'
+        ? Number([...kept.matchAll(PAGE)].at(-1)?.[1] ?? part.first)
+        : part.first + kept.split('\n').length - 1
+  const more = part.next ? 'and more' : 'more'
+  return `${kept}\n(cut: ${missing} ${more} characters; files read goes on with input {"from":${from}})`
+}
