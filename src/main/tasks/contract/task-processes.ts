@@ -9,6 +9,8 @@ export interface ProcessOptions {
   retain?: boolean
   /** The user allowed this command, so the policy is not asked. */
   approved?: boolean
+  /** False when nobody types into it: its standard input is empty. */
+  hasInput?: boolean
 }
 
 /** The child processes of one task. A refused command rejects with the policy's error. */
@@ -24,6 +26,8 @@ export interface TaskProcesses {
   /** What the command policy must know of the open sessions. */
   sessions: TerminalSessions
   hasRetainedRunning(): boolean
+  /** The task has ended: stops every process that is not retained. */
+  finish(): Promise<void>
   /** Stops every process, also retained ones, and returns how many ran. */
   stopAll(): Promise<number>
   /** Stops every process, also retained ones. */

@@ -213,7 +213,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
         .catch(() => {})
     if (task.crew && isFinished(task)) crews?.worker(task)?.end()
     if (isFailed || task.status === 'canceled') void runtimes.close(id)
-    else if (task.status === 'completed') void runtimes.get(id)?.suspend()
+    else if (task.status === 'completed') void runtimes.get(id)?.finish()
     if (isFailed && task.kind === 'agent-task') queueMicrotask(() => attempt(() => deps.onCancel?.(id)))
     if (values?.purgeCollectedValues(task)) await deleteFolder(task)
     changed(task)

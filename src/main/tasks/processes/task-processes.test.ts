@@ -107,12 +107,26 @@ test.each([
 test('stops retained servers only when it is told to, and wakes those that wait for them', async () => {
   const { processes } = setUp()
   const { id } = await processes.start('sleep', ['1000'], { retain: true })
+  const other = await processes.start('sleep', ['1000'])
+  await processes.finish()
+  expect(await processes.read(other.id)).toMatchObject({ status: 'stopped' })
   expect(processes.hasRetainedRunning()).toBe(true)
   const read = processes.read(id, 100_000)
   expect(await processes.stopAll()).toBe(1)
   expect(await read).toMatchObject({ status: 'stopped' })
   expect(processes.hasRetainedRunning()).toBe(false)
   await expect(processes.read('other')).rejects.toThrow('This process does not belong to this task.')
+})
+
+test('gives a command without input the end of a file, and says so to those that type', async () => {
+  const { processes } = setUp()
+  const { id } = await processes.start('bash', ['-c', 'cat; sleep 1000'], { hasInput: false })
+  await processes
+    .start('cat', [], { hasInput: false })
+    .then(({ id: reader }) =>
+      soon(() => processes.read(reader, 1000)).toMatchObject({ status: 'stopped', exitCode: 0 }),
+    )
+  expect(() => processes.input(id, 'x')).toThrow('reads no input')
 })
 
 test('holds a command for the user until it is approved, and reports one that does not exist', async () => {

@@ -156,7 +156,11 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
     }
 
     return {
-      async start(command, args, { pty = false, retain = false, approved = false, env } = {}) {
+      async start(
+        command,
+        args,
+        { pty = false, retain = false, approved = false, hasInput = true, env } = {},
+      ) {
         if (isClosed) throw new Error(ENDED)
         if (!approved) requireAllowed(command, args)
         await toolchain.primeLoginPath()
@@ -171,6 +175,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           target,
           cwd: folder,
           env: given,
+          hasInput,
           onOutput(text) {
             output.append(text)
             outputChanged()
@@ -244,11 +249,13 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
         const row = rows.get(id)
         if (row?.status !== 'running' || !row.process)
           throw new Error('Choose a running process owned by this task.')
+        const { write } = row.process
+        if (!write) throw new Error('This command reads no input. Start it in a terminal to type into it.')
         const most = setting.policy ? INPUT_CHARS : PASTE_CHARS
         if (typeof text !== 'string' || text.length > most || text.includes('\0'))
           throw new Error('Input is too large or invalid.')
         if (!setting.policy) {
-          row.process.write(text)
+          write(text)
           return
         }
         const { line, pending } = typedLine(row.typed, text)
@@ -256,7 +263,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           throw new Error(
             'This line is too long to check before it runs. Send a Return or Ctrl-U first, or write the command into a script file.',
           )
-        row.process.write(text)
+        write(text)
         row.typed = pending
         const submitted = line.slice(0, line.length - pending.length).replaceAll('\r', '\n')
         row.typedRemote = openedRemote(submitted) ?? row.typedRemote
@@ -276,6 +283,9 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       },
       hasRetainedRunning: () =>
         [...rows.values()].some(({ retained, status }) => retained && status === 'running'),
+      async finish() {
+        await stopRows([...rows.values()].filter(({ retained }) => !retained))
+      },
       stopAll: () => stopRows([...rows.values()]),
 
       async close() {

@@ -1,7 +1,9 @@
 import { basename } from 'node:path'
 import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
+import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { untilAborted } from '../../../shared/util/until-aborted.ts'
+import { commandTimeoutMs } from '../../desktop/toolchain/tasks/package-manager.ts'
 import {
   blockedCommandError,
   CommandPolicyHold,
@@ -16,6 +18,7 @@ import type { Approvals } from '../contract/approvals.ts'
 import type { TaskProcesses } from '../contract/task-processes.ts'
 import type { RunTaskCommand } from '../contract/worker-setting.ts'
 import type { WorkerTool } from '../contract/worker-tool.ts'
+import { elapsedText } from '../worker/elapsed.ts'
 import type { PrivateTexts } from './private-texts.ts'
 
 const OUTPUT_CHARS = 24_000
@@ -80,7 +83,14 @@ export function createTaskCommands(deps: CommandsDeps) {
   const run: RunTaskCommand = async (command, args, { signal, approved }) => {
     if (!approved) await require(policy.classifyCommand(command, args, context), commandKey(command, args))
     signal.throwIfAborted()
-    const { id } = await start(command, args, { approved: true })
+    const { id } = await start(command, args, { approved: true, hasInput: false })
+    const limitMs = commandTimeoutMs(command, args)
+    let isLate = false
+    const late = setTimeout(() => {
+      isLate = true
+      stop()
+    }, limitMs)
+    unrefTimer(late)
     const stop = () => void processes.stop(id).catch(() => {})
     if (signal.aborted) stop()
     signal.addEventListener('abort', stop, { once: true })
@@ -90,10 +100,15 @@ export function createTaskCommands(deps: CommandsDeps) {
         const { status, exitCode } = await untilAborted(processes.read(id, POLL_MS), signal)
         if (status === 'running') continue
         const output = withoutKeys([command, ...args].join(' '), processes.bounded(id, OUTPUT_CHARS))
+        if (isLate)
+          throw new Error(
+            `Exit null: ${output}\nJarn ended this command after ${elapsedText(limitMs)}, because it still ran. Start a server, or anything else that keeps running, in \`terminal\`.`,
+          )
         if (exitCode === 0) return output
         throw new Error(`Exit ${exitCode ?? null}: ${output}`)
       }
     } finally {
+      clearTimeout(late)
       signal.removeEventListener('abort', stop)
     }
   }

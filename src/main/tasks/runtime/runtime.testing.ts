@@ -91,6 +91,9 @@ const playedProcesses =
       list: () => [...rows.values()],
       sessions: { remote: () => undefined, pending: () => '' },
       hasRetainedRunning: () => false,
+      async finish() {
+        for (const { id } of running()) stop(id)
+      },
       async stopAll() {
         const ids = running().map(({ id }) => id)
         ids.forEach(stop)

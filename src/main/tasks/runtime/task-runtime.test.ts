@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { commandKey } from '../../safety/commands/approval.ts'
 import { remoteReadGrant } from '../../safety/commands/verdict.ts'
@@ -97,6 +97,19 @@ it('runs a command that needs a yes once for each yes', async () => {
   await expect(publish()).rejects.toThrow('needs the user')
   expect(started).toEqual(['npm publish'])
   await expect(runtime.run('fail', [], { signal })).rejects.toThrow('Exit 2: ran fail')
+})
+
+it('ends a command that never ends by itself, and names the tool for it', async () => {
+  const deps = runtimeDeps(() => new Promise(() => {}))
+  const runtime = await setUp(deps).open()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const watched = expect(runtime.run('watch', ['src'], { signal })).rejects.toThrow(
+    /^Exit null: .*after 2 min, .* in `terminal`/s,
+  )
+  await vi.advanceTimersByTimeAsync(121_000)
+  await watched
+  expect(runtime.list()).toMatchObject([{ title: 'watch src', status: 'stopped' }])
 })
 
 it('asks before a command sends what the worker has read to another computer, also after a restart', async () => {

@@ -345,9 +345,12 @@ export class TaskRuntime {
     return this.#resources.map((resource) => resource.pipSource?.()).find(Boolean)
   }
 
-  /** Ends what an unused task needs no longer, such as its browser. */
-  async suspend(): Promise<void> {
-    await Promise.allSettled(this.#resources.map((resource) => resource.suspend?.()))
+  /** The task is done, and may go on later: ends its browser, and its processes but those that the user wants to keep. */
+  async finish(): Promise<void> {
+    await Promise.allSettled([
+      this.#processes.finish(),
+      ...this.#resources.map((resource) => resource.suspend?.()),
+    ])
   }
 
   /** Whether something that the task started still runs. */

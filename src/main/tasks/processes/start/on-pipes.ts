@@ -9,7 +9,7 @@ const LAST_OUTPUT_MS = 1000
 /** Rejects when the program can't be started. */
 export async function startOnPipes(
   os: Pick<OperatingSystem, 'name' | 'spawn'>,
-  { target, cwd, env, onOutput, onExit }: StartSetting,
+  { target, cwd, env, hasInput = true, onOutput, onExit }: StartSetting,
 ): Promise<StartedProcess> {
   const child = os.spawn(target.file, target.args, {
     cwd,
@@ -18,7 +18,7 @@ export async function startOnPipes(
     shell: false,
     windowsHide: true,
     detached: os.name !== 'win32',
-    stdio: ['pipe', 'pipe', 'pipe'],
+    stdio: [hasInput ? 'pipe' : 'ignore', 'pipe', 'pipe'],
   })
   child.stdin?.on('error', (error) => onOutput(`\nstdin: ${error.message}`))
   for (const stream of [child.stdout, child.stderr]) stream?.setEncoding('utf8').on('data', onOutput)
@@ -29,5 +29,6 @@ export async function startOnPipes(
   await once(child, 'spawn')
   // A failed signal must not end the application.
   child.on('error', () => {})
-  return { pid: child.pid!, write: (text) => void child.stdin?.write(text) }
+  const { stdin } = child
+  return { pid: child.pid!, ...(stdin && { write: (text: string) => void stdin.write(text) }) }
 }
