@@ -12,6 +12,8 @@ import { conversationName, openDraft } from '../../../safety/gate/facts/open-con
 import { withPayment } from '../../../safety/gate/facts/payment.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
+import { removedItem } from '../../../safety/gate/rules/confirm-question.ts'
+import { isNamedIn } from './approved-deletion.ts'
 import type { Halt, KeysDeps, KeysFront, KeysRunOptions, KeysWindow } from './deps.ts'
 import { describeFocused, type FocusedField, fieldId, isSameField, isSameText, POLL_MS } from './read-back.ts'
 
@@ -117,6 +119,15 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     return verdict?.decision === 'allow' && verdict.why === 'standing_approved'
   }
 
+  /** What the press deletes: the item that its button names, or else the selected one. */
+  async function deletedItem({ deletes, field, control }: Press): Promise<string> {
+    if (deletes) return field?.label ?? ''
+    const named = removedItem(control?.label)
+    if (named) return named
+    const selected = ((await desktop.elements()) ?? []).filter(({ ax }) => ax?.selected)
+    return selected.length === 1 ? selected[0]!.label : ''
+  }
+
   async function mayCommit(press: Press): Promise<CommitDecision> {
     const { what, field, composer, navigation, control, deletes, sends } = press
     const inBrackets = (name = '', max: number) => (name ? ` (${name.slice(0, max)})` : '')
@@ -146,12 +157,17 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     const isOther = danger === 'money' || (effect === 'delete' ? isSend : deletes || danger === 'destructive')
     const covered = isOther ? undefined : cover()
     if (covered) return covered
+    const isDeletion = deletes || danger === 'destructive'
+    const item = isDeletion ? await deletedItem(press) : ''
+    if (!isOther && item && options.confirmed && isNamedIn(options.approvedText ?? '', item))
+      return { ok: true, covered: true }
 
     const message = isSend ? await openMessage(field) : undefined
     // The title of another window, such as a page's, may change at any time.
     const conversation = options.chat ? message?.conversation : undefined
-    const name = deletes ? field?.label : conversation || options.recipient || field?.label
-    const text = message?.draft || field?.value
+    const name = isDeletion ? item : conversation || options.recipient || field?.label
+    // The focus may be in another item than the one that the button deletes.
+    const text = message?.draft || (danger === 'destructive' ? undefined : field?.value)
     const about = `${inBrackets(name, 40)}${text ? `: "${ellipsize(text, TEXT_SHOWN)}"` : ''}`
     const outcome = deletes ? 'deletes what is selected' : OUTCOMES[danger ?? 'publish']
     const asked = `${what} in ${app}${about}? It ${outcome}.`

@@ -87,6 +87,8 @@ export interface KeysRunOptions {
   /** The step sends into an AI assistant of the user's, which reaches no other person. */
   ownAssistant?: boolean
   confirmed?: boolean
+  /** What the card said that the user approved. */
+  approvedText?: string
   /** Resolves to true only for a yes. */
   confirm?(question: string): Promise<boolean>
   /** Labels and chords that are never pressed. */

@@ -523,6 +523,19 @@ test('asks before a key deletes files in a step of which the user approved the s
   expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('deletes what is selected'))
 })
 
+test.each([
+  ['Delete the notes 1, 2 and 3', ['Delete Note 1', 'Delete Note 2', 'Delete Note 3'], 0],
+  ['Delete the notes 1 and 2', ['Delete Note 1', 'Delete Note 2', 'Delete Note 3'], 1],
+])('after a yes to "%s", presses %j with %i more questions', async (approvedText, labels, times) => {
+  const { run, deps, screen, confirm } = setUp({ effect: 'delete', confirmed: true, approvedText })
+  const at = { tag: 'button', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  deps.elements = async () => labels.map((label) => ({ ...at, label }))
+  screen.field = { role: 'AXTextArea', label: 'Note 9', value: 'another note' }
+  await run(labels.map((label) => ({ press: { label_has: label } })))
+  expect(confirm).toHaveBeenCalledTimes(times)
+  for (const [question] of confirm.mock.calls) expect(question).not.toContain('another note')
+})
+
 test('deletes the text of a chat’s message box without a question', async () => {
   const { run, confirm, inputs } = setUp({ chat: true })
   await run([{ key: 'cmd+backspace' }])

@@ -104,6 +104,7 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
         effect,
         signal,
         confirmed,
+        approvedText: [step.text, step.say].join(' '),
         recipient: recipientOf(gateStep.destination),
         chat: writesIntoChat(context),
         ownAssistant: toOwnAssistant(context),

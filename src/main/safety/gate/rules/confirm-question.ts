@@ -13,14 +13,20 @@ export const nameInQuestion = (text = '') =>
 
 /** "Delete Ideas for the garden" names a button. "Delete all" says more than "all". */
 const REMOVES =
-  /^(?:delete|remove|erase|discard)\s+(?=\S)(?!(?:it|this|all|selected|permanently|forever|post|page|comment|message|item|draft|account|file|note)s?\b[^\p{L}]*$)/iu
+  /^(?:delete|remove|erase|discard)\s+(?=\S)(?!(?:it|this|all|selected|permanently|forever|post|page|comment|message|item|draft|account|file|note)s?\b[^\p{L}\p{N}]*$)/iu
+
+/** What a button such as "Delete Draft 2" removes. Undefined when its label names nothing. */
+export function removedItem(label = ''): string | undefined {
+  const item = label.trim().replace(REMOVES, '')
+  return item === label.trim() ? undefined : item
+}
 
 /** The question for the user when the decision is "confirm". */
 export function confirmQuestionOf(
   { effect, rules, why }: Pick<GateDecision, 'effect' | 'rules' | 'why'>,
   about: { label?: string; destination?: string } = {},
 ): string {
-  const named = nameInQuestion(effect === 'delete' ? about.label?.trim().replace(REMOVES, '') : about.label)
+  const named = nameInQuestion((effect === 'delete' && removedItem(about.label)) || about.label)
   const label = named && `"${named}"`
   const destination = nameInQuestion(about.destination)
   if (why === 'unknown_folder' || rules.includes('P11')) return 'Should I trust this folder to continue?'
