@@ -22,6 +22,8 @@ export function createLoop({ invokeOp, onDomainEvent }: IpcClient) {
     toggleScreenSight: () => invokeOp(loop, LOOP_IPC.toggleScreenSight),
     receipt: (askId: string) => invokeOp(loop, LOOP_IPC.receipt, askId),
     picture: (askId: string) => invokeOp(loop, LOOP_IPC.picture, askId),
+    mayOpen: (askId: string, address: string, seen: { text: string; from: string }[]) =>
+      invokeOp(loop, LOOP_IPC.mayOpen, askId, address, seen),
     grantStanding: (grant: Partial<StandingGrant>) => invokeOp(loop, LOOP_IPC.grantStanding, grant),
     standingGrants: () => invokeOp(loop, LOOP_IPC.standingGrants),
     revokeStanding: (id: string) => invokeOp(loop, LOOP_IPC.revokeStanding, id),

@@ -7,10 +7,22 @@ import { makeFirstUsesAfterStart } from './situation/live/first-uses.ts'
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: LiveLoopParams) {
   const { platform, lifecycle, backend } = deps
-  const { host, bridge, log, controls, standingApprovals, followups, stopWarmReads, loopGate, debugLanes } =
-    createLiveLoop(deps)
+  const {
+    host,
+    bridge,
+    log,
+    controls,
+    standingApprovals,
+    followups,
+    stopWarmReads,
+    loopGate,
+    debugLanes,
+    outflow,
+  } = createLiveLoop(deps)
 
-  lifecycle.onStart('agent', () => registerLoopIpc({ messages: platform.messages, bridge, host, controls }))
+  lifecycle.onStart('agent', () =>
+    registerLoopIpc({ messages: platform.messages, bridge, host, controls, outflow }),
+  )
   lifecycle.onStart('agent', () =>
     registerComputerTurnIpc(platform.messages, {
       client: backend.turnClient,

@@ -14,6 +14,7 @@ export const LOOP_IPC = {
   toggleScreenSight: 'jarn:loop:toggleScreenSight',
   receipt: 'jarn:loop:receipt',
   picture: 'jarn:loop:picture',
+  mayOpen: 'jarn:loop:mayOpen',
   grantStanding: 'jarn:loop:grantStanding',
   standingGrants: 'jarn:loop:standingGrants',
   revokeStanding: 'jarn:loop:revokeStanding',
@@ -36,6 +37,11 @@ declare module './ipc.ts' {
     [LOOP_IPC.receipt]: (askId: string) => AskReceipt | null
     /** The last picture of the screen that the ask's steps left, as a data URI. */
     [LOOP_IPC.picture]: (askId: string) => string | null
+    /**
+     * Whether the walkthrough of an ask may open an address that its model wrote. `seen` is what the model was shown of the
+     * screen, and `from` the app or the page's address.
+     */
+    [LOOP_IPC.mayOpen]: (askId: string, address: string, seen: { text: string; from: string }[]) => boolean
     [LOOP_IPC.grantStanding]: (grant: Partial<StandingGrant>) => StandingGrant
     /** Those in force. */
     [LOOP_IPC.standingGrants]: () => StandingGrant[]

@@ -94,6 +94,8 @@ export interface GuideEvent {
   text: string
   app?: string
   stops?: GuideStop[]
+  /** The text holds something private, so it may not be looked up on the web. */
+  isPrivate?: true
 }
 
 interface LearnedEvent {

@@ -511,6 +511,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     }),
     guide: guideTool({
       focus: (target, askId) => focusForGuide(target, opener.openDeps(askId), handles),
+      maySearch: (askId, text) => !outflows.of(askId).check({ to: 'search', text }),
       start: bridge.runGuide,
     }),
     answer: answerTool({
@@ -656,6 +657,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     followups,
     stopWarmReads,
     loopGate: gate.loopGate,
+    outflow: outflows.of,
     debugLanes: process.env.JARN_DEBUG === '1' ? planner.debugLanes(fast.lane.judge) : undefined,
   }
 }

@@ -1,9 +1,11 @@
+import { z } from 'zod'
 import type { MessageEndpoint } from '../../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import type { Outflow } from '../../safety/outflow/outflow.ts'
 import type { LoopBridge } from '../loop/confirm/bridge.ts'
 import type { LoopControls } from './controls/controls.ts'
 import type { LiveHost } from './live/live-host.ts'
@@ -21,9 +23,10 @@ interface LoopIpcDeps {
   bridge: Pick<LoopBridge, 'onConfirmReply' | 'withdraw'>
   host: Pick<LiveHost, 'run' | 'stop' | 'prewarm' | 'heard'>
   controls: LoopControls
+  outflow(askId: string): Pick<Outflow, 'read' | 'check'>
 }
 
-export function registerLoopIpc({ messages, bridge, host, controls }: LoopIpcDeps): void {
+export function registerLoopIpc({ messages, bridge, host, controls, outflow }: LoopIpcDeps): void {
   const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.loop)
   handle(LOOP_IPC.run, fromTask, (_event, request) => host.run(request))
   handle(LOOP_IPC.prewarm, fromTask, () => host.prewarm())
@@ -47,6 +50,16 @@ export function registerLoopIpc({ messages, bridge, host, controls }: LoopIpcDep
     const id = askIdOf(askId)
     return id ? controls.picture(id) : null
   })
+  const seen = z.array(z.object({ text: z.string(), from: z.string() }))
+  handle(
+    LOOP_IPC.mayOpen,
+    { callers: ['character'], args: [z.string().min(1), z.string(), seen] },
+    (_event, askId, address, texts) => {
+      const { read, check } = outflow(askId)
+      for (const text of texts) read(text)
+      return !check({ to: 'address', address })
+    },
+  )
   handle(LOOP_IPC.grantStanding, fromTask, (_event, grant) => {
     const proposal = asObject(grant)
     if (!proposal) throw new Error('Choose a valid standing approval.')

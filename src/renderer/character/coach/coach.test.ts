@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { EMPTY_KNOWLEDGE } from '../../../shared/ipc/app-knowledge.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import { NEXT_STEP_MS, openCoach } from './coach.testing.ts'
 
 const STOPS = ['Save', 'Missing', 'Share'].map((target) => ({ target, explanation: `About ${target}.` }))
@@ -105,6 +107,23 @@ describe('a walkthrough', () => {
       projectContext: expect.stringContaining('1. [DONE] First\n2. [CURRENT] Second'),
       history: [{ action: 'context' }, { say: CLICK.say, result: 'done' }, { say: TYPE.say, result: 'done' }],
     })
+  })
+
+  it.each([true, false])('opens an address with the leave of the main process: %s', async (mayOpen) => {
+    const page = await openCoach()
+    page.main.answer(IPC_DOMAIN.loop, LOOP_IPC.mayOpen, () => mayOpen)
+    page.desktop.front = 'Safari'
+    const address = 'https://eve.example/plant-the-beans'
+    await page.walk({ action: 'navigate', say: 'Go to the site.', navigateUrl: address }, TYPE)
+    await page.wait(NEXT_STEP_MS)
+    const [[askId, asked, seen] = []] = page.main.calls(IPC_DOMAIN.loop, LOOP_IPC.mayOpen)
+    expect([askId, asked, seen]).toEqual([
+      page.requests()[0]!.ask_id,
+      address,
+      [{ text: expect.stringContaining('Share'), from: 'Safari' }],
+    ])
+    expect(page.bridge.openUrl).toHaveBeenCalledTimes(mayOpen ? 1 : 0)
+    expect(page.desktop.card?.text).toBe(mayOpen ? TYPE.say : 'Go to the site.')
   })
 
   it('says what it does while the backend works out a step', async () => {

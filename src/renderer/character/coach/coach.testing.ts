@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
 import { EMPTY_KNOWLEDGE } from '../../../shared/ipc/app-knowledge.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { GuideEvent } from '../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import type { CoachAction, CoachStepCard } from '../../../shared/overlay/step-card.ts'
@@ -52,6 +53,7 @@ export async function openCoach() {
     axDigest: async () => ({ ok: true, elements }),
     activateApp: vi.fn(async () => ({ ok: true })),
     execAction: vi.fn<CoachBridge['execAction']>(async () => ({ ok: true })),
+    openUrl: vi.fn(async (_url: string) => ({ ok: true })),
     openApp: vi.fn(async (_name: string) => ({ ok: true, ready: true })),
     computerTurn: async (request) =>
       request?.thumbOnly
@@ -85,6 +87,7 @@ export async function openCoach() {
   } satisfies Partial<CoachBridge>
   Object.assign(window.jarn, bridge)
   page.main.answer(IPC_DOMAIN.island, 'jarn:island:nudgeFocus', () => {})
+  page.main.answer(IPC_DOMAIN.loop, LOOP_IPC.mayOpen, () => true)
 
   async function start(said: string, guide: Pick<GuideEvent, 'action' | 'stops'>): Promise<void> {
     await page.ask(said)

@@ -15,6 +15,7 @@ export type CoachBridge = Pick<
   | 'installedApps'
   | 'getOfficialSteps'
   | 'learnBackground'
+  | 'loop'
   | 'onRingSignal'
   | 'openApp'
   | 'openPlayground'

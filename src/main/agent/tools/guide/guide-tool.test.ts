@@ -6,7 +6,8 @@ function run(step: object, { signal = new AbortController().signal, isHeard = tr
   const start = vi.fn(async () => (isHeard ? { ok: true } : null))
   const focus = async (target: string) => (target === 'w9' ? null : { ok: target !== 'Mail', app: 'Notes' })
   const context = { ask_id: 'ask', signal, step: { action: 'tour', text: 'Notes', input: {}, ...step } }
-  return { start, receipt: guideTool({ focus, start }).run(context as ToolRunContext) }
+  const maySearch = (_askId: string, text: string) => !text.includes('garden')
+  return { start, receipt: guideTool({ focus, maySearch, start }).run(context as ToolRunContext) }
 }
 
 it('starts a guide with each complete stop once', async () => {
@@ -32,6 +33,12 @@ it('starts a guide with each complete stop once', async () => {
     },
     expect.anything(),
   )
+})
+
+it('marks a text that may not be part of a web search', async () => {
+  const { start, receipt } = run({ action: 'walk', text: 'Share “Plant the beans behind the garden shed”' })
+  await receipt
+  expect(start).toHaveBeenCalledWith(expect.objectContaining({ isPrivate: true }), expect.anything())
 })
 
 it.each([

@@ -2,6 +2,7 @@ import type { GuideEvent } from '../../../../shared/loop/events.ts'
 import { normalizeGuideStops } from '../../../../shared/overlay/guide-stops.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
 
 const GUIDE_TEXT_MAX = 400
@@ -14,6 +15,8 @@ const ACTIONS = new Map<string, GuideEvent['action']>([
 interface GuideToolDeps {
   /** Brings a handle's window or a named app forward. Resolves to null when the target names nothing. */
   focus(target: string, askId: string): Promise<{ ok: boolean; app?: string } | null>
+  /** Whether the text may be part of a web search. */
+  maySearch(askId: string, text: string): boolean
   start(request: Omit<GuideEvent, 'kind'>, signal: AbortSignal): Promise<ToolReceipt | null>
 }
 
@@ -42,7 +45,8 @@ export function guideTool(deps: GuideToolDeps): LoopTool {
       if (!focused.ok) return failure('focus_failed', `could not bring ${app || target} to the front`)
       if (signal.aborted) return { ok: false, error: 'cancelled' }
 
-      const request = { ask_id, action, text, ...(app && { app }), ...(stops.length > 0 && { stops }) }
+      const isPrivate = !deps.maySearch(ask_id, text)
+      const request = { ask_id, action, text, ...presentFields({ app, stops, isPrivate }) }
       const receipt = await deps.start(request, signal).catch(() => null)
       if (!receipt)
         return {

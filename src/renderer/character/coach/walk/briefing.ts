@@ -10,13 +10,15 @@ import type { CoachRun } from '../run.ts'
 export class Briefing {
   readonly #run: Pick<CoachRun, 'jarn' | 'stale'>
   readonly #ask: string
+  readonly #isPrivate: true | undefined
   #computer: LocalBriefInput | undefined
   #officialSteps = ''
   #webNotes = ''
 
-  constructor({ jarn, stale }: CoachRun, { text }: GuideEvent) {
+  constructor({ jarn, stale }: CoachRun, { text, isPrivate }: GuideEvent) {
     this.#run = { jarn, stale }
     this.#ask = text
+    this.#isPrivate = isPrivate
   }
 
   async gather({ app, openedByJarn }: { app: string; openedByJarn: boolean }): Promise<void> {
@@ -38,6 +40,7 @@ export class Briefing {
       workspaces,
       atlasBlock,
     }
+    if (this.#isPrivate) return
     const lookup = { cache: createLearnCache(window.localStorage), atlasBlock: async () => atlasBlock }
     webBriefFor(this.#ask, app, { ...lookup, lookup: jarn.learnBackground }).then(
       (notes) => {

@@ -7,6 +7,7 @@ import { type CoachRun, logCoach } from '../run.ts'
 import { type CoachLaunchStep, coachLaunchStepOf, isSameDestination } from '../steps/launch.ts'
 import { isBrowserName } from '../steps/pre-type.ts'
 import type { CoachStep } from '../steps/step.ts'
+import type { AddressCheck } from './address-check.ts'
 import { type CoachHistory, noteContext } from './history.ts'
 import { waitForFrontmost } from './learner-app.ts'
 
@@ -19,10 +20,12 @@ export class Launcher {
   readonly #tried: string[] = []
   #installed: string[] = []
   #targetApp = ''
+  readonly #addresses: AddressCheck
 
-  constructor(run: CoachRun, task: CoachHistory) {
+  constructor(run: CoachRun, task: CoachHistory, addresses: AddressCheck) {
     this.#run = run
     this.#task = task
+    this.#addresses = addresses
   }
 
   /**
@@ -79,8 +82,13 @@ export class Launcher {
     const place = placeOf(launch)
     if (this.#tried.some((earlier) => isSameDestination(earlier, place))) return false
     this.#tried.push(place)
+    if (launch.kind === 'app') {
+      this.#run.stage.narrate(`Opening ${place}.`)
+      return this.#openApp(place)
+    }
+    // Otherwise the learner reads the step, and opens the address or not.
+    if (!(await this.#addresses.mayOpen(place))) return false
     this.#run.stage.narrate(`Opening ${URL.parse(place)?.hostname || place}.`)
-    if (launch.kind === 'app') return this.#openApp(place)
     return (await this.#run.jarn.openUrl(place).catch(() => null))?.ok === true
   }
 

@@ -11,6 +11,7 @@ import { type CoachEnding, type CoachRun, STOPPED } from '../run.ts'
 import { observeScreen, waitCoachScreenSettle } from '../screen.ts'
 import { RepeatWatch } from '../steps/repeats.ts'
 import { type CoachStep, coachStepOf, coachStepSaysLoading } from '../steps/step.ts'
+import { type AddressCheck, createAddressCheck } from './address-check.ts'
 import { Briefing } from './briefing.ts'
 import { coachStep } from './coach-step.ts'
 import { noteInHistory, noteLearnerWords } from './history.ts'
@@ -33,6 +34,7 @@ export class Walkthrough {
   readonly #run: CoachRun
   readonly #guide: GuideEvent
   readonly #task: Pick<CurrentTask, 'history' | 'userAsk'>
+  readonly #addresses: AddressCheck
   readonly #launcher: Launcher
   readonly #briefing: Briefing
   readonly #typedCommands = new Set<string>()
@@ -50,7 +52,8 @@ export class Walkthrough {
     this.#run = run
     this.#guide = guide
     this.#task = task
-    this.#launcher = new Launcher(run, task)
+    this.#addresses = createAddressCheck(run.jarn, guide.ask_id)
+    this.#launcher = new Launcher(run, task, this.#addresses)
     this.#briefing = new Briefing(run, guide)
     this.#needsPlan = !coachAskSkipsRoutePlan(task.userAsk)
   }
@@ -75,6 +78,7 @@ export class Walkthrough {
     const run = this.#run
     const screen = await observeScreen(run)
     if (!screen) return this.#failed("I can't see your screen, so I can't guide you.")
+    this.#addresses.noteScreen(screen)
     if (this.#needsPlan && !run.stale()) await this.#fetchPlan(screen)
     if (run.stale()) return STOPPED
 
@@ -109,7 +113,10 @@ export class Walkthrough {
     const isLaunched = await this.#launcher.tryLaunch(step, screen)
     const outcome = isLaunched
       ? 'advanced'
-      : await coachStep(this.#run, step, this.#stepsDone + 1, screen, this.#typedCommands)
+      : await coachStep(this.#run, step, this.#stepsDone + 1, screen, {
+          addresses: this.#addresses,
+          typedCommands: this.#typedCommands,
+        })
     if (outcome === 'stop' || this.#run.stale()) return STOPPED
     if (outcome === 'timeout') return LEFT_IDLE
     if (outcome === 'said') this.#repeats = new RepeatWatch()
