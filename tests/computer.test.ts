@@ -197,6 +197,6 @@ it("runs a computer turn for the character's page", async () => {
   const call = JSON.stringify({ requestId: 'r1', mode: 'turn', request: { ask: 'Press OK', messages } })
   expect(await jarn.run('index.html', `jarn.computerTurnEdge.call(${call})`)).toMatchObject({
     success: true,
-    content: [{ name: 'finish' }],
+    content: [{ type: 'thinking' }, { name: 'finish' }],
   })
 })

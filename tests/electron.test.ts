@@ -66,8 +66,7 @@ it.each(['darwin', 'win32'] as const)(
     const textOf = (page: string) => jarn.onPage(page, 'innerText', 'body').catch(String)
 
     mkdirSync(join(userData, 'service'), { recursive: true })
-    const { url, name } = model.settings
-    writeFileSync(join(userData, 'service/settings.txt'), `JARN_MODEL_URL=${url}\nJARN_MODEL=${name}\n`)
+    writeFileSync(join(userData, 'service/settings.txt'), `JARN_MODEL_URL=${model.settings.url}\n`)
     // The scenes before the sign-in take a minute.
     writeFileSync(settingsFile, JSON.stringify({ liveSetupScene: 'setup', liveSetupStep: 'signin' }))
     let jarn = await start()

@@ -7,7 +7,10 @@ export interface ToolCall {
   toolset?: string
 }
 
-/** What the model says: a JSON value as text, plain text, tool calls, or text followed by tool calls. */
+/**
+ * What the model says: a JSON value as text, plain text, tool calls, or text followed by tool calls. A model that thinks
+ * says the latter in a thinking block, whose text it shows only on request.
+ */
 export interface ModelReply {
   json?: unknown
   text?: string
@@ -15,6 +18,10 @@ export interface ModelReply {
   /** What the request and the reply are said to have taken, so that they have a price. The defaults fit their lengths. */
   inputTokens?: number
   outputTokens?: number
+  /** Writes only half of the last call's input, and ends as if it were whole. */
+  breaksOff?: boolean
+  /** Ends the reply early. With "max_tokens" its last call or text is only half there. */
+  stop?: 'max_tokens' | 'refusal' | 'model_context_window_exceeded'
 }
 
 export interface QueuedReply extends ModelReply {

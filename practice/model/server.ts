@@ -7,7 +7,6 @@ import type { ModelSettings } from '../../service/settings.ts'
 import { parseJson } from '../../src/shared/util/json.ts'
 import type { QueuedReply } from './replies.ts'
 import { askOf, kindOf, MessagesBody, type RequestKind, textsOf, userBlocks } from './request.ts'
-import { SCRIPT_NAME } from './script/forms.ts'
 import { DECLINED, scriptedReply } from './script/script.ts'
 import { requestFault } from './strictness.ts'
 import { messageOf, sendError, sendEvents, sendWhole } from './wire.ts'
@@ -90,7 +89,7 @@ export async function startScriptedModel(replyTo?: ReplyTo) {
 
   return {
     /** The settings with which a service reaches this server. */
-    settings: { url, key: 'practice-script-key', name: SCRIPT_NAME, toolset: true } satisfies ModelSettings,
+    settings: { url, key: 'practice-script-key', toolset: true } as ModelSettings,
 
     /** Each reply is used once, by the next request of its kind. */
     queue(...replies: QueuedReply[]) {

@@ -1,9 +1,12 @@
 /** The faults for which a real model server answers 400. */
 import { asObject } from '../../src/shared/util/json.ts'
 import { type Block, flatten, type MessagesBody } from './request.ts'
+import { outputSchemaFault } from './rules/output-schema.ts'
+import { returnedThinkingFault, thinkingFault } from './rules/thinking.ts'
+import { toolsFault } from './rules/tools.ts'
 
 const MAX_CACHE_MARKS = 4
-const MAX_IMAGE_BYTES = 5 * 1024 * 1024
+const MAX_IMAGE_CHARS = 10 * 1024 * 1024
 const BLOCK_TYPES = ['text', 'image', 'tool_use', 'tool_result', 'thinking', 'redacted_thinking']
 
 /** How each format's bytes begin, read as Latin-1. */
@@ -16,7 +19,7 @@ const SIGNATURES: Record<string, RegExp> = {
 function imageFault(block: Block): string | undefined {
   const { type, media_type, data } = asObject(block.source) ?? {}
   if (type !== 'base64' || typeof data !== 'string') return `an image has the source type "${type}"`
-  if (data.length * 0.75 > MAX_IMAGE_BYTES) return 'an image is larger than 5 MB'
+  if (data.length > MAX_IMAGE_CHARS) return 'an image is larger than 10 MB'
   const start = Buffer.from(data.slice(0, 16), 'base64').toString('latin1')
   return SIGNATURES[String(media_type)]?.test(start) ? undefined : `an image is not ${media_type}`
 }
@@ -28,15 +31,18 @@ function blockFault(block: Block): string | undefined {
 }
 
 function toolCallFault({ messages }: MessagesBody): string | undefined {
-  const idsOf = (index: number, type: string, key: string) =>
-    (messages[index]?.content ?? []).filter((block) => block.type === type).map((block) => block[key])
+  const blocksOf = (index: number, type: string) =>
+    (messages[index]?.content ?? []).filter((block) => block.type === type)
   for (let index = 0; index < messages.length; index++) {
-    const calls = idsOf(index - 1, 'tool_use', 'id')
-    const results = idsOf(index, 'tool_result', 'tool_use_id')
-    const unanswered = calls.find((id) => !results.includes(id))
-    if (unanswered) return `the tool call ${unanswered} has no result in the next message`
-    const stray = results.find((id) => !calls.includes(id))
-    if (stray) return `the result for ${stray} follows no such tool call`
+    const calls = blocksOf(index - 1, 'tool_use')
+    const results = blocksOf(index, 'tool_result')
+    const unanswered = calls.find(({ id }) => !results.some((result) => result.tool_use_id === id))
+    if (unanswered) return `the tool call ${unanswered.id} has no result in the next message`
+    for (const { tool_use_id, toolset_name } of results) {
+      const call = calls.find(({ id }) => id === tool_use_id)
+      if (!call) return `the result for ${tool_use_id} follows no such tool call`
+      if (call.toolset_name !== toolset_name) return `the result for ${tool_use_id} names another toolset`
+    }
     if (messages[index]!.content.slice(0, results.length).some((block) => block.type !== 'tool_result')) {
       return 'tool results must come first in their message'
     }
@@ -45,12 +51,20 @@ function toolCallFault({ messages }: MessagesBody): string | undefined {
 }
 
 export function requestFault(body: MessagesBody): string | undefined {
-  const { system, messages, tools } = body
+  const { system, messages, tools, output_config } = body
+  const schema = output_config?.format?.schema
   if (messages[0]!.role !== 'user' || messages.at(-1)!.role !== 'user')
     return 'the first and the last message must be from the user'
   const blocks = flatten([...system, ...messages.flatMap(({ content }) => content)])
   if ([...blocks, ...tools].filter((each) => each.cache_control).length > MAX_CACHE_MARKS) {
     return `more than ${MAX_CACHE_MARKS} blocks have cache_control`
   }
-  return blocks.map(blockFault).find(Boolean) ?? toolCallFault(body)
+  return (
+    blocks.map(blockFault).find(Boolean) ??
+    toolCallFault(body) ??
+    thinkingFault(body) ??
+    toolsFault(body) ??
+    (schema && outputSchemaFault(schema)) ??
+    returnedThinkingFault(body)
+  )
 }

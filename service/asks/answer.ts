@@ -39,7 +39,7 @@ const format = outputFormat(Answer)
 /** Answers an ask in words, without tools. */
 export const answerAsk: ModeHandler = (body, call, service) => {
   const { ask, attached, ...context } = check(Request, body)
-  const model = openModel(call, service, { tier: 'balanced' })
+  const model = openModel(call, service, { tier: 'balanced', thinking: 'little' })
   const content = [
     untrusted('context', { ...context, attached: attached?.text || undefined }),
     ...(attached?.images ?? []).map(imageFromAddress),

@@ -47,7 +47,7 @@ const format = outputFormat(Route)
 /** Classifies an ask. */
 export const routeAsk: ModeHandler = async (body, call, service) => {
   const { ask, screenshot, ...context } = check(Request, body)
-  const model = openModel(call, service, { tier: 'fast', ignoreUserTier: true })
+  const model = openModel(call, service, { tier: 'fast', ignoreUserTier: true, thinking: 'least' })
   const content = [
     untrusted('context', context),
     ...(screenshot ? [imageFromAddress(screenshot)] : []),

@@ -37,7 +37,7 @@ const format = outputFormat(Steps)
 export const findSetupSteps: ModeHandler = async (body, call, service) => {
   const { agent, reply } = check(Request, body)
   const { value } = await finished(
-    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true }), {
+    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true, thinking: 'least' }), {
       system: [SETUP_STEPS_PROMPT],
       messages: [{ role: 'user', content: [untrusted('reply', { agent, reply })] }],
       format,

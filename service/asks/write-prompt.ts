@@ -27,7 +27,7 @@ const format = outputFormat(Written)
 export const writePrompt: ModeHandler = async (body, call, service) => {
   const { ask, target, answer, ...context } = check(PromptRequest, body)
   const { value } = await finished(
-    writeStructured(openModel(call, service, { tier: 'balanced' }), {
+    writeStructured(openModel(call, service, { tier: 'balanced', thinking: 'little' }), {
       system: [WRITE_PROMPT_PROMPT],
       messages: [
         {

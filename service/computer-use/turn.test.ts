@@ -42,7 +42,7 @@ it.each<[string, object, object]>([
   expect(await turn({ ask, ...more })).toMatchObject({
     success: true,
     stopReason: 'tool_use',
-    content: [call],
+    content: [{ type: 'thinking' }, call],
   })
 })
 
@@ -51,10 +51,11 @@ it.each([
   ['{"ok":false}', { wrap_up: 'That did not work: {"ok":false}', unresolved: true }],
 ])('finishes after the result %s', async (status, input) => {
   const { content } = await turn({ ask: 'press Save' })
-  const result = { type: 'tool_result', tool_use_id: content[0]!.id, content: status }
+  const result = { type: 'tool_result', tool_use_id: content.at(-1)!.id, content: status }
   const messages = [SCREEN, { role: 'assistant', content }, { role: 'user', content: [result] }]
-  expect((await turn({ ask: 'press Save', messages })).content).toEqual([
-    expect.objectContaining({ name: 'finish', input }),
+  expect((await turn({ ask: 'press Save', messages })).content).toMatchObject([
+    { type: 'thinking' },
+    { name: 'finish', input },
   ])
 })
 

@@ -21,7 +21,11 @@ const TOOLS: Anthropic.Tool[] = Object.entries(HANDS_TOOLS).map(([name, { descri
 type Turn = z.output<typeof TurnRequest>
 
 export async function takeTurn(turn: Turn, userId: string, call: Call, service: Service): Promise<Reply> {
-  const model = openModel(call, service, { tier: 'balanced', name: call.headers['x-jarn-claude-model'] })
+  const model = openModel(call, service, {
+    tier: 'balanced',
+    name: call.headers['x-jarn-claude-model'],
+    thinking: 'little',
+  })
   const began = performance.now()
   const messages = turn.messages.map(({ role, content }) => ({
     role,

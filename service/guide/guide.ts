@@ -36,7 +36,7 @@ function guideMode(prompt: string, schema: z.ZodType<object>): ModeHandler {
   const format = outputFormat(schema)
   return async (body, call, service) => {
     const { ask, elements, screenshot, history, site, url, projectContext, notes } = check(GuideRequest, body)
-    const model = openModel(call, service, { tier: 'balanced' })
+    const model = openModel(call, service, { tier: 'balanced', thinking: 'least' })
     const content = [
       ...(screenshot ? [imageFromAddress(screenshot)] : []),
       untrusted('screen', { app: site, url, elements }),

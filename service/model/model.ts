@@ -1,13 +1,13 @@
 import Anthropic from '@anthropic-ai/sdk'
 import type { Call, Service } from '../http/endpoint.ts'
 import { Refusal } from '../http/refusal.ts'
+import { checkEnding } from './endings.ts'
 import { modelRefusal } from './failures.ts'
 import { chooseModel, type ModelChoice } from './models.ts'
 
 const FIRST_BYTE_TIMEOUT_MS = 120_000
-const STREAM_IDLE_TIMEOUT_MS = 60_000
 
-export type ModelRequest = Omit<Anthropic.MessageCreateParamsNonStreaming, 'model' | 'stream'>
+export type ModelRequest = Omit<Anthropic.MessageCreateParamsNonStreaming, 'model' | 'stream' | 'thinking'>
 
 /** The model for one call of the service. Every failure is thrown as a `Refusal`. */
 export interface Model {
@@ -32,11 +32,17 @@ export function openModel(
     // The application decides whether and when to try again.
     maxRetries: 0,
     timeout: FIRST_BYTE_TIMEOUT_MS,
-    streamIdleTimeout: STREAM_IDLE_TIMEOUT_MS,
   })
-  const model = chooseModel(settings, headers, choice)
+  const { name, thinking, effort } = chooseModel(settings, headers, choice)
+  const bodyOf = ({ output_config, ...request }: ModelRequest) => ({
+    ...request,
+    model: name,
+    ...(thinking && { thinking }),
+    ...((output_config || effort) && { output_config: { ...output_config, ...(effort && { effort }) } }),
+  })
 
   const fail = (error: unknown): never => {
+    if (error instanceof Refusal) throw error
     if (signal.aborted) throw new Refusal(499, 'aborted', 'The caller closed the connection.')
     const refusal = modelRefusal(error, settings.key)
     log(`the model call failed (${refusal.reason}): ${refusal.message}`)
@@ -44,16 +50,21 @@ export function openModel(
   }
 
   return {
-    name: model,
+    name,
     knowsToolset: settings.toolset,
-    send: (request) => client.messages.create({ ...request, model }, { signal }).catch(fail),
+    async send(request) {
+      const message = await client.messages.create(bodyOf(request), { signal }).catch(fail)
+      checkEnding(message.stop_reason)
+      return message
+    },
     async *stream(request) {
       try {
         let complete = false
         for await (const event of await client.messages.create(
-          { ...request, model, stream: true },
+          { ...bodyOf(request), stream: true },
           { signal },
         )) {
+          if (event.type === 'message_delta') checkEnding(event.delta.stop_reason)
           complete ||= event.type === 'message_stop'
           yield event
         }

@@ -47,7 +47,7 @@ function smallLane<Reply>(
       ...(steps.length > 0 ? [untrusted('results', { steps })] : []),
     ]
     return {
-      model: { tier: 'fast', name: request.model, ignoreUserTier: true },
+      model: { tier: 'fast', name: request.model, ignoreUserTier: true, thinking: 'least' },
       system: [prompt],
       messages: [{ role: 'user', content }],
       format,
@@ -110,7 +110,7 @@ export function createLanes(): (request: PlannerRequest) => Lane {
     }
     setNewest(toolSets, tools.join(), toolSet, TOOL_SETS_KEPT)
     return {
-      model: { tier: 'balanced', name: request.model },
+      model: { tier: 'balanced', name: request.model, thinking: 'little' },
       system: [PLANNER_PROMPT, toolSet.prompt],
       messages: turnMessages(request),
       format: toolSet.format,

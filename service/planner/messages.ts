@@ -45,8 +45,10 @@ export function turnMessages(request: PlannerRequest): Anthropic.MessageParam[] 
   }
   latest.push(cached(latest.pop() as Anthropic.TextBlockParam))
 
-  const { frame_image: frame, msLeft } = request
+  const { frame_image: frame, pictures, msLeft } = request
   if (frame) latest.push(imageBlock(frame.media_type, frame.data))
+  for (const { id, media_type, data } of pictures)
+    latest.push(section('picture', id), imageBlock(media_type, data))
   if (msLeft !== undefined) latest.push(section('time_left', `${Math.floor(msLeft / 1000)} s`))
   return messages
 }

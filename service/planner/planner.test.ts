@@ -69,7 +69,7 @@ it('streams a plan that the parser accepts, with the interpretation before the s
   const { deltas, body } = await plan({ ask: 'open Notes, then send milk in Notes' })
   expect(JSON.parse(deltas.join(''))).toEqual(body.plan)
   expect(body).toMatchObject({
-    model: 'practice-script',
+    model: 'claude-sonnet-5-5',
     usage: { cache_read: 0, output: expect.any(Number) },
   })
   expect(parseWirePlan(body.plan, CONTEXT)).toMatchObject({
@@ -226,6 +226,7 @@ it.each<[string, QueuedReply, number, object]>([
 it.each<[string, QueuedReply]>([
   ['invalid', { text: 'Sure!' }],
   ['rate', { status: 429, retryAfterSeconds: 0 }],
+  ['declined', { text: '{"reading":"I can', stop: 'refusal' }],
   ['unavailable', { json: planOf({}), fault: 'cut' }],
   ['unavailable', { status: 401 }],
 ])('fails in a way that the application reads as "%s": %#', async (error, fault) => {

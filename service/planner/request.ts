@@ -27,6 +27,7 @@ export const PlannerRequest = z.object({
   card: z.string().optional(),
   msLeft: z.number().optional(),
   frame_image: image.optional(),
+  pictures: z.array(image.extend({ id: z.string() })).default([]),
   attached: z.object({ text: z.string(), images: z.array(image) }).optional(),
   first: flag,
   fast: flag,

@@ -109,7 +109,7 @@ export async function sharpen(
   const { project_summary, nature, stack, stage, phases } = draft
   try {
     const { value } = await finished(
-      writeStructured(openModel(call, service, { tier: 'balanced' }), {
+      writeStructured(openModel(call, service, { tier: 'balanced', thinking: 'as needed' }), {
         system: [ROADMAP_PROMPT],
         messages: [
           {

@@ -4,6 +4,8 @@ import type { TokenCounts } from './cost.ts'
 
 export interface CollectedReply {
   content: Anthropic.ContentBlockParam[]
+  /** The ids of the calls whose input is no JSON. */
+  unreadable: string[]
   stopReason: string
   counts: TokenCounts
 }
@@ -12,7 +14,8 @@ export interface CollectedReply {
 export async function collectReply(
   events: AsyncIterable<Anthropic.RawMessageStreamEvent>,
 ): Promise<CollectedReply> {
-  const blocks: { block: Anthropic.ContentBlock; text: string }[] = []
+  const blocks: { block: Anthropic.ContentBlock; text: string; signature: string }[] = []
+  const unreadable: string[] = []
   const counts: TokenCounts = {
     input_tokens: 0,
     output_tokens: 0,
@@ -27,21 +30,27 @@ export async function collectReply(
       counts.cache_creation_input_tokens = usage?.cache_creation_input_tokens ?? 0
       counts.cache_read_input_tokens = usage?.cache_read_input_tokens ?? 0
     } else if (event.type === 'content_block_start') {
-      blocks[event.index] = { block: event.content_block, text: '' }
+      blocks[event.index] = { block: event.content_block, text: '', signature: '' }
     } else if (event.type === 'content_block_delta') {
       const open = blocks[event.index]
       if (open && event.delta.type === 'text_delta') open.text += event.delta.text
       if (open && event.delta.type === 'input_json_delta') open.text += event.delta.partial_json
+      if (open && event.delta.type === 'thinking_delta') open.text += event.delta.thinking
+      if (open && event.delta.type === 'signature_delta') open.signature = event.delta.signature
     } else if (event.type === 'message_delta') {
       counts.output_tokens = event.usage?.output_tokens ?? 0
       stopReason = event.delta.stop_reason ?? ''
     }
   }
-  const content = blocks.flatMap(({ block, text }): Anthropic.ContentBlockParam[] => {
+  const content = blocks.flatMap(({ block, text, signature }): Anthropic.ContentBlockParam[] => {
     if (block.type === 'text') return [{ type: 'text', text: block.text + text }]
+    if (block.type === 'thinking') return [{ type: 'thinking', thinking: block.thinking + text, signature }]
+    if (block.type === 'redacted_thinking') return [block]
     if (block.type !== 'tool_use') return []
-    const input = text ? parseJson(text) : block.input
-    return [{ type: 'tool_use', id: block.id, name: block.name, input: asObject(input) ?? {} }]
+    const { id, name } = block
+    const input = asObject(text ? parseJson(text) : block.input)
+    if (!input) unreadable.push(id)
+    return [{ type: 'tool_use', id, name, input: input ?? {} }]
   })
-  return { content, stopReason, counts }
+  return { content, unreadable, stopReason, counts }
 }

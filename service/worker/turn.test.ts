@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { QueuedReply } from '../../practice/model/replies.ts'
 import { serviceForTests } from '../../practice/service/service.testing.ts'
 import type { WorkerTurnRequest, WorkerTurnResponse } from '../../src/shared/backend/protocol/worker-turn.ts'
 import { parseCrewPlan } from '../../src/shared/crews/plan-tool.ts'
@@ -8,6 +9,7 @@ import { CREW_ANSWER_PROMPT, CREW_PLAN_PROMPT } from '../prompts/crew-lead.ts'
 const service = serviceForTests()
 const GOAL = 'run npm test'
 const TOOLS = ['run_command', 'write_file', 'ask_user']
+const TOOLS_IN_ORDER = ['write_file', 'run_command', 'ask_user']
 
 async function turn(more: Partial<WorkerTurnRequest> = {}) {
   const messages = [{ role: 'user' as const, content: `${GOAL}\n\nProject root: /copy.` }]
@@ -22,11 +24,14 @@ it('offers the tools of the run and returns the calls with their cost', async ()
   const { reply } = await turn()
   expect(reply).toMatchObject({
     stopReason: 'tool_use',
-    content: [{ type: 'tool_use', name: 'run_command', input: { command: 'npm', args: ['test'] } }],
+    content: [
+      { type: 'thinking' },
+      { type: 'tool_use', name: 'run_command', input: { command: 'npm', args: ['test'] } },
+    ],
   })
   expect(reply.usage.costUsd).toBeGreaterThan(0)
   const [request] = service.model.requests('worker')
-  expect(request!.body.tools.map(({ name }) => name)).toEqual(['write_file', 'run_command', 'ask_user'])
+  expect(request!.body.tools.map(({ name }) => name)).toEqual(TOOLS_IN_ORDER)
 })
 
 it('describes only what the run has', async () => {
@@ -58,10 +63,96 @@ it('asks once more for a call that its tool could not read', async () => {
     { kind: 'worker', calls: [{ name: 'run_command', input: { command: 'ls' } }] },
   )
   const { reply } = await turn()
-  expect(reply.content).toMatchObject([{ input: { command: 'ls' } }])
+  expect(reply.content.at(-1)).toMatchObject({ input: { command: 'ls' } })
   const repair = service.model.requests('worker').at(-1)!
   expect(repair.text).toContain('command')
   expect(repair.text).toContain('Write your whole reply again')
+})
+
+it('shows the model a form of each connected tool that its server accepts, and returns calls with the real names', async () => {
+  const text = { type: 'string' }
+  const connectorTools = [
+    {
+      name: 'list_messages',
+      input_schema: {
+        type: 'object' as const,
+        properties: { 'DateSent<': text, 'DateSent>': text, span: { type: 'array', items: [text, text] } },
+        required: ['DateSent<'],
+      },
+    },
+    {
+      name: 'find_issue',
+      input_schema: {
+        type: 'object' as const,
+        properties: { limit: text },
+        anyOf: [
+          { properties: { id: text, team: text }, required: ['id', 'team'] },
+          { properties: { title: text, team: text }, required: ['title', 'team'] },
+        ],
+      },
+    },
+  ]
+  const calls = [{ name: 'list_messages', input: { DateSent_: '2026-12-30', DateSent__2: '2026-12-01' } }]
+  service.model.queue({ kind: 'worker', calls }, { kind: 'worker', calls })
+  const { reply } = await turn({ connectorTools })
+  expect(reply.content.at(-1)).toMatchObject({
+    input: { 'DateSent<': '2026-12-30', 'DateSent>': '2026-12-01' },
+  })
+  const [, find] = service.model.requests('worker')[0]!.body.tools.slice(-2)
+  expect(find!.input_schema).toMatchObject({
+    properties: { limit: text, id: text, title: text, team: text },
+    required: ['team'],
+  })
+
+  const result = { type: 'tool_result', tool_use_id: reply.content.at(-1)!.id, content: '[]' }
+  const content = reply.content.slice(-1)
+  await turn({
+    connectorTools,
+    messages: [
+      { role: 'user', content: GOAL },
+      { role: 'assistant', content },
+      { role: 'user', content: [result] },
+    ],
+  })
+  expect(service.model.requests('worker').at(-1)!.body.messages[1]!.content[0]!.input).toEqual(
+    calls[0]!.input,
+  )
+})
+
+it('leaves out a connected tool that the model server refuses by its place', async () => {
+  const tool = (name: string) => ({ name, input_schema: { type: 'object' as const } })
+  const { status } = await turn({ connectorTools: [tool('search the mail'), tool('mail_read')] })
+  expect(status).toBe(200)
+  const [refused, accepted] = service.model.requests('worker')
+  expect(refused!.body.tools).toHaveLength(5)
+  expect(accepted!.body.tools.map(({ name }) => name)).toEqual([...TOOLS_IN_ORDER, 'mail_read'])
+  expect(service.log.join()).toContain('"search the mail" is left out')
+})
+
+it.each<[string, QueuedReply, number, string]>([
+  ['declined', { text: 'I will help you to', stop: 'refusal' }, 422, 'The model declined this request.'],
+  ['was cut off by a full context', { calls: [], stop: 'model_context_window_exceeded' }, 413, 'too long'],
+])('uses nothing of a reply that %s', async (_, reply, status, message) => {
+  service.model.queue({ kind: 'worker', ...reply })
+  expect(await turn()).toMatchObject({ status, reply: { message: expect.stringContaining(message) } })
+})
+
+it('returns no call whose input is not whole', async () => {
+  const broken: QueuedReply = {
+    kind: 'worker',
+    calls: [{ name: 'mail_trash', input: { id: 'a message of last year' } }],
+    breaksOff: true,
+  }
+  const connectorTools = [{ name: 'mail_trash', input_schema: { type: 'object' as const } }]
+  service.model.queue(broken, { ...broken, breaksOff: false }, broken, broken)
+  expect((await turn({ connectorTools })).reply.content.at(-1)).toMatchObject(broken.calls![0]!)
+  expect((await turn({ connectorTools })).status).toBe(502)
+})
+
+it('passes on what the model says beside its calls', async () => {
+  const calls = [{ name: 'run_command', input: { command: 'ls' } }]
+  service.model.queue({ kind: 'worker', text: 'First I look around.', calls })
+  expect((await turn()).reply.content).toMatchObject([{ thinking: 'First I look around.' }, calls[0]])
 })
 
 it('passes on that the model is overloaded', async () => {

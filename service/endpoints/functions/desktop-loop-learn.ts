@@ -20,7 +20,7 @@ export const POST = signedIn(async (call, service) => {
     section('ask', ask),
   ]
   const { value } = await finished(
-    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true }), {
+    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true, thinking: 'least' }), {
       system: [LEARN_PROMPT],
       messages: [{ role: 'user', content }],
       format,

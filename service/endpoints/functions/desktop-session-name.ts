@@ -16,11 +16,11 @@ const format = outputFormat(Name)
 export const POST = signedIn(async (call, service) => {
   const content = [untrusted('session', readJson(call, SessionNameRequest))]
   const { value } = await finished(
-    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true }), {
+    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true, thinking: 'least' }), {
       system: [SESSION_NAME_PROMPT],
       messages: [{ role: 'user', content }],
       format,
-      maxTokens: 60,
+      maxTokens: 1000,
       read: readWith(Name),
     }),
   )

@@ -26,7 +26,7 @@ export const POST = signedIn(async (call, service) => {
   const { model, outcomes, thread } = readJson(call, ReflectionRequest)
   const content = [untrusted('model', model), untrusted('outcomes', outcomes), untrusted('thread', thread)]
   const { value } = await finished(
-    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true }), {
+    writeStructured(openModel(call, service, { tier: 'fast', ignoreUserTier: true, thinking: 'least' }), {
       system: [REFLECT_PROMPT],
       messages: [{ role: 'user', content }],
       format,

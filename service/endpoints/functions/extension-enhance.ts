@@ -13,7 +13,7 @@ const format = outputFormat(Prompt)
 export const POST = signedIn(async (call, service) => {
   const { systemPrompt, userPrompt, screenContext } = readJson(call, EnhanceRequest)
   const { value } = await finished(
-    writeStructured(openModel(call, service, { tier: 'balanced' }), {
+    writeStructured(openModel(call, service, { tier: 'balanced', thinking: 'little' }), {
       system: [systemPrompt],
       messages: [
         {

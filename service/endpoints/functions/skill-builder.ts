@@ -36,7 +36,7 @@ export const POST = signedIn(async (call, service) => {
   if (messages.length === 0) throw new Refusal(400, 'validation_failed', 'message: say what the skill is for')
 
   const { value } = await finished(
-    writeStructured(openModel(call, service, { tier: 'balanced' }), {
+    writeStructured(openModel(call, service, { tier: 'balanced', thinking: 'little' }), {
       system: [SKILL_BUILDER_PROMPT],
       messages: [
         {

@@ -57,7 +57,7 @@ it('passes on every piece of a streamed answer', async () => {
     { onDelta },
     LOOP_SPEC,
   )
-  expect(reply).toMatchObject({ ok: true, status: 200, body: { model: 'practice-script' } })
+  expect(reply).toMatchObject({ ok: true, status: 200, body: { model: 'claude-sonnet-5-5' } })
   expect(JSON.parse(words.join(''))).toEqual(reply.body?.plan)
 })
 

@@ -3,7 +3,11 @@ import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { configOf, createTestClient, PASSWORD } from '../account/client.testing.ts'
 import { createEdgeAccess } from './call-frame.ts'
 import { createComputerConfigCache } from './computer-config.ts'
-import { type ComputerTurnDeps, createComputerTurnClient } from './computer-turns.ts'
+import {
+  type ComputerTurnDeps,
+  type ComputerTurnRequest,
+  createComputerTurnClient,
+} from './computer-turns.ts'
 import { createFrameStore } from './frame-store.ts'
 
 const service = serviceForTests()
@@ -96,6 +100,36 @@ it('sends inline pictures when the backend has lost the uploads', async () => {
   expect(sent).toHaveLength(3)
 })
 
+it('returns no thinking to the model once a picture before it has been left out', async () => {
+  const { client, frames, putScreenshot } = await createClient()
+  const first = putScreenshot()
+  const messages: ComputerTurnRequest['messages'] = asking(first).messages
+  const take = async () => {
+    const reply = await client.stream({ messages, ask: 'press Save' }, {})
+    expect(reply).toMatchObject({ success: true })
+    return reply.content as { type: string; id: string }[]
+  }
+  const answer = (content: { type: string; id: string }[]) => {
+    const result = { type: 'tool_result', tool_use_id: content.at(-1)!.id, content: '{"ok":true}' }
+    messages.push({ role: 'assistant', content }, { role: 'user', content: [result] })
+  }
+  const thinkingSent = () =>
+    service.model
+      .requests()
+      .at(-1)!
+      .body.messages.flatMap(({ content }) => content.filter(({ type }) => type === 'thinking'))
+  answer(await take())
+  answer(await take())
+  expect(thinkingSent()).toHaveLength(1)
+  frames.markSent(first, 'gone')
+  answer(await take())
+  expect(thinkingSent()).toHaveLength(0)
+  // The screen shows the picture again.
+  putScreenshot()
+  await take()
+  expect(thinkingSent()).toHaveLength(0)
+})
+
 it('sends inline pictures as soon as an upload is forbidden', async () => {
   const { client, putScreenshot } = await createClient()
   await client.turn(asking())
@@ -150,7 +184,7 @@ it('announces the turn’s capabilities, and identifies the caller only by the t
   const reply = await client.stream(request, { headers, onText: (_delta, full) => texts.push(full) })
   expect(reply).toMatchObject({ success: true, stopReason: 'end_turn', edgeCaps: { frameRefs: true } })
   expect(texts.length).toBeGreaterThan(5)
-  expect(reply.content).toEqual([{ type: 'text', text: texts.at(-1) }])
+  expect(reply.content).toMatchObject([{ type: 'thinking' }, { type: 'text', text: texts.at(-1) }])
 
   const [{ body, headers: given }] = sent as [Sent]
   expect(Object.keys(body).sort()).toEqual(['askId', 'caps', 'messages', 'site', 'v1Tools'])
@@ -195,7 +229,7 @@ it('aborts a streamed turn when the caller does', async () => {
     success: false,
     aborted: true,
     streamFailed: true,
-    content: [{ text: expect.stringMatching(/^This/) }],
+    content: [{ type: 'thinking' }, { text: expect.stringMatching(/^This/) }],
   })
 })
 

@@ -63,6 +63,8 @@ interface Known {
   reference?: FrameReference
   failedAt?: number
   sentAs?: FrameForm
+  /** Stays set when the frame is sent again. */
+  wasGone?: boolean
 }
 
 function decode(bytes: string | Uint8Array): Buffer {
@@ -241,8 +243,12 @@ export function createFrameStore({
     },
 
     sentAs: (id: string): FrameForm | undefined => knowledge.get(id)?.sentAs,
+    /** Whether the frame was ever left out of a turn. */
+    wasGone: (id: string): boolean => knowledge.get(id)?.wasGone === true,
     markSent(id: string, form: FrameForm): void {
-      knownOf(id).sentAs = form
+      const known = knownOf(id)
+      known.sentAs = form
+      known.wasGone ||= form === 'gone'
     },
 
     /** Drops every reference. Returns the live ones, for the caller to release. */

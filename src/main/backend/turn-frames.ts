@@ -88,13 +88,21 @@ export async function inflateFrames(
   }
   for (const id of uses.keys()) if (!placed.has(id)) frames.markSent(id, 'gone')
 
+  /** The model takes its thinking back only while everything before it is as it was, each picture too. */
+  let isChanged = false
   const place = (id: string) => {
+    isChanged ||= frames.wasGone(id)
     const { form, block } = placed.get(id) ?? { form: 'stubs', block: STUB }
     counts[form] += 1
     return block
   }
   return {
-    messages: messages.map((message) => ({ ...message, content: mapFrames(message.content, place) })),
+    messages: messages.map((message) => {
+      const content = isChanged
+        ? message.content.filter(({ type }) => !type.endsWith('thinking'))
+        : message.content
+      return { ...message, content: mapFrames(content, place) }
+    }),
     counts,
   }
 }

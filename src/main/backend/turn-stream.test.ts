@@ -72,7 +72,7 @@ it.each([
 ])('returns the partial message of a stream that %s', async (_name, end) => {
   const reply = await readTurnStream(new Response(EVENTS.join('') + end), 10_000, {})
   expect(reply).toMatchObject({ success: false, streamFailed: true, content: CONTENT })
-  expect(reply.message).toBe(end ? 'anthropic stream error event' : undefined)
+  expect(reply.kind).toBe(end ? 'overloaded_error' : undefined)
 })
 
 it('reads a last event whose closing blank line is missing', async () => {

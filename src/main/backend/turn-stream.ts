@@ -31,12 +31,24 @@ async function* readEvents(response: Response, maxBytes: number) {
   yield* feed('\n')
 }
 
+/** The service's refusal, or the model server's error, in place of the rest of the message. */
+class StreamError extends Error {
+  readonly kind: string | undefined
+
+  constructor(error: JsonObject | null) {
+    super(textOr(error?.message, 'anthropic stream error event'))
+    this.kind = textOr(error?.type, undefined)
+  }
+}
+
 /** Assembles the model's message from its events. */
 function createMessage({ onText, onBlock }: TurnObservers) {
   const began = performance.now()
   const blocks = new Map<number, JsonObject>()
   /** The tools' inputs, which are valid JSON only once their blocks end. */
   const inputs = new Map<number, string>()
+  /** The calls whose input is only half there. */
+  const cutCalls = new Set<JsonObject>()
   let observed: number | undefined
   let model: unknown
   let usage: JsonObject = {}
@@ -72,8 +84,10 @@ function createMessage({ onText, onBlock }: TurnObservers) {
 
   function endBlock(index: number, block: JsonObject): void {
     if (block.type === 'tool_use') {
-      const input = textOr(inputs.get(index), '').trim()
-      block.input = input ? (parseJson(input) ?? block.input) : {}
+      const text = textOr(inputs.get(index), '').trim()
+      const input = text ? asObject(parseJson(text)) : {}
+      if (!input) cutCalls.add(block)
+      block.input = input ?? {}
     }
     tellBlock(index, block, 'stop')
   }
@@ -100,11 +114,17 @@ function createMessage({ onText, onBlock }: TurnObservers) {
       } else if (type === 'message_stop') {
         whole = true
         tellBlock(-1, { type }, 'stop')
-      } else if (type === 'error') throw new Error('anthropic stream error event')
+      } else if (type === 'error') throw new StreamError(asObject(event.error))
     },
     read(): JsonObject {
       const content = [...blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
-      return { success: whole, content, stopReason, model, usage, ...(!whole && { streamFailed: true }) }
+      const last = content.at(-1)
+      if (stopReason === 'max_tokens' && last?.type === 'tool_use') cutCalls.add(last)
+      return {
+        ...{ success: whole, content, stopReason, model, usage },
+        ...(cutCalls.size > 0 && { cutCalls: [...cutCalls].map(({ id }) => id) }),
+        ...(!whole && { streamFailed: true }),
+      }
     },
   }
 }
@@ -124,7 +144,8 @@ export async function readTurnStream(
     }
   } catch (error) {
     if (error instanceof ReplyTooLarge) throw error
-    const failure = { success: false, streamFailed: true, message: messageOf(error) }
+    const kind = error instanceof StreamError ? error.kind : undefined
+    const failure = { success: false, streamFailed: true, message: messageOf(error), ...(kind && { kind }) }
     return { ...meta, ...message.read(), ...failure }
   }
   return { ...meta, ...message.read() }

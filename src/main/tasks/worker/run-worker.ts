@@ -20,6 +20,7 @@ import { createInstructions } from './turns/instructions.ts'
 import {
   appendUser,
   type Conversation,
+  noteOf,
   resumedConversation,
   type ToolUse,
   textOfBlocks,
@@ -247,12 +248,13 @@ function createRun(options: BackgroundWorkerOptions) {
 
   /** Runs the calls of a reply. Returns whether the user was asked. */
   async function runCalls(uses: readonly ToolUse[], response: WorkerTurnResponse): Promise<boolean> {
-    const text = textOfBlocks(response.content)
-    if (text.trim()) options.note?.(text)
+    const note = noteOf(response.content)
+    if (note) options.note?.(note)
     // Only the last call can be incomplete.
     const cut = response.stopReason === 'max_tokens' ? uses.at(-1) : undefined
     const { results, asked, observations } = await calls.run(cut ? uses.slice(0, -1) : uses)
-    options.activity?.('')
+    // Shown while the model works on its next turn.
+    options.activity?.(note)
     for (const use of uses) instructions.noteFolderOf(use)
     const notes = [...repairs.observe(observations), options.planNudge?.(uses.length)].filter(Boolean)
     messages = withUserBlocks(messages, [

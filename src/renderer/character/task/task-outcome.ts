@@ -17,6 +17,7 @@ const PLANNER_ERROR_CLASS: ReadonlyMap<string, string> = new Map([
   ['timeout', 'timeout'],
   ['rate', 'budget'],
   ['invalid', 'planner'],
+  ['declined', 'planner'],
   ['rejected', 'planner'],
   ['unavailable', 'planner'],
 ])

@@ -6,6 +6,7 @@ export const LINES = {
   could_not_finish: "I couldn't finish that.",
   offline: "You're offline, so I can't do that right now.",
   invalid_plan: "I couldn't work out how to do that. Try asking another way.",
+  declined: 'The AI model declined to help with that.',
   planner_down: "I can't reach my service right now. Try again in a moment.",
   out_of_time: 'This is taking a while. Want me to keep going?',
   done_out_of_time: 'I ran out of time, but the last change went through.',
@@ -21,6 +22,7 @@ const CLOSING_LINES = new Map<string, string>([
   ['rejected', LINES.could_not_finish],
   ['offline', LINES.offline],
   ['invalid', LINES.invalid_plan],
+  ['declined', LINES.declined],
 ])
 
 /** The line for an ask that ended because the planner failed. Only the planner's error decides. */

@@ -1,4 +1,5 @@
 import type { TurnMessage } from '../../../../shared/backend/protocol/computer-turn.ts'
+import { LINES } from '../../../../shared/loop/wording/lines.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
@@ -27,6 +28,15 @@ const WITHOUT_INPUT = [...OBSERVE_MEMBERS, 'finish', 'ask_user', 'highlight']
 
 type Blocks = TurnMessage['content']
 
+const CUT_OFF =
+  'Not executed: your reply was cut off while you wrote this call. Make it again in smaller pieces.'
+
+interface Reply {
+  content: JsonObject[]
+  /** The ids of the calls that are only half there. */
+  cutCalls: unknown[]
+}
+
 const textBlocks = (...texts: (string | undefined)[]): Blocks =>
   texts.flatMap((text) => (text ? [{ type: 'text', text }] : []))
 
@@ -50,7 +60,7 @@ async function openingLines({ deps: { apps, browsers }, request }: Run): Promise
 async function askModel(
   { deps: { backend, computerAct, runsScripts }, request }: Run,
   messages: TurnMessage[],
-): Promise<JsonObject[] | Ending> {
+): Promise<Reply | Ending> {
   const { askId, task: ask, signal } = request
   if (!backend.turnClient)
     return { status: 'failed', error: 'not_configured', summary: 'No backend is configured.' }
@@ -69,7 +79,10 @@ async function askModel(
     signal,
   ).finally(() => streaming.abort())
   // A reply that broke off may end in half a tool call.
-  if (reply.success && !reply.streamFailed) return objectsOf(reply.content)
+  if (reply.success && !reply.streamFailed)
+    return { content: objectsOf(reply.content), cutCalls: listOf(reply.cutCalls) }
+  if (reply.kind === 'model_declined')
+    return { status: 'failed', error: 'model_declined', summary: LINES.declined }
   const reason = reply.kind ?? (reply.timedOut ? 'timeout' : `status ${reply.status ?? 0}`)
   return { status: 'failed', error: 'model_failed', summary: `The model did not answer (${reason}).` }
 }
@@ -118,11 +131,17 @@ export async function converse(run: Run): Promise<Ending> {
   }
 
   /** The uses after a failed one were written for a screen that did not come about, so they do not run. */
-  async function answerAll(uses: ToolUse[], results: ToolResult[]): Promise<Ending | undefined> {
+  async function answerAll(
+    uses: ToolUse[],
+    cutCalls: unknown[],
+    results: ToolResult[],
+  ): Promise<Ending | undefined> {
     for (const use of uses) {
       const result = results.at(-1)?.is_error
         ? failed('Not executed: an earlier call of this turn failed.')
-        : await answer(use)
+        : cutCalls.includes(use.id)
+          ? failed(CUT_OFF)
+          : await answer(use)
       results.push('status' in result ? { content: result.summary } : result)
       if ('status' in result) return result
       if (run.held) {
@@ -153,12 +172,13 @@ export async function converse(run: Run): Promise<Ending> {
     const notes = await run.attempt(() => appNotes(screen.current()), '')
     messages.push({ role: 'user', content: [...(await lead), ...textBlocks(notes, refused), ...shown] })
 
-    const content = await askModel(run, messages)
-    if ('status' in content) return content
+    const reply = await askModel(run, messages)
+    if ('status' in reply) return reply
+    const { content, cutCalls } = reply
     const uses = usesOf(content)
     const say = stripLedgerMarkers(content.map(({ text }) => textOr(text, '')).join(' '))
     const results: ToolResult[] = []
-    const ending = await answerAll(uses, results).finally(() =>
+    const ending = await answerAll(uses, cutCalls, results).finally(() =>
       reportTurn(run, turnStartedAt, uses, results, say),
     )
     if (ending) return ending

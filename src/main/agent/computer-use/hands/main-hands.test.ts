@@ -387,6 +387,19 @@ describe('endings', () => {
     expect(requests).toEqual([])
   })
 
+  test('does not make a call that was cut off, and asks for it again', async () => {
+    const replies = [{ content: [sequence(TYPE)], cutCalls: [sequence(TYPE).id] }, { content: [FINISH] }]
+    const requests: unknown[] = []
+    const stream = async (request: unknown) => {
+      requests.push(structuredClone(request))
+      return { success: true, ...replies.shift() } as never
+    }
+    const { run, screen } = handsOnFakeScreen([], { turnClient: { stream } })
+    expect(await run()).toMatchObject({ status: 'done' })
+    expect(screen.inputs).toEqual([])
+    expect(JSON.stringify(requests[1])).toContain('Make it again in smaller pieces')
+  })
+
   test('carries out nothing of a reply that broke off', async () => {
     const stream = async () => ({ success: true, streamFailed: true, content: [sequence(TYPE)] }) as never
     const { run, screen } = handsOnFakeScreen([], { turnClient: { stream } })

@@ -53,7 +53,15 @@ export type PostPlan = (
 ) => Promise<PlannerReply>
 
 export type PlannerError =
-  'aborted' | 'signed-out' | 'rate' | 'timeout' | 'invalid' | 'rejected' | 'network' | 'unavailable'
+  | 'aborted'
+  | 'signed-out'
+  | 'rate'
+  | 'timeout'
+  | 'invalid'
+  | 'declined'
+  | 'rejected'
+  | 'network'
+  | 'unavailable'
 
 export interface PlannerSuccess {
   ok: true

@@ -12,6 +12,7 @@ export function plannerErrorOf({ status, error }: PlannerReply, callerAborted: b
   if (status === 429) return 'rate'
   if (error === 'timeout' || status === 504) return 'timeout'
   if (status === 502 || status === 200) return 'invalid'
+  if (status === 422) return 'declined'
   if (status === 400) return 'rejected'
   return error === 'network' ? 'network' : 'unavailable'
 }

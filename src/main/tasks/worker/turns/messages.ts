@@ -31,9 +31,16 @@ export const appendUser = (messages: Conversation, text: string): Conversation =
     ? withUserBlocks(messages, [userText(text)])
     : [...messages, { role: 'user', content: text }]
 
-/** The model refuses its own empty texts when they come back. */
+const isThinking = ({ type }: WorkerBlock): boolean => type === 'thinking' || type === 'redacted_thinking'
+
+/**
+ * The model refuses its own empty texts when they come back, and its thinking once an earlier result has been
+ * shortened.
+ */
 export function withReply(messages: Conversation, content: readonly WorkerBlock[]): Conversation {
-  const kept = content.filter(({ type, text }) => type !== 'text' || textOr(text, '').trim())
+  const kept = content.filter(
+    (block) => !isThinking(block) && (block.type !== 'text' || textOr(block.text, '').trim()),
+  )
   return [...messages, { role: 'assistant', content: kept.length > 0 ? kept : [NO_REPLY] }]
 }
 
@@ -43,6 +50,15 @@ export const textOfBlocks = (content: unknown): string =>
     : (Array.isArray(content) ? content : [])
         .flatMap((block) => (asObject(block)?.type === 'text' ? textOr(asObject(block)?.text, '') : []))
         .join('\n')
+
+/** What the model says beside its calls, which some models put into their thinking. */
+export const noteOf = (content: readonly WorkerBlock[]): string =>
+  content
+    .flatMap(({ type, text, thinking }) =>
+      type === 'text' ? textOr(text, '') : type === 'thinking' ? textOr(thinking, '') : [],
+    )
+    .filter((each) => each.trim())
+    .join('\n')
 
 /** What the tools have returned in a conversation. */
 export const toolTextsOf = (messages: readonly WorkerMessage[]): string[] =>
