@@ -7,6 +7,7 @@ import type { Outflow } from '../outflow/outflow.ts'
 import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from './act-request.ts'
 import type { Commit, EffectLedger } from './effect-ledger.ts'
 import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
+import { confirmQuestionOf } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
 import { decide } from './rules/decide.ts'
 import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
@@ -154,7 +155,15 @@ export function createLoopGate(deps: LoopGateDeps) {
     request.ledger_has = commit && effect !== 'delete' && !turnsPage && ledger.has(commit)
     if (commit && input.consented) user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
-    const byRules = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const judged = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    // The callers' own words fit a send, a deletion and a payment, but no permission.
+    const isGrant = judged.decision === 'confirm' && judged.effect === 'grant'
+    const byRules = isGrant
+      ? {
+          ...judged,
+          question: confirmQuestionOf(judged, { label: request.control?.label, prompt: request.prompt }),
+        }
+      : judged
     if (input.preview) return byRules
     const decided = holdPrivateText(act, input, byRules)
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)

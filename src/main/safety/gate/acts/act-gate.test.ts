@@ -295,11 +295,24 @@ it.each([
 it.each([
   ['Allow', 'meet.example wants to use your camera and microphone', 'camera'],
   ['OK', '“Notes” would like to access your contacts', 'permission'],
-  ['Yes, I trust the authors', '', 'folder_trust'],
+  ['Yes, I trust the authors', '~/Projects/shop', 'folder_trust'],
   ['OK', 'The file was saved', undefined],
   ['Block', 'meet.example wants to use your camera', undefined],
 ])('reads "%s" under "%s" as the prompt %s', (label, text, kind) => {
   expect(detectPromptFacts(label, [{ label: text }])?.kind).toBe(kind)
+})
+
+it.each([
+  ['Yes, I trust the authors', 'Do you trust the files in ~/Projects/shop?', null],
+  ['Yes, I trust the authors', '~/Downloads/shop', 'Should I trust this folder to continue?'],
+  ['Allow', 'meet.example wants to use your camera', 'Should I allow the use of your camera?'],
+])('before "%s" is pressed under "%s", asks: %s', async (label, text, question) => {
+  const known_folders = ['~/Projects/shop']
+  const { press } = setUp(
+    { plan_effect: 'change', known_folders },
+    { memory: { freshRows: () => [row('text', text)] } },
+  )
+  expect(await press(label)).toEqual(question && expect.objectContaining({ question }))
 })
 
 describe('a send to Mara in a window whose title names nobody', () => {

@@ -1,6 +1,10 @@
+import type { ElementFacts } from '../../../../shared/desktop/guide-element.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import type { LoopGateInput } from '../act-request.ts'
 
 const CONTEXT_ROWS = 60
+
+type PromptRow = { label: string; ax?: Pick<ElementFacts, 'blocked'> }
 
 const FOLDER_TRUST_RE =
   /^(?:yes,? )?(?:i )?trust (?:the |this )?(?:authors?|folder|workspace|project|files)\b|^trust (?:and|&) (?:continue|open)/i
@@ -9,13 +13,23 @@ const GRANT_BUTTON_RE =
 const PERMISSION_ASK_RE =
   /\b(?:would like to|wants to) (?:access|use|control|record|know|see|show|send you)\b|\b(?:wants|requests?|is requesting|is asking for) (?:access|permission)|\b(?:allow|grant|give) .{1,80}\b(?:access|permission|to (?:use|control|record))\b/i
 
+/** "~/Projects/shop", "/Users/ada/shop" and "C:\\shop", also at the end of a sentence. */
+const FOLDER_RE = /(?:^|\s|["'“])((?:~|[a-z]:)?[/\\](?! )[^"'”\n]*[^"'”\n\s.?])[.?]?["'”]?$/i
+
+/** The folder that the prompt names, when it names only one. */
+function folderIn(rows: readonly PromptRow[]): string | undefined {
+  const named = rows.flatMap(({ label, ax }) =>
+    ax?.blocked ? [] : (FOLDER_RE.exec(label.trim())?.[1] ?? []),
+  )
+  const [folder, ...others] = new Set(named)
+  return others.length === 0 ? folder : undefined
+}
+
 /** Recognises a button that trusts a folder or grants a permission. */
-export function detectPromptFacts(
-  label: string,
-  rows: readonly { label: string }[],
-): LoopGateInput['prompt'] {
+export function detectPromptFacts(label: string, rows: readonly PromptRow[]): LoopGateInput['prompt'] {
   const name = label.trim()
-  if (FOLDER_TRUST_RE.test(name)) return { kind: 'folder_trust' }
+  if (FOLDER_TRUST_RE.test(name))
+    return { kind: 'folder_trust', ...presentFields({ folder: folderIn(rows) }) }
   if (!GRANT_BUTTON_RE.test(name)) return undefined
   const context = rows
     .slice(0, CONTEXT_ROWS)

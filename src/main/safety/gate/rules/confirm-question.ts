@@ -1,6 +1,6 @@
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { inReadingOrder } from '../../../../shared/util/reading-order.ts'
-import type { GateDecision } from './request.ts'
+import type { GateDecision, GatePrompt } from './request.ts'
 
 /** A page chooses its labels. Without quotes in it, a label can't end early and go on as if Jarn said the rest. */
 export const nameInQuestion = (text = '') =>
@@ -24,8 +24,11 @@ export function removedItem(label = ''): string | undefined {
 /** The question for the user when the decision is "confirm". */
 export function confirmQuestionOf(
   { effect, rules, why }: Pick<GateDecision, 'effect' | 'rules' | 'why'>,
-  about: { label?: string; destination?: string } = {},
+  about: { label?: string; destination?: string; prompt?: GatePrompt } = {},
 ): string {
+  const kind = about.prompt?.kind
+  if (kind === 'camera' || kind === 'microphone') return `Should I allow the use of your ${kind}?`
+
   const named = nameInQuestion((effect === 'delete' && removedItem(about.label)) || about.label)
   const label = named && `"${named}"`
   const destination = nameInQuestion(about.destination)

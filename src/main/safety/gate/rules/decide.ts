@@ -70,12 +70,12 @@ function commitOutcome(request: GateRequest, grants: readonly StandingGrant[]): 
 }
 
 function outcomeOf(request: GateRequest, grants: readonly StandingGrant[]): Outcome {
-  const { act, effect, prompt } = request
+  const { effect, prompt } = request
   const refusal = floorRefusal(request)
   if (refusal) return refusal
   if (isCommitEffect(effect) && request.ledger_has) return ['deny', 'already_done', 'P1']
   if (effect === 'money') return ['confirm', 'money', 'P8', 'P1']
-  if (act === 'prompt' && prompt?.kind === 'folder_trust') {
+  if (prompt?.kind === 'folder_trust') {
     return prompt.known_folder ? ['allow', 'known_folder', 'P11'] : ['confirm', 'unknown_folder', 'P11']
   }
   if (effect === 'grant') {

@@ -3,6 +3,7 @@ import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../../shared/loo
 import { orderedApprovals } from '../../../../../shared/safety/approvals.ts'
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
+import { detectPromptFacts } from '../../../../safety/gate/acts/prompt-facts.ts'
 import { enforcedOutcome } from '../../../../safety/gate/enforced-outcome.ts'
 import { withPayment } from '../../../../safety/gate/facts/payment.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
@@ -39,7 +40,9 @@ export async function judgeStep(
   subject: { targetEl?: Pick<GuideElement, 'tag' | 'label' | 'ax'>; focused?: FocusedElement | null },
 ): Promise<StepFailure | { ok: true; approved?: HandsQuestion; draft?: string }> {
   const { run, filledText } = sequence
-  const { app, url } = run.screen.current()
+  const { app, url, elements } = run.screen.current()
+  // The executor's gate asks about a permission, in its own words.
+  if (subject.targetEl && detectPromptFacts(subject.targetEl.label, elements)) return { ok: true }
   const { effect, destination, stop_before, ordered } = run.request.step ?? {}
   const stopBefore = isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined
   // A confirmed step is not passed on: the computer tool answers its questions, and counts them.
