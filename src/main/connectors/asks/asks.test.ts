@@ -79,6 +79,12 @@ it.each<[string, Partial<ParkedConnectorAsk>, Partial<ConnectorConnection>, stri
     { ...keyed, endpoint: 'https://eu.tracker.com' },
     'different Tracker',
   ],
+  [
+    'a service without an MCP server',
+    { identity: { id: 'c1', endpoint: ENDPOINT, issuer: SIGN_IN.issuer } },
+    { resource: undefined },
+    undefined,
+  ],
   ['another server', {}, { issuer: 'https://auth.other.com' }, 'different Tracker'],
   ['a lifted hold on another connection', { reason: 'writes_off' }, { id: 'c2' }, 'different Tracker'],
   ['a connection that is signed out again', {}, { needsReauth: true }, 'still is not signed in'],

@@ -2,6 +2,7 @@ import type { ConnectorResumeEvent } from '../../../shared/connectors/asks.ts'
 import type { ConnectorConnection } from '../../../shared/connectors/connection.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import type { ConnectorHost } from '../contract/connector-host.ts'
+import { isSameIssuer } from '../sign-in/discovery/sign-in-server.ts'
 import { isHold, type ParkedConnectorAsk, type ParkedConnectorAsks } from './parked-asks.ts'
 
 const MAX_REASON_CHARS = 120
@@ -26,10 +27,12 @@ function isSameConnection(
   if (isHold(reason)) return connection.id === identity.id
   if (reason === 'not_connected' && !identity.id) return true
   const { issuer, resource } = connection
-  const hasSignIn = [issuer, resource, identity.issuer, identity.resource].some(Boolean)
-  // A pasted key has neither an issuer nor a resource.
-  if (!hasSignIn) return connection.id === identity.id && connection.endpoint === identity.endpoint
-  return !!issuer && !!resource && issuer === identity.issuer && resource === identity.resource
+  // Only the sign-in of an MCP server names a resource.
+  const isSameServer =
+    resource || identity.resource ? resource === identity.resource : connection.endpoint === identity.endpoint
+  const isSameSignIn =
+    issuer || identity.issuer ? isSameIssuer(issuer, identity.issuer) : connection.id === identity.id
+  return isSameServer && isSameSignIn
 }
 
 async function findRefusal(parked: ParkedConnectorAsk, deps: ResumeDeps): Promise<Refusal | undefined> {

@@ -32,5 +32,7 @@ export interface ConnectorSession {
    * the service can't be reached.
    */
   callTool(name: string, args: JsonObject, signal?: AbortSignal): Promise<ToolResult>
+  /** The server can say that its tools have changed. */
+  onToolsChanged?(listener: () => void): void
   close(): Promise<void>
 }

@@ -28,6 +28,7 @@ export function keySafeSession(
   return {
     listTools: () => guarded(() => inner.listTools()),
     callTool: (name, args, signal) => guarded(() => inner.callTool(name, args, signal)),
+    onToolsChanged: (listener) => inner.onToolsChanged?.(listener),
     close: () => inner.close(),
   }
 }

@@ -1,21 +1,28 @@
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import {
-  StreamableHTTPClientTransport,
-  StreamableHTTPError,
-} from '@modelcontextprotocol/sdk/client/streamableHttp.js'
-import type { RequestOptions } from '@modelcontextprotocol/sdk/shared/protocol.js'
-import { McpError } from '@modelcontextprotocol/sdk/types.js'
+import { ProtocolError, type RequestOptions, SdkHttpError } from '@modelcontextprotocol/client'
 import { z } from 'zod'
 import type { JsonObject } from '../../../shared/util/json.ts'
-import { ServiceRefusal } from '../contract/errors.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { ReauthRequired, ServiceRefusal, StepUpRequired } from '../contract/errors.ts'
 import type { ConnectorSession, ListedTool, ToolListing, ToolResult } from '../contract/session.ts'
+import { connectClient, type OpenClient } from './connect-client.ts'
+import { REPLY_LOST } from './lost-replies.ts'
 
 export const MAX_TOOL_PAGES = 20
+/** Progress that the server reports extends it. */
 const CALL_TIMEOUT_MS = 120_000
+const MAX_CALL_MS = 60 * 60_000
+const END_SESSION_MS = 1000
 
 export class SessionClosed extends Error {
   constructor() {
     super('The connection was closed while it was opening.')
+  }
+}
+
+/** The server may have done what it was asked. The ledger recognises the error by its words. */
+export class ConnectionLost extends Error {
+  constructor() {
+    super('The connection was lost before the service replied.')
   }
 }
 
@@ -44,33 +51,42 @@ const CallResult = z.looseObject({
   isError: z.boolean().optional().catch(undefined),
 })
 
-interface OpenSession {
-  client: Client
-  transport: StreamableHTTPClientTransport
+/** Whether the server no longer knows the session, as after its restart. It has then not acted on the request. */
+const isSessionLost = (error: unknown, { hasSession }: OpenClient): boolean =>
+  hasSession &&
+  error instanceof SdkHttpError &&
+  (error.status === 404 || (error.status === 400 && /\bsession\b/i.test(textOf(error))))
+
+const textOf = ({ message, data }: SdkHttpError): string => `${message} ${data.text ?? ''}`
+
+/** Our own errors come wrapped when they end the opening of a session. */
+function causeOf(error: unknown): unknown {
+  for (let each = error; each instanceof Error; each = each.cause)
+    if (each instanceof ReauthRequired || each instanceof StepUpRequired) return each
+  return error
 }
 
-/** Whether the server no longer knows the session, as after its restart. It has then not acted on the request. */
-const isSessionLost = (error: unknown, { transport }: OpenSession): boolean =>
-  transport.sessionId !== undefined &&
-  error instanceof StreamableHTTPError &&
-  (error.code === 404 || (error.code === 400 && /\bsession\b/i.test(error.message)))
-
-const asRefusal = (error: unknown): unknown =>
-  error instanceof McpError || error instanceof StreamableHTTPError
-    ? new ServiceRefusal(error.message, error.code)
-    : error
+function asRefusal(thrown: unknown): unknown {
+  const error = causeOf(thrown)
+  if (error instanceof SdkHttpError) return new ServiceRefusal(error.message, error.status)
+  if (error instanceof ProtocolError && error.code === REPLY_LOST) return new ConnectionLost()
+  return error instanceof ProtocolError ? new ServiceRefusal(error.message, error.code) : error
+}
 
 /** A session with an MCP server over HTTP, which opens on first use. */
 export class McpSession implements ConnectorSession {
   readonly #endpoint: string
   readonly #send: typeof fetch
-  #open?: OpenSession | undefined
-  #opening?: Promise<OpenSession> | undefined
+  readonly #callTimeoutMs: number
+  #open?: OpenClient | undefined
+  #opening?: Promise<OpenClient> | undefined
   #generation = 0
+  #toolsChanged = () => {}
 
-  constructor(endpoint: string, send: typeof fetch) {
+  constructor(endpoint: string, send: typeof fetch, { callTimeoutMs = CALL_TIMEOUT_MS } = {}) {
     this.#endpoint = endpoint
     this.#send = send
+    this.#callTimeoutMs = callTimeoutMs
   }
 
   async listTools(): Promise<ToolListing> {
@@ -95,8 +111,18 @@ export class McpSession implements ConnectorSession {
   }
 
   async callTool(name: string, args: JsonObject, signal?: AbortSignal): Promise<ToolResult> {
-    const options = { timeout: CALL_TIMEOUT_MS, ...(signal && { signal }) }
+    const options: RequestOptions = {
+      timeout: this.#callTimeoutMs,
+      maxTotalTimeout: MAX_CALL_MS,
+      resetTimeoutOnProgress: true,
+      onprogress() {},
+      ...(signal && { signal }),
+    }
     return (await this.#request('tools/call', { name, arguments: args }, CallResult, options)) as ToolResult
+  }
+
+  onToolsChanged(listener: () => void): void {
+    this.#toolsChanged = listener
   }
 
   async close(): Promise<void> {
@@ -104,7 +130,10 @@ export class McpSession implements ConnectorSession {
     this.#open = undefined
     this.#opening = undefined
     this.#generation++
-    await open?.client.close().catch(() => {})
+    if (!open) return
+    // Some servers have only one session, and would refuse the next.
+    await settledWithin(() => open.end().catch(() => {}), END_SESSION_MS, undefined)
+    await open.client.close().catch(() => {})
   }
 
   async #request<Schema extends z.ZodObject>(
@@ -113,7 +142,7 @@ export class McpSession implements ConnectorSession {
     schema: Schema,
     options?: RequestOptions,
   ): Promise<z.output<Schema>> {
-    const send = ({ client }: OpenSession) =>
+    const send = ({ client }: OpenClient) =>
       client.request({ method, params }, schema, options) as Promise<z.output<Schema>>
     try {
       const open = await this.#opened()
@@ -129,24 +158,25 @@ export class McpSession implements ConnectorSession {
     }
   }
 
-  async #opened(): Promise<OpenSession> {
+  async #opened(): Promise<OpenClient> {
     if (this.#open) return this.#open
     this.#opening ??= this.#connect()
     return this.#opening
   }
 
-  async #connect(): Promise<OpenSession> {
+  async #connect(): Promise<OpenClient> {
     const generation = this.#generation
-    const client = new Client({ name: 'Jarn', version: '1.0.0' }, { capabilities: {} })
-    const transport = new StreamableHTTPClientTransport(new URL(this.#endpoint), { fetch: this.#send })
     try {
-      await client.connect(transport as Parameters<Client['connect']>[0])
-      if (generation !== this.#generation) throw new SessionClosed()
-      this.#open = { client, transport }
-      return this.#open
-    } catch (error) {
-      await client.close().catch(() => {})
-      throw error
+      const open = await connectClient({
+        ...{ endpoint: this.#endpoint, send: this.#send },
+        onToolsChanged: () => this.#toolsChanged(),
+      })
+      if (generation !== this.#generation) {
+        void open.client.close().catch(() => {})
+        throw new SessionClosed()
+      }
+      this.#open = open
+      return open
     } finally {
       // After a close it may be a newer one.
       if (generation === this.#generation) this.#opening = undefined

@@ -5,7 +5,7 @@ import { ConnectorAuthError } from '../contract/errors.ts'
 import type { LoopbackCallback, SignInRequest } from '../contract/sign-in.ts'
 import type { ConnectorTokenSet } from '../contract/token-store.ts'
 import type { SignInClient } from './client/resolve-client.ts'
-import type { SignInServer } from './discovery/sign-in-server.ts'
+import { isSameIssuer, type SignInServer } from './discovery/sign-in-server.ts'
 import { tokenRequest } from './tokens/token-request.ts'
 
 export const SIGN_IN_TIMEOUT_MS = 5 * 60_000
@@ -53,7 +53,7 @@ export function buildAuthorizeUrl(server: SignInServer, page: AuthorizePage): st
 export function checkIssuer(query: URLSearchParams, server: SignInServer, allowed?: IssuerPair): void {
   const issuer = query.get('iss')
   const isAllowed = allowed?.metadata === server.issuer && allowed.response === issuer
-  if (issuer !== null && issuer !== server.issuer && !isAllowed)
+  if (issuer !== null && !isSameIssuer(issuer, server.issuer) && !isAllowed)
     throw new ConnectorAuthError(
       'The sign-in response came from a different server. Jarn stopped the sign-in.',
       'iss_mismatch',

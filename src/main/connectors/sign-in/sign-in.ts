@@ -3,17 +3,20 @@ import type { LoopbackCallback, SignIn, SignInRequest } from '../contract/sign-i
 import { authorize, untilCancelled } from './authorize.ts'
 import { createClientMetadataCheck } from './client/client-metadata.ts'
 import { resolveClient } from './client/resolve-client.ts'
-import { requestScopes, splitScopes } from './client/scopes.ts'
+import { OFFLINE_ACCESS, requestScopes, splitScopes } from './client/scopes.ts'
 import { type Discovery, discover } from './discovery/discover.ts'
-import { authServerMetadata } from './discovery/sign-in-server.ts'
+import { authServerMetadata, isSameIssuer } from './discovery/sign-in-server.ts'
 import { requireExchange } from './exchange/backend-exchange.ts'
 import { edgeRedeemCode } from './exchange/exchanged-tokens.ts'
 import { pinnedServer } from './pinned-server.ts'
 
-/** Google gives a refresh token only when it is asked for one, and a second one only after a new consent. */
-const EXTRA_PARAMETERS = new Map([
-  ['https://accounts.google.com', { access_type: 'offline', prompt: 'consent' }],
-])
+const CONSENT = { prompt: 'consent' }
+
+/** Many sign-in servers give a refresh token only after a consent, and Google only when it is asked for one as well. */
+function extraParameters(issuer: string, scopes: readonly string[]): Record<string, string> | undefined {
+  if (isSameIssuer(issuer, 'https://accounts.google.com')) return { access_type: 'offline', ...CONSENT }
+  return scopes.includes(OFFLINE_ACCESS) ? CONSENT : undefined
+}
 
 interface SignInDeps {
   /** The address of Jarn's client metadata document. */
@@ -76,7 +79,7 @@ export function createSignIn({ clientMetadataUrl, siteUrl, now = Date.now }: Sig
         ...{ send, server, client, scopes, openBrowser, signal, now, callback: callback! },
         resource: resource?.resource,
         userScopes: entry.userScopes,
-        extra: EXTRA_PARAMETERS.get(server.issuer),
+        extra: extraParameters(server.issuer, scopes),
         redeem:
           exchange &&
           ((code, redirectUri, verifier) =>

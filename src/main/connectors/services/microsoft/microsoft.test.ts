@@ -25,7 +25,7 @@ function open() {
   const vendor = vendorForTests(microsoft)
   const stored: ConnectorTokenSet = {
     accessToken: 'first',
-    refreshToken: 'practice-e30',
+    refreshToken: `practice-${Buffer.from('{"isRefreshToken":true}').toString('base64url')}`,
     tokenType: 'Bearer',
   }
   const tokenStore = {

@@ -1,4 +1,5 @@
-const OFFLINE = 'offline_access'
+/** Asks for a refresh token. */
+export const OFFLINE_ACCESS = 'offline_access'
 
 export const splitScopes = (text = ''): string[] => text.split(/[\s,]+/).filter(Boolean)
 
@@ -29,5 +30,5 @@ export function requestScopes({
     const known = scopes.filter((scope) => listed.includes(scope))
     scopes = known.length > 0 ? known : listed
   }
-  return [...new Set([...scopes, ...(supported.includes(OFFLINE) ? [OFFLINE] : [])])]
+  return [...new Set([...scopes, ...(supported.includes(OFFLINE_ACCESS) ? [OFFLINE_ACCESS] : [])])]
 }

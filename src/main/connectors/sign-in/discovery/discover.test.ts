@@ -67,6 +67,7 @@ it.each([
       [`${ISSUER}/.well-known/openid-configuration`]: server(),
     },
   ],
+  ['forgives a closing slash', { ...WHOLE, [METADATA]: server({ issuer: `${ISSUER}/` }) }],
   ['takes the endpoint for its own sign-in server', { [ORIGIN_METADATA]: server({}, ORIGIN) }],
 ])('%s', async (_name, documents, challenge = undefined as string | undefined) => {
   const { server: found, resource: covered } = await discover(serving(documents, challenge), ENDPOINT)
@@ -85,7 +86,7 @@ it.each([
     'named no secure sign-in server',
     { [AT]: resource({ authorization_servers: ['http://auth.notes.com'] }) },
   ],
-  ['identified itself as a different issuer', { ...WHOLE, [METADATA]: server({ issuer: `${ISSUER}/` }) }],
+  ['identified itself as a different issuer', { ...WHOLE, [METADATA]: server({ issuer: `${ISSUER}2` }) }],
   [
     'does not support PKCE',
     { ...WHOLE, [METADATA]: server({ code_challenge_methods_supported: ['plain'] }) },

@@ -17,6 +17,10 @@ export interface SignInServer {
   authorization_response_iss_parameter_supported?: boolean
 }
 
+/** Some servers write their own name now with a closing slash, now without. */
+export const isSameIssuer = (one: unknown, other: unknown): boolean =>
+  typeof one === 'string' && typeof other === 'string' && trimEndChars(one, '/') === trimEndChars(other, '/')
+
 export const textsOf = (value: unknown): string[] =>
   listOf(value).filter((each): each is string => typeof each === 'string')
 
@@ -49,7 +53,7 @@ function readServer(document: JsonObject): SignInServer | undefined {
 export async function findSignInServer(
   send: typeof fetch,
   issuer: string,
-  isIssuer = (published: unknown) => published === issuer,
+  isIssuer = (published: unknown) => isSameIssuer(published, issuer),
 ): Promise<SignInServer | undefined> {
   const bare = trimEndChars(issuer, '/')
   const addresses = new Set([

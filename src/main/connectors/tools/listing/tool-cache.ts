@@ -119,11 +119,11 @@ export class ToolCache implements ToolDirectory {
 
     const read = async (): Promise<ConnectorTool[]> => {
       try {
-        const {
-          tools: listed,
-          ttlMs = DEFAULT_TTL_MS,
-          truncated,
-        } = await this.#source.session(connection).listTools()
+        const session = this.#source.session(connection)
+        session.onToolsChanged?.(() => {
+          listing.expiresAt = 0
+        })
+        const { tools: listed, ttlMs = DEFAULT_TTL_MS, truncated } = await session.listTools()
         if (!isNewest()) return this.#current(id)?.running ?? this.#current(id)?.tools ?? []
         const isOurs = this.#isOurs(service)
         const tools = describeTools({
