@@ -1,5 +1,8 @@
 const PIPE_ROW = /^\s*\|.*\|\s*$/
 const ALIGNMENT_CELL = /^:?-+:?$/
+const COMPARED_LINES = 20
+
+type Separator = ',' | ';' | '\t'
 
 function pipeRows(lines: string[]): string[][] {
   const cellsOf = (line: string) =>
@@ -35,12 +38,26 @@ function separatedRows(text: string, separator: string): string[][] {
   return rows.filter((row) => row.some(Boolean))
 }
 
+/** What is outside of quotes decides. A text may hold the other signs, too. */
+const countOf = (line: string, sign: string): number => line.replace(/"[^"]*"/g, '').split(sign).length - 1
+
+/** German and French programs write semicolons, because their decimals take the comma. */
+function separatorOf(lines: readonly string[]): Separator {
+  const [first = ''] = lines
+  if (first.includes('\t')) return '\t'
+  const semicolons = countOf(first, ';')
+  const isEven = () => lines.slice(0, COMPARED_LINES).every((line) => countOf(line, ';') === semicolons)
+  return semicolons > 0 && (countOf(first, ',') === 0 || isEven()) ? ';' : ','
+}
+
 /** Reads CSV, tab-separated text or a Markdown table. */
-export function tableRows(text: string): string[][] {
+export function readTable(text: string): { rows: string[][]; separator: Separator | '|' } {
   const all = text.replace(/^\ufeff/, '').split(/\r\n?|\n/)
   // Only blank lines are trimmed: a leading tab is an empty first cell.
   const hasText = (line: string) => line.trim() !== ''
   const lines = all.slice(all.findIndex(hasText), all.findLastIndex(hasText) + 1)
-  if (lines.length >= 2 && lines.every((line) => PIPE_ROW.test(line))) return pipeRows(lines)
-  return separatedRows(lines.join('\n'), lines[0]?.includes('\t') ? '\t' : ',')
+  if (lines.length >= 2 && lines.every((line) => PIPE_ROW.test(line)))
+    return { rows: pipeRows(lines), separator: '|' }
+  const separator = separatorOf(lines)
+  return { rows: separatedRows(lines.join('\n'), separator), separator }
 }

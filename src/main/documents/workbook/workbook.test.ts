@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest'
-import { cellXml, colName } from './cells.ts'
-import { tableRows } from './table-rows.ts'
+import { colName, columnIndex } from './cells.ts'
+import { readTable } from './table-rows.ts'
 import { workbookOf } from './workbook.ts'
+
+/** The workbook is not compressed. */
+const sheetOf = (text: string): string => workbookOf(text)!.bytes.toString().split('<sheetData>')[1]!
 
 it.each([
   [
@@ -29,7 +32,7 @@ it.each([
     ],
   ],
 ])('reads %s', (_name, text, rows) => {
-  expect(tableRows(text)).toEqual(rows)
+  expect(readTable(text).rows).toEqual(rows)
 })
 
 it.each([
@@ -49,18 +52,46 @@ it.each([
   ["=cmd|' /c calc'!A0", '>=cmd|'],
   ['=[other.xlsx]Sheet1!A1', '>=[other'],
   ['a\u0001<b', '>a&lt;b</t>'],
+  ['3.10', ' s="2"><v>3.1</v>'],
+  ['$1,000.00', ' s="2"><v>1000</v>'],
+  ['-2,50 €', ' s="2"><v>-2.5</v>'],
+  ['19%', ' s="2"><v>0.19</v>'],
+  ['1,200', ' s="2"><v>1200</v>'],
+  ['4111 1111 1111 1111', '>4111 1111'],
+  ['4111111111111111', '>4111111111111111</t>'],
+  ['+49 431 555', '>+49 431 555</t>'],
+  ['2024-01-03', '>2024-01-03</t>'],
+  ['1,20,3', '>1,20,3</t>'],
 ])('writes the cell %j', (value, xml) => {
-  expect(cellXml(value, 'A2', false)).toContain(xml)
+  expect(sheetOf(`Head\n"${value.replaceAll('"', '""')}"`)).toContain(xml)
 })
 
 it('cuts a long text before escaping it, so that no entity is split', () => {
-  expect(cellXml(`${'x'.repeat(32766)}&&`, 'A1', false)).toContain('x&amp;</t>')
+  expect(sheetOf(`${'x'.repeat(32766)}&&`)).toContain('x&amp;</t>')
 })
 
 it('names the columns after Z', () => {
   expect([25, 26, 701, 702].map(colName)).toEqual(['Z', 'AA', 'ZZ', 'AAA'])
+  expect(['Z', 'AA', 'zz', 'AAA'].map(columnIndex)).toEqual([25, 26, 701, 702])
 })
 
 it('makes no workbook of a text without rows', () => {
   expect(['', ' \n', ',,\n,'].map(workbookOf)).toEqual([null, null, null])
+})
+
+it('reads the semicolons and decimal commas of German programs', () => {
+  const sheet = sheetOf('Posten;Betrag\nMiete;1200,50\nBrot, Milch;1.035,10\nDiesel;1,799\nSumme;=SUM(B2:B4)')
+  expect([...sheet.matchAll(/<v>(.*?)<\/v>/g)].map(([, value]) => value)).toEqual([
+    ...['1200.5', '1035.1', '1.799', '2237.399'],
+  ])
+  expect(sheet).toContain('>Brot, Milch</t>')
+})
+
+it('stores what plain formulas come to, and tells which it cannot know', () => {
+  const rows = ['Item,Price', 'Bolt,$1.10', 'Nut,$2.20', 'Box,n/a']
+  const formulas = ['=SUM(B2:B4)', '=COUNT(B1:B4)', '=average($B$2:$B$3)', '=B2*2', '=SUM(B2:B5)']
+  const { note } = workbookOf([...rows, ...formulas.map((formula) => `x,${formula}`)].join('\n'))!
+  expect(note).toBe(
+    'B5 is 3.30, B6 is 2, B7 is 1.65.\nWhat the formulas in B8, B9 come to shows once a spreadsheet program opens the file: name no figure for them.',
+  )
 })

@@ -1,5 +1,8 @@
-import { cellXml, colName } from './cells.ts'
-import { tableRows } from './table-rows.ts'
+import { type Amount, amountOf, decimalSignOf } from './amounts.ts'
+import { cellXml, colName, escaped, textCellXml } from './cells.ts'
+import { sheetFormula } from './formula.ts'
+import { plainResult } from './plain-results.ts'
+import { readTable } from './table-rows.ts'
 import { zip } from './zip.ts'
 
 const SCHEMAS = 'http://schemas.openxmlformats.org'
@@ -7,6 +10,8 @@ const MAIN = `${SCHEMAS}/spreadsheetml/2006/main`
 const DOCUMENT_RELATIONS = `${SCHEMAS}/officeDocument/2006/relationships`
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
 const WIDTH = { min: 8, max: 60, padding: 2 }
+/** How many cells a note names. */
+const NAMED_CELLS = 8
 
 const override = (part: string, type: string) =>
   `<Override PartName="/xl/${part}.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.${type}+xml"/>`
@@ -36,46 +41,114 @@ const WORKBOOK = [
 ].join('')
 
 const FONT = '<sz val="11"/><name val="Calibri"/>'
-const STYLES = [
-  `<styleSheet xmlns="${MAIN}">`,
-  `<fonts count="2"><font>${FONT}</font><font><b/>${FONT}</font></fonts>`,
-  '<fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>',
-  '<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>',
-  '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
-  '<cellXfs count="2"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>',
-  '<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/></cellXfs></styleSheet>',
-].join('')
+const HEADER_STYLE = 1
+/** Lower numbers are formats of Excel's own. */
+const OWN_FORMAT = 164
 
-function sheetXml(rows: string[][]): string {
+const plainStyle = (format: number) =>
+  `<xf numFmtId="${format}" fontId="0" fillId="0" borderId="0" xfId="0"${format > 0 ? ' applyNumberFormat="1"' : ''}/>`
+
+/** The styles of a sheet: plain, the header's, and one for each format of numbers. */
+function stylesXml(formats: readonly string[]): string {
+  const rows = formats.map(
+    (format, at) =>
+      `<numFmt numFmtId="${OWN_FORMAT + at}" formatCode="${escaped(format).replaceAll('"', '&quot;')}"/>`,
+  )
+  const styles = formats.map((_format, at) => plainStyle(OWN_FORMAT + at))
+  return [
+    `<styleSheet xmlns="${MAIN}">`,
+    rows.length > 0 ? `<numFmts count="${rows.length}">${rows.join('')}</numFmts>` : '',
+    `<fonts count="2"><font>${FONT}</font><font><b/>${FONT}</font></fonts>`,
+    '<fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>',
+    '<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>',
+    '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
+    `<cellXfs count="${2 + styles.length}">${plainStyle(0)}`,
+    '<xf numFmtId="0" fontId="1" fillId="0" borderId="0" xfId="0" applyFont="1"/>',
+    `${styles.join('')}</cellXfs></styleSheet>`,
+  ].join('')
+}
+
+/** What a table's formulas come to, as far as that is known without a spreadsheet program. */
+interface Results {
+  known: string[]
+  unknown: string[]
+}
+
+function sheetOf(rows: readonly string[][], amountOfCell: (cell: string) => Amount | null) {
+  const hasHeader = rows.length > 1
+  const amounts = rows.map((row, at) =>
+    row.map((cell) => (at === 0 && hasHeader ? null : amountOfCell(cell))),
+  )
+  const amountAt = (row: number, column: number) => amounts[row]?.[column] ?? null
+  const formats: string[] = []
+  const results: Results = { known: [], unknown: [] }
+  const styleOf = ({ format }: Amount) => {
+    if (!format) return 0
+    if (!formats.includes(format)) formats.push(format)
+    return HEADER_STYLE + 1 + formats.indexOf(format)
+  }
+
   const widths: number[] = []
   const rowsXml = rows.map((row, index) => {
-    const isHeader = index === 0 && rows.length > 1
+    const isHeader = index === 0 && hasHeader
     const cells = row.map((value, column) => {
       widths[column] = Math.min(
         WIDTH.max,
         Math.max(widths[column] ?? WIDTH.min, value.length + WIDTH.padding),
       )
-      return cellXml(value, `${colName(column)}${index + 1}`, isHeader)
+      const ref = `${colName(column)}${index + 1}`
+      if (isHeader) return textCellXml(value, ref, HEADER_STYLE)
+      const isFormula = sheetFormula(value) !== null
+      const amount = isFormula ? plainResult(value, rows, amountAt) : amountAt(index, column)
+      if (isFormula && amount) results.known.push(`${ref} is ${shownAmount(amount)}`)
+      else if (isFormula) results.unknown.push(ref)
+      return cellXml(value, ref, { style: amount ? styleOf(amount) : 0, amount })
     })
     return `<row r="${index + 1}">${cells.join('')}</row>`
   })
   const columns = widths.map(
     (width, index) => `<col min="${index + 1}" max="${index + 1}" width="${width}" customWidth="1"/>`,
   )
-  return `<worksheet xmlns="${MAIN}"><cols>${columns.join('')}</cols><sheetData>${rowsXml.join('')}</sheetData></worksheet>`
+  return {
+    xml: `<worksheet xmlns="${MAIN}"><cols>${columns.join('')}</cols><sheetData>${rowsXml.join('')}</sheetData></worksheet>`,
+    styles: stylesXml(formats),
+    results,
+  }
+}
+
+function shownAmount({ value, format }: Amount): string {
+  const decimals = /\.(0+)/.exec(format)?.[1]?.length
+  return decimals === undefined || format.endsWith('%') ? String(value) : value.toFixed(decimals)
+}
+
+/** For the answer, which may name no figure that nobody has calculated. */
+function noteOf({ known, unknown }: Results): string | undefined {
+  const shown = unknown.slice(0, NAMED_CELLS).join(', ') + (unknown.length > NAMED_CELLS ? ' and more' : '')
+  const lines = [
+    known.length > 0 && `${known.slice(0, NAMED_CELLS).join(', ')}.`,
+    unknown.length > 0 &&
+      `What the formulas in ${shown} come to shows once a spreadsheet program opens the file: name no figure for them.`,
+  ]
+  return lines.filter(Boolean).join('\n') || undefined
 }
 
 /** A workbook of one sheet, from a table as text. Null when the text holds no row. */
-export function workbookOf(text: string): { bytes: Buffer } | null {
-  const rows = tableRows(text)
+export function workbookOf(text: string): { bytes: Buffer; note?: string } | null {
+  const { rows, separator } = readTable(text)
   if (rows.length === 0) return null
+  const decimal = decimalSignOf(rows.flat(), separator === ';')
+  const { xml, styles, results } = sheetOf(rows, (cell) => amountOf(cell, decimal))
   const parts = {
     '[Content_Types].xml': CONTENT_TYPES,
     '_rels/.rels': relationships({ officeDocument: 'xl/workbook.xml' }),
     'xl/workbook.xml': WORKBOOK,
     'xl/_rels/workbook.xml.rels': relationships({ worksheet: 'worksheets/sheet1.xml', styles: 'styles.xml' }),
-    'xl/styles.xml': STYLES,
-    'xl/worksheets/sheet1.xml': sheetXml(rows),
+    'xl/styles.xml': styles,
+    'xl/worksheets/sheet1.xml': xml,
   }
-  return { bytes: zip(Object.entries(parts).map(([name, xml]) => [name, DECLARATION + xml])) }
+  const note = noteOf(results)
+  return {
+    bytes: zip(Object.entries(parts).map(([name, body]) => [name, DECLARATION + body])),
+    ...(note && { note }),
+  }
 }
