@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
@@ -21,12 +21,12 @@ it('holds texts, images and the name of a PDF until they are cleared, and skips 
     'notes.md': 'Buy milk',
     'huge.png': Buffer.alloc(MAX_IMAGE_BYTES + 1),
     'photo.JPG': 'abc',
-    'bill.pdf': '%PDF secret bytes',
+    'bill.pdf': '%PDF-1 secret bytes',
   })
   expect(await attachments.pickAndReadFiles()).toEqual([
     { id: 'att_1', name: 'notes.md', size: 8 },
     { id: 'att_2', name: 'photo.JPG', size: 3 },
-    { id: 'att_3', name: 'bill.pdf', size: 17 },
+    { id: 'att_3', name: 'bill.pdf', size: 19 },
   ])
   expect(startIslandNotices(() => null).take(1)).toEqual([
     'Not attached, because too large or unreadable: gone.txt, huge.png',
@@ -39,16 +39,18 @@ it('holds texts, images and the name of a PDF until they are cleared, and skips 
   expect(attachments.attachedFiles()).toEqual({ text: '', images: [] })
 })
 
-it('refuses a document that is no text, and reads a text in UTF-16', async () => {
+it('takes the text of a PDF and of other encodings, and refuses a document that is no text', async () => {
+  const sample = (name: string) => readFileSync(join(import.meta.dirname, '../../documents/samples', name))
   const attachments = picking({
     'report.docx': Buffer.from('PK\x03\x04\x14\0\x06\0word/document.xml'),
-    'log.txt': Buffer.from('\uFEFFnaïve 😀', 'utf16le'),
+    'bill.pdf': sample('japanese-bill.pdf'),
+    'rent.csv': sample('russian-rent.csv'),
   })
-  expect(await attachments.pickAndReadFiles()).toMatchObject([{ name: 'log.txt' }])
+  expect(await attachments.pickAndReadFiles()).toMatchObject([{ name: 'bill.pdf' }, { name: 'rent.csv' }])
   expect(startIslandNotices(() => null).take(1)).toEqual([
     'Not attached, because too large or unreadable: report.docx',
   ])
-  expect(attachments.attachedFiles().text).toContain('\nnaïve 😀')
+  expect(attachments.attachedFiles().text).toMatch(/合計 \| 6,800円[\s\S]*Аренда/)
 })
 
 it('keeps the files that were picked while an ask ran for the next ask', async () => {
@@ -75,5 +77,7 @@ it('cuts a long text between characters, and takes no text beyond the total', as
   })
   const picked = await attachments.pickAndReadFiles()
   expect(picked.map(({ name }) => name)).toEqual(['a.txt', 'b.txt', 'c.txt'])
-  expect(attachments.attachedFiles().text).not.toMatch(/\uFFFD|QZ/)
+  const { text } = attachments.attachedFiles()
+  expect(text).not.toMatch(/\uFFFD|QZ/)
+  expect(text.match(/The file goes on/g)).toHaveLength(3)
 })

@@ -5,6 +5,7 @@ import type { FilePicker, FileRequest } from '../../../platform/file-picker.ts'
 import type { PickedAttachment } from '../../../shared/island/records.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { readDocument } from '../../documents/read-document.ts'
 import { postIslandNotice } from '../island-notices.ts'
 
 export const MAX_IMAGE_BYTES = 4 * 1024 * 1024
@@ -49,12 +50,11 @@ const log = (line: string) => console.log(`[jarn-attach] ${line}`)
 const pdfPlaceholder = (name: string) =>
   `PDF: ${name}\n(This is a PDF document the user attached as context named "${name}". Its text could not be extracted; answer from the name and the rest of the conversation.)`
 
-/** Windows writes some texts in UTF-16, with a byte order mark. */
-const isUtf16 = (bytes: Buffer) => bytes[0] === 0xff && bytes[1] === 0xfe
+const CUT_NOTE = '(The file goes on, but only its beginning was attached.)'
 
-/** As a stream, the decoder leaves out a character that the cut has split. */
-const decodeHead = (bytes: Buffer, max: number) =>
-  new TextDecoder(isUtf16(bytes) ? 'utf-16le' : 'utf-8').decode(bytes.subarray(0, max), { stream: true })
+/** As many characters as the bytes hold. */
+const withinBytes = (text: string, max: number): string =>
+  new TextDecoder().decode(Buffer.from(text).subarray(0, max), { stream: true })
 
 /** Returns null for a file that is over a limit, and for one that is neither a picture nor a text. */
 async function readAttachment(path: string, textRoom: number): Promise<PendingAttachment | null> {
@@ -74,21 +74,21 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
       const content = `data:${media};base64,${(await readHead(MAX_IMAGE_BYTES)).toString('base64')}`
       return { name, size, kind: 'image', content, textBytes: 0 }
     }
-    if (extension === '.pdf') return { name, size, kind: 'text', content: pdfPlaceholder(name), textBytes: 0 }
     const room = Math.min(MAX_TEXT_BYTES_EACH, textRoom)
-    if (room <= 0) {
-      log(`skipped text "${name}" — ~120KB total text cap reached`)
-      return null
+    const document = room > 0 ? await readDocument(file, { enough: room }) : null
+    if (document?.kind === 'text') {
+      const shown = withinBytes(document.text, room)
+      const isCut = document.next !== undefined || shown.length < document.text.length
+      const content = isCut ? `${shown}\n${CUT_NOTE}` : shown
+      return { name, size, kind: 'text', content, textBytes: Buffer.byteLength(shown) }
     }
-    const head = await readHead(room)
-    // An Office document or a video has zero bytes. As text it would be noise.
-    if (head.includes(0) && !isUtf16(head)) {
-      log(`skipped "${name}" — it is no text`)
-      return null
-    }
-    // Cut twice, because each invalid byte becomes a character of three bytes.
-    const content = decodeHead(Buffer.from(decodeHead(head, room)), room)
-    return { name, size, kind: 'text', content, textBytes: Buffer.byteLength(content) }
+    if (extension === '.pdf') return { name, size, kind: 'text', content: pdfPlaceholder(name), textBytes: 0 }
+    log(
+      document
+        ? `skipped "${name}" — it is no text`
+        : `skipped text "${name}" — ~120KB total text cap reached`,
+    )
+    return null
   } finally {
     await file.close()
   }
