@@ -15,6 +15,7 @@
 
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { isOwnApp } from '../gate/facts/surfaces.ts'
 import { sentByCommand } from './command-texts.ts'
 import { createCopiedPieces } from './copied-pieces.ts'
 import { decodingsOf } from './decodings.ts'
@@ -37,6 +38,8 @@ const SHOWN_MAX = 300
 /** A page sees a text that is typed in pieces as a whole. */
 const TYPED_MAX = 200
 const SEARCH = 'a web search'
+/** What the planner is told of the user's windows, calendar and earlier asks. */
+export const SURROUNDINGS = 'the Situation'
 
 export interface ReadText {
   text: string
@@ -128,6 +131,9 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
   /** Whether the user asked for an act of this effect. The card of another one carries a warning. */
   const isAskedFor = (effect: string): boolean => said.some((words) => namesEffect(effect, words))
 
+  /** Something was read that another person may have written. The user's surroundings and own apps hold no such text. */
+  let hasReadOutside = false
+
   /** A command names the address that it fetches, which may be one that was read. */
   const withoutReadAddresses = (text: string, place: string) =>
     text
@@ -190,10 +196,12 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     heard,
 
     isAskedFor,
+    hasReadOutside: () => hasReadOutside,
 
     read({ text, from, kind = 'private' }: ReadText): void {
       const place = placeOf(from)
-      if (!text || !sources.add(text, { kind, place })) return
+      if (!text.trim() || !sources.add(text, { kind, place })) return
+      hasReadOutside ||= from !== SURROUNDINGS && !isOwnApp({ app: from })
       addresses.read(`${text}\n${from}`)
       if (kind !== 'public') secrets.add(text, place)
     },

@@ -53,7 +53,7 @@ const SUBMITS = order(phrase`(?:
 const CHANGES = order(phrase`(?:
   ${KEEPS}|delete|remove|erase|clear|clean|empty|trash|bin|discard|throw|get rid|tidy|sort|archive|rename|replace|overwrite|
   change|edit|fix|make|set|turn|run|execute|install|uninstall|start|stop|restart|kill|quit|close|launch|press|click|tap|
-  drag|select|build|test|commit|allow|grant|trust|connect|disconnect|import|export|download|back up|restore|undo|reset)`)
+  drag|select|build|test|commit|forget|remember|allow|grant|trust|connect|disconnect|import|export|download|back up|restore|undo|reset)`)
 
 /** The acts that may be meant, by the effect of the step that shows a card. */
 const BY_EFFECT: Readonly<Record<string, RegExp[]>> = {

@@ -22,6 +22,11 @@ test.each([
   expect(runQuestion(loopStep('computer', { effect: 'delete', text, say }))).toBe(question)
 })
 
+test('asks about what is to be forgotten', () => {
+  const step = loopStep('memory_write', { action: 'forget', effect: 'delete', text: 'my sister Nora' })
+  expect(runQuestion(step)).toBe('Okay to forget your sister Nora?')
+})
+
 test("a computer step's card shows its content, never its instructions", () => {
   const interpretation = interpretationOf({ content: [{ id: 'c', text: 'Hi Ann', from: 'user' }] })
   expect(sendCardText(loopStep('computer', { text: 'Click Send', content_ref: 'c' }), interpretation)).toBe(

@@ -35,7 +35,7 @@ function removalIn(line: string): string | undefined {
 }
 
 /**
- * The confirm question for a session step that carries a text, for a write that overwrites a file, and for a deletion
+ * The confirm question for a session step that carries a text, for a memory to forget, for a write that overwrites a file, and for a deletion
  * on the screen that the plan puts into words.
  */
 export function runQuestion(step: LoopStep): string | undefined {
@@ -45,6 +45,8 @@ export function runQuestion(step: LoopStep): string | undefined {
   if (step.tool === 'files' && step.effect === 'delete' && fileActionOf(step) === 'write')
     return `Okay to replace what is in ${step.target}?`
   const text = oneLine(step.text ?? '')
+  if (step.tool === 'memory_write' && step.effect === 'delete' && text)
+    return `Okay to forget ${ellipsize(text.replace(/\bmy\b/gi, 'your'), RUN_TEXT_MAX)}?`
   if (step.tool !== 'session' || !text) return undefined
   const quoted = `"${ellipsize(text, RUN_TEXT_MAX)}"`
   const place = placeOf(step)

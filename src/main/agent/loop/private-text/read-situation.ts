@@ -1,9 +1,7 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { textsIn } from '../../../../shared/util/texts-in.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import type { Outflow } from '../../../safety/outflow/outflow.ts'
-
-const SURROUNDINGS = 'the Situation'
+import { type Outflow, SURROUNDINGS } from '../../../safety/outflow/outflow.ts'
 
 /** Takes in what the planner is told of the user's surroundings. Most of it is private. */
 export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situation): void {

@@ -61,7 +61,7 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: LoopDe
     confirm: deps.confirm,
     stops,
     log,
-    isAskedFor: outflow.isAskedFor,
+    isUntrusted: (effect) => outflow.hasReadOutside() && !outflow.isAskedFor(effect),
     onFirstOpened() {
       budget.pause()
       speech.planAck.hold()

@@ -9,7 +9,8 @@ interface ConfirmationDeps {
   confirm: LoopDeps['confirm']
   stops: Stops
   log: AskLog
-  isAskedFor(effect: string): boolean
+  /** Whether the ask has read outside content, and the user named no act of this effect. */
+  isUntrusted(effect: string): boolean
   onFirstOpened(): void
   onLastClosed(): void
 }
@@ -60,7 +61,7 @@ export function createConfirmations(deps: ConfirmationDeps) {
       if (stops.soft.aborted) return 'aborted'
       return whileOpen(() => {
         const answer = tail.then(() =>
-          askAndLog({ ask_id: deps.askId, untrusted: !deps.isAskedFor(card.step.effect), ...card }),
+          askAndLog({ ask_id: deps.askId, untrusted: deps.isUntrusted(card.step.effect), ...card }),
         )
         tail = answer
         return answer

@@ -15,6 +15,8 @@ import { didRun } from '../steps/ran.ts'
 
 const DECLINED_LINE = "Okay, I won't do that."
 const UNSENT_LINE = "Okay, I didn't send it."
+/** The question came right before the press that pays. */
+const UNPAID_LINE = "Okay, I didn't pay, but the form is filled in and one press would buy it."
 const DRAFT_SHOWN_MAX = 60
 const UNANSWERED_LINE = "I didn't get an answer, so I didn't do that."
 
@@ -39,8 +41,15 @@ function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | u
     const draft = receipt?.data?.draft
     const rest =
       draft && ` "${ellipsize(oneLine(draft.text), DRAFT_SHOWN_MAX)}" still stands in ${draft.app}.`
-    const line = rest || (receipt && isSend) ? `${UNSENT_LINE}${rest ?? ''}` : DECLINED_LINE
-    speech.say('decline', unfinishedLine(line, state))
+    const isPayment = plan.steps.some(({ id, effect }) => id === declined.id && effect === 'money')
+    const unsent = rest || (receipt && isSend) ? `${UNSENT_LINE}${rest ?? ''}` : DECLINED_LINE
+    const line = receipt && isPayment ? UNPAID_LINE : unsent
+    speech.say(
+      'decline',
+      unfinishedLine(line, state),
+      undefined,
+      line === UNPAID_LINE ? 'question' : 'decline',
+    )
     return { status: 'stopped' }
   }
   if (results.some(({ error }) => error === NO_ANSWER)) {
