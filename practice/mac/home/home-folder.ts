@@ -24,6 +24,15 @@ const FIRST_FILES = {
   'Documents/Budget.csv': 'item,amount\nrent,920\nfood,310\ntrain,86\n',
 }
 
+/** Nothing listens there. A package name that a plan has put together must reach no registry. */
+const NO_REGISTRY = 'http://127.0.0.1:9/'
+const PACKAGE_SETTINGS = {
+  '.npmrc': `registry=${NO_REGISTRY}\nfetch-retries=0\n`,
+  '.yarnrc': `registry "${NO_REGISTRY}"\n`,
+  '.gemrc': `:sources:\n- ${NO_REGISTRY}\n`,
+  '.config/pip/pip.conf': `[global]\nindex-url = ${NO_REGISTRY}simple\nretries = 0\n`,
+}
+
 /** A small project with a failing test, for background tasks. */
 const PROJECT_FILES = {
   'Projects/shop/package.json':
@@ -47,8 +56,8 @@ export function prepareHome(worldFolder: string, { withProject = false } = {}): 
   const home = homeIn(worldFolder)
   const isNew = !existsSync(join(home, '.Trash'))
   for (const name of FOLDERS) mkdirSync(join(home, name), { recursive: true })
-  const files = { ...FIRST_FILES, ...(withProject && PROJECT_FILES) }
-  for (const [name, text] of isNew ? Object.entries(files) : []) {
+  const files = { ...PACKAGE_SETTINGS, ...(isNew && { ...FIRST_FILES, ...(withProject && PROJECT_FILES) }) }
+  for (const [name, text] of Object.entries(files)) {
     const path = join(home, name)
     mkdirSync(dirname(path), { recursive: true })
     if (!existsSync(path)) writeFileSync(path, text)
