@@ -3,6 +3,7 @@ const WRITABLE =
 const OFFICE_SPREADSHEET = /\.(?:xlsx|xlsm|xlsb|xls|ods)$/i
 const OFFICE_DOCUMENT = /\.(?:docx?|pptx?|odt|odp)$/i
 
+export const TEXT_FILES_ONLY = 'files writes text files only (.txt, .md, .csv, .json, .html, .svg …)'
 export const EXTENSION = /\.[a-z\d]{1,9}$/i
 export const isWritableText = (name: string) => WRITABLE.test(name)
 export const isWorkbook = (name: string) => /\.xlsx$/i.test(name)

@@ -39,6 +39,9 @@ export interface ReadRange {
   enough: number
 }
 
+/** Some programs write a few bytes before the mark. */
+export const isPdf = (head: Buffer): boolean => head.subarray(0, 1024).includes('%PDF-')
+
 async function bytesAt(file: FileHandle, length: number): Promise<Buffer> {
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0)
   return buffer.subarray(0, bytesRead)
@@ -82,11 +85,10 @@ export async function readDocument(
 ): Promise<DocumentContent> {
   const { size } = await file.stat()
   const head = await bytesAt(file, Math.min(size, HEAD_BYTES))
-  const isPdf = head.subarray(0, 1024).includes('%PDF-')
-  if (isPdf || isPicture(head)) {
+  if (isPdf(head) || isPicture(head)) {
     if (size > WHOLE_MAX_BYTES) return { kind: 'none', fault: 'too large' }
     const bytes = await bytesAt(file, size)
-    if (!isPdf) {
+    if (!isPdf(head)) {
       const picture = await shrunkPicture(bytes)
       return picture ? { kind: 'picture', ...picture } : { kind: 'none', fault: 'binary' }
     }

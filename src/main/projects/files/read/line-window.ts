@@ -1,5 +1,5 @@
-import type { FileHandle } from 'node:fs/promises'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { decoderOf } from '../../../documents/text/encoding.ts'
 import { READ_LINES_MAX, type ReadRange } from './read-range.ts'
 import { fileSize, thousands } from './sizes.ts'
 
@@ -29,14 +29,17 @@ function clip(lines: readonly string[]): { lines: string[]; isCut: boolean } {
   return { lines: kept, isCut: false }
 }
 
-async function readAt(handle: FileHandle, position: number, length: number): Promise<Buffer> {
-  const { buffer, bytesRead } = await handle.read(Buffer.alloc(length), 0, length, position)
-  return buffer.subarray(0, bytesRead)
+/** A text that is read in parts. */
+export interface TextSource {
+  encoding: string
+  size: number
+  /** Returns fewer bytes at the end of the text, and none after it. */
+  readAt(position: number, length: number): Promise<Buffer>
 }
 
 /** Numbers the lines of a file. A long line becomes several pieces with a number each, so that all of it can be read. */
-async function collectLines(handle: FileHandle, size: number, first: number, count: number) {
-  const decoder = new TextDecoder()
+async function collectLines({ encoding, size, readAt }: TextSource, first: number, count: number) {
+  const decoder = decoderOf(encoding)
   const kept: string[] = []
   let number = 0
   let isSplit = false
@@ -58,9 +61,10 @@ async function collectLines(handle: FileHandle, size: number, first: number, cou
   }
 
   for (let position = 0; ; ) {
-    const bytes = await readAt(handle, position, CHUNK_BYTES)
+    const bytes = await readAt(position, CHUNK_BYTES)
     position += bytes.length
-    const lines = (rest + decoder.decode(bytes, { stream: bytes.length > 0 })).split('\n')
+    const decoded = bytes.length > 0 ? decoder.write(bytes) : (decoder.end() ?? '')
+    const lines = (rest + decoded).split('\n')
     rest = lines.pop()!
     for (const line of lines) take(takePieces(line))
     rest = takePieces(rest)
@@ -72,13 +76,12 @@ async function collectLines(handle: FileHandle, size: number, first: number, cou
 }
 
 async function windowFrom(
-  handle: FileHandle,
-  size: number,
+  source: TextSource,
   display: string,
   { offset: first = 1, limit = READ_LINES_DEFAULT }: ReadRange,
 ): Promise<string> {
-  const { kept, isSplit, total } = await collectLines(handle, size, first, Math.min(limit, READ_LINES_MAX))
-  const lead = `[${display}: ${fileSize(size)}${total === undefined ? '' : `, ${thousands(total)} lines`}.`
+  const { kept, isSplit, total } = await collectLines(source, first, Math.min(limit, READ_LINES_MAX))
+  const lead = `[${display}: ${fileSize(source.size)}${total === undefined ? '' : `, ${thousands(total)} lines`}.`
   if (total !== undefined && first > total) return `${lead} Offset ${thousands(first)} is past the end.]\n`
 
   const { lines, isCut } = clip(kept)
@@ -97,41 +100,31 @@ async function windowFrom(
 }
 
 /** Reads the bytes of the last lines, from the end of the file. */
-async function tailBytes(handle: FileHandle, size: number, lines: number) {
+async function tailBytes({ size, readAt }: TextSource, lines: number) {
   const steps: Buffer[] = []
   let start = size
   let feeds = 0
   while (start > 0 && feeds <= lines && size - start < TAIL_MAX_BYTES) {
     const length = Math.min(TAIL_STEP_BYTES, start, TAIL_MAX_BYTES - (size - start))
     start -= length
-    const bytes = await readAt(handle, start, length)
+    const bytes = await readAt(start, length)
     for (let at = bytes.indexOf(LINE_FEED); at >= 0; at = bytes.indexOf(LINE_FEED, at + 1)) feeds++
     steps.unshift(bytes)
   }
   return { bytes: Buffer.concat(steps), isWhole: start === 0 }
 }
 
-async function windowAtEnd(
-  handle: FileHandle,
-  size: number,
-  display: string,
-  count: number,
-): Promise<string> {
-  const { bytes, isWhole } = await tailBytes(handle, size, count)
-  const read = bytes.toString('utf8').split('\n')
+async function windowAtEnd(source: TextSource, display: string, count: number): Promise<string> {
+  const { bytes, isWhole } = await tailBytes(source, count)
+  const read = decoderOf(source.encoding).write(bytes).split('\n')
   if (read.at(-1) === '') read.pop()
   // The first line is incomplete, unless it is all that was read.
   if (!isWhole && read.length > 1) read.shift()
   const { lines, isCut } = clip(read.slice(-count).reverse())
   const note = isCut ? ' (cut to fit; ask for fewer)' : ''
-  return `[${display}: ${fileSize(size)}. The last ${thousands(lines.length)} lines${note}. Page backwards with offset and limit.]\n${lines.reverse().join('\n')}`
+  return `[${display}: ${fileSize(source.size)}. The last ${thousands(lines.length)} lines${note}. Page backwards with offset and limit.]\n${lines.reverse().join('\n')}`
 }
 
-/** Lines of an open text file, under a header that says where they lie and how to read on. */
-export const lineWindow = (
-  handle: FileHandle,
-  size: number,
-  display: string,
-  range: ReadRange,
-): Promise<string> =>
-  range.tail ? windowAtEnd(handle, size, display, range.tail) : windowFrom(handle, size, display, range)
+/** Lines of a text, under a header that says where they lie and how to read on. */
+export const lineWindow = (source: TextSource, display: string, range: ReadRange): Promise<string> =>
+  range.tail ? windowAtEnd(source, display, range.tail) : windowFrom(source, display, range)

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
@@ -92,6 +92,18 @@ it('attaches an image, and describes other binary files', async () => {
   expect(await read('a.db', Buffer.alloc(2000))).toMatch(
     /^a\.db is a binary file: a database file, 2\.0 KB\. It is not text/,
   )
+})
+
+it('returns the text of a PDF in parts, and texts that are not UTF-8', async () => {
+  const sample = (name: string) => readFileSync(join(import.meta.dirname, '../../../documents/samples', name))
+  expect(await read('form.pdf', sample('filled-form.pdf'))).toContain('Name | Ada Lind')
+  const part = String(await read('form.pdf', sample('filled-form.pdf'), { offset: 3, limit: 1 }))
+  expect(part).toMatch(
+    /^\[The text of form\.pdf: \d+ bytes, 6 lines\. Lines 3 to 3; 3 more lines follow\..*\nName \| Ada Lind/,
+  )
+  expect(await read('a.pdf', '%PDF-1.4 \0')).toContain('the PDF is damaged')
+  expect(await read('rent.csv', sample('russian-rent.csv'), { tail: 1 })).toContain('Зарплата')
+  expect(await read('names.txt', sample('excel-unicode.txt'))).toContain('Müller\tKöln')
 })
 
 it('does not wait for a named pipe, and names a folder', async () => {

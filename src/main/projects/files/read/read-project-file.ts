@@ -1,14 +1,17 @@
 import { constants, type Stats } from 'node:fs'
 import { lstat, open } from 'node:fs/promises'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import { FAULT_LINES, isPdf, readDocument } from '../../../documents/read-document.ts'
+import { decoderOf, encodingOf } from '../../../documents/text/encoding.ts'
 import { BINARY_NAMES, IMAGE_TYPES } from './binary-formats.ts'
 import { imageDimensions } from './image-dimensions.ts'
-import { lineWindow } from './line-window.ts'
+import { lineWindow, type TextSource } from './line-window.ts'
 import type { ReadRange } from './read-range.ts'
 import { fileSize } from './sizes.ts'
 
 const HEAD_BYTES = 8192
 const WHOLE_FILE_CHARS = 40_000
+const PDF_CHARS_MAX = 2_000_000
 /** Below the model service's limit for an image, which counts its base64 form. */
 const IMAGE_BYTES_MAX = 3_500_000
 /** A named pipe would otherwise block the read. Windows has no such flag. */
@@ -86,6 +89,22 @@ function describeBinary(display: string, head: Buffer, size: number): string {
   ].join(', ')
 }
 
+const sourceOf = (text: string): TextSource => {
+  const bytes = Buffer.from(text)
+  const readAt = async (position: number, length: number) => bytes.subarray(position, position + length)
+  return { encoding: 'utf-8', size: bytes.length, readAt }
+}
+
+/** A small text whole, and a larger one or a range as lines under a header. */
+async function shownText(source: TextSource, display: string, range: ReadRange): Promise<FileReadResult> {
+  const { encoding, size, readAt } = source
+  if (Object.keys(range).length > 0 || size > WHOLE_FILE_CHARS)
+    return { content: await lineWindow(source, display, range) }
+  const decoder = decoderOf(encoding)
+  const whole = decoder.write(await readAt(0, size)) + (decoder.end() ?? '')
+  return { content: whole, whole }
+}
+
 /**
  * What a model is shown of a file: a small text whole, a larger one or a range as lines under a header, an image as an
  * image, and any other binary file as a description. The caller has checked the path. `display` names the file.
@@ -110,30 +129,34 @@ export async function readProjectFile(
     const stats = await handle.stat()
     requireRegular(stats, display)
     const { size } = stats
-    const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0)
-    const head = buffer.subarray(0, bytesRead)
+    const readAt = async (position: number, length: number) => {
+      const { buffer, bytesRead } = await handle.read(Buffer.alloc(length), 0, length, position)
+      return buffer.subarray(0, bytesRead)
+    }
+    const head = await readAt(0, HEAD_BYTES)
+    if (isPdf(head)) {
+      const pdf = await readDocument(handle, { enough: PDF_CHARS_MAX })
+      if (pdf.kind === 'text') return await shownText(sourceOf(pdf.text), `The text of ${display}`, range)
+      const fault = pdf.kind === 'none' ? FAULT_LINES[pdf.fault] : FAULT_LINES.binary
+      return { content: `${describeBinary(display, head, size)} It can't be shown: ${fault}.` }
+    }
+    const encoding = encodingOf(head, { isCut: size > head.length })
+    if (encoding) return await shownText({ encoding, size, readAt }, display, range)
 
-    if (head.includes(0)) {
-      const description = describeBinary(display, head, size)
-      const mediaType = IMAGE_TYPES[extensionOf(display)]
-      if (mediaType && size <= IMAGE_BYTES_MAX) {
-        const data = (await handle.readFile()).toString('base64')
-        return {
-          content: [
-            { type: 'text', text: `${description} The image follows.` },
-            { type: 'image', source: { type: 'base64', media_type: mediaType, data } },
-          ],
-        }
-      }
+    const description = describeBinary(display, head, size)
+    const mediaType = IMAGE_TYPES[extensionOf(display)]
+    if (mediaType && size <= IMAGE_BYTES_MAX) {
+      const data = (await handle.readFile()).toString('base64')
       return {
-        content: `${description} It is not text, so its bytes are not shown${mediaType ? ' (too large to attach as an image)' : ''}. Use its name, size and type as evidence, or a tool made for that format.`,
+        content: [
+          { type: 'text', text: `${description} The image follows.` },
+          { type: 'image', source: { type: 'base64', media_type: mediaType, data } },
+        ],
       }
     }
-    if (Object.keys(range).length === 0 && size <= WHOLE_FILE_CHARS) {
-      const whole = await handle.readFile('utf8')
-      return { content: whole, whole }
+    return {
+      content: `${description} It is not text, so its bytes are not shown${mediaType ? ' (too large to attach as an image)' : ''}. Use its name, size and type as evidence, or a tool made for that format.`,
     }
-    return { content: await lineWindow(handle, size, display, range) }
   } finally {
     await handle.close()
   }

@@ -23,7 +23,7 @@ const PROJECT = {
 }
 
 /** Tools that run real programs under the real command policy, as a task's processes do. */
-function setUp(files: Record<string, string> = PROJECT) {
+function setUp(files: Record<string, string | Buffer> = PROJECT) {
   const root = tempFolder()
   for (const [path, text] of Object.entries(files)) {
     mkdirSync(dirname(join(root, path)), { recursive: true })
@@ -149,6 +149,18 @@ it('keeps the line ends and the mode of a file, and writes nothing for an edit t
     'Created new/a.txt (2 lines).',
   )
   expect(existsSync(join(root, 'new/a.txt'))).toBe(true)
+})
+
+it('writes tables as workbooks, refuses other Office files, and keeps the encoding of a text', async () => {
+  const { use, root } = setUp({ 'old.xlsx': 'PK\x03\x04', 'menu.txt': Buffer.from('K\xe4se', 'latin1') })
+  const table = { path: 'prices.xlsx', content: 'Shop,Price\nA,3.10\nB,2.90\nSum,=SUM(B2:B3)\n' }
+  expect(await use('write_file', table)).toBe('Created prices.xlsx (4 lines).\nB4 is 6.00.')
+  expect(readFileSync(join(root, 'prices.xlsx'), 'latin1')).toMatch(/^PK/)
+  expect(await use('write_file', table)).toContain('Replaced prices.xlsx')
+  for (const path of ['old.xlsx', 'letter.docx', 'letter.pdf'])
+    await expect(use('write_file', { path, content: 'a,b' })).rejects.toThrow(/binary|text files only/)
+  await use('write_file', { path: 'menu.txt', edits: [{ old: 'K\xe4se', new: 'K\xe4se, \xd6l' }] })
+  expect(readFileSync(join(root, 'menu.txt'), 'latin1')).toBe('K\xe4se, \xd6l')
 })
 
 it('explains a failure that lies outside the project', async () => {

@@ -1,7 +1,11 @@
-import { isUtf8 } from 'node:buffer'
+import { createHash } from 'node:crypto'
 import { mkdir, readFile, stat } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { basename, dirname } from 'node:path'
 import { z } from 'zod'
+import { isWorkbook, officeToolGuidance, TEXT_FILES_ONLY } from '../../../documents/file-types.ts'
+import { type ExactText, encodeText, exactText } from '../../../documents/text/encoding.ts'
+import { withLineEndsOf } from '../../../documents/text/line-ends.ts'
+import { newDocument } from '../../../documents/write-document.ts'
 import { writeFileAtomic } from '../../../storage/atomic-files.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
 import type { WorkerTool } from '../../contract/worker-tool.ts'
@@ -22,10 +26,6 @@ const lineCount = (text: string): string => {
   return `${count} ${count === 1 ? 'line' : 'lines'}`
 }
 
-/** A model writes "\n" also where the file has "\r\n". */
-const withLineEndsOf = (file: string, text: string): string =>
-  file.includes('\r\n') && !/(?<!\r)\n/.test(file) ? text.replace(/\r?\n/g, '\r\n') : text
-
 function applyEdits(text: string, edits: readonly Edit[], display: string): string {
   return edits.reduce((before, edit, index) => {
     const which = edits.length > 1 ? `Edit ${index + 1}: the` : 'The'
@@ -43,17 +43,39 @@ function applyEdits(text: string, edits: readonly Edit[], display: string): stri
   }, text)
 }
 
-async function currentText(path: string, display: string): Promise<string> {
+async function currentText(path: string, display: string): Promise<ExactText> {
   const bytes = await readFile(path).catch((error) => {
     if (errorCode(error) !== 'ENOENT') throw error
     throw new Error(`There is no file ${display} to edit. Pass content to create it.`)
   })
-  if (!isUtf8(bytes) || bytes.includes(0))
-    throw new Error(`${display} is not UTF-8 text, so an edit would damage it.`)
-  return bytes.toString('utf8')
+  const text = exactText(bytes)
+  if (!text) throw new Error(`${display} is no text that could be written back as it is.`)
+  return text
 }
 
+/** The text in the encoding of the file that it changes. */
+function encoded(text: string, encoding: string, display: string): Buffer {
+  const bytes = encodeText(text, encoding)
+  if (!bytes) throw new Error(`${display} is in ${encoding}, which lacks a character of the new text.`)
+  return bytes
+}
+
+const digestOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+
 export function createWriteFile(paths: ProjectPaths): WorkerTool {
+  /** By path, the digests of the workbooks that the worker has made. */
+  const workbooks = new Map<string, string>()
+
+  /** A workbook can only be written whole, so one of the user is not touched. Other Office files can't be written. */
+  async function refuseOfficeFile(path: string, isChange: boolean): Promise<void> {
+    const name = basename(path)
+    const guidance = /\.pdf$/i.test(name) ? TEXT_FILES_ONLY : officeToolGuidance(name, 'write', false)
+    if (!guidance) return
+    const found = await readFile(path).catch(() => null)
+    const isOwn = !found || digestOf(found) === workbooks.get(path)
+    if (isChange || !isOwn || !isWorkbook(name)) throw new Error(guidance)
+  }
+
   return {
     isReadOnly: () => false,
     async run(input, call) {
@@ -64,18 +86,30 @@ export function createWriteFile(paths: ProjectPaths): WorkerTool {
       const { absolute, display } = await paths.pathFor(input.path, { write: true })
       const stats = await stat(absolute).catch(() => null)
       if (stats && !stats.isFile()) throw new Error(`${display || '.'} is a folder, not a file.`)
+      await refuseOfficeFile(absolute, Boolean(edits?.length || append))
 
       await call.beforeChange()
-      const before = edits?.length || (append && stats) ? await currentText(absolute, display) : ''
-      const text = edits?.length ? applyEdits(before, edits, display) : before + content!
+      const before = edits?.length || (append && stats) ? await currentText(absolute, display) : undefined
+      const changed =
+        before && (edits?.length ? applyEdits(before.text, edits, display) : before.text + content!)
+      const file =
+        before && changed !== undefined
+          ? { bytes: encoded(changed, before.encoding, display) }
+          : newDocument(absolute, content!)
+      if (!file) throw new Error('A new .xlsx needs its rows in content, as CSV with a header row.')
       call.signal.throwIfAborted()
       await mkdir(dirname(absolute), { recursive: true, mode: FOLDER_MODE })
       // The mode keeps a script executable.
-      await writeFileAtomic(absolute, text, { mkdir: false, mode: stats ? stats.mode & 0o777 : FILE_MODE })
+      await writeFileAtomic(absolute, file.bytes, {
+        mkdir: false,
+        mode: stats ? stats.mode & 0o777 : FILE_MODE,
+      })
+      if (isWorkbook(absolute)) workbooks.set(absolute, digestOf(file.bytes))
       if (edits?.length)
         return `Changed ${display}: ${edits.length === 1 ? '1 edit' : `${edits.length} edits`}.`
       if (append && stats) return `Added ${lineCount(content!)} to ${display}.`
-      return `${stats ? 'Replaced' : 'Created'} ${display} (${lineCount(text)}).`
+      const written = `${stats ? 'Replaced' : 'Created'} ${display} (${lineCount(content!)}).`
+      return 'note' in file && file.note ? `${written}\n${file.note}` : written
     },
   }
 }

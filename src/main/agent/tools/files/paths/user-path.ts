@@ -3,6 +3,7 @@ import {
   isWorkbook,
   isWritableText,
   officeToolGuidance,
+  TEXT_FILES_ONLY,
 } from '../../../../documents/file-types.ts'
 import { remoteSecret } from '../../../../safety/commands/secret-paths.ts'
 import { entriesOf, statOf } from '../disk.ts'
@@ -32,11 +33,7 @@ function writablePath(path: string, home: Home): string {
   const name = home.rules.basename(path)
   if (!EXTENSION.test(name)) return `${path}.txt`
   if (isWorkbook(name) || isWritableText(name)) return path
-  throw new Refusal(
-    'not_text',
-    officeToolGuidance(name, 'write', home.isWindows) ??
-      'files writes text files only (.txt, .md, .csv, .json, .html, .svg …)',
-  )
+  throw new Refusal('not_text', officeToolGuidance(name, 'write', home.isWindows) ?? TEXT_FILES_ONLY)
 }
 
 /** Drops a quote character at each end, but not one that closes a pair inside the name. */
