@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import { afterEach, beforeAll, expect, it } from 'vitest'
 import { openDevices } from '../practice/mac/simulator/devices.ts'
 import { agentProject } from '../src/main/tasks/simulator/agent/agent-source.ts'
-import { agentFolder } from '../src/main/tasks/work-folder.ts'
 import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.ts'
 import type { CrewAction, CrewControlReply } from '../src/shared/crews/controls.ts'
 import { type CrewRun, isCrewActive } from '../src/shared/crews/crew.ts'
@@ -181,7 +180,7 @@ it('pauses at the safety net, goes on once, and ends at the second', async () =>
 })
 
 it('lets a worker try an app on a simulated iPhone, which ends with it', async () => {
-  const project = agentProject(agentFolder(jarn.userData))
+  const project = agentProject(join(jarn.userData, 'simulator-agent'))
   mkdirSync(project, { recursive: true })
   const goal = 'use the iPhone to type Figs, then use the iPhone to inspect, then ask Is that right?'
   await start({ id: 'qa', goal, surfaces: ['simulator'] })

@@ -34,7 +34,7 @@ export function installAgent(deps: LiveLoopParams) {
     if (!signedIn && host.stopActive()) postIslandNotice('Your task stopped, because the account changed.')
   })
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
-  lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals().dispose())
+  lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
   lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)
   lifecycle.onCleanUp('will-quit', 'agent', stopWarmReads)
 

@@ -18,7 +18,6 @@ function setUp(...answers: (object | undefined)[]) {
   const cleanUps: (() => unknown)[] = []
   const showMessage = vi.fn(async () => 1)
   const platform = {
-    application: { paths: { userData: '/data' } },
     os: {
       path: posix,
       openPath: vi.fn(async () => {}),
@@ -36,6 +35,7 @@ function setUp(...answers: (object | undefined)[]) {
     dialogs: { showMessage },
   }
   const lifecycle = {
+    keep: () => '/data/service',
     onCleanUp: (_phase: string, _area: string, cleanUp: () => unknown) => cleanUps.push(cleanUp),
   }
   return {

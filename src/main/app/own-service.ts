@@ -12,11 +12,10 @@ const LONGEST_RESTART_MS = 60_000
 
 interface OwnServiceDeps {
   platform: {
-    application: { paths: Pick<Platform['application']['paths'], 'userData'> }
     os: Pick<Platform['os'], 'path' | 'startScript' | 'openPath'>
     dialogs: Platform['dialogs']
   }
-  lifecycle: Pick<Lifecycle, 'onCleanUp'>
+  lifecycle: Pick<Lifecycle, 'keep' | 'onCleanUp'>
 }
 
 /**
@@ -24,8 +23,8 @@ interface OwnServiceDeps {
  * the user has been told why.
  */
 export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): Promise<OwnService> {
-  const { application, os, dialogs } = platform
-  const folder = os.path.join(application.paths.userData, 'service')
+  const { os, dialogs } = platform
+  const folder = lifecycle.keep('ownService')
   const settingsFile = os.path.join(folder, 'settings.txt')
   // Other programs on this computer could spend the user's keys if they knew it.
   const publicKey = randomBytes(24).toString('base64url')

@@ -38,7 +38,7 @@ function startApplication(system: SystemName) {
   const { application, emit } = fakeApplication()
   const events = { on: () => () => {} }
   const shutdown = createShutdown({ platform: { application, power: events, updates: events } as never })
-  const markers = createExitMarkers({ userData, version: '1.4.0' })
+  const markers = createExitMarkers({ folder: join(userData, 'exit-markers'), version: '1.4.0' })
   markers.openExitMarker()
   const windows: ReturnType<typeof fakeWindow>[] = []
   const onExit = vi.spyOn(process, 'on').mockReturnValue(process)

@@ -37,8 +37,8 @@ export function startJarn(platform: Platform): void {
   configureAtomicFiles(os)
   const shutdown = createShutdown({ platform })
   shutdown.watchShutdownAndSleep()
-  const exitMarkers = createExitMarkers({ userData: paths.userData, version })
   const lifecycle = createLifecycle(paths.userData)
+  const exitMarkers = createExitMarkers({ folder: lifecycle.keep('exitMarkers'), version })
 
   async function becomeReady() {
     // Sends every request of the main process, those of libraries included, through the system's proxy.

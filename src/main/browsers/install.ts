@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { Apps } from '../desktop/apps/install.ts'
@@ -37,9 +36,6 @@ import { createFirefoxAx } from './workers/firefox/helper.ts'
 import { createWindowRegistry } from './workers/registry/window-registry.ts'
 import { createUserBrowsers } from './workers/user-browsers.ts'
 
-const WORKER_WINDOWS_FILE = 'worker-windows.json'
-const LAUNCHED_FIREFOX_FILE = 'launched-firefox.json'
-
 interface BrowsersDeps {
   platform: Platform
   lifecycle: Lifecycle
@@ -70,7 +66,7 @@ export function installBrowsers({
   setup,
   bridgeGate,
 }: BrowsersDeps) {
-  const { application, os } = platform
+  const { os } = platform
   const setting = createBrowserPagePref(storage.settings)
   const { enabled } = setting
   const runBrowserScript = createScriptRunner(os, axControlAllowed)
@@ -112,7 +108,7 @@ export function installBrowsers({
     runningApps: apps.runningAppsDetailed,
     frontApp,
     listWindows: windows.listWindows,
-    registry: createWindowRegistry(join(application.paths.userData, WORKER_WINDOWS_FILE)),
+    registry: createWindowRegistry(lifecycle.keep('workerWindows')),
     firefoxAx: createFirefoxAx(helper.runHelperOnce),
     pageActsEnabled: enabled,
     validateNavigationUrl: bridgeGate.validateNavigationUrl,
@@ -142,7 +138,7 @@ export function installBrowsers({
     (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => name === app)
   const launched = createLaunchedBrowsers({
     ...{ os, runBrowserScript, defaultBrowser, isRunning },
-    recordPath: join(application.paths.userData, LAUNCHED_FIREFOX_FILE),
+    recordPath: lifecycle.keep('launchedFirefox'),
     isInstalled: async (app) => (await apps.installedAppsCached()).includes(app),
     async isSeen(app) {
       if ((await frontApp()) === app) return true

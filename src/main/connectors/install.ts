@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { toolSucceeds } from '../../platform/tool-output.ts'
 import type { AppWindow } from '../../platform/windows.ts'
@@ -12,6 +11,7 @@ import type { Account } from '../account/install.ts'
 import { createEdgeAccess } from '../backend/call-frame.ts'
 import { type DesktopConfig, siteUrlOf } from '../config/configuration.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { perAccount } from '../lifecycle/kept.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
 import { guardedFetch } from '../network/guarded-fetch.ts'
@@ -72,7 +72,7 @@ const FULL_DISK_ACCESS = 'x-apple.systempreferences:com.apple.preference.securit
 const WARM_DEFER_MS = 300
 
 interface ConnectorsDeps {
-  platform: Pick<Platform, 'application' | 'messages' | 'network' | 'os' | 'secrets'>
+  platform: Pick<Platform, 'messages' | 'network' | 'os' | 'secrets'>
   lifecycle: Lifecycle
   config: DesktopConfig
   storage: Storage
@@ -100,17 +100,17 @@ interface ConnectorsDeps {
 /** The services that the user connects: signing in to them, reading from them, and changing them after a yes. */
 export function installConnectors(deps: ConnectorsDeps) {
   const { platform, lifecycle, config, storage, account, mailbox, surfaces, releaseLocked } = deps
-  const { application, messages, network, os, secrets } = platform
+  const { messages, network, os, secrets } = platform
   const { local, localEntries = [], turnLoop } = deps
   const vendors = VENDORS
-  const values = storage.openStore('connectors')
+  const values = storage.openStore(lifecycle.keep('connectors'))
   const { sessions } = account.auth
   const store = new ConnectorStore({ values, secrets, owner: () => sessions.userId })
-  const servers = new ImportedServerStore(storage.openStore('connector-servers'))
+  const servers = new ImportedServerStore(perAccount(lifecycle.keepApart('addedServers'), storage.openStore))
   const services = withRegisteredClients(CONNECTOR_CATALOG, config.connectorClients)
   const catalog = createCatalog([...services, ...localEntries], () => servers.entries())
   const safety = new ConnectorSafetyStore({
-    storagePath: join(application.paths.userData, 'connector-changes.json'),
+    storagePath: lifecycle.keep('serviceChanges'),
   })
 
   /** An added server can name any address, so its requests are kept out of the user's own network. */
@@ -164,7 +164,9 @@ export function installConnectors(deps: ConnectorsDeps) {
     connections,
     safety,
     tokenExchange,
-    directory: new ToolCache(connections, { hasOwnClient: (service) => vendors.has(service) }),
+    directory: new ToolCache(connections, {
+      hasOwnClient: (service) => vendors.get(service)?.session !== undefined,
+    }),
     toolsOver: (safeHost) => createToolUse({ source: connections, host: safeHost, gate }),
   })
 

@@ -12,7 +12,7 @@ const files = () => readdirSync(join(userData, 'exit-markers')).sort()
 function processOf(pid: number) {
   alive.add(pid)
   return createExitMarkers({
-    userData,
+    folder: join(userData, 'exit-markers'),
     version: '1.2.3',
     pid,
     now: () => now,

@@ -42,7 +42,7 @@ interface CleanExitNote {
 }
 
 interface ExitMarkersDeps {
-  userData: string
+  folder: string
   version: string
   pid?: number
   isAlive?: (pid: number) => boolean
@@ -85,13 +85,12 @@ export type ExitMarkers = ReturnType<typeof createExitMarkers>
 
 /** File errors are ignored: a missing marker only reduces what the next launch can report. */
 export function createExitMarkers({
-  userData,
+  folder,
   version,
   pid = process.pid,
   isAlive = isProcessAlive,
   now = Date.now,
 }: ExitMarkersDeps) {
-  const folder = join(userData, 'exit-markers')
   const markerPath = join(folder, `running-${pid}.json`)
   const notePath = join(folder, `clean-exit-${pid}.json`)
   let marker: ExitMarker | undefined

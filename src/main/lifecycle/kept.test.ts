@@ -30,12 +30,12 @@ it('opens another store for each account, and gives what was shared before to th
   let account: string | undefined
   const keeper = createKeeper(folder)
   keeper.followAccount(() => account)
-  const store = perAccount(keeper.keepApart('approvals', { memory() {} }), (path) =>
-    path && existsSync(path) ? readFileSync(path, 'utf8') : path && 'new',
-  )
+  const { text } = perAccount(keeper.keepApart('approvals', { memory() {} }), (path) => ({
+    text: () => (existsSync(path) ? readFileSync(path, 'utf8') : 'new'),
+  }))
   const seen = [undefined, 'ada', 'ben', 'ada'].map((id) => {
     account = id
-    return store()
+    return text()
   })
-  expect(seen).toEqual([undefined, 'of ada', 'new', 'of ada'])
+  expect(seen).toEqual(['new', 'of ada', 'new', 'of ada'])
 })

@@ -21,12 +21,11 @@ type GivenSteps<Name extends KeptName> = (typeof KEPT_FILES)[Name]['deletes'] ex
 export interface Keeper {
   /** For rules about paths. A store asks for its own place. */
   readonly dataFolder: string
+  /** Returns the path of a store that another area keeps. */
+  placeOf(name: KeptName): string
   /** Returns the path of a store in the data folder, and registers how the user's deletions reach it. */
   keep<Name extends KeptName>(name: Name, ...steps: GivenSteps<Name>): string
-  /**
-   * The same for a store that knows nothing of accounts. The function returns its path for the account that is
-   * signed in now, and "" while there is none. See `perAccount`.
-   */
+  /** The same for a store that knows nothing of accounts: its path for the account that is signed in now. */
   keepApart<Name extends KeptName>(name: Name, ...steps: GivenSteps<Name>): () => string
 }
 
@@ -40,25 +39,30 @@ export function createKeeper(dataFolder: string) {
   const steps = new Map<KeptName, Partial<DeletionSteps>[]>()
   let accountId: () => string | undefined = () => undefined
 
-  function keep(name: KeptName, given?: Partial<DeletionSteps>): string {
-    if (given) steps.set(name, [...(steps.get(name) ?? []), given])
+  function placeOf(name: KeptName): string {
     const row: KeptRow = KEPT_FILES[name]
     return join(row.builds ? workFolderOf(dataFolder) : dataFolder, row.at)
+  }
+  function keep(name: KeptName, given?: Partial<DeletionSteps>): string {
+    if (given) steps.set(name, [...(steps.get(name) ?? []), given])
+    return placeOf(name)
   }
 
   return {
     dataFolder,
+    placeOf,
     keep,
 
     keepApart(name: KeptName, given?: Partial<DeletionSteps>): () => string {
       const shared = keep(name, given)
-      let known: { id?: string; path: string } = { path: '' }
+      let known: { id: string | undefined; path: string } | undefined
       return () => {
         const id = accountId()
-        if (id === known.id) return known.path
-        const path = id ? join(dataFolder, 'accounts', accountFolder(id), KEPT_FILES[name].at) : ''
+        if (known && id === known.id) return known.path
+        const folder = id ? accountFolder(id) : 'signed-out'
+        const path = join(dataFolder, 'accounts', folder, KEPT_FILES[name].at)
         // Earlier versions kept one for all accounts. It belongs to the one that is signed in at the update.
-        if (path && existsSync(shared) && !existsSync(path)) {
+        if (id && existsSync(shared) && !existsSync(path)) {
           mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
           renameSync(shared, path)
         }
@@ -93,22 +97,30 @@ export function createKeeper(dataFolder: string) {
   }
 }
 
+type Methods<Store> = { [Name in keyof Store]: (...args: never[]) => unknown }
+
 /**
- * Returns the store of the account that is signed in now. Ask for it at each use: it is another one after a change of
- * the account. `open` gets no path while nobody is signed in.
+ * Returns a store that is always the one of the account that is signed in. The place comes from `keepApart`. Each call
+ * goes to the store that is open by then, so its methods can be handed on. Nothing is opened before the first call.
  */
-export function perAccount<Store>(
+export function perAccount<Store extends Methods<Store>>(
   place: () => string,
-  open: (path: string | undefined) => Store,
+  open: (path: string) => Store,
   close?: (store: Store) => void,
-): () => Store {
+): Store {
   let current: { path: string; store: Store } | undefined
-  return () => {
+
+  function storeNow(): Store {
     const path = place()
-    if (current?.path !== path) {
-      if (current) close?.(current.store)
-      current = { path, store: open(path || undefined) }
-    }
+    if (current?.path === path) return current.store
+    if (current) close?.(current.store)
+    current = { path, store: open(path) }
     return current.store
   }
+  return new Proxy({} as Store, {
+    get:
+      (_target, name) =>
+      (...args: never[]) =>
+        storeNow()[name as keyof Store](...args),
+  })
 }

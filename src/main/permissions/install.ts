@@ -71,6 +71,7 @@ export function installPermissionServices(deps: PermissionServicesDeps): Permiss
   const { platform, lifecycle, surfaces, helper, guards, workspaces, setup, overlay, ptt } = deps
   const services = installPermissions({
     platform,
+    memoryPath: lifecycle.keep('permissions'),
     dialogs: surfaces.dialogs,
     helper,
     axBinaryPath: helper.axBinaryPath,

@@ -1,5 +1,5 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname } from 'node:path'
 import type { PermissionStatus } from '../../shared/ipc/permissions.ts'
 
 /** The record that lets the next launch detect revoked permissions. */
@@ -26,8 +26,7 @@ export interface PermissionMemoryStore {
 
 export const NOTHING_REVOKED: PermissionRevocation = { screen: false, ax: false, afterUpdate: false }
 
-export function fileMemoryStore(userData: string): PermissionMemoryStore {
-  const path = join(userData, 'permission-memory.json')
+export function fileMemoryStore(path: string): PermissionMemoryStore {
   return {
     read() {
       try {

@@ -27,6 +27,8 @@ interface PermissionsDeps
   helper: HelperHealth
   getPttHealth(): PttHealth
   relaunchJarn(why: string): void
+  /** The file of the permissions that the last run had. */
+  memoryPath: string
   /** Calls the listener whenever Jarn becomes the active application or one of its windows gains focus. */
   onAppActive(listener: () => void): void
 }
@@ -83,7 +85,7 @@ export function installPermissions(deps: PermissionsDeps) {
     helperSignatureId: helper.helperSignatureId,
     system: os.name,
     version: application.version,
-    store: fileMemoryStore(application.paths.userData),
+    store: fileMemoryStore(deps.memoryPath),
     states,
     getPttHealth: deps.getPttHealth,
     surfacePermissionCard: card.surfacePermissionCard,

@@ -104,9 +104,10 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
   let becomeActive = () => {}
 
   const services = installPermissions({
+    memoryPath: join(userData, 'permission-memory.json'),
     dialogs: { showMessage },
     platform: {
-      application: { version, paths: { userData } } as never,
+      application: { version } as never,
       messages,
       os: {
         name: system,

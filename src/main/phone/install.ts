@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { rm } from 'node:fs/promises'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { AgentWork } from '../coding/agent-work.ts'
@@ -7,6 +7,7 @@ import { isDevBuild } from '../config/development-build.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { Perception } from '../desktop/perception/install.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { perAccount } from '../lifecycle/kept.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
 import { screenCaptureAllowed } from '../storage/privacy-gate.ts'
@@ -47,13 +48,14 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
     return name ? { name, url: await apps.frontmostBrowserUrl(name).catch(() => '') } : null
   }
 
+  const logPath: string = lifecycle.keep('phoneLog', { memory: () => rm(logPath, { force: true }) })
   const companion: PhoneCompanion = createPhoneCompanion({
     backend,
-    store: storage.openStore('phone-companion'),
+    store: perAccount(lifecycle.keepApart('phone'), storage.openStore),
     secrets,
     dialogs: surfaces.dialogs,
     os,
-    logPath: join(application.paths.userData, 'phone-activity.log'),
+    logPath,
     openChannel: createOpenPhoneChannel(backend),
     onPhone: (event) => acts.onPhone(event),
   })

@@ -25,7 +25,7 @@ import type { Projects } from './install.ts'
 import { domainMatchesInAsk } from './records/asks/domains-in-ask.ts'
 import { registerContributions } from './records/contributions.ts'
 import type { ProjectRecord } from './records/project-record.ts'
-import { createRecordStore } from './records/record-store.ts'
+import { createRecordStore, type RecordStore } from './records/record-store.ts'
 import { contributionFromLinks, contributionFromSignals } from './signals/claims.ts'
 import { codingProjects } from './signals/coding-projects.ts'
 import { collectProjectLinks } from './signals/links/project-links.ts'
@@ -35,7 +35,6 @@ import { readLocalRepoSignals } from './signals/repository-signals.ts'
 import { readExcerpts } from './sources/excerpts.ts'
 import { createReadSources } from './sources/read-sources.ts'
 
-const RECORDS_FILE = 'projects.json'
 const PATH = z.string().min(1).max(4096)
 const PULL_REQUEST_ASK = z.object({
   kind: z.enum(['pr-list', 'pr-status']),
@@ -49,7 +48,7 @@ const PULL_REQUEST_ASK = z.object({
 
 interface KnowledgeDeps {
   platform: Pick<Platform, 'os' | 'application' | 'messages' | 'network'>
-  lifecycle: Pick<Lifecycle, 'onStart'>
+  lifecycle: Pick<Lifecycle, 'keep' | 'onStart'>
   toolchain: Toolchain
   projects: Projects
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -64,11 +63,11 @@ export type ProjectKnowledge = ReturnType<typeof installProjectKnowledge>
 /** What is known of the user's projects: their records, links, stacks and icons, and why one is broken. */
 export function installProjectKnowledge(deps: KnowledgeDeps) {
   const { platform, lifecycle, toolchain, projects, blockedFolders, tasks, workFolders } = deps
-  const { os, application, messages, network } = platform
+  const { os, messages, network } = platform
   const { guarded, opened } = projects
   const { isBlockedPath } = blockedFolders
-  const records = createRecordStore({
-    file: os.path.join(application.paths.userData, RECORDS_FILE),
+  const records: RecordStore = createRecordStore({
+    file: lifecycle.keep('projects', { memory: () => records.erase() }),
     baseName: os.path.basename,
     isNonProjectFolder: (folder) => isNonProjectFolder(os, folder),
     canonical: (claim) => canonicalContribution(os, claim),
@@ -243,7 +242,13 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     readLinks,
     readSignals,
     pullRequests,
-    debugging: createDebugging({ platform, toolchain, projects, subjectOf }),
+    debugging: createDebugging({
+      platform,
+      snapshots: lifecycle.keep('projectFixes'),
+      toolchain,
+      projects,
+      subjectOf,
+    }),
     /** The project that a file or folder belongs to; empty when it belongs to none. */
     projectRootOf: (path: string) => projectRootOf(os, path),
   }

@@ -27,11 +27,9 @@ import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './regis
 import { createOpenedFolders } from './registry/opened-folders.ts'
 import { BackgroundProjectRegistry } from './registry/project-registry.ts'
 
-const OPENED_FILE = 'opened-folders.json'
-
 interface ProjectsDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'application'>
-  lifecycle: Pick<Lifecycle, 'onStart'>
+  lifecycle: Pick<Lifecycle, 'dataFolder' | 'keep' | 'onStart'>
   storage: Pick<Storage, 'userFiles'>
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -59,17 +57,17 @@ export function installProjects({
   openFolders,
   recordProject,
 }: ProjectsDeps) {
-  const { os, messages, application } = platform
+  const { os, messages } = platform
   const { isBlockedPath } = blockedFolders
   const isMac = os.name === 'darwin'
   const openedFolders = createOpenedFolders(
-    new StoredList(os.path.join(application.paths.userData, OPENED_FILE), 'list of opened folders'),
+    new StoredList(lifecycle.keep('openedFolders'), 'list of opened folders'),
     (folder) => probeTwice({ os, announceIfPromptVisible }, folder),
   )
   const folderAccess = createFolderAccessCache(isMac ? openedFolders.probe : async () => 'granted')
   const registry = new BackgroundProjectRegistry({
     os,
-    storagePath: os.path.join(application.paths.userData, 'background-projects.json'),
+    storagePath: lifecycle.keep('projectFolders'),
     folderAccess,
   })
   const guarded: GuardedFolders = {
@@ -110,7 +108,7 @@ export function installProjects({
     os,
     runGit,
     env: process.env,
-    userData: application.paths.userData,
+    userData: lifecycle.dataFolder,
     guarded,
     opened,
     isBlockedPath,

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import type { TaskWindows } from '../browsers/hand-off/task-windows.ts'
 import { createFetchOrigin } from '../desktop/toolchain/git/fetch-origin.ts'
@@ -22,11 +21,9 @@ import { createRedact } from './redact.ts'
 import { createIdleWatch } from './runtime/idle-watch.ts'
 import { createSelfTests } from './script-host/self-tests.ts'
 import { createSimulators } from './simulator/simulators.ts'
-import { crewsFolder, tasksFolder } from './work-folder.ts'
 import { createFailureNotes } from './worker/tools/failure-notes.ts'
 import { createWorkerTools } from './worker/tools/worker-tools.ts'
 
-const LEDGER_FILE = 'task-processes.json'
 /** How long an unused task keeps its browser and its processes. */
 const IDLE_RESOURCES_MS = 30 * 60_000
 
@@ -45,10 +42,10 @@ interface TaskPartsDeps {
 export function createTaskParts(deps: TaskPartsDeps) {
   const { platform, lifecycle, toolchain, commandPolicy, blockedFolders } = deps
   const { os, application } = platform
-  const { userData } = application.paths
+  const tasksFolder = lifecycle.keep('tasks')
   const bundledTools = bundledToolDirectories(application.paths)
   const runGit = createRunGit({ os, toolchain })
-  const ledger = createProcessLedger({ os, path: join(userData, LEDGER_FILE) })
+  const ledger = createProcessLedger({ os, path: lifecycle.keep('taskProcesses') })
 
   const createProcesses = createProcessSets({
     os,
@@ -60,7 +57,8 @@ export function createTaskParts(deps: TaskPartsDeps) {
 
   const simulators = createSimulators({
     os,
-    userData,
+    tasksFolder,
+    agentFolder: lifecycle.keep('simulatorAgent'),
     assertNotBlocked: blockedFolders.assertNotBlocked,
   })
 
@@ -75,7 +73,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
   lifecycle.onStart('task processes', async () => {
     void simulators.removeLeft()
     ledger.load()
-    await ledger.reapOrphans({ roots: [tasksFolder(userData), crewsFolder(userData)] })
+    await ledger.reapOrphans({ roots: [tasksFolder, lifecycle.placeOf('crews')] })
   })
 
   return {
@@ -109,7 +107,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
       env: process.env,
       toolchain,
       createProcesses,
-      folder: tasksFolder(userData),
+      folder: tasksFolder,
       redact: createRedact(process.env),
     }),
     projectSecrets: projectSecretMask,
@@ -123,7 +121,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
     killAll: ledger.killAll,
     selfTests: createSelfTests({
       os,
-      userData,
+      userData: lifecycle.dataFolder,
       launch: (env) => os.startScript('node-script-host', env),
       environment: toolchain.backgroundEnvironment,
       ripgrep: () => findRipgrep(os.name, toolchain.childPath(), bundledTools),

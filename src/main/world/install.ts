@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { Account } from '../account/install.ts'
@@ -19,7 +18,6 @@ import { createRunTool } from './readers/run-tool.ts'
 import { rememberSlackSelfName } from './readers/slack/self-names.ts'
 import { createWorld } from './world.ts'
 
-const REGISTRY_FILE = 'projects.json'
 const REGISTRY_MAX_BYTES = 2_000_000
 
 interface WorldAreaDeps extends ReaderSources {
@@ -51,7 +49,7 @@ export function installWorld(deps: WorldAreaDeps) {
   const runTool = createRunTool(os, deps.toolchain)
   // The stored session, because an ask must not wait for a token refresh.
   const profile = async () => profileOf((await account.auth.sessions.read())?.user)
-  const readRegistry = () => readText(join(application.paths.userData, REGISTRY_FILE), REGISTRY_MAX_BYTES)
+  const readRegistry = () => readText(lifecycle.placeOf('projects'), REGISTRY_MAX_BYTES)
   const sessionFolders = () => coding.liveAgentSessions().map(({ projectPath }) => projectPath)
 
   const world = createWorld({

@@ -243,6 +243,14 @@ export const KEPT_FILES = {
     of: 'own',
     stays: 'Each folder goes with its task.',
   },
+  simulatorAgent: {
+    at: 'simulator-agent',
+    builds: true,
+    holds: 'the program that uses simulated iPhones',
+    deletes: [],
+    of: 'computer',
+    stays: DESCRIBES,
+  },
   ownBrowser: {
     at: 'browser',
     holds: "the sign-ins of Jarn's own browser",

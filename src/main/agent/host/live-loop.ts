@@ -203,6 +203,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const { perception, connectors, blockedFolders, coding, agentWork } = params
   const { lifecycle } = params
   const userData = lifecycle.dataFolder
+  const taskFolders = { tasks: lifecycle.placeOf('tasks'), reports: lifecycle.placeOf('taskReports') }
 
   function deliver(event: LoopEvent): boolean {
     const window = surfaces.getCharacterWindow()
@@ -235,8 +236,8 @@ export function createLiveLoop(params: LiveLoopParams) {
     account: async () => (await account.auth.sessions.read())?.user.id,
   })
   const outflows = createOutflows()
-  const standingApprovals: () => StandingApprovalsStore = perAccount(
-    lifecycle.keepApart('approvals', { memory: () => standingApprovals().eraseAll() }),
+  const standingApprovals: StandingApprovalsStore = perAccount(
+    lifecycle.keepApart('approvals', { memory: () => standingApprovals.eraseAll() }),
     (storagePath) => new StandingApprovalsStore({ storagePath }),
     (store) => store.dispose(),
   )
@@ -245,7 +246,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const gate = createActionGate({
     ledgerPath: sentRecord,
     log,
-    standingApprovals: () => standingApprovals().listActive(),
+    standingApprovals: () => standingApprovals.listActive(),
     confirm: bridge.confirm,
     judge: createControlJudge(params.verdicts.runVerdict),
     outflow: outflows.of,
@@ -336,7 +337,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     home: os.homeFolder,
     system: os.name,
     blockedFolders,
-    isOwnText: (path) => isTaskText(userData, path),
+    isOwnText: (path) => isTaskText(taskFolders, path),
     trash: os.trash,
     writeFile: storage.userFiles.write,
     indexSearch: loopOs.indexSearch,
@@ -397,6 +398,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const stepShots = createLiveStepShots(perception, log)
   const computer = createLiveComputer({
     platform,
+    lifecycle,
     computerAct: stepShots.recording(params.computerAct),
     stepShots: stepShots.frames,
     selectAgentTab: createSelectAgentTab({
@@ -416,7 +418,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     outflow: outflows.of,
     log,
     onTurn: bridge.emit,
-    standingApprovals: () => standingApprovals().listActive(),
+    standingApprovals: () => standingApprovals.listActive(),
     handsSources: params.handsSources,
     browsers: params.browsers,
     handles,

@@ -1,4 +1,4 @@
-import { chmod, mkdir } from 'node:fs/promises'
+import { chmod, mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BrowserContext, Page } from 'playwright-core'
 import type { Rectangle } from '../../../platform/screen.ts'
@@ -241,7 +241,13 @@ export class JarnBrowserHost {
     }
   }
 
-  /** For the end of the application. */
+  /** Deletes the profile. The pages of every task close, and its next `acquire` starts the browser again. */
+  async forgetSignIns(): Promise<void> {
+    await this.#close()
+    await rm(this.#deps.folder, { recursive: true, force: true })
+  }
+
+  /** For the end of the application, and a change of the account. */
   async shutdown(): Promise<void> {
     this.#isShutDown = true
     clearTimeout(this.#idle)

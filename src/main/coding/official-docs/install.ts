@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { z } from 'zod'
 import type { Platform } from '../../../platform/platform.ts'
 import { officialDocSeeds } from '../../../shared/coding/official-docs.ts'
@@ -16,13 +15,13 @@ const FETCH_TIMEOUT_MS = 10_000
 const PAGE_MAX_BYTES = 2_000_000
 
 interface OfficialDocsDeps {
-  platform: Pick<Platform, 'application' | 'messages' | 'network'>
+  platform: Pick<Platform, 'messages' | 'network'>
   lifecycle: Lifecycle
 }
 
 /** Keeps the official setup steps of app builders current, for lessons in them. */
 export function installOfficialDocs({ platform, lifecycle }: OfficialDocsDeps): void {
-  const { application, messages, network } = platform
+  const { messages, network } = platform
   const fetchPublic = guardedFetch(network)
   let timer: NodeJS.Timeout | undefined
 
@@ -34,7 +33,7 @@ export function installOfficialDocs({ platform, lifecycle }: OfficialDocsDeps): 
   }
 
   lifecycle.onStart('official setup steps', () => {
-    const path = join(application.paths.userData, 'official-docs.json')
+    const path = lifecycle.keep('officialDocs')
     const docs = openOfficialDocs({ path, seeds: officialDocSeeds, fetchPage })
     createDomainIpcShim(messages, IPC_DOMAIN.background).handle(
       'jarn:officialDocs:get',

@@ -24,12 +24,12 @@ import { createCodingHistory } from './history/for-model.ts'
 import { createLateSummons } from './late-summons.ts'
 import { syncSessionMailbox } from './mailbox-mirror.ts'
 import { createNameFetcher } from './names/fetch-name.ts'
-import { createSessionNamer } from './names/namer.ts'
+import { createSessionNamer, type SessionNamer } from './names/namer.ts'
 import { createSessionScan } from './scan.ts'
 import { createSessionWatch } from './watch.ts'
 
 interface AgentSessionsDeps {
-  platform: Pick<Platform, 'application' | 'messages' | 'os' | 'power'>
+  platform: Pick<Platform, 'messages' | 'os' | 'power'>
   lifecycle: Lifecycle
   apps: Pick<Apps, 'getFrontmostAppInfo'>
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -46,7 +46,7 @@ export type AgentSessions = ReturnType<typeof installAgentSessions>
 /** The coding agents that run in the user's terminals: what they do, and which of them needs the user. */
 export function installAgentSessions(deps: AgentSessionsDeps) {
   const { platform, lifecycle, apps, terminals, mailbox, surfaces } = deps
-  const { os, application, messages } = platform
+  const { os, messages } = platform
   const home = os.homeFolder
   const changes = createListeners<[AgentSession[], readonly string[]]>('coding-agent sessions')
   const texts = createListeners<[text: string, file: string]>('transcript text')
@@ -71,8 +71,8 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     scan,
     onChange,
   })
-  const namer = createSessionNamer({
-    cachePath: join(application.paths.userData, 'session-names.json'),
+  const namer: SessionNamer = createSessionNamer({
+    cachePath: lifecycle.keep('sessionNames', { memory: () => namer.erase() }),
     fetchName: createNameFetcher(deps.callAsUser),
     onNamed: push,
   })

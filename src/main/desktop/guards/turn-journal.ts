@@ -49,10 +49,9 @@ export function journalFrameOf(raw: unknown): JournalFrame | null {
 /** A developer's record of the screen's text at each turn of the hands, and of what they did. Null while it is off. */
 export function createTurnJournal(
   os: Pick<OperatingSystem, 'name' | 'path'>,
-  userData: string,
+  folder: string,
   environment: NodeJS.ProcessEnv,
 ) {
-  const folder = os.path.join(userData, 'turn-journal')
   if (environment.JARN_TURN_JOURNAL !== '1') return null
   if (!journalDirIsLocal(folder, os)) {
     console.warn('[jarn-journal] the data folder is not on this computer alone, so no journal is kept')

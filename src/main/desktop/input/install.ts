@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
 import type { ExitMarkers } from '../../lifecycle/exit-markers.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -32,7 +31,7 @@ export type Input = ReturnType<typeof installInput>
 
 /** Keyboard and pointer input. The process has one instance, so that one stop cancels all input in progress. */
 export function installInput({ platform, lifecycle, exitMarkers, helper, windows, apps }: InputDeps) {
-  const { application, clipboard, os, screen } = platform
+  const { clipboard, os, screen } = platform
   const { axBinaryPath, cancelQueuedInput, runHelper, runHelperOnce } = helper
   const macBackend = () => helper.getMacDaemonStack().backend
   const cancel = createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce })
@@ -75,7 +74,7 @@ export function installInput({ platform, lifecycle, exitMarkers, helper, windows
     deliveryTable.attach(createDeliveryPersistence(path))
 
   lifecycle.onStart('input', () => {
-    persistDeliveryTables({ path: join(application.paths.userData, 'input-delivery.json') })
+    persistDeliveryTables({ path: lifecycle.keep('inputDelivery') })
     if (!exitMarkers.didCutOffTask()) return
     // That task may have been dragging, and nothing else would release the button.
     cancel.trackMouseButton(true)

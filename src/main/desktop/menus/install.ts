@@ -1,4 +1,5 @@
 import type { Platform } from '../../../platform/platform.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Apps } from '../apps/install.ts'
@@ -18,6 +19,7 @@ import { createUiMapStore } from './ui-map/ui-map-store.ts'
 
 interface MenuServicesDeps {
   platform: Platform
+  lifecycle: Pick<Lifecycle, 'keep'>
   storage: Storage
   helper: Helper
   windows: Windows
@@ -31,7 +33,7 @@ export type Menus = ReturnType<typeof installMenuServices>
 
 /** Other applications' menus, changes to windows in the background, and the controls learned per application. */
 export function installMenuServices(deps: MenuServicesDeps) {
-  const { platform, storage, helper, windows, apps, input, appKnowledge, desk } = deps
+  const { platform, lifecycle, storage, helper, windows, apps, input, appKnowledge, desk } = deps
   const { os } = platform
   const { helperFor, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
   const appOf = createRunningAppLookup({
@@ -48,7 +50,7 @@ export function installMenuServices(deps: MenuServicesDeps) {
     helperShutdownBegun,
   })
   const { backgroundMutationEnabled } = desk
-  const store = createUiMapStore(storage.openStore('ui-map'))
+  const store = createUiMapStore(storage.openStore(lifecycle.keep('menus')))
   const map = createUiMap({
     ...common,
     store,

@@ -1,4 +1,5 @@
 import type { Platform } from '../../../platform/platform.ts'
+import { perAccount } from '../../lifecycle/kept.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
@@ -34,7 +35,7 @@ export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
   const { messages, os, screen } = platform
   const currentDisplayIdentities = createCurrentDisplays(screen, windows)
   const workspaces = createWorkspaces({
-    store: storage.openStore('workspaces'),
+    store: perAccount(lifecycle.keepApart('workspaces'), storage.openStore),
     currentDisplayIdentities,
     listWindowFrames: windows.listWindowFrames,
     applyWindowFrame: windows.applyWindowFrame,

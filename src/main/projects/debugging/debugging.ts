@@ -10,12 +10,13 @@ import { createRenderPage } from './evidence/render-page.ts'
 import { createRunCommand } from './evidence/run-command.ts'
 import { createImportFixes } from './import-fixes/import-fixes.ts'
 
-const SNAPSHOTS_FOLDER = 'project-fixes'
 /** The library's own build is there once a background task has used a browser. */
 const CHANNELS = ['chromium', 'chrome', 'msedge']
 
 interface DebuggingDeps {
-  platform: Pick<Platform, 'os' | 'application' | 'network'>
+  platform: Pick<Platform, 'os' | 'network'>
+  /** The folder of the files as they were before a repair. */
+  snapshots: string
   toolchain: Toolchain
   projects: Pick<Projects, 'git' | 'doctor'>
   /** What is known of the project in a folder. */
@@ -25,8 +26,8 @@ interface DebuggingDeps {
 export type Debugging = ReturnType<typeof createDebugging>
 
 /** Finds out why a project is broken, and repairs imports of missing files. */
-export function createDebugging({ platform, toolchain, projects, subjectOf }: DebuggingDeps) {
-  const { os, application, network } = platform
+export function createDebugging({ platform, snapshots, toolchain, projects, subjectOf }: DebuggingDeps) {
+  const { os, network } = platform
   const { git, doctor } = projects
   const run = createRunCommand({ os, toolchain, env: process.env })
   const builds = createBuilds(run)
@@ -54,7 +55,7 @@ export function createDebugging({ platform, toolchain, projects, subjectOf }: De
     /** For a project without a folder on this computer. */
     explainHosted: (subject: DebugSubject, symptom: Symptom) => collectDebugEvidence(symptom, subject, deps),
     importFixes: createImportFixes({
-      store: os.path.join(application.paths.userData, SNAPSHOTS_FOLDER),
+      store: snapshots,
       runBuild: builds.runBuild,
       snapshotBefore: async (root) => (await snapshotBefore(doctor.git, root))?.ref,
     }),

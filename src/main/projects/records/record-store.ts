@@ -21,6 +21,8 @@ interface RecordStoreDeps {
   canonical(claim: ProjectContribution): ProjectContribution | null
 }
 
+export type RecordStore = ReturnType<typeof createRecordStore>
+
 /** What is known of the user's projects, in a file that other areas read too. */
 export function createRecordStore({ file, baseName, isNonProjectFolder, canonical }: RecordStoreDeps) {
   const stored = new StoredList(file, 'project records')
@@ -45,6 +47,12 @@ export function createRecordStore({ file, baseName, isNonProjectFolder, canonica
     },
 
     list: (): readonly ProjectRecord[] => records,
+
+    /** Drops what is known of all projects, or of those in one folder. Their files are read again at the next need. */
+    erase(folder?: string): void {
+      records = folder ? records.filter((record) => record.folder !== folder) : []
+      write()
+    },
 
     inAsk: (ask: string): ProjectRecord | null => resolveProjectByAsk(records, ask),
 

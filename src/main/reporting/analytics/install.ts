@@ -25,12 +25,19 @@ export interface AnalyticsDeps {
   setup: { state(): { active: boolean }; isLiveSetupReplay(): boolean }
 }
 
-async function startAnalytics({ platform, config, storage, account, setup }: AnalyticsDeps): Promise<void> {
+async function startAnalytics({
+  platform,
+  lifecycle,
+  config,
+  storage,
+  account,
+  setup,
+}: AnalyticsDeps): Promise<void> {
   const { application, messages, os } = platform
   const { version, packaged } = application
   const { auth, handoff, lifecycleReports } = account
   const store = storage.sealed
-  const unsentStore = storage.openStore('jarn-unsent-events')
+  const unsentStore = storage.openStore(lifecycle.keep('unsentEvents'))
   registerPageEvents({
     messages,
     storage: store,

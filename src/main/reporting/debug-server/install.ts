@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { isDebugRun } from '../../config/debug-run.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { DebugRoutesDeps } from './routes/all.ts'
@@ -9,7 +8,7 @@ interface DebugServerDeps extends DebugRoutesDeps {
 
 /** The loopback server through which local tools drive and inspect a debug run. Other runs never load its code. */
 export function installDebugServer(deps: DebugServerDeps): void {
-  const { platform, lifecycle } = deps
+  const { lifecycle } = deps
   if (!isDebugRun()) return
 
   lifecycle.onStart('debug-server', async () => {
@@ -18,7 +17,7 @@ export function installDebugServer(deps: DebugServerDeps): void {
       import('./token.ts'),
       import('./routes/all.ts'),
     ])
-    const folder = join(platform.application.paths.userData, 'debug')
+    const folder = lifecycle.keep('debug')
     lifecycle.onCleanUp('will-quit', 'debug-server', () => removeDebugServerToken(folder))
     await startDebugServer({ folder, routes: createDebugRoutes(deps) })
   })

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
 import type { Battery, RunVerdict } from '../../../shared/safety/run-verdict.ts'
 import { parseJson } from '../../../shared/util/json.ts'
@@ -45,7 +44,7 @@ export function installVerdicts(deps: VerdictsDeps) {
     platform: platform.os.name,
     hasEdge: edge !== undefined,
   }
-  const dataset = new VerdictDataset(join(platform.application.paths.userData, 'judge-dataset'))
+  const dataset = new VerdictDataset(lifecycle.keep('judgeRecord'))
   const runtimeVerdictsClient = createVerdictsRuntime({
     ...verdictTraceHooks,
     settings,

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { z } from 'zod'
 import type { Platform } from '../../../platform/platform.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
@@ -16,8 +15,6 @@ import { createFinalPages, type FinalPagesDeps, openUrlInUserBrowser } from './f
 import { pipBoundsStore } from './placement.ts'
 import { createTaskView } from './task-view.ts'
 
-const BOUNDS_FILE = 'task-view.json'
-
 interface TaskViewInstallDeps extends Omit<TaskPipDeps, 'task' | 'onChange'> {
   platform: Platform
   lifecycle: Lifecycle
@@ -31,14 +28,14 @@ interface TaskViewInstallDeps extends Omit<TaskPipDeps, 'task' | 'onChange'> {
 /** The window that shows the page of a background task. */
 export function installTaskView(deps: TaskViewInstallDeps) {
   const { platform, lifecycle, surfaces, tasks, finalPages } = deps
-  const { application, messages, os, screen, windows } = platform
+  const { messages, os, screen, windows } = platform
   const { background } = IPC_DOMAIN
   let latest: readonly BackgroundTask[] = []
 
   const view = createTaskView({
     ...deps,
     screen,
-    boundsStore: pipBoundsStore(join(application.paths.userData, BOUNDS_FILE)),
+    boundsStore: pipBoundsStore(lifecycle.keep('taskView')),
     task: (id) => latest.find((task) => task.id === id),
     onChange: (taskId) =>
       emitDomainEvent(surfaces.getIslandWindow(), background, TASK_PIP_IPC.changed, taskId),

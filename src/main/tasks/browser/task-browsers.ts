@@ -1,17 +1,15 @@
-import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
 import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
 import { JarnBrowserHost } from '../../browsers/own-browser/browser-host.ts'
 import { createChromiumLauncher } from '../../browsers/own-browser/launch-chromium.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
+import { perAccount } from '../../lifecycle/kept.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { createBrowserResource } from './browser-resource.ts'
 import { installChromium } from './install-chromium.ts'
 
-const FOLDER = 'browser'
-
 interface TaskBrowsersDeps {
-  platform: Pick<Platform, 'application' | 'os' | 'screen'>
+  platform: Pick<Platform, 'os' | 'screen'>
   lifecycle: Lifecycle
   toolchain: Toolchain
   /** Windows of the user's own browser. */
@@ -23,7 +21,7 @@ interface TaskBrowsersDeps {
 /** The browsers in which background tasks read and use pages. */
 export function createTaskBrowsers(deps: TaskBrowsersDeps) {
   const { platform, lifecycle, toolchain, windows, assertNotBlocked } = deps
-  const { application, os, screen } = platform
+  const { os, screen } = platform
   const environment = toolchain.backgroundEnvironment
   const launch = createChromiumLauncher({
     settings: process.env,
@@ -35,14 +33,19 @@ export function createTaskBrowsers(deps: TaskBrowsersDeps) {
         signal,
       }),
   })
-  const host = new JarnBrowserHost({
-    folder: join(application.paths.userData, FOLDER),
-    launch,
-    userArea: () => screen.displayNearest(screen.pointer()).workArea,
-    excludeFromBackup: async (folder) => {
-      if (os.name === 'darwin') await os.run('/usr/bin/tmutil', ['addexclusion', folder])
-    },
-  })
+  const host: JarnBrowserHost = perAccount(
+    lifecycle.keepApart('ownBrowser', { memory: () => host.forgetSignIns() }),
+    (folder) =>
+      new JarnBrowserHost({
+        folder,
+        launch,
+        userArea: () => screen.displayNearest(screen.pointer()).workArea,
+        excludeFromBackup: async (folder) => {
+          if (os.name === 'darwin') await os.run('/usr/bin/tmutil', ['addexclusion', folder])
+        },
+      }),
+    (left) => void left.shutdown(),
+  )
   lifecycle.onCleanUp('will-quit', 'task browsers', () => void host.shutdown())
   return { create: createBrowserResource({ launch, host, windows, assertNotBlocked }) }
 }

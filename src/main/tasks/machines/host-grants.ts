@@ -15,16 +15,12 @@ function grantOf(value: unknown): HostGrant | undefined {
 /** Keeps the machines at which tasks may look without asking. */
 export function createHostGrants(path: string) {
   const file = new StoredList(path, 'machines that tasks may look at')
-  let grants: HostGrant[] = []
+  let grants = file
+    .read()
+    .flatMap((value) => grantOf(value) ?? [])
+    .slice(0, GRANTS_MAX)
 
   return {
-    loadHostGrants(): void {
-      grants = file
-        .read()
-        .flatMap((value) => grantOf(value) ?? [])
-        .slice(0, GRANTS_MAX)
-    },
-
     list: (): readonly HostGrant[] => grants,
 
     rememberHostGrant(name: string): void {

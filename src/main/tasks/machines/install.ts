@@ -1,10 +1,10 @@
-import { join } from 'node:path'
 import { z } from 'zod'
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import { perAccount } from '../../lifecycle/kept.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { announceIfPromptVisible } from '../../permissions/consent-notice.ts'
 import { probeTwice } from '../../projects/registry/folder-access.ts'
@@ -17,11 +17,9 @@ import { remoteHostsNote } from './hosts-note.ts'
 import { remoteCommands } from './remote-commands.ts'
 import { sshConfigHosts, tailscalePeers } from './remote-host.ts'
 
-const GRANTS_FILE = 'host-grants.json'
-
 interface MachinesDeps {
-  platform: Pick<Platform, 'os' | 'messages' | 'application'>
-  lifecycle: Pick<Lifecycle, 'onStart'>
+  platform: Pick<Platform, 'os' | 'messages'>
+  lifecycle: Pick<Lifecycle, 'keepApart' | 'onStart'>
   terminals: Pick<Terminals, 'readLocalFacts'>
   /** Takes an approval from the tasks that run. */
   revokeApproval(key: string): void
@@ -30,11 +28,10 @@ interface MachinesDeps {
 /** The user's other machines, at which tasks may look, and the folders that the system guards. */
 export function installMachines(deps: MachinesDeps): TaskPlaces {
   const { platform, lifecycle, terminals, revokeApproval } = deps
-  const { os, messages, application } = platform
-  const grants = createHostGrants(join(application.paths.userData, GRANTS_FILE))
+  const { os, messages } = platform
+  const grants = perAccount(lifecycle.keepApart('taskMachines'), createHostGrants)
 
   lifecycle.onStart('host grants', () => {
-    grants.loadHostGrants()
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
     handle('jarn:backgroundHostGrants:list', { callers: TASK_PAGES }, () => [...grants.list()])
     handle(

@@ -128,11 +128,7 @@ it('works on this computer without a host, and refuses what is none', () => {
 
 it('keeps a yes over a restart, until the user takes it back', () => {
   const file = join(tempFolder(), 'grants.json')
-  const open = () => {
-    const grants = createHostGrants(file)
-    grants.loadHostGrants()
-    return grants
-  }
+  const open = () => createHostGrants(file)
   const grants = open()
   for (const host of ['Build-Box', 'build-box', '.hidden']) grants.rememberHostGrant(host)
   expect(open().list()).toMatchObject([{ host: 'build-box', scope: 'read-only' }])

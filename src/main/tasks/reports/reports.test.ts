@@ -6,7 +6,6 @@ import { DELEGATE_DRAFT_FILE } from '../contract/project-copies.ts'
 import { isTaskText } from '../own-texts.ts'
 import { taskRecord } from '../records/task.testing.ts'
 import { scratchFolder } from '../runtime/runtime.testing.ts'
-import { reportsFolder, tasksFolder } from '../work-folder.ts'
 import { reportPlanUpdate, taskResultPlanUpdate } from './plan-rows.ts'
 import { createReportFiler } from './report-file.ts'
 import { reportTitle } from './report-title.ts'
@@ -65,13 +64,13 @@ it('keeps a written finding as a file, which the user is asked to read', async (
 })
 
 it("lets Jarn read a task's report and draft, but none of its other files", () => {
-  const userData = scratchFolder()
-  const mayRead = (folder: string, file: string) => isTaskText(userData, join(folder, file))
-  expect(mayRead(reportsFolder(userData), 'shop/audit.md')).toBe(true)
-  expect(mayRead(tasksFolder(userData), `t1/checkout/${DELEGATE_DRAFT_FILE}`)).toBe(true)
+  const folders = { tasks: join(scratchFolder(), 'tasks'), reports: join(scratchFolder(), 'reports') }
+  const mayRead = (folder: string, file: string) => isTaskText(folders, join(folder, file))
+  expect(mayRead(folders.reports, 'shop/audit.md')).toBe(true)
+  expect(mayRead(folders.tasks, `t1/checkout/${DELEGATE_DRAFT_FILE}`)).toBe(true)
   for (const file of ['shop/keys.json', '../settings.md', '../../notes.md'])
-    expect(mayRead(reportsFolder(userData), file)).toBe(false)
-  expect(mayRead(tasksFolder(userData), 't1/checkout/secret.md')).toBe(false)
+    expect(mayRead(folders.reports, file)).toBe(false)
+  expect(mayRead(folders.tasks, 't1/checkout/secret.md')).toBe(false)
 })
 
 it('finds what became of the task that an ask started or joined', () => {
@@ -81,10 +80,10 @@ it('finds what became of the task that an ask started or joined', () => {
     taskRecord('broken', { askId: 'a3', status: 'failed', summary: 'Working', error: 'The disk is full.' }),
   ]
   const found = resultOfAsk('a1', tasks)
-  expect(found).toMatchObject({ status: 'completed', reportPath: '/reports/audit.md' })
+  expect(found).toMatchObject({ status: 'is done', reportPath: '/reports/audit.md' })
   expect(found!.gist).toMatch(/^The session cookie/)
   expect(resultOfAsk('a2', tasks)).toEqual(found)
-  expect(resultOfAsk('a3', tasks)).toEqual({ status: 'failed', gist: 'The disk is full.' })
+  expect(resultOfAsk('a3', tasks)).toEqual({ status: 'has ended without success', gist: 'The disk is full.' })
   expect(resultOfAsk('a4', tasks)).toBeNull()
 })
 
@@ -95,7 +94,7 @@ it('finds the tasks that the user started without the planner', () => {
     taskRecord('three', { goal: 'Fix the cart', status: 'running' }),
   ]
   const found = searchTaskResults('ferries', tasks)
-  expect(found).toContain('completed: Research ferries to Capri; The last one leaves at 20:10.')
+  expect(found).toContain('that is done: Research ferries to Capri; The last one leaves at 20:10.')
   expect(found).not.toMatch(/Ischia|cart/)
   expect(searchTaskResults('hotels', tasks)).toBe('')
 })

@@ -7,6 +7,7 @@ import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import { normalizeHandsFrameToWebP } from '../../../desktop/perception/images/hands-frame.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
+import type { Lifecycle } from '../../../lifecycle/lifecycle.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { MainHandsDeps } from '../../computer-use/hands/deps.ts'
 
@@ -27,6 +28,7 @@ export interface HandsWiringDeps
   helper: Helper
   apps: Apps
   windows: Windows
+  lifecycle: Pick<Lifecycle, 'keep'>
   input: Input
   accessibility: Accessibility
   loopGate: LoopGate
@@ -40,7 +42,7 @@ export function createHandsDeps(
 ): MainHandsDeps {
   const { computerAct, accessibility, livePerception, apps, windows, input, browsers, backend } = deps
   const { loopGate, outflow, log, onTurn, refusedDrafts } = deps
-  const { os, application } = deps.platform
+  const { os } = deps.platform
 
   /** Searches the front app for a control that the last observation no longer lists. */
   async function findInFrontApp(query: { text: string; role?: string; limit: number }) {
@@ -67,7 +69,7 @@ export function createHandsDeps(
       onTurn,
       refusedDrafts,
     },
-    journal: createTurnJournal(os, application.paths.userData, process.env),
+    journal: createTurnJournal(os, deps.lifecycle.keep('turnJournal'), process.env),
     runsScripts: os.name === 'darwin',
     standingApprovals: deps.standingApprovals,
     ...deps.handsSources,

@@ -8,7 +8,7 @@ import { readScope, type ScopeDeps } from './scope.ts'
 interface LoopControlsDeps extends ScopeDeps {
   log: Pick<ActionLog, 'entries' | 'readShot'>
   committedEffects(askId: string): number
-  standingApprovals(): Pick<StandingApprovalsStore, 'grant' | 'listActive' | 'revoke'>
+  standingApprovals: Pick<StandingApprovalsStore, 'grant' | 'listActive' | 'revoke'>
 }
 
 export type LoopControls = ReturnType<typeof createLoopControls>
@@ -40,11 +40,11 @@ export function createLoopControls(deps: LoopControlsDeps) {
       return jpeg ? `data:image/jpeg;base64,${Buffer.from(jpeg).toString('base64')}` : null
     },
 
-    grantStanding: (proposal: unknown) => standingApprovals().grant(proposal),
-    standingGrants: () => standingApprovals().listActive(),
+    grantStanding: (proposal: unknown) => standingApprovals.grant(proposal),
+    standingGrants: () => standingApprovals.listActive(),
     revokeStanding(id: string) {
-      standingApprovals().revoke(id)
-      return standingApprovals().listActive()
+      standingApprovals.revoke(id)
+      return standingApprovals.listActive()
     },
   }
 }

@@ -25,6 +25,8 @@ interface NamerDeps {
 
 const doneSummaryHash = (summary: string) => createHash('sha256').update(summary.trim()).digest('base64url')
 
+export type SessionNamer = ReturnType<typeof createSessionNamer>
+
 /** Names the finished sessions, once for each new summary, and keeps the names across restarts. */
 export function createSessionNamer({ cachePath, fetchName, onNamed }: NamerDeps) {
   const file = new DurableFile(cachePath, { store: 'session names', mode: 0o600 })
@@ -66,6 +68,11 @@ export function createSessionNamer({ cachePath, fetchName, onNamed }: NamerDeps)
         if (title && hash && !names.has(sessionId))
           names.set(sessionId, { title, hash, at: numberOr(row?.at, 0) })
       }
+    },
+
+    erase(): void {
+      names.clear()
+      save()
     },
 
     /** Asks for the names that the list lacks. */
