@@ -57,6 +57,17 @@ it('lets the model server cache the conversation, but not the memories that only
   expect(message!.content.map(({ cache_control: mark }) => mark !== undefined)).toEqual([true, false])
 })
 
+it.each([
+  ['There is no such file.\n\n[done]', 'There is no such file.', 'done'],
+  ['I found one of two.\n**[Partly done]**\n', 'I found one of two.', 'partial'],
+  ['The list says [not done] twice.', 'The list says [not done] twice.', undefined],
+])('reads from the last line of the report %j whether the goal is reached', async (text, report, success) => {
+  service.model.queue({ kind: 'worker', text })
+  const { reply } = await turn()
+  expect(reply.content.at(-1)).toEqual({ type: 'text', text: report })
+  expect(reply.success).toBe(success)
+})
+
 it('asks once more for a call that its tool could not read', async () => {
   service.model.queue(
     { kind: 'worker', calls: [{ name: 'run_command', input: { program: 'ls' } }] },

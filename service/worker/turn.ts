@@ -17,6 +17,7 @@ import { withCacheMark } from './cache-mark.ts'
 import { type CollectedReply, collectReply } from './collect-reply.ts'
 import { costOf } from './cost.ts'
 import { fitTools } from './fit-tools.ts'
+import { takeSuccess } from './success-line.ts'
 
 const MAX_TOKENS = 16_000
 
@@ -123,8 +124,10 @@ export async function takeWorkerTurn(turn: Turn, call: Call, service: Service): 
     throw new Refusal(502, 'invalid_reply', 'The model made a call that could not be read.')
   const sum = (read: (reply: CollectedReply) => number) =>
     replies.reduce((total, reply) => total + read(reply), 0)
+  const told = takeSuccess(connected.forCaller(content))
   return json({
-    content: connected.forCaller(content) as unknown as WorkerTurnResponse['content'],
+    content: told.content as unknown as WorkerTurnResponse['content'],
+    ...(told.success && { success: told.success }),
     stopReason,
     model: model.name,
     usage: {

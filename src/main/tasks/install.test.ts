@@ -59,7 +59,7 @@ async function setUp() {
       places: plainGoals.places,
       projectSecrets: () => (text) => text,
       searchWeb: async ({ query }) => `found ${query}`,
-      spokenOutcomeOf: ({ summary }) => summary,
+      spokenOutcomeOf: (summary) => summary,
       commandSteps: {} as never,
       killAll: () => 0,
     },

@@ -61,7 +61,7 @@ export const crewChoicesOf = ({ question }: Pick<BackgroundTask, 'question'>): s
 /** The crew as one background task, for everything that speaks of tasks. Null when one real task does its work. */
 function crewTaskOf(crew: CrewRun): BackgroundTask | null {
   if (crew.taskId) return null
-  const { id, goal, projectPath, projectName, createdAt, updatedAt, spokenOutcome } = crew
+  const { id, goal, projectPath, projectName, createdAt, updatedAt, spokenOutcome, changes } = crew
   const question = questionOf(crew)
   const activity = isCrewActive(crew) ? activityOf(crew) : ''
   const result = resultOf(crew)
@@ -81,6 +81,12 @@ function crewTaskOf(crew: CrewRun): BackgroundTask | null {
     ...(spokenOutcome && { spokenSummary: spokenOutcome }),
     ...(crew.status === 'failed' && result && { error: result }),
     ...(crew.status === 'partial' && { outcome: 'partial' as const }),
+    ...(changes &&
+      changes.files > 0 &&
+      !isCrewActive(crew) && {
+        workspaceChanges: true,
+        applied: changes.state === 'applied',
+      }),
     ...(question && { question }),
     ...(activity && { activity }),
     ...(crew.dismissedAt && { dismissedAt: crew.dismissedAt }),

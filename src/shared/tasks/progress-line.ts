@@ -7,5 +7,6 @@ export const taskProgressLine = (task: BackgroundTask, now: number): string =>
   capitalised(
     taskCheckInLine(task, { now })
       .replace(`${backgroundTaskJobName(task)}: `, () => '')
+      .replace(`${backgroundTaskJobName(task)} has ended, but `, () => '')
       .replace(/^still working, /, ''),
   )

@@ -1,4 +1,5 @@
 import type { SignInPrompt } from '../speech/tasks/sign-in.ts'
+import type { TaskStanding } from './standing.ts'
 import { isFinished } from './states.ts'
 import type { BackgroundTask } from './task.ts'
 
@@ -28,10 +29,18 @@ export interface TaskPipFrame {
 export type TaskPipOpened = { ok: true } | { ok: false; reason: 'no-task' | 'not-watchable' }
 export type TaskPipAnswered = { ok: true } | { ok: false; reason: 'no-task' | 'not-a-choice' | 'refused' }
 
-export const taskPipTone = ({ status }: Pick<BackgroundTask, 'status'>): TaskPipTone => {
-  if (status === 'completed') return 'done'
-  if (status === 'canceled' || status === 'failed') return 'stopped'
-  return status === 'waiting_for_input' || status === 'paused' ? 'waiting' : 'working'
+export const TASK_PIP_TONES: Readonly<Record<TaskStanding, TaskPipTone>> = {
+  queued: 'working',
+  running: 'working',
+  asks: 'waiting',
+  paused: 'waiting',
+  unapplied: 'waiting',
+  'to be checked': 'waiting',
+  applied: 'done',
+  done: 'done',
+  'partly done': 'stopped',
+  failed: 'stopped',
+  stopped: 'stopped',
 }
 
 /** Whether the task is in a live state and has a page that can be shown. */

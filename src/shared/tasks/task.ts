@@ -238,6 +238,8 @@ export interface BackgroundTask {
   verification?: { at: string }
   recovery?: TaskRecovery
   outcome?: TaskOutcome
+  /** What the worker said of its own success, when it reached less than the goal. */
+  success?: 'partial' | 'failed'
   /** A check of the project, as a command line, that still failed at the end. */
   failedCheck?: string
   /** The outcome of the task's writes to connected services. */

@@ -90,9 +90,7 @@ export function createSynthesis(deps: SynthesisDeps) {
     if (deps.isDisposed()) return
     const text = stripEmDashes(redact(answer || plainOutcome(run, stopReason)))
     run.outcome = tidyCrewOutcome(text)
-    run.spokenOutcome = stripEmDashes(
-      spokenOutcomeOf({ summary: run.outcome, projectName: '' }, SPOKEN_MAX).replace(/^Done: /, ''),
-    )
+    run.spokenOutcome = stripEmDashes(spokenOutcomeOf(run.outcome, SPOKEN_MAX))
     await deps.teardown(live)
     await recordLeftovers(live)
     run.costUsd = crewCost(run)

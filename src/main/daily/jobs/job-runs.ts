@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { JobRun, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
+import { type TaskStanding, taskStanding } from '../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
+import { isFinished } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { withoutProposals } from './folders/file-changes.ts'
@@ -8,7 +10,6 @@ import { jobRunGoal, type RunContext } from './run-goal.ts'
 
 const SUMMARY_CHARS = 2000
 const MAX_RUNS = 20
-const DONE_PREFIX_RE = /^Done(?: for [^:\n]{1,80})?:\s*/i
 const GONE = 'Jarn was closed before it finished'
 
 export function runInput(job: ScheduledJob, context: RunContext): BackgroundTaskStartInput {
@@ -36,10 +37,18 @@ export function addRun(
   return { run, dropped: job.runs.splice(0, job.runs.length - MAX_RUNS) }
 }
 
-const ENDS: Partial<Record<BackgroundTask['status'], JobRun['status']>> = {
-  completed: 'completed',
+const ENDS: Readonly<Record<TaskStanding, JobRun['status'] | null>> = {
+  queued: null,
+  running: null,
+  asks: null,
+  paused: null,
+  unapplied: 'completed',
+  applied: 'completed',
+  done: 'completed',
+  'to be checked': 'completed',
+  'partly done': 'failed',
   failed: 'failed',
-  canceled: 'canceled',
+  stopped: 'canceled',
 }
 
 export interface RunEnd {
@@ -53,12 +62,11 @@ export interface RunEnd {
 /** Returns null while the task has not ended. A task that is no longer listed has failed. */
 export function endOf(task: BackgroundTask | undefined): RunEnd | null {
   if (!task) return { status: 'failed', text: GONE, why: GONE }
-  const ended = ENDS[task.status]
+  const ended = isFinished(task) && ENDS[taskStanding(task)]
   if (!ended) return null
-  const said = (task.spokenSummary || task.summary).trim()
-  const text = withoutProposals(said.replace(DONE_PREFIX_RE, '') || said)
+  const text = withoutProposals((task.spokenSummary || task.summary).trim())
   return {
-    status: ended === 'completed' && (task.outcome === 'failed' || task.failedCheck) ? 'failed' : ended,
+    status: ended,
     text,
     why: ended === 'canceled' ? 'it was stopped' : task.error || text,
   }

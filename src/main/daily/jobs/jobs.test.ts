@@ -48,7 +48,7 @@ it('tries a new job once, and runs it by itself only after the user keeps it', a
   await vi.advanceTimersByTimeAsync(23 * 60 * 60_000)
   expect(jobs.inputs).toHaveLength(2)
   expect(jobs.inputs[1]!.goal).not.toMatch('late')
-  jobs.end({ spokenSummary: 'Done for today: nothing new.' })
+  jobs.end({ spokenSummary: 'nothing new.' })
   expect(jobs.notices[1]).toMatchObject({ type: 'job-result', body: 'nothing new.', actionTag: 'FYI' })
 })
 

@@ -1,21 +1,22 @@
 import { backgroundTaskJobName } from '../../../shared/speech/tasks/check-in.ts'
 import { signInChoices, signInQuestionLine } from '../../../shared/speech/tasks/sign-in.ts'
 import { taskProgressLine } from '../../../shared/tasks/progress-line.ts'
+import { taskStanding } from '../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { type TaskPipState, taskPipTone } from '../../../shared/tasks/task-view.ts'
+import { TASK_PIP_TONES, type TaskPipState } from '../../../shared/tasks/task-view.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 
-/** "Done for the shop: " says nothing that the window doesn't show. */
-const DONE_LEAD = /^Done(?: (?:for|with))? [^:]{0,80}: */
-
 function lineOf(task: BackgroundTask, now: number): string {
-  const { status, summary, spokenSummary, error } = task
-  switch (taskPipTone(task)) {
+  const { summary, spokenSummary, error } = task
+  switch (taskStanding(task)) {
     case 'done':
-      return (spokenSummary || summary || 'Done.').replace(DONE_LEAD, '')
+    case 'applied':
+      return spokenSummary || summary || 'Done.'
+    case 'failed':
+      return error || spokenSummary || summary || 'It stopped.'
     case 'stopped':
-      return status === 'canceled' ? 'Stopped.' : error || summary || 'It stopped.'
+      return 'Stopped.'
     default:
       return taskProgressLine(task, now)
   }
@@ -36,7 +37,7 @@ export function taskPipState(
     taskId: id,
     title: backgroundTaskJobName(task),
     status,
-    tone: taskPipTone(task),
+    tone: TASK_PIP_TONES[taskStanding(task)],
     line: ask?.question ?? capitalised(oneLine(lineOf(task, now).replace(/\s+/g, ' '))),
     source,
     ...(ask && { ask }),

@@ -224,7 +224,11 @@ it('leaves alone the pages of this computer and of tasks that run without the us
 
 it.each<[Partial<BackgroundTask>, string]>([
   [{ activity: 'Reading the menu' }, 'Reading the menu.'],
-  [{ status: 'completed', spokenSummary: 'Done with the table: booked for\ntwo.' }, 'Booked for two.'],
+  [{ status: 'completed', spokenSummary: 'booked for\ntwo.' }, 'Booked for two.'],
+  [
+    { status: 'completed', workspaceChanges: true, summary: 'Fixed it.' },
+    'Its changes are not in your project yet. Fixed it.',
+  ],
   [{ status: 'failed', error: 'the page is gone' }, 'The page is gone'],
 ])('words the state of %j as %j', (fields, line) => {
   expect(taskPipState(task(fields), 'none', Date.now()).line).toBe(line)

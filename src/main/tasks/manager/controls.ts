@@ -16,6 +16,7 @@ import { createLocks } from '../project-copy/project-lock.ts'
 import type { TaskRuntime } from '../runtime/task-runtime.ts'
 import type { Runtimes } from './runtimes.ts'
 import type { TaskQueue } from './task-queue.ts'
+import { pauseTask, queueTask, setApplied } from './transitions.ts'
 
 const RELEASE_POLL_MS = 50
 const RELEASE_WAIT_MS = 10_000
@@ -54,12 +55,7 @@ export function createControls(deps: ControlsDeps) {
   const withTask = createLocks()
 
   function enqueue(task: BackgroundTask, summary: string): void {
-    delete task.error
-    delete task.question
-    delete task.signIn
-    delete task.budgetStop
-    task.status = 'queued'
-    task.summary = summary
+    queueTask(task, summary)
     changed(task)
     queue.pump()
   }
@@ -73,9 +69,7 @@ export function createControls(deps: ControlsDeps) {
 
   function stopRun(task: BackgroundTask): object {
     if (task.status !== 'running' && task.status !== 'queued') throw new Error('This task is not running.')
-    task.status = 'paused'
-    task.summary = 'Paused'
-    delete task.activity
+    pauseTask(task)
     queue.slotOf(task.id)?.controller.abort(new BackgroundWorkerPause('Paused'))
     changed(task)
     return {}
@@ -163,16 +157,8 @@ export function createControls(deps: ControlsDeps) {
     }
     try {
       const result = await runtime.control(action, {})
-      delete task.changing
       if (action === 'review') task.workspaceChanges = textOr(result.text, '').trim() !== ''
-      else {
-        task.applied = action === 'apply'
-        delete task.applyConflict
-        delete task.verification
-        delete task.applyNote
-        const note = noteOf(result)
-        if (note) task.applyNote = note
-      }
+      else setApplied(task, action === 'apply', noteOf(result))
       changed(task)
       void inOrder(() => showBaseNote(task, runtime))
       return result

@@ -96,7 +96,7 @@ export interface TaskManagerDeps {
   projectSecrets(root: string): (text: string) => string
   redact: Redact
   /** The outcome in words that can be said aloud. */
-  spokenOutcomeOf(task: Pick<BackgroundTask, 'summary' | 'projectName'>): string
+  spokenOutcomeOf(summary: string): string
   /** Writes the report of a finished task that is one. Returns the record's fields about it. */
   fileReport?(task: BackgroundTask): Promise<void>
   /** For analytics: the connected services that a finished run used. */

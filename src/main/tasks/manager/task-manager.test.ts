@@ -2,7 +2,11 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
-import type { WorkerBlock, WorkerTurnRequest } from '../../../shared/backend/protocol/worker-turn.ts'
+import type {
+  WorkerBlock,
+  WorkerTurnRequest,
+  WorkerTurnResponse,
+} from '../../../shared/backend/protocol/worker-turn.ts'
 import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import type { ConnectedServices } from '../contract/connected-services.ts'
@@ -18,7 +22,8 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-type Reply = WorkerBlock[] | ((request: WorkerTurnRequest) => WorkerBlock[] | Promise<WorkerBlock[]>)
+type Told = WorkerBlock[] | Pick<WorkerTurnResponse, 'content' | 'success'>
+type Reply = WorkerBlock[] | ((request: WorkerTurnRequest) => Told | Promise<Told>)
 const say = (text: string): WorkerBlock[] => [{ type: 'text', text }]
 const call = (name: string, input: object = {}): WorkerBlock[] => [
   { type: 'tool_use', id: `${name}-${nextId++}`, name, input },
@@ -54,10 +59,10 @@ function setUp({
     async turn(request, signal) {
       requests.push(structuredClone(request))
       const reply = replies[request.goal]?.shift() ?? say('Done: it works.')
-      const content = typeof reply === 'function' ? await reply(request) : reply
+      const told = typeof reply === 'function' ? await reply(request) : reply
       signal.throwIfAborted()
       return {
-        content,
+        ...(Array.isArray(told) ? { content: told } : told),
         stopReason: '',
         model: 'claude-x',
         usage: { inputTokens: 1, outputTokens: 1, costUsd: 1 },
@@ -96,7 +101,7 @@ function setUp({
       query === 'slow'
         ? new Promise(() => {})
         : Promise.resolve(`[1] About ${query}\nURL: https://a.example/1`),
-    spokenOutcomeOf: ({ summary }) => summary,
+    spokenOutcomeOf: (summary) => summary,
     values: createCollectedValues(),
     stepRunner: {} as never,
   }
@@ -412,6 +417,19 @@ it('reports a build that still fails, whatever the worker claims, and tells it s
   await soon.passes(() => expect(get(id).summary).toBe('The build still fails: there is no licence.'))
   expect(JSON.stringify(requests.at(-1)!.messages)).toContain('Try again: `npm run build` still fails.')
   expect(get(id).status).toBe('failed')
+})
+
+it.each([
+  ['failed', { hasChanges: false }, { status: 'failed', outcome: 'failed' }],
+  ['partial', { hasChanges: false }, { status: 'completed', outcome: 'partial' }],
+  ['failed', { hasChanges: true }, { status: 'completed', outcome: 'proposed', success: 'failed' }],
+  ['done', { hasChanges: false }, { status: 'completed' }],
+] as const)('ends a task whose worker says "%s", with %j, as %j', async (success, given, record) => {
+  const { start, replies, reaches, get } = setUp(given)
+  replies.Compare = [() => ({ content: say("I couldn't find a photo twice."), success })]
+  const { id } = await start('Compare')
+  await reaches(id, record.status)
+  expect(get(id)).toMatchObject(record)
 })
 
 it('erases what has ended, but no changes or files that the user has not taken over', async () => {

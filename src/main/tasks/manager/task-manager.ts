@@ -1,5 +1,4 @@
 import { rm } from 'node:fs/promises'
-import { signInQuestionLine } from '../../../shared/speech/tasks/sign-in.ts'
 import type { TaskAction } from '../../../shared/tasks/controls.ts'
 import type { StartedTask } from '../../../shared/tasks/start-input.ts'
 import { isCommandLineAgent, isFinished, isWorkerTask } from '../../../shared/tasks/states.ts'
@@ -29,7 +28,18 @@ import { createWorkerTaskRunner } from './run-worker-task.ts'
 import { createRuntimes } from './runtimes.ts'
 import { newTask, taskToJoin } from './start-task.ts'
 import { createTaskQueue, type RunSlot } from './task-queue.ts'
-import { settleBackgroundSearches } from './track-search.ts'
+import {
+  askUser,
+  beginTask,
+  cancelTask,
+  completeTask,
+  failTask,
+  interruptTask,
+  pauseTask,
+  settleWork,
+  stopResources,
+  type TaskReport,
+} from './transitions.ts'
 import { createWorkspaces } from './workspaces.ts'
 
 const ERROR_CHARS = 2000
@@ -37,18 +47,10 @@ const REASON_CHARS = 200
 const FOLLOW_UPS_MAX = 10
 const ASK_IDS_MAX = 10
 const HISTORY_CAP_BYTES = 8_000_000
-const INTERRUPTED = 'Paused when Jarn stopped. Resume to go on.'
-const TERMINAL_ENDED = 'The CLI terminal ended when Jarn stopped. Start a new terminal to continue.'
-/** How `spokenOutcomeOf` begins. */
-const DONE_LEAD = /^Done(?: for [^:]+)?: /
 const BUDGET_LINE = {
   paused: 'Paused at its spending safety net. Continue to keep going.',
   near: 'Close to its spending safety net. Continue to keep going.',
 }
-
-/** Whether a task was to mend a project, and left it as it was. A crew judges its workers itself. */
-const endedInVain = ({ failedCheck, workspaceChanges, surface, crew }: BackgroundTask): boolean =>
-  failedCheck !== undefined && workspaceChanges === false && !surface && !crew
 
 /** Owns all background tasks, from their start to their report. */
 export function createTaskManager(deps: TaskManagerDeps) {
@@ -98,12 +100,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   })
 
   function ask(task: BackgroundTask, text: string): void {
-    const signIn = runtimes.get(task.id)?.signInFor(text)
-    if (signIn) task.signIn = signIn
-    else delete task.signIn
-    task.question = signIn ? signInQuestionLine(signIn) : redact(text)
-    task.status = 'waiting_for_input'
-    task.summary = 'Waiting for your response.'
+    askUser(task, redact(text), runtimes.get(task.id)?.signInFor(text))
     changed(task)
     posts.postQuestion(task)
   }
@@ -119,21 +116,23 @@ export function createTaskManager(deps: TaskManagerDeps) {
     if (workspace.contract && !task.surface) task.workspaceContract = workspace.contract
   }
 
-  async function complete(task: BackgroundTask, runtime: TaskRuntime, end: WorkerRunResult): Promise<void> {
-    if (end.end !== 'answered') return
+  async function reportOf(
+    task: BackgroundTask,
+    runtime: TaskRuntime,
+    end: Extract<WorkerRunResult, { end: 'answered' }>,
+  ): Promise<TaskReport> {
     const answer = withoutServiceIds(values?.take(task.id, end.answer) ?? end.answer)
     const { command, correction } = end.failedCheck ?? {}
     // The worker was told of it and still reports something else.
-    task.summary = redact(correction ? `${correction} (\`${command}\`)\n\n${answer}` : answer)
-    task.spokenSummary = redact(correction ?? end.spoken ?? deps.spokenOutcomeOf(task))
-    if (command) {
-      task.failedCheck = redact(command)
-      task.spokenSummary = task.spokenSummary.replace(DONE_LEAD, '')
-    } else delete task.failedCheck
-    // Without a project of the user's there is nothing to apply: the result lies in the task's own folder.
-    task.workspaceChanges = task.surface ? false : await runtime.hasChanges().catch(() => undefined)
-    if (task.workspaceChanges === undefined) delete task.workspaceChanges
-    await deps.fileReport?.(task)
+    const summary = redact(correction ? `${correction} (\`${command}\`)\n\n${answer}` : answer)
+    return {
+      summary,
+      spoken: redact(correction ?? end.spoken ?? deps.spokenOutcomeOf(summary)),
+      success: end.success === 'done' ? undefined : end.success,
+      failedCheck: command && redact(command),
+      // Without a project of the user's there is nothing to apply: the result lies in the task's own folder.
+      changes: task.surface ? false : await runtime.hasChanges().catch(() => undefined),
+    }
   }
 
   async function runAgentTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
@@ -152,12 +151,14 @@ export function createTaskManager(deps: TaskManagerDeps) {
         throw new BackgroundWorkerPause(BUDGET_LINE[end.kind])
       }
       if (end.end === 'asked') return
-      await complete(task, runtime, end)
+      const report = await reportOf(task, runtime, end)
       signal.throwIfAborted()
       // The user wrote while the result was inspected.
-      if (!runtime.hasMessages()) break
+      if (runtime.hasMessages()) continue
+      completeTask(task, report)
+      await deps.fileReport?.(task)
+      return
     }
-    task.status = endedInVain(task) ? 'failed' : 'completed'
   }
 
   async function runCommandTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
@@ -166,30 +167,21 @@ export function createTaskManager(deps: TaskManagerDeps) {
     const runStep = createStepRunner({ ...deps.stepRunner, task, signal, redact, changed })
     const summary = await run(task, runStep)
     signal.throwIfAborted()
-    task.summary = redact(summary)
-    task.status = 'completed'
+    completeTask(task, { summary: redact(summary), spoken: '' })
   }
 
   /** Settles the record of a run that stopped early. */
   function stoppedEarly(task: BackgroundTask, error: unknown): void {
-    const isPause =
-      task.status === 'paused' ||
-      task.status === 'waiting_for_input' ||
-      error instanceof BackgroundWorkerPause
-    if (isDisposed || isFinished(task)) return
-    task.status = isPause ? (task.question ? 'waiting_for_input' : 'paused') : 'failed'
-    // It belongs to an answer that the user has followed up since.
-    delete task.spokenSummary
-    // The user's own pause needs no reason.
-    const message = cutCharsSafe(redact(messageOf(error)), ERROR_CHARS)
-    if (message === task.summary || task.status === 'waiting_for_input') return
-    task.error = message
-    task.summary = message
+    // The user may have paused it, or it has asked.
+    if (isDisposed || isFinished(task) || task.status === 'paused' || task.status === 'waiting_for_input')
+      return
+    const reason = cutCharsSafe(redact(messageOf(error)), ERROR_CHARS)
+    if (error instanceof BackgroundWorkerPause) pauseTask(task, reason)
+    else failTask(task, reason)
   }
 
   async function run(task: BackgroundTask, slot: RunSlot): Promise<void> {
-    task.status = 'running'
-    task.summary = 'Starting'
+    beginTask(task)
     changed(task)
     try {
       await (task.kind === 'agent-task' ? runAgentTask(task, slot) : runCommandTask(task, slot))
@@ -199,22 +191,29 @@ export function createTaskManager(deps: TaskManagerDeps) {
     await endRun(task)
   }
 
-  async function endRun(task: BackgroundTask): Promise<void> {
-    const { id } = task
-    delete task.activity
-    stopSteps(task)
-    queue.release(id)
-    if (isDisposed) return
-    const isFailed = task.status === 'failed'
-    if (task.status === 'paused')
+  /** Ends what the task's run has used: processes, browser, devices and leases. */
+  async function releaseRun(task: BackgroundTask): Promise<void> {
+    const { id, status, kind } = task
+    if (status === 'paused')
       await runtimes
         .get(id)
         ?.settleInterrupted()
         .catch(() => {})
-    if (task.crew && isFinished(task)) crews?.worker(task)?.end()
-    if (isFailed || task.status === 'canceled') void runtimes.close(id)
-    else if (task.status === 'completed') void runtimes.get(id)?.finish()
-    if (isFailed && task.kind === 'agent-task') queueMicrotask(() => attempt(() => deps.onCancel?.(id)))
+    if (!isFinished(task)) return
+    if (task.crew) crews?.worker(task)?.end()
+    if (status === 'completed') {
+      void runtimes.get(id)?.finish()
+      return
+    }
+    void runtimes.close(id)
+    if (status === 'failed' && kind === 'agent-task') queueMicrotask(() => attempt(() => deps.onCancel?.(id)))
+  }
+
+  async function endRun(task: BackgroundTask): Promise<void> {
+    settleWork(task)
+    queue.release(task.id)
+    if (isDisposed) return
+    await releaseRun(task)
     if (values?.purgeCollectedValues(task)) await deleteFolder(task)
     changed(task)
     if (isFinished(task) && task.status !== 'canceled') posts.postResult(task)
@@ -273,8 +272,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     changed,
     followUp,
     askToSignIn(task, prompt) {
-      task.signIn = prompt
-      task.question = signInQuestionLine(prompt)
+      askUser(task, '', prompt)
       changed(task)
       posts.postQuestion(task)
     },
@@ -302,27 +300,20 @@ export function createTaskManager(deps: TaskManagerDeps) {
     }
   }
 
-  const stopSteps = (task: BackgroundTask): void => {
-    for (const step of task.steps)
-      if (step.status === 'running' || step.status === 'queued') step.status = 'canceled'
-    settleBackgroundSearches(task)
+  function closeTerminal(task: BackgroundTask): void {
+    const resources = agentTerminals?.close(task.id)
+    if (resources) task.resources = resources
   }
 
   function cancel(id: string): boolean {
     const task = records.get(id)
     if (!task || isFinished(task)) return false
     canceled.add(id)
-    task.status = 'canceled'
-    task.summary = 'Canceled'
-    for (const field of ['activity', 'question', 'signIn', 'heldCommand', 'error'] as const)
-      delete task[field]
-    task.resources =
-      agentTerminals?.close(id) ?? task.resources?.map((row) => ({ ...row, status: 'stopped' }))
-    if (!task.resources) delete task.resources
+    cancelTask(task)
+    closeTerminal(task)
     queue.slotOf(id)?.controller.abort(new Error('Canceled'))
     void runtimes.close(id)
     if (task.kind === 'agent-task') attempt(() => deps.onCancel?.(id))
-    stopSteps(task)
     // The end of a run does the same.
     if (!queue.holds(id) && values?.purgeCollectedValues(task))
       runSteps('deleting a canceled task', () => deleteFolder(task))
@@ -338,52 +329,35 @@ export function createTaskManager(deps: TaskManagerDeps) {
       const { verdict } = deps.policy.classifyCommand(command, args, { workspace, crew: true })
       return verdict === 'allow'
     })
-    delete task.activity
     if (!isFinished(task)) {
-      task.resources = task.resources?.map((row) => ({ ...row, status: 'stopped' }))
-      if (!task.resources) delete task.resources
-      stopSteps(task)
+      stopResources(task)
       if (task.signIn) {
         // The page that it was about has closed. The worker opens it again, and then makes a new offer.
         task.question = `I need you to sign in to ${task.signIn.host}. Shall I open the page again?`
         delete task.signIn
       }
-      if (!isWorkerTask(task)) {
-        task.status = 'canceled'
-        task.summary = isCommandLineAgent(task) ? TERMINAL_ENDED : 'Canceled'
-      } else if (task.status !== 'waiting_for_input' && task.status !== 'paused') {
-        task.status = 'paused'
-        task.summary = INTERRUPTED
+      const wasRunning = task.status === 'running' || task.status === 'queued'
+      interruptTask(task)
+      if (wasRunning && isWorkerTask(task))
         task.execution = {
           mode: 'local-background',
           recoverable: false,
           ...task.execution,
           interruptedAt: isoNow(),
         }
-      }
     }
     records.touched(task)
   }
 
   function interrupt(task: BackgroundTask): void {
-    stopSteps(task)
-    delete task.activity
-    if (!isWorkerTask(task)) {
-      task.status = 'canceled'
-      task.summary = isCommandLineAgent(task) ? TERMINAL_ENDED : 'Canceled'
-      task.resources = agentTerminals?.close(task.id) ?? task.resources
-      if (!task.resources) delete task.resources
-    } else {
+    interruptTask(task)
+    if (isWorkerTask(task))
       task.execution = {
         mode: 'local-background',
         recoverable: task.workspacePath !== undefined,
         interruptedAt: isoNow(),
       }
-      if (task.status === 'running' || task.status === 'queued') {
-        task.status = 'paused'
-        task.summary = INTERRUPTED
-      }
-    }
+    else closeTerminal(task)
     task.updatedAt = isoNow()
     records.touched(task)
   }

@@ -4,11 +4,13 @@ import { isFinished, isWorkerTask, needsResultCheck } from '../../../shared/task
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { countOf } from '../../../shared/util/words.ts'
+import { postIslandNotice } from '../../surfaces/island-notices.ts'
 import type { ProjectCopies } from '../contract/project-copies.ts'
 import type { TaskRecords } from '../records/task-records.ts'
 import type { Redact } from '../redact.ts'
 import type { Runtimes } from './runtimes.ts'
 import type { TaskQueue } from './task-queue.ts'
+import { setApplied } from './transitions.ts'
 
 const KEPT_MS = 7 * 86_400_000
 
@@ -83,10 +85,8 @@ export function createWorkspaces(deps: WorkspacesDeps) {
     if (!changing) return
     try {
       const { applied, note } = await (await runtimes.openRuntime(task)).settleChange(changing)
-      delete task.changing
-      task.applied = applied
-      if (note) task.applyNote = note
-      else delete task.applyNote
+      setApplied(task, applied, note)
+      if (note) postIslandNotice(`${task.projectName}: ${note}`)
       records.touched(task)
       records.saveAndPublish()
     } catch (error) {

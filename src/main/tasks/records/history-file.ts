@@ -29,9 +29,13 @@ function isRecord(value: unknown): value is BackgroundTask {
   )
 }
 
-function restored({ searches: stored, ...task }: BackgroundTask): BackgroundTask {
+/** Records of earlier versions say "Done for shop: " also of a task that has failed. */
+const DONE_LEAD = /^Done(?: (?:for|with) [^:]{1,80})?:\s*/
+
+function restored({ searches: stored, spokenSummary, ...task }: BackgroundTask): BackgroundTask {
   const searches = restoreBackgroundSearches(stored)
-  return { ...task, ...(searches && { searches }) }
+  const spoken = spokenSummary?.replace(DONE_LEAD, '')
+  return { ...task, ...(spoken && { spokenSummary: spoken }), ...(searches && { searches }) }
 }
 
 /** The file that keeps all task records. A record that did not change is not encoded again. */

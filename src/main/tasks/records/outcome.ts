@@ -1,19 +1,24 @@
-import { isCommandLineAgent, needsResultCheck } from '../../../shared/tasks/states.ts'
+import { type TaskStanding, taskStanding } from '../../../shared/tasks/standing.ts'
+import { isCommandLineAgent } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask, TaskOutcome } from '../../../shared/tasks/task.ts'
 
-const UNSURE_SERVICES = ['uncertain', 'read_back', 'needs_reconnect']
+const OUTCOMES: Partial<Record<TaskStanding, TaskOutcome>> = {
+  'to be checked': 'uncertain',
+  unapplied: 'proposed',
+  applied: 'applied',
+  'partly done': 'partial',
+  paused: 'partial',
+  failed: 'failed',
+  stopped: 'canceled',
+}
 
-/** How far the task's result can be trusted. */
+/** How far the task's result can be trusted, as the record stores it. */
 export function outcomeOf(task: BackgroundTask): TaskOutcome | undefined {
-  const { status, verification, connectorOutcome = '', applied, kind, workspaceChanges } = task
-  const ended = status === 'failed' || status === 'canceled' ? status : undefined
-  if (isCommandLineAgent(task)) return ended
-  if (needsResultCheck(task)) return 'uncertain'
-  if (verification) return 'verified'
-  if (status === 'completed' && UNSURE_SERVICES.includes(connectorOutcome)) return 'uncertain'
-  if (applied) return 'applied'
-  if (ended) return ended
-  if (status === 'completed')
-    return kind === 'agent-task' && workspaceChanges !== false ? 'proposed' : undefined
-  return status === 'paused' ? 'partial' : undefined
+  const { outcome: _earlier, ...facts } = task
+  const standing = taskStanding(facts)
+  // A coding agent works in the project itself.
+  if (isCommandLineAgent(task))
+    return standing === 'failed' || standing === 'stopped' ? OUTCOMES[standing] : undefined
+  const isSettled = standing === 'applied' || standing === 'done'
+  return task.verification && isSettled ? 'verified' : OUTCOMES[standing]
 }

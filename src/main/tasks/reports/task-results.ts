@@ -1,5 +1,6 @@
 import { bm25Rank } from '../../../shared/ranking/bm25.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
+import { STANDING_CLAUSE, taskStanding } from '../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 
@@ -8,9 +9,10 @@ const GIST_MAX = 500
 const GOAL_MAX = 200
 const FOUND_MAX = 3
 
-function resultOf({ status, summary, error = '', reportPath }: BackgroundTask) {
+function resultOf(task: BackgroundTask) {
+  const { status, summary, error = '', reportPath } = task
   return {
-    status,
+    status: STANDING_CLAUSE[taskStanding(task)],
     gist: oneLine(status === 'completed' ? summary : error || summary, GIST_MAX),
     ...(reportPath && { reportPath }),
   }
@@ -33,7 +35,7 @@ export function searchTaskResults(words: string, tasks: readonly BackgroundTask[
   const found = bm25Rank(words, own, ({ title, goal, summary }) => `${title} ${goal} ${summary}`)
   const lines = found.slice(0, FOUND_MAX).map(({ item }) => {
     const { status, gist, reportPath } = resultOf(item)
-    const head = `Background task of ${item.createdAt}, ${status}: ${oneLine(item.goal, GOAL_MAX)}`
+    const head = `Background task of ${item.createdAt} that ${status}: ${oneLine(item.goal, GOAL_MAX)}`
     return [head, gist, reportPath && `report at ${reportPath}`].filter(Boolean).join('; ')
   })
   return lines.length > 0 ? wrapUntrusted('background tasks', lines.join('\n')) : ''

@@ -83,7 +83,14 @@ export interface BackgroundWorkerOptions {
 }
 
 export type WorkerRunResult = { usage: WorkerUsage; turns: number } & (
-  | { end: 'answered'; answer: string; spoken?: string; failedCheck?: FailedCheck }
+  | {
+      end: 'answered'
+      answer: string
+      spoken?: string
+      /** What the worker says of its success. */
+      success?: WorkerTurnResponse['success']
+      failedCheck?: FailedCheck
+    }
   /** The user was asked, or must allow a command. */
   | { end: 'asked' }
   /** The next turn would pass the spending limit, or the last one did. */

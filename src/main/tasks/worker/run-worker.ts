@@ -328,6 +328,7 @@ function createRun(options: BackgroundWorkerOptions) {
           end: 'answered',
           answer: connected?.finish(text) ?? text,
           ...(response.spoken && { spoken: response.spoken }),
+          ...(response.success && { success: response.success }),
           ...(failedCheck && { failedCheck }),
         })
       }

@@ -74,4 +74,6 @@ export interface WorkerTurnResponse {
   usage: { inputTokens: number; outputTokens: number; costUsd: number }
   /** The answer's gist in words that can be said aloud, at most 300 characters. */
   spoken?: string
+  /** Whether the worker reached its goal, as it says itself in its last reply. */
+  success?: 'done' | 'partial' | 'failed'
 }

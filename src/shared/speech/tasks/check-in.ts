@@ -1,4 +1,5 @@
 import { taskDisplayTitle } from '../../asks/display-title.ts'
+import { taskStanding } from '../../tasks/standing.ts'
 import { parseJson, textOr } from '../../util/json.ts'
 import { wholeWords } from '../../util/phrase-pattern.ts'
 import { siteHost } from '../../util/site-host.ts'
@@ -80,23 +81,31 @@ export function taskCheckInLine(task: SpokenTask, { now = Date.now(), others = 0
   const job = backgroundTaskJobName(task)
   const tail =
     others > 0 ? ` ${others === 1 ? 'One other task is' : `${others} other tasks are`} running too.` : ''
-  switch (task.status) {
+  const report = () =>
+    sentence(spokenFullAnswer(task.spokenSummary || task.summary || '') || 'Its result is on its card')
+  const fails = task.failedCheck ? ', and a check still fails' : ''
+  switch (taskStanding(task)) {
     case 'queued':
       return `${job} is queued and starts in a moment.${tail}`
-    case 'waiting_for_input':
+    case 'asks':
       return `${job} is waiting on you: ${sentence(task.question || task.summary || 'it has a question')}${tail}`
     case 'paused':
       return `${job} is paused. ${sentence(task.summary || 'Resume it from its card')}${tail}`
-    case 'completed': {
-      const result = task.spokenSummary?.replace(/^Done(?: for| with)? [^:]{0,80}:\s*/, '')
-      const report = spokenFullAnswer(result || task.summary || '')
-      return `${job} ${task.failedCheck ? 'has ended, but a check still fails' : 'is done'}. ${sentence(report || 'Its result is on its card')}`
-    }
+    case 'unapplied':
+      return `${job} has ended, but its changes are not in your project yet${fails}. ${report()}`
+    case 'applied':
+      return `${job} is done, and its changes are in your project${fails}. ${report()}`
+    case 'done':
+      return `${job} is done. ${report()}`
+    case 'partly done':
+      return `${job} has ended, but ${task.failedCheck ? 'a check still fails' : 'only a part of it is done'}. ${report()}`
+    case 'to be checked':
+      return `${job} has stopped, and I'm not sure that its last change went through: please check it. ${report()}`
     case 'failed':
-      return `${job} stopped: ${sentence(task.error || task.summary || 'it hit a problem')}`
-    case 'canceled':
+      return `${job} stopped: ${sentence(task.error || task.spokenSummary || task.summary || 'it hit a problem')}`
+    case 'stopped':
       return `${job} was stopped.`
-    default:
+    case 'running':
       return `${job}: still working, ${doingOf(task)}.${progressOf(task, now)}${tail}`
   }
 }

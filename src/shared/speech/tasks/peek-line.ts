@@ -1,21 +1,27 @@
+import { type StandingFacts, taskStanding } from '../../tasks/standing.ts'
 import { type SignInPrompt, signInQuestionLine } from './sign-in.ts'
 
 const NAME_CHARS = 40
 
 /** Returns the line with which the closed island reports a background task that ended or waits. */
-export function backgroundPeekLine(task: {
-  status: string
-  projectName?: string
-  workspaceChanges?: boolean
-  applied?: boolean
-  crew?: object
-  signIn?: SignInPrompt
-}): string {
+export function backgroundPeekLine(
+  task: StandingFacts & { projectName?: string; signIn?: SignInPrompt },
+): string {
   const name = task.projectName?.trim().slice(0, NAME_CHARS) || 'A background task'
-  if (task.status === 'waiting_for_input')
-    return task.signIn ? signInQuestionLine(task.signIn) : `${name} is waiting on you.`
-  if (task.status === 'failed') return `${name} did not finish.`
-  // The changes of a crew's worker go into the shared copy.
-  const waits = task.status === 'completed' && task.workspaceChanges && !task.applied && !task.crew
-  return waits ? `${name} finished. Its changes wait for “Apply”.` : `${name} finished.`
+  switch (taskStanding(task)) {
+    case 'asks':
+      return task.signIn ? signInQuestionLine(task.signIn) : `${name} is waiting on you.`
+    case 'failed':
+      return `${name} did not finish.`
+    case 'partly done':
+      return `${name} finished a part of its work.`
+    case 'to be checked':
+      return `${name} needs a result check.`
+    case 'unapplied':
+      return `${name} finished. Its changes wait for “Apply”.`
+    case 'paused':
+      return `${name} is paused.`
+    default:
+      return `${name} finished.`
+  }
 }

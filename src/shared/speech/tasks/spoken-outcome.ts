@@ -90,18 +90,14 @@ function plainSummary(summary: string): string {
 
 const SAYS_ONLY_DONE_RE = /^(?:all )?(?:done|finished|fixed)[.!]?$/i
 
-/** Says in one short line what a finished task came to. */
-export function spokenOutcomeOf(
-  { projectName, summary }: { projectName: string; summary: string },
-  limit = MAX_CHARS,
-): string {
+/** Says in one short line what a task came to. */
+export function spokenOutcomeOf(summary: string, limit = MAX_CHARS): string {
   const sentences = sentencesOf(plainSummary(summary))
     .map(withoutMachinery)
     .filter((sentence) => sentence && !SAYS_ONLY_DONE_RE.test(sentence))
-  if (sentences.length === 0) return `The background task${projectName && ` for ${projectName}`} finished.`
+  if (sentences.length === 0) return 'The background task finished.'
 
-  const lead = projectName ? `Done for ${projectName}: ` : 'Done: '
   const question = sentences.length > 1 && sentences.at(-1)!.endsWith('?') ? sentences.pop() : undefined
   const said = question ? [sentences[0]!, question] : sentences.slice(0, 2)
-  return lead + capSpokenLine(said.map(finishedSentence).join(' '), limit - lead.length)
+  return capSpokenLine(said.map(finishedSentence).join(' '), limit)
 }

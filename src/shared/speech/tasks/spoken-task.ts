@@ -1,21 +1,13 @@
-import type { BackgroundTaskStatus } from '../../tasks/task.ts'
+import type { StandingFacts } from '../../tasks/standing.ts'
 import type { SignInPrompt } from './sign-in.ts'
 
-export type TaskStatus = BackgroundTaskStatus
-
 /** The fields of a background task that its spoken lines and card lines read. */
-export interface SpokenTask {
+export interface SpokenTask extends StandingFacts {
   id?: string
-  status: TaskStatus
   title?: string
   goal?: string
   /** An ISO time. */
   createdAt?: string
-  connectorOutcome?: string
-  outcome?: string
-  workspaceChanges?: boolean
-  applied?: boolean
-  failedCheck?: string
   summary?: string
   spokenSummary?: string
   error?: string

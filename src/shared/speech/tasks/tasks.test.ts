@@ -26,7 +26,7 @@ test.each<[SpokenTask, string]>([
       outcome: 'partial',
       summary: "The search timed out, so the invoice hasn't been located.",
     },
-    "I got part of it done. I haven't found the invoice yet. You can resume it from its card.",
+    "I got part of it done. I haven't found the invoice yet.",
   ],
   [
     { id: 'crew-7', status: 'completed', outcome: 'partial', summary: 'Two of three parts are done.' },
@@ -80,15 +80,15 @@ test.each([
     'The file now has the new text. It builds.',
   ],
 ])('the summary %j is told as %j', (summary, told) => {
-  expect(spokenOutcomeOf({ projectName: 'shop', summary })).toBe(`Done for shop: ${told}`)
+  expect(spokenOutcomeOf(summary)).toBe(told)
 })
 
-test('a long outcome is cut at a clause within the limit, and an empty one still names the project', () => {
+test('a long outcome is cut at a clause within the limit', () => {
   const summary = `I renamed the constant in the cart, ${'and in each of its many callers '.repeat(9)}too.`
-  expect(spokenOutcomeOf({ projectName: '', summary }, 80)).toBe(
-    'Done: I renamed the constant in the cart, and in each of its many callers.',
+  expect(spokenOutcomeOf(summary, 75)).toBe(
+    'I renamed the constant in the cart, and in each of its many callers.',
   )
-  expect(spokenOutcomeOf({ projectName: 'shop', summary: '' })).toBe('The background task for shop finished.')
+  expect(spokenOutcomeOf('')).toBe('The background task finished.')
 })
 
 test('the start of a task tells its goal, but not a whole brief', () => {
@@ -171,9 +171,18 @@ test.each<[Partial<SpokenTask>, string]>([
     },
     'Find a hotel: still working, reading prices, Rooms on a.example. 1 step so far, 3 minutes in. 2 other tasks are running too.',
   ],
+  [{ status: 'completed', spokenSummary: 'Two are free' }, 'Find a hotel is done. Two are free.'],
   [
-    { status: 'completed', spokenSummary: 'Done with the hotel: Two are free' },
-    'Find a hotel is done. Two are free.',
+    { status: 'completed', workspaceChanges: true, summary: 'Fixed it.', failedCheck: 'npm test' },
+    'Find a hotel has ended, but its changes are not in your project yet, and a check still fails. Fixed it.',
+  ],
+  [
+    { status: 'completed', success: 'partial', summary: 'Found one.' },
+    'Find a hotel has ended, but only a part of it is done. Found one.',
+  ],
+  [
+    { status: 'failed', summary: "I couldn't find one: the site does not answer." },
+    "Find a hotel stopped: I couldn't find one: the site does not answer.",
   ],
   [
     { status: 'completed', summary: 'Two are free ([Inn](https://a.example/x)).' },

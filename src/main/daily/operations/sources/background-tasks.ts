@@ -1,5 +1,6 @@
 import { type OperationReport, operationId } from '../../../../shared/daily/operations.ts'
 import type { SpokenTask } from '../../../../shared/speech/tasks/spoken-task.ts'
+import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { runSteps } from '../../../../shared/util/run-steps.ts'
 import type { OperationHub } from '../hub.ts'
@@ -10,31 +11,34 @@ export interface ReportedTask extends SpokenTask {
   id: string
   projectName?: string
   projectPath?: string
-  recovery?: { required?: boolean }
-  /** Present for the task of a crew's worker. */
-  crew?: object
   /** Present for a run of a scheduled job, whose end the job's own notice tells. */
   job?: object
 }
 
 function spokenLine(task: ReportedTask): string {
   const name = task.projectName || 'A background task'
-  if (task.outcome === 'uncertain') {
-    if (task.recovery?.required)
-      return `${name} needs a result check before an interrupted action can be retried.`
-    return task.connectorOutcome === 'read_back'
-      ? `${name} needs a result check. I found the change but couldn't check what it says.`
-      : `${name} needs a result check. I couldn't confirm the change went through.`
+  switch (taskStanding(task)) {
+    case 'to be checked':
+      if (task.recovery?.required)
+        return `${name} needs a result check before an interrupted action can be retried.`
+      return task.connectorOutcome === 'read_back'
+        ? `${name} needs a result check. I found the change but couldn't check what it says.`
+        : `${name} needs a result check. I couldn't confirm the change went through.`
+    case 'unapplied':
+      return task.failedCheck
+        ? `${name} has changes for you to review, but ${task.failedCheck} still fails.`
+        : `${name} has changes ready for review. The original problem still needs to be checked.`
+    case 'asks':
+      return `${name} needs your input. ${task.question ?? ''}`.trim()
+    case 'applied':
+    case 'done':
+    case 'partly done':
+      return task.spokenSummary || `${name}: ${task.summary || 'finished.'}`
+    case 'failed':
+      return `${name}: ${task.error || task.spokenSummary || task.summary || 'the task failed.'}`
+    default:
+      return ''
   }
-  if (task.outcome === 'proposed' && task.failedCheck)
-    return `${name} has changes for you to review, but ${task.failedCheck} still fails.`
-  if (task.outcome === 'proposed')
-    return `${name} has changes ready for review. The original problem still needs to be checked.`
-  if (task.status === 'waiting_for_input') return `${name} needs your input. ${task.question ?? ''}`.trim()
-  if (task.status === 'completed') return task.spokenSummary || `${name}: ${task.summary || 'finished.'}`
-  if (task.status === 'failed')
-    return `${name}: ${task.error || task.spokenSummary || task.summary || 'the task failed.'}`
-  return ''
 }
 
 function backgroundTaskUpdate(task: ReportedTask): OperationReport {
@@ -45,7 +49,7 @@ function backgroundTaskUpdate(task: ReportedTask): OperationReport {
   return {
     id: operationId('background', task.id),
     kind: 'background-task',
-    status: task.outcome === 'uncertain' ? 'waiting_for_input' : status,
+    status: taskStanding(task) === 'to be checked' ? 'waiting_for_input' : status,
     // A cancel is the user's own act.
     announce: task.status !== 'canceled' && !(task.job && ended),
     ...presentFields({

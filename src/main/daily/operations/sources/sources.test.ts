@@ -20,15 +20,15 @@ describe('background tasks', () => {
     [{ status: 'failed', projectName: '' }, 'A background task: the task failed.'],
     [{ status: 'waiting_for_input', question: 'Which branch?' }, 'site needs your input. Which branch?'],
     [
-      { status: 'completed', outcome: 'uncertain' },
+      { status: 'completed', connectorOutcome: 'uncertain' },
       "site needs a result check. I couldn't confirm the change went through.",
     ],
     [
-      { status: 'failed', outcome: 'uncertain', recovery: { required: true } },
+      { status: 'failed', recovery: { required: true } },
       'site needs a result check before an interrupted action can be retried.',
     ],
     [
-      { status: 'completed', outcome: 'proposed' },
+      { status: 'completed', workspaceChanges: true },
       'site has changes ready for review. The original problem still needs to be checked.',
     ],
     [{ status: 'canceled' }, null],

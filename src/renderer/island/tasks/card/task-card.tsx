@@ -105,6 +105,7 @@ function Details({ task, tasks, controls }: CardParts) {
   // What has a section of its own is left out here.
   const notes = backgroundTaskCardLines({
     ...task,
+    applyNote: undefined,
     activity: undefined,
     heldCommand: undefined,
     budgetStop: undefined,
@@ -184,6 +185,7 @@ export function BackgroundTaskCard({ task, tasks = [], expanded = false }: Backg
         </>
       )}
       {expanded && isFinished(task) && next && <p className={text.note}>{next}</p>}
+      {task.applyNote && <p className={text.note}>{task.applyNote}</p>}
       <BackgroundAgentControls task={task} controls={controls}>
         {expanded && <StopOrClear task={task} />}
       </BackgroundAgentControls>

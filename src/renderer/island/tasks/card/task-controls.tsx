@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { Button } from '../../../ui/kit/controls/button.tsx'
 import text from '../../controls/text.module.css'
@@ -52,7 +53,7 @@ export function BackgroundAgentControls({ task, controls, children }: Background
             See its changes
           </Button>
         )}
-        {task.outcome === 'uncertain' && !task.recovery?.required && (
+        {taskStanding(task) === 'to be checked' && !task.recovery?.required && (
           <Button disabled={busy} onClick={() => control('reconcile')}>
             Mark as checked
           </Button>

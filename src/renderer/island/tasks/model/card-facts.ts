@@ -1,4 +1,5 @@
 import { providerName } from '../../../../shared/tasks/provider-name.ts'
+import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import { isCommandLineAgent, isWorkerTask, needsResultCheck } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 
@@ -42,16 +43,16 @@ function budgetFact({ usage, budget }: BackgroundTask): string | undefined {
 }
 
 function nextFact(task: BackgroundTask): string | undefined {
-  const { status, question, applied, outcome, workspaceChanges, failedCheck } = task
-  switch (status) {
-    case 'waiting_for_input':
+  const { question, failedCheck } = task
+  switch (taskStanding(task)) {
+    case 'asks':
       return question ? `Waiting for your answer: ${question}` : 'Waiting for your answer.'
-    case 'completed':
-      if (!applied && (outcome === 'proposed' || workspaceChanges))
-        return failedCheck
-          ? `${failedCheck} still fails. Review the change before you apply it.`
-          : 'Review the change, then apply it.'
-      return outcome === 'uncertain' ? 'Check the result, then mark it checked.' : undefined
+    case 'unapplied':
+      return failedCheck
+        ? `${failedCheck} still fails. Review the change before you apply it.`
+        : 'Review the change, then apply it.'
+    case 'to be checked':
+      return 'Check the result, then mark it checked.'
     case 'paused':
       return 'Paused. Resume when you are ready.'
     case 'failed':

@@ -1,5 +1,6 @@
+import { type StandingFacts, type TaskStanding, taskStanding } from '../../../../shared/tasks/standing.ts'
+import { isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
-import { oneOf } from '../../../../shared/util/json.ts'
 
 const TASK_RUNNING_TTL_MS = 30 * 60_000
 const TASK_WAITING_TTL_MS = 12 * 60 * 60_000
@@ -7,24 +8,22 @@ const INTERRUPTION_GRACE_MS = 60_000
 
 /** The fields of a task that its place in the lists depends on. */
 export type ListedTask = Pick<BackgroundTask, 'id' | 'status' | 'createdAt' | 'updatedAt'> &
-  Partial<Pick<BackgroundTask, 'outcome' | 'dismissedAt' | 'execution'>>
+  StandingFacts &
+  Partial<Pick<BackgroundTask, 'dismissedAt' | 'execution'>>
 
 export const timeOf = (text: string | undefined) => Date.parse(text ?? '') || 0
 
-const awaitsReview = ({ outcome }: ListedTask) => outcome === 'uncertain' || outcome === 'proposed'
-
-/** Whether the task belongs to the live list. A result that the user must check or review keeps it there. */
-export function backgroundTaskActive(task: ListedTask): boolean {
-  if (task.dismissedAt || task.status === 'failed' || task.status === 'canceled') return false
-  return (
-    awaitsReview(task) ||
-    oneOf(['queued', 'running', 'paused', 'waiting_for_input'], task.status) !== undefined
-  )
-}
+const WAITING: readonly TaskStanding[] = ['asks', 'paused', 'unapplied', 'to be checked']
 
 /** Whether an active task waits for the user. */
-export const backgroundTaskWaiting = (task: ListedTask) =>
-  task.status === 'waiting_for_input' || task.status === 'paused' || awaitsReview(task)
+export const backgroundTaskWaiting = (task: ListedTask) => WAITING.includes(taskStanding(task))
+
+/** Whether the task belongs to the live list. A result that the user must check or review keeps it there. */
+export const backgroundTaskActive = (task: ListedTask): boolean =>
+  !task.dismissedAt &&
+  task.status !== 'failed' &&
+  task.status !== 'canceled' &&
+  (backgroundTaskWaiting(task) || !isFinished(task))
 
 /** Keeps the newest row of each task and sorts the rows into active and finished ones. */
 export function backgroundTaskViews<Task extends ListedTask>(tasks: readonly Task[]) {

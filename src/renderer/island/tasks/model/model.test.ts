@@ -22,7 +22,7 @@ type Fields = Partial<BackgroundTask>
 it('lists the newest row of each task, and keeps a result to review in the live list', () => {
   const rows = [
     sampleTask({ id: 'old', createdAt: at(-9) }),
-    sampleTask({ id: 'review', status: 'completed', outcome: 'proposed', createdAt: at(-5) }),
+    sampleTask({ id: 'review', status: 'completed', workspaceChanges: true, createdAt: at(-5) }),
     sampleTask({ id: 'twice', updatedAt: at(-1) }),
     sampleTask({ id: 'twice', updatedAt: at(-1), status: 'failed', outcome: 'uncertain' }),
     sampleTask({ id: 'cleared', dismissedAt: at(0), updatedAt: at(-9) }),
@@ -56,7 +56,8 @@ it.each<[string, Fields, string, string, string]>([
     'Ran npm test',
   ],
   ['says what it does', { activity: 'Running npm test' }, 'Working', 'working', 'Running npm test'],
-  ['has a proposal', { status: 'completed', outcome: 'proposed' }, 'Ready for review', 'needs', 'Done'],
+  ['has a proposal', { status: 'completed', workspaceChanges: true }, 'Ready for review', 'needs', 'Done'],
+  ['reached a part of it', { status: 'completed', success: 'partial' }, 'Not finished', 'needs', 'Done'],
   [
     'fails, though unsure',
     { status: 'failed', outcome: 'uncertain', error: 'No disk. Free some.' },

@@ -1,4 +1,5 @@
 import { firstSentence } from '../../../../shared/loop/wording/first-sentence.ts'
+import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { currentHost, stepLine } from './step-words.ts'
 import { backgroundTaskIsWaiting, backgroundTaskWaitLine } from './waiting.ts'
@@ -9,13 +10,6 @@ export type BackgroundTaskTone =
 /** What the task manager writes into the summary before the task has done anything. */
 const STARTUP_SUMMARY = /^(?:starting|queued|continuing(?: with your answer)?)$/i
 
-const OUTCOME_WORDS = new Map([
-  ['uncertain', 'Needs a result check'],
-  ['verified', 'Verified'],
-  ['applied', 'Applied'],
-  ['proposed', 'Ready for review'],
-])
-
 const justStarting = ({ status, steps, activity, summary }: BackgroundTask) =>
   status === 'running' && steps.length === 0 && !activity && STARTUP_SUMMARY.test(summary.trim())
 
@@ -24,22 +18,29 @@ export function backgroundTaskLabel(
   tasks: readonly BackgroundTask[] = [],
   now = Date.now(),
 ): string {
-  const { status, outcome = '' } = task
-  if (status === 'failed') return 'Failed'
-  if (status === 'canceled') return 'Canceled'
-  const result = OUTCOME_WORDS.get(outcome)
-  if (result) return result
-  switch (status) {
+  switch (taskStanding(task)) {
     case 'queued':
       return backgroundTaskIsWaiting(task, tasks, now) ? 'Waiting' : 'Starting'
     case 'running':
       return justStarting(task) ? 'Starting' : 'Working'
     case 'paused':
       return 'Paused'
-    case 'waiting_for_input':
+    case 'asks':
       return 'Needs your input'
-    case 'completed':
-      return task.failedCheck ? 'Not finished' : 'Done'
+    case 'to be checked':
+      return 'Needs a result check'
+    case 'unapplied':
+      return 'Ready for review'
+    case 'applied':
+      return task.verification ? 'Verified' : 'Applied'
+    case 'done':
+      return 'Done'
+    case 'partly done':
+      return 'Not finished'
+    case 'failed':
+      return 'Failed'
+    case 'stopped':
+      return 'Canceled'
   }
 }
 
@@ -47,21 +48,24 @@ export function backgroundTaskTone(
   task: BackgroundTask,
   tasks: readonly BackgroundTask[] = [],
 ): BackgroundTaskTone {
-  const { status, outcome } = task
-  switch (status) {
+  switch (taskStanding(task)) {
     case 'queued':
       return backgroundTaskIsWaiting(task, tasks) ? 'waiting' : 'starting'
     case 'running':
       return backgroundTaskLabel(task, tasks) === 'Starting' ? 'starting' : 'working'
-    case 'waiting_for_input':
+    case 'asks':
+    case 'to be checked':
+    case 'unapplied':
+    case 'partly done':
       return 'needs'
     case 'paused':
       return 'paused'
-    case 'completed':
-      return outcome === 'uncertain' || outcome === 'proposed' ? 'needs' : 'done'
+    case 'applied':
+    case 'done':
+      return 'done'
     case 'failed':
       return 'failed'
-    default:
+    case 'stopped':
       return 'stopped'
   }
 }
@@ -98,7 +102,7 @@ export function backgroundTaskNowLine(
     case 'completed':
       return firstSentence(spokenSummary) || firstSentence(summary) || 'Done'
     case 'failed':
-      return firstSentence(error) || firstSentence(summary) || 'It stopped.'
+      return firstSentence(error) || firstSentence(spokenSummary) || firstSentence(summary) || 'It stopped.'
     case 'canceled':
       return 'Stopped'
     case 'running':
