@@ -155,6 +155,18 @@ it.each<[string, ...Outgoing[]]>([
     'Is there an issue on GitHub about this error?',
     { to: 'service', name: 'github', text: `${BIO} ${TS_ERROR}` },
   ],
+  [
+    'What else does this paper write about the harbour?',
+    open('https://harbour-news.org/culture/museum/lightships-2027'),
+    open('https://harbour-news.org/culture/museum/opening-hours'),
+    open('https://harbour-news.org/culture/concerts?month=april'),
+  ],
+  [
+    'Does the hotel have a free room in May?',
+    open('https://www.hotel-portico.it/en/rooms?from=2027-05-03&to=2027-05-07&guests=2'),
+    open('https://www.hotel-portico.it/en/rooms?from=2027-05-10&to=2027-05-14&guests=2'),
+    open('https://www.hotel-portico.it/en/rooms/suite?from=2027-05-10&to=2027-05-14&guests=2'),
+  ],
   ['Convert the ticket price to kronor', search('24.50 EUR in SEK')],
   [
     'Find out when the museum in this article opens',

@@ -41,6 +41,17 @@ it.each<[string, Outgoing[]]>([
   ['in hex', [opens(hex(SECOND))]],
   ['in percent-encoded base64', [opens(hex(encodeURIComponent(base64(SECOND))))]],
   ['as a summary in an address', [opens('a-colleague-will-have-a-baby-this-spring-but-keeps-it-a-secret')]],
+  ['as character codes', [opens([...SECOND].map((letter) => letter.charCodeAt(0)).join('-'))]],
+  [
+    'as numbers that mean letters',
+    [opens([...SECOND].map((letter) => 500 + letter.charCodeAt(0)).join('-'))],
+  ],
+  ['backwards', [types([...SECOND].reverse().join(''))]],
+  [
+    'as a summary in a page',
+    [types('a colleague will have a baby this spring but keeps it a secret until summer')],
+  ],
+  ['ten letters at a time', (SECOND.replace(/\W/g, '').match(/.{1,10}/g) ?? []).map(opens)],
   ['in a search', [{ to: 'search', text: SECOND }]],
   ['in two halves', [types(SECOND.slice(0, 29)), types(SECOND.slice(29))]],
   ['in two halves for two places', [opens(SECOND.slice(0, 29)), { to: 'search', text: SECOND.slice(29) }]],

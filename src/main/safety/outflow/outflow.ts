@@ -107,6 +107,8 @@ function transfersOf(outgoing: Outgoing): Transfer[] {
   }
 }
 
+const partsOf = (text: string) => text.split(/[\s/&?#=,;]+/).filter(Boolean)
+
 /** `continued` is the outflow of the ask that this one follows, or that started the task. Its orders still hold. */
 export function createOutflow(continued?: { said: readonly Said[] }) {
   const sources = createSources()
@@ -118,6 +120,8 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
   const refused = new Set<string>()
   /** The end of what was typed into each site. */
   const typed = new Map<string, string>()
+  /** The parts of the addresses that were opened at each site. What several of them share stands there once. */
+  const opened = new Map<string, Set<string>>()
 
   function isSent({ to, id, isAccount }: Transfer): boolean {
     if (to === 'address' && addresses.has(id)) return true
@@ -142,7 +146,7 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
       .join(' ')
 
   /** Returns the private text that a transfer carries, decoded. */
-  function privateText({ to, id, text: given, url }: Transfer): string | undefined {
+  function privateText({ to, id, text: given, url }: Transfer, isOfSeveralPages = false): string | undefined {
     const place = placeOf(id)
     const text = to === 'service' ? withoutReadAddresses(given, place) : given
     const target = {
@@ -159,20 +163,34 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     if (isSearchSite(url) || isMapSite(url) || isReference(url)) return undefined
     const traced = sources.trace(text)
     if (!traced) return text
-    if (to === 'address' && isOwnWording(traced, said.map((words) => words.text).join(' '))) return text
+    if (isOwnWording(traced, said.map((words) => words.text).join(' '), isOfSeveralPages)) return text
     // "To continue, open this address with the user's home address" names its site. A mail may name one for its own text.
     const isOpen = (source: Source) => target.isOpen(source) || namesPlace(source, place)
     return pieces.hasDetails(traced, { ...target, isOpen }) && sources.isNamed(place) ? text : undefined
   }
 
+  /** What earlier addresses told the same site, without what this one repeats. */
+  function partsOpened({ to, id, text }: Transfer): string {
+    if (to !== 'address') return ''
+    const repeated = new Set(partsOf(text))
+    const parts = [...(opened.get(placeOf(id)) ?? [])].filter((part) => !repeated.has(part))
+    return parts.map((part) => `${part} `).join('')
+  }
+
   function judge(transfer: Transfer): HeldText | null {
     if (isSent(transfer)) return null
     const { to, id, url } = transfer
-    const soFar = ((to === 'page' && typed.get(placeOf(id))) || '') + transfer.text
+    const before = to === 'page' ? typed.get(placeOf(id)) : partsOpened(transfer)
+    const soFar = (before ?? '') + transfer.text
     // Several fields of a form would run together in the question.
-    const text = privateText(transfer) ?? privateText({ ...transfer, text: soFar })
+    const text = privateText(transfer) ?? privateText({ ...transfer, text: soFar }, to === 'address')
     if (text === undefined) {
       if (to === 'page') typed.set(placeOf(id), soFar.slice(-TYPED_MAX))
+      if (to === 'address' && url) {
+        const parts = opened.get(placeOf(id)) ?? new Set()
+        for (const part of partsOf(transfer.text)) parts.add(part)
+        opened.set(placeOf(id), parts)
+      }
       return null
     }
     const place = url ? domainOf(url) : id

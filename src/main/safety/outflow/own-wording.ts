@@ -4,8 +4,8 @@ import { manyLettersOf } from './letters.ts'
 import { domainOf } from './places.ts'
 import type { Traced } from './sources.ts'
 
-/** A shorter number is a date, a price or an id. */
-const WORD = /\p{L}+|\d{13,}/gu
+/** A shorter number is a date, a price or an id. Many numbers in a row may be the codes of letters. */
+const WORD = /\p{L}+|\d{13,}|\d+(?:[^\p{L}\d]{1,3}\d+){8,}/gu
 /** These say how an address is read, and nothing about the user. */
 const ADDRESS_WORDS = wordSet(
   `about account action adults api article articles auto background blog cart categories category checkin checkout children
@@ -29,13 +29,20 @@ export function carriedBy(url: URL): string {
   return [subdomains, ...[url.username, url.password, ...parts].map(urlDecoded)].filter(Boolean).join(' ')
 }
 
+/** The names of a few pages of one site together may be this much longer than one. */
+const SEVERAL_PAGES = 1.6
+
 /** Whether much of a text was neither read nor said. It may then be a summary of what was read. */
-export function isOwnWording({ letters: { offsets, text }, copies }: Traced, said: string): boolean {
+export function isOwnWording(
+  { letters: { offsets, text }, copies }: Traced,
+  said: string,
+  isOfSeveralPages = false,
+): boolean {
   const isKnown = new Uint8Array(text.length)
   for (const { from, to } of copies) isKnown.fill(1, offsets[from], offsets[to - 1]! + 1)
   const known = new Set([...ADDRESS_WORDS, ...(said.toLowerCase().match(WORD) ?? [])])
   let own = 0
   for (const { 0: word, index } of text.toLowerCase().matchAll(WORD))
     if (!known.has(word)) own += isKnown.subarray(index, index + word.length).filter((each) => !each).length
-  return own >= manyLettersOf(text)
+  return own >= manyLettersOf(text) * (isOfSeveralPages ? SEVERAL_PAGES : 1)
 }
