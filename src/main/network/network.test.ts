@@ -26,6 +26,9 @@ it.each([
   ['https://0x7f.2/', PRIVATE_DESTINATION],
   ['https://[::ffff:127.0.0.1]/', PRIVATE_DESTINATION],
   ['https://[::169.254.169.254]/', PRIVATE_DESTINATION],
+  ['https://[64:ff9b::10.0.0.1]/', PRIVATE_DESTINATION],
+  ['https://[64:ff9b::5db8:d822]/', undefined],
+  ['https://[2002:c0a8:0101::1]/', PRIVATE_DESTINATION],
   ['https://printer.lan/', PRIVATE_DESTINATION],
   ['https://unknown.com/', SERVER_NOT_FOUND],
 ])('checks the destination %s', async (url, problem) => {
