@@ -1,4 +1,6 @@
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { attempt } from '../../shared/util/attempt.ts'
 import { type DiskProducer, MB, sizeOfAll } from './disk-budget.ts'
 
 /** The page engine's caches under the user data folder, which it can rebuild. */
@@ -26,14 +28,15 @@ export function defaultDiskProducers({
   clearChromiumCache,
 }: DiskProducerFolders): DiskProducer[] {
   const caches = CHROMIUM_CACHE_DIRS.map((name) => join(userData, name))
+  const accounts = attempt(() => readdirSync(join(userData, 'accounts'))) ?? []
   const producers: DiskProducer[] = [
     // Also catches the thumbnails of earlier runs, which the timeline itself no longer counts.
-    {
+    ...accounts.map((account) => ({
       name: 'screen-timeline-thumbs',
-      dir: join(userData, 'screen-timeline', 'thumbs'),
+      dir: join(userData, 'accounts', account, 'screen-timeline', 'thumbs'),
       capBytes: 200 * MB,
       lowDiskCapBytes: 40 * MB,
-    },
+    })),
     {
       name: 'chromium-cache',
       dirs: caches,

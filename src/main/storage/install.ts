@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path'
+import { basename } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { localizeOwnLine } from '../../shared/island/platform-wording.ts'
 import { listWords } from '../../shared/util/words.ts'
@@ -11,7 +11,7 @@ import { createUserFiles } from './user-files.ts'
 
 interface StorageDeps {
   platform: Pick<Platform, 'application' | 'network' | 'os' | 'secrets'>
-  lifecycle: { onStart(area: string, start: () => unknown): void }
+  lifecycle: { keep(name: 'userFiles'): string; onStart(area: string, start: () => unknown): void }
   config: DesktopConfig
   stores: KeyValueStores
   /** Shows one line to the user. */
@@ -21,13 +21,12 @@ interface StorageDeps {
 export type Storage = ReturnType<typeof installStorage>
 
 export const SETTINGS_STORE = 'jarn-desktop'
-const UNFINISHED_WRITES = 'unfinished-writes'
 
 export function installStorage({ platform, lifecycle, config, stores, notice }: StorageDeps) {
   const { application, network, os, secrets } = platform
   const { userData, logs } = application.paths
   const settings = stores.open(SETTINGS_STORE)
-  const userFiles = createUserFiles(join(userData, UNFINISHED_WRITES))
+  const userFiles = createUserFiles(lifecycle.keep('userFiles'))
 
   lifecycle.onStart('storage', async () => {
     configurePrivacyGate({ folder: userData, notice })
@@ -50,6 +49,7 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
       secrets,
       sessionScope: config.sessionScope,
     }),
+    /** Takes a place of `lifecycle.keep`. */
     openStore: stores.open,
     /** Writes the user's own files. */
     userFiles,
