@@ -1,4 +1,5 @@
-import { join } from 'node:path'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import { findTool } from '../../../desktop/toolchain/find-tool.ts'
 import { PROTECTED_NAMES } from '../protected-names.ts'
@@ -19,8 +20,10 @@ export function ripgrepArgv(spec: SearchSpec): string[] {
   const each = (option: string, values: readonly (string | number)[]) =>
     values.flatMap((value) => [option, String(value)])
   return [
-    ...['--no-config', '--color', 'never', '--max-count', String(spec.maxCount)],
-    ...['--max-filesize', '4M', '--max-columns', '400', '--max-columns-preview'],
+    ...['--no-config', '--color', 'never'],
+    ...each('--max-count', spec.maxCount ? [spec.maxCount] : []),
+    ...each('--max-filesize', spec.maxFileBytes ? [spec.maxFileBytes] : []),
+    ...['--max-columns', '400', '--max-columns-preview'],
     ...each(
       '--iglob',
       PROTECTED_NAMES.map((name) => `!${name}`),
@@ -43,6 +46,17 @@ export function ripgrepArgv(spec: SearchSpec): string[] {
   ]
 }
 
+/** Where the package `@vscode/ripgrep` has the program for this system. */
+function packagedFolder(): string[] {
+  try {
+    const { rgPath } = createRequire(import.meta.url)('@vscode/ripgrep')
+    return [dirname(rgPath).replace(/app\.asar(?=[\\/])/, 'app.asar.unpacked')]
+  } catch {
+    // There is none for this system.
+    return []
+  }
+}
+
 /** The folders of the programs that are shipped with the application. A program in its archive could not start. */
 export const bundledToolDirectories = ({
   resources,
@@ -52,6 +66,7 @@ export const bundledToolDirectories = ({
     join(resources, 'app.asar.unpacked', 'resources', 'bin'),
     join(resources, 'resources', 'bin'),
     join(application, 'resources', 'bin'),
+    ...packagedFolder(),
   ].filter((folder) => !/app\.asar(?:[\\/]|$)/.test(folder))
 
 /** The program to run. Undefined when this computer has none, and the search goes on without it. */
@@ -60,6 +75,6 @@ export const findRipgrep = (
   searchPath: string,
   bundled: readonly string[] = [],
 ): string | undefined =>
-  findTool('rg', system === 'darwin' ? bundled : [], system) ??
+  findTool('rg', bundled, system) ??
   findTool('rg', searchPath, system) ??
   findTool('rg', USUAL_FOLDERS, system)

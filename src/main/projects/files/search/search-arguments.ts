@@ -1,17 +1,12 @@
 import { clamp } from '../../../../shared/util/clamp.ts'
-import {
-  emptySpec,
-  MAX_CONTEXT,
-  MAX_COUNT,
-  MAX_PATHS,
-  SearchArgumentError,
-  type SearchSpec,
-} from './search-spec.ts'
+import { emptySpec, MAX_CONTEXT, MAX_PATHS, SearchArgumentError, type SearchSpec } from './search-spec.ts'
 
 /** One option of a search command. One that takes a value has `take`. */
 type Option = { set(spec: SearchSpec): void } | { take(spec: SearchSpec, value: string): void }
 
-type Flag = { [Name in keyof SearchSpec]: SearchSpec[Name] extends boolean ? Name : never }[keyof SearchSpec]
+type Flag = {
+  [Name in keyof SearchSpec]-?: SearchSpec[Name] extends boolean ? Name : never
+}[keyof SearchSpec]
 
 const on = (name: Flag): Option => ({
   set: (spec) => {
@@ -21,12 +16,20 @@ const on = (name: Flag): Option => ({
 const push = (name: 'patterns' | 'globs' | 'types' | 'typesNot', prefix = ''): Option => ({
   take: (spec, value) => void spec[name].push(prefix + value),
 })
-const numbers = (most: number, ...names: ('before' | 'after' | 'maxCount')[]): Option => ({
+function numberOf(value: string): number {
+  if (!/^\d+$/.test(value)) throw new SearchArgumentError(`"${value}" is no number.`)
+  return Number(value)
+}
+const context = (...names: ('before' | 'after')[]): Option => ({
   take: (spec, value) => {
-    if (!/^\d+$/.test(value)) throw new SearchArgumentError(`"${value}" is no number.`)
-    for (const name of names) spec[name] = clamp(Number(value), name === 'maxCount' ? 1 : 0, most)
+    for (const name of names) spec[name] = clamp(numberOf(value), 0, MAX_CONTEXT)
   },
 })
+const maxCount: Option = {
+  take: (spec, value) => {
+    spec.maxCount = Math.max(1, numberOf(value))
+  },
+}
 /** The output has this form anyway. */
 const usual: Option = { set: () => {} }
 const ignoredValue: Option = { take: () => {} }
@@ -41,10 +44,10 @@ const SHARED: Record<string, Option> = {
   '-o --only-matching': on('onlyMatching'),
   '-l --files-with-matches': on('filesOnly'),
   '-c --count': on('count'),
-  '-A --after-context': numbers(MAX_CONTEXT, 'after'),
-  '-B --before-context': numbers(MAX_CONTEXT, 'before'),
-  '-C --context': numbers(MAX_CONTEXT, 'before', 'after'),
-  '-m --max-count': numbers(MAX_COUNT, 'maxCount'),
+  '-A --after-context': context('after'),
+  '-B --before-context': context('before'),
+  '-C --context': context('before', 'after'),
+  '-m --max-count': maxCount,
   '-n --line-number -H --with-filename': usual,
 }
 const RIPGREP: Record<string, Option> = {
@@ -146,7 +149,5 @@ export function parseSearchArgs(command: string, args: readonly string[]): Searc
   if (command === 'fgrep') spec.fixed = true
   else if (isBasic && !spec.fixed) spec.patterns = spec.patterns.map(fromBasicSyntax)
   spec.paths = operands.length > 0 ? operands : ['.']
-  // Without the option, ripgrep and grep report every matching line.
-  if (!args.some((arg) => /^-\w*m|^--max-count/.test(arg))) spec.maxCount = MAX_COUNT
   return spec
 }

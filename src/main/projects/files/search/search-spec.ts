@@ -4,6 +4,7 @@ export const MAX_PATHS = 20
 export const MAX_CONTEXT = 10
 export const MAX_COUNT = 200
 const COUNT_DEFAULT = 20
+const FILE_MAX_BYTES = 4 * 1024 * 1024
 
 const PATTERN_MAX = 1000
 const GLOB_MAX = 200
@@ -35,8 +36,10 @@ export interface SearchSpec {
   count: boolean
   before: number
   after: number
-  /** For each file. */
-  maxCount: number
+  /** For each file. Without one, every match counts. */
+  maxCount?: number
+  /** Larger files are left out, unless they are named outright. */
+  maxFileBytes?: number
   globs: string[]
   types: string[]
   typesNot: string[]
@@ -58,7 +61,6 @@ export const emptySpec = (): SearchSpec => ({
   count: false,
   before: 0,
   after: 0,
-  maxCount: COUNT_DEFAULT,
   globs: [],
   types: [],
   typesNot: [],
@@ -108,6 +110,7 @@ export function typedSearchSpec(input: Readonly<Record<string, unknown>>): Searc
     filesOnly: isOn(input.filesOnly),
     before: context,
     after: context,
+    maxFileBytes: FILE_MAX_BYTES,
     maxCount: numberOf(input.max, 'max', 1, MAX_COUNT, COUNT_DEFAULT),
     globs: textsOf(input.glob, 'glob', GLOB_MAX).slice(0, GLOBS_MAX),
     types,

@@ -3,7 +3,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
-import { ripgrepArgv } from './ripgrep.ts'
+import { bundledToolDirectories, findRipgrep, ripgrepArgv } from './ripgrep.ts'
 import { parseSearchArgs } from './search-arguments.ts'
 import { nodeSearch } from './search-files.ts'
 import { type SearchSpec, typedSearchSpec } from './search-spec.ts'
@@ -39,12 +39,14 @@ beforeEach(() => {
   mkdirSync(join(root, '.git'))
 })
 
+const program = findRipgrep('linux', '', bundledToolDirectories({ resources: '', application: '' }))!
+
 /** What ripgrep finds, in the order of the other search. */
 function ripgrep(spec: SearchSpec): string {
   const args = [...ripgrepArgv(spec)]
   args.splice(args.indexOf('--'), 0, '--sort', 'path')
   try {
-    const output = execFileSync('rg', args, { cwd: root, encoding: 'utf8' })
+    const output = execFileSync(program, args, { cwd: root, encoding: 'utf8' })
     return output.replace(/^\.\//gm, '').replace(/\r$/gm, '').replace(/^--\n/gm, '').trimEnd()
   } catch {
     return 'No matches.'
@@ -112,6 +114,20 @@ it.each([
   ['max must be a number.', { pattern: 'a', max: 'abc' }],
 ])('refuses a search with "%s"', (message, input) => {
   expect(() => typedSearchSpec(input)).toThrow(message)
+})
+
+it('counts every match, and names the large files that it leaves out', async () => {
+  writeFileSync(join(root, 'src/app.txt'), 'ERROR\n'.repeat(5000))
+  writeFileSync(join(root, 'src/big.txt'), `${'x\n'.repeat(3_000_000)}ERROR last\n`)
+  const count = parseSearchArgs('grep', ['-rc', 'ERROR', 'src'])
+  expect([await nodeSearch(root, count), ripgrep(count)]).toEqual(
+    Array(2).fill('src/app.txt:5000\nsrc/big.txt:1'),
+  )
+  const found = await nodeSearch(root, typedSearchSpec({ pattern: 'last', path: 'src', glob: '*.txt' }))
+  expect(found).toMatch(/^No matches\.\n\[Not searched, because large: src\/big\.txt\. /)
+  expect(await nodeSearch(root, typedSearchSpec({ pattern: 'last', path: 'src/big.txt' }))).toBe(
+    'src/big.txt:3000001:ERROR last',
+  )
 })
 
 it('says that it stopped early, also when it found nothing', async () => {

@@ -1,7 +1,8 @@
+import { stat } from 'node:fs/promises'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { boundText } from '../../../desktop/toolchain/output/bound-output.ts'
 import { ripgrepArgv } from '../../../projects/files/search/ripgrep.ts'
-import { nodeSearch } from '../../../projects/files/search/search-files.ts'
+import { leftOutLine, nodeSearch } from '../../../projects/files/search/search-files.ts'
 import { type SearchSpec, typedSearchSpec } from '../../../projects/files/search/search-spec.ts'
 import { isCommandPolicyError } from '../../../safety/commands/approval.ts'
 import type { WorkerSetting } from '../../contract/worker-setting.ts'
@@ -54,14 +55,26 @@ export function createSearchProject({
   return async (given, { signal }) => {
     // Both searches read a file that is named outright, whatever it is.
     const named = await Promise.all(given.paths.map((path) => paths.pathFor(path)))
-    const spec = {
+    const isFile = await Promise.all(
+      named.map(({ absolute }) =>
+        stat(absolute).then(
+          (stats) => stats.isFile(),
+          () => false,
+        ),
+      ),
+    )
+    const spec: SearchSpec = {
       ...given,
+      // A file that is named is searched whole.
+      ...(isFile.includes(true) && { maxFileBytes: undefined }),
       paths: named.map(({ display }) => display || '.'),
       globs: [...given.globs, ...blockedFolders().map(excluding)],
     }
+    const deps = { signal, isHidden: paths.isHidden }
     const found = await withRipgrep(spec, signal)
-    if (found !== undefined) return found || 'No matches.'
-    return boundText(await nodeSearch(setting.root, spec, { signal, isHidden: paths.isHidden }))
+    if (found === undefined) return boundText(await nodeSearch(setting.root, spec, deps))
+    const leftOut = spec.maxFileBytes && (await leftOutLine(setting.root, spec, deps))
+    return [found || 'No matches.', leftOut].filter(Boolean).join('\n')
   }
 }
 
