@@ -76,6 +76,7 @@ import { type CodingSessions, createTerminalSources } from '../situation/live/te
 import { createSessionNowReader } from '../situation/threads/sessions.ts'
 import { reuseOpenTarget } from '../targets/addresses.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
+import { asksForCopy } from '../tools/answer/asks-for-copy.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import { delegateTool } from '../tools/delegate/delegate-tool.ts'
 import { filesTool } from '../tools/files/files-tool.ts'
@@ -525,6 +526,7 @@ export function createLiveLoop(params: LiveLoopParams) {
         draw: (ask_id, beats) => bridge.emit({ ask_id, kind: 'explanation', beats }),
       },
       ...createAnswerReads(log),
+      wantsCopy: (askId) => outflows.of(askId).said.some(({ text }) => asksForCopy(text)),
       copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,
       show: (ask_id, step, artifact, text, extras) =>
         bridge.emit({ ask_id, kind: 'answer', step, artifact, text, ...(extras && { extras }) }),

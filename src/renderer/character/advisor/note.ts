@@ -1,3 +1,4 @@
+import { shownAsk } from '../../../shared/answers/shown-ask.ts'
 import type { CtoNote } from '../../../shared/island/records.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
@@ -52,7 +53,9 @@ export function parseCtoNote(raw: unknown, { ask }: { ask?: string } = {}): CtoN
     badge: cleanOptionalText(note.badge, MAX_BADGE_CHARS) ?? CTO_NOTE_BADGES[note.kind],
     insight,
     ...(question && { question }),
-    ...(tryAsk && { tryAsk }),
+    ...(tryAsk && {
+      tryAsk: tryLabel ? shownAsk(tryAsk, `${tryLabel} ${insight} ${question}`, tryLabel) : tryAsk,
+    }),
     ...(tryLabel && { tryLabel }),
   }
 }

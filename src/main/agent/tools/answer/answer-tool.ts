@@ -10,6 +10,7 @@ import type { WireBeat } from '../../../../shared/overlay/beats.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import { asksForUtc, localizeUtcTimes } from '../../loop/plan/local-times.ts'
 import { answerCopies } from '../../loop/planner/stream/streamed-answer.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
@@ -17,12 +18,15 @@ import { extractAutoCopyTargets } from './auto-copy-targets.ts'
 import { mergeAutoLinks } from './auto-links.ts'
 import { backfillCardImages } from './card-images.ts'
 import { drawingOf } from './drawing.ts'
+import { withShownAsks } from './embed-asks.ts'
 
 export interface AnswerDeps {
   /** Whether a picture at this address may load, and a link may lead there. It may hold text that was read. */
   mayOpen(askId: string, address: string): boolean
   /** Whether a yes to this offer may run its ask, which can hold text that was read. */
   mayOffer(askId: string, offer: AnswerNext): boolean
+  /** Whether the user wants something on the clipboard. */
+  wantsCopy(askId: string): boolean
   /** Resolves to true when the text is on the clipboard. */
   copy?(text: string): Promise<boolean>
   readUses?(askId: string, uses: readonly string[]): Promise<string[]>
@@ -54,7 +58,8 @@ function copyContentOf(
   const ref = step.content_ref?.trim()
   const referenced = ref && interpretation?.content?.find(({ id }) => id === ref)?.text
   const given = [step.input.copy, step.input.copy_text, referenced].map((value) => textOr(value, ''))
-  return given.find((value) => value.trim()) ?? text
+  // In a terminal, a line break at the end would run the text that is pasted.
+  return trimEndChars(given.find((value) => value.trim()) ?? text, '\r\n')
 }
 
 /** The card loads the icon of a site that it only names, and a host's name can hold a text as well. */
@@ -88,6 +93,7 @@ async function enrichedExtras(
   })
   const base = answerExtrasOf({ title: step.target, ...given }) ?? {}
   if (base.next && !deps.mayOffer(ask_id, base.next)) delete base.next
+  if (base.embeds) base.embeds = base.embeds.map(withShownAsks)
   let cards = base.cards ?? []
   if (cards.some(({ imageUrl }) => !imageUrl)) {
     cards = backfillCardImages(cards, [...used, ...(await orElse(() => deps.readAskOutputs?.(ask_id), []))])
@@ -121,7 +127,9 @@ export function answerTool(deps: AnswerDeps): LoopTool {
     const title = trimmedText(step.target, ANSWER_TITLE_MAX) || 'answer'
     const artifact = await context.saveArtifact({ kind: 'text', title, text })
     const copyText = copyContentOf(step, context.interpretation, text)
-    const copied = copyText !== null && (await orElse(() => deps.copy?.(copyText), false))
+    // Otherwise the text gets a copy button.
+    const copies = copyText !== null && deps.wantsCopy(ask_id)
+    const copied = copies && (await orElse(() => deps.copy?.(copyText), false))
     const extras = await enrichedExtras(deps, context, text, copyText)
     if (copied) {
       extras.copied = true
@@ -131,7 +139,7 @@ export function answerTool(deps: AnswerDeps): LoopTool {
     if (signal.aborted) return { ok: false, error: 'cancelled' }
     if (beats.length > 0) deps.drawing?.draw(ask_id, beats)
     deps.show(ask_id, step.id, artifact, text, Object.keys(extras).length > 0 ? extras : undefined)
-    return receiptOf(artifact, text, copyText, copied)
+    return receiptOf(artifact, text, copies ? copyText : null, copied)
   }
 
   return { lane: 'free', gate: 'none', run }
