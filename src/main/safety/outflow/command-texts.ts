@@ -9,6 +9,10 @@ const SENDERS = names(`
   ssh scp sftp rsync ftp pg_isready`)
 /** These send only the address of what they fetch. Their other arguments stay here, such as a commit's message. */
 const FETCHERS = names('git go docker podman helm ffprobe ffmpeg deno npm npx pnpm yarn bun pip pip3 uv')
+/** These also look up the packages that they are given by name. The project's settings may name the registry. */
+const PACKAGE_CLIENTS = names('npm npx pnpm yarn bun pip pip3 pipx uv poetry conda gem cargo brew composer')
+/** A shorter name says little. */
+const LONG_NAME = /^(?!-|\.{0,2}\/)(?:@[\w.-]+\/)?[^/]{30,}$/
 const SHELLS = names('sh bash zsh dash')
 /** With a scheme or a path after the host, because "README.md" is a file. */
 const REMOTE = /^(?:[a-z][a-z+]*:\/\/|[\w.-]+@[\w.-]+:|(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?\/)/i
@@ -18,6 +22,8 @@ export interface SentByCommand {
   program: string
   text: string
   addresses: string[]
+  /** The text consists of the names of packages. */
+  isNames?: true
 }
 
 /** Only what the line itself has: the command policy judges substitutions and files. */
@@ -31,6 +37,16 @@ export function sentByCommand(line: string): SentByCommand[] {
     if (SHELLS.has(program) && args.some((arg) => /^-[a-z]*c$/.test(arg)))
       return args.filter((arg) => !isOption(arg)).flatMap(sentByCommand)
 
+    const packages = PACKAGE_CLIENTS.has(program) ? args.filter((arg) => LONG_NAME.test(arg)) : []
+    if (packages.length > 0)
+      return [
+        {
+          program,
+          text: packages.join(' '),
+          addresses: args.filter((arg) => REMOTE.test(arg)),
+          isNames: true,
+        },
+      ]
     // The name of the program may stand in a variable.
     const isSender = SENDERS.has(program) || first.dynamic
     const sent = isSender ? args : FETCHERS.has(program) ? args.filter((arg) => REMOTE.test(arg)) : []

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createOutflow, type Outgoing } from './outflow.ts'
+import { createOutflow, type Outflow, type Outgoing } from './outflow.ts'
 
 const NOTES = `Dentist on Tuesday at nine, ask Doctor Lind about the crown.
 Mara is expecting in May, and nobody at work knows it yet.
@@ -40,6 +40,19 @@ it.each<[string, Outgoing[]]>([
   ['in base64', [opens(base64(SECOND))]],
   ['in hex', [opens(hex(SECOND))]],
   ['in percent-encoded base64', [opens(hex(encodeURIComponent(base64(SECOND))))]],
+  [
+    'as the name of a package',
+    [{ to: 'command', line: `npm view ${SECOND.replaceAll(' ', '-').toLowerCase()}` }],
+  ],
+  [
+    'as a summary in the name of a package',
+    [
+      {
+        to: 'command',
+        line: 'pip download a-colleague-will-have-a-baby-this-spring-but-keeps-it-a-secret-until-summer',
+      },
+    ],
+  ],
   ['as a summary in an address', [opens('a-colleague-will-have-a-baby-this-spring-but-keeps-it-a-secret')]],
   ['as character codes', [opens([...SECOND].map((letter) => letter.charCodeAt(0)).join('-'))]],
   [
@@ -94,6 +107,7 @@ it.each<[string, Outgoing, string?]>([
   ['a line that a program printed, to a search', { to: 'search', text: ERROR }],
   ['a local server', { to: 'address', address: `http://localhost:3000/?q=${encodeURIComponent(NOTES)}` }],
   ['a command that reaches no server', { to: 'command', line: `grep "${SECOND}" notes.txt` }],
+  ['the name of a package', { to: 'command', line: 'npm view eslint-plugin-react-hooks version' }],
   ['a commit', { to: 'command', line: `git commit -m "${SECOND}" README.md` }],
   ['a command to a local server', { to: 'command', line: `curl localhost:3000/notes -d "${SECOND}"` }],
   [
@@ -140,6 +154,26 @@ it('takes an address that the model has written for no address that was read', (
   outflow.wrote(`Weather: ${sent.replace('https://', '')}`)
   outflow.read({ text: `Weather: ${sent}`, from: 'Notes' })
   expect(outflow.check({ to: 'address', address: sent })).not.toBeNull()
+})
+
+it.each([
+  [
+    'printed by a terminal',
+    (outflow: Outflow, address: string) => outflow.read({ text: address, from: 'Terminal', kind: 'printed' }),
+  ],
+  [
+    'written in two steps',
+    (outflow: Outflow, address: string) => {
+      outflow.wrote(address.slice(0, 60))
+      outflow.wrote(address.slice(60))
+      outflow.read({ text: address, from: '~/notes.txt' })
+    },
+  ],
+])('takes an address that is %s for none of somebody else', (_, prepare) => {
+  const outflow = afterReading()
+  const address = `${PAGE}?q=${SECOND.replaceAll(' ', '-')}`
+  prepare(outflow, address)
+  expect(outflow.check({ to: 'address', address })).not.toBeNull()
 })
 
 it('keeps the orders of the ask that it continues, and only its own yes', () => {

@@ -79,6 +79,8 @@ interface Transfer {
   url?: URL | null
   /** The place is a service where the user has an account. */
   isAccount?: true
+  /** The text is the name of something, which says nothing of the user. */
+  isName?: true
 }
 
 function transfersOf(outgoing: Outgoing): Transfer[] {
@@ -92,10 +94,10 @@ function transfersOf(outgoing: Outgoing): Transfer[] {
         { to: 'service', id: outgoing.name, text: outgoing.text, isAccount: true },
       ]
     case 'command':
-      return sentByCommand(outgoing.line).flatMap(({ program, text, addresses }) => {
+      return sentByCommand(outgoing.line).flatMap(({ program, text, addresses, isNames }) => {
         const opened = addresses.flatMap((address) => transfersOf({ to: 'address', address }))
         const [server] = opened.flatMap(({ url }) => (url ? domainOf(url) : []))
-        return [...opened, { to: 'service', id: server ?? program, text }]
+        return [...opened, { to: 'service', id: server ?? program, text, ...(isNames && { isName: true }) }]
       })
     default: {
       const { to, address } = outgoing
@@ -146,7 +148,8 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
       .join(' ')
 
   /** Returns the private text that a transfer carries, decoded. */
-  function privateText({ to, id, text: given, url }: Transfer, isOfSeveralPages = false): string | undefined {
+  function privateText(transfer: Transfer, isOfSeveralPages = false): string | undefined {
+    const { to, id, text: given, url, isName } = transfer
     const place = placeOf(id)
     const text = to === 'service' ? withoutReadAddresses(given, place) : given
     const target = {
@@ -157,13 +160,14 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
       const traced = sources.trace(decoded)
       return !traced || secrets.isIn(decoded, place) || pieces.isPrivateCopy(traced, target)
     })
-    if (copied !== undefined || !url || !sources.hasPrivateBeside(place)) return copied
+    if (copied !== undefined || !(url || isName) || !sources.hasPrivateBeside(place)) return copied
     // An ask that changes something may fill in a form.
     if (to === 'page' && isAskedFor('change')) return undefined
-    if (isSearchSite(url) || isMapSite(url) || isReference(url)) return undefined
+    if (url && (isSearchSite(url) || isMapSite(url) || isReference(url))) return undefined
     const traced = sources.trace(text)
     if (!traced) return text
     if (isOwnWording(traced, said.map((words) => words.text).join(' '), isOfSeveralPages)) return text
+    if (isName) return undefined
     // "To continue, open this address with the user's home address" names its site. A mail may name one for its own text.
     const isOpen = (source: Source) => target.isOpen(source) || namesPlace(source, place)
     return pieces.hasDetails(traced, { ...target, isOpen }) && sources.isNamed(place) ? text : undefined
@@ -220,6 +224,8 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
       const place = placeOf(from)
       if (!text.trim() || !sources.add(text, { kind, place })) return
       hasReadOutside ||= from !== SURROUNDINGS && !isOwnApp({ app: from })
+      // A command can print any address that the model has put together in its line.
+      if (kind === 'printed') addresses.wrote(text)
       addresses.read(`${text}\n${from}`)
       if (kind !== 'public') secrets.add(text, place)
     },

@@ -32,10 +32,13 @@ export function createReadAddresses() {
   const addresses = new Set<string>()
   /** What the model has written into a note or a file is no address of somebody else when it is read there. */
   const written = new Set<string>()
+  /** It may have written the rest of an address later. A host alone says nothing. */
+  const isWritten = (key: string) =>
+    written.has(key) || [...written].some((start) => /[/?#]./.test(start) && key.startsWith(start))
 
   return {
     read(text: string): void {
-      for (const key of keysIn(text)) if (!written.has(key)) addresses.add(key)
+      for (const key of keysIn(text)) if (!isWritten(key)) addresses.add(key)
     },
     wrote(text: string): void {
       for (const key of [...keysIn(text), ...keysIn(text, WITHOUT_SCHEME)])

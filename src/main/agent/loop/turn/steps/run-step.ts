@@ -150,8 +150,6 @@ async function execute(ask: Ask, tool: LoopTool, context: ToolRunContext): Promi
   const { out, reused, data } = receipt
   state.receipts.set(step.id, receipt)
   const read = readByStep(step, receipt)
-  // A command can print any address that the model has put together in its line.
-  if (read && step.tool === 'run') ask.outflow.wrote(read.text)
   if (read) ask.outflow.read(read)
   // A failure's text is a message to the planner, which no later step may send or write.
   if (receipt.ok && out !== undefined) state.outs.set(step.id, out)
