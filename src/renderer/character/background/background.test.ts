@@ -77,6 +77,7 @@ it.each([
   ['cancel the shop task please', 'stop: fix'],
   ['pause the hotel research', 'pause: hotels'],
   ['pause all tasks', 'pause: fix, hotels'],
+  ['pause the background tasks', 'pause: fix, hotels'],
   ['pause the task', 'pause: fix'],
   ['stop working on the hotels', 'stop: hotels'],
   // Is none of its business

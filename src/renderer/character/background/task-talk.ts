@@ -103,12 +103,12 @@ function tasksMeant(
   return called.length > 0 ? called : tasksCalled(said, tasks).slice(0, 1)
 }
 
-const ALL_RE = /\b(?:all|both|every)\b/i
+const SEVERAL_RE = /\b(?:all|both|every|everything|tasks|jobs|agents|workers|jarns|things)\b/i
 
-/** Only "all tasks" pauses or resumes more than the latest, and a task that waits can't be paused. */
+/** "The task" is the latest one. A task that waits can't be paused. */
 function tasksToSwitch(kind: 'pause' | 'resume', said: string, meant: BackgroundTask[]): BackgroundTask[] {
   const able = kind === 'pause' ? meant.filter(isUnderWay) : meant
-  return ALL_RE.test(said) && able.length > 0 ? able : meant.slice(0, 1)
+  return SEVERAL_RE.test(said) && able.length > 0 ? able : meant.slice(0, 1)
 }
 
 /** Reads what the user says of a task that runs. Returns null when no task can be meant. */
