@@ -22,7 +22,8 @@ async function start(): Promise<OwnServiceStart> {
     if (!existsSync(file)) writeFileSync(file, example, { mode: 0o600 })
     // Like the rest of a release, the service takes no keys or addresses from the environment.
     const settings = readServiceSettings({}, file)
-    return { port: (await startService({ port: Number(port), folder, publicKey, ...settings })).port }
+    const service = await startService({ port: Number(port), folder, publicKey, ...settings })
+    return { port: service.port, hasLostAccounts: service.hasLostAccounts }
   } catch (error) {
     return { failure: messageOf(error) }
   }

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { type Accounts, createAccounts } from './accounts/accounts.ts'
 import { createAccountMail, type Mail } from './accounts/mail.ts'
 import { createTickets } from './accounts/tickets.ts'
+import { createFrames } from './computer-use/frames.ts'
 import { ENDPOINTS } from './endpoints/table.ts'
 import type { EndpointTable, Service } from './http/endpoint.ts'
 import { createRequestHandler, type Middleware } from './http/serve.ts'
@@ -29,6 +30,8 @@ const KEEP_ALIVE_MS = 600_000
 
 export interface RunningService {
   port: number
+  /** Whether all accounts were lost, because the stored data was damaged. */
+  hasLostAccounts: boolean
   accounts: Accounts
   close(): Promise<void>
 }
@@ -55,6 +58,7 @@ export async function startService<Context extends Service>(
     accounts: createAccounts(sql, settings),
     mail: createAccountMail({ tickets, address, deliver }),
     records: createRecords(sql),
+    frames: createFrames(),
   }
   server.on(
     'request',
@@ -66,6 +70,9 @@ export async function startService<Context extends Service>(
         )
       : createRequestHandler(service, ENDPOINTS),
   )
+  server.on('request', ({ method }, response) => {
+    if (method !== 'GET' && method !== 'HEAD') response.once('close', database.clearLogSoon)
+  })
   const phoneChannels = createPhoneChannels(service)
   server.on('upgrade', phoneChannels.upgrade)
 
@@ -82,6 +89,7 @@ export async function startService<Context extends Service>(
   }
   return {
     port: port(),
+    hasLostAccounts: database.isReplaced,
     accounts: service.accounts,
     async close() {
       const closed = once(server, 'close')

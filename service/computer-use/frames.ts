@@ -1,4 +1,4 @@
-/** Screenshots that a user uploads once and then names in turns by reference. */
+/** Screenshots that a user uploads once and then names in turns by reference. They are held in memory only. */
 import { randomBytes } from 'node:crypto'
 import type {
   FrameMediaType,
@@ -8,46 +8,70 @@ import type {
 import { asObject } from '../../src/shared/util/json.ts'
 import { Refusal } from '../http/refusal.ts'
 import { imageBlock } from '../model/blocks.ts'
-import type { Sql } from '../tables/database.ts'
 
 const FRAME_LIFETIME_MS = 30 * 60_000
-const FRAMES_PER_USER = 200
+/** Characters of Base64 that a user's frames may have together. The oldest go first. */
+const MAX_CHARS_PER_USER = 64_000_000
 
-export function storeFrame(
-  sql: Sql,
-  userId: string,
-  mediaType: FrameMediaType,
-  data: string,
-): FrameReference {
-  const ref = `frame_${randomBytes(16).toString('hex')}`
-  const expiresAt = Date.now() + FRAME_LIFETIME_MS
-  sql.run`INSERT INTO frames VALUES (${ref}, ${userId}, ${mediaType}, ${Buffer.from(data, 'base64')}, ${expiresAt})`
-  sql.run`DELETE FROM frames WHERE expires_at < ${Date.now()} OR (user_id = ${userId} AND ref NOT IN (
-    SELECT ref FROM frames WHERE user_id = ${userId} ORDER BY expires_at DESC LIMIT ${FRAMES_PER_USER}))`
-  return { ref, expiresAt }
+interface Frame {
+  userId: string
+  mediaType: FrameMediaType
+  data: string
+  timer: NodeJS.Timeout
 }
 
-/** Returns how many frames were deleted. */
-export const releaseFrames = (sql: Sql, userId: string, refs: string[]): number =>
-  refs.filter((ref) => sql.run`DELETE FROM frames WHERE ref = ${ref} AND user_id = ${userId}`.changes).length
+export type Frames = ReturnType<typeof createFrames>
 
-/** Replaces each frame reference by its picture, also inside tool results. */
-export function withPictures(sql: Sql, userId: string, blocks: unknown[]): unknown[] {
-  return blocks.map((given) => {
-    const block = asObject(given)
-    if (Array.isArray(block?.content)) return { ...block, content: withPictures(sql, userId, block.content) }
-    const source = asObject(block?.source)
-    if (source?.type !== 'frame_ref') return given
-    const frame = sql.get`SELECT media_type, image FROM frames
-      WHERE ref = ${String(source.ref)} AND user_id = ${userId} AND expires_at > ${Date.now()}` as
-      | { media_type: FrameMediaType; image: Uint8Array }
-      | undefined
-    if (!frame)
-      throw new Refusal(409, 'frame_not_found' satisfies FrameRefusal, 'A picture is gone: send it again.')
-    const { buffer, byteOffset, byteLength } = frame.image
-    return {
-      ...block,
-      ...imageBlock(frame.media_type, Buffer.from(buffer, byteOffset, byteLength).toString('base64')),
+export function createFrames() {
+  const frames = new Map<string, Frame>()
+
+  function remove(ref: string): void {
+    clearTimeout(frames.get(ref)?.timer)
+    frames.delete(ref)
+  }
+
+  function trim(userId: string): void {
+    const own = [...frames].filter(([, frame]) => frame.userId === userId)
+    let chars = own.reduce((sum, [, { data }]) => sum + data.length, 0)
+    for (const [ref, { data }] of own.slice(0, -1)) {
+      if (chars <= MAX_CHARS_PER_USER) return
+      chars -= data.length
+      remove(ref)
     }
-  })
+  }
+
+  function pictureOf(ref: string, userId: string) {
+    const frame = frames.get(ref)
+    if (frame?.userId !== userId)
+      throw new Refusal(409, 'frame_not_found' satisfies FrameRefusal, 'A picture is gone: send it again.')
+    return imageBlock(frame.mediaType, frame.data)
+  }
+
+  /** Replaces each frame reference by its picture, also inside tool results. */
+  const withPictures = (userId: string, blocks: unknown[]): unknown[] =>
+    blocks.map((given) => {
+      const block = asObject(given)
+      if (Array.isArray(block?.content)) return { ...block, content: withPictures(userId, block.content) }
+      const source = asObject(block?.source)
+      return source?.type === 'frame_ref' ? { ...block, ...pictureOf(String(source.ref), userId) } : given
+    })
+
+  return {
+    withPictures,
+
+    store(userId: string, mediaType: FrameMediaType, data: string): FrameReference {
+      const ref = `frame_${randomBytes(16).toString('hex')}`
+      const timer = setTimeout(remove, FRAME_LIFETIME_MS, ref).unref()
+      frames.set(ref, { userId, mediaType, data, timer })
+      trim(userId)
+      return { ref, expiresAt: Date.now() + FRAME_LIFETIME_MS }
+    },
+
+    /** Returns how many frames were deleted. */
+    release(userId: string, refs: readonly string[]): number {
+      const own = refs.filter((ref) => frames.get(ref)?.userId === userId)
+      own.forEach(remove)
+      return own.length
+    },
+  }
 }

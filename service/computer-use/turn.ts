@@ -9,7 +9,6 @@ import { cached, section, textBlock } from '../model/blocks.ts'
 import { type ModelRequest, openModel } from '../model/model.ts'
 import { HANDS_PROMPT } from '../prompts/hands.ts'
 import { capsFor } from './capabilities.ts'
-import { withPictures } from './frames.ts'
 
 const MAX_TOKENS = 8000
 const TOOLSET: Anthropic.ToolUnion = { type: 'computer_toolset_20260801' }
@@ -29,7 +28,7 @@ export async function takeTurn(turn: Turn, userId: string, call: Call, service: 
   const began = performance.now()
   const messages = turn.messages.map(({ role, content }) => ({
     role,
-    content: withPictures(service.sql, userId, content),
+    content: service.frames.withPictures(userId, content),
   }))
   if (turn.ask) messages[0]?.content.unshift(section('ask', turn.ask))
   const framed = performance.now()

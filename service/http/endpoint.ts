@@ -3,6 +3,7 @@ import type { z } from 'zod'
 import type { Accounts, Session } from '../accounts/accounts.ts'
 import type { AccountMail } from '../accounts/mail.ts'
 import type { Tickets } from '../accounts/tickets.ts'
+import type { Frames } from '../computer-use/frames.ts'
 import type { Records } from '../records/records.ts'
 import type { ServiceSettings } from '../settings.ts'
 import type { Sql } from '../tables/database.ts'
@@ -17,6 +18,7 @@ export interface Service {
   tickets: Tickets
   mail: AccountMail
   records: Records
+  frames: Frames
 }
 
 export interface Call {

@@ -25,10 +25,19 @@ export interface RecordSearch {
   name?: string
 }
 
+export const REPORT_LIFETIME_MS = 30 * 24 * 3600_000
+
 /** What the application reports: analytics events, log lines, errors, problem reports, lifecycle events. */
 export function createRecords(sql: Sql) {
+  function deleteOldReports(): void {
+    const oldest = new Date(Date.now() - REPORT_LIFETIME_MS).toISOString()
+    sql.run`DELETE FROM records WHERE kind = 'report' AND at < ${oldest}`
+  }
+  deleteOldReports()
+
   return {
     keep({ kind, name, person = '', uuid, body }: NewRecord) {
+      deleteOldReports()
       sql.run`INSERT INTO records (at, kind, name, person, uuid, body) VALUES (${new Date().toISOString()}, ${kind},
         ${name}, ${person}, ${uuid ?? null}, ${JSON.stringify(body)}) ON CONFLICT (uuid) DO NOTHING`
     },

@@ -7,7 +7,6 @@ import {
   TurnRequest,
 } from '../../../src/shared/backend/protocol/computer-turn.ts'
 import { capsFor, MAX_BODY_BYTES } from '../../computer-use/capabilities.ts'
-import { releaseFrames, storeFrame } from '../../computer-use/frames.ts'
 import { takeTurn } from '../../computer-use/turn.ts'
 import { check, json, parseBody, withKey } from '../../http/endpoint.ts'
 import { Refusal } from '../../http/refusal.ts'
@@ -33,10 +32,10 @@ export const POST = withKey((call, service) => {
     // The client stops uploading after a 403.
     if (!userId) throw new Refusal(403, 'no_session', 'Pictures are kept for signed-in users only.')
     const { frames } = check(FrameRequest, body)
-    if (frames.op === 'release') return json({ released: releaseFrames(service.sql, userId, frames.refs) })
+    if (frames.op === 'release') return json({ released: service.frames.release(userId, frames.refs) })
     return json({
       success: true,
-      ...storeFrame(service.sql, userId, frames.mediaType, frames.data),
+      ...service.frames.store(userId, frames.mediaType, frames.data),
     } satisfies FrameReply)
   }
   if (!userId) throw new Refusal(401, 'no_session', 'Sign in first')

@@ -5,8 +5,7 @@ import {
   type ReportReply,
 } from '../../../src/shared/backend/protocol/telemetry.ts'
 import { json, MEGABYTE, parseBody, withKey } from '../../http/endpoint.ts'
-
-const KEPT_MS = 30 * 24 * 3600_000
+import { REPORT_LIFETIME_MS } from '../../records/records.ts'
 
 export const POST = withKey((call, { records }) => {
   const { data: report, error } = ProblemReport.loose().safeParse(parseBody(call))
@@ -17,5 +16,8 @@ export const POST = withKey((call, { records }) => {
   const id = randomUUID()
   const person = call.session?.user.id ?? report.distinctId ?? report.deviceId
   records.keep({ kind: 'report', name: report.note ?? 'problem report', person, uuid: id, body: report })
-  return json({ id, expiresAt: new Date(Date.now() + KEPT_MS).toISOString() } satisfies ReportReply)
+  return json({
+    id,
+    expiresAt: new Date(Date.now() + REPORT_LIFETIME_MS).toISOString(),
+  } satisfies ReportReply)
 }, 8 * MEGABYTE)

@@ -1,2 +1,4 @@
 /** What the process of the service that a package brings along says first. */
-export type OwnServiceStart = { port: number } | { failure: string }
+export type OwnServiceStart =
+  /** `hasLostAccounts` is set when the stored data was damaged, so that the service began anew. */
+  { port: number; hasLostAccounts?: boolean } | { failure: string }
