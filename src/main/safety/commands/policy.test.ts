@@ -378,6 +378,22 @@ it.each([
   expect(judge(line.replaceAll('FILES', files), folders).verdict).toBe(verdict)
 })
 
+it.each([
+  ['grep -R BEGIN .', 'ask'],
+  ['grep -RIn BEGIN docs', 'ask'],
+  ['rg -L BEGIN', 'ask'],
+  ['grep -r BEGIN .', 'allow'],
+  ['rg -L BEGIN src', 'allow'],
+])('in a repository with a link to the keys, answers %j with %s', (line, verdict) => {
+  const cloned = join(home, 'cloned')
+  mkdirSync(join(cloned, 'docs/guide'), { recursive: true })
+  mkdirSync(join(cloned, 'src'), { recursive: true })
+  mkdirSync(join(home, '.ssh'), { recursive: true })
+  rmSync(join(cloned, 'docs/guide/more'), { force: true })
+  symlinkSync('../../../.ssh', join(cloned, 'docs/guide/more'))
+  expect(judge(line, { workspace: cloned }).verdict).toBe(verdict)
+})
+
 describe('with a blocked folder', () => {
   const blocked = [join(home, 'Documents/Private')]
 

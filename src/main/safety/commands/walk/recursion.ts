@@ -19,7 +19,7 @@ const GIT_READS_FILES = names('grep diff diff-tree range-diff show cat-file blam
 const SEARCHERS = names('grep egrep fgrep rg ag fd')
 const READS_HIDDEN_FILES = names('grep egrep fgrep cp diff zip scp tar ditto rsync git')
 /** An option that is not of this form may take the next word as its value. */
-const PLAIN_FLAG = /^(?:-[rRnilwcFhHvoqsSIa]+|--[\w-]+=.*|--(?:hidden|recursive|ignore-case|line-number))$/s
+const PLAIN_FLAG = /^(?:-[rRnilLwcFhHvoqsSIa]+|--[\w-]+=.*|--(?:hidden|recursive|ignore-case|line-number))$/s
 
 const LINK_LETTERS: Record<string, string> = {
   grep: 'RS',

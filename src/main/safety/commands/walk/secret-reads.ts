@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { Where } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { place, placeOf, resolvePath } from '../places/place.ts'
@@ -10,6 +11,8 @@ import { allow, ask, type Verdict } from '../verdict.ts'
 import { globMatches, LISTS_FILES, pathTexts, spellings, valuesOf } from './reach.ts'
 import { recursionOf } from './recursion.ts'
 
+/** Package managers fill it with links of their own. */
+const DEPENDENCIES = /^(?:node_modules|\.git)$/
 const COPIERS = names('cp mv ln install')
 const SEARCHERS = names('grep egrep fgrep zgrep rg ag ack')
 /** They tell whether a file exists, or change it, and show nothing of its text. */
@@ -59,6 +62,26 @@ function holdsKeys(path: string, readsHidden: boolean, { context }: Where): bool
   )
 }
 
+const ENTRIES_MAX = 3000
+
+/** A link below the folder that leads to keys, as a repository may bring one: "docs -> ../../.ssh". */
+function linkToKeys(folder: string, where: Where): string | undefined {
+  const { disk } = where.context
+  const ahead = [folder]
+  for (let seen = 0; ahead.length > 0 && seen < ENTRIES_MAX; ) {
+    const parent = ahead.shift()!
+    for (const name of disk.entries(parent)) {
+      seen++
+      const path = join(parent, name)
+      if (disk.isLink(path)) {
+        const target = disk.realTarget(path)
+        if (target && (remoteSecret(target) || holdsKeys(target, true, where))) return path
+      } else if (disk.isFolder(path) && !DEPENDENCIES.test(name)) ahead.push(path)
+    }
+  }
+  return undefined
+}
+
 function wholeFolderRead(
   simple: SimpleCommand,
   read: readonly ShellWord[],
@@ -67,12 +90,15 @@ function wholeFolderRead(
   const values = valuesOf(simple)
   const recursion = where.state.prose ? null : recursionOf(values, where)
   if (!recursion || LISTS_FILES.has(programName(values[0]))) return undefined
-  return [...read.map(({ value }) => value), ...(recursion.fromHere ? ['.'] : [])].find(
-    (text) =>
-      text &&
-      !isOption(text) &&
-      spellings(text, where).some((path) => holdsKeys(path, recursion.readsHiddenFiles, where)),
+  const texts = [...read.map(({ value }) => value), ...(recursion.fromHere ? ['.'] : [])].filter(
+    (text) => text && !isOption(text),
   )
+  const whole = texts.find((text) =>
+    spellings(text, where).some((path) => holdsKeys(path, recursion.readsHiddenFiles, where)),
+  )
+  if (whole !== undefined || !recursion.followsLinks) return whole
+  const folders = texts.flatMap((text) => where.context.disk.realTarget(resolvePath(text, where) ?? '') ?? [])
+  return folders.map((folder) => linkToKeys(folder, where)).find(Boolean)
 }
 
 /** A pattern such as "-g .env" picks key files out of the folders that are searched. */
