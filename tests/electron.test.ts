@@ -47,8 +47,11 @@ it('packs what the main process and the service import, and what macOS asks of a
   expect(packed.infoPlist).toMatch(/<key>CFBundleURLSchemes<\/key>\s*<array>\s*<string>jarn</)
   expect(plistString(packed.infoPlist, 'NSMicrophoneUsageDescription')).not.toBe('')
   expect(packed.fuses[FuseV1Options.GrantFileProtocolExtraPrivileges]).toBe(FuseState.DISABLE)
-  for (const file of ['resources/trayTemplate.png', 'node_modules/@lydell/node-pty'])
+  for (const file of ['resources/trayTemplate.png', 'node_modules/@lydell/node-pty', 'node_modules/@vscode'])
     expect(packed.isUnpacked(file)).toBe(true)
+  const characterMaps = readdirSync(join(packed.application, 'node_modules/pdfjs-dist'))
+  expect(characterMaps).toContain('cmaps')
+  expect(characterMaps).not.toContain('build')
 })
 
 it.each(['darwin', 'win32'] as const)(

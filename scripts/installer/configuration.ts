@@ -36,6 +36,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
     // The patterns must come first: electron-builder adds package.json and the installed packages to the first entry.
     files: [
       ...['resources/**', '!resources/*.sources.txt', '!**/node_modules/**/*.{ts,mts,cts,map,md,markdown}'],
+      // Only its character maps are used.
+      '!**/node_modules/pdfjs-dist/{build,iccs,image_decoders,legacy,standard_fonts,types,wasm,web}/**',
       {
         ...{ from: build, to: 'out' },
         // Without what belongs to the practice Mac.
@@ -43,7 +45,7 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       },
     ],
     // The system can neither start nor load files that are inside the archive.
-    asarUnpack: ['resources/**', '**/node_modules/{@img,@lydell}/**'],
+    asarUnpack: ['resources/**', '**/node_modules/{@img,@lydell,@vscode}/**'],
     // Every native package brings finished binaries.
     npmRebuild: false,
     electronFuses: {
@@ -58,7 +60,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
     publish: updates ? { provider: 'generic', url: updates } : null,
     mac: {
       ...{ target: ['dmg', 'zip'], icon },
-      extendInfo: USAGE,
+      // Jarn lives in the menu bar, not in the Dock.
+      extendInfo: { ...USAGE, LSUIElement: true },
       // Macs with Apple's processors start no program without a signature, so an unsigned build gets one without a name.
       // Apple refuses to check that one.
       ...(isSigned ? {} : { identity: '-', notarize: false }),
