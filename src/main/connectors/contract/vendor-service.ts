@@ -21,9 +21,10 @@ export interface CheckedKey {
   endpoint?: string
 }
 
-/** A service that has no MCP server, or none that we use, and so a client of our own. */
+/** What is special about a service. */
 export interface VendorService {
-  session(deps: VendorSessionDeps): ConnectorSession
+  /** A client of our own, for a service that has no MCP server, or none that we use. */
+  session?(deps: VendorSessionDeps): ConnectorSession
   /** Takes the place of the usual sign-in, which it may call. */
   signIn?(request: SignInRequest, usual: SignIn): Promise<SignedIn>
   /** Checks a key of several values, by the ids of its fields. Throws `ConnectorAuthError`. */

@@ -41,7 +41,7 @@ export function createOpenSession(
     }
     const tokens = tokenSource(connection, send)
     const vendor = vendors.get(entry.id)
-    if (vendor) {
+    if (vendor?.session) {
       const { now = Date.now } = deps
       return vendor.session({ connection, entry, tokens, tokenStore: store, fetch: send, now })
     }

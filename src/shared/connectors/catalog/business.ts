@@ -90,6 +90,25 @@ const MONEY = inGroup('money', [
     topics: 'mrr, subscription, subscriber, trial, churn, entitlement, offering, paywall',
   },
   {
+    id: 'chargebee',
+    name: 'Chargebee',
+    movesMoney: true,
+    // The site decides the address.
+    endpoint: 'https://www.chargebee.com',
+    authModes: ['static'],
+    staticKey: {
+      label: 'Site and key',
+      help: 'In Chargebee, an admin makes the key: Settings, Configure Chargebee, Agentic AI, MCP Servers.',
+      fields: [
+        { id: 'site', label: 'Site name', placeholder: 'The part before .chargebee.com' },
+        { id: 'key', label: 'Key', placeholder: 'live_ai_…', secret: true },
+      ],
+      mcp: true,
+    },
+    noWrites: true,
+    topics: 'subscription, subscriber, customer, invoice, payment, transaction, plan, coupon, mrr, revenue',
+  },
+  {
     id: 'appstoreconnect',
     name: 'App Store Connect',
     icon: 'appstore',

@@ -51,6 +51,13 @@ export const BUSINESS = [
     "What's my MRR?; How many trials started this week?",
   ),
   guide(
+    'chargebee',
+    'Subscriptions and invoices',
+    'Customers and subscriptions; invoices and payments',
+    '',
+    'Which invoices are overdue?; How many subscriptions ended this month?',
+  ),
+  guide(
     'appstoreconnect',
     'Sales of your apps in the App Store',
     'Downloads and sales; subscriptions; payouts',

@@ -74,7 +74,9 @@ export function describeTools({
   const seen = new Set<string>()
   let tooLarge = 0
   const tools = listed.flatMap((original): ConnectorTool[] => {
-    const { name: mcpName, annotations: { readOnlyHint, destructiveHint } = {} } = original
+    const { name: mcpName, annotations: { destructiveHint } = {} } = original
+    // Some servers that only read leave out the hint.
+    const readOnlyHint = original.annotations?.readOnlyHint ?? (isBuiltIn && entry?.noWrites)
     if (seen.has(mcpName)) return []
     seen.add(mcpName)
     const inputSchema = fitSchema({ ...original.inputSchema, type: 'object' })
