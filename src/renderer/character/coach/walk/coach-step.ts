@@ -5,6 +5,7 @@ import type { CoachRun } from '../run.ts'
 import { takeThumb } from '../screen.ts'
 import { coachPreTypeCandidate } from '../steps/pre-type.ts'
 import { type CoachStep, coachRequiredActionOf } from '../steps/step.ts'
+import type { AddressCheck } from './address-check.ts'
 import { coachPreType, observeCoachApp } from './learner-app.ts'
 import { ringStep } from './ring-step.ts'
 import { awaitUserAction, type StepOutcome } from './step-wait.ts'
@@ -29,7 +30,7 @@ export async function coachStep(
   step: CoachStep,
   number: number,
   screen: ComputerObservation,
-  typedCommands: Set<string>,
+  { addresses, typedCommands }: { addresses: AddressCheck; typedCommands: Set<string> },
 ): Promise<StepOutcome> {
   const frontmostApp = screen.frontApp ?? ''
   const [learner, hasRing] = await Promise.all([
@@ -39,7 +40,11 @@ export async function coachStep(
   const candidate = coachPreTypeCandidate(step, { frontmostApp, hasRing })
   // After a question from the learner the step comes again, while its command may still stand at the prompt.
   const isPreTyped =
-    candidate !== null && !typedCommands.has(candidate.text) && (await coachPreType(run, candidate, learner))
+    candidate !== null &&
+    !typedCommands.has(candidate.text) &&
+    // A browser looks up what is typed into its address bar.
+    (candidate.kind === 'command' || (await addresses.mayOpen(candidate.text))) &&
+    (await coachPreType(run, candidate, learner))
   if (isPreTyped && candidate.kind === 'command') typedCommands.add(candidate.text)
   const requiredAction = isPreTyped ? 'key' : coachRequiredActionOf(step)
   const copies = hasRing && requiredAction === 'click' && /\bcopy\b/i.test(`${step.say} ${step.targetLabel}`)
