@@ -404,6 +404,7 @@ export function installAreas(deps: AreasDeps) {
     permissions,
     desk,
     pageProbes: browsers.pageProbes,
+    textInRegion: overlay.textInRegion,
   })
   installDiagnostics({ ...base, storage, account, surfaces })
   const keptHandlers = installHandlers({
@@ -564,7 +565,7 @@ export function installAreas(deps: AreasDeps) {
       onUserSkillsChange: userSkills.onUserSkillsChange,
       calendarEvents: async (...range) =>
         isCalendarDisconnected() ? null : localSources.calendarEvents(...range),
-      winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.winOcrRegion),
+      winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.textInRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
     },
     computerAct,

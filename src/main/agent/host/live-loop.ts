@@ -414,7 +414,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     input,
     helper: params.helper,
     accessibility: params.accessibility,
-    livePerception: perception.live,
+    perception,
     loopGate: gate.loopGate,
     outflow: outflows.of,
     log,

@@ -148,7 +148,7 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
     hlClear: highlights.hlClear,
     hlVeil: highlights.hlVeil,
     stopSnow: snow.stopSnow,
-    winOcrRegion: texts.winOcrRegion,
+    textInRegion: texts.textInRegion,
     hideSettingsPointer: () => canvas.send(OVERLAY_POINTER_HIDE_CHANNEL),
   }
 }

@@ -9,7 +9,6 @@ import type { Guards } from '../../../desktop/guards/install.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import type { Menus } from '../../../desktop/menus/install.ts'
-import type { OcrRegion } from '../../../desktop/perception/elements/windows-pixel-rows.ts'
 import type { Perception } from '../../../desktop/perception/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { ActGateDeps } from '../../../safety/gate/acts/act-gate.ts'
@@ -34,7 +33,7 @@ export interface Desktop {
   guards: Guards
   appScripts: AppScriptRunner
   appMenus: Menus
-  perception: Pick<Perception, 'live' | 'capture'>
+  perception: Pick<Perception, 'live' | 'capture' | 'settle' | 'pixelRows'>
   browsers: Pick<Browsers, 'withBrowserDom' | 'browserAct'>
   permissions: {
     screenAccessStatus(): string
@@ -43,7 +42,6 @@ export interface Desktop {
   }
   overlay: {
     pointer: ForegroundPointer
-    winOcrRegion: OcrRegion
     /** Takes a highlight off the screen until its target is found again. */
     hlVeil(why: string): void
     /** Moves the character beside the point for a moment. */

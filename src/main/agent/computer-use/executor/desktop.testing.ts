@@ -170,8 +170,8 @@ export function fakeDesktop(system: SystemName = 'darwin') {
         read: () => null,
         front: () => null,
         windowFacts: () => null,
-        pixelRows: async () => null,
       },
+      pixelRows: async () => null,
       capture: {
         resolveActiveDisplay: () => ({ display: screen.display }),
         captureScreenJpeg: async () => ({
@@ -185,7 +185,6 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     overlay: {
       pointer: { point() {}, pointAx() {}, pointFocused() {}, lastPoint: () => null },
       hlVeil() {},
-      winOcrRegion: async () => null,
     },
     say: vi.fn(),
     browsers: {

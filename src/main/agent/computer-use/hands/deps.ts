@@ -9,7 +9,7 @@ import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import type { createTurnJournal } from '../../../desktop/guards/turn-journal.ts'
 import type { Input } from '../../../desktop/input/install.ts'
-import type { PerceptionService } from '../../../desktop/perception/live/service.ts'
+import type { Perception } from '../../../desktop/perception/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { Outflows } from '../../../safety/outflow/outflows.ts'
@@ -64,7 +64,9 @@ export interface ActOutcome extends ExecOutcome {
 export interface MainHandsDeps {
   computerAct: ComputerAct
   accessibility: Pick<Accessibility, 'readFocusedElement'>
-  livePerception: Pick<PerceptionService, 'waitForQuiet' | 'cancelAllWaits' | 'pixelRows'>
+  perception: Pick<Perception, 'settle' | 'pixelRows'> & {
+    live: Pick<Perception['live'], 'cancelAllWaits'>
+  }
   apps: Pick<Apps, 'runningAppsDetailed' | 'resolveOpenBrowser'>
   windows: Pick<Windows, 'tileWindow'>
   input: Pick<Input, 'cancelSynthInput' | 'setActiveInputSignal'>

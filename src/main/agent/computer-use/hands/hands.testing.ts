@@ -109,7 +109,11 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
       }),
       ...overrides.accessibility,
     },
-    livePerception: { waitForQuiet: async () => {}, cancelAllWaits() {}, pixelRows: async () => null },
+    perception: {
+      settle: async () => {},
+      pixelRows: async () => null,
+      live: { cancelAllWaits() {} },
+    },
     apps: { runningAppsDetailed: async () => [], resolveOpenBrowser: async () => '' },
     input: { cancelSynthInput: vi.fn(), setActiveInputSignal: () => () => {} },
     browsers: { defaultBrowser: () => '', defaultApps: () => ({}) },

@@ -25,7 +25,7 @@ export function createMainHands(deps: MainHandsDeps) {
       runSteps(
         'stopping the hands',
         () => deps.input.cancelSynthInput('signal-abort'),
-        () => deps.livePerception.cancelAllWaits(),
+        () => deps.perception.live.cancelAllWaits(),
         () => deps.computerAct.computerToolsetSignal({ kind: 'abort' }),
       )
     const unbind = deps.input.setActiveInputSignal(signal)

@@ -20,7 +20,7 @@ export type RunScreen = ReturnType<typeof createRunScreen>
 
 /** A run's latest observation, and whether an act has outdated it. */
 export function createRunScreen(
-  deps: Pick<MainHandsDeps, 'computerAct' | 'livePerception'>,
+  deps: Pick<MainHandsDeps, 'computerAct' | 'perception'>,
   attempt: Attempt,
   signal: AbortSignal,
   app: string,
@@ -31,10 +31,10 @@ export function createRunScreen(
 
   async function settle(): Promise<void> {
     if (!unsettled) return
-    const { quietMs, maxMs } = actionSettlePolicy(actKind(unsettled.action), { hasAxOrNotify: true })
+    const { floorMs, quietMs, maxMs } = actionSettlePolicy(actKind(unsettled.action))
     const after = unsettled.at
     unsettled = undefined
-    await attempt(() => deps.livePerception.waitForQuiet({ after, quietMs, maxMs, signal }), undefined)
+    await attempt(() => deps.perception.settle({ after, floorMs, quietMs, maxMs, signal }), undefined)
   }
 
   async function observe(): Promise<Observation> {

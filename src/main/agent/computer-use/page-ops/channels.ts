@@ -23,7 +23,7 @@ export function registerComputerChannels(
   showActivity: ShowWorkActivity,
 ): void {
   const { messages, os } = desktop.platform
-  const waits = createPerceptionWaits(desktop.perception.live, checks.focus)
+  const waits = createPerceptionWaits(desktop.perception, checks.focus)
   const closing = createCloseOps(desktop)
   const transfer = createQuickTransfer({
     os,

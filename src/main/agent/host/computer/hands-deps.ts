@@ -15,7 +15,7 @@ export interface HandsWiringDeps
   extends Pick<
     MainHandsDeps,
     | 'computerAct'
-    | 'livePerception'
+    | 'perception'
     | 'browsers'
     | 'backend'
     | 'outflow'
@@ -40,7 +40,7 @@ export function createHandsDeps(
   deps: HandsWiringDeps,
   dialogFile: MainHandsDeps['dialogFile'],
 ): MainHandsDeps {
-  const { computerAct, accessibility, livePerception, apps, windows, input, browsers, backend } = deps
+  const { computerAct, accessibility, perception, apps, windows, input, browsers, backend } = deps
   const { loopGate, outflow, log, onTurn, refusedDrafts } = deps
   const { os } = deps.platform
 
@@ -57,7 +57,7 @@ export function createHandsDeps(
     ...{
       computerAct,
       accessibility,
-      livePerception,
+      perception,
       apps,
       windows,
       input,

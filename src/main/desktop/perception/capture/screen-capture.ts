@@ -3,7 +3,14 @@ import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { pause } from '../../../../shared/util/pause.ts'
-import { type Bitmap, blackoutBitmap, type ImageSource, swapRedAndBlue, toBitmap } from '../images/bitmap.ts'
+import {
+  type Bitmap,
+  blackoutBitmap,
+  greyOf,
+  type ImageSource,
+  swapRedAndBlue,
+  toBitmap,
+} from '../images/bitmap.ts'
 import { inspectImageDimensions } from '../images/inspect.ts'
 import { encodeJpeg, encodeWithinBudget } from '../images/jpeg.ts'
 import { type Size, scaledSize } from '../images/size.ts'
@@ -17,6 +24,8 @@ const BLANK_FRAME_RETRY_MS = 120
 const MAX_CONTEXT_DISPLAYS = 3
 const THUMBPRINT_WIDTH = 32
 const BLANK_LEVEL = 3
+/** A dialog is still tens of pixels wide. */
+const GLANCE_SIZE: Size = { width: 240, height: 150 }
 const REGION_QUALITY = 80
 
 export interface ScreenCaptureDeps extends CaptureSourcesDeps {
@@ -72,7 +81,7 @@ function hideAreas(image: Bitmap, { bounds }: Display, areas: readonly Frame[]):
 
 /** Pictures of the displays, without Jarn's own windows. A refused or failed capture gives an empty result. */
 export function createScreenCapture(deps: ScreenCaptureDeps) {
-  const { screen, permissions, isDeskDisplayId, privateAreas, screenCaptureAllowed } = deps
+  const { screen, permissions, isDeskDisplayId, privateAreas, screenCaptureAllowed, withStealth } = deps
   const { mayCapture, mayCaptureQuietly, captureSources, askScreenAccess } = createCaptureSources(deps)
 
   function sourceOf(display: Display, sources: ScreenSource[]): ScreenSource | null {
@@ -178,6 +187,15 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
     /** For a picture that only decorates: without the permission there is none, and the user is not asked for it. */
     captureRegionQuietly: async (display: Display, region: Frame): Promise<RegionFrame> =>
       (await mayCaptureQuietly()) ? captureRegionJpeg(display, region) : emptyRegion(),
+
+    /** A small picture of the display in shades of grey, to compare with a later one. The user is not asked for it. */
+    async glance(display: Display): Promise<Uint8Array | null> {
+      if (!(await mayCaptureQuietly())) return null
+      const sources = await withStealth(() => screen.capture(GLANCE_SIZE)).catch(() => [])
+      const source = screenCaptureAllowed() ? sourceOf(display, sources) : null
+      const image = source && (await toBitmap(source.image, GLANCE_SIZE).catch(() => null))
+      return image && greyOf(image)
+    },
 
     /** Every display from one capture, the active one first. */
     async captureContextDisplays(

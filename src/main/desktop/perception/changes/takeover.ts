@@ -65,6 +65,9 @@ function takeoverAfter(facts: readonly TakeoverFact[], after: number, selfPid: n
   return null
 }
 
+export const hasTakenOver = (feed: TakeoverFeed, since: number, selfPid: number): boolean =>
+  feed.available() && takeoverAfter(feed.facts(), since, selfPid) !== null
+
 export function normalizeTakeoverWait(raw: unknown): { after: number; maxMs: number } | null {
   const request = asObject(raw)
   const [after, maxMs] = [numberOr(request?.after, 0), numberOr(request?.maxMs, 0)]

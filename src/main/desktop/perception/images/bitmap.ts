@@ -47,6 +47,12 @@ export function swapRedAndBlue(pixels: Uint8Array): Buffer {
   return swapped
 }
 
+/** One level for each pixel. */
+export const greyOf = ({ data }: Bitmap): Uint8Array =>
+  Uint8Array.from({ length: data.length / 4 }, (_, at) =>
+    Math.round((data[4 * at]! + 2 * data[4 * at + 1]! + data[4 * at + 2]!) / 4),
+  )
+
 const OPAQUE_BLACK = Uint8Array.of(0, 0, 0, 255)
 
 export const blackBitmap = ({ width, height }: Size): Bitmap => ({

@@ -57,7 +57,7 @@ export interface QuietWaitResult {
   dirtyFrames: number
   elapsedMs: number
   /** "timeout": no frame or no walk arrived within the wait. */
-  reason?: UnavailableReason | 'timeout'
+  reason?: UnavailableReason | 'timeout' | 'no-picture'
   /** Frames whose only change was periodic. */
   caretFrames?: number
   axChanges?: number

@@ -15,8 +15,11 @@ interface Wait<Result> {
   signal?: AbortSignal
 }
 
-interface QuietRequest {
+export interface QuietRequest {
+  /** When the act was sent, in milliseconds since 1970. */
   after: number
+  /** How long the act may show nothing. */
+  floorMs?: number
   quietMs: number
   maxMs: number
   signal?: AbortSignal
@@ -70,7 +73,13 @@ export function createWaits(stream: EyesStream, read: () => PerceptionSnapshot |
     return ms <= 0 && fresh ? { kind: 'quiet' } : { kind: 'owed', ms, fresh, changedAt }
   }
 
-  async function waitForQuiet({ after, quietMs, maxMs, signal }: QuietRequest): Promise<QuietWaitResult> {
+  async function waitForQuiet({
+    after,
+    floorMs = 0,
+    quietMs,
+    maxMs,
+    signal,
+  }: QuietRequest): Promise<QuietWaitResult> {
     type Ending = Pick<QuietWaitResult, 'status' | 'reason' | 'observation'>
     const started = performance.now()
     const activity = state.changes.startCounting(after)
@@ -90,11 +99,15 @@ export function createWaits(stream: EyesStream, read: () => PerceptionSnapshot |
       check() {
         if (!stream.running) return { status: 'unavailable', reason: stream.refusal ? 'refused' : 'exited' }
         const verdict = judgeSettle(after, quietMs)
-        if (verdict.kind === 'quiet') return { status: 'quiet', observation: read() ?? undefined }
+        const floorLeftMs = state.changes.lastChangeAt > after ? 0 : after + floorMs - Date.now()
+        if (verdict.kind === 'quiet' && floorLeftMs <= 0)
+          return { status: 'quiet', observation: read() ?? undefined }
         if (verdict.kind === 'blind' && verdict.reason === 'silent')
           return { status: 'unavailable', reason: 'silent' }
         clearTimeout(quietTimer)
-        if (verdict.kind === 'owed' && verdict.ms > 0) quietTimer = setTimeout(waiting.recheck, verdict.ms)
+        if (verdict.kind === 'quiet') quietTimer = setTimeout(waiting.recheck, floorLeftMs)
+        else if (verdict.kind === 'owed' && verdict.ms > 0)
+          quietTimer = setTimeout(waiting.recheck, verdict.ms)
         // An action that changed nothing causes no frame and no walk by itself.
         else if (!state.walk.pending) stream.send({ kind: 'refresh' })
         return undefined

@@ -12,8 +12,8 @@ import {
 import { axControlAllowed, screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { OverlayDesktop } from '../desktop.ts'
 import { matchUiaText } from './match-rows.ts'
+import { createPictureText } from './picture-text.ts'
 import { withScreenshotFile } from './screenshot-file.ts'
-import { createWinOcr } from './windows-ocr.ts'
 
 const TEXT_MAX = 512
 const IMAGE_MAX_CHARS = 16 * 1024 * 1024
@@ -36,7 +36,7 @@ interface TextSearchDeps
 /** Finds text on the screen: through accessibility first, and by OCR only when that finds nothing. */
 export function createTextSearch(deps: TextSearchDeps) {
   const { system, screen, runHelper } = deps
-  const winOcr = createWinOcr(deps)
+  const textInPicture = createPictureText(deps)
   let isSearching = false
   let hasReadScreenshot = false
 
@@ -56,7 +56,7 @@ export function createTextSearch(deps: TextSearchDeps) {
 
   async function searchOnWindows(query: TextQuery, screenshot?: Screenshot): Promise<TextTargetResult> {
     if (screenshot) {
-      const lines = await winOcr(screenshot.jpegBase64, screenshot.bounds, query.region)
+      const lines = await textInPicture(screenshot.jpegBase64, screenshot.bounds, query.region)
       return lines ? matchOcrText(lines, query) : UNAVAILABLE
     }
     const { elements, partial } = await deps.readElements({ name: '', bundle: '', pid: query.pid })
@@ -104,10 +104,10 @@ export function createTextSearch(deps: TextSearchDeps) {
       return result.status === 'matched' ? result.matches[0]! : null
     },
 
-    /** Reads the lines of text in a region of the screen, on Windows. */
-    async winOcrRegion(region: Frame) {
-      const screenshot = system === 'win32' ? await capture(screen.displayNearest(centreOf(region))) : null
-      return screenshot && winOcr(screenshot.jpegBase64, screenshot.bounds, region)
+    /** Reads the lines of text in a region of the screen. */
+    async textInRegion(region: Frame) {
+      const screenshot = await capture(screen.displayNearest(centreOf(region)))
+      return screenshot && textInPicture(screenshot.jpegBase64, screenshot.bounds, region)
     },
   }
 }

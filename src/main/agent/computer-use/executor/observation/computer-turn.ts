@@ -13,9 +13,7 @@ import { sameOwner } from '../../../../desktop/focus/focus-owner.ts'
 import { sameApp } from '../../../../desktop/focus/same-app.ts'
 import { mergeSystemObservation, type SystemFacts } from '../../../../desktop/guards/screen-notes.ts'
 import { IMAGE_ROUTE_BUDGETS } from '../../../../desktop/perception/capture/budgets.ts'
-import { winPixelRows } from '../../../../desktop/perception/elements/windows-pixel-rows.ts'
 import { fitJpegBase64 } from '../../../../desktop/perception/images/jpeg.ts'
-import type { PerceptionService } from '../../../../desktop/perception/live/service.ts'
 import { span } from '../../../../telemetry/trace/spans.ts'
 import { type ComputerFocusState, computerCaptureRefusal } from '../../focus/computer-focus.ts'
 import type { Checks } from '../checks.ts'
@@ -120,14 +118,10 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
     if (before?.owner && !sameOwner((await focus.readComputerFocusState(1)).owner, before.owner))
       return computerCaptureRefusal('changed')
 
-    const pixelRows: PerceptionService['pixelRows'] = (options = {}) =>
-      platform.os.name === 'win32'
-        ? winPixelRows(desktop.overlay.winOcrRegion, options)
-        : perception.live.pixelRows(options)
     const budgetKey = before?.owner ? `${before.owner.pid}:${before.owner.windowId}` : undefined
     const rows = {
       ...page,
-      ...(await addPixelRows({ pixelRows }, { ...stage, elements: page.elements }, budgetKey)),
+      ...(await addPixelRows(perception, { ...stage, elements: page.elements }, budgetKey)),
     }
     const { ocrAnswered, ocrLevel, ocrReason } = rows
     Object.assign(trace, {

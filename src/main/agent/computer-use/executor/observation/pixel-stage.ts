@@ -3,8 +3,8 @@ import { presentFields } from '../../../../../shared/util/present.ts'
 import { mergeElementRows } from '../../../../desktop/perception/elements/merge.ts'
 import { clipPixelRowsToWindow } from '../../../../desktop/perception/elements/pixel-rows.ts'
 import { axContentRows } from '../../../../desktop/perception/elements/thin-list.ts'
+import type { Perception } from '../../../../desktop/perception/install.ts'
 import type { PixelRowsMiss } from '../../../../desktop/perception/live/records.ts'
-import type { PerceptionService } from '../../../../desktop/perception/live/service.ts'
 import { end, start } from '../../../../telemetry/trace/spans.ts'
 import { type CaptureStage, isThinList } from './capture-stage.ts'
 
@@ -21,7 +21,7 @@ const isNoise = ({ label }: { label: string }) => !/[\p{L}\p{N}]/u.test(label)
 
 /** Adds the text that is read from the frame, where the accessibility rows say too little about the window. */
 export async function addPixelRows(
-  live: Pick<PerceptionService, 'pixelRows'>,
+  perception: Pick<Perception, 'pixelRows'>,
   { elements, window, display, capture }: CaptureStage,
   budgetKey: string | undefined,
 ): Promise<PixelStage> {
@@ -32,7 +32,7 @@ export async function addPixelRows(
 
   const trace = start('perception.pixelRows')
   let reason: PixelRowsMiss | undefined
-  const reply = await live.pixelRows({
+  const reply = await perception.pixelRows({
     axRows: elements.length,
     axContentRows: contentRows,
     bounds: display.bounds,

@@ -4,6 +4,7 @@ import type { WaitReply } from '../../../../../shared/ipc/computer-acts.ts'
 import { clamp } from '../../../../../shared/util/clamp.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../../shared/util/json.ts'
 import { presentFields } from '../../../../../shared/util/present.ts'
+import type { Perception } from '../../../../desktop/perception/install.ts'
 import type { PerceptionService } from '../../../../desktop/perception/live/service.ts'
 import { settleWhereArgs } from '../../../../desktop/perception/live/settle-args.ts'
 import { span } from '../../../../telemetry/trace/spans.ts'
@@ -17,7 +18,10 @@ const AFTER_MS = { usual: 600, max: 2000 }
 const BAD_REQUEST: WaitReply = { ok: false, status: 'unavailable', reason: 'bad-request' }
 
 type Sender = Pick<Page, 'id' | 'on'>
-type Live = Pick<PerceptionService, 'waitForQuiet' | 'waitForSequence'>
+interface Waited {
+  settle: Perception['settle']
+  live: Pick<PerceptionService, 'waitForSequence'>
+}
 
 const within = (value: unknown, { usual, max }: { usual: number; max: number }) =>
   clamp(numberOr(value, usual), 0, max)
@@ -56,7 +60,10 @@ function createWaitTable(focus: Pick<ComputerFocus, 'focusRefusal'>, duplicate: 
 }
 
 /** The waits of pages after an action: until the screen is quiet, or until the live feed has moved on. */
-export function createPerceptionWaits(live: Live, focus: Pick<ComputerFocus, 'focusRefusal'>) {
+export function createPerceptionWaits(
+  { settle: settled, live }: Waited,
+  focus: Pick<ComputerFocus, 'focusRefusal'>,
+) {
   const settles = createWaitTable(focus, BAD_REQUEST)
   const afters = createWaitTable(focus, { ...BAD_REQUEST, seq: -1 })
 
@@ -68,11 +75,11 @@ export function createPerceptionWaits(live: Live, focus: Pick<ComputerFocus, 'fo
       maxMs: within(request.maxMs, SETTLE_MS),
       signal,
     }
-    const factsOf = (result: Awaited<ReturnType<Live['waitForQuiet']>>) => {
+    const factsOf = (result: Awaited<ReturnType<Waited['settle']>>) => {
       const { status, frames, dirtyFrames, reason } = result
       return { status, frames, dirtyFrames, ...presentFields({ reason }), ...settleWhereArgs(result) }
     }
-    const result = await span('perception.settle', {}, () => live.waitForQuiet(options), {
+    const result = await span('perception.settle', {}, () => settled(options), {
       endArgs: (waited) => ({ ...factsOf(waited), capped: waited.status === 'moving' }),
     })
     return {

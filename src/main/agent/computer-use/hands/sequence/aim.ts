@@ -39,7 +39,7 @@ async function resolveVisualFallback(run: Run, label: string): Promise<Aim | nul
   const known = rowByLabel(pixelRows, label)
   if (known) return centreAim(run, known)
   const read = await run.attempt(
-    () => run.deps.livePerception.pixelRows({ axRows: elements.length - pixelRows.length }),
+    () => run.deps.perception.pixelRows({ axRows: elements.length - pixelRows.length }),
     null,
   )
   const found = rowByLabel(read?.rows ?? [], label)

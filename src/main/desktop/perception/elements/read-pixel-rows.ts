@@ -1,14 +1,16 @@
+import type { Display } from '../../../../platform/screen.ts'
 import { type Frame, frameOf, validFrame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { PixelRowsMiss, PixelRowsOptions } from '../live/records.ts'
+import type { PerceptionService } from '../live/service.ts'
 import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED, type PixelRow, type PixelRowsReply } from './pixel-rows.ts'
 import { pixelPassWanted } from './thin-list.ts'
 
-/** Captures the region's display and reads the region's lines of text. Null when either fails. */
-export type OcrRegion = (region: Frame) => Promise<readonly (Frame & { text: string })[] | null>
+/** Takes a picture of the region and reads its lines of text. Null when either fails. */
+export type TextInRegion = (region: Frame) => Promise<readonly (Frame & { text: string })[] | null>
 
 function ocrLinesToPixelRows(lines: readonly (Frame & { text: string })[]): PixelRow[] {
   const rows = new Map<string, PixelRow>()
@@ -21,9 +23,9 @@ function ocrLinesToPixelRows(lines: readonly (Frame & { text: string })[]): Pixe
   return [...rows.values()].slice(0, MAX_PIXEL_ROWS_ACCEPTED)
 }
 
-/** Reads text rows from a fresh capture. Windows has no stream of frames to read them from. */
-export async function winPixelRows(
-  ocrRegion: OcrRegion,
+/** Reads text rows from a fresh picture. */
+export async function readPixelRows(
+  textInRegion: TextInRegion,
   options: PixelRowsOptions,
 ): Promise<PixelRowsReply | null> {
   const { axRows, axContentRows, bounds, timeoutMs = 2000 } = options
@@ -37,7 +39,7 @@ export async function winPixelRows(
 
   const crop = validFrame(options.crop)
   const startedAt = Date.now()
-  const reading = ocrRegion(crop ?? frameOf(bounds)).catch(() => null)
+  const reading = textInRegion(crop ?? frameOf(bounds)).catch(() => null)
   const lines = await settledWithin(reading, clamp(timeoutMs, 300, 5000), 'late' as const)
   if (!lines || lines === 'late') return miss(lines ? 'recognition-timeout' : 'helper-unavailable')
   const ms = Date.now() - startedAt
@@ -49,3 +51,37 @@ export async function winPixelRows(
     displayBounds: { ...bounds },
   }
 }
+
+/** Where the helper holds a picture of the screen, another would not say more. */
+const FINAL: ReadonlySet<PixelRowsMiss> = new Set<PixelRowsMiss>([
+  'accessibility-denied',
+  'ax-rich',
+  'display-mismatch',
+  'recognition-timeout',
+  'request-capacity',
+  'screen-recording-denied',
+])
+
+interface PixelRowsDeps {
+  live: Pick<PerceptionService, 'pixelRows'>
+  textInRegion: TextInRegion
+  activeDisplay(): Display
+}
+
+/** Returns the reader of the text that the screen shows: from the picture that the helper holds, or from a fresh one. */
+export const createPixelRows =
+  ({ live, textInRegion, activeDisplay }: PixelRowsDeps) =>
+  async (options: PixelRowsOptions = {}): Promise<PixelRowsReply | null> => {
+    let miss: PixelRowsMiss | undefined
+    const held = await live.pixelRows({
+      ...options,
+      onUnavailable(reason) {
+        miss = reason
+      },
+    })
+    if (held) return held
+    if (!miss || !FINAL.has(miss))
+      return readPixelRows(textInRegion, { ...options, bounds: options.bounds ?? activeDisplay().bounds })
+    options.onUnavailable?.(miss)
+    return null
+  }

@@ -36,11 +36,11 @@ function parseOcrReply(output: string, display: Frame): OcrLine[] | null {
   })
 }
 
-/** Returns a function that reads the text in a display's screenshot on Windows. It resolves to null on any failure. */
-export function createWinOcr({ runHelper, imageSize }: Pick<OverlayDesktop, 'runHelper' | 'imageSize'>) {
+/** Returns a function that reads the text in a display's screenshot. It resolves to null on any failure. */
+export function createPictureText({ runHelper, imageSize }: Pick<OverlayDesktop, 'runHelper' | 'imageSize'>) {
   let running = 0
 
-  return async function winOcr(
+  return async function textInPicture(
     jpegBase64: string,
     bounds: Rectangle,
     region?: Frame,

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { QuietWaitResult } from './live/records.ts'
+import { createSettle } from './settle.ts'
+
+const PIXELS = 200
+const plain = new Uint8Array(PIXELS)
+const withCaret = plain.with(7, 40)
+const withDialog = new Uint8Array(PIXELS).fill(200, 0, 80)
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+/** Waits for the effect of a click, and returns how the wait ended and how long it took. */
+async function settleAfterClick(
+  screen: (ms: number) => Uint8Array | null,
+  {
+    takeoverMs = Number.POSITIVE_INFINITY,
+    ...watched
+  }: { takeoverMs?: number } & Partial<QuietWaitResult> = {},
+) {
+  const clickedAt = Date.now()
+  const sinceClick = () => Date.now() - clickedAt
+  const glance = vi.fn(async () => screen(sinceClick()))
+  const settle = createSettle({
+    live: {
+      waitForQuiet: async () => ({
+        ...{ status: 'unavailable', frames: 0, dirtyFrames: 0, elapsedMs: 0 },
+        ...watched,
+      }),
+    },
+    activeDisplay: () => ({}) as never,
+    glance,
+    hasTakenOver: () => sinceClick() >= takeoverMs,
+  })
+  const settling = settle({ after: clickedAt, floorMs: 350, quietMs: 50, maxMs: 1200 })
+  const ended = settling.then((result) => ({
+    ...result,
+    ms: sinceClick(),
+    pictures: glance.mock.calls.length,
+  }))
+  await vi.advanceTimersByTimeAsync(3000)
+  return ended
+}
+
+test.each<[string, (ms: number) => Uint8Array | null, object, QuietWaitResult['status'], [number, number]]>([
+  ['a dialog that opens late', (ms) => (ms < 300 ? plain : withDialog), {}, 'quiet', [350, 400]],
+  ['a dialog that opens at once', (ms) => (ms < 40 ? plain : withDialog), {}, 'quiet', [100, 150]],
+  ['no effect', () => plain, {}, 'quiet', [350, 400]],
+  ['only a blinking caret', (ms) => (ms % 100 < 50 ? plain : withCaret), {}, 'quiet', [350, 400]],
+  ['a film', (ms) => new Uint8Array(PIXELS).fill(ms % 250), {}, 'moving', [1200, 1250]],
+  ['a dialog that the system has reported', () => withDialog, { takeoverMs: 0 }, 'quiet', [50, 50]],
+  ['no permission for pictures', () => null, {}, 'unavailable', [0, 0]],
+])('waits after a click with %s', async (_, screen, options, status, [least, most]) => {
+  const result = await settleAfterClick(screen, options)
+  expect(result.status).toBe(status)
+  expect(result.ms).toBeGreaterThanOrEqual(least)
+  expect(result.ms).toBeLessThanOrEqual(most)
+})
+
+test('takes no picture where a helper watches the screen', async () => {
+  expect(await settleAfterClick(() => plain, { status: 'quiet' })).toMatchObject({ ms: 0, pictures: 0 })
+})

@@ -1,0 +1,70 @@
+import type { Display } from '../../../platform/screen.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import type { QuietWaitResult } from './live/records.ts'
+import type { PerceptionService } from './live/service.ts'
+import type { QuietRequest } from './live/waits.ts'
+
+/** A blinking caret changes fewer pixels of a small picture, each by less. */
+const CHANGED_PIXELS = 3
+const CHANGED_LEVEL = 12
+/** Taking a picture is work, so there is a pause between two. */
+const LEAST_PAUSE_MS = 30
+
+/** Whether two small pictures in shades of grey differ by more than a caret. */
+export function showsChange(before: Uint8Array, after: Uint8Array): boolean {
+  if (before.length !== after.length) return true
+  let changed = 0
+  for (let at = 0; at < after.length; at++) if (Math.abs(after[at]! - before[at]!) > CHANGED_LEVEL) changed++
+  return changed > CHANGED_PIXELS
+}
+
+interface SettleDeps {
+  live: Pick<PerceptionService, 'waitForQuiet'>
+  activeDisplay(): Display
+  /** A small picture of the display in shades of grey; null when none can be taken. */
+  glance(display: Display): Promise<Uint8Array | null>
+  /** Whether an app or a dialog is known to have come up since then. */
+  hasTakenOver(since: number): boolean
+}
+
+export type Settle = (request: QuietRequest) => Promise<QuietWaitResult>
+
+/**
+ * Returns the wait for the effects of an act: until the screen stands still, at the latest after `maxMs`. Where no
+ * helper watches the screen, it compares small pictures.
+ */
+export function createSettle({ live, activeDisplay, glance, hasTakenOver }: SettleDeps): Settle {
+  async function settleByPictures(request: QuietRequest): Promise<QuietWaitResult> {
+    const { after, floorMs = 0, quietMs, maxMs, signal } = request
+    const started = performance.now()
+    const display = activeDisplay()
+    let [frames, dirtyFrames] = [0, 0]
+    const resultOf = (status: QuietWaitResult['status']): QuietWaitResult => ({
+      status,
+      frames,
+      dirtyFrames,
+      elapsedMs: performance.now() - started,
+    })
+
+    let before = await glance(display)
+    while (before) {
+      if (signal?.aborted) return resultOf('aborted')
+      await pause(Math.max(LEAST_PAUSE_MS, quietMs))
+      const now = await glance(display)
+      if (!now) break
+      frames++
+      const isMoving = showsChange(before, now)
+      if (isMoving) dirtyFrames++
+      before = now
+      const hasReacted = dirtyFrames > 0 || hasTakenOver(after) || Date.now() >= after + floorMs
+      if (!isMoving && hasReacted) return resultOf('quiet')
+      if (performance.now() - started >= maxMs) return resultOf('moving')
+    }
+    return { ...resultOf('unavailable'), reason: 'no-picture' }
+  }
+
+  return async function settle(request) {
+    const watched = await live.waitForQuiet(request)
+    return watched.status === 'unavailable' ? settleByPictures(request) : watched
+  }
+}
