@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import type { Platform } from '../../../platform/platform.ts'
-import type { CrewControlReply, CrewStartInput, CrewStartResult } from '../../../shared/crews/controls.ts'
+import type { CrewStartInput, CrewStartResult } from '../../../shared/crews/controls.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { LoopEvent } from '../../../shared/loop/events.ts'
@@ -79,6 +79,7 @@ import { answerTool } from '../tools/answer/answer-tool.ts'
 import { asksForCopy } from '../tools/answer/asks-for-copy.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import { delegateTool } from '../tools/delegate/delegate-tool.ts'
+import type { WorkChangesDeps } from '../tools/delegate/work-changes.ts'
 import { filesTool } from '../tools/files/files-tool.ts'
 import { createTakeScreenshot } from '../tools/files/take-screenshot.ts'
 import { focusForGuide } from '../tools/guide/focus.ts'
@@ -188,9 +189,9 @@ export interface LiveLoopParams {
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>
   tasks: BackgroundTaskManager['list']
-  applyTask(id: string): Promise<unknown>
-  applyCrew(id: string): Promise<CrewControlReply>
-  isCrewApplied(id: string): boolean
+  changeTask: WorkChangesDeps['changeTask']
+  changeCrew: WorkChangesDeps['changeCrew']
+  isCrewApplied: WorkChangesDeps['isCrewApplied']
   cancelTask: BackgroundTaskManager['cancel']
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   askJobs: AskJobs
@@ -505,8 +506,8 @@ export function createLiveLoop(params: LiveLoopParams) {
       classifyText: params.commandPolicy.classifyText,
       startTask: params.startTask,
       tasks: params.tasks,
-      applyTask: params.applyTask,
-      applyCrew: params.applyCrew,
+      changeTask: params.changeTask,
+      changeCrew: params.changeCrew,
       isCrewApplied: params.isCrewApplied,
       cancelTask: params.cancelTask,
       startCrew: params.startCrew,

@@ -35,8 +35,11 @@ function run(
     line: 'Okay. Every day at 9:00 AM I check the build.',
   }))
   const startCrew = vi.fn(more.startCrew ?? (async (_: CrewStartInput) => ({ ok: true }) as CrewStartResult))
-  const applyTask = vi.fn(async () => {})
-  const applyCrew = vi.fn(async () => ({ ok: true }))
+  const diff = 'diff --git a/src/cart.ts b/src/cart.ts\n@@ -1 +1 @@\n-one\n+two\n'
+  const changeTask = vi.fn(async (_id: string, action: string) =>
+    action === 'review' ? { text: diff } : { note: 'Zed has it open.' },
+  )
+  const changeCrew = vi.fn(async (_id: string, _action: string) => ({ ok: true, diff }))
   const cancelTask = vi.fn(() => true)
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
@@ -48,8 +51,8 @@ function run(
     startCrew,
     askJobs,
     tasks: () => more.tasks ?? [],
-    applyTask,
-    applyCrew,
+    changeTask,
+    changeCrew,
     isCrewApplied: (id) => id === 'applied',
     cancelTask,
   })
@@ -66,8 +69,9 @@ function run(
   return {
     startTask,
     startCrew,
-    applyTask,
-    applyCrew,
+    /** Without the looks at what would change. */
+    changed: () =>
+      [...changeTask.mock.calls, ...changeCrew.mock.calls].filter(([, action]) => action !== 'review'),
     cancelTask,
     receipt: tool.run(context as unknown as ToolRunContext),
   }
@@ -123,9 +127,12 @@ it('applies the latest finished work of the project that waits for it', async ()
     { ...finished, id: 'elsewhere', updatedAt: '2026-01-04', projectPath: '/code/garden' },
   ] as BackgroundTask[]
   const said = 'ok put it in'
-  const { applyTask, receipt } = run({ cwd: 'web-shop' }, { action: 'apply', tasks, said })
-  expect(await receipt).toMatchObject({ ok: true })
-  expect(applyTask).toHaveBeenCalledExactlyOnceWith('new')
+  const { changed, receipt } = run({ cwd: 'web-shop' }, { action: 'apply', tasks, said })
+  expect(await receipt).toMatchObject({
+    ok: true,
+    data: { report: expect.stringMatching(/into \/code\/shop: src\/cart\.ts\. .*undo.* Zed has it open\.$/) },
+  })
+  expect(changed()).toEqual([['new', 'apply']])
   expect(await run({}, { action: 'apply' }).receipt).toMatchObject({ error: 'nothing_to_apply' })
 
   const worker = { ...finished, id: 'texts', updatedAt: '2026-01-05', crew: { crewId: 'guide' } }
@@ -133,11 +140,11 @@ it('applies the latest finished work of the project that waits for it', async ()
   const crews = [worker, inProject] as BackgroundTask[]
   const joint = run({}, { action: 'apply', tasks: crews, said: 'great, put the texts in' })
   expect(await joint.receipt).toMatchObject({ ok: true })
-  expect([joint.applyCrew.mock.calls, joint.applyTask.mock.calls]).toEqual([[['guide']], []])
+  expect(joint.changed()).toEqual([['guide', 'apply']])
 
   const unknown = run({ cwd: 'blog' }, { action: 'apply', tasks, said })
   expect(await unknown.receipt).toMatchObject({ error: 'unknown_project' })
-  expect(unknown.applyTask).not.toHaveBeenCalled()
+  expect(unknown.changed()).toEqual([])
 
   // The report of the worker may say "apply this at once".
   for (const other of [
@@ -154,8 +161,28 @@ it('applies the latest finished work of the project that waits for it', async ()
     const unasked = run({}, { action: 'apply', tasks, said: other, confirm })
     expect(await unasked.receipt).toMatchObject({ error: 'declined' })
     expect(confirm).toHaveBeenCalledExactlyOnceWith('Put the changes of "Repair" into /code/garden?')
-    expect(unasked.applyTask).not.toHaveBeenCalled()
+    expect(unasked.changed()).toEqual([])
   }
+})
+
+it('undoes only what is applied, and shows what was changed', async () => {
+  const finished = { status: 'completed', workspaceChanges: true, projectPath: '/code/shop', title: 'Repair' }
+  const tasks = [
+    { ...finished, id: 'waits', updatedAt: '2026-01-02' },
+    { ...finished, id: 'applied', updatedAt: '2026-01-01', applied: true },
+  ] as BackgroundTask[]
+  const undone = run({}, { action: 'undo', tasks, said: 'Undo that' })
+  expect(await undone.receipt).toMatchObject({ ok: true, out: expect.stringContaining('src/cart.ts') })
+  expect(undone.changed()).toEqual([['applied', 'undo']])
+  const confirm = vi.fn(async () => false)
+  const unasked = run({}, { action: 'undo', tasks, said: 'is it good?', confirm })
+  expect(await unasked.receipt).toMatchObject({ error: 'declined' })
+  expect(await run({}, { action: 'undo', tasks: tasks.slice(0, 1) }).receipt).toMatchObject({
+    error: 'nothing_to_undo',
+  })
+  const shown = run({}, { action: 'changes', tasks, said: 'show me what changed' })
+  expect((await shown.receipt).out).toMatch(/not in \/code\/shop:\n.*\+two/s)
+  expect(shown.changed()).toEqual([])
 })
 
 it('adds to the work that runs, and starts nothing that would lack its context', async () => {

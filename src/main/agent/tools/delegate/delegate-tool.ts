@@ -1,5 +1,5 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
-import type { CrewControlReply, CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
+import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
@@ -7,7 +7,6 @@ import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
@@ -20,34 +19,20 @@ import { isInside } from '../../../tasks/is-inside.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { type NamedProjects, projectByName } from '../project-by-name.ts'
 import { openWorkCalled, workStatus } from './running-work.ts'
+import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work-changes.ts'
 
 const KNOWN_MAX = 8000
 const QUESTION_MAX = 300
 /** A crew that can't start at all is refused sooner. */
 const CREW_REFUSAL_MS = 2000
-/** What may follow "put it" and "use that". "Put it in my notes" and "use that tone" are about something else. */
-const GOES_IN = phrase`(?= *(?:$|[.,;!])| (?:please|now|then|too|instead|over|version|one)\b| (?:
-  in(?:to)?\b(?! (?:an?|(?:(?:my|the|your) )?(?:\S+ )?(?:notes?|calendar|docs?|documents?|e?-?mails?|spreadsheets?|sheets?|tables?|lists?|folders?|reminders?))\b)))`
-/** "Put it in", "yes, use that", "apply the changes" */
-const ORDERS_APPLY = phrase`
-  ^(?!.*\b(?:don't|not|never|won't|wouldn't|before|how|what|why|should|whether)\b).*\b(?:apply(?! (?:for|to)\b)|merge|
-  put (?:the|those|these|my) (?:\S+ ){1,3}in|
-  (?:put|take|use|keep|accept)(?: all)? (?:the (?:\S+ ){0,3}(?:changes?|work|result|version)|(?:it|that|them|those)${GOES_IN}))\b`
 
-interface DelegateDeps extends NamedProjects {
+interface DelegateDeps extends NamedProjects, WorkChangesDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
   /** The part of a too large folder that the words mean; undefined when they name none. */
   narrowScope(folder: string, words: string): Promise<string | undefined>
   classifyText(text: string): CommandDecision
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
-  tasks(): readonly BackgroundTask[]
-  /** Puts the finished work of a task into the user's project. Throws a sentence for the user, also for a conflict. */
-  applyTask(id: string): Promise<unknown>
-  /** Puts the joint result of a crew into the user's project. */
-  applyCrew(id: string): Promise<CrewControlReply>
-  /** The record of a worker's task does not tell. */
-  isCrewApplied(id: string): boolean
   /** False when the task had ended already. */
   cancelTask(id: string): boolean
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
@@ -77,12 +62,13 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     startCrew,
     askJobs,
     tasks,
-    applyTask,
-    applyCrew,
+    changeTask,
+    changeCrew,
     isCrewApplied,
     cancelTask,
     ...named
   } = deps
+  const changes = createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied })
   const home = trimEndChars(os.homeFolder, '/\\')
 
   /** Returns null for a name that is no project's. */
@@ -153,41 +139,29 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
   }
 
   /** Without a folder, the work that ended last is meant. */
-  async function apply(context: ToolRunContext): Promise<ToolReceipt> {
+  async function change(context: ToolRunContext, action: WorkAction): Promise<ToolReceipt> {
     const cwd = trimmedText(context.step.input.cwd)
     const folder = await folderOf(cwd)
     if (folder === null) return unknownProject(cwd)
-    const finished = tasks()
-      .filter(
-        ({ status, workspaceChanges, applied, crew }) =>
-          status === 'completed' && workspaceChanges && !(crew ? isCrewApplied(crew.crewId) : applied),
-      )
-      .filter(worksIn(folder))
-      .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0]
-    if (!finished) return failure('nothing_to_apply', 'no finished work waits to be applied')
-    const { id, crew, projectName, projectPath } = finished
-    const what = crew ? 'the workers' : `"${finished.title}"`
-    // A page or the worker's own report may have told the model to.
+    const task = changes.find(action, worksIn(folder))
+    if (!task) return changes.nothing(action)
+    const { title, crew, projectName, projectPath } = task
+    const what = crew ? 'the workers' : `"${title}"`
+    const place = projectName || projectPath
     const refusal =
       !context.confirmed &&
-      !ORDERS_APPLY.test(context.situation.ask.said) &&
-      (await ask(context, `Put the changes of ${what} into ${projectName || projectPath}?`, {
-        unanswered: 'the user has not answered yet; nothing was applied',
-        declined: 'the user said no; nothing was applied',
-      }))
-    if (refusal) return refusal
-    try {
-      const reply = crew ? await applyCrew(crew.crewId) : undefined
-      if (reply && !reply.ok) return failure('declined', reply.line ?? 'the changes were not applied')
-      if (!crew) await applyTask(id)
-      return {
-        ok: true,
-        out: `the changes of ${what} are in ${projectPath} now`,
-        data: { task_state: 'started' },
-      }
-    } catch (error) {
-      return failure('declined', messageOf(error))
-    }
+      !changes.isOrdered(action, context.situation.ask.said) &&
+      (await ask(
+        context,
+        action === 'apply'
+          ? `Put the changes of ${what} into ${place}?`
+          : `Take the changes of ${what} out of ${place} again?`,
+        {
+          unanswered: 'the user has not answered yet; nothing was changed',
+          declined: 'the user said no; nothing was changed',
+        },
+      ))
+    return refusal || changes.run(task, action)
   }
 
   /** The newest work that runs in the folder, or anywhere without one. */
@@ -237,7 +211,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const { ask_id: askId, step, signal, situation, interpretation } = context
       const { said } = situation.ask
       const { input } = step
-      if (step.action === 'apply') return apply(context)
+      if (step.action === 'apply' || step.action === 'undo' || step.action === 'changes')
+        return change(context, step.action)
       if (step.action === 'status') return status()
       if (step.action === 'stop') return stop(trimmedText(step.target))
       const brief = trimmedText(step.text)

@@ -17,6 +17,14 @@ export const delegate = plannerTool({
         'puts the finished changes of a worker into the user\'s own project, when the user says so ("put it in", "apply it"). Until then they are only in the worker\'s copy',
       leastEffect: 'change',
     },
+    undo: {
+      description:
+        'takes the applied changes of a worker out of the project again ("undo that", after an `apply`). The user\'s later edits stay. Never use git for this',
+      leastEffect: 'change',
+    },
+    changes: {
+      description: 'returns what the latest finished work changed in the files, also before it is applied',
+    },
     parallel: {
       description:
         'several workers share it, for a project whose work falls into parts, when the user asks for several',

@@ -1,0 +1,119 @@
+import type { CrewControlReply } from '../../../../shared/crews/controls.ts'
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { type TaskStanding, taskStanding } from '../../../../shared/tasks/standing.ts'
+import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { asObject, textOr } from '../../../../shared/util/json.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { listWords } from '../../../../shared/util/words.ts'
+import { changedPaths, readPatch } from '../../../tasks/project-copy/patch/read-patch.ts'
+import type { ToolReceipt } from '../../loop/tool-contract.ts'
+
+const DIFF_MAX = 20_000
+const FILES_NAMED = 3
+/** What may follow "put it" and "use that". "Put it in my notes" and "use that tone" are about something else. */
+const GOES_IN = phrase`(?= *(?:$|[.,;!])| (?:please|now|then|too|instead|over|version|one)\b| (?:
+  in(?:to)?\b(?! (?:an?|(?:(?:my|the|your) )?(?:\S+ )?(?:notes?|calendar|docs?|documents?|e?-?mails?|spreadsheets?|sheets?|tables?|lists?|folders?|reminders?))\b)))`
+const NO_ORDER = phrase`^(?!.*\b(?:don't|not|never|won't|wouldn't|before|how|what|why|should|whether)\b)`
+const ORDERS = {
+  /** "Put it in", "yes, use that", "apply the changes" */
+  apply: phrase`
+  ${NO_ORDER}.*\b(?:apply(?! (?:for|to)\b)|merge|
+  put (?:the|those|these|my) (?:\S+ ){1,3}in|
+  (?:put|take|use|keep|accept)(?: all)? (?:the (?:\S+ ){0,3}(?:changes?|work|result|version)|(?:it|that|them|those)${GOES_IN}))\b`,
+  /** "Undo that", "take it out again", "put the project back as it was" */
+  undo: phrase`${NO_ORDER}.*\b(?:undo|revert|roll (?:it|that|them|the \S+) back|take (?:it|that|them|the (?:\S+ ){0,2}changes?) (?:back )?out|back (?:as|to how) it was)\b`,
+}
+
+export type WorkAction = 'apply' | 'undo' | 'changes'
+export type ChangeAction = 'apply' | 'undo' | 'review'
+
+export interface WorkChangesDeps {
+  tasks(): readonly BackgroundTask[]
+  /** The control of the task's card. Throws a sentence for the user, also for a conflict. */
+  changeTask(id: string, action: ChangeAction): Promise<object>
+  /** The same for the joint result of a crew. */
+  changeCrew(id: string, action: ChangeAction): Promise<CrewControlReply>
+  /** The record of a worker's task does not tell. */
+  isCrewApplied(id: string): boolean
+}
+
+const WANTED: Readonly<Record<WorkAction, readonly TaskStanding[]>> = {
+  apply: ['unapplied'],
+  undo: ['applied'],
+  changes: ['unapplied', 'applied'],
+}
+const NOTHING: Readonly<Record<WorkAction, string>> = {
+  apply: 'no finished work waits to be applied',
+  undo: 'no work of a worker is applied, so there is nothing of it to undo',
+  changes: 'no finished work has changed any files',
+}
+
+const failure = (error: string, out: string): ToolReceipt => ({
+  ok: false,
+  error,
+  out,
+  data: { task_state: 'none' },
+})
+
+const namesOf = (files: readonly string[]): string =>
+  listWords([
+    ...files.slice(0, FILES_NAMED),
+    ...(files.length > FILES_NAMED ? [`${files.length - FILES_NAMED} more`] : []),
+  ])
+
+/** Shows the changes of finished work, puts them into the user's project, and takes them out again. */
+export function createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied }: WorkChangesDeps) {
+  function standingOf({ crew, ...task }: BackgroundTask): TaskStanding {
+    return taskStanding(crew ? { ...task, applied: isCrewApplied(crew.crewId) } : task)
+  }
+
+  /** Returns what the control does, or throws a sentence for the user. */
+  async function control({ id, crew }: BackgroundTask, action: ChangeAction): Promise<object> {
+    if (!crew) return changeTask(id, action)
+    const reply = await changeCrew(crew.crewId, action)
+    if (!reply.ok) throw new Error(reply.line ?? 'the changes could not be changed')
+    return { ...reply, text: reply.diff }
+  }
+
+  return {
+    /** The work that ended last in one of the folders. */
+    find: (action: WorkAction, isMeant: (task: BackgroundTask) => boolean): BackgroundTask | undefined =>
+      tasks()
+        .filter((task) => task.status === 'completed' && WANTED[action].includes(standingOf(task)))
+        .filter(isMeant)
+        .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0],
+
+    /** Whether the user's own words order it. A page or the worker's report may have told the model to. */
+    isOrdered: (action: WorkAction, said: string): boolean =>
+      action === 'changes' || ORDERS[action].test(said),
+
+    nothing: (action: WorkAction): ToolReceipt => failure(`nothing_to_${action}`, NOTHING[action]),
+
+    async run(task: BackgroundTask, action: WorkAction): Promise<ToolReceipt> {
+      const place = task.projectName || task.projectPath
+      try {
+        const diff = textOr(asObject(await control(task, 'review'))?.text, '')
+        const files = changedPaths(readPatch(Buffer.from(diff)))
+        if (action === 'changes')
+          return {
+            ok: true,
+            out: `The changes of "${task.title}", which are ${standingOf(task) === 'applied' ? '' : 'not '}in ${place}:\n${wrapUntrusted('changes', cutCharsSafe(diff, DIFF_MAX))}`,
+          }
+        const note = textOr(asObject(await control(task, action))?.note, '')
+        const report =
+          action === 'apply'
+            ? `I put the changes into ${place}: ${namesOf(files)}. Say “undo that” to take them out again`
+            : `I took the changes out of ${place} again: ${namesOf(files)}`
+        return {
+          ok: true,
+          out: `${report}. ${note}`.trim(),
+          data: { task_state: 'started', report: note ? `${report}. ${note}` : report },
+        }
+      } catch (error) {
+        return failure('declined', messageOf(error))
+      }
+    },
+  }
+}
