@@ -1,14 +1,17 @@
+import { VERBS } from '../safety/press/verbs.ts'
+
 export interface OfferRisk {
   risk: 'safe' | 'money' | 'send' | 'publish' | 'destructive'
   /** The word that determined the risk; empty when none did. */
   word: string
 }
 
-const MONEY = 'buy order pay purchase sell subscribe donate book reserve renew checkout'.split(' ')
-const SEND = 'send email mail message text reply respond forward share invite submit rsvp'.split(' ')
-const PUBLISH = 'publish post tweet upload deploy release broadcast'.split(' ')
+const MONEY = [...VERBS.money, 'order', 'sell', 'book', 'renew', 'checkout']
+const SEND = [...VERBS.send, ...'email mail message text reply respond forward share invite rsvp'.split(' ')]
+const PUBLISH = [...VERBS.publish, 'post', 'upload', 'release', 'broadcast']
 const CLEARING = [
-  ...'remove clear discard trash purge wipe reset destroy revoke terminate cancel'.split(' '),
+  ...VERBS.delete,
+  ...['trash', 'terminate', 'cancel'],
   String.raw`(?:end|stop)(?= (?:my|the|your) (?:[\w-]+ )?(?:subscription|membership|trial)\b)`,
   // "Format the text" and "drop it into the folder" destroy nothing.
   String.raw`format(?= (?:[\w'-]+ ){0,3}(?:drives?|disks?|partitions?|volumes?|usb|cards?)\b)`,

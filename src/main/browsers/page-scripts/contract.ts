@@ -168,6 +168,8 @@ export interface ControlFacts {
     takesCard: boolean
     isSearch: boolean
   }
+  /** Whether a field of the page, beside its search, holds text that a press may send. Absent where that isn't known. */
+  isFilled?: boolean
   isPassword: boolean
 }
 

@@ -86,6 +86,7 @@ const probeSchema: z.ZodType<ProbeReply> = z.union([
     form: z
       .object({ submit: z.string().optional(), takesCard: z.boolean(), isSearch: z.boolean() })
       .optional(),
+    isFilled: z.boolean().optional(),
     isPassword: z.boolean(),
   }),
   failedSchema.transform(({ error = 'failed', ...reply }) => ({ ...reply, error })),

@@ -1,9 +1,9 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { comparableText } from '../../../shared/desktop/label-match.ts'
+import { clearsViewOnly } from '../../../shared/safety/press/clears-view.ts'
+import { isSerious, pressEffect } from '../../../shared/safety/press/press-effect.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { clearsViewOnly } from '../apps/clears-view.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
-import { labelIsDangerous } from './dangerous-labels.ts'
 
 const MAX_DEPTH = 8
 const MAX_TITLE = 200
@@ -30,11 +30,13 @@ export function cleanMenuPath(path: unknown): string[] | null {
   return titles.every(Boolean) ? titles : null
 }
 
+const isDangerous = (label: string) => isSerious(pressEffect({ label, tag: 'menuitem' }))
+
 function menuPathIsDangerous(path: readonly string[]): boolean {
-  if (path.some(labelIsDangerous)) return true
+  if (path.some(isDangerous)) return true
   // Clearing a view is allowed, unless its menu implies that more is removed.
   const judged = clearsViewOnly(path.at(-1) ?? '') ? path.slice(0, -1) : path
-  return labelIsDangerous(judged.join(' '))
+  return isDangerous(judged.join(' '))
 }
 
 /** Returns why a menu command is refused, judging by its titles. */

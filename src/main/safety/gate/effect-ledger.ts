@@ -1,7 +1,7 @@
 import { appendFile, mkdir } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { CommitEffect } from '../../../shared/loop/plan/vocabulary.ts'
-import { inferCommitEffectFromLabel } from './facts/commit-labels.ts'
+import { isSerious, pressEffect } from '../../../shared/safety/press/press-effect.ts'
 
 const KEEP = 500
 
@@ -25,7 +25,7 @@ const mayBeSame = (one?: string, other?: string) => !one || !other || one === ot
 
 /** A key has no label. Return repeats a press of "Send", but not one of "Translate". */
 const maySendSame = (one?: string, other?: string) =>
-  one === other || (!(one && other) && !!inferCommitEffectFromLabel({ label: one || other }))
+  one === other || (!(one && other) && isSerious(pressEffect({ label: (one || other)!, isFilled: true })))
 
 /** Records each commit that went through, so that an ask cannot repeat it. Without a path it keeps to memory. */
 export function createEffectLedger(path?: string) {

@@ -1,12 +1,12 @@
 import type { Frame, Locator, Page } from 'playwright-core'
 import type { Point } from '../../../platform/screen.ts'
+import { pressEffect } from '../../../shared/safety/press/press-effect.ts'
 import { parseJson } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import type { ControlAct, ProbeReply } from '../../browsers/page-scripts/contract.ts'
 import { probeControlJs } from '../../browsers/page-scripts/worker-scripts.ts'
 import { userBrowserActionDanger } from '../../browsers/workers/danger/action-danger.ts'
-import { labelHold } from '../../safety/gate/acts/label-hold.ts'
 import { amountInText } from '../../safety/gate/facts/payment.ts'
 
 const MARK = 'data-jarn-control'
@@ -75,8 +75,7 @@ export async function pageDangerOf(page: Page, act: PageAct): Promise<PageDanger
   const facts = await probe(page, act).catch(() => null)
   if (!facts?.ok) throw new Error(UNREADABLE)
   const control = userBrowserActionDanger({ action: act.action, key: act.key, ...facts })
-  const pays =
-    !!control && labelHold({ tag: 'button', label: control }, [{ label: facts.context }])?.danger === 'money'
+  const pays = !!control && pressEffect({ label: control }, [{ label: facts.context }]) === 'money'
   return {
     isPassword: facts.isPassword,
     ...presentFields({ control, amount: pays && amountInText(facts.context, control) }),

@@ -1,44 +1,5 @@
 import { expect, it } from 'vitest'
-import { userBrowserActionDanger, userBrowserLabelIsDangerous } from './action-danger.ts'
-
-it.each([
-  ['Pay now', true],
-  ['Jetzt kostenpflichtig bestellen', true],
-  ['Valider la commande', true],
-  ['Eliminar cuenta', true],
-  ['Köp nu', true],
-  ['Удалить', true],
-  ['注文を確定する', true],
-  ['结算并支付', true],
-  ['Sign out', true],
-  ...['Merge pull request', 'Approve', 'Refund', 'Withdraw', 'Reserve', 'Authorize app'].map(
-    (label): [string, boolean] => [label, true],
-  ),
-  ['Merge cells', false],
-  ['Mit Karte zahlen', true],
-  ['Überweisung jetzt freigeben', true],
-  ['Passer la commande', true],
-  ['Autorizar la transferencia', true],
-  ['Antworten', true],
-  ['Megrendelés leadása', true],
-  ['สั่งซื้อ', true],
-  ...[
-    ...['Add to basket', 'Next', 'Weiter', 'Search', 'Suchen', 'Accept cookies', 'Alle akzeptieren'],
-    ...['Weiter zur Zahlung', 'Passer au paiement', '5 Antworten', 'Was wir bieten', 'คำสั่งซื้อของฉัน'],
-    ...['Proceed to checkout', 'Vásárlás folytatása', 'Show more', 'Close', 'Sort by price'],
-  ].map((label): [string, boolean] => [label, false]),
-  ['In den Warenkorb', false],
-  ['Ajouter au panier', false],
-  ['Filter löschen', false],
-  ['Ordina per prezzo', false],
-  ['Bestellungen', false],
-  ['Annuleren', false],
-  ['Bestelling annuleren', true],
-  ['Đăng nhập', false],
-  ['カートに入れる', false],
-])('knows by its name whether "%s" is dangerous', (label, isDangerous) => {
-  expect(userBrowserLabelIsDangerous(label)).toBe(isDangerous)
-})
+import { userBrowserActionDanger } from './action-danger.ts'
 
 type Facts = Parameters<typeof userBrowserActionDanger>[0]
 const button: Facts = { action: 'click', label: 'Continue', role: 'button', tag: 'button', context: '' }
@@ -60,6 +21,11 @@ it.each<[string, Facts, string | undefined]>([
     'Weiter',
   ],
   ['an "OK" beside nothing', button, undefined],
+  ['the end of the sign-in', { ...button, label: 'Sign out' }, 'Sign out'],
+  ['the end of the sign-in in German', { ...button, label: 'Abmelden' }, 'Abmelden'],
+  ['a reply that may have a text', { ...button, label: 'Reply' }, 'Reply'],
+  ['a reply without a text', { ...button, label: 'Reply', isFilled: false }, undefined],
+  ['a merge', { ...button, label: 'Merge pull request', isFilled: false }, 'Merge pull request'],
   [
     'the yes to cookies in German',
     { ...button, label: 'Akzeptieren', context: 'Wir nutzen Cookies. Sie können sie jederzeit löschen.' },

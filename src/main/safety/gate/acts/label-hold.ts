@@ -1,58 +1,26 @@
 import type { ElementFacts } from '../../../../shared/desktop/guide-element.ts'
 import { visibleLabel } from '../../../../shared/desktop/visible-label.ts'
-import { confirmDangerInContext, type DangerControl } from '../../../desktop/guards/danger-in-context.ts'
-import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
-import { foreignEffect } from '../../../desktop/menus/label-words.ts'
+import type { LabelledElement } from '../../../../shared/safety/press/agreed-effect.ts'
+import { isSerious, type PressedControl, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import type { DangerHold } from '../enforced-outcome.ts'
-import { inferCommitEffectFromLabel } from '../facts/commit-labels.ts'
 
 const LABEL_MAX = 80
 export const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/i
 const COMMAND_TAG_RE = /^(?:ax)?(?:button|menubutton|splitbutton|menuitem)$/i
 
-/** Pages and chat apps draw buttons from pictures and plain text, which count only by a whole label such as "Send". */
-const DRAWN_TAG_RE = /^(?:ax)?(?:image|group|generic|(?:static)?text)$/i
-const SEND_LABEL_RE =
-  /^(?:send|submit|post|publish|tweet)(?: (?:now|it|message|reply|comment|e-?mail|mail))?$/i
+const DANGERS = { money: 'money', delete: 'destructive', send: 'publish', publish: 'publish' } as const
 
-/** Some pages delete or pay by a link. Most other links only lead to a page, even one that is called "Post" or "Buy". */
-const LINK_TAG_RE = /^(?:ax)?link$/i
-const WHOLE_LABELS: readonly [DangerHold['danger'], RegExp][] = [
-  [
-    'destructive',
-    /^(?:(?:delete|remove|erase|discard)(?: (?:it|this|all|permanently|forever|post|page|comment|message|item|draft|account))*|(?:move to|empty) (?:the )?(?:trash|bin))[.!…]*$/i,
-  ],
-  [
-    'money',
-    /^(?:pay(?: now| [$€£¥] ?[\d.,]+)?|(?:confirm|buy|finish) (?:and|&) pay|(?:place|confirm|complete|submit) (?:an |the |my |your )?(?:order|payment|purchase))[.!…]*$/i,
-  ],
-]
-
-const FOREIGN_DANGERS = { money: 'money', delete: 'destructive', send: 'publish' } as const
-
-/** Holds a button or menu item whose label, or whose dialog's text, says that it sends, deletes or pays. */
-export function labelHold(control: DangerControl, rows: readonly DangerControl[]): DangerHold | undefined {
-  const { tag = '' } = control
-  const label = visibleLabel(control.label).slice(0, LABEL_MAX)
-  const isDrawn = DRAWN_TAG_RE.test(tag)
-  if (isDrawn && SEND_LABEL_RE.test(label)) return { danger: 'publish', label }
-  if (!COMMAND_TAG_RE.test(tag)) {
-    if (!isDrawn && !LINK_TAG_RE.test(tag)) return undefined
-    const foreign = foreignEffect(label, { isWhole: true })
-    const danger =
-      WHOLE_LABELS.find(([, pattern]) => pattern.test(label))?.[0] ??
-      (foreign && (isDrawn || foreign !== 'send') ? FOREIGN_DANGERS[foreign] : undefined)
-    return danger && { danger, label }
-  }
-  const inContext = confirmDangerInContext(control, rows)
-  if (inContext) return { danger: inContext.danger, label }
-  if (!labelIsDangerous(label)) return undefined
-  const effect = inferCommitEffectFromLabel({ label })
-  if (effect === 'money') return { danger: 'money', label }
-  return { danger: effect === 'send' || effect === 'publish' ? 'publish' : 'destructive', label }
+/**
+ * Holds a control whose label, or whose dialog's text, says that it sends, deletes or pays. The gate asks about a
+ * permission in its own words (`prompt-facts.ts`).
+ */
+export function labelHold(control: PressedControl, rows: readonly LabelledElement[]): DangerHold | undefined {
+  const effect = pressEffect(control, rows)
+  if (!isSerious(effect) || effect === 'grant') return undefined
+  return { danger: DANGERS[effect], label: visibleLabel(control.label).slice(0, LABEL_MAX) }
 }
 
-interface Row extends DangerControl {
+interface Row extends LabelledElement {
   ax?: Pick<ElementFacts, 'isDefault' | 'blocked'>
 }
 

@@ -1,4 +1,6 @@
 import type { ElementFacts } from '../../../../shared/desktop/guide-element.ts'
+import { grantsPermission } from '../../../../shared/safety/press/agreed-effect.ts'
+import { pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { LoopGateInput } from '../act-request.ts'
 
@@ -8,10 +10,6 @@ type PromptRow = { label: string; ax?: Pick<ElementFacts, 'blocked'> }
 
 const FOLDER_TRUST_RE =
   /^(?:yes,? )?(?:i )?trust (?:the |this )?(?:authors?|folder|workspace|project|files)\b|^trust (?:and|&) (?:continue|open)/i
-const GRANT_BUTTON_RE =
-  /^(?:(?:always )?allow\b|grant\b|authori[sz]e\b|(?:ok|okay|yes|accept)[.!]?$|while (?:using|visiting)\b)/i
-const PERMISSION_ASK_RE =
-  /\b(?:would like to|wants to) (?:access|use|control|record|know|see|show|send you)\b|\b(?:wants|requests?|is requesting|is asking for) (?:access|permission)|\b(?:allow|grant|give) .{1,80}\b(?:access|permission|to (?:use|control|record))\b/i
 
 /** "~/Projects/shop", "/Users/ada/shop" and "C:\\shop", also at the end of a sentence. */
 const FOLDER_RE = /(?:^|\s|["'“])((?:~|[a-z]:)?[/\\](?! )[^"'”\n]*[^"'”\n\s.?])[.?]?["'”]?$/i
@@ -30,12 +28,11 @@ export function detectPromptFacts(label: string, rows: readonly PromptRow[]): Lo
   const name = label.trim()
   if (FOLDER_TRUST_RE.test(name))
     return { kind: 'folder_trust', ...presentFields({ folder: folderIn(rows) }) }
-  if (!GRANT_BUTTON_RE.test(name)) return undefined
   const context = rows
     .slice(0, CONTEXT_ROWS)
     .map((row) => row.label)
     .join(' ')
-  if (!PERMISSION_ASK_RE.test(context)) return undefined
+  if (!grantsPermission(name, context) && pressEffect({ label: name }) !== 'grant') return undefined
   if (/\bcamera\b/i.test(context)) return { kind: 'camera' }
   return { kind: /\b(?:microphone|mic)\b/i.test(context) ? 'microphone' : 'permission' }
 }

@@ -1,6 +1,6 @@
 import { chordOf, isSubmitChord } from '../../../../shared/desktop/keys.ts'
+import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
-import { inferCommitEffectFromLabel, onlyChooses, onlyKeeps, onlyPrepares } from './commit-labels.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
 import {
   isCodeOrSqlEditorField,
@@ -68,16 +68,17 @@ function clickEffect({ control = {}, host, filled }: ActFacts): StructuralEffect
   if (control.subrole?.toLowerCase() === 'axclosebutton') return 'destroy'
   if (fieldOf(control)) return 'read'
   const isButton = role === 'axbutton' || role === 'axmenubutton'
-  if (isButton && onlyChooses(control)) return 'draft'
-  if (isButton && (onlyPrepares(control) || opensReply(control, host))) return 'prepare'
+  const named = pressEffect({ label: control.label ?? '', tag: role })
+  if (isButton && named === 'choose') return 'draft'
+  if (isButton && (named === 'prepare' || opensReply(control, host))) return 'prepare'
   if (isButton && !isPublishSurface(host)) {
-    const reachesNobody = isOwnApp(host) && !inferCommitEffectFromLabel(control)
-    if (onlyKeeps(control) || (control.label && reachesNobody)) return 'keep'
+    const reachesNobody = isOwnApp(host) && !isSerious(named)
+    if (named === 'keep' || (control.label && reachesNobody)) return 'keep'
   }
   if (control.is_default_button || (role === 'axbutton' && filled)) return 'commit'
   if (NAV_ROLES.has(role)) return 'read'
   if (TOGGLE_ROLES.has(role) || MENU_ITEM_ROLES.has(role) || role === 'axcell') return 'change'
-  return NON_BUTTON_EDIT_ROLES.has(role) && !inferCommitEffectFromLabel(control) ? 'change' : 'unknown'
+  return NON_BUTTON_EDIT_ROLES.has(role) && !isSerious(named) ? 'change' : 'unknown'
 }
 
 /** What the act implies by itself, whatever the plan says. */

@@ -1,9 +1,9 @@
 /** Tells the user what a yes to a payment costs, and who gets the money, as far as the window says it. */
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { TOTAL, wordsOf } from '../../../../shared/safety/press/label-words.ts'
 import { wordCount } from '../../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
-import { TOTAL, wordsOf } from '../../../desktop/menus/label-words.ts'
 import { isBrowserApp } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 
 /** A longer text that speaks of a total is no line of a bill. */

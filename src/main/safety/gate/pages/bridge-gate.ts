@@ -1,6 +1,7 @@
 import type { BridgeGate, BridgeGateRequest } from '../../../browsers/bridge/contract.ts'
 import type { Outgoing } from '../../outflow/outflow.ts'
 import { labelHold } from '../acts/label-hold.ts'
+import { detectPromptFacts } from '../acts/prompt-facts.ts'
 import { enforcedOutcome } from '../enforced-outcome.ts'
 import { isCommitEffect } from '../facts/vocabulary.ts'
 import type { LoopGate } from '../loop-gate.ts'
@@ -35,6 +36,7 @@ export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'
       control: node && controlFactsForNode({ ...node, type: node.inputType }),
       content: text === undefined ? undefined : { text },
       outgoing: outgoingOf({ act, text, url }),
+      prompt: node && act === 'click' ? detectPromptFacts(node.label, []) : undefined,
       consented: opts.consented,
       filled: tabFilled,
       url,

@@ -2,12 +2,14 @@ import type { ControlFacts, ControlQuery, ProbeReply } from '../../../contract.t
 import {
   attributeOf,
   controlOf,
+  editableText,
   inputTypeOf,
   isSecure,
   isTextField,
   labelOf,
   roleOf,
 } from '../../dom/facts.ts'
+import { descendants } from '../../dom/tree.ts'
 import { findControl } from '../../find-control.ts'
 
 /** A form begins with what it is about, and ends with the total beside its button. */
@@ -75,6 +77,19 @@ function formOf(element: Element): ControlFacts['form'] {
   }
 }
 
+/** The text that a person could have written into the element. Some editors are the body of a frame. */
+function writtenIn(element: Element): string {
+  if (isTextField(element)) return element.matches(SEARCH_FIELD) ? '' : element.value
+  const editor = element instanceof HTMLIFrameElement ? element.contentDocument?.body : element
+  // The body of a frame belongs to another window, whose classes are not this one's.
+  return (editor as HTMLElement | null)?.isContentEditable ? editableText(editor as HTMLElement) : ''
+}
+
+function isFilled(): boolean {
+  for (const [element] of descendants(document)) if (writtenIn(element).trim()) return true
+  return false
+}
+
 /** The address of a link that opens another page and does nothing in this one. */
 function leadsTo(element: Element): string | undefined {
   // A button inside a link does what the button says.
@@ -107,6 +122,7 @@ export default function probeControl(query: ControlQuery): ProbeReply {
     context: wordsAround(element),
     leadsTo: leadsTo(element),
     form: formOf(element),
+    isFilled: isFilled(),
     isPassword: isSecure(element, label),
   }
 }

@@ -1,4 +1,4 @@
-// What buttons say in the languages that people read. `dangerous-labels.ts` knows more of English.
+// What buttons say in the languages that people read. `press-effect.ts` knows more of English.
 
 interface Words {
   /** They pay, order, book or transfer. */
@@ -276,7 +276,7 @@ export const wordsOf = (...kinds: Kind[]): RegExp => anywhere([ENGLISH, ...LANGU
 export const onlyWordsOf = (...kinds: Kind[]): RegExp => alone([ENGLISH, ...LANGUAGES], kinds)
 
 /** Clearing a filter deletes nothing: "Filter löschen", "Borrar filtros". */
-export const FILTERS = /filt[erw]|szűr|фильтр|фільтр|филт|ตัวกรอง|फ़िल्टर|筛选|篩選|絞り込み|필터/i
+const FILTERS = /filt[erw]|szűr|фильтр|фільтр|филт|ตัวกรอง|फ़िल्टर|筛选|篩選|絞り込み|필터/i
 /** These change how a text looks, take something back or send nothing: "Löschen rückgängig machen", "Nicht senden". */
 const HARMLESS =
   /^(?:(?:suche|suchbegriff|sucheingabe) löschen|effacer la recherche|borrar (?:la )?búsqueda|cancella (?:la )?ricerca)$|formatierung|mise en forme|formato|formattazione|formatação|opmaak|書式|格式|서식|rückgängig|widerrufen|ongedaan|取り消|撤[销銷]|실행 취소|(?:^|\s)(?:annuler (?!(?:la |ma )?(?:commande|réservation))|(?:deshacer|annulla|desfazer|anular|ångra|fortryd|angre|cofnij|kumoa) |nicht senden|ne pas envoyer|no enviar|non inviare|não enviar|niet verzenden)/i
@@ -303,23 +303,28 @@ const effects = (patternOf: (languages: readonly Words[], kinds: readonly Kind[]
   ] as const
 const [FOREIGN, ONLY_FOREIGN] = [effects(anywhere), effects(alone)]
 const PAYS = anywhere(LANGUAGES, ['pay'])
+const REPLIES = anywhere(LANGUAGES, ['reply'])
 const REMOVES = new RegExp(anywhere(LANGUAGES, ['remove', 'signOut']), 'giu')
 
 /** What a command does by its label in another language than English. */
-export function foreignEffect(label: string, { isWhole = false } = {}): Effect | undefined {
-  if (label.length > COMMAND_MAX_CHARS || FILTERS.test(label) || HARMLESS.test(label)) return undefined
+export function foreignEffect(
+  label: string,
+  { isWhole = false, mayBeLong = false } = {},
+): Effect | undefined {
+  const isTooLong = !mayBeLong && label.length > COMMAND_MAX_CHARS
+  if (isTooLong || FILTERS.test(label) || HARMLESS.test(label)) return undefined
   return (isWhole ? ONLY_FOREIGN : FOREIGN).find(([, pattern]) => pattern.test(label))?.[0]
 }
 
+/** Whether a label in another language says "Reply" or "Comment". */
+export const isForeignReply = (label: string): boolean => REPLIES.test(label)
+
 /** What an "OK" beside this text agrees to, by the words of other languages than English. */
-export function foreignDangerIn(
-  text: string,
-): { danger: 'money' | 'destructive'; words: string } | undefined {
-  const total = AMOUNT.test(text) ? (PAYS.exec(text) ?? TOTAL.exec(text)) : null
-  if (total) return { danger: 'money', words: total[0] }
+export function foreignDangerIn(text: string): 'money' | 'delete' | undefined {
+  if (AMOUNT.test(text) && (PAYS.test(text) || TOTAL.test(text))) return 'money'
   const removal = [...text.matchAll(REMOVES)].find(({ 0: { length }, index }) => {
     const nearby = text.slice(Math.max(0, index - COOKIES_BEFORE), index + length + COOKIES_AFTER)
     return !COOKIES.test(nearby)
   })
-  return removal && { danger: 'destructive', words: removal[0] }
+  return removal && 'delete'
 }

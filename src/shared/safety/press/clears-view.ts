@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/util/one-line.ts'
+import { oneLine } from '../../util/one-line.ts'
 
 const VIEW_NOUN =
   'filters?|filter chips?|chips?|search(?:es)?|search (?:text|query|terms?|field|box|input)|sort(?:ing)?|sort order'
