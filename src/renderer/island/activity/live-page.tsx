@@ -87,7 +87,7 @@ export function LivePage({ work, openId, onOpen, onToast }: LivePageProps) {
         <LiveSimulatorRow key={simulator.id} simulator={simulator} />
       ))}
       <BackgroundTerminalLauncher onOpen={onOpen} />
-      <BackgroundTaskHistory tasks={tasks} loadError={error} />
+      <BackgroundTaskHistory tasks={tasks} loadError={error} onOpen={onOpen} />
     </div>
   )
 }

@@ -33,7 +33,7 @@ export function BackgroundTaskDetails({
       <p role="status" className={text.note}>
         {loadError || (task ? '' : loaded ? 'This task is no longer available.' : 'Loading this task…')}
       </p>
-      {task && <BackgroundTaskCard key={task.id} task={task} tasks={tasks} expanded />}
+      {task && <BackgroundTaskCard key={task.id} task={task} tasks={tasks} />}
     </section>
   )
 }

@@ -117,3 +117,17 @@ it("shows what a coding agent's terminal prints, and types into it", async () =>
   ])
   await soon(screen).toContain('It ran.')
 })
+
+it('opens the whole result of a finished task from the history', async () => {
+  const task = sampleTask({
+    status: 'completed',
+    workspaceChanges: false,
+    summary: `${'A long report. '.repeat(40)}The end.`,
+  })
+  const main = await showIsland({})
+  main.emit(background, 'jarn:backgroundTasks:update', [task])
+  await page.getByRole('button', { name: /Open tasks$/ }).click()
+  await page.getByText('Jarn tasks').click()
+  await page.getByRole('button', { name: /Fix the failing test/ }).click()
+  await soon(() => document.querySelector('article')?.textContent).toContain('The end.')
+})

@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react'
-import { plainSummary } from '../../../../shared/answers/results/session-result.ts'
 import { backgroundTaskCardLines } from '../../../../shared/speech/tasks/card-lines.ts'
 import {
   isCommandLineAgent,
@@ -32,8 +31,6 @@ import { BackgroundSearch } from './sections/web-search.tsx'
 import { BackgroundAgentControls } from './task-controls.tsx'
 import { AgentTerminal } from './terminal/agent-terminal.tsx'
 import { type AgentControls, useTaskControls } from './use-task-controls.ts'
-
-const PREVIEW_CHARS = 240
 
 const PILL_TONES: Record<BackgroundTaskTone, 'accent' | 'neutral' | 'warn' | 'good' | 'danger'> = {
   starting: 'accent',
@@ -158,14 +155,11 @@ interface CardParts {
 interface BackgroundTaskCardProps {
   task: BackgroundTask
   tasks?: readonly BackgroundTask[]
-  /** On the task's own page. */
-  expanded?: boolean
 }
 
-export function BackgroundTaskCard({ task, tasks = [], expanded = false }: BackgroundTaskCardProps) {
+export function BackgroundTaskCard({ task, tasks = [] }: BackgroundTaskCardProps) {
   const controls = useTaskControls(task)
   const { provider, budget, next } = backgroundTaskCardFacts(task)
-  const endText = endTextOf(task)
   return (
     <article className={styles.card} aria-label={backgroundTaskTitle(task)}>
       <header>
@@ -175,19 +169,11 @@ export function BackgroundTaskCard({ task, tasks = [], expanded = false }: Backg
       <small className={text.oneLine}>
         {joined(provider, task.surface !== 'web' && task.projectName, budget)}
       </small>
-      {expanded ? (
-        <Details task={task} tasks={tasks} controls={controls} />
-      ) : (
-        <>
-          {endText && <p className={styles.preview}>{plainSummary(endText, PREVIEW_CHARS)}</p>}
-          <BackgroundTaskSteps task={task} compact />
-          <ReviewedChanges controls={controls} />
-        </>
-      )}
-      {expanded && isFinished(task) && next && <p className={text.note}>{next}</p>}
+      <Details task={task} tasks={tasks} controls={controls} />
+      {isFinished(task) && next && <p className={text.note}>{next}</p>}
       {task.applyNote && <p className={text.note}>{task.applyNote}</p>}
       <BackgroundAgentControls task={task} controls={controls}>
-        {expanded && <StopOrClear task={task} />}
+        <StopOrClear task={task} />
       </BackgroundAgentControls>
     </article>
   )

@@ -1,9 +1,9 @@
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import text from '../../controls/text.module.css'
-import { BackgroundTaskCard } from '../card/task-card.tsx'
 import { Disclosure } from '../disclosure.tsx'
 import { backgroundTaskViews } from '../model/lists.ts'
 import styles from './list.module.css'
+import { BackgroundTaskRow } from './task-row.tsx'
 
 const DATE_FORMAT = new Intl.DateTimeFormat(undefined, {
   month: 'short',
@@ -15,10 +15,11 @@ const DATE_FORMAT = new Intl.DateTimeFormat(undefined, {
 interface BackgroundTaskHistoryProps {
   tasks: readonly BackgroundTask[]
   loadError: string
+  onOpen(id: string): void
 }
 
-/** The finished tasks, folded away. */
-export function BackgroundTaskHistory({ tasks, loadError }: BackgroundTaskHistoryProps) {
+/** The finished tasks, folded away. Each opens its page. */
+export function BackgroundTaskHistory({ tasks, loadError, onOpen }: BackgroundTaskHistoryProps) {
   const { finished } = backgroundTaskViews(tasks)
   if (finished.length === 0 && !loadError) return null
   return (
@@ -31,7 +32,7 @@ export function BackgroundTaskHistory({ tasks, loadError }: BackgroundTaskHistor
           {finished.map((task) => (
             <li key={task.id}>
               <time dateTime={task.updatedAt}>{DATE_FORMAT.format(new Date(task.updatedAt))}</time>
-              <BackgroundTaskCard task={task} />
+              <BackgroundTaskRow task={task} onOpen={onOpen} />
             </li>
           ))}
         </ul>
