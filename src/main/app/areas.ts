@@ -75,6 +75,7 @@ import { installDebugServer } from '../reporting/debug-server/install.ts'
 import { installDiagnostics } from '../reporting/install.ts'
 import { installRoadmap } from '../roadmap/install.ts'
 import { installBlockedFolders } from '../safety/blocked-folders/install.ts'
+import { installFolderReaders } from '../safety/blocked-folders/install-readers.ts'
 import { createCommandPolicy } from '../safety/commands/policy.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
 import { createBridgeGate } from '../safety/gate/pages/bridge-gate.ts'
@@ -174,6 +175,7 @@ export function installAreas(deps: AreasDeps) {
     blockedFolders: blockedFolders.list,
   })
   const toolchain = createToolchain({ os: platform.os, env: process.env })
+  const folders = installFolderReaders({ ...base, toolchain, blockedFolders })
   const { loginItem } = installLaunch({ ...base, launch, storage })
   installChannels({ ...base, storage, setup })
   const surfaces = installSurfaces({
@@ -229,7 +231,7 @@ export function installAreas(deps: AreasDeps) {
     desk,
   })
   const media = installMedia({ ...base, storage, helper, windows, apps })
-  const terminals = installTerminals({ ...base, helper, apps, accessibility })
+  const terminals = installTerminals({ ...base, helper, apps, accessibility, folders })
   const guards = installGuards({ ...base, helper, windows, apps })
   const workspaces = installWorkspaces({
     ...base,
@@ -326,6 +328,7 @@ export function installAreas(deps: AreasDeps) {
     storage,
     toolchain,
     blockedFolders,
+    folders,
     openFolders: async () => openFoldersOf(await terminals.getActiveWorkContext()),
     recordProject: (contribution): void => void projectKnowledge.records.ingest(contribution),
   })
@@ -388,7 +391,7 @@ export function installAreas(deps: AreasDeps) {
     apps,
     browsers,
     blockedFolders,
-    openedFolders: userProjects.opened,
+    folders,
     toolchain,
     connectors,
     coding,
@@ -535,6 +538,7 @@ export function installAreas(deps: AreasDeps) {
     permissions,
     perception,
     connectors,
+    folders,
     blockedFolders,
     commandPolicy,
     toolchain,

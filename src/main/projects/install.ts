@@ -7,24 +7,19 @@ import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
-import { announceIfPromptVisible } from '../permissions/consent-notice.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
+import type { FolderReaders } from '../safety/blocked-folders/install-readers.ts'
 import type { Storage } from '../storage/install.ts'
-import { StoredList } from '../storage/stored-list.ts'
 import { createDoctor } from './doctor/doctor.ts'
 import { createConflictScan } from './doctor/stuck-repositories.ts'
 import { isNamed, plainName } from './git/named-projects.ts'
 import { createProjectGit } from './git/project-git.ts'
-import type { GuardedFolders } from './git/repository-root.ts'
 import {
   createImporter,
   type ProjectImportRequest,
   type ProjectImportResult,
 } from './import/import-project.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
-import { createFolderAccessCache, probeTwice } from './registry/folder-access.ts'
-import { folderAccessLine, PROTECTED_CHILDREN, protectedFolderOf } from './registry/guarded-folders.ts'
-import { createOpenedFolders } from './registry/opened-folders.ts'
 import { BackgroundProjectRegistry } from './registry/project-registry.ts'
 
 interface ProjectsDeps {
@@ -33,6 +28,7 @@ interface ProjectsDeps {
   storage: Pick<Storage, 'userFiles'>
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
+  folders: FolderReaders
   /** The folders that the user works in. */
   openFolders(): Promise<readonly string[]>
   /** Merges what an import tells about a project into the project records. */
@@ -47,41 +43,26 @@ const QUESTION = z.object({
 
 export type Projects = ReturnType<typeof installProjects>
 
-/** The user's projects, and the rule for the folders that macOS guards. */
+/** The user's projects. */
 export function installProjects({
   platform,
   lifecycle,
   storage,
   toolchain,
   blockedFolders,
+  folders,
   openFolders,
   recordProject,
 }: ProjectsDeps) {
   const { os, messages } = platform
   const { isBlockedPath } = blockedFolders
-  const isMac = os.name === 'darwin'
-  const openedFolders = createOpenedFolders(
-    new StoredList(lifecycle.keep('openedFolders'), 'list of opened folders'),
-    (folder) => probeTwice({ os, announceIfPromptVisible }, folder),
-  )
-  const folderAccess = createFolderAccessCache(isMac ? openedFolders.probe : async () => 'granted')
+  const { folderAccess, guarded, opened } = folders
   const registry = new BackgroundProjectRegistry({
     os,
     storagePath: lifecycle.keep('projectFolders'),
     folderAccess,
+    isBlockedPath,
   })
-  const guarded: GuardedFolders = {
-    folderOf: (path) => protectedFolderOf(os, path),
-    isGranted: async (folder) => (await folderAccess(folder)) === 'granted',
-    list: () => PROTECTED_CHILDREN.map((name) => os.path.join(os.homeFolder, name)),
-    requestLine: (folders) => folderAccessLine(os, folders),
-  }
-  /** For reads that the user has not asked for: they raise no system prompt. */
-  const opened: Pick<GuardedFolders, 'folderOf' | 'isGranted'> = {
-    folderOf: guarded.folderOf,
-    isGranted: async (folder) => (!isMac || openedFolders.isOpened(folder)) && guarded.isGranted(folder),
-  }
-
   lifecycle.onStart('projects', () => {
     registry.load()
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)

@@ -27,7 +27,11 @@ export default async function measureProjects(): Promise<Figure[]> {
     git('-c', 'user.name=a', '-c', 'user.email=a@b.c', 'commit', '-qm', 'Start')
 
     const os = { name: 'linux', path: posix, homeFolder: home } as const
-    const registry = new BackgroundProjectRegistry({ os, folderAccess: async () => 'granted' })
+    const registry = new BackgroundProjectRegistry({
+      os,
+      folderAccess: async () => 'granted',
+      isBlockedPath: () => false,
+    })
     let began = performance.now()
     const found = await registry.find('shop', { extraRoots: [join(home, 'code')], budgetMs: 750 })
     const findMs = performance.now() - began

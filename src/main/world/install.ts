@@ -8,6 +8,7 @@ import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Memory } from '../memory/install.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
+import type { FolderReaders } from '../safety/blocked-folders/install-readers.ts'
 import type { NearScore } from './facts/search.ts'
 import { createBrowserHistory } from './history/browser-history.ts'
 import { appDirsFor } from './readers/app-folders.ts'
@@ -27,8 +28,7 @@ interface WorldAreaDeps extends ReaderSources {
   memory: Memory
   browsers: { defaultBrowser(): string }
   blockedFolders: BlockedFolders
-  /** The folders that macOS guards, and those of them that the user has let Jarn read. */
-  openedFolders: { folderOf(path: string): string; isGranted(folder: string): Promise<boolean> }
+  folders: Pick<FolderReaders, 'inBackground'>
   toolchain: Toolchain
   coding: { liveAgentSessions(): readonly { projectPath: string }[] }
   nearScore: NearScore
@@ -42,7 +42,6 @@ export function installWorld(deps: WorldAreaDeps) {
   const { application, messages, os, power } = platform
   const { defaultBrowser } = deps.browsers
   const isBlocked = deps.blockedFolders.isBlockedPath
-  const { openedFolders } = deps
   const dir = lifecycle.keep('world', { facts: (facts) => world.factsForgotten(facts) })
   const dirs = appDirsFor(os, process.env)
   const history = createBrowserHistory({ os, dirs, defaultBrowser, isBlocked })
@@ -77,10 +76,7 @@ export function installWorld(deps: WorldAreaDeps) {
       profile,
       defaultBrowser,
       isBlocked,
-      async isOpen(folder) {
-        const guard = openedFolders.folderOf(folder)
-        return !guard || openedFolders.isGranted(guard)
-      },
+      folders: deps.folders.inBackground,
       readRegistry,
       sessionFolders,
     }),

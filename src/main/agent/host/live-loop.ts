@@ -40,6 +40,7 @@ import type { PermissionServices } from '../../permissions/permissions.ts'
 import type { Projects } from '../../projects/install.ts'
 import type { ProjectKnowledge } from '../../projects/install-knowledge.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
+import type { FolderReaders } from '../../safety/blocked-folders/install-readers.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import { isOpenOffer } from '../../safety/outflow/open-offer.ts'
 import { createOutflows } from '../../safety/outflow/outflows.ts'
@@ -165,6 +166,7 @@ export interface LiveLoopParams {
   connectors: Pick<ScopeDeps, 'connections'> & Omit<ConnectedServicesDeps, 'findSkills'>
   media: LiveServicesDeps['media']
   blockedFolders: BlockedFolders
+  folders: FolderReaders
   commandPolicy: CommandPolicy
   toolchain: Toolchain
   world: World
@@ -260,6 +262,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     home: platform.os.homeFolder,
     footprints,
     blockedFolders,
+    folders: params.folders,
     userBrowser: async () => params.browsers.defaultBrowser() || apps.resolveOpenBrowser(),
     appKnowledge: params.situationSources.knowledge,
   })

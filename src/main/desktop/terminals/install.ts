@@ -7,6 +7,7 @@ import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Accessibility } from '../accessibility/install.ts'
 import type { Apps } from '../apps/install.ts'
+import type { FolderReader } from '../folder-reader.ts'
 import type { Helper } from '../helper/install.ts'
 import { createLocalFactsReader } from './machines.ts'
 import { createProcessReaders } from './processes.ts'
@@ -24,16 +25,27 @@ interface TerminalsDeps {
   helper: Helper
   apps: Apps
   accessibility: Accessibility
+  /** Reads for the work context, which nobody has asked for. */
+  folders: { inBackground: FolderReader }
 }
 
 export type Terminals = ReturnType<typeof installTerminals>
 
 /** The user's terminal tabs, and the developer work that goes on in them. */
-export function installTerminals({ platform, lifecycle, helper, apps, accessibility }: TerminalsDeps) {
+export function installTerminals({
+  platform,
+  lifecycle,
+  helper,
+  apps,
+  accessibility,
+  folders,
+}: TerminalsDeps) {
   const { os, messages } = platform
   const processes = createProcessReaders(os)
   const { terminalShellTabs, ttyForegroundState } = createShellTabs(processes)
-  const getActiveWorkContext = createWorkContextCache(() => gatherWorkContext(os, processes))
+  const getActiveWorkContext = createWorkContextCache(() =>
+    gatherWorkContext(os, processes, folders.inBackground),
+  )
 
   const osa: Osa = async (script, args, timeoutMs, maxBytes) => {
     if (os.name !== 'darwin' || !axControlAllowed()) return null

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { runTool } from '../../../platform/run-tool.ts'
+import { testReader } from '../../safety/blocked-folders/folder-reader.testing.ts'
 import { codingAgentBusyInText, codingAgentInText } from './coding-agent-text.ts'
 import { pickHostTerminal } from './host-terminal.ts'
 import { createProcessReaders } from './processes.ts'
@@ -92,12 +93,22 @@ test("summarises sessions and tabs without running the repository's monitor comm
   )
 
   const os = systemWith(home)
-  const { summary } = await gatherWorkContext(os, createProcessReaders(os), JARN_PID)
+  const gather = (...blocked: string[]) =>
+    gatherWorkContext(
+      os,
+      createProcessReaders(os),
+      testReader((path) => blocked.includes(path)),
+      JARN_PID,
+    )
+  const { summary } = await gather()
   expect(summary).toBe(
     'Most recent Claude Code session in ~/site (just now, next+vite, 1 dirty file) — recent topic: "add the cart". ' +
       'Open terminal tabs (2): Terminal in /code/Käse (idle); Terminal in /code/shop running npm.',
   )
   expect(existsSync(join(home, 'ran'))).toBe(false)
+  expect((await gather(project, '/code/shop')).summary).toBe(
+    'Open terminal tabs (1): Terminal in /code/Käse (idle).',
+  )
 })
 
 test('ordinary callers share one read and its cache, and a fresh caller starts another', async () => {

@@ -6,9 +6,9 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { setNewest } from '../../../shared/util/set-newest.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import type { GuardedFolders } from '../../safety/blocked-folders/guarded-folders.ts'
 import { validateProjectPath } from '../doctor/project-path.ts'
 import { parseFileChanges } from './file-changes.ts'
-import type { GuardedFolders } from './repository-root.ts'
 
 const READ_TIMEOUT_MS = 3000
 const STATUS_TIMEOUT_MS = 6000

@@ -1,21 +1,11 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import type { GuardedFolders } from '../../safety/blocked-folders/guarded-folders.ts'
 import type { GitReads } from './git-reads.ts'
 import { type FoundProject, plainName, rankNamedCandidates } from './named-projects.ts'
 
 const NAMED_MAX = 5
 const OPEN_MAX = 8
-
-/** The folders that macOS guards with a privacy prompt. Reading one before the user's answer would block. */
-export interface GuardedFolders {
-  /** The guarded folder that is the path or holds it; empty when there is none. */
-  folderOf(path: string): string
-  isGranted(folder: string): Promise<boolean>
-  /** All of them, for a project that was not found elsewhere. */
-  list(): readonly string[]
-  /** Asks the user for access to the folders. */
-  requestLine(folders: readonly string[]): string
-}
 
 export interface RepositoryRootDeps {
   os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'path'>

@@ -3,9 +3,9 @@ import { access, readdir, readFile, realpath, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
+import type { FolderAccess } from '../../safety/blocked-folders/folder-access.ts'
+import { isLibraryPath, protectedFolderOf } from '../../safety/blocked-folders/guarded-folders.ts'
 import { type FoundProject, matchScore, plainName } from '../git/named-projects.ts'
-import type { FolderAccess } from './folder-access.ts'
-import { isLibraryPath, protectedFolderOf } from './guarded-folders.ts'
 
 export interface RegisteredProject extends FoundProject {
   /** Those that its "package.json" lists, of the ones that asks name. */
@@ -62,6 +62,7 @@ interface FindDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
   documentsPath: string
   folderAccess: FolderAccess
+  isBlockedPath(path: string): boolean
   registered: readonly FoundProject[]
 }
 
@@ -100,11 +101,12 @@ class ProjectSearch {
   }
 
   async #mayRead(folder: string): Promise<boolean> {
+    const { os, documentsPath, isBlockedPath } = this.#deps
+    if (isBlockedPath(folder)) return false
     if (this.#registered.has(folder)) return true
-    const { os, documentsPath } = this.#deps
     if (isLibraryPath(os, folder)) return false
     const real = await this.#step(() => realpath(folder)).catch(() => folder)
-    if (isLibraryPath(os, real)) return false
+    if (isLibraryPath(os, real) || isBlockedPath(real)) return false
     const guarded =
       protectedFolderOf(os, folder, [documentsPath]) || protectedFolderOf(os, real, [documentsPath])
     if (!guarded) return true

@@ -2,11 +2,15 @@ import { mkdirSync, readdirSync, readFileSync, realpathSync, symlinkSync, writeF
 import { dirname, join, posix, win32 } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import {
+  createFolderAccessCache,
+  type FolderAccess,
+  type FolderAccessState,
+} from '../../safety/blocked-folders/folder-access.ts'
+import { folderAccessLine, protectedFolderOf } from '../../safety/blocked-folders/guarded-folders.ts'
+import { createOpenedFolders } from '../../safety/blocked-folders/opened-folders.ts'
 import { StoredList } from '../../storage/stored-list.ts'
 import { commonProjectRoots, isUnderWindowsDevRoot } from './common-roots.ts'
-import { createFolderAccessCache, type FolderAccess, type FolderAccessState } from './folder-access.ts'
-import { folderAccessLine, protectedFolderOf } from './guarded-folders.ts'
-import { createOpenedFolders } from './opened-folders.ts'
 import { BackgroundProjectRegistry } from './project-registry.ts'
 
 let home: string
@@ -28,6 +32,7 @@ function registry(folderAccess: FolderAccess = async () => 'granted'): Backgroun
     os: os(),
     storagePath: join(home, 'data', 'projects.json'),
     folderAccess,
+    isBlockedPath: (path) => path.includes('diary'),
   })
   projects.load()
   return projects
@@ -80,6 +85,7 @@ describe('the search by name', () => {
     write('code/x17/.git/config', '[remote "origin"]\n\turl = git@github.com:mara/garden-planner.git\n')
     write('code/shop photos/one.jpg')
     write('Documents/thesis/.git/config')
+    write('code/diary/package.json', '{"name": "diary"}')
   })
 
   it.each([
@@ -89,6 +95,7 @@ describe('the search by name', () => {
     ['pocket shop expo', ['code/pocket-shop']],
     ['shop photos', ['code/shop photos']],
     ['s', []],
+    ['diary', []],
   ])('finds "%s"', async (query, expected) => {
     expect((await names(query)).slice(0, Math.max(1, expected.length))).toEqual(expected)
   })

@@ -1,10 +1,10 @@
 import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/util/json.ts'
+import type { FolderAccess } from '../../safety/blocked-folders/folder-access.ts'
 import { moveAside, writeFileAtomicSync } from '../../storage/atomic-files.ts'
 import { errorCode } from '../../storage/disk-full.ts'
 import { type FindOptions, findProjects, type RegisteredProject } from './find-projects.ts'
-import type { FolderAccess } from './folder-access.ts'
 
 const PROJECTS_MAX = 100
 const FILE_BYTES = 500_000
@@ -16,6 +16,7 @@ interface RegistryDeps {
   storagePath?: string
   documentsPath?: string
   folderAccess: FolderAccess
+  isBlockedPath(path: string): boolean
 }
 
 /** The folders that the user has named as projects, oldest first. */
@@ -97,10 +98,11 @@ export class BackgroundProjectRegistry {
   }
 
   find(query: unknown, options: FindOptions = {}): Promise<RegisteredProject[]> {
-    const { os, folderAccess } = this.#deps
+    const { os, folderAccess, isBlockedPath } = this.#deps
     return findProjects(query, options, {
       os,
       folderAccess,
+      isBlockedPath,
       documentsPath: this.#documentsPath,
       registered: this.#projects,
     })

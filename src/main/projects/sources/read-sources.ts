@@ -3,10 +3,10 @@ import type { SourceFile, SourceFiles } from '../../../shared/ipc/project-knowle
 import { expandHome } from '../../../shared/util/expand-home.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import type { GuardedFolders } from '../../safety/blocked-folders/guarded-folders.ts'
 import { errorCode } from '../../storage/disk-full.ts'
 import { isProtectedName } from '../files/protected-names.ts'
 import { isBelow, readInside } from '../files/read-inside.ts'
-import type { GuardedFolders } from '../git/repository-root.ts'
 import { type PathRules, projectRootOf } from '../signals/project-folder.ts'
 
 const PATHS_MAX = 8

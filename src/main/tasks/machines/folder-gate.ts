@@ -1,10 +1,10 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import type { FolderAccess } from '../../projects/registry/folder-access.ts'
+import type { FolderAccess } from '../../safety/blocked-folders/folder-access.ts'
 import {
   folderAccessLine,
   isLibraryPath,
   protectedFolderOf,
-} from '../../projects/registry/guarded-folders.ts'
+} from '../../safety/blocked-folders/guarded-folders.ts'
 import { BackgroundWorkerPause } from '../contract/pause.ts'
 
 interface FolderGateDeps {

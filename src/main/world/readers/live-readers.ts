@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
+import type { FolderReader } from '../../desktop/folder-reader.ts'
 import type { BrowserHistory } from '../history/browser-history.ts'
 import { historyReader } from '../history/reader.ts'
 import { type Connection, servicesReader, signinReader } from './accounts.ts'
@@ -46,8 +47,7 @@ interface LiveReaderDeps extends ReaderSources {
   profile(): Promise<{ id: string; email?: string } | null>
   defaultBrowser(): string
   isBlocked(path: string): boolean
-  /** Whether the folder can be read without a system prompt. */
-  isOpen(folder: string): Promise<boolean>
+  folders: FolderReader
   readRegistry(): Promise<string | null>
   /** The project folders of the coding sessions that are running now. */
   sessionFolders(): string[]
@@ -55,7 +55,8 @@ interface LiveReaderDeps extends ReaderSources {
 
 /** Every reader, connected to the real sources. */
 export function liveReaders(deps: LiveReaderDeps): WorldReader[] {
-  const { os, dirs, apps, connectors, isBlocked, isOpen } = deps
+  const { os, dirs, apps, connectors, isBlocked } = deps
+  const isOpen = deps.folders.mayRead
   const home = os.homeFolder
   const readUnblocked = async (path: string, limit?: number) =>
     isBlocked(path) ? null : readText(path, limit)
@@ -111,6 +112,6 @@ export function liveReaders(deps: LiveReaderDeps): WorldReader[] {
     historyReader(deps.history.rowsOfAll),
     ghAppsReader(ghApi),
     linearReader(connectors.serviceRead),
-    shortcutsReader(os, isBlocked),
+    shortcutsReader(os, deps.folders),
   ]
 }

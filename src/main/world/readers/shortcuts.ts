@@ -1,10 +1,11 @@
+import type { FolderReader } from '../../desktop/folder-reader.ts'
 import { type FactDraft, firstOfEachId } from '../facts/fact.ts'
 import { withoutSecrets } from '../history/addresses.ts'
 import type { Host } from './app-folders.ts'
-import { entriesOf, readText } from './files.ts'
 import { MINUTE_MS, type WorldReader } from './reader.ts'
 
 const ENTRIES_MAX = 60
+const SHORTCUT_MAX_BYTES = 64 * 1024
 const SHORTCUT = /\.url$/i
 const WINDOWS_PROGRAM = /\.(?:exe|cmd|bat|ps1)$/i
 const REFUSED_SCHEME = /^(?:javascript|vbscript|data|file):/i
@@ -19,24 +20,24 @@ function parseUrlShortcutText(text: string): string | undefined {
 }
 
 /** The internet shortcuts on the desktop and the programs in the user's own bin folder. */
-export function shortcutsReader(os: Host, isBlocked: (path: string) => boolean): WorldReader {
+export function shortcutsReader(os: Host, folders: FolderReader): WorldReader {
   const isWindows = os.name === 'win32'
 
   async function filesIn(...parts: string[]): Promise<{ name: string; path: string }[]> {
     const folder = os.path.join(os.homeFolder, ...parts)
-    if (isBlocked(folder)) return []
-    return (await entriesOf(folder))
+    return (await folders.entries(folder))
       .slice(0, ENTRIES_MAX)
       .filter((entry) => entry.isFile())
       .map(({ name }) => ({ name, path: os.path.join(folder, name) }))
-      .filter(({ path }) => !isBlocked(path))
   }
 
   async function shortcuts(): Promise<FactDraft[]> {
     const files = [...(await filesIn('Desktop')), ...(isWindows ? await filesIn('OneDrive', 'Desktop') : [])]
     const drafts: FactDraft[] = []
     for (const { name, path } of files.filter((file) => SHORTCUT.test(file.name))) {
-      const url = withoutSecrets(parseUrlShortcutText((await readText(path, 4096)) ?? '') ?? '')?.url
+      const url = withoutSecrets(
+        parseUrlShortcutText((await folders.text(path, SHORTCUT_MAX_BYTES)) ?? '') ?? '',
+      )?.url
       const attrs = { name: name.replace(SHORTCUT, ''), url, shortcut: '.url', path, tier: 'semi_static' }
       if (url) drafts.push({ id: `link:${url}`, kind: 'link', attrs })
     }

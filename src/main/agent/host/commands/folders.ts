@@ -6,7 +6,8 @@ import {
   riskySetting,
 } from '../../../desktop/toolchain/git/settings.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
-import type { GitRootResult, GuardedFolders } from '../../../projects/git/repository-root.ts'
+import type { GitRootResult } from '../../../projects/git/repository-root.ts'
+import type { GuardedFolders } from '../../../safety/blocked-folders/guarded-folders.ts'
 import { statOf } from '../../tools/files/disk.ts'
 import { createPathAccess } from '../../tools/files/paths/access.ts'
 import { homeOf } from '../../tools/files/paths/home.ts'

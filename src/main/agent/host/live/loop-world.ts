@@ -1,5 +1,6 @@
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
 import { mergeById } from '../../../../shared/ranking/facts.ts'
+import type { FolderReaders } from '../../../safety/blocked-folders/install-readers.ts'
 import { readableAliases } from '../../../world/facts/aliases.ts'
 import type { WorldFact } from '../../../world/facts/fact.ts'
 import { readAllBrowserHistory } from '../../../world/history/browser-history.ts'
@@ -9,7 +10,6 @@ import { createHabitsCache } from '../../situation/habits/cache.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import type { RecentLink } from '../../situation/readers.ts'
 import { createThreadsCache } from '../../situation/threads/cache.ts'
-import { gitThrough } from '../../situation/threads/repos.ts'
 import type { AskHook } from '../base/deps.ts'
 import type { AskFootprints } from './footprints.ts'
 import { worldHook } from './world-hook.ts'
@@ -20,7 +20,8 @@ interface LoopWorldDeps {
   world: World
   home: string
   footprints: AskFootprints
-  blockedFolders: { list(): readonly string[]; isBlockedPath(path: string): boolean }
+  blockedFolders: { list(): readonly string[] }
+  folders: Pick<FolderReaders, 'inBackground'>
   userBrowser(): Promise<string>
   appKnowledge: SituationSources['knowledge']
 }
@@ -38,6 +39,7 @@ export function createLoopWorld({
   home,
   footprints,
   blockedFolders,
+  folders,
   userBrowser,
   appKnowledge,
 }: LoopWorldDeps) {
@@ -50,8 +52,7 @@ export function createLoopWorld({
   const threads = createThreadsCache({
     on,
     home,
-    git: gitThrough(world.runTool),
-    isBlockedPath: blockedFolders.isBlockedPath,
+    folders: folders.inBackground,
     registryFolders: world.registryFolders,
   })
 

@@ -1,8 +1,9 @@
 import pMap from 'p-map'
+import type { FolderReader } from '../../../desktop/folder-reader.ts'
 import { createBlockCache } from '../block-cache.ts'
 import { buildThreads } from './build.ts'
 import { renderThreads } from './render.ts'
-import { type Git, holdsRepos, type Repo, readRepo, repoOf } from './repos.ts'
+import { gitThrough, holdsRepos as holdsReposIn, type Repo, readRepo, repoOf } from './repos.ts'
 import { readClaudeSessions } from './sessions.ts'
 
 const THREADS_TTL_MS = 10 * 60_000
@@ -12,15 +13,16 @@ const CONCURRENCY = 4
 interface ThreadsDeps {
   on(): boolean
   home: string
-  git: Git
-  isBlockedPath(path: string): boolean
+  folders: FolderReader
   registryFolders(): Promise<string[]>
 }
 
 async function buildBlock(deps: ThreadsDeps, isWanted: () => boolean): Promise<string | null> {
-  const { git, isBlockedPath } = deps
+  const git = gitThrough(deps.folders)
+  const isBlockedPath = deps.folders.isBlocked
+  const holdsRepos = (folder: string) => holdsReposIn(deps.folders, folder)
   const startedAt = Date.now()
-  const sessions = await readClaudeSessions({ ...deps, holdsRepos }, startedAt)
+  const sessions = await readClaudeSessions({ home: deps.home, isBlockedPath, holdsRepos }, startedAt)
   const folders = new Set([...sessions.map(({ folder }) => folder), ...(await deps.registryFolders())])
 
   const places = new Map<string, { root?: string; workspace?: boolean }>()

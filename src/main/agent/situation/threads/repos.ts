@@ -1,7 +1,6 @@
 import { basename, dirname, join, normalize } from 'node:path'
-import { entriesOf, statusOf } from '../../../world/readers/files.ts'
+import type { FolderReader } from '../../../desktop/folder-reader.ts'
 import { githubSlug } from '../../../world/readers/projects/git-info.ts'
-import type { RunTool } from '../../../world/readers/run-tool.ts'
 import { type PlanDoc, planDocOf, readmeAbout } from './documents.ts'
 
 export const WINDOW_DAYS = 21
@@ -10,14 +9,6 @@ const PLANS_MAX = 12
 const WORKSPACE_FROM_REPOS = 3
 const PLAN_PATH = /(?:^|[/_-])(?:plans?|roadmap|todo|milestones)(?:[/_-].*)?\.md$/i
 const DEFAULT_REFS = ['origin/main', 'origin/master', 'main', 'master', 'HEAD']
-/** A repository's own settings must not make these reads start a program or use the network. */
-const SAFE_SETTINGS = [
-  'log.showSignature=false',
-  'core.fsmonitor=false',
-  'protocol.allow=never',
-  'core.quotePath=false',
-]
-const SAFE_ENVIRONMENT = { GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: '', GIT_OPTIONAL_LOCKS: '0' }
 
 /** Resolves to git's trimmed output, which is empty when git fails. */
 export type Git = (cwd: string, ...args: string[]) => Promise<string>
@@ -36,20 +27,19 @@ export interface RepoReading extends Repo {
   about?: string
 }
 
-export function gitThrough(runTool: RunTool): Git {
-  const settings = SAFE_SETTINGS.flatMap((setting) => ['-c', setting])
-  return async (cwd, ...args) => {
-    const options = { cwd, timeoutMs: GIT_TIMEOUT_MS, environment: SAFE_ENVIRONMENT }
-    return (await runTool('git', [...settings, ...args], options))?.trim() ?? ''
-  }
-}
+export const gitThrough =
+  (folders: FolderReader): Git =>
+  async (cwd, ...args) =>
+    (await folders.git(cwd, args, { timeoutMs: GIT_TIMEOUT_MS })).trim()
 
 /** Whether a folder is a workspace of several repositories. */
-export async function holdsRepos(folder: string): Promise<boolean> {
+export async function holdsRepos(folders: FolderReader, folder: string): Promise<boolean> {
   let found = 0
-  for (const entry of await entriesOf(folder)) {
+  for (const entry of await folders.entries(folder)) {
     const isRepo =
-      entry.isDirectory() && !entry.name.startsWith('.') && (await statusOf(join(folder, entry.name, '.git')))
+      entry.isDirectory() &&
+      !entry.name.startsWith('.') &&
+      (await folders.exists(join(folder, entry.name, '.git')))
     if (isRepo && ++found === WORKSPACE_FROM_REPOS) return true
   }
   return false

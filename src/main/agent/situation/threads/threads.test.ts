@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { runTool } from '../../../../platform/run-tool.ts'
+import { testReader } from '../../../safety/blocked-folders/folder-reader.testing.ts'
 import { folderWith, git, makeRepo, writeTranscript } from '../../../world/world.testing.ts'
 import type { WorkThread } from './build.ts'
 import { createThreadsCache } from './cache.ts'
@@ -15,19 +15,13 @@ import { commitSubjectOf } from './transcript.ts'
 const user = (content: unknown) => ({ type: 'user', message: { content } })
 const assistant = (part: object) => ({ type: 'assistant', message: { content: [part] } })
 
-const runGit = gitThrough((...call) =>
-  runTool(...call).then(
-    ({ code, stdout }) => (code === 0 ? stdout : null),
-    () => null,
-  ),
-)
+const runGit = gitThrough(testReader())
 
 async function threadLines(home: string, registry: string[]) {
   const cache = createThreadsCache({
     home,
     on: () => true,
-    git: runGit,
-    isBlockedPath: (path) => path.includes('private'),
+    folders: testReader((path) => path.includes('private')),
     registryFolders: async () => registry,
   })
   await cache.refresh()

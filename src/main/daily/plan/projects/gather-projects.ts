@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
-import type { GuardedFolders } from '../../../projects/git/repository-root.ts'
+import type { GuardedFolders } from '../../../safety/blocked-folders/guarded-folders.ts'
 import {
   type FoundRepository,
   isActiveProject,

@@ -1,9 +1,9 @@
-import { access, readFile, stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import { basename, isAbsolute, join } from 'node:path'
-import type { OperatingSystem, SystemName } from '../../../../platform/operating-system.ts'
-import { toolOutput } from '../../../../platform/tool-output.ts'
+import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { LinkedSupabaseProject } from '../../../../shared/coding/work-context.ts'
 import { asObject } from '../../../../shared/util/json.ts'
+import type { FolderReader } from '../../folder-reader.ts'
 
 const GIT_OUTPUT_MAX_BYTES = 1024 * 1024
 const BRANCH_MAX = 40
@@ -11,9 +11,6 @@ const COMMIT_MAX = 70
 const NOTABLE_MAX = 5
 const LINK_FOLDERS_MAX = 11
 const LINK_FILE_MAX_BYTES = 128
-
-/** Reading must not run a command that the repository configures, nor take the index lock from its user. */
-const READ_ONLY_GIT = ['--no-optional-locks', '-c', 'core.fsmonitor=false', '-c', 'log.showSignature=false']
 
 const FRAMEWORKS = ['electron', 'next', 'expo', 'vite']
 const STACK_FILES = [
@@ -36,43 +33,35 @@ const NOTABLE_DEPS: readonly [RegExp, string][] = [
 ]
 
 /** Null when the folder has no readable manifest. */
-async function readPkgDeps(folder: string): Promise<string[] | null> {
+async function readPkgDeps(folders: FolderReader, folder: string): Promise<string[] | null> {
   try {
-    const { dependencies, devDependencies } = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'))
+    const { dependencies, devDependencies } = JSON.parse(
+      (await folders.text(join(folder, 'package.json'))) ?? '',
+    )
     return Object.keys({ ...asObject(dependencies), ...asObject(devDependencies) })
   } catch {
     return null
   }
 }
 
-async function stackHint(folder: string, deps: string[] | null): Promise<string> {
+async function stackHint(folders: FolderReader, folder: string, deps: string[] | null): Promise<string> {
   if (deps) return FRAMEWORKS.filter((name) => deps.includes(name)).join('+') || 'node'
-  for (const [file, stack] of STACK_FILES)
-    if (
-      await access(join(folder, file)).then(
-        () => true,
-        () => false,
-      )
-    )
-      return stack
+  for (const [file, stack] of STACK_FILES) if (await folders.exists(join(folder, file))) return stack
   return ''
 }
 
 /** The git state and the technology of a project's folder. */
-export async function folderFacts(os: Pick<OperatingSystem, 'run'>, folder: string) {
+export async function folderFacts(folders: FolderReader, folder: string) {
   const git = (timeoutMs: number, ...args: string[]) =>
-    toolOutput(os, 'git', [...READ_ONLY_GIT, '-C', folder, ...args], {
-      timeoutMs,
-      maxBytes: GIT_OUTPUT_MAX_BYTES,
-    })
+    folders.git(folder, args, { timeoutMs, maxBytes: GIT_OUTPUT_MAX_BYTES })
   const [status, subject, deps] = await Promise.all([
     git(900, 'status', '--porcelain', '--branch'),
     git(700, 'log', '-1', '--format=%s'),
-    readPkgDeps(folder),
+    readPkgDeps(folders, folder),
   ])
   const notable = NOTABLE_DEPS.filter(([pattern]) => deps?.some((name) => pattern.test(name)))
   return {
-    stack: await stackHint(folder, deps),
+    stack: await stackHint(folders, folder, deps),
     notableDeps: notable.slice(0, NOTABLE_MAX).map(([, label]) => label),
     // A commit without a branch is "HEAD (no branch)".
     branch: (/^## (\S+?)(?:\.{3}.*)?$/m.exec(status)?.[1] ?? '').slice(0, BRANCH_MAX),
@@ -81,8 +70,13 @@ export async function folderFacts(os: Pick<OperatingSystem, 'run'>, folder: stri
   }
 }
 
-async function linkedProject(folder: string, system: SystemName): Promise<LinkedSupabaseProject[]> {
+async function linkedProject(
+  folders: FolderReader,
+  folder: string,
+  system: SystemName,
+): Promise<LinkedSupabaseProject[]> {
   const path = join(folder, 'supabase', '.temp', 'project-ref')
+  if (!(await folders.mayRead(path))) return []
   const facts = await stat(path)
   // On macOS a file without blocks lies in cloud storage, and reading it would start a download.
   const isEvicted = system === 'darwin' && facts.blocks === 0
@@ -92,9 +86,12 @@ async function linkedProject(folder: string, system: SystemName): Promise<Linked
 }
 
 export async function linkedSupabaseProjects(
+  reader: FolderReader,
   folders: readonly string[],
   system: SystemName,
 ): Promise<LinkedSupabaseProject[]> {
   const distinct = [...new Set(folders.filter((folder) => isAbsolute(folder)))].slice(0, LINK_FOLDERS_MAX)
-  return (await Promise.all(distinct.map((folder) => linkedProject(folder, system).catch(() => [])))).flat()
+  return (
+    await Promise.all(distinct.map((folder) => linkedProject(reader, folder, system).catch(() => [])))
+  ).flat()
 }

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Figure } from '../../../../../scripts/figure.ts'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import { runTool } from '../../../../platform/run-tool.ts'
+import { testReader } from '../../../safety/blocked-folders/folder-reader.testing.ts'
 import { createProcessReaders } from '../processes.ts'
 import { gatherWorkContext } from './work-context.ts'
 
@@ -44,7 +45,7 @@ export default async function measureWorkContext(): Promise<Figure[]> {
     const times: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
       const start = performance.now()
-      const { terminals } = await gatherWorkContext(os, createProcessReaders(os))
+      const { terminals } = await gatherWorkContext(os, createProcessReaders(os), testReader())
       times.push(performance.now() - start)
       if (terminals.length === 0) throw new Error('The shells were not found.')
     }

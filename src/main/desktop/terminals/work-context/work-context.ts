@@ -2,6 +2,7 @@ import { basename } from 'node:path'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { ActiveWorkContext, RecentClaudeSession } from '../../../../shared/coding/work-context.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import type { FolderReader } from '../../folder-reader.ts'
 import type { ProcessReaders } from '../processes.ts'
 import { folderFacts, linkedSupabaseProjects } from './folder-facts.ts'
 import { openTerminals, uniqueWorkTerminals } from './shells.ts'
@@ -22,36 +23,41 @@ const emptyContext = (): ActiveWorkContext => ({
   summary: '',
 })
 
-async function claudeSessions(os: System): Promise<RecentClaudeSession[]> {
+async function claudeSessions(os: System, folders: FolderReader): Promise<RecentClaudeSession[]> {
   const now = Date.now()
   const factsByPath = new Map<string, ReturnType<typeof folderFacts>>()
+  const transcripts = await recentTranscripts(os.homeFolder, now)
   return Promise.all(
-    (await recentTranscripts(os.homeFolder, now)).map(async ({ projectPath, topic, modifiedAt }) => {
-      const facts = factsByPath.get(projectPath) ?? folderFacts(os, projectPath)
-      factsByPath.set(projectPath, facts)
-      const minutes = Math.max(0, Math.floor((now - modifiedAt) / 60_000))
-      return {
-        projectPath,
-        projectName: basename(projectPath) || projectPath,
-        lastActiveMins: minutes,
-        lastActiveAgo: minutes === 0 ? 'just now' : `${minutes} min ago`,
-        recentTopic: topic,
-        ...(await facts),
-      }
-    }),
+    transcripts
+      .filter(({ projectPath }) => !folders.isBlocked(projectPath))
+      .map(async ({ projectPath, topic, modifiedAt }) => {
+        const facts = factsByPath.get(projectPath) ?? folderFacts(folders, projectPath)
+        factsByPath.set(projectPath, facts)
+        const minutes = Math.max(0, Math.floor((now - modifiedAt) / 60_000))
+        return {
+          projectPath,
+          projectName: basename(projectPath) || projectPath,
+          lastActiveMins: minutes,
+          lastActiveAgo: minutes === 0 ? 'just now' : `${minutes} min ago`,
+          recentTopic: topic,
+          ...(await facts),
+        }
+      }),
   )
 }
 
 export async function gatherWorkContext(
   os: System,
   processes: ProcessReaders,
+  reader: FolderReader,
   ownPid = process.pid,
 ): Promise<ActiveWorkContext> {
-  const [sessions, shells, claudeCliCount] = await Promise.all([
-    claudeSessions(os).catch(() => []),
+  const [sessions, allShells, claudeCliCount] = await Promise.all([
+    claudeSessions(os, reader).catch(() => []),
     openTerminals(processes, ownPid),
     processes.count('claude'),
   ])
+  const shells = allShells.filter(({ cwd, shown }) => !reader.isBlocked(cwd) && !reader.isBlocked(shown.cwd))
   const terminals = uniqueWorkTerminals(shells, os.homeFolder)
   const folders = [...sessions.map(({ projectPath }) => projectPath), ...terminals.map(({ cwd }) => cwd)]
   const tabs = shells.filter(({ tab }) => tab).map(({ app, shown }) => ({ app, ...shown }))
@@ -59,7 +65,7 @@ export async function gatherWorkContext(
     sessions,
     terminals,
     claudeCliCount,
-    supabaseProjects: await linkedSupabaseProjects(folders, os.name),
+    supabaseProjects: await linkedSupabaseProjects(reader, folders, os.name),
     summary: buildSummary(sessions, tabs, os.homeFolder),
   }
 }

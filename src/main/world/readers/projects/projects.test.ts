@@ -1,5 +1,6 @@
 import { join, win32 } from 'node:path'
 import { expect, it } from 'vitest'
+import { testReader } from '../../../safety/blocked-folders/folder-reader.testing.ts'
 import {
   folderWith,
   git,
@@ -101,7 +102,7 @@ it('reads desktop shortcuts without their credentials, refuses scripts, and list
     'Desktop/private.url': 'URL=https://diary.example',
     '.local/bin/deploy': '',
   })
-  expect(await readAll(shortcutsReader(macAt(home), isBlocked))).toMatchObject([
+  expect(await readAll(shortcutsReader(macAt(home), testReader(isBlocked)))).toMatchObject([
     { id: 'link:https://wiki.example/start?lang=en', attrs: { name: 'Wiki' } },
     { id: 'app:deploy' },
   ])

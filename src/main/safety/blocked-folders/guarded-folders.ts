@@ -1,6 +1,17 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { listWords } from '../../../shared/util/words.ts'
 
+/** The folders that macOS guards with a privacy prompt. Reading one before the user's answer would block. */
+export interface GuardedFolders {
+  /** The guarded folder that is the path or holds it; empty when there is none. */
+  folderOf(path: string): string
+  isGranted(folder: string): Promise<boolean>
+  /** All of them, for a project that was not found elsewhere. */
+  list(): readonly string[]
+  /** Asks the user for access to the folders. */
+  requestLine(folders: readonly string[]): string
+}
+
 /** The folders of the home folder that macOS lets an application read only after the user has agreed. */
 export const PROTECTED_CHILDREN = ['Desktop', 'Documents', 'Downloads']
 
