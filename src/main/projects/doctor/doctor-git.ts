@@ -23,6 +23,12 @@ export function createDoctorGit(runGit: RunGit, homeFolder: string) {
 export const namesIn = (output: string): string[] => output.split('\0').filter(Boolean)
 export const linesIn = (output: string): string[] => output.split('\n').filter((line) => line.trim())
 
+/** In a sparse checkout, git stages a file outside of the chosen folders only with this option. */
+export async function sparseOption(git: DoctorGit, root: string): Promise<string[]> {
+  const isSparse = (await git.read(root, ['config', '--type=bool', 'core.sparseCheckout'])).trim() === 'true'
+  return isSparse ? ['--sparse'] : []
+}
+
 const EMPTY_REPOSITORY = /^error: '(.+)\/' does not have a commit checked out$/m
 
 /**
@@ -31,10 +37,11 @@ const EMPTY_REPOSITORY = /^error: '(.+)\/' does not have a commit checked out$/m
  */
 export async function stageAll(git: DoctorGit, root: string, options: GitOptions): Promise<string[]> {
   const leftOut: string[] = []
+  const sparse = await sparseOption(git, root)
   for (;;)
     try {
       const without = leftOut.map((path) => `:(exclude,top,literal)${path}`)
-      await git.run(root, ['add', '-A', '--', ':/', ...without], options)
+      await git.run(root, ['add', '-A', ...sparse, '--', ':/', ...without], options)
       return leftOut
     } catch (error) {
       const [, path] = EMPTY_REPOSITORY.exec(messageOf(error)) ?? []

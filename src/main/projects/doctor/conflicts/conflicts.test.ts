@@ -58,6 +58,30 @@ it.each<[ConflictStrategy, string, string, string]>([
   expect(git('show', `${result.backup!.ref}:a.txt`)).toMatch(/their one.*my one/s)
 })
 
+const packageWith = (dependencies: object, version = '1.0.0') =>
+  `${JSON.stringify({ name: 'shop', version, dependencies }, null, 2)}\n`
+
+it.each<[ConflictStrategy, string, object, string?]>([
+  ['union', '1.0.0', { ok: true, message: expect.stringContaining('keeping both versions') }, '1.0.0'],
+  ['union', '1.1.0', { ok: false, message: expect.stringContaining("package.json, so I can't keep both") }],
+  ['auto', '1.1.0', { ok: true }, '1.2.0'],
+])(
+  'merges JSON by its keys with "%s" when the user has version %s',
+  async (strategy, version, result, kept) => {
+    const { root, doctor, commit, createColleague } = createPractice({
+      'package.json': packageWith({ b: '1' }),
+    })
+    const theirs = version === '1.0.0' ? version : '1.2.0'
+    createColleague().push('Theirs', { 'package.json': packageWith({ b: '1', c: '1' }, theirs) })
+    commit('Mine', { 'package.json': packageWith({ a: '1', b: '1', d: '1' }, version) })
+    await doctor.runGitRepair('pull-rebase', root)
+    expect(await doctor.runGitRepair('resolve-conflict', root, { strategy })).toMatchObject(result)
+    const text = readFileSync(join(root, 'package.json'), 'utf8')
+    if (kept) expect(text).toBe(packageWith({ a: '1', b: '1', c: '1', d: '1' }, kept))
+    else expect(text).toContain('<<<<<<<')
+  },
+)
+
 it("keeps the user's unsaved edits when they are in conflict with what was pulled", async () => {
   const { root, git, doctor, createColleague } = createPractice({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
   createColleague().push('Theirs', { 'a.txt': 'theirs\n' })

@@ -1,6 +1,8 @@
 import { join } from 'node:path'
+import { sparseOption } from '../doctor-git.ts'
 import type { ConflictStrategy, RepairContext } from '../repairs/repair.ts'
 import { decideHunk, type HunkDecision } from './decide-hunk.ts'
+import { mergeJson } from './merge-json.ts'
 import { parseConflictSegments } from './segments.ts'
 import { BYTES, conflictText, type Side, type UnmergedFile } from './unmerged-files.ts'
 
@@ -12,6 +14,8 @@ export interface ResolvedFile {
   incoming: number
   /** Taken as a whole, since it is no text. */
   isBinary?: boolean
+  /** Both sides set a value of it, so it was left in conflict. */
+  isLeft?: boolean
 }
 
 /**
@@ -26,7 +30,7 @@ export async function resolveFile(
 ): Promise<ResolvedFile | null> {
   const own: Side = incoming === 'ours' ? 'theirs' : 'ours'
   const literal = { environment: { GIT_LITERAL_PATHSPECS: '1' } }
-  const stage = () => git.run(root, ['add', '--', path], literal)
+  const stage = async () => git.run(root, ['add', ...(await sparseOption(git, root)), '--', path], literal)
 
   async function take(side: Side): Promise<void> {
     const version = versions[side]
@@ -65,7 +69,13 @@ export async function resolveFile(
     if (decision.took === 'incoming') count++
     return decision.lines
   })
-  await writeFile(join(root, path), Buffer.from(lines.join('\n'), BYTES), 'replace')
+  const text = lines.join('\n')
+  const json =
+    conflict.versions && /\.json$/i.test(path)
+      ? mergeJson(conflict.versions, text, strategy === 'auto' ? incoming : undefined)
+      : undefined
+  if (json === null) return { incoming: 0, isLeft: true }
+  await writeFile(join(root, path), Buffer.from(json?.text ?? text, BYTES), 'replace')
   await stage()
-  return { incoming: count }
+  return { incoming: json?.incoming ?? count }
 }

@@ -2,6 +2,7 @@ import { lstat, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type DoctorGit, namesIn } from '../doctor-git.ts'
+import type { Versions } from './merge-json.ts'
 import { MARKER_SIZE, withoutLabels } from './segments.ts'
 
 const MERGE_TIMEOUT_MS = 4000
@@ -40,7 +41,13 @@ const isText = (content: string | undefined): content is string =>
   content !== undefined && !content.includes('\0')
 
 export type ConflictText =
-  | { kind: 'text'; text: string; markerSize: number }
+  | {
+      kind: 'text'
+      text: string
+      markerSize: number
+      /** Absent when the user has edited the file since. */
+      versions?: Versions
+    }
   /** A picture, a link or the like, of which only a whole version can be taken. */
   | { kind: 'binary' }
 
@@ -83,7 +90,8 @@ export async function conflictText(git: DoctorGit, root: string, path: string): 
       const view = await merge(MARKER_SIZE, ...style)
       if (view === null || withoutLabels(view) !== withoutLabels(working)) continue
       const whole = await merge(LONG_MARKER, '--diff3')
-      if (whole !== null) return { kind: 'text', text: whole, markerSize: LONG_MARKER }
+      if (whole !== null)
+        return { kind: 'text', text: whole, markerSize: LONG_MARKER, versions: { base, ours, theirs } }
     }
     return { kind: 'text', text: working, markerSize: MARKER_SIZE }
   } finally {

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { countOf } from '../../../../shared/util/words.ts'
-import { namesIn } from '../doctor-git.ts'
+import { countOf, listWords } from '../../../../shared/util/words.ts'
+import { linesIn, namesIn } from '../doctor-git.ts'
 import { keepIgnoredFiles } from '../ignored-files.ts'
 import type { RepoReport } from '../report.ts'
 import {
@@ -115,6 +115,16 @@ async function fetchAndRebase(context: RepairContext): Promise<unknown> {
   return connected(context, ['rebase', '--quiet', '--autostash'], PULL_TIMEOUT_MS)
 }
 
+const NAMED_FILES = 3
+const IN_THE_WAY = /untracked working tree files would be overwritten by \w+:\n((?:\t.+\n?)+)/
+
+/** The user's new files that git would not overwrite. */
+function overwrittenFiles(error: unknown): string[] {
+  const [, lines = ''] = IN_THE_WAY.exec(messageOf(error)) ?? []
+  const files = linesIn(lines).map((line) => line.trim())
+  return files.length > NAMED_FILES ? [...files.slice(0, NAMED_FILES), 'others'] : files
+}
+
 /** Puts the user's commits and edits on top of the remote's. */
 export const pullRebase: Repair = async (context) => {
   const refusal = pullRefusal(context.before)
@@ -141,6 +151,12 @@ export const pullRebase: Repair = async (context) => {
     }
   if (context.signal?.aborted)
     return { ...failed(error, 'I stopped the pull before it changed any of your files.', backup), after }
+  const inTheWay = overwrittenFiles(error)
+  if (inTheWay.length > 0) {
+    const isOne = inTheWay.length === 1
+    const message = `The pull brings ${listWords(inTheWay)}, and you have ${isOne ? 'a new file' : 'new files'} of ${isOne ? 'this name' : 'these names'} that git doesn't keep yet. I left yours alone. Save your work or rename ${isOne ? 'it' : 'them'}, then I can pull.`
+    return { ...failed(error, message, backup), after }
+  }
   const safe = backup ? 'Your work is snapshotted and safe.' : 'Nothing local was changed.'
   const message = `The pull did not finish cleanly. ${safe} This is often a sign in problem with GitHub, I can walk you through it.`
   return { ...failed(error, message, backup), after }

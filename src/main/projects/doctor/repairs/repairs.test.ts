@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { createRepository, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import { createRepository, userGit, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createPractice } from '../doctor.testing.ts'
 import { isRefName, isRepositoryAddress } from './repair.ts'
 import { checkpointMessage } from './save.ts'
@@ -64,6 +64,60 @@ it('changes nothing when it is stopped while the safety point is taken', async (
       message: 'I stopped before anything was changed.',
     })
   expect(heads()).toEqual(before)
+})
+
+it('leaves out a submodule that a pull has moved on, and saves one that the user has', async () => {
+  const { root, home, git, doctor, createColleague } = createPractice()
+  const inner = createRepository(root, 'inner', { 'a.txt': 'a' })
+  const move = (message: string) => {
+    inner.git('commit', '-q', '--allow-empty', '-m', message)
+    return inner.git('rev-parse', 'HEAD').trim()
+  }
+  const recorded = () => git('ls-tree', 'HEAD', 'inner').split(/\s/)[2]
+  const first = inner.git('rev-parse', 'HEAD').trim()
+  git('add', 'inner')
+  git('commit', '-q', '-m', 'Add inner')
+  const { origin } = createColleague()
+  const second = move('Theirs')
+  const other = userGit(home, join(home, 'colleague'))
+  other('update-index', '--cacheinfo', `160000,${second},inner`)
+  other('commit', '-q', '-m', 'Update inner')
+  other('push', '-q')
+  inner.git('reset', '-q', '--hard', first)
+
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
+  writeFiles(root, { 'b.txt': 'b' })
+  const saved = await doctor.runGitRepair('checkpoint', root)
+  expect(saved).toMatchObject({ ok: true, leftOut: expect.stringContaining('I left out inner, which still') })
+  await doctor.runGitRepair('push', root)
+  expect(git('-C', origin, 'ls-tree', 'main', 'inner')).toContain(second)
+
+  const third = move('Mine')
+  expect(await doctor.runGitRepair('checkpoint', root)).toMatchObject({ ok: true })
+  expect(recorded()).toBe(third)
+})
+
+it('saves a new file outside of a sparse checkout, and says that the save is not signed', async () => {
+  const { root, git, doctor } = createPractice({ 'in/a.txt': 'a', 'out/b.txt': 'b' })
+  git('sparse-checkout', 'set', 'in')
+  git('config', 'commit.gpgSign', 'true')
+  writeFiles(root, { 'out/c.txt': 'c' })
+  expect(await doctor.runGitRepair('checkpoint', root)).toMatchObject({
+    ok: true,
+    message: expect.stringContaining('It has no signature'),
+  })
+  expect(git('ls-tree', '-r', '--name-only', 'HEAD')).toBe('in/a.txt\nout/b.txt\nout/c.txt\n')
+})
+
+it('names the new file that a pull would overwrite', async () => {
+  const { root, doctor, createColleague } = createPractice({ 'a.txt': 'a' })
+  createColleague().push('Theirs', { 'plan.txt': 'theirs' })
+  writeFiles(root, { 'plan.txt': 'mine' })
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/^The pull brings plan\.txt/),
+  })
+  expect(readFileSync(join(root, 'plan.txt'), 'utf8')).toBe('mine')
 })
 
 it('connects a new project to a repository that has commits already', async () => {

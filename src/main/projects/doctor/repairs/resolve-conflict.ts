@@ -56,6 +56,8 @@ interface Resolution {
   files: Set<string>
   /** The files that are no text. */
   binary: Set<string>
+  /** The files in which both sides set a value, so that they can't keep both. */
+  left: Set<string>
   incoming: number
   committed: boolean
 }
@@ -63,7 +65,10 @@ interface Resolution {
 async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, UnmergedFile>) {
   const { git, root, options } = context
   const { strategy = 'union', commit = true } = options
-  const done: Resolution = { files: new Set(), binary: new Set(), incoming: 0, committed: false }
+  const done: Resolution = {
+    ...{ files: new Set(), binary: new Set(), left: new Set() },
+    ...{ incoming: 0, committed: false },
+  }
   const incoming = await incomingSide(context, chosen)
   let files = chosen
   // The user may still want to change what a cherry-pick or a revert brings, unless that is all there is to do.
@@ -72,6 +77,10 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
     for (const file of files) {
       const resolved = await resolveFile(context, file, strategy, incoming)
       if (!resolved) continue
+      if (resolved.isLeft) {
+        done.left.add(file[0])
+        continue
+      }
       done.files.add(file[0])
       if (resolved.isBinary) done.binary.add(file[0])
       done.incoming += resolved.incoming
@@ -94,6 +103,12 @@ async function filesWithMarkers({ git, root }: RepairContext): Promise<string[]>
     if (/^<{7} .*^={7}\r?$.*^>{7} /ms.test(text)) found.push(path)
   }
   return found
+}
+
+function leftMessage({ left }: Resolution): string {
+  return left.size > 0
+    ? `Both versions changed the same value in ${listWords([...left])}, so I can't keep both there. Say whether to keep yours or the one you pulled in.`
+    : 'Ask me to finish those too.'
 }
 
 function doneMessage({ strategy = 'union' }: RepairContext['options'], done: Resolution): string {
@@ -158,7 +173,7 @@ export const resolveConflict: Repair = async (context) => {
       message:
         length === 0
           ? doneMessage(options, done) + unfinished
-          : `I resolved ${countOf(done.files.size, 'file')} but ${still}. Ask me to finish those too.`,
+          : `I resolved ${countOf(done.files.size, 'file')} but ${still}. ${leftMessage(done)}`,
       backup,
       after,
       details: { incomingHunks: done.incoming, committed: done.committed, files: [...done.files] },

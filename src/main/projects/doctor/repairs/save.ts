@@ -10,6 +10,8 @@ import { failed, identity, optionalSafetyPoint, type Repair, type RepairContext,
 const MESSAGE_CHARS = 500
 const NAMED_FILES = 3
 const TIMEOUT_MS = 60_000
+/** Without what Jarn itself sets for its calls. */
+const OWN_SETTINGS = { environment: { GIT_CONFIG_COUNT: '0' } }
 
 /** Whether the folder is the top of its own repository, and not only inside another one. */
 export async function isRepositoryRoot({ path, root }: { path: string; root: string }): Promise<boolean> {
@@ -69,6 +71,34 @@ function leftOutLine(folders: readonly string[]): string {
   return folders.length > 0 ? `I left out ${listWords(folders)}, which ${own}.` : ''
 }
 
+/** A submodule that stands at another commit than the index names, in the output of `git diff --raw --no-abbrev -z`. */
+const MOVED_SUBMODULE = /:160000 160000 ([\da-f]+) ([\da-f]+) M\0([^\0]+)\0/g
+
+/**
+ * Takes the submodules out of the index that the user has not moved on. After a pull or a change of branch, they still
+ * stand at a commit that the project named earlier, and saving that would take back the update. Returns their paths.
+ */
+async function keepSubmodules({ git, root }: RepairContext, changes: string): Promise<string[]> {
+  const kept: string[] = []
+  for (const [, id = '', now = '', path = ''] of changes.matchAll(MOVED_SUBMODULE)) {
+    // The safety points name every commit at which a submodule stood.
+    const branches = ['--branches', '--remotes', '--tags', 'HEAD']
+    const log = ['log', '-1', '--format=%H', `--find-object=${now}`, ...branches, '--', path]
+    const isKnown = (await git.run(root, log, { environment: { GIT_LITERAL_PATHSPECS: '1' } })).trim() !== ''
+    if (!isKnown) continue
+    await git.run(root, ['update-index', '--cacheinfo', `160000,${id},${path}`])
+    kept.push(path)
+  }
+  return kept
+}
+
+function submoduleLine(paths: readonly string[]): string {
+  const [stand, them] = paths.length === 1 ? ['stands', 'it'] : ['stand', 'them']
+  return paths.length > 0
+    ? `I left out ${listWords(paths)}, which still ${stand} at an earlier version than this project uses. Update ${them} with git submodule update.`
+    : ''
+}
+
 export function checkpointMessage(files: readonly string[]): string {
   const more = files.length > NAMED_FILES ? ', and more' : ''
   return `Checkpoint: ${countOf(files.length, 'file')} (${files.slice(0, NAMED_FILES).join(', ')}${more})`
@@ -90,12 +120,23 @@ export const checkpoint: Repair = async (context) => {
     const empty = await stageAll(git, root, { timeoutMs: TIMEOUT_MS })
     // A deleted file has nothing to take out.
     const secrets = (await staged('--diff-filter=d')).filter(isSecretFile)
-    const added = await git.run(root, ['diff', '--cached', '--raw', '--no-renames', '-z', index])
+    const added = await git.run(root, [
+      'diff',
+      '--cached',
+      '--raw',
+      '--no-abbrev',
+      '--no-renames',
+      '-z',
+      index,
+    ])
     // Git would save the id of their last commit, and none of their files.
     const repositories = [...added.matchAll(ADDED_REPOSITORY)].map(([, path = '']) => path)
     const unwanted = [...secrets, ...repositories]
     if (unwanted.length > 0) await untrack(context, unwanted)
-    const leftOut = leftOutLine([...repositories, ...empty])
+    const submodules = await keepSubmodules(context, added)
+    const leftOut = [leftOutLine([...repositories, ...empty]), submoduleLine(submodules)]
+      .filter(Boolean)
+      .join(' ')
     const files = await staged()
     if (files.length === 0)
       return {
@@ -109,9 +150,14 @@ export const checkpoint: Repair = async (context) => {
     const tip = settings['user.email']
       ? ' Tip: set your name and email in git so your saves show up as you.'
       : ''
+    const signs = ['config', '--type=bool', '--get', 'commit.gpgSign']
+    const isUnsigned = (await git.run(root, signs, OWN_SETTINGS).catch(() => '')).trim() === 'true'
+    const unsigned = isUnsigned
+      ? ' It has no signature, because yours could ask for a password while I save.'
+      : ''
     return {
       ok: true,
-      message: `Saved your work: ${message}.${leftOut && ` ${leftOut}`}${tip}`,
+      message: `Saved your work: ${message}.${leftOut && ` ${leftOut}`}${unsigned}${tip}`,
       backup,
       ...(leftOut && { leftOut }),
     }
