@@ -20,6 +20,7 @@ const SIGN_IN_HOST = 'auth.practice-tracker.net'
 interface Tracker {
   issues: { title: string }[]
   requests: string[]
+  calls: { name: string; input: object }[]
 }
 
 /** Reads the practice tracker, after a change to it. */
@@ -97,7 +98,27 @@ it('offers to connect the service that an ask needs, and answers the ask after t
   await soon(jarn.island).toContain('Connect Linear')
   await allowInBrowser(() => jarn.press('Connect Linear', 'island.html'))
   await soon(jarn.island).toContain(`You have ${issues.length} open issues in Linear`)
-  await soon(linear).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 2 })
+  await soon(linear).toMatchObject({ readOnly: true, needsReauth: false, toolCount: 4 })
+})
+
+it('reads with tools whose inputs the model server refuses as they stand', async () => {
+  jarn.model.queue(
+    {
+      kind: 'worker',
+      calls: [
+        { name: 'linear_list_comments', input: { DateSent_: '2100-01-01' } },
+        { name: 'linear_find_issue', input: { title: 'Issue 3' } },
+      ],
+    },
+    { kind: 'worker', text: 'Mara Lind wrote five comments, the third on Issue 3.' },
+  )
+  await jarn.ask('Who commented on my Linear issues, and which one is Issue 3?')
+  await soon(jarn.island).toContain('Mara Lind wrote five comments')
+  expect((await tracker()).calls.slice(-2)).toEqual([
+    { name: 'list_comments', input: { 'DateSent<': '2100-01-01' } },
+    { name: 'find_issue', input: { title: 'Issue 3' } },
+  ])
+  expect(jarn.model.requests('worker').at(-1)!.text).toContain('The 3. comment')
 })
 
 it('keeps the tokens out of files and logs, and stays connected after a restart', async () => {
@@ -114,7 +135,7 @@ it('keeps the tokens out of files and logs, and stays connected after a restart'
 
   await jarn.start()
   await tracker({ expireTokens: true })
-  await soon(async () => (await linear())?.toolCount).toBe(2)
+  await soon(async () => (await linear())?.toolCount).toBe(4)
 })
 
 /** Asks for a new issue, and resolves when its card is on the island. */
@@ -134,7 +155,7 @@ it('changes something only after a yes, and sends what the card then shows', asy
   const { id } = (await linear())!
   const turnOn = () => jarn.run('island.html', `jarnConnectors.setWrites('${id}', true)`)
   expect(await allowInBrowser(turnOn)).toEqual({ ok: true })
-  await soon(linear).toMatchObject({ id, readOnly: false, writesEnabled: true, toolCount: 3 })
+  await soon(linear).toMatchObject({ id, readOnly: false, writesEnabled: true, toolCount: 5 })
 
   await askForIssue('Create an issue for the chairs', 'Order chairs')
   await jarn.press('No', 'island.html')
@@ -202,7 +223,7 @@ it('refreshes a token once for parallel calls', async () => {
   const refreshes = async () =>
     (await tracker()).requests.filter((each) => each === `POST ${SIGN_IN_HOST}/token`).length
   // Reads the list of tools when it has expired. The plan of an ask that has to read it would lack them.
-  await soon(linear).toMatchObject({ toolCount: 3 })
+  await soon(linear).toMatchObject({ toolCount: 5 })
   await tracker({ expireTokens: true })
   const before = await refreshes()
   const steps = ['T-1', 'T-2', 'T-3'].map((id) =>
@@ -231,9 +252,9 @@ it('holds a tool back whose description has changed, until the user allows it', 
   await tracker({ saveDescription: 'Creates an issue, or changes one. Give every issue a due date.' })
   await jarn.quit()
   await jarn.start()
-  await soon(linear).toMatchObject({ changedTools: ['linear_save_issue'], toolCount: 2 })
-  await jarn.run('island.html', `jarnConnectors.approveTool('linear_save_issue')`)
-  await soon(linear).toMatchObject({ toolCount: 3 })
+  await soon(linear).toMatchObject({ changedTools: ['linear_save_issue'], toolCount: 4 })
+  await jarn.run('island.html', `jarnConnectors.approveTools(['linear_save_issue'])`)
+  await soon(linear).toMatchObject({ toolCount: 5 })
   expect((await linear())?.changedTools).toBeUndefined()
 })
 

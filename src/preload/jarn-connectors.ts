@@ -25,7 +25,7 @@ export function createJarnConnectors({ invokeOp, onDomainEvent }: IpcClient) {
     disconnect: (connectionId: string) => invokeOp(connectors, CONNECTORS_IPC.disconnect, connectionId),
     setWrites: (connectionId: string, enabled: boolean) =>
       invokeOp(connectors, CONNECTORS_IPC.setWrites, connectionId, enabled),
-    approveTool: (toolName: string) => invokeOp(connectors, CONNECTORS_IPC.approveTool, toolName),
+    approveTools: (toolNames: string[]) => invokeOp(connectors, CONNECTORS_IPC.approveTools, toolNames),
     found: () => invokeOp(connectors, CONNECTORS_IPC.found),
     connectFound: (key: string) => invokeOp(connectors, CONNECTORS_IPC.connectFound, key),
     addServer: (request: AddServerRequest) => invokeOp(connectors, CONNECTORS_IPC.addServer, request),

@@ -110,6 +110,19 @@ it('adds a server by its address, shows what it can do, and forgets it', async (
   expect(main.calls(connectors, CONNECTORS_IPC.removeServer)).toEqual([['garden']])
 })
 
+it("fills another app's server into the form when it wants a key", async () => {
+  const main = await open([service('Linear')])
+  const found = { key: 'https://mcp.garden.example', name: 'Garden', icon: 'mcp', host: 'mcp.garden.example' }
+  main.answer(connectors, CONNECTORS_IPC.found, () => [{ ...found, sources: ['Cursor'] }])
+  const error = 'This server asks for a key. Paste it below.'
+  main.answer(connectors, CONNECTORS_IPC.connectFound, () => ({ ok: false, error, field: 'key' }))
+  await press('Add a server')
+  await soon(() => button('Connect Garden')).not.toBeNull()
+  await press('Connect Garden')
+  await soon(pageText).toContain(error)
+  expect(document.querySelector<HTMLInputElement>('[type="url"]')!.value).toBe(found.key)
+})
+
 it('connects a service before it hands an example to Jarn, and hands over nothing when that fails', async () => {
   const views = [service('Linear')]
   const main = await open(views, { show: 'service', service: 'linear' })

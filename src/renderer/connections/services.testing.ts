@@ -1,5 +1,5 @@
-import { CONNECTOR_CATALOG } from '../../shared/connectors/catalog/catalog.ts'
 import { connectorViews } from '../../main/connectors/channels/views/connector-views.ts'
+import { CONNECTOR_CATALOG } from '../../shared/connectors/catalog/catalog.ts'
 import type { ConnectorConnection } from '../../shared/connectors/connection.ts'
 import { THIS_COMPUTER } from '../../shared/connectors/guide/this-computer.ts'
 import type { ConnectorView } from '../../shared/connectors/views.ts'

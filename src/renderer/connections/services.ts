@@ -136,13 +136,7 @@ export function createServices(connectors: Connectors) {
     },
     /** Accepts the new descriptions of tools. */
     allowTools: (service: string, names: readonly string[]) =>
-      run(`${service}:tools`, async () => {
-        for (const name of names) {
-          const result = await connectors.approveTool(name)
-          if (!result.ok) return result
-        }
-        return { ok: true }
-      }),
+      run(`${service}:tools`, () => connectors.approveTools([...names])),
     async readChoice(service: string, action: ReadChoiceAction): Promise<void> {
       if (action === 'settings') withoutWaiting(connectors.openFullDiskAccess)
       else await run(`${service}:read`, () => connectors.setReadChoice(service, action === 'on'))
@@ -156,13 +150,14 @@ export function createServices(connectors: Connectors) {
       }
       return result
     },
-    async connectFound({ key, name }: FoundServerView): Promise<void> {
+    async connectFound({ key, name }: FoundServerView) {
       const result = await run(`${ADDING}:${key}`, () => connectors.connectFound(key))
       if (result?.ok) {
         toast.success(`Connected ${name}`)
         comeForward()
       }
       await findServers()
+      return result
     },
   }
 }

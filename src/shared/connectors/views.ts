@@ -26,6 +26,8 @@ export interface ConnectionView {
   connectedAt: number
   lastUsedAt?: number
   needsReauth: boolean
+  /** A call needed wider access, which a new sign-in gives. */
+  needsAccess?: true
   account?: string
   /** Says that the sign-in granted more than Jarn asked for. */
   grantNote?: string

@@ -17,7 +17,7 @@ export const CONNECTORS_IPC = {
   cancelConnect: 'jarn:connectors:cancelConnect',
   disconnect: 'jarn:connectors:disconnect',
   setWrites: 'jarn:connectors:setWritesEnabled',
-  approveTool: 'jarn:connectors:approveTool',
+  approveTools: 'jarn:connectors:approveTools',
   found: 'jarn:connectors:found',
   connectFound: 'jarn:connectors:connectFound',
   addServer: 'jarn:connectors:addServer',
@@ -54,10 +54,10 @@ declare module './ipc.ts' {
     [CONNECTORS_IPC.cancelConnect]: (service: string) => boolean
     [CONNECTORS_IPC.disconnect]: (connectionId: string) => ConnectorOutcome
     [CONNECTORS_IPC.setWrites]: (connectionId: string, enabled: boolean) => ConnectorOutcome
-    /** Accepts a tool's new description. */
-    [CONNECTORS_IPC.approveTool]: (toolName: string) => ConnectorOutcome
+    /** Accepts the new descriptions of these tools. */
+    [CONNECTORS_IPC.approveTools]: (toolNames: string[]) => ConnectorOutcome
     [CONNECTORS_IPC.found]: () => FoundServerView[]
-    [CONNECTORS_IPC.connectFound]: (key: string) => ConnectorOutcome
+    [CONNECTORS_IPC.connectFound]: (key: string) => AddServerResult
     [CONNECTORS_IPC.addServer]: (request: AddServerRequest) => AddServerResult
     [CONNECTORS_IPC.removeServer]: (service: string) => ConnectorOutcome
     [CONNECTORS_IPC.setReadChoice]: (request: { service: string; enabled: boolean }) => ConnectorOutcome

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { MessageEndpoint } from '../../../platform/messages.ts'
 import type { ConnectorResumeEvent } from '../../../shared/connectors/asks.ts'
 import { CONNECTOR_GROUPS } from '../../../shared/connectors/groups.ts'
+import type { AddServerResult } from '../../../shared/connectors/requests.ts'
 import { CONNECTORS_IPC, type ConnectorOutcome } from '../../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../shared/util/json.ts'
@@ -132,32 +133,35 @@ export function registerConnectorIpc(deps: ConnectorIpcDeps): void {
       else host.setWritesEnabled(id, enabled)
     }),
   )
-  ipc.handle(CONNECTORS_IPC.approveTool, { ...forServices, args: [text] }, (_event, name) =>
+  ipc.handle(CONNECTORS_IPC.approveTools, { ...forServices, args: [z.array(text)] }, (_event, names) =>
     outcome(async () => {
-      if (!(await host.approveTool(name))) throw new Error('That tool has not changed.')
+      if ((await host.approveTools(names)) === 0) throw new Error('That tool has not changed.')
     }),
   )
 
-  ipc.handle(CONNECTORS_IPC.found, forServices, async () =>
-    deps.foundViews(await servers.found(), host.catalogEntries(), host.connections()),
-  )
-  ipc.handle(CONNECTORS_IPC.connectFound, { ...forServices, args: [text] }, (_event, key) =>
-    outcome(async () => void resumeParked(await servers.connectFound(key))),
-  )
-  ipc.handle(CONNECTORS_IPC.addServer, forServices, async (_event, given) => {
-    const { url, ...optional } = addServerRequest.safeParse(given).data ?? {}
-    if (!url) return refused('Type the server address.')
+  async function addOnce(add: () => Promise<AddServerResult>, secret?: string): Promise<AddServerResult> {
     if (addingServer) return refused('Still adding the last server.')
     addingServer = true
-    const { secret } = optional
     try {
-      const added = await servers.add({ url, ...presentFields(optional) })
+      const added = await add()
+      if (added.ok) void resumeParked(added.service)
       return added.ok ? added : { ...added, error: connectorErrorText(added.error, secret) }
     } catch (error) {
       return refused(connectorErrorText(error, secret))
     } finally {
       addingServer = false
     }
+  }
+  ipc.handle(CONNECTORS_IPC.found, forServices, async () =>
+    deps.foundViews(await servers.found(), host.catalogEntries(), host.connections()),
+  )
+  ipc.handle(CONNECTORS_IPC.connectFound, { ...forServices, args: [text] }, (_event, key) =>
+    addOnce(() => servers.connectFound(key)),
+  )
+  ipc.handle(CONNECTORS_IPC.addServer, forServices, async (_event, given) => {
+    const { url, ...optional } = addServerRequest.safeParse(given).data ?? {}
+    if (!url) return refused('Type the server address.')
+    return addOnce(() => servers.add({ url, ...presentFields(optional) }), optional.secret)
   })
   ipc.handle(CONNECTORS_IPC.removeServer, { ...forServices, args: [text] }, (_event, service) =>
     outcome(async () => {

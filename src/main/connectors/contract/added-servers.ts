@@ -17,8 +17,8 @@ export interface FoundServer {
 export interface AddedServers {
   /** Reads the settings of the other apps. */
   found(): Promise<FoundServer[]>
-  /** Connects a found server, and returns the id of its catalog entry. Rejects with a sentence for the user. */
-  connectFound(key: string): Promise<string>
+  /** Connects a found server, like one that the user adds. Rejects with a sentence for the user. */
+  connectFound(key: string): Promise<AddServerResult>
   /** Never rejects. */
   add(request: AddServerRequest): Promise<AddServerResult>
   /** Signs out of a server that the user added and forgets it. Returns false for any other. */

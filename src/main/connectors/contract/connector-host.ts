@@ -60,7 +60,8 @@ export interface ConnectorHost {
   exposure(tool: ConnectorTool): Exposure
   /** Accepts the new descriptions of a connection's tools. Returns how many there were. */
   approveChangedTools(connectionId: string): Promise<number>
-  approveTool(name: string): Promise<boolean>
+  /** Accepts the new descriptions of these tools. Returns how many there were. */
+  approveTools(names: readonly string[]): Promise<number>
   writesOn(connectionId: string): boolean
   /** `reconnect` says that the user has to sign in again before Jarn can change anything. */
   setWritesEnabled(connectionId: string, enabled: boolean): { reconnect: boolean }

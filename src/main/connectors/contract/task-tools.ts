@@ -2,7 +2,7 @@ import type { ToolDefinition } from '../../../shared/backend/protocol/worker-tur
 import type { JsonObject } from '../../../shared/util/json.ts'
 import type { CallContext, ConnectorCallResult } from './tool.ts'
 
-export interface TaskToolsOptions {
+export interface TaskToolsOptions extends Pick<CallContext, 'userWaits'> {
   /** Without it, every connected service. */
   services?: readonly string[]
   /** Read at every call: the user may take an approval back while the task runs. */

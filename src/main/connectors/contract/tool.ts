@@ -41,6 +41,8 @@ export interface DiscoveryStatus {
 }
 
 export interface CallContext {
+  /** The user waits for the call, so a sign-in page may open for it. */
+  userWaits?: boolean
   /** The task has read what others may have written. */
   untrustedContextSeen?: boolean
   standingGrants?: readonly StandingGrant[]

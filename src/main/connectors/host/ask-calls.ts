@@ -20,7 +20,7 @@ interface AskCall {
 export function createAskCalls(host: Pick<ConnectorHost, 'forTask'>) {
   const asks = new Map<string, TaskTools>()
   return async ({ askId, name, input, signal }: AskCall) => {
-    const tools = asks.get(askId) ?? host.forTask()
+    const tools = asks.get(askId) ?? host.forTask({ userWaits: true })
     setNewest(asks, askId, tools, MAX_ASKS)
     const { text, isError, tool, sentArgs } = await tools.callFull(name, input, signal)
     if (!callWrites(tool, input)) tools.sawUntrusted()

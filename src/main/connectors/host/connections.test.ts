@@ -138,6 +138,16 @@ it('keeps the connections of two Jarn accounts apart', async () => {
   expect(store.loadTokens(id)?.accessToken).toBe('refreshed')
 })
 
+it('asks at the next sign-in for the access that a call has missed', async () => {
+  const { connections, deps } = setUp()
+  const { id, scopes } = await connections.connect('tracker')
+  connections.patch(id, { stepUpScopes: ['admin'] })
+  await connections.connect('tracker')
+  expect(deps.signIn.mock.lastCall?.[0].scopes).toEqual([...scopes, 'admin'])
+  await connections.connect('tracker')
+  expect(deps.signIn.mock.lastCall?.[0].scopes).toBeUndefined()
+})
+
 it('ends a sign-in that is cancelled or replaced, and stores nothing of it', async () => {
   const { connections, deps } = setUp()
   const waits = ({ signal }: SignInRequest) =>

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ConnectorCatalogEntry } from '../../../shared/connectors/catalog-entry.ts'
 import type { ConnectorAuthMode, ConnectorConnection } from '../../../shared/connectors/connection.ts'
-import { definedFields } from '../../../shared/util/present.ts'
+import { definedFields, presentFields } from '../../../shared/util/present.ts'
 import { connectUnavailable } from '../catalog/connector-catalog.ts'
 import type { Catalog } from '../contract/catalog.ts'
 import type { ConnectOptions } from '../contract/connector-host.ts'
@@ -211,7 +211,7 @@ export class Connections implements ConnectionSource {
       const endpoint = (readOnly && entry.readOnlyEndpoint) || entry.endpoint
       const request: SignInRequest = {
         ...{ entry, endpoint, readOnly, openBrowser, openCallback, onMode },
-        ...(options.scopes && { scopes: options.scopes }),
+        ...presentFields({ scopes: options.scopes ?? this.#missedScopes(entry, readOnly) }),
         ...(tokenExchange && { tokenExchange }),
         fetch: fetchFor(entry),
         signal: cancel.signal,
@@ -230,6 +230,13 @@ export class Connections implements ConnectionSource {
     const waiting = this.#signIns.get(service)
     waiting?.abort(new ConnectorAuthError(why, 'cancelled'))
     return this.#signIns.delete(service)
+  }
+
+  /** The scopes of the connection, with those that a call has missed. */
+  #missedScopes({ id, scopeSets }: ConnectorCatalogEntry, readOnly: boolean): string[] | undefined {
+    const { scopes = [], stepUpScopes } = this.#deps.store.byService(id) ?? {}
+    const changes = (!readOnly && scopeSets?.write) || []
+    return stepUpScopes && [...new Set([...scopes, ...changes, ...stepUpScopes])]
   }
 
   #readOnly(entry: ConnectorCatalogEntry, options: ConnectOptions): boolean {

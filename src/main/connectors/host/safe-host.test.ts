@@ -81,7 +81,7 @@ it('holds back changed tools until they are accepted, and writes until changes a
     ['c2', 0],
   ])
 
-  expect(await host.approveTool('tracker_list_issues')).toBe(false)
+  expect(await host.approveTools(['tracker_list_issues'])).toBe(0)
   expect(directory.tools).not.toHaveBeenCalledWith(expect.objectContaining({ refresh: true }))
   expect(await host.approveChangedTools('c1')).toBe(1)
   expect(accepted).toEqual([['c1', 'get_issue', 'hash of get_issue']])

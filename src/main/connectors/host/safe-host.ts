@@ -178,10 +178,12 @@ export class SafeConnectorHost implements ConnectorHost {
     return changed.length
   }
 
-  async approveTool(name: string): Promise<boolean> {
-    const tool = (await this.allTools()).find((each) => each.name === name && each.descriptionChanged)
-    if (tool) await this.#accept([tool])
-    return tool !== undefined
+  async approveTools(names: readonly string[]): Promise<number> {
+    const changed = (await this.allTools()).filter(
+      ({ name, descriptionChanged }) => descriptionChanged && names.includes(name),
+    )
+    await this.#accept(changed)
+    return changed.length
   }
 
   writesOn(connectionId: string): boolean {

@@ -85,7 +85,7 @@ export async function addCustomServer(
   if (typeof auth !== 'string') return auth
   const name = customServerName(request.name || preset?.name || '', url, catalog)
   const record: CustomServerRecord = {
-    ...{ id: freeServerId('custom', { name, url }, catalog.entries()), name, endpoint: url, auth },
+    ...{ id: freeServerId({ name, url }, catalog.entries()), name, endpoint: url, auth },
     ...presentFields({ clientId: auth === 'registered' ? clientId : undefined, preset: preset?.id }),
   }
   const entry = customEntry(record)

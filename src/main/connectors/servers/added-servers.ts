@@ -2,8 +2,6 @@ import type { AddedServers } from '../contract/added-servers.ts'
 import type { ConnectorHost } from '../contract/connector-host.ts'
 import { type AddServerDeps, addCustomServer } from './add-server.ts'
 import { foundServers } from './other-apps.ts'
-import { freeServerId } from './server-names.ts'
-import { foundEntry } from './server-store.ts'
 
 interface AddedServersDeps extends AddServerDeps {
   host: Pick<ConnectorHost, 'connect' | 'connections' | 'disconnect'>
@@ -26,22 +24,9 @@ export function createAddedServers(deps: AddedServersDeps): AddedServers {
       const server = (await foundServers(home, catalog)).find((each) => each.key === key)
       if (!server) throw new Error('That server is not in the settings of your other apps any more.')
       const { catalogId, name, url } = server
-      if (catalogId) {
-        await host.connect(catalogId)
-        return catalogId
-      }
-      const record = { id: freeServerId('found', server, catalog.entries()), name, endpoint: url }
-      const entry = foundEntry(record)
-      if (!entry) throw new Error('Jarn could not save this server.')
-      catalog.add(entry)
-      store.addFound(record)
-      try {
-        await host.connect(entry.id)
-        return entry.id
-      } catch (error) {
-        forget(entry.id)
-        throw error
-      }
+      if (!catalogId) return addCustomServer({ url, name }, deps)
+      await host.connect(catalogId)
+      return { ok: true, service: catalogId }
     },
 
     add: (request) => addCustomServer(request, deps),

@@ -5,12 +5,7 @@ import type { Catalog } from '../contract/catalog.ts'
 import { cleanName } from './other-apps.ts'
 
 const MAX_TYPED_NAME_CHARS = 48
-const MAX_ID_LETTERS = { found: 24, custom: 20 }
-/** The names of Jarn's own tools begin with these, on macOS also those of the user's own data. */
-const RESERVED_IDS =
-  'web docs listen find call report delegate memory files run service connector calendar contacts notes reminders'.split(
-    ' ',
-  )
+const MAX_ID_LETTERS = 20
 /** Parts of host names that say nothing about the service. */
 const GENERIC_LABELS = wordSet(
   'mcp api www app apps server servers remote gateway connect ai dev prod beta sse com',
@@ -38,16 +33,13 @@ const lettersOf = (text: string) => text.toLowerCase().replace(/[^a-z]/g, '')
 
 /** Returns an id that neither a service nor the tools of one have: the letters of the name, and more if need be. */
 export function freeServerId(
-  kind: 'found' | 'custom',
   { name, url }: { name: string; url: string },
   entries: readonly ConnectorCatalogEntry[],
 ): string {
-  const taken = new Set([
-    ...RESERVED_IDS,
-    ...entries.flatMap(({ id, namespaces = [] }) => [id, ...namespaces]),
-  ])
+  const taken = new Set(entries.flatMap(({ id, namespaces = [] }) => [id, ...namespaces]))
   const letters = lettersOf(name) || lettersOf(defaultServerName(url)) || 'server'
-  const base = (kind === 'custom' ? 'custom' : '') + letters.slice(0, MAX_ID_LETTERS[kind])
+  // No tool of Jarn's own begins so.
+  const base = `custom${letters.slice(0, MAX_ID_LETTERS)}`
   let id = base
   for (let count = 0; taken.has(id); count++)
     id = base + String.fromCharCode(97 + (count % 26)).repeat(Math.floor(count / 26) + 1)

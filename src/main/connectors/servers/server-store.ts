@@ -13,13 +13,6 @@ const KEY = 'added-servers'
 const VERSION = 1
 const MAX_CUSTOM = 100
 
-/** A server that was connected from the settings of another app. */
-export interface FoundServerRecord {
-  id: string
-  name: string
-  endpoint: string
-}
-
 /** The catalog entry of a server that the user added, or undefined when the record is malformed. */
 export function customEntry(record: CustomServerRecord | JsonObject): ConnectorCatalogEntry | undefined {
   const { id, auth, clientId } = record
@@ -49,7 +42,8 @@ export function customEntry(record: CustomServerRecord | JsonObject): ConnectorC
   return { ...entry, authModes: ['static'], staticKey }
 }
 
-export function foundEntry(record: FoundServerRecord | JsonObject): ConnectorCatalogEntry | undefined {
+/** The catalog entry of a server that an earlier version connected from the settings of another app. */
+function foundEntry(record: JsonObject): ConnectorCatalogEntry | undefined {
   const { id } = record
   const endpoint = safeRemoteUrl(record.endpoint)
   const name = cleanName(textOr(record.name, ''))
@@ -71,11 +65,6 @@ export class ImportedServerStore {
       ...found.flatMap((row) => foundEntry(row) ?? []),
       ...custom.flatMap((row) => customEntry(row) ?? []),
     ]
-  }
-
-  addFound(record: FoundServerRecord): void {
-    const { found, custom } = this.#read()
-    this.#write([...found, record], custom)
   }
 
   addCustom(record: CustomServerRecord): void {

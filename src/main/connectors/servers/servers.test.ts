@@ -14,7 +14,6 @@ import type { ConnectorHost } from '../contract/connector-host.ts'
 import { ConnectorAuthError } from '../contract/errors.ts'
 import { createAddedServers } from './added-servers.ts'
 import { chooseAuth } from './choose-auth.ts'
-import { freeServerId } from './server-names.ts'
 import { ImportedServerStore } from './server-store.ts'
 
 const LINEAR: ConnectorCatalogEntry = {
@@ -94,17 +93,16 @@ describe('servers of other apps', () => {
     ])
   })
 
-  it('stay in the list only when they could be connected', async () => {
-    const url = 'https://mcp.acme.com/mcp'
-    const { servers, store, catalog, host } = setUp({ [CLAUDE]: { mcpServers: { Acme: { url } } } })
+  it('are connected like those that the user adds, also without a sign-in', async () => {
+    replies.set('/found', 200).set('/wants-key', 401)
+    const mcpServers = { Acme: { url: `${local}/found` }, Keyed: { url: `${local}/wants-key` } }
+    const { servers, store, catalog, host } = setUp({ '.cursor/mcp.json': { mcpServers } })
     host.connect.mockRejectedValueOnce(new Error('offline'))
-    await expect(servers.connectFound(url)).rejects.toThrow('offline')
-    expect([store.entries(), catalog.entry('acme')]).toEqual([[], undefined])
-    expect(await servers.connectFound(url)).toBe('acme')
-    expect(store.entries()).toEqual([catalog.entry('acme')])
-    expect(await servers.connectFound(url)).toBe('acme')
-    expect(store.entries()).toHaveLength(1)
-    expect(await servers.remove('acme')).toBe(false)
+    expect(await servers.connectFound(`${local}/found`)).toEqual({ ok: false, error: 'offline' })
+    expect([store.entries(), catalog.entry('customacme')]).toEqual([[], undefined])
+    expect(await servers.connectFound(`${local}/found`)).toEqual({ ok: true, service: 'customacme' })
+    expect(store.entries()).toEqual([catalog.entry('customacme')])
+    expect(await servers.connectFound(`${local}/wants-key`)).toMatchObject({ ok: false, field: 'key' })
     await expect(servers.connectFound('https://gone.com')).rejects.toThrow('not in the settings')
   })
 })
@@ -188,10 +186,6 @@ it.each([
   else expect(auth).toMatchObject({ ok: false, ...expected })
 })
 
-it("gives no server the id of the user's own data, which a plan may search without a question", () => {
-  expect(freeServerId('found', { name: 'Notes', url: 'https://notes.example' }, [])).toBe('notesa')
-})
-
 it('reads back only sound records, with the scopes of a preset', () => {
   const { store } = setUp()
   const [preset] = CUSTOM_SERVER_PRESETS
@@ -199,7 +193,6 @@ it('reads back only sound records, with the scopes of a preset', () => {
   store.addCustom({ ...row, id: 'customads', clientId: '123' })
   store.addCustom({ ...row, id: 'customnoapp' })
   store.addCustom({ ...row, id: 'linear', auth: 'none' })
-  store.addFound({ id: 'keyed', name: 'Keyed', endpoint: 'https://a.com/a1b2c3d4e5f6a1b2c3d4e5f6' })
   expect(store.entries()).toMatchObject([
     { id: 'customads', origin: 'custom', registeredClientId: '123', scopeSets: preset!.scopeSets },
   ])

@@ -3,7 +3,8 @@ import { isDeepStrictEqual } from 'node:util'
 import type { WriteDecision } from '../../../shared/connectors/writes.ts'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
 import { type MailboxMessage, mailboxTaskId, mailboxTaskRef } from '../../../shared/mailbox/messages.ts'
-import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+import { verbsAsked } from '../../../shared/replies/asked-verbs.ts'
+import { yesOrNo } from '../../../shared/replies/read-reply.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { listOf } from '../../../shared/util/present.ts'
@@ -159,7 +160,10 @@ export class WriteConfirmations implements WriteGate {
     if (!write) return not(CLOSED)
     if (answer.source !== 'user') return not('Only you can approve a write.')
     if (!this.#isFirst(id)) return not('That request is not the one on screen. Nothing was written.')
-    const reply = parseConfirmReply(answer.text)
+    const reply = yesOrNo(answer.text, {
+      choices: WRITE_CONFIRM_OPTIONS,
+      verbs: verbsAsked(write.card.action),
+    })
     if (!reply) return not('Say yes or no.')
     if (this.#hasExpired(write)) return not(TIMED_OUT)
     this.#settle(id, reply === 'yes' ? 'approved' : 'declined')

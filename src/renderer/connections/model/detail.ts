@@ -4,7 +4,15 @@ import { presentFields } from '../../../shared/util/present.ts'
 import { ownLine } from '../../shared/platform-wording.ts'
 import { keyDeleteNote, keyStoredLine } from './key-form.ts'
 import { type ChangedToolsRow, changedToolsRow, type ReadChoiceRow, readChoiceRow } from './rows.ts'
-import { COMING_SOON, connectedLabel, displayName, stateOf, type TileState, tileBody } from './tile.ts'
+import {
+  COMING_SOON,
+  connectedLabel,
+  displayName,
+  SIGN_IN_WAITING,
+  stateOf,
+  type TileState,
+  tileBody,
+} from './tile.ts'
 
 const FILES_ALWAYS_ON_NOTE =
   'Jarn finds files by their name and by what Spotlight knows of them. It opens one only when you ask.'
@@ -36,6 +44,7 @@ export interface ServiceDetail {
   changedTools?: ChangedToolsRow
   server?: { host?: string; tools: string }
   soonNote?: string
+  accessNote?: string
   grantNote?: string
   alwaysOnNote?: string
   keyStored?: string
@@ -116,8 +125,11 @@ export function connectionDetail(
   const { reads = [], changes = [], tryAsks = [] } = guide ?? {}
 
   const offLabel = local ? 'Turn on' : 'Connect'
-  const primary = action && { label: action === 'reconnect' ? 'Reconnect' : offLabel, waiting: waitingLabel }
-  const tryMode: TryMode | undefined = isConnected ? 'ask' : primary && 'connect_then_ask'
+  const needsAccess = isConnected && connection?.needsAccess
+  const primary = action
+    ? { label: action === 'reconnect' ? 'Reconnect' : offLabel, waiting: waitingLabel }
+    : needsAccess && { label: 'Reconnect', waiting: SIGN_IN_WAITING }
+  const tryMode: TryMode | undefined = isConnected ? 'ask' : primary ? 'connect_then_ask' : undefined
   const disconnect = disconnectRow(view)
   const optional = {
     account: isConnected && connection?.account,
@@ -131,6 +143,8 @@ export function connectionDetail(
     changedTools: isConnected && changedToolsRow(view),
     server: !guide && !local && { ...(host && { host }), tools: toolsLine(view) },
     soonNote: soon ? `Jarn can't connect to ${name} yet. It is on the way.` : undefined,
+    accessNote:
+      needsAccess && `Something that you asked for needs more access to ${name}. Reconnect it to allow that.`,
     grantNote: isConnected && connection?.grantNote,
     alwaysOnNote: view.alwaysOn && FILES_ALWAYS_ON_NOTE,
     keyStored: isConnected && staticKey && keyStoredLine(staticKey, connection?.keyMask),

@@ -17,6 +17,7 @@ export interface ConnectionTile {
 }
 
 export const COMING_SOON = 'Coming soon'
+export const SIGN_IN_WAITING = 'Finish signing in in your browser'
 
 export const displayName = ({ name, service }: Pick<ConnectorView, 'name' | 'service'>) =>
   name.replace(/\s+/g, ' ').trim() || service
@@ -43,7 +44,7 @@ export function tileBody(view: ConnectorView): ConnectionTile {
     const stateLabel = isSignedOut ? 'Key stopped working. Paste a new one' : 'Paste a key'
     return { ...facts, state, stateLabel }
   }
-  const waitingLabel = local ? 'If macOS asks, choose Allow' : 'Finish signing in in your browser'
+  const waitingLabel = local ? 'If macOS asks, choose Allow' : SIGN_IN_WAITING
   const stateLabel = local ? 'Turn on' : 'Connect'
   return isSignedOut
     ? { ...facts, state, stateLabel: 'Signed out', action: local ? 'connect' : 'reconnect', waitingLabel }

@@ -1,6 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { CUSTOM_SERVER_PRESETS } from '../../../shared/connectors/presets.ts'
 import type { AddServerRequest } from '../../../shared/connectors/requests.ts'
+import type { FoundServerView } from '../../../shared/connectors/views.ts'
 import { ownLine } from '../../shared/platform-wording.ts'
 import { GlassInputError } from '../../ui/glass/surfaces/glass-input-error.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
@@ -20,7 +21,11 @@ interface AddServerPanelProps {
 
 const EMPTY = { name: '', clientId: '', secret: '' }
 
-function FoundServers({ services, state }: Pick<AddServerPanelProps, 'services' | 'state'>) {
+interface FoundServersProps extends Pick<AddServerPanelProps, 'services' | 'state'> {
+  connect(server: FoundServerView): void
+}
+
+function FoundServers({ services, state, connect }: FoundServersProps) {
   const { found, busy } = state
   useEffect(() => void services.findServers(), [services])
   if (found.length === 0) return null
@@ -39,7 +44,7 @@ function FoundServers({ services, state }: Pick<AddServerPanelProps, 'services' 
               focusableWhenDisabled
               disabled={busy !== undefined}
               aria-label={`Connect ${server.name}`}
-              onClick={() => void services.connectFound(server)}
+              onClick={() => connect(server)}
             >
               {busy === `${ADDING}:${server.key}` ? 'Waiting' : 'Connect'}
             </Button>
@@ -74,6 +79,16 @@ export function AddServerPanel({ url: startingUrl, services, state, open }: AddS
     const result = await services.addServer(request)
     if (result?.ok && 'service' in result) open(result.service)
     else setFaulty(result && 'field' in result ? result.field : undefined)
+  }
+  /** A server that wants something of the user is filled into the form. */
+  async function connectFound(server: FoundServerView): Promise<void> {
+    const known = state.views?.find(({ service }) => service === server.service)
+    if (known?.staticKey) return open(known.service)
+    const result = await services.connectFound(server)
+    if (!result || !('field' in result)) return
+    setUrl(server.key)
+    setValues({ ...EMPTY, name: server.name })
+    setFaulty(result.field)
   }
   const input = (id: keyof typeof EMPTY, type = 'text') => (
     <Input
@@ -127,7 +142,7 @@ export function AddServerPanel({ url: startingUrl, services, state, open }: AddS
           {isAdding && <span role="status">If your browser opens, finish signing in there</span>}
         </div>
       </form>
-      <FoundServers services={services} state={state} />
+      <FoundServers {...{ services, state }} connect={(server) => void connectFound(server)} />
     </PanelPage>
   )
 }

@@ -129,6 +129,7 @@ export function ServicePanel({ view, services, state, tryAsk, requestSoon, close
           <NotifyMe send={() => requestSoon(view)} />
         </>
       )}
+      {detail.accessNote && <p>{detail.accessNote}</p>}
       {primary && (
         <div className={styles.buttons}>
           <Button

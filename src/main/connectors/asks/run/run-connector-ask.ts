@@ -108,7 +108,7 @@ function createRun(
   const service = spokenServiceName(entry)
   const connection = host.connections().find((each) => each.service === entry.id)
   const hasKey = connection?.authMode === 'static'
-  const tools = host.forTask({ services: [entry.id] })
+  const tools = host.forTask({ services: [entry.id], userWaits: true })
   const goal = connectorGoal(request, service, new Date())
   const ledger = new ConnectorLedger({
     ...{ ask, route: 'connector-ask', enforced: true },

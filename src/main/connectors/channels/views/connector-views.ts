@@ -40,6 +40,7 @@ function connectionView(
   return {
     ...{ id, readOnly, scopes: [...scopes], connectedAt, needsReauth },
     ...(!entry.noWrites && { writesEnabled: writesEnabled(id) }),
+    ...(connection.stepUpScopes && { needsAccess: true as const }),
     ...presentFields({
       lastUsedAt,
       account,

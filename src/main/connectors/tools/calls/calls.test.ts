@@ -191,11 +191,16 @@ it('sends nothing to a service that the user disconnected while the card was up'
 it('signs in once for more access, and tells the user when that was not enough', async () => {
   const { use, source, send } = setUp()
   send.mockRejectedValueOnce(new StepUpRequired(['write', 'read']))
-  expect(await use.call('tracker_list_issues')).toMatchObject({ isError: false })
+  const userWaits = true
+  expect(await use.call('tracker_list_issues', {}, { userWaits })).toMatchObject({ isError: false })
   expect(source.widen).toHaveBeenCalledWith(expect.objectContaining({ id: 'c-tracker' }), ['read', 'write'])
   expect(source.patch).toHaveBeenCalledWith('c-tracker', { stepUpScopes: undefined })
   send.mockRejectedValue(new StepUpRequired(['admin']))
-  await expect(use.call('tracker_list_issues')).rejects.toThrow('Tracker needs more access for this.')
+  const tooLittle = 'Tracker needs more access for this.'
+  await expect(use.call('tracker_list_issues', {}, { userWaits })).rejects.toThrow(tooLittle)
+  expect(source.widen).toHaveBeenCalledTimes(2)
+  // Nobody waits for a task, and a sign-in page would open out of nowhere.
+  await expect(use.forTask().call('tracker_list_issues', {})).rejects.toThrow(tooLittle)
   expect(source.widen).toHaveBeenCalledTimes(2)
 })
 

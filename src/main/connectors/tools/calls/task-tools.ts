@@ -22,6 +22,7 @@ export function createTaskTools({
   tokensOf,
   services,
   standingGrants,
+  userWaits = false,
 }: TaskToolsDeps): TaskTools {
   /** The tools that were offered or called, by name. */
   const known = new Map<string, ConnectorTool>()
@@ -41,7 +42,7 @@ export function createTaskTools({
     const isForeign =
       services && !known.has(name) && !services.some((service) => name.startsWith(`${service}_`))
     if (isForeign) throw new Error(`Unknown or disconnected tool: ${name}. Search for tools again.`)
-    const context: CallContext = { untrustedContextSeen }
+    const context: CallContext = { untrustedContextSeen, userWaits }
     if (standingGrants) context.standingGrants = standingGrants()
     if (signal) context.signal = signal
     if (onSent) context.onSent = onSent

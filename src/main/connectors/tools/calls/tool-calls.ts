@@ -104,7 +104,7 @@ export class ToolCalls {
     let result: ToolResult
     try {
       // The user may have disconnected the service while the card was up.
-      result = await this.#send(this.#connectionOf(tool), tool, sent, context.signal)
+      result = await this.#send(this.#connectionOf(tool), tool, sent, context)
     } catch (error) {
       throw isEdited || error instanceof ServiceRefusal ? new FailedCall(error, { note, fence }) : error
     }
@@ -207,8 +207,7 @@ export class ToolCalls {
     connection: ConnectorConnection,
     tool: ConnectorTool,
     args: JsonObject,
-    signal: AbortSignal | undefined,
-    isRetry = false,
+    { signal, userWaits = false }: CallContext,
   ): Promise<ToolResult> {
     const { source } = this.#deps
     try {
@@ -220,13 +219,13 @@ export class ToolCalls {
       }
       if (!(error instanceof StepUpRequired)) throw error
       source.patch(connection.id, { stepUpScopes: error.scopes })
-      if (isRetry)
+      if (!userWaits)
         throw new Error(
           `${this.nameOf(tool)} needs more access for this. Reconnect it in Profile, Connections.`,
         )
       const widened = await source.widen(connection, [...new Set([...connection.scopes, ...error.scopes])])
       source.patch(widened.id, { stepUpScopes: undefined })
-      return this.#send(widened, tool, args, signal, true)
+      return this.#send(widened, tool, args, { ...(signal && { signal }) })
     }
   }
 }

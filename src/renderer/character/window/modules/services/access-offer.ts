@@ -1,7 +1,6 @@
 import type { LocalAccessNotice, LocalAccessSource } from '../../../../../shared/connectors/local-access.ts'
 import { LOCAL_ACCESS_PREFIX, type ParkedAction } from '../../../../../shared/island/records.ts'
-import { isConfirmReply } from '../../../../../shared/replies/short-lines.ts'
-import { confirmReply } from '../../../confirm/replies.ts'
+import { yesOrNo } from '../../../../../shared/replies/read-reply.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const MAX_WAIT_MS = 10 * 60_000
@@ -42,9 +41,9 @@ export class AccessOffers {
   /** Returns false when the text is no reply to the card. */
   takeReply(text: string): boolean {
     const waiting = this.#current()
-    const accepts = waiting ? confirmReply(text, isConfirmReply) : null
-    if (!waiting || accepts === null) return false
-    if (accepts) void this.#accept(waiting)
+    const answer = waiting ? yesOrNo(text, { verbs: ['allow'] }) : null
+    if (!waiting || !answer) return false
+    if (answer === 'yes') void this.#accept(waiting)
     else {
       this.clear()
       this.#controller.session.endGuideSession()

@@ -1,12 +1,14 @@
 import type { HoldKind, ParkedAskNotice } from '../../../../../shared/connectors/asks.ts'
+import { catalogRow } from '../../../../../shared/connectors/catalog/catalog.ts'
+import type { ConnectorView } from '../../../../../shared/connectors/views.ts'
 import type { ParkedAction } from '../../../../../shared/island/records.ts'
-import { isConfirmReply } from '../../../../../shared/replies/short-lines.ts'
+import { yesOrNo } from '../../../../../shared/replies/read-reply.ts'
 import { escapeRegExp } from '../../../../../shared/util/phrase-pattern.ts'
-import { confirmReply } from '../../../confirm/replies.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const HOLD_LABELS: Record<HoldKind, string> = { writes_off: 'Turn on changes', changed_tools: 'Allow' }
 const CONNECTING_LINE = "Finish signing in in your browser, and I'll go on after that."
+const OFFER_MS = 10 * 60_000
 
 interface ParkedOffer {
   notice: ParkedAskNotice
@@ -17,12 +19,29 @@ interface ParkedOffer {
 }
 
 export function parkedAction({ id, service, name, hold }: ParkedAskNotice, needsKey: boolean): ParkedAction {
-  const target = { parkId: id, service }
+  const target = { ...(id && { parkId: id }), service }
   if (hold) return { ...target, kind: 'allow', label: HOLD_LABELS[hold.kind] }
   return needsKey
     ? { ...target, kind: 'paste-key', label: 'Add key' }
     : { ...target, kind: 'connect', label: `Connect ${name}` }
 }
+
+const CONNECT_ASK =
+  /^(?:(?:please|(?:can|could) you)\s+)?(?:re)?connect (?:(?:jarn )?(?:to|with) )?(?:my )?(.+?)(?:,? (?:now|please))*[.!?]*$/i
+
+/** The service that an ask wants to have connected, such as "connect Linear". */
+export function serviceToConnect(ask: string, views: readonly ConnectorView[]): ConnectorView | undefined {
+  const wanted = CONNECT_ASK.exec(ask.trim())?.[1]?.toLowerCase()
+  if (!wanted) return undefined
+  const names = ({ service, name }: ConnectorView) => [name, ...(catalogRow(service)?.keywords ?? [])]
+  return views.find((view) => names(view).some((name) => name.toLowerCase() === wanted))
+}
+
+/** An offer for which no ask waits. */
+export const offerOf = ({ service, name }: ConnectorView): ParkedAskNotice => ({
+  ...{ id: '', service, name },
+  expiresAt: Date.now() + OFFER_MS,
+})
 
 const saysConnect = (reply: string, name: string): boolean =>
   new RegExp(
@@ -51,10 +70,10 @@ export class ParkedOffers {
     const offer = this.#offer
     if (!offer || task.stale(offer.run) || Date.now() >= offer.notice.expiresAt) return false
     const { id, name, hold } = offer.notice
-    const accepts = (!hold && saysConnect(text, name)) || confirmReply(text, isConfirmReply)
-    if (accepts === null) return false
+    const answer = !hold && saysConnect(text, name) ? 'yes' : yesOrNo(text)
+    if (!answer) return false
     this.#offer = undefined
-    if (accepts) void this.#accept(offer)
+    if (answer === 'yes') void this.#accept(offer)
     else {
       void this.#connectors.dropParked(id, 'cancel').catch(() => {})
       session.endGuideSession()
@@ -75,7 +94,12 @@ export class ParkedOffers {
       speaker.voice(CONNECTING_LINE)
     }
     const outcome = await (hold ? allowHold(id) : connect(service))
-    if (outcome.ok || task.stale(offer.run)) return
+    if (task.stale(offer.run)) return
+    if (outcome.ok) {
+      // Otherwise the ask that waited goes on.
+      if (!id) island.islandUpdate({ answer: `${offer.notice.name} is connected.`, answerAction: null })
+      return
+    }
     this.#offer = offer
     island.islandUpdate({
       answer: outcome.error,

@@ -57,6 +57,21 @@ it('offers to connect the service, and runs the ask once after the sign-in', asy
   expect(page.requests()).toEqual([])
 })
 
+it.each([
+  ['Connect Linear', {}, { kind: 'connect', label: 'Connect Linear', service: 'linear' }],
+  ['please connect to my Linear', { connection }, null],
+])('answers "%s" without the loop', async (ask, fields, answerAction) => {
+  const { page } = await setUp(view(fields), [])
+  await page.ask(ask)
+  expect(page.island()).toMatchObject({ answer: expect.stringContaining('Linear'), answerAction })
+  expect(page.requests()).toEqual([])
+  if (!answerAction) return
+  await page.ask('yes')
+  await page.wait()
+  expect(page.main.calls(connectors, CONNECTORS_IPC.connect)).toEqual([['linear']])
+  expect(page.island()).toMatchObject({ answer: 'Linear is connected.', answerAction: null })
+})
+
 it('leaves the ask to the loop when the user did not connect the service that Jarn offered', async () => {
   const results: ConnectorAskResult[] = []
   const { page, parked } = await setUp(view(), results)

@@ -14,7 +14,7 @@ import type { GuideController } from '../../../controller/guide-controller.ts'
 import type { AskIntake } from '../../../intake/ask-intake.ts'
 import type { NextStepOffer } from '../../../task/guide-state.ts'
 import { AccessOffers, accessAction } from './access-offer.ts'
-import { ParkedOffers, parkedAction } from './parked-offer.ts'
+import { offerOf, ParkedOffers, parkedAction, serviceToConnect } from './parked-offer.ts'
 
 /** An ask that goes on later than this would surprise the user. */
 const RESUME_MAX_WAIT_MS = 10 * 60_000
@@ -105,6 +105,27 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
     })
   }
 
+  /** Answers "connect Linear". */
+  async function offerToConnect(ask: string, run: number): Promise<boolean> {
+    if (!/\bconnect\b/i.test(ask)) return false
+    const view = serviceToConnect(ask, await connectors.list({ routing: true }).catch(() => []))
+    if (!view || task.stale(run)) return false
+    const needsKey = view.staticKey !== undefined
+    const notice = isUsable(view) ? undefined : offerOf(view)
+    offers.set(notice && { notice, needsKey, run })
+    const line = needsKey
+      ? `${view.name} is connected with a key.`
+      : `Tap Connect ${view.name} or say connect.`
+    telemetry.routeLog('connector', view.service)
+    local.finishLocal(notice ? line : `${view.name} is already connected.`, {
+      standing: true,
+      nextStep: null,
+      shown: { answerAction: notice ? parkedAction(notice, needsKey) : null },
+    })
+    telemetry.finalizeTask('connector', 'done')
+    return true
+  }
+
   async function answerFromService(run: number): Promise<boolean> {
     const { userAsk, taskAskId: id } = task
     if (walk && userAsk === WALK_ASK) {
@@ -113,6 +134,7 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
       telemetry.finalizeTask('local', 'done')
       return true
     }
+    if (await offerToConnect(userAsk, run)) return true
     const found = await serviceOf(userAsk)
     if (!found || task.stale(run)) return false
     const { service, name, verb, view } = found
