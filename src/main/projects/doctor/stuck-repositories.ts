@@ -1,7 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import type { GuardedFolders } from '../git/repository-root.ts'
+import type { GuardedFolders } from '../../safety/blocked-folders/guarded-folders.ts'
 import { SKIP_DIRS } from '../registry/find-projects.ts'
 import { unmergedFiles } from './conflicts/unmerged-files.ts'
 import { OPERATION_FILES } from './diagnose.ts'
