@@ -67,6 +67,7 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
     defaultBrowser,
     offerPageScripts,
     isLaunchedFirefox: launched.isLaunchedFirefox,
+    isOpenedByUser: launched.isOpenedByUser,
 
     /** The task must call `release` at its end, whether the window opened or not. */
     open(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {

@@ -2,7 +2,7 @@ import { handoffFallbackWhy } from '../../../shared/speech/tasks/hand-off.ts'
 import { type HandoffBrowserChoice, worksBesideUser } from '../../../shared/tasks/browser-choice.ts'
 
 export const JARN_BROWSER_SIGN_IN_NOTE =
-  'It keeps the sign-ins that the user made in it earlier. When a site asks for one, ask the user with ask_user whether they want to sign in to it: Jarn then shows them the page.'
+  'It keeps the sign-ins that the user made in it earlier. When a site asks for one, ask the user with ask_user whether they want to sign in to it: Jarn then shows them the page. Its pages close when you finish, so leave no filled-in form there for the user to send: ask_user whether you may send it.'
 
 export const NO_LOOKALIKE_RULE =
   'Never make a page, file, script or mock-up that stands in for the service, app or site that the goal means, and never report such a thing as the result. When you cannot reach it, say what is missing.'

@@ -59,6 +59,8 @@ export interface UserBrowserSession {
   captureWindowId(): Promise<number | undefined>
   /** Closes what the worker has opened, and never rejects. Later calls return the same. */
   close(): Promise<void>
+  /** Ends the session, and leaves what the worker has opened to the user. */
+  leave(): void
 }
 
 export type SessionOpening =
@@ -97,4 +99,6 @@ export interface TabDriver<Tab extends WorkerTab = WorkerTab> {
   captureWindowId(): Promise<number | undefined>
   /** Closes the worker's tabs, and the window if it holds nothing else. */
   close(): Promise<void>
+  /** Forgets the worker's tabs without closing them. */
+  leave(): void
 }

@@ -85,6 +85,7 @@ beforeEach(async () => {
     async capture() {},
     captureWindowId: async () => undefined,
     async close() {},
+    leave() {},
   }
   session = createPageSession(driver, {
     surface: { link: { crewId: 'c', workerId: 'w' }, holder: { taskId: 't' }, artifactDir: folder },

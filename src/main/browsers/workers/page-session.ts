@@ -361,5 +361,11 @@ export function createPageSession<Tab extends WorkerTab>(
       closing ??= closeAll()
       return closing
     },
+
+    leave() {
+      if (closing !== undefined) return
+      closing = Promise.resolve()
+      driver.leave()
+    },
   }
 }

@@ -69,6 +69,19 @@ describe.each([SAFARI, CHROME])('in $app', (target) => {
     expect(readFileSync(file, 'utf8')).toBe('[]')
   })
 
+  it('never closes a window again that was left to the user', async () => {
+    const browser = createFakeBrowser(target)
+    const users = start(browser, target.app)
+    const opened = await users.openUserBrowserSession(surfaceOf('one'))
+    if (!opened.ok) throw new Error(opened.detail)
+    opened.session.leave()
+    await opened.session.close()
+    await users.closeAllCrewBrowserWindows()
+    await start(browser, target.app).closeAllCrewBrowserWindows()
+    expect(browser.pages()).toEqual([['']])
+    expect(users.leases.list()).toEqual([])
+  })
+
   it('tries again at the next start to close a window that the browser did not close', async () => {
     const browser = createFakeBrowser(target)
     const users = start(browser, target.app)

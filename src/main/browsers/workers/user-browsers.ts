@@ -30,6 +30,10 @@ export function createUserBrowsers(deps: OpeningDeps & ProbeDeps) {
       currentUrl: session.currentUrl,
       captureWindowId: session.captureWindowId,
       close: () => session.close().finally(() => live.delete(session)),
+      leave() {
+        session.leave()
+        live.delete(session)
+      },
     }
   }
 

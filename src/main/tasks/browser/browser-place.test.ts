@@ -17,12 +17,19 @@ interface Played {
   front?: string
   /** How the openings of a window in the user's browser end. */
   openings?: SessionOpening[]
+  /** Jarn has started the user's browser for the task. */
+  isLaunched?: boolean
   /** The user's answer to the offer of page scripts. */
   turnsScriptsOn?: Promise<boolean>
 }
 
 const windowThat = (tool: (input: JsonObject) => Promise<string>): SessionOpening =>
   ({ ok: true, session: { tool, currentUrl: () => undefined, close: async () => {} } }) as never
+const windowOn = (address: string, close: () => Promise<void>, leave: () => void): SessionOpening =>
+  ({
+    ok: true,
+    session: { window: WINDOW, tool: async () => '{}', currentUrl: () => address, close, leave },
+  }) as never
 
 /** A task whose browsers answer with their names and the address that they opened. */
 function place({
@@ -31,6 +38,7 @@ function place({
   needsAccount,
   front = 'Notes',
   openings = [],
+  isLaunched = false,
   turnsScriptsOn,
 }: Played) {
   const choices: string[] = []
@@ -42,6 +50,8 @@ function place({
     frontApp: async () => front,
     open: async () => openings.shift() ?? windowThat(page('user')),
     offerPageScripts,
+    isOpenedByUser: async () => !isLaunched,
+    release: async () => {},
   } as unknown as TaskWindows
   const browser = (name: string) =>
     ({ tool: page(name), currentUrl: () => '', has: () => false }) as unknown as TaskBrowser
@@ -56,7 +66,7 @@ function place({
     const call = { check: async () => {}, signal: new AbortController().signal }
     return JSON.parse((await made.run({ action: 'open', url }, call)) as string)
   }
-  return { open, choices, offerPageScripts }
+  return { open, choices, offerPageScripts, end: made.endHandoff }
 }
 
 const refusing = (code: string) =>
@@ -110,4 +120,22 @@ it('offers to turn page scripts on, and waits for the answer only when the user 
 
   const idle = place({ choice: BESIDE, openings: [JS_OFF], turnsScriptsOn: Promise.resolve(true) })
   expect(await idle.open()).toMatchObject({ browser: 'user' })
+})
+
+it.each<[string, boolean, Played & { address?: string }, string]>([
+  ['leaves the page of a finished task to the user', true, {}, 'leave'],
+  ['closes the page of a task that was stopped', false, {}, 'close'],
+  ['closes the page in a browser that was started for the task', true, { isLaunched: true }, 'close'],
+  ['closes a window in which nothing was opened', true, { address: '' }, 'close'],
+])('%s', async (_name, isFinished, { address = 'https://shop.example/', ...played }, expected) => {
+  const ends: string[] = []
+  const window = windowOn(
+    address,
+    async () => void ends.push('close'),
+    () => void ends.push('leave'),
+  )
+  const { open, end } = place({ ...played, openings: [window] })
+  await open()
+  await end(isFinished)
+  expect(ends).toEqual([expected])
 })

@@ -104,6 +104,16 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       )
   }
 
+  async function leaveWindow(): Promise<void> {
+    const opened = await opening?.catch(() => undefined)
+    if (!opened?.ok || !opened.session.currentUrl()) return
+    if (!(await windows.isOpenedByUser(opened.session.window.app))) return
+    opening = undefined
+    // The user has the page already.
+    latestAddress = ''
+    opened.session.leave()
+  }
+
   async function toJarn(
     input: JsonObject,
     call: PageCall,
@@ -264,8 +274,12 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       return (opened?.ok && (await opened.session.captureWindowId())) || null
     },
 
-    /** Closes what the task has opened in the user's browser. */
-    async endHandoff(): Promise<void> {
+    /**
+     * Ends the task's work in the user's browser. What it has opened there is closed, except after a finished task in a
+     * browser that the user runs: a form that was filled in waits for them there.
+     */
+    async endHandoff(isFinished: boolean): Promise<void> {
+      if (isFinished) await leaveWindow()
       await closeWindow()
       await windows.release(surface.holder.taskId)
     },

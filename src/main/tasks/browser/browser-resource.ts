@@ -111,10 +111,12 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
     }
 
     /** What the task has opened in browsers that others use too. */
-    function leave(): Promise<string> {
+    function leave({ isFinished = false } = {}): Promise<string> {
       const address = place.currentUrl()
-      const ends = [signIns.end(), shared.suspend(), place.endHandoff()]
-      leaving = Promise.allSettled(ends).then(() => address)
+      const ends = [signIns.end(), shared.suspend(), place.endHandoff(isFinished)]
+      leaving = Promise.allSettled(ends).then(() =>
+        place.choice()?.mode === 'user' ? place.currentUrl() : address,
+      )
       return leaving
     }
 
@@ -147,7 +149,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
       },
       lastHandoffPage: () => leaving,
       async suspend() {
-        await leave()
+        await leave({ isFinished: true })
         await own.suspend()
       },
       async close() {

@@ -281,5 +281,9 @@ export function createAppleEventsDriver(deps: WorkerWindow): TabDriver<Tab> {
       const what = inUserWindow ? `tab in the user's ${app} window` : `${app} window`
       log(`closed the ${what} of ${workerId}`)
     },
+
+    leave() {
+      if (!isGone) release()
+    },
   }
 }

@@ -108,5 +108,7 @@ export async function openFirefoxBidiWindow(
       for (const tab of [...made].reverse()) await closeTab(tab)
       console.log(`[jarn-user-browser] closed the Firefox window of ${workerId}`)
     },
+
+    leave: () => made.clear(),
   }
 }

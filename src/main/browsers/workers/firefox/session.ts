@@ -404,5 +404,11 @@ export function createFirefoxSession(deps: FirefoxSessionDeps): UserBrowserSessi
       closing ??= closeWindow()
       return closing
     },
+
+    leave() {
+      if (closing !== undefined) return
+      closing = Promise.resolve()
+      place.release()
+    },
   }
 }
