@@ -25,7 +25,10 @@ const consentPage = (client: string) =>
     </form>`,
   )
 
-/** The sign-in server of the tracker, which registers clients by itself. */
+/**
+ * A sign-in server that registers clients by itself. It gives a refresh token only for "offline_access", which it
+ * ignores without `prompt=consent`.
+ */
 export function createSignInServer(issuer: string, options: SignInServerOptions = {}) {
   const { tokenTtlSeconds = 3600, asksUser = false, adapter } = options
   const provider = new Provider(issuer, {
@@ -33,7 +36,6 @@ export function createSignInServer(issuer: string, options: SignInServerOptions 
     scopes: ['openid', 'offline_access', ...SCOPES],
     cookies: { keys: ['test'] },
     pkce: { required: () => true },
-    issueRefreshToken: async () => true,
     rotateRefreshToken: true,
     interactions: { url: (_ctx, { uid }) => `/interaction/${uid}` },
     findAccount: async (_ctx, id) => ({ accountId: id, claims: async () => ({ sub: id }) }),

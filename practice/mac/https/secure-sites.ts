@@ -8,7 +8,7 @@ import { createAuthority } from './authority.ts'
 import { createDocsHost } from './docs-host.ts'
 import { createOtherHosts } from './other-hosts.ts'
 import { searchHosts } from './search-hosts.ts'
-import { createTrackerHost } from './tracker-host.ts'
+import { createTrackerHosts } from './tracker-host.ts'
 import { createVendorHosts } from './vendor-hosts.ts'
 
 const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
@@ -17,9 +17,8 @@ const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
 export async function serveSecureSites(folder: string) {
   const docs = createDocsHost()
   const others = createOtherHosts()
-  const tracker = createTrackerHost(folder)
   const vendors = createVendorHosts()
-  const hosts = [docs, others, tracker, vendors]
+  const hosts = [docs, others, vendors, ...createTrackerHosts(folder)]
   const names = [...Object.values(PUBLIC_NAMES), ...hosts.flatMap((each) => each.names)]
   const authority = createAuthority(folder)
   // Long, because a request fails when the server closes its idle connection just then.

@@ -2,9 +2,10 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 
-/** The tracker plays the service of the catalog that has this name, so that its card can be connected. */
-const TRACKER_HOST = 'mcp.linear.app'
-const SIGN_IN_HOST = 'auth.practice-tracker.net'
+/** These play the service of the catalog that has the name of their host, so that its card can be connected. */
+const TRACKER = { host: 'mcp.linear.app', authHost: 'auth.practice-tracker.net', asksUser: true }
+const SQUARE = { host: 'mcp.squareup.com', authHost: 'auth.practice-square.net', asksUser: true }
+const CHARGEBEE = { host: 'harbour.mcp.chargebee.com' }
 const ISSUES = 12
 
 /**
@@ -27,46 +28,66 @@ function createCookieJar() {
   }
 }
 
-interface TrackerControl {
+interface Control {
   saveDescription?: string
   next?: 'answer' | 'hang' | 'lose reply'
   expireTokens?: true
 }
 
-/** The https hosts of the practice tracker. Sign-ins are kept in the folder. */
-export function createTrackerHost(folder: string) {
-  async function load() {
-    const [{ createTracker }, { createFileAdapter }] = await Promise.all([
-      import('../../tracker/tracker.ts'),
-      import('../../tracker/file-adapter.ts'),
-    ])
-    return createTracker({
-      ...{ host: TRACKER_HOST, authHost: SIGN_IN_HOST, issueCount: ISSUES, asksUser: true },
-      adapter: createFileAdapter(join(folder, 'tracker.json')),
-    })
-  }
+interface PlayedService {
+  handle(request: IncomingMessage, response: ServerResponse): void
+  state: object
+  contents?: object
+  requests: string[]
+  calls: object[]
+  expireTokens?(): void
+}
+
+const adapterIn = async (folder: string, name: string) =>
+  (await import('../../tracker/file-adapter.ts')).createFileAdapter(join(folder, name))
+
+async function loadTracker(folder: string): Promise<PlayedService> {
+  const { createTracker } = await import('../../tracker/tracker.ts')
+  const adapter = await adapterIn(folder, 'tracker.json')
+  const { issues, ...service } = createTracker({ ...TRACKER, adapter, issueCount: ISSUES })
+  return { ...service, contents: { issues } }
+}
+
+async function loadSquare(folder: string): Promise<PlayedService> {
+  const { createSquare } = await import('../../tracker/square.ts')
+  const { rows, ...service } = createSquare({ ...SQUARE, adapter: await adapterIn(folder, 'square.json') })
+  return { ...service, contents: { rows } }
+}
+
+const loadChargebee = async (): Promise<PlayedService> =>
+  (await import('../../tracker/chargebee.ts')).createChargebee()
+
+function createServiceHost(
+  { host, authHost }: { host: string; authHost?: string },
+  load: () => Promise<PlayedService>,
+) {
   // Loaded at the first request, to keep it out of the start.
-  let tracker: ReturnType<typeof load> | undefined
+  let service: Promise<PlayedService> | undefined
   const exchangeCookies = createCookieJar()
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    tracker ??= load()
-    const { handle, state, issues, requests, expireTokens } = await tracker
-    // Lets a test or a developer see what the tracker holds, and make it fail.
+    service ??= load()
+    const { handle, state, contents, requests, calls, expireTokens } = await service
+    // Lets a test or a developer see what the service holds, and make it fail.
     if (request.url !== '/control') {
-      if (request.headers.host === SIGN_IN_HOST) exchangeCookies(request, response)
+      if (request.headers.host === authHost) exchangeCookies(request, response)
       return handle(request, response)
     }
     if (request.method === 'POST') {
-      const { expireTokens: expires, ...changes } = (await json(request)) as TrackerControl
+      const { expireTokens: expires, ...changes } = (await json(request)) as Control
       Object.assign(state, changes)
-      if (expires) expireTokens()
+      if (expires) expireTokens?.()
     }
     response.writeHead(200, { 'content-type': 'application/json' })
-    response.end(JSON.stringify({ state, issues, requests }))
+    response.end(JSON.stringify({ state, ...contents, requests, calls }))
   }
 
-  const names = [TRACKER_HOST, SIGN_IN_HOST]
+  const names = [host, ...(authHost ? [authHost] : [])]
   return {
     names,
     /** Returns false when the request is for another host. */
@@ -77,3 +98,10 @@ export function createTrackerHost(folder: string) {
     },
   }
 }
+
+/** The https hosts of the played services that have an MCP server. Sign-ins are kept in the folder. */
+export const createTrackerHosts = (folder: string) => [
+  createServiceHost(TRACKER, () => loadTracker(folder)),
+  createServiceHost(SQUARE, () => loadSquare(folder)),
+  createServiceHost(CHARGEBEE, loadChargebee),
+]

@@ -12,6 +12,8 @@ interface Faults {
   losesReply: boolean
   /** Refuses the access tokens that were issued before this time. */
   expiredBefore: number
+  /** Refuses the refresh tokens that were issued before this time, so that the user has to sign in again. */
+  signedOutBefore: number
 }
 
 async function toRequest(request: IncomingMessage, url: URL): Promise<Request> {
@@ -30,7 +32,7 @@ async function send(reply: Response, response: ServerResponse): Promise<void> {
 export function createVendorHosts() {
   const vendors: PlayedVendor[] = playVendors()
   const hosts = new Map(vendors.flatMap((vendor) => Object.entries(vendor.hosts)))
-  const faults: Faults = { hangsAt: '', losesReply: false, expiredBefore: 0 }
+  const faults: Faults = { hangsAt: '', losesReply: false, expiredBefore: 0, signedOutBefore: 0 }
   const requests: string[] = []
 
   async function answer(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -43,6 +45,9 @@ export function createVendorHosts() {
     }
     requests.push(`${method} ${url.host}${url.pathname}`)
     const request = await toRequest(incoming, url)
+    const refreshed = grantOf(new URLSearchParams(await request.clone().text()).get('refresh_token'))
+    if (refreshed && refreshed.issuedAt < faults.signedOutBefore)
+      return send(Response.json({ error: 'invalid_grant' }, { status: 400 }), response)
     const [, token] = /^Bearer (.+)$/.exec(headers.authorization ?? '') ?? []
     const grant = grantOf(token)
     if (grant && grant.issuedAt < faults.expiredBefore)

@@ -80,7 +80,13 @@ export function playGoogle() {
     hosts: {
       'accounts.google.com': (request, { pathname }) =>
         pathname === '/o/oauth2/v2/auth'
-          ? answerSignIn(request, 'Google')
+          ? answerSignIn(request, {
+              vendor: 'Google',
+              refreshes: (query) =>
+                query.get('access_type') === 'offline' && query.get('prompt') === 'consent'
+                  ? 'kept'
+                  : undefined,
+            })
           : pathname === '/.well-known/openid-configuration'
             ? Response.json({
                 issuer: ISSUER,

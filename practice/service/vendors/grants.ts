@@ -4,6 +4,9 @@ import { html, page } from '../../../service/http/page.ts'
 export interface Grant {
   scope: string
   issuedAt: number
+  /** How a refresh token goes on: Google keeps it, and others issue a new one at each use. */
+  refreshes?: 'kept' | 'renewed'
+  isRefreshToken?: boolean
 }
 
 const PREFIX = 'practice-'
@@ -19,25 +22,36 @@ export function grantOf(text: string | null | undefined): Grant | undefined {
   }
 }
 
-export const accessTokenFor = (scope: string): string => encode({ scope, issuedAt: Date.now() })
-
 /** Plays a vendor's token endpoint, which redeems codes and refresh tokens. */
 export function answerTokenRequest(form: URLSearchParams): Response {
+  const isRefresh = form.has('refresh_token')
   const grant = grantOf(form.get('code') ?? form.get('refresh_token'))
-  if (!grant) return Response.json({ error: 'invalid_grant' }, { status: 400 })
-  const { scope } = grant
-  const token = accessTokenFor(scope)
+  if (!grant || Boolean(grant.isRefreshToken) !== isRefresh)
+    return Response.json({ error: 'invalid_grant' }, { status: 400 })
+  const { scope, refreshes } = grant
+  const issuedAt = Date.now()
+  const getsRefreshToken = isRefresh ? refreshes === 'renewed' : refreshes
   return Response.json({
     ...{ token_type: 'Bearer', expires_in: 3600, scope },
-    ...{ access_token: token, refresh_token: token },
+    access_token: encode({ scope, issuedAt }),
+    ...(getsRefreshToken && {
+      refresh_token: encode({ scope, issuedAt, refreshes, isRefreshToken: true }),
+    }),
   })
+}
+
+interface SignInPage {
+  vendor: string
+  /** Says whether the access outlasts its first token, from what Jarn asks for. */
+  refreshes(query: URLSearchParams): Grant['refreshes']
+  /** What the redirect carries beside the code. */
+  extra?: Record<string, string>
 }
 
 /** Plays a vendor's sign-in page, on which the user allows or refuses the access. */
 export async function answerSignIn(
   request: Request,
-  vendor: string,
-  extra: Record<string, string> = {},
+  { vendor, refreshes, extra = {} }: SignInPage,
 ): Promise<Response> {
   const query = new URL(request.url).searchParams
   if (request.method !== 'POST') {
@@ -55,7 +69,10 @@ export async function answerSignIn(
   const back = new URL(query.get('redirect_uri') ?? '')
   const isAllowed = new URLSearchParams(await request.text()).get('answer') === 'allow'
   const outcome = isAllowed
-    ? { code: accessTokenFor(query.get('scope') ?? ''), ...extra }
+    ? {
+        code: encode({ scope: query.get('scope') ?? '', issuedAt: Date.now(), refreshes: refreshes(query) }),
+        ...extra,
+      }
     : { error: 'access_denied' }
   for (const [name, value] of Object.entries({ ...outcome, state: query.get('state') ?? '' }))
     back.searchParams.set(name, value)

@@ -130,7 +130,11 @@ export function playMicrosoft() {
       'login.microsoftonline.com': async (request, { pathname }) =>
         pathname.endsWith('/token')
           ? answerTokenRequest(new URLSearchParams(await request.text()))
-          : answerSignIn(request, 'Microsoft'),
+          : answerSignIn(request, {
+              vendor: 'Microsoft',
+              refreshes: (query) =>
+                query.get('scope')?.split(' ').includes('offline_access') ? 'renewed' : undefined,
+            }),
       [FILE_HOST]: (request, { pathname }) =>
         request.headers.has('authorization')
           ? new Response('', { status: 400 })

@@ -56,7 +56,12 @@ export function playQuickBooks() {
   return {
     contents: { invoices },
     hosts: {
-      'appcenter.intuit.com': (request) => answerSignIn(request, 'QuickBooks', { realmId: COMPANY }),
+      'appcenter.intuit.com': (request) =>
+        answerSignIn(request, {
+          vendor: 'QuickBooks',
+          refreshes: () => 'renewed',
+          extra: { realmId: COMPANY },
+        }),
       'quickbooks.api.intuit.com': answer,
     } satisfies PlayedVendor['hosts'],
   }
