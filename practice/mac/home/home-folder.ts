@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
@@ -51,6 +52,16 @@ console.log('1 test passed')
 
 export const homeIn = (worldFolder: string): string => join(worldFolder, 'Users', 'robin')
 
+/** The roadmap lists only projects that have a repository. */
+function createRepository(home: string, folder: string): void {
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-C', join(home, folder), ...args], { env: { ...process.env, HOME: home } })
+  git('init', '--quiet', '--initial-branch=main')
+  git('add', '.')
+  const author = ['-c', 'user.name=Robin Hale', '-c', 'user.email=robin@practice.example']
+  git(...author, 'commit', '--quiet', '--message=Add the totals of the shop')
+}
+
 /** Creates the world's home folder, with a few files the first time, and returns its real path. */
 export function prepareHome(worldFolder: string, { withProject = false } = {}): string {
   const home = homeIn(worldFolder)
@@ -62,5 +73,6 @@ export function prepareHome(worldFolder: string, { withProject = false } = {}): 
     mkdirSync(dirname(path), { recursive: true })
     if (!existsSync(path)) writeFileSync(path, text)
   }
+  if (isNew && withProject) createRepository(home, 'Projects/shop')
   return realpathSync(home)
 }
