@@ -25,6 +25,9 @@ export interface FrameImage {
   height: number
 }
 
+/** A picture that a step read or took. Its output names the id. */
+export type StepPicture = Pick<FrameImage, 'media_type' | 'data'> & { id: string }
+
 /** The files that the user attached to an ask. */
 export interface AttachedFiles {
   text: string
@@ -45,6 +48,7 @@ export interface PlannerBody {
   card?: string
   msLeft?: number
   frame_image?: FrameImage
+  pictures?: StepPicture[]
   attached?: AttachedFiles
   first?: true
   fast?: true

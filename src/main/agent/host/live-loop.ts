@@ -354,6 +354,8 @@ export function createLiveLoop(params: LiveLoopParams) {
       handles,
       userFront,
     }),
+    showPicture: (askId, { data, ...picture }) =>
+      frames.keepPicture(askId, frameImageOf({ ...picture, data: data.toString('base64') }), 'file'),
   })
   const probeReaders: ProbeReaders = {
     readHead: files.readHead,

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { redactUrl } from '../../../../shared/redaction/redact.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
@@ -50,7 +49,7 @@ interface LookReadersDeps {
   input: Pick<Input, 'pressKeyComboOpen'>
   activate: LoopOs['activate']
   browsers: Pick<Browsers, 'pageLinks' | 'tabText'>
-  frames: Pick<PlannerFrames, 'keepEvidence'>
+  frames: Pick<PlannerFrames, 'keepPicture'>
   userFront(): Promise<LoopFront | null>
   screenTextNow(pid?: number): Promise<WindowText>
   readHandle(handle: HandleRecord, options: { background: boolean }): Promise<WindowText>
@@ -61,11 +60,8 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
   const { isMac, perception, apps, userFront } = deps
   const ax = () => deps.helper.getMacDaemonStack().backend.ax
 
-  function keep(askId: string, picture: WindowPicture): string {
-    const id = `f-${createHash('sha256').update(picture.data).digest('hex').slice(0, 8)}`
-    deps.frames.keepEvidence(askId, id, frameImageOf(picture))
-    return id
-  }
+  const keep = (askId: string, picture: WindowPicture): string =>
+    deps.frames.keepPicture(askId, frameImageOf(picture), 'screen')
 
   const markersOf = async (window: { pid?: number; windowId?: number }, signal: AbortSignal) =>
     isMac ? documentText(deps.helper, window, signal) : null

@@ -33,7 +33,7 @@ function setUp(fetchMs = 0) {
     })
     await vi.advanceTimersByTimeAsync(PLANNER_FRAME_WAIT_MS)
     const { body, note } = await result
-    return [body.frame_image?.data, note]
+    return [body.pictures?.map(({ data }) => data) ?? body.frame_image?.data, note]
   }
   return { frames, framed, fetchAskFrame }
 }
@@ -50,13 +50,16 @@ it('goes without a late picture, and sends the same one in the next turn unless 
   expect(fetchAskFrame).toHaveBeenCalledTimes(1)
 })
 
-it("sends a step's picture until a later step touches the screen", async () => {
+it('sends the pictures of the last looks until a step touches the screen, and those of files on', async () => {
   const { frames, framed } = setUp()
-  frames.keepEvidence('ask', 'f-12345678', image('evidence'))
-  const log = [turn('computer', 'verified', 'read on f-12345678'), turn('files', 'verified')]
-  expect((await framed({ log }))[0]).toBe('evidence')
-  expect((await framed({ log: [...log, turn('open', 'verified')] }))[0]).toBeUndefined()
-  expect((await framed({ log }))[0]).toBeUndefined()
+  const file = frames.keepPicture('ask', image('file'), 'file')
+  const [one, two] = ['one', 'two'].map((data) => frames.keepPicture('ask', image(data), 'screen'))
+  const read = turn('files', 'verified', `shown as ${file}`)
+  const looks = turn('look', 'verified', `shown as ${one}`)
+  looks.results.push(...turn('look', 'verified', `shown as ${two}`).results)
+  const log = [read, looks, turn('files', 'verified')]
+  expect((await framed({ log }))[0]).toEqual(['file', 'one', 'two'])
+  expect((await framed({ log: [...log, turn('open', 'verified')] }))[0]).toEqual(['file'])
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import sharp from 'sharp'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { SystemName } from '../../../../platform/operating-system.ts'
@@ -50,6 +51,7 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
         ? ['Documents/Box/Private/pin.txt', '.ssh/config', NOTES, 'Downloads/invoice.pdf'].map(at)
         : [],
     takeScreenshot: async () => ({ png: Buffer.from('png'), of: 'the screen' }),
+    showPicture: (_ask, { width, height }) => `f-${width}x${height}`,
     isOwnText: (path) => path.startsWith(at('Library/tasks/')),
   })
   const situation = {
@@ -396,6 +398,14 @@ it('reads a document by the name in the title of its window, and says why one ha
   })
   expect((await run('read', 'council letter')).out).toContain('Name | Ada Lind')
   expect((await run('read', '~/Documents/broken.pdf')).out).toContain('the PDF is damaged')
+})
+
+it('shows a picture, whatever its name says', async () => {
+  const { run, at } = fixture()
+  await sharp({ create: { width: 3000, height: 1500, channels: 4, background: 'teal' } })
+    .png()
+    .toFile(at('Desktop/Screenshot 12.jpg'))
+  expect((await run('read', '~/Desktop/Screenshot 12.jpg')).out).toMatch(/ is the picture f-1568x784$/)
 })
 
 it('names the files that share the name to read', async () => {

@@ -1,5 +1,6 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
+import type { Picture } from '../../../documents/picture.ts'
 import type { BlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
 import type { WriteUserFile } from '../../../storage/user-files.ts'
 import { createPathAccess } from './paths/access.ts'
@@ -19,6 +20,8 @@ export interface FilesDeps {
   writeFile: WriteUserFile
   indexSearch(args: readonly string[]): Promise<string[]>
   takeScreenshot: TakeScreenshot
+  /** Shows the planner a picture in its next turn. Returns the picture's id. */
+  showPicture(askId: string, picture: Picture): string
 }
 
 export type Workspace = ReturnType<typeof createWorkspace>

@@ -1,6 +1,11 @@
 import { open } from 'node:fs/promises'
 import { officeToolGuidance } from '../../../../documents/file-types.ts'
-import { FAULT_LINES, readDocument, type TextPart } from '../../../../documents/read-document.ts'
+import {
+  type DocumentContent,
+  FAULT_LINES,
+  readDocument,
+  type TextPart,
+} from '../../../../documents/read-document.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { entriesOf, statOf } from '../disk.ts'
 import { withDates } from '../file-date.ts'
@@ -35,17 +40,19 @@ async function listingOf(files: Workspace, { path, real }: Place, dated: boolean
   return (dated ? await withDates(lines, (name) => home.rules.join(real, name)) : lines).join('\n')
 }
 
-/** Returns the text whole, for the steps that take it. The loop shortens what the planner sees of it. */
-async function textOf({ home }: Workspace, { path, real }: Place, first?: number): Promise<TextPart> {
+type Readable = Exclude<DocumentContent, { kind: 'none' }>
+
+/** Reads a text whole, for the steps that take it. The loop shortens what the planner sees of it. */
+async function contentOf({ home }: Workspace, { path, real }: Place, first?: number): Promise<Readable> {
   const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
   if (guidance) throw new Refusal('not_text', guidance)
   const file = await open(real).catch(() => {
     throw new Refusal('not_found', `${home.tilde(path)} could not be read`)
   })
   const content = await readDocument(file, { first, enough: READ_MAX_CHARS }).finally(() => file.close())
-  if (content.kind === 'text') return content
-  const fault = content.kind === 'none' ? FAULT_LINES[content.fault] : FAULT_LINES.binary
-  throw new Refusal('not_text', `${home.tilde(path)}: ${fault}`)
+  if (content.kind === 'none')
+    throw new Refusal('not_text', `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`)
+  return content
 }
 
 function shownText({ home }: Workspace, { path }: Place, { text, first, unit }: TextPart): string {
@@ -68,7 +75,7 @@ async function placeToRead(files: Workspace, target: string): Promise<Place> {
   }
 }
 
-/** Returns the text of a file, or the entries of a folder. */
+/** Returns the text of a file or the entries of a folder, or shows a picture. */
 export async function read(files: Workspace, { ask_id, step }: ToolRunContext): Promise<ToolReceipt> {
   const place = await placeToRead(files, step.target ?? '')
   const { path } = place
@@ -79,8 +86,12 @@ export async function read(files: Workspace, { ask_id, step }: ToolRunContext): 
     return { ok: true, out, data: { path } }
   }
   const from = Math.floor(Number(step.input.from))
-  const text = await textOf(files, place, from >= 1 ? from : undefined)
+  const content = await contentOf(files, place, from >= 1 ? from : undefined)
   files.noteWorked(ask_id, path)
-  const { unit, first, next } = text
-  return { ok: true, out: shownText(files, place, text), data: { path, part: { unit, first, next } } }
+  if (content.kind === 'picture') {
+    const id = files.showPicture(ask_id, content)
+    return { ok: true, out: `${files.home.tilde(path)} is the picture ${id}`, data: { path } }
+  }
+  const { unit, first, next } = content
+  return { ok: true, out: shownText(files, place, content), data: { path, part: { unit, first, next } } }
 }
