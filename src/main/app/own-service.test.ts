@@ -80,3 +80,12 @@ it.each([
   await vi.advanceTimersByTimeAsync(100_000)
   expect(processes).toHaveLength(1)
 })
+
+it('starts, and says that the account has to be created again, when the service has lost it', async () => {
+  const { showMessage, start } = setUp({ port: 4000, hasLostAccounts: true })
+  showMessage.mockReturnValue(new Promise(() => {}))
+  expect((await start()).url).toBe('http://127.0.0.1:4000')
+  expect(showMessage).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ detail: expect.stringContaining('create the account again') }),
+  )
+})

@@ -31,6 +31,17 @@ export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): 
   let stop = () => {}
   let isStopped = false
 
+  /** Jarn starts meanwhile. */
+  function tellOfLostAccounts(): void {
+    const told = dialogs.showMessage({
+      type: 'warning',
+      message: 'Jarn could not read your account.',
+      detail: `Its file was damaged. To sign in, create the account again.\n\nThe damaged file is kept in ${folder}.`,
+      buttons: ['OK'],
+    })
+    told.catch((error) => console.warn('[jarn-desktop] the lost accounts could not be told:', error))
+  }
+
   function run(wantedPort: number) {
     const port = Promise.withResolvers<number>()
     const service = os.startScript('service', {
@@ -47,7 +58,10 @@ export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): 
     service.on('message', (message) => {
       clearTimeout(timer)
       const start = message as OwnServiceStart
-      if ('port' in start) return port.resolve(start.port)
+      if ('port' in start) {
+        if (start.hasLostAccounts) tellOfLostAccounts()
+        return port.resolve(start.port)
+      }
       port.reject(new Error(start.failure))
       stop()
     })
