@@ -8,6 +8,10 @@ test.each([
     'fix the tests and update the docs at the same time',
     { goal: 'fix the tests and update the docs', source: 'phrase' },
   ],
+  [
+    'compare express and fastify with three workers',
+    { goal: 'compare express and fastify', source: 'phrase', workers: 'three workers' },
+  ],
   [CREW_COMPOSER_PREFIX, null],
   ['use a crew to refactor', null],
   ['use a crew to audit the site?', null],

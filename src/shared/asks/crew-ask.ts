@@ -7,6 +7,8 @@ import { stripLeadFiller } from './lead-ins.ts'
 export interface CrewAsk {
   goal: string
   source: 'composer' | 'phrase'
+  /** "Three workers", when the user said how many. */
+  workers?: string
 }
 
 export const CREW_COMPOSER_PREFIX = 'With a crew: '
@@ -15,6 +17,7 @@ const MAX_ASK_CHARS = 4000
 const POLITE_RE = phrase`^(?:(?:can|could|would|will) you|I (?:want|need) you to)\s+(?:please\s+)?`
 const QUESTION_RE = phrase`^(?:what(?:'s)?|which|who|why|how|when|where|is|are|does|did|do (?:I|you|we)|(?:can|should) (?:I|we)|explain|tell me)\b`
 
+const COUNTED = phrase`\b(?:\d+|two|three|four|five|six) (?:agents|workers|jarns)\b`
 const WORKERS = phrase`(?:a (?:team|bunch|couple) of|a few|several|multiple|\d+|two|three|four|five|six) (?:agents|workers|jarns)`
 const CREW = phrase`(?:a|the|your) crew(?! (?:neck|members?|list|of)\b)|${WORKERS}`
 const CREW_MARKERS = [
@@ -64,5 +67,6 @@ export function crewAskOf(ask: string): CrewAsk | null {
   )
     return null
   const goal = tidyGoal(CREW_MARKERS.reduce((rest, pattern) => rest.replace(pattern, ' '), bare))
-  return wordCount(goal) >= 2 ? { goal, source: 'phrase' } : null
+  const workers = COUNTED.exec(marker)?.[0]
+  return wordCount(goal) >= 2 ? { goal, source: 'phrase', ...(workers && { workers }) } : null
 }

@@ -1,10 +1,10 @@
+import { readReply } from '../replies/read-reply.ts'
 import { wordCount } from '../speech/word-count.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
 import { isTaskLike } from './ask-shapes.ts'
 import { foldCorrection, onlyPointsBack } from './corrections/fold.ts'
 import {
-  BARE_REPLY_RE,
   CORRECTION_LEAD_RE,
   DO_INSIST_RE,
   REJECTION_ONLY_RE,
@@ -84,9 +84,9 @@ export function normalizeAsk(raw: string, options: NormalizeOptions = {}): Norma
   const reported = (envelope?.original ?? options.pendingOriginal)?.trim() || undefined
   const original = options.standalone ? undefined : reported
 
-  const bareReply = BARE_REPLY_RE.test(latest)
-  const correction = !bareReply && CORRECTION_LEAD_RE.test(latest)
   const doInsist = DO_INSIST_RE.test(latest) && wordCount(latest) <= MAX_INSIST_WORDS
+  const bareReply = !doInsist && readReply(latest, { isOffer: true }) === 'yes'
+  const correction = !bareReply && CORRECTION_LEAD_RE.test(latest)
   const stripped = stripCorrectionLead(latest)
   const afterInsist = doInsist ? stripDoInsist(latest) : ''
 

@@ -5,7 +5,7 @@ import type { CrewRun } from './crew.ts'
 import { isCrewActive } from './crew.ts'
 
 const ID_PREFIX = 'crew-'
-const BUDGET_QUESTION = 'The Jarns are close to their spending safety net. Should they keep going?'
+export const BUDGET_QUESTION = 'The Jarns are close to their spending safety net. Should they keep going?'
 
 /** The crew that a task-shaped record stands for. */
 export const crewIdOf = (taskId: string): string | undefined =>

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { choiceIndexOf, choiceNamed, shortChoiceLabel } from './choices.ts'
-import { parseConfirmReply } from './confirm-reply.ts'
 import { safeFileName } from './file-name.ts'
 import { isInterruptWord } from './short-lines.ts'
 import { matchIn, phraseTable, SMALL_TALK_PHRASES } from './small-talk.ts'
@@ -92,26 +91,4 @@ test.each([
 
 test('a bare greeting matches no other table', () => {
   expect(matchIn('oh hey there', phraseTable({ help: ['help'] }))).toBeUndefined()
-})
-
-test.each([
-  ['Yes, please!', 'yes'],
-  ['ok 👍', 'yes'],
-  ['sure, send it', 'yes'],
-  ['Ja, mach das.', 'yes'],
-  ['Oui', 'yes'],
-  ['No.', 'no'],
-  ['ok, cancel that', 'no'],
-  ['No, gracias', 'no'],
-  ["please don't", 'no'],
-  ["Don't! Stop!", 'no'],
-  ["no, don't stop", null],
-  ['yeah no', null],
-  ['yes, but tomorrow', null],
-  ['ok?', null],
-  ['OK, не сейчас', null],
-  ['yes 不要', null],
-  ['ok ❌', null],
-])('reads the reply %j to a question as %j', (reply, answer) => {
-  expect(parseConfirmReply(reply)).toBe(answer)
 })

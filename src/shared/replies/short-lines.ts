@@ -3,9 +3,6 @@
 import { phrase } from '../util/phrase-pattern.ts'
 import { replyInEnglish } from './other-languages.ts'
 
-const AFFIRMATION_RE =
-  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
-
 const INTERRUPT_RE = phrase`
   ^(?:(?:ok|okay|alright|yes|yeah|yep|no|whoa|please|jarn|actually|I said|you can|I (?:want|need) you to|
   (?:oh|hey|just|(?:can|could|would|will) you|you (?:need|have) to)(?!,? (?:wait|hold|hang)))[\s,]+)*
@@ -38,15 +35,6 @@ export const CONTRAST_RE = phrase`
 
 export const BARE_DEIXIS_RE =
   /^(?:(?:do|try) )?(?:it|this|that|these|those|them)(?: ones?)?(?: again)?[\s.!?]*$/i
-
-/** Splits a reply that begins with a yes; `residual` is what follows it. */
-export function parseAffirmation(reply: string): { residual: string } | null {
-  const text = reply.trim()
-  const match = AFFIRMATION_RE.exec(text)
-  return match && { residual: text.slice(match[0].length) }
-}
-
-export const isConfirmReply = (reply: string): boolean => parseAffirmation(reply)?.residual === ''
 
 export const isInterruptWord = (line: string): boolean => INTERRUPT_RE.test(replyInEnglish(line).trim())
 

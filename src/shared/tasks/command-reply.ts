@@ -1,21 +1,29 @@
 import { LOCAL_OPEN_RE } from '../asks/ask-shapes.ts'
 import { hasVerbHead } from '../asks/verbs.ts'
-import { parseConfirmReply } from '../replies/confirm-reply.ts'
-import { parseAffirmation } from '../replies/short-lines.ts'
+import { withSynonyms } from '../replies/asked-verbs.ts'
+import { type AskedQuestion, afterYes, yesOrNo } from '../replies/read-reply.ts'
 import { wordCount } from '../speech/word-count.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 import type { HeldCommand } from './task.ts'
 
 const COMMAND_REPLY_WORDS = 8
-const SEND_BUTTON_RE = /^press "[^"]*\bsend\b/i
-const WOULD_SEND_RE = /^would send\b/
 
 type Asked = Pick<HeldCommand, 'command'> & Partial<Pick<HeldCommand, 'reason'>>
 
-/** Whether the words only approve sending something, as "send it" does, while the command does something else. */
-export function approvesOther(text: string, { command, reason = '' }: Asked): boolean {
-  const approvesSending = /\bsend\b/i.test(text) && parseConfirmReply(text) === 'yes'
-  return approvesSending && !SEND_BUTTON_RE.test(command) && !WOULD_SEND_RE.test(reason)
+/** Programs whose names are no verbs. */
+const DELETES_RE = /^(?:sudo )?(?:rm|rmdir|unlink|del)\b/
+
+/**
+ * The question whether a task may run a command. A yes may repeat what the command does: "yes, push it". "Send it" approves
+ * no deletion.
+ */
+export function commandQuestion({ command, reason = '' }: Asked): AskedQuestion {
+  // An option, a path or a name may follow, which is no verb.
+  const [, label] = /^press "([^"]*)"/i.exec(command) ?? []
+  const words = (label ?? command).toLowerCase().match(/^(?:[a-z]+(?: |$))+/)?.[0] ?? ''
+  const [, effect = ''] = /^would (\w+)/.exec(reason) ?? []
+  const verbs = [...words.trim().split(' '), effect, DELETES_RE.test(command) ? 'delete' : ''].filter(Boolean)
+  return { choices: ['Yes', 'No'], verbs: withSynonyms(['run', 'allow', 'approve', ...verbs]) }
 }
 
 const REFUSAL_RE = phrase`^(?:(?:no|nope|nah)[\s,.!;]+)`
@@ -29,21 +37,27 @@ const isForJarn = (wish: string) => LOCAL_OPEN_RE.test(wish) || FOR_JARN_RE.test
 export function replacesCommand(text: string): boolean {
   const said = text.trim()
   const wish = said.replace(REFUSAL_RE, '')
-  if (isForJarn(wish) || parseConfirmReply(said)) return false
+  if (isForJarn(wish) || yesOrNo(said)) return false
   return INSTEAD_RE.test(wish) || (wish !== said && hasVerbHead(wish))
 }
 
-/** Whether the words begin with a yes and go on about the same, as "yes, publish it" does. */
+/** "Yes, send it" approves something else than a deletion. */
+const OTHER_ACT_RE = phrase`^\w+ (?:it|that|this|them)[.!]*$`
+
+/** Whether the words begin with a yes and go on about the same, as "yes, publish it to the beta channel" does. */
 function approvesInMoreWords(text: string): boolean {
-  const said = parseAffirmation(text)
-  const rest = said?.residual.trim().replace(/^and /i, '') ?? ''
-  return said !== null && wordCount(text) <= COMMAND_REPLY_WORDS && !isForJarn(rest)
+  const rest = afterYes(text)?.replace(/^and /i, '')
+  return (
+    rest !== undefined &&
+    wordCount(text) <= COMMAND_REPLY_WORDS &&
+    !OTHER_ACT_RE.test(rest) &&
+    !isForJarn(rest)
+  )
 }
 
 /**
  * Whether the words answer the question about a command that a task may not run yet: a yes, a no, or what to do instead.
- * They may say more: "yes, publish it".
+ * They may say more: "yes, and run the tests".
  */
 export const answersCommand = (text: string, asked: Asked): boolean =>
-  !approvesOther(text, asked) &&
-  (parseConfirmReply(text) !== null || replacesCommand(text) || approvesInMoreWords(text))
+  yesOrNo(text, commandQuestion(asked)) !== null || replacesCommand(text) || approvesInMoreWords(text)

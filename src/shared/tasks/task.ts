@@ -99,6 +99,8 @@ export interface TaskSource {
   /** Which part of the file matters. */
   section?: string
   label?: string
+  /** The user picked the file for this ask, so it may lie anywhere. */
+  attached?: true
 }
 
 /** A command that waits for the user's yes. */

@@ -1,6 +1,6 @@
 import { SETUP_CHOICES } from '../../../shared/coding/setup-steps.ts'
 import { choiceIndexOf } from '../../../shared/replies/choices.ts'
-import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+import { type AskedQuestion, yesOrNo } from '../../../shared/replies/read-reply.ts'
 
 export type SetupReply = 'yes' | 'pick' | 'no'
 
@@ -15,10 +15,11 @@ const PICK =
 /** Names some of the steps. Which ones is asked step by step. */
 const PARTLY =
   /^(?:(?:yes|ok|okay|sure)[, ]+)?(?:(?:do|run|skip) )?(?:(?:just|only)(?: (?:do|run))? (?:the|step|number)\b|(?:all|everything|them all) (?:but|except)\b|(?:the )?(?:first|second|third|fourth|fifth|last)\b)|^(?:yes|ok|okay|sure|all)\b.{0,20}\b(?:but not|except)\b(?! (?:(?:right |just )?now|yet|today|tonight)\b)/
-const YES =
-  /^(?:(?:yes|yeah|sure|ok|okay|please|just)[, ]+)*(?:(?:(?:do|run|include|add|replace) )?(?:all(?: of them)?|them all|everything|both(?: of them)?)|(?:do|run|include|add|replace) (?:it|them|that|this(?: one)?)|go for it)$/
-const NO =
-  /^(?:(?:no|nope)[, ]+)*(?:skip|leave|ignore|forget) (?:it|them|that|this)(?: one)?(?: (?:alone|out|to me))?$|^(?:no[, ]+)?(?:don't|do not) (?:do|run|include|add|replace) (?:it|them|that|this)(?: one)?$|^(?:skip (?:all|everything)|none)(?: of (?:it|them))?$|^(?:maybe )?later$|^not yet$|^i(?:'ll| will) do (?:it|them|that)(?: myself)?$|^(?:i(?:'ve| have)? )?already (?:did|done)(?: (?:it|them|that|this))?$/
+const ALL =
+  /^(?:(?:yes|yeah|sure|ok|okay|please|just)[, ]+)*(?:(?:do|run|include|add|replace) )?(?:all(?: of them)?|them all|everything|both(?: of them)?)$/
+const NONE =
+  /^(?:skip (?:all|everything)|none)(?: of (?:it|them))?$|^ignore (?:it|them|that|this)$|^i(?:'ll| will) do (?:it|them|that)(?: myself)?$|^(?:i(?:'ve| have)? )?already (?:did|done)(?: (?:it|them|that|this))?$/
+const QUESTION: AskedQuestion = { verbs: ['do', 'run', 'include', 'add', 'replace'], isOffer: true }
 
 /** What a reply to a question with these choices means. Undefined when it is about something else. */
 export function setupReplyOf(reply: string, choices: readonly string[]): SetupReply | undefined {
@@ -33,6 +34,7 @@ export function setupReplyOf(reply: string, choices: readonly string[]): SetupRe
   const meant = LABELS.get(label)
   if (meant) return meant
   if (PICK.test(text)) return choices.includes(pick) ? 'pick' : undefined
-  if (YES.test(text)) return 'yes'
-  return NO.test(text) ? 'no' : (parseConfirmReply(text) ?? undefined)
+  if (ALL.test(text)) return 'yes'
+  if (NONE.test(text)) return 'no'
+  return yesOrNo(reply, QUESTION) ?? undefined
 }

@@ -3,7 +3,7 @@ import { cutCharsSafe, ellipsize } from '../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { capitalised } from '../../../shared/util/words.ts'
-import { isCodeKey, isDestinationKey, nameWords, textKeys } from './argument-keys.ts'
+import { isCodeKey, isDestinationKey, nameWords, textKeys } from '../../safety/gate/services/argument-keys.ts'
 
 export const MAX_WRITE_FIELDS = 12
 export const WRITE_EDIT_MAX_CHARS = 4000

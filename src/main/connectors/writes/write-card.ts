@@ -2,8 +2,8 @@ import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
 import { mailboxTaskId } from '../../../shared/mailbox/messages.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { capitalised, wordSet } from '../../../shared/util/words.ts'
+import { isDestinationKey, nameWords, textKeys } from '../../safety/gate/services/argument-keys.ts'
 import type { ConnectorWriteRequest } from '../contract/write-gate.ts'
-import { isDestinationKey, nameWords, textKeys } from './argument-keys.ts'
 import { plainText, writeDetails, writeFields } from './card-fields.ts'
 
 const MAX_ACCOUNT_CHARS = 80

@@ -11,10 +11,10 @@ import { listOf } from '../../../shared/util/present.ts'
 import { setNewest } from '../../../shared/util/set-newest.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import type { MailboxRoute, TaskMailbox } from '../../mailbox/task-mailbox.ts'
+import { standingApprovesWrite } from '../../safety/gate/services/standing-approval.ts'
 import type { ConnectorWriteRequest, WriteGate } from '../contract/write-gate.ts'
 import { MAX_WRITE_FIELDS, setAt, WRITE_EDIT_MAX_CHARS } from './card-fields.ts'
 import type { ConnectorSafetyStore } from './safety-store.ts'
-import { standingApprovesConnectorWrite } from './standing-approval.ts'
 import { buildCard } from './write-card.ts'
 
 export const WRITE_CONFIRM_TIMEOUT_MS = 180_000
@@ -129,7 +129,7 @@ export class WriteConfirmations implements WriteGate {
     if (this.#disposed || signal?.aborted) return Promise.resolve({ decision: 'closed', args })
     if (!this.#options.store.writesEnabled(request.connectionId))
       return Promise.resolve({ decision: 'writes_off', args })
-    if (standingApprovesConnectorWrite(request)) return Promise.resolve({ decision: 'approved', args })
+    if (standingApprovesWrite(request)) return Promise.resolve({ decision: 'approved', args })
 
     const own = { ...request, args: structuredClone(args) }
     return new Promise((resolve) => {

@@ -3,12 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
-import type { StandingGrant } from '../../../shared/loop/standing-grant.ts'
-import type { JsonObject } from '../../../shared/util/json.ts'
 import { TaskMailbox } from '../../mailbox/task-mailbox.ts'
 import type { ConnectorWriteRequest } from '../contract/write-gate.ts'
 import { ConnectorSafetyStore } from './safety-store.ts'
-import { classifyStandingEffect, standingApprovesConnectorWrite } from './standing-approval.ts'
 import { WRITE_EDIT_MAX, WriteConfirmations } from './write-confirmations.ts'
 
 const ARGS = { title: 'Fix the login', teamId: 'ENG', dueDate: '2026-12-30', labels: ['bug', 'web'] }
@@ -166,60 +163,6 @@ it('counts what has no row, and shows what hides in a text as it is sent', () =>
   expect(fields[0]).toMatchObject({ value: 'pay evil now', full: 'pay evil\nnow', multiline: true })
   expect(fields.length + moreEditable).toBe(31)
   expect(details.length + moreFields).toBe(31)
-})
-
-const grant = (changes: Partial<StandingGrant> = {}): StandingGrant => ({
-  id: 'g',
-  classId: 'g',
-  effect: 'send',
-  maxRung: 1,
-  grantedAt: '2026-01-01',
-  ...changes,
-})
-const deep = (value: unknown, depth: number): JsonObject => ({
-  part: depth > 0 ? deep(value, depth - 1) : value,
-})
-
-it.each<[string, Partial<StandingGrant>, Partial<ConnectorWriteRequest>, boolean]>([
-  ['a message', {}, {}, true],
-  ['a revoked grant', { revokedAt: '2026-02-01' }, {}, false],
-  ['another effect', { effect: 'change' }, {}, false],
-  ['the granted channel', { destination: '#General' }, {}, true],
-  ['another channel', { destination: '#random' }, {}, false],
-  [
-    'a repository of the same name that somebody else owns',
-    { destination: 'shop' },
-    { args: { owner: 'mallory', repo: 'shop', text: 'Hello' } },
-    false,
-  ],
-  ['outside content and any destination', {}, { untrustedContextSeen: true }, false],
-  ['outside content and this destination', { destination: '#general' }, { untrustedContextSeen: true }, true],
-  ['a secret', {}, { args: { text: `token ghp_${'a1B2'.repeat(9)}` } }, false],
-  ['a deeply nested value', {}, { args: deep('x', 12) }, false],
-  ['more values than are read', {}, { args: { items: Array(300).fill('x') } }, false],
-])('decides by a standing approval about %s', (_name, granted, changes, approved) => {
-  const write = request({
-    service: 'chat',
-    toolName: 'chat_send_message',
-    args: { channel: '#general', text: 'Hello' },
-    standingGrants: [grant(granted)],
-    ...changes,
-  })
-  expect(standingApprovesConnectorWrite(write)).toBe(approved)
-})
-
-it.each([
-  ['chat', 'chat_post_message', 'send'],
-  ['site', 'site_publish_page', 'publish'],
-  ['tracker', 'tracker_save_issue', 'change'],
-  ['tracker', 'tracker_delete_comment', null],
-  ['drive', 'drive_share_file', null],
-  ['stripe', 'stripe_update_customer', null],
-  ['shop', 'shop_create_refund', null],
-  ['host', 'host_create_api_key', null],
-  ['tracker', 'tracker_sprint', null],
-])('classifies %s %s as %s', (service, tool, effect) => {
-  expect(classifyStandingEffect(service, tool)).toBe(effect)
 })
 
 it('keeps the switches over a restart, and turns all off when the file is damaged', () => {

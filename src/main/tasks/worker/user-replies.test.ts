@@ -9,6 +9,11 @@ it.each([
   [['yes', 'wait, not yet'], false],
   [['yes', 'no, hold on'], false],
   [['okay then'], true],
+  [['Yes, publish it'], true],
+  [['Yes, and then run the tests'], true],
+  [['yes, publish it tomorrow'], false],
+  [['yes, send it'], false],
+  [['yes', 'I changed my mind'], false],
 ])('the replies %j allow the command: %s', (replies, allowed) => {
   expect(allowsCommand(replies, awaiting)).toBe(allowed)
 })

@@ -1,6 +1,6 @@
-import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
-import { isInterruptWord, parseAffirmation } from '../../../shared/replies/short-lines.ts'
-import { approvesOther } from '../../../shared/tasks/command-reply.ts'
+import { afterYes, readReply, yesOrNo } from '../../../shared/replies/read-reply.ts'
+import { isInterruptWord } from '../../../shared/replies/short-lines.ts'
+import { commandQuestion } from '../../../shared/tasks/command-reply.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { grantHost } from '../../safety/commands/verdict.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
@@ -17,17 +17,20 @@ const HOLDS_ON = phrase`^(?:(?:oh|no|ok|okay|actually)[, ]+)*(?:wait|hold on|han
 type AwaitingCommand = NonNullable<WorkerCheckpoint['awaitingCommand']>
 
 function isYes(reply: string, awaiting: AwaitingCommand): boolean {
-  if (approvesOther(reply, awaiting)) return false
-  const said = parseConfirmReply(reply)
-  const more = parseAffirmation(reply)?.residual ?? '-'
-  return said ? said === 'yes' : ADDS_MORE.test(more) && !TAKES_BACK.test(more)
+  const said = yesOrNo(reply, commandQuestion(awaiting))
+  if (said) return said === 'yes'
+  const more = afterYes(reply)
+  return more !== null && ADDS_MORE.test(more) && !TAKES_BACK.test(more)
 }
 
 /** Whether the user's replies allow the command that they were asked about. */
 export const allowsCommand = (replies: readonly string[], awaiting: AwaitingCommand): boolean =>
   replies.some((reply) => isYes(reply, awaiting)) &&
   !replies.some(
-    (reply) => parseConfirmReply(reply) === 'no' || isInterruptWord(reply) || HOLDS_ON.test(reply),
+    (reply) =>
+      ['no', 'wait'].includes(readReply(reply, commandQuestion(awaiting))) ||
+      isInterruptWord(reply) ||
+      HOLDS_ON.test(reply),
   )
 
 /** What the model is told of the user's decision. */

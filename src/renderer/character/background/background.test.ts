@@ -219,7 +219,7 @@ it('starts a crew in the named project, and one task for what is no work for a c
   expect(await router.handle(ask)).toEqual({ kind: 'failed', line: 'Busy.' })
   expect(crewStart).toHaveBeenCalledWith({
     projectPath: '/code/shop',
-    goal: 'compare these two frameworks and build a prototype in shop',
+    goal: 'compare these two frameworks and build a prototype in shop, with three workers',
     source: 'phrase',
   })
   vi.useFakeTimers()
@@ -319,4 +319,12 @@ it.each([
   expect((await router.handle(ask))?.kind).toBe(isStarted ? 'started' : undefined)
   if (isStarted)
     expect(start).toHaveBeenCalledWith(expect.objectContaining({ projectPath: '', surface: 'web' }))
+})
+
+it('says that one worker does what belongs to no project, though several were asked for', async () => {
+  const { router, crewStart } = setUp()
+  expect(await router.handle('compare hotels in Lisbon and Porto with three workers')).toMatchObject({
+    line: expect.stringMatching(/^Several Jarns can only share work in a project, so one does this\. On it/),
+  })
+  expect(crewStart).not.toHaveBeenCalled()
 })

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { PageStartInput } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { type HandoffRequest, startBrowserHandoffTask } from './hand-off.ts'
+import { type HandoffRequest, startBrowserHandoffTask, stepsSoFar } from './hand-off.ts'
 
 async function handOff(request: HandoffRequest): Promise<PageStartInput> {
   const startBackgroundTask = vi.fn(async (_: PageStartInput) => ({ id: '7' }) as BackgroundTask)
@@ -30,4 +30,17 @@ it('names no page that is not on the web, and never cuts the fence', async () =>
 it('goes on in the window of another application', async () => {
   const { window, handoff } = await handOff({ ...ASK, app: 'Numbers', observationId: 'o1' })
   expect([window, handoff]).toEqual([{ app: 'Numbers', observationId: 'o1' }, undefined])
+})
+
+it('tells the task what the ask had done, and which step was cut off', () => {
+  const step = { ms: 1, checks: [] }
+  const steps = [
+    { ...step, id: '1', tool: 'look', state: 'verified' as const, out: 'The basket\nholds one kettle.' },
+    { ...step, id: '2', tool: 'computer', state: 'cancelled' as const },
+  ]
+  expect(stepsSoFar({ steps, reports: ['I opened the shop.'] }).split('\n')).toEqual([
+    '- I opened the shop.',
+    '- look (verified): The basket holds one kettle.',
+    '- computer: stopped in the middle, so look first what it has done.',
+  ])
 })

@@ -1,8 +1,10 @@
+import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import type { PageStartInput } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { isBrowserApp } from '../../shared/ask-routing/browser-app.ts'
 
 const GOAL_MAX = 3900
@@ -35,6 +37,17 @@ function withLearned(goal: string, learned = ''): string {
   const room = GOAL_MAX - goal.length - LEARNED_HEAD.length - FENCE_CHARS
   const text = room > 0 ? cutCharsSafe(learned.trim(), room) : ''
   return cutCharsSafe(text ? goal + LEARNED_HEAD + wrapUntrusted('screen', text) : goal, GOAL_MAX)
+}
+
+/** What an ask had done and read when it was stopped, so that nothing is done twice. */
+export function stepsSoFar(outcome?: Pick<LoopOutcome, 'steps' | 'reports'>): string {
+  const { steps = [], reports = [] } = outcome ?? {}
+  const rows = steps.flatMap(({ tool, state, out }) => {
+    if (state === 'cancelled')
+      return `${tool}: stopped in the middle, so look first what it has done. ${out ?? ''}`
+    return out && state !== 'skipped' ? `${tool} (${state}): ${out}` : []
+  })
+  return [...reports, ...rows].map((row) => `- ${oneLine(row)}`).join('\n')
 }
 
 function browserHandoffGoal({ goal, url, urlFrom, learned }: HandoffRequest): string {

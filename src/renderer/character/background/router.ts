@@ -42,6 +42,7 @@ export type RouterAnswer =
 /** A model plans a crew, which can take a minute. The user need not wait for it. */
 const PLAN_WAIT_MS = 5000
 const PLANNING_LINE = 'I am planning how several Jarns can share this.'
+const ALONE_LINE = 'Several Jarns can only share work in a project, so one does this.'
 const QUESTION = 'Which project do you mean?'
 
 /** Starts the work that an ask hands to the background. */
@@ -52,10 +53,11 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
 
   /** Returns null for what is no work for a crew. */
   async function startCrew(
-    goal: string,
+    { goal: said, workers }: StartAsk,
     source: NonNullable<StartAsk['crew']>,
     { projectPath, projectName }: NamedProject,
   ): Promise<RouterAnswer | null> {
+    const goal = workers ? `${said}, with ${workers}` : said
     const started = await crewStart({ projectPath, goal, source }).catch(() => null)
     if (!started || (!started.ok && started.reason === 'invalid')) return null
     if (!started.ok) return { kind: 'failed', line: started.line }
@@ -69,9 +71,13 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
     project: NamedProject | undefined,
     askId: string | undefined,
   ): Promise<RouterAnswer> {
-    const { goal, crew } = ask
-    if (!crew || !project) return startTask(ask, project, askId)
-    const started = startCrew(goal, crew, project).then((answer) => answer ?? startTask(ask, project, askId))
+    const { crew } = ask
+    if (!crew) return startTask(ask, project, askId)
+    if (!project) {
+      const alone = await startTask(ask, project, askId)
+      return alone.kind === 'started' ? { ...alone, line: `${ALONE_LINE} ${alone.line}` } : alone
+    }
+    const started = startCrew(ask, crew, project).then((answer) => answer ?? startTask(ask, project, askId))
     const late: RouterAnswer = { kind: 'started', line: PLANNING_LINE, later: started }
     return settledWithin(started, PLAN_WAIT_MS, late)
   }

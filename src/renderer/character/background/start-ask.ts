@@ -18,6 +18,8 @@ export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'pro
   trigger: BackgroundTrigger | 'offer'
   /** Set when the user wants several workers on it: how they said so. */
   crew?: CrewAsk['source']
+  /** How many: "three workers". */
+  workers?: string
   /** The work is on another machine of the user's: named by ssh, or by a noun such as "my server". */
   machine?: 'ssh' | 'noun'
 }
@@ -37,7 +39,8 @@ export function startAskOf(ask: string): StartAsk | null {
   if (crew?.source !== 'composer' && AT_ANOTHER_TIME.test(ask)) return null
   if (crew) {
     const goal = backgroundMarkerSplit(crew.goal)?.goal ?? crew.goal
-    return { goal, target: '', trigger: 'crew', crew: crew.source }
+    const { source, workers } = crew
+    return { goal, target: '', trigger: 'crew', crew: source, ...(workers && { workers }) }
   }
   const trigger = backgroundTriggerOf(ask)
   const isRemote = trigger === 'remote_machine'

@@ -2,8 +2,8 @@ import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
-import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
+import { readReply, yesOrNo } from '../../../shared/replies/read-reply.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
 import {
   SIGN_IN_CHOICES,
@@ -15,7 +15,6 @@ import { answersCommand, replacesCommand } from '../../../shared/tasks/command-r
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
-import { isPlainNo, isWaitReply } from '../confirm/replies.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
 import { asksForNothing, isCheckIn } from '../spoken-turns/passing-words.ts'
@@ -27,7 +26,7 @@ const QUESTION_RE = phrase`\?$|^(?:what|who|when|where|why|how|is|are|does|do (?
 function signInReply(text: string, prompt: SignInPrompt): string | undefined {
   const said = text.trim()
   if (!said || said.length > SIGN_IN_REPLY_CHARS) return undefined
-  const answer = parseConfirmReply(said)
+  const answer = yesOrNo(said)
   if (prompt.state === 'showing') {
     if (answer === 'no') return SIGN_IN_CHOICES.notNow
     return answer === 'yes' || DONE_RE.test(said) ? SIGN_IN_CHOICES.done : undefined
@@ -72,8 +71,9 @@ const wordsOf = (text: string) =>
 function answersQuestion(text: string, task: BackgroundTask, source: 'voice' | 'typed'): boolean {
   const { goal, question = '' } = task
   if (QUESTION_RE.test(text.trim()) || isThanks(text) || stopsAsking(text, task)) return false
-  if (parseConfirmReply(text) || ORDINAL_RE.test(text.trim())) return true
-  if (asksForNothing(text) || isWaitReply(text) || isCheckIn(text) || asksToRepeat(text)) return false
+  if (yesOrNo(text, { goesOn: true }) || ORDINAL_RE.test(text.trim())) return true
+  if (asksForNothing(text) || readReply(text) === 'wait' || isCheckIn(text) || asksToRepeat(text))
+    return false
   const asked = new Set(wordsOf(question))
   const [first = '', ...others] = wordsOf(imperativeOf(text))
   if (asked.has(first)) return true
@@ -106,7 +106,7 @@ export function taskReplyOf(
   // A yes that is typed into the ask field may answer anything. The island passes on one typed below the question.
   const isAnswer = heldCommand
     ? source === 'voice'
-      ? answersCommand(text, heldCommand) || isPlainNo(text)
+      ? answersCommand(text, heldCommand)
       : replacesCommand(text)
     : answersQuestion(text, task, source)
   return isAnswer ? { taskId, text: text.trim() } : null

@@ -48,14 +48,15 @@ it('passes an answer on to the one worker that asks', async () => {
 })
 
 it.each([
-  ['Keep going', 'continue-budget'],
-  ['yes', 'continue-budget'],
-  ['Stop', 'stop'],
-  ['no', 'stop'],
-])('takes %j at the safety net as %s', async (said, action) => {
-  const { bridge, calls } = setUp({ budgetAsk: { at: '' } })
-  await bridge.answer('', 'crew-1', said)
-  expect(calls()).toEqual([[action, undefined]])
+  ['Keep going', ['continue-budget']],
+  ["please don't stop", ['continue-budget']],
+  ['Stop', ['stop']],
+  ['ten more dollars', []],
+])('takes %j at the safety net as %j', async (said, actions) => {
+  const { bridge, task, calls } = setUp({ budgetAsk: { at: '' } })
+  const { delivered, detail } = await bridge.answer('', 'crew-1', said)
+  expect(calls().map(([action]) => action)).toEqual(actions)
+  expect(delivered || detail === task()?.question).toBe(true)
 })
 
 it('steers every working worker', async () => {

@@ -1,11 +1,10 @@
 import type { CrewAction, CrewControlReply } from '../../../shared/crews/controls.ts'
 import type { CrewRun, CrewWorker, CrewWorkerState } from '../../../shared/crews/crew.ts'
-import { asksForBudget, crewIdOf, crewTasksOf } from '../../../shared/crews/crew-task.ts'
-import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+import { asksForBudget, BUDGET_QUESTION, crewIdOf, crewTasksOf } from '../../../shared/crews/crew-task.ts'
+import { yesOrNo } from '../../../shared/replies/read-reply.ts'
 import type { TaskAction } from '../../../shared/tasks/controls.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
-import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { releaseAll } from '../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 
@@ -20,8 +19,6 @@ type Jarn = Pick<
   | 'crewControl'
   | 'onCrewUpdate'
 >
-
-const GOES_ON_RE = phrase`^(?:(?:yes|yeah|ok|okay|sure),? )?(?:let them )?(?:keep|go|carry|continue|resume)\b`
 
 /** Lets the page treat each crew as one more background task. */
 export function createWorkBridge(jarn: Jarn) {
@@ -46,9 +43,10 @@ export function createWorkBridge(jarn: Jarn) {
 
   async function answer(crew: CrewRun, text: string): Promise<string> {
     if (asksForBudget(crew)) {
-      const goesOn = GOES_ON_RE.test(text.trim()) || parseConfirmReply(text) === 'yes'
-      await act(crew, goesOn ? 'continue-budget' : 'stop')
-      return goesOn ? 'Okay, the Jarns keep going.' : 'Okay, I stopped the Jarns.'
+      const reply = yesOrNo(text, { goesOn: true })
+      if (!reply) throw new Error(BUDGET_QUESTION)
+      await act(crew, reply === 'yes' ? 'continue-budget' : 'stop')
+      return reply === 'yes' ? 'Okay, the Jarns keep going.' : 'Okay, I stopped the Jarns.'
     }
     const [worker, ...others] = workersIn(crew, 'waiting_for_input')
     if (!worker || others.length > 0)

@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
 import { redactText } from '../../../shared/redaction/scrub/scrub.ts'
 import { splitSentences } from '../../../shared/speech/sentences.ts'
@@ -7,7 +8,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { listOf } from '../../../shared/util/present.ts'
 import type { PageStorage } from '../../shared/memory/store/backing.ts'
 
-export const STORE_KEY = 'jarn.delegatedTasks'
+export const STORE_KEY = PAGE_KEYS.delegatedTasks.at
 const MAX_TASKS = 20
 const INTENT_CAP = 200
 export const HANDOFF_CAP = 300

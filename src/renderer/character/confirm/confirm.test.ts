@@ -1,9 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
-import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
 import { cardOf } from '../outcomes/records.testing.ts'
 import { CONFIRM_QUESTION_MAX, confirmCard, confirmDetailOf } from './prompt.ts'
-import { confirmReply, isShowMoreReply, isWaitReply, keepGoingReply, loopOfferFollowed } from './replies.ts'
+import { isShowMoreReply, loopOfferFollowed } from './replies.ts'
 
 describe('confirmCard', () => {
   it.each<[Partial<ConfirmCard>, string]>([
@@ -55,79 +54,10 @@ describe('confirmCard', () => {
 })
 
 describe('replies', () => {
-  it.each([
-    [true, ['Yes', 'yes!', '1', 'first', 'yeah go ahead', 'ok, do it', "sure, that's fine", 'yes please']],
-    [false, ['No', 'nope', '2', "no, don't do that", 'cancel', 'never mind', 'no thanks']],
-    [false, ['nah', 'forget it', "I'd rather not"]],
-    [true, ['Ja, bitte.', 'Oui', 'Sí, por favor']],
-    [false, ['Nein, danke', 'Não', 'Stopp!']],
-    [
-      false,
-      ["don't send it, just leave it there as a draft", 'keep it as a draft for now', 'No. Leave it there.'],
-    ],
-    [false, ['Not now', "don't send it", "Please don't.", 'okay, cancel', 'no, do not delete that yet']],
-    [
-      null,
-      [
-        '',
-        'Yeah, right.',
-        'yes but not the first',
-        'ja, aber nicht heute',
-        'okay what is in it',
-        'ok?  wait',
-        'sure?',
-        'ok?!',
-        'ok 👎',
-        'no, the other folder',
-        "don't send it to Bob",
-        'no, send it',
-        'do',
-        'please',
-        'yes '.repeat(11),
-      ],
-    ],
-  ])('confirmReply returns %s', (verdict, replies) => {
-    for (const reply of replies)
-      expect([reply, confirmReply(reply, isConfirmReply)]).toEqual([reply, verdict])
-  })
-
-  it.each([
-    ['yes, send it', 'send', true],
-    ['Delete them please.', 'delete', true],
-    ['looks good, send it', 'send', true],
-    ['looks good', 'send', null],
-    ['yes, delete it', 'send', null],
-    ['send it to Bob', 'send', null],
-    ["don't send it", 'send', false],
-  ])('reads "%s" on a card of the effect "%s" as %s', (reply, effect, verdict) => {
-    expect(confirmReply(reply, isConfirmReply, effect)).toBe(verdict)
-  })
-
   it('tells a request for more items from an answer', () => {
     expect(
       ['3', 'Show more', 'show me the rest.', 'which ones?', '2', 'show me Notes'].map(isShowMoreReply),
     ).toEqual([...[true, true, true, true], ...[false, false]])
-  })
-
-  it('tells a wish for more time from an answer', () => {
-    const waits = [
-      'Wait.',
-      'um, hold on a second',
-      'no, wait',
-      'just a moment please',
-      'let me read it first',
-      'Moment, bitte',
-    ]
-    const others = ['wait for Bob', 'wait, make it six', 'no', 'one']
-    expect([...waits, ...others].filter(isWaitReply)).toEqual(waits)
-  })
-
-  it('reads whether to keep going', () => {
-    expect(
-      ['Keep going', 'carry on', "no, don't stop", 'stop', "that's enough", 'keep it', 'open Notes'].map(
-        keepGoingReply,
-      ),
-    ).toEqual([true, true, true, false, false, null, null])
   })
 
   it.each([

@@ -1,14 +1,20 @@
 import { CONFIRM_TIMEOUT_MS, type ConfirmCard } from '../../../shared/loop/events.ts'
 import { itemsPreview } from '../../../shared/loop/wording/confirm/items.ts'
-import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
+import { verbsAsked } from '../../../shared/replies/asked-verbs.ts'
+import { type AskedQuestion, readReply } from '../../../shared/replies/read-reply.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { ControllerBridge } from '../task/neighbours.ts'
 import type { HeldQuestions } from '../task/questions/held-questions.ts'
-import { confirmCard, confirmDetailOf } from './prompt.ts'
-import { confirmReply, effectAsked, isShowMoreReply, isWaitReply } from './replies.ts'
+import { confirmCard, confirmDetailOf, LOOP_CONFIRM_CHOICES } from './prompt.ts'
+import { isShowMoreReply } from './replies.ts'
 
 const LOOP_CONFIRM_HOLD_MS = CONFIRM_TIMEOUT_MS
+
+const questionOf = (card: ConfirmCard): AskedQuestion => ({
+  choices: LOOP_CONFIRM_CHOICES,
+  verbs: verbsAsked(confirmCard(card).question),
+})
 
 interface LoopConfirmsDeps {
   questions: HeldQuestions
@@ -47,10 +53,11 @@ export class LoopConfirms {
       choices,
       holdMs: LOOP_CONFIRM_HOLD_MS,
       confirm: detail,
+      asked: questionOf(card),
       onDropped: forget,
       onReply: (reply, source) => {
         forget()
-        if (isWaitReply(reply)) this.present(card, { start, silent: true })
+        if (readReply(reply) === 'wait') this.present(card, { start, silent: true })
         else if (!this.#takeLoopConfirmReply(card, reply, next)) this.#deps.onOtherReply(card, reply, source)
       },
     })
@@ -66,9 +73,10 @@ export class LoopConfirms {
       this.present(card, { start: next ?? 0 })
       return true
     }
-    const yes = confirmReply(reply, isConfirmReply, effectAsked(card))
-    if (yes === null) return false
-    withoutWaiting(() => this.#deps.loop.confirm({ ask_id: card.ask_id, confirm_id: card.confirm_id, yes }))
+    const answer = readReply(reply, questionOf(card))
+    if (answer === 'other') return false
+    const verdict = { ask_id: card.ask_id, confirm_id: card.confirm_id, yes: answer === 'yes' }
+    withoutWaiting(() => this.#deps.loop.confirm(verdict))
     return true
   }
 }

@@ -1,5 +1,5 @@
 import type { IslandState } from '../../../shared/island/state.ts'
-import type { StopCause } from '../../../shared/loop/outcome.ts'
+import type { LoopOutcome, StopCause } from '../../../shared/loop/outcome.ts'
 import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
@@ -83,7 +83,7 @@ export class GuideController implements EndingDeps {
 
   /** Calls back when a stop or a dismissal takes the task down. Returns an unsubscribe function. */
   readonly onTeardown = this.#teardownListeners.add
-  /** Calls back when everything of the previous account must be forgotten. Returns an unsubscribe function. */
+  /** Calls back when the account has changed or the user has had the history deleted. Returns an unsubscribe function. */
   readonly onAccountReset = this.#accountListeners.add
 
   constructor(deps: GuideControllerDeps) {
@@ -229,6 +229,13 @@ export class GuideController implements EndingDeps {
     if (wasRunning) task.stoppedReceipt = { goal: task.userAsk }
   }
 
+  /** Stops the task, and resolves to what it had done until then. */
+  stopForOutcome(): Promise<LoopOutcome | undefined> {
+    const outcome = this.#loopAsks.stopForOutcome()
+    this.stop()
+    return outcome
+  }
+
   /** Drops the task and its view without recording anything. */
   dismiss(): void {
     this.#loopAsks.stopAsks('user_stop')
@@ -240,7 +247,15 @@ export class GuideController implements EndingDeps {
 
   resetAccountConversation(): void {
     this.dismiss()
-    Object.assign(this.task, { ask: '', userAsk: '', history: [] })
+    this.forgetConversation()
+  }
+
+  /** Forgets all that was asked and answered. A running task goes on. */
+  forgetConversation(): void {
+    if (!this.task.active) {
+      this.dismiss()
+      Object.assign(this.task, { ask: '', userAsk: '', history: [] })
+    }
     this.#ending.choiceOffer = null
     this.offers.nextStepDeclined = false
     this.sessions.resetForAccount()

@@ -1,4 +1,5 @@
 import type { OperationOutcome, OperationsSnapshot } from '../../../shared/daily/operations.ts'
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import type { Speech } from '../speaking/speech.ts'
 import { createBackgroundFlushScheduler } from './flush-scheduler.ts'
 import { createFreeLine, type DeliveryLine } from './free-line.ts'
@@ -9,7 +10,7 @@ import { QueuedDeliveries, type QueuedDeliveriesDeps } from './queue/queued-deli
 import { TerminalAwayOpener } from './terminal/away-opener.ts'
 
 /** "0" switches the inbox off, and lines then wait in the delivery queue. */
-export const OUTCOME_INBOX_KEY = 'jarn.outcomeInbox'
+export const OUTCOME_INBOX_KEY = PAGE_KEYS.outcomeInbox.at
 
 interface BackgroundSpeechDeps extends Pick<QueuedDeliveriesDeps, 'storage' | 'agentSessions'> {
   jarn: Window['jarn']

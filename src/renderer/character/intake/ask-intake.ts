@@ -1,4 +1,5 @@
 import type { IslandState } from '../../../shared/island/state.ts'
+import { readReply } from '../../../shared/replies/read-reply.ts'
 import { isInterruptWord, isQuietAsk } from '../../../shared/replies/short-lines.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { looksEnglish } from '../../../shared/speech/forms/language.ts'
@@ -7,7 +8,6 @@ import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
-import { isWaitReply } from '../confirm/replies.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
@@ -175,7 +175,8 @@ export class AskIntake {
     const insists = isDoInsist(ask) && !coach.narratingWalkthrough() && !/\bagain\b/i.test(ask)
     return (
       insists ||
-      [isCheckIn, asksToRepeat, asksForNothing, isBackchannel, isWaitReply].some((matches) => matches(ask))
+      readReply(ask) === 'wait' ||
+      [isCheckIn, asksToRepeat, asksForNothing, isBackchannel].some((matches) => matches(ask))
     )
   }
 

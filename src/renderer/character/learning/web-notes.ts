@@ -1,11 +1,12 @@
 import type { LearnLookupReply, LearnLookupRequest } from '../../../shared/ipc/app-learning.ts'
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { LEARN_WEB_MAX_CHARS } from '../../../shared/learning/web-notes.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { ellipsize, trimmedText } from '../../../shared/util/cut-text.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../shared/util/json.ts'
 import { learnTaskOf } from './task-words.ts'
 
-const LEARN_STORE_KEY = 'jarn.learn.webNotes'
+const LEARN_STORE_KEY = PAGE_KEYS.webNotes.at
 const LEARN_STORE_MAX = 24
 const FRESH_MS = 24 * 60 * 60_000
 const TASK_MAX = 80

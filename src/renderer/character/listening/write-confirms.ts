@@ -1,8 +1,7 @@
-import { parseConfirmReply } from '../../../shared/replies/confirm-reply.ts'
+import { verbsAsked } from '../../../shared/replies/asked-verbs.ts'
+import { yesOrNo } from '../../../shared/replies/read-reply.ts'
 
 const CONNECTOR_PREFIX = 'connector:'
-/** "Send it" is meant for a draft, and no yes to such a question. */
-const REMOVES_RE = /^(?:delete|remove|archive|trash|cancel|revoke)\b/i
 
 /** The fields of a task mailbox message that are read here. */
 export interface WriteMessage {
@@ -43,13 +42,17 @@ export class WriteConfirms {
     return false
   }
 
-  /** A reply is for the oldest write, which is the one on show, and only once its question has been asked. */
-  spokenWriteReply(text: string): { taskId: string; answer: 'yes' | 'no' } | null {
+  /** The write that is on show, once its question has been asked. */
+  get shown(): string | undefined {
     const [oldest] = this.#open
-    const answer = parseConfirmReply(text)
-    if (!oldest || oldest.awaitingQuestion || !answer) return null
-    const isForAnother = answer === 'yes' && /\bsend\b/i.test(text) && REMOVES_RE.test(oldest.text)
-    return isForAnother ? null : { taskId: oldest.taskId, answer }
+    return oldest?.awaitingQuestion ? undefined : oldest?.taskId
+  }
+
+  spokenWriteReply(text: string): { taskId: string; answer: 'yes' | 'no' } | null {
+    const oldest = this.#find(this.shown)
+    if (!oldest) return null
+    const answer = yesOrNo(text, { verbs: verbsAsked(oldest.text) })
+    return answer && { taskId: oldest.taskId, answer }
   }
 
   #find(taskId: string | undefined): OpenWrite | undefined {

@@ -61,7 +61,7 @@ it.each([
   ["no, that's all, thank you", 1000, { kind: 'declined' }],
   ['Ja, bitte', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['Non merci', 1000, { kind: 'declined' }],
-  ['of course not', 1000, null],
+  ['of course not', 1000, { kind: 'declined' }],
   ['yes, but open Notes first', 1000, null],
   ['thanks!', 1000, null],
   ['OK, thank you', 1000, null],

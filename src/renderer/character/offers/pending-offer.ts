@@ -1,24 +1,11 @@
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
+import { readReply } from '../../../shared/replies/read-reply.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
-import { phrase } from '../../../shared/util/phrase-pattern.ts'
 
 const OFFER_WINDOW_MS = 120_000
 /** An ask can name the files that it is about. */
 export const OFFER_ASK_MAX = 500
 
-/** "Great", "oh, okay", "perfect, thanks" and "why not" alone may be about the answer above the offer. */
-const YES = phrase`
-  ^(?:(?:um+|uh+|(?:great|cool|perfect|oh)
-  (?![\s,.!]+(?:(?:ok|okay|alright|thanks|thank you)[\s,.!]*)+$))[\s,.!]+)?
-  (?:(?:yes|yeah|yea|yep|yup|y|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
-  of course(?! not)|please|do it|do that|do|let's do (?:it|that)|go ahead|go for it|show me|sounds (?:good|great)|
-  (?:that|it)(?: would|'d) be (?:good|great|nice|lovely|helpful)|I(?:'d| would) (?:like|love) (?:that|it|to)|
-  thanks|thank you)[\s,.!]*)+(?:(?<=[\s,.!])(?:why not|go on|I would|you can|for me|now)[\s,.!]*)?$`
-const NO = phrase`
-  ^(?:(?:no|nope|nah)[\s,.!]+)?(?:no|nope|nah|n|not (?:now|yet|right now|today|necessary|needed)|no need|skip it|never ?mind|
-  forget it|leave it|(?:please )?don't(?: bother| do (?:it|that))?|(?:maybe )?(?:later|another time|some other time)|maybe tomorrow|
-  that's (?:all|it)|I'm (?:good|fine|ok|okay)|it's (?:fine|ok|okay)|all good|nothing(?: else)?)
-  (?:[\s,.!]+(?:please|thanks|thank you|not now|I'm (?:good|fine)|that's (?:all|fine|ok|okay)))*[\s.!]*$`
 const NO_RUNS_HERE = /^(?:no|nope|nah)[\s.!]*$/i
 const HERE_REPLY_RE = /^(?:no[\s,]+)?(?:just )?(?:do it |run it )?(?:right )?here(?: please)?[\s.!]*$/i
 
@@ -88,9 +75,10 @@ export class PendingExplanationOffer {
     this.#offer = null
     if (offer?.declineAsk && (NO_RUNS_HERE.test(text) || HERE_REPLY_RE.test(text)))
       return { kind: 'declined', ask: offer.declineAsk }
-    if (NO.test(text)) return { kind: 'declined' }
+    const answer = readReply(reply, { isOffer: true })
+    if (answer === 'no') return { kind: 'declined' }
     // Thanks are for the answer above the offer.
-    if (!YES.test(text) || isThanks(text)) {
+    if (answer !== 'yes' || isThanks(text)) {
       this.#hadOffer = false
       return null
     }

@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { stripAudioTags, toSpokenText } from '../../../shared/speech/audio-tags.ts'
 import { shouldDeliverConversationally } from '../../../shared/speech/delivery/conversational.ts'
 import { stripInjectedContext } from '../../../shared/speech/delivery/injected-context.ts'
@@ -16,9 +17,9 @@ import { SpokenBeats } from './spoken-beats.ts'
 
 export const VOICE_DEDUPE_WINDOW_MS = 8000
 /** "1" mutes Jarn's voice. */
-export const SPEECH_MUTED_KEY = 'jarn.speech.muted'
+export const SPEECH_MUTED_KEY = PAGE_KEYS.speechMuted.at
 /** "0" switches the speech contract off. */
-export const SPEECH_CONTRACT_KEY = 'jarn.speech.contract'
+export const SPEECH_CONTRACT_KEY = PAGE_KEYS.speechContract.at
 
 /** The part of the live line's session that tells and stops what is audible. */
 interface SpeechProbe {

@@ -1,3 +1,5 @@
+import { readReply } from '../../../shared/replies/read-reply.ts'
+import { isInterruptWord } from '../../../shared/replies/short-lines.ts'
 import { isThanks, matchIn, SMALL_TALK_PHRASES } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { matchCloser } from './closers.ts'
@@ -26,6 +28,10 @@ const NOTHING_RE = phrase`
 /** Whether the words ask for nothing, as "that's all, thanks", "no, it's fine" and "sorry, not you" do. */
 export const asksForNothing = (line: string): boolean =>
   matchCloser(line) !== undefined || NOTHING_RE.test(line.trim())
+
+/** Whether the reply to a question such as "Which one?" or "When?" only takes the ask back. */
+export const takesAskBack = (reply: string): boolean =>
+  readReply(reply) === 'no' || isInterruptWord(reply) || asksForNothing(reply)
 
 /** Whether the user only wants to know if the running task is still at work, as "hello?" and "are you done?" do. */
 export const isCheckIn = (line: string): boolean =>

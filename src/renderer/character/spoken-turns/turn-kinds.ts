@@ -1,6 +1,5 @@
 import {
   BARE_INSISTENCE,
-  BARE_REPLY_RE,
   CORRECTION_LEAD_RE,
   DO_INSIST_RE,
   stripCorrectionLead,
@@ -9,6 +8,7 @@ import {
 import { stripLeadFiller } from '../../../shared/asks/lead-ins.ts'
 import { splitAtSentenceMarks } from '../../../shared/asks/offer-task.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
+import { readReply } from '../../../shared/replies/read-reply.ts'
 import { wordCount, wordsOf } from '../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -24,7 +24,9 @@ const NOISE_RE = /\b(?:u+m+|u+h+m*|erm)\b(?!-)[,.]? ?|\[(?:inaudible|noise|laugh
 export const voiceTidy = (text: string): string =>
   stripLeadFiller(tidyReply(text).replace(NOISE_RE, '')).trim()
 
-export const isBareAssent = (text: string): boolean => BARE_REPLY_RE.test(tidyReply(text))
+/** A yes with nothing else. "Do it" insists on the last ask. */
+export const isBareAssent = (text: string): boolean =>
+  readReply(text, { isOffer: true }) === 'yes' && !isDoInsist(text)
 
 const REMARK_RE = phrase`
   ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?

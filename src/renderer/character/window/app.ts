@@ -126,6 +126,10 @@ export class App {
       learnHomeFromTurn: (words) => home.learnHomeFromTurn(words, fetchJson),
       concernsTasks: (words) => backgroundTasks.concerns(words) || jobAsks.concerns(words),
       workspaceQuestionPending: () => workspaceAsks.questionPending(),
+      writeCard: {
+        shown: () => writeReplies.shown(),
+        takeReply: (words) => writeReplies.takeReply(words),
+      },
       intake: {
         submitAsk: (text, options) => intake.submitAsk(text, options),
         refuseSecret: (text, source) => intake.refuseSecret(text, source),
@@ -193,6 +197,7 @@ export class App {
     })
     const jobAsks = mountJobAsks({ jarn, controller, recent })
     const workspaceAsks = mountWorkspaceAsks({ jarn, controller })
+    const writeReplies = mountWriteReplies({ jarn, intake })
     this.controller = controller
     this.intake = intake
     this.line = line
@@ -231,7 +236,7 @@ export class App {
       bindOsReachability(page),
       mountBackendSettings({ jarn, choices }),
       workspaceAsks.release,
-      mountWriteReplies({ jarn, intake }),
+      writeReplies.release,
       mountQuestionMailbox({ jarn, controller }),
       jarn.onCoachAction((action) => controller.coach.act(action)),
       mountExplanationCard({ jarn, controller }),

@@ -1,5 +1,5 @@
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
-import { isWaitReply } from '../confirm/replies.ts'
+import { readReply } from '../../../shared/replies/read-reply.ts'
 import { NAME_LEAD_RE, NOT_A_NAME_RE, QUESTION_RE } from './patterns.ts'
 import { matchWorkspaceAsk } from './workspace-ask.ts'
 import { cleanWorkspaceName } from './workspace-name.ts'
@@ -30,7 +30,7 @@ export function readPendingName(
   const reply = replied.trim()
   if (now - question.askedAt > PENDING_NAME_MS || !reply || reply.length > REPLY_MAX) return { kind: 'drop' }
   const ask = matchWorkspaceAsk(reply)
-  if ((ask?.kind === 'save' && !ask.name) || isWaitReply(reply))
+  if ((ask?.kind === 'save' && !ask.name) || readReply(reply) === 'wait')
     return { kind: question.reasks < MAX_NAME_REASKS ? 'reask' : 'giveup' }
   if (ask || NOT_A_NAME_RE.test(replyInEnglish(reply)) || QUESTION_RE.test(reply)) return { kind: 'drop' }
   const said = reply.replace(NAME_LEAD_RE, '').trim()

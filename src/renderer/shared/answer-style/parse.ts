@@ -1,4 +1,3 @@
-import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
 import { type Dimension, type StylePref, stackValue } from './preferences.ts'
@@ -159,22 +158,6 @@ export function parseStyleDetach(ask: string): 'all' | Dimension[] | null {
   if (form) return form[0]
   const forgotten = parseStyleAsk(FORGET_PREFERENCE_RE.exec(text)?.[1] ?? '')
   return forgotten?.standalone ? forgotten.prefs.map(({ dimension }) => dimension) : null
-}
-
-export const KEEP_CHOICE = 'Keep it'
-export const JUST_NOW_CHOICE = 'Just for now'
-
-const YES_RE = phrase`
-  ^(?:(?:yes|yeah|yep|yup|sure|ok(?:ay)?|of course),? )*
-  (?:yes|yeah|yep|yup|sure|ok(?:ay)?|of course|please(?: do)?|(?:keep|remember) (?:it|that)|save it|do it|go ahead)
-  (?:,? (?:please|thanks|thank you|for next time))?$`
-const NO_RE = phrase`
-  ^(?:(?:no|nope|nah),? )*
-  (?:no|nope|nah|not (?:now|yet)|(?:just|only) (?:for )?now|(?:please )?(?:don't|do not)|skip|never mind|no,? (?:thanks|thank you))$`
-
-export function consentOf(reply: string): 'yes' | 'no' | null {
-  const text = trimEndChars(replyInEnglish(reply).trim(), '.!')
-  return YES_RE.test(text) ? 'yes' : NO_RE.test(text) ? 'no' : null
 }
 
 const LENGTH_REQUEST_RE = phrase`\bin (?:(?:great|full|more) )?(?:detail|depth)\b|\bbriefly\b|\bat length\b|

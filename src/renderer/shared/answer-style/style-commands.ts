@@ -1,14 +1,16 @@
 import type { MemoryItem } from '../../../shared/memory/item.ts'
+import { type AskedQuestion, yesOrNo } from '../../../shared/replies/read-reply.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { capitalised } from '../../../shared/util/words.ts'
-import { consentOf, JUST_NOW_CHOICE, KEEP_CHOICE, parseStyleAsk, parseStyleDetach } from './parse.ts'
+import { parseStyleAsk, parseStyleDetach } from './parse.ts'
 import { holdsAll, joinLabels, offerKey, type StylePref } from './preferences.ts'
 import type { StyleInForce } from './style-in-force.ts'
 
 const OFFER_FRESH_MS = 120_000
 const SAVE_PREFIX_RE = phrase`^\s*(?:please )?(?:remember(?: to| that)?|always|from now on)[,:]? `
 const STANDING_RE = phrase`\b(?:from (?:now|here) on|going forward|in (?:the )?future|always|answers|replies|responses)\b`
-const CHOICES = [KEEP_CHOICE, JUST_NOW_CHOICE]
+const CHOICES = ['Keep it', 'Just for now']
+const KEEP_QUESTION: AskedQuestion = { choices: CHOICES, verbs: ['keep', 'remember', 'save'], isOffer: true }
 
 export interface StyleReply {
   title: string
@@ -32,6 +34,8 @@ const reply = (text: string, followUps: string[] = []) => ({
 })
 const gotIt = (prefs: StylePref[]) => `Got it: ${joinLabels(prefs)} from here.`
 const keepQuestion = (prefs: StylePref[]) => `${gotIt(prefs)} Want me to keep that for next time?`
+
+const consentOf = (reply: string) => yesOrNo(reply, KEEP_QUESTION)
 
 /** The preferences of an ask that says nothing else. */
 function commandIn(ask: string): { prefs: StylePref[]; isSave: boolean; isStanding: boolean } | null {

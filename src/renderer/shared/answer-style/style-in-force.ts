@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { isCurrent, isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
 import { tracesOf } from '../../../shared/memory/statements.ts'
 import { isStyleItem, STYLE_CLAIM_PREFIX } from '../../../shared/memory/style-item.ts'
@@ -13,7 +14,7 @@ import {
 } from './preferences.ts'
 
 /** "0" switches the answer style off. */
-const STYLE_MEMORY_KEY = 'jarn.memory.style'
+const STYLE_MEMORY_KEY = PAGE_KEYS.styleOn.at
 
 export const styleMemoryOn = (storage: Pick<Storage, 'getItem'>) => () =>
   storage.getItem(STYLE_MEMORY_KEY) !== '0'

@@ -2,6 +2,7 @@ import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { REDACTED } from '../../../shared/redaction/redact.ts'
 import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
+import type { IsDeleted } from './is-deleted.ts'
 import { type ConversationTurn, formatAgedTranscript } from './transcript.ts'
 
 const MAX_STORED = 40
@@ -61,6 +62,15 @@ export class RecentConversation {
   /** A repeat of the newest turn is reported only when it makes a spoken line the answer. Returns an unsubscribe function. */
   onRecentTurnRecorded(listener: TurnListener): () => void {
     return this.#listeners.add((turn) => listener({ ...turn }))
+  }
+
+  /** Drops the deleted asks, each with what Jarn said to it. */
+  forgetTurns(isDeleted: IsDeleted): void {
+    let isAskDeleted = false
+    this.#turns = this.#turns.filter(({ role, text }) => {
+      if (role === 'user') isAskDeleted = isDeleted(text)
+      return !isAskDeleted && !isDeleted('', text)
+    })
   }
 
   clearRecentConversation(): void {

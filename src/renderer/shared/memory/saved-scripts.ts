@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { isCurrent, type MemoryItem } from '../../../shared/memory/item.ts'
 import { looksSecret } from '../../../shared/memory/looks-secret.ts'
 import { newMemoryId, sanitize } from '../../../shared/memory/sanitize.ts'
@@ -10,7 +11,7 @@ import type { MemoryCache } from './store/memory-cache.ts'
 import { textHash } from './text-hash.ts'
 
 const SOURCE_MAX = 20_000
-const SCRIPT_KEY_PREFIX = 'jarn.memory.script.'
+const SCRIPT_KEY_PREFIX = `${PAGE_KEYS.memoryScripts.at}.`
 
 /** Where a script ran. */
 interface Install {

@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { isRecallable, type MemoryItem } from '../../../shared/memory/item.ts'
 import { wholeWords } from '../../../shared/util/phrase-pattern.ts'
 import type { PageMemory } from '../memory/page-memory.ts'
@@ -6,7 +7,7 @@ import { canonicalProjectName, dashboardOf } from './dashboards.ts'
 import { isProjectName, projectFromTitle } from './names.ts'
 import { PROJECT_CLAIM_PREFIX, type ProjectLearning } from './project-learning.ts'
 
-const MIGRATION_KEY = 'jarn.projects.migratedAt'
+const MIGRATION_KEY = PAGE_KEYS.projectsMovedAt.at
 const BENCH_RE = /\bjarn[-_](?:bench|smoke|e2e)\b/i
 const REPOSITORY_RE = /github\.com\/[\w-]+\/[\w.-]*\w/i
 

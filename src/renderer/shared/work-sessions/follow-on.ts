@@ -2,7 +2,8 @@ import { isTaskLike, LOCAL_OPEN_RE } from '../../../shared/asks/ask-shapes.ts'
 import { stripLeadFiller } from '../../../shared/asks/lead-ins.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { keywordsOf } from '../../../shared/memory/keywords.ts'
-import { BARE_DEIXIS_RE, parseAffirmation, STEER_RE } from '../../../shared/replies/short-lines.ts'
+import { afterYes } from '../../../shared/replies/read-reply.ts'
+import { BARE_DEIXIS_RE, STEER_RE } from '../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import type { WorkSession } from './session.ts'
 
@@ -88,9 +89,9 @@ export function isFollowOn(rawAsk: string, session: WorkSession, context: Follow
   if (isWarm && CORRECTION_FOLLOW_RE.test(ask)) return true
   if (ask.split(/\s+/).length <= STEER_WORDS_MAX && STEER_RE.test(ask)) return hasAntecedent
 
-  const affirmation = parseAffirmation(ask)
-  const body = affirmation?.residual || ask
-  if (affirmation && !LOCAL_OPEN_RE.test(body)) return hasAntecedent
+  const rest = afterYes(ask)
+  const body = rest || ask
+  if (rest !== null && !LOCAL_OPEN_RE.test(body)) return hasAntecedent
   return (
     (hasAntecedent && (BARE_DEIXIS_RE.test(body) || REFERS_BACK_RE.test(body))) ||
     (isWarm && (SCREEN_DEIXIS_RE.test(body) || JUST_DID_RE.test(body))) ||

@@ -1,16 +1,19 @@
 import { TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
+import type { IsDeleted } from '../conversation/is-deleted.ts'
 import type { PageStorage } from '../memory/store/backing.ts'
 import type { SessionTurn, WorkSession } from './session.ts'
 import { memorableTitle, splitMismatchedSessions } from './split.ts'
 import { readSessions, writeSessions } from './stored-list.ts'
 import { ledgersAfter, sameLedger, validateTaskLedger } from './task-ledger.ts'
 import { cleanMemoryText, cleanTurn, MAX_TURN_MEMORIES, withTurn } from './turns.ts'
+import { withoutDeleted } from './without-deleted.ts'
 
-const SESSIONS_KEY = 'jarn.sessions'
-const ACTIVE_KEY = 'jarn.activeSession'
+const SESSIONS_KEY = PAGE_KEYS.sessions.at
+const ACTIVE_KEY = PAGE_KEYS.activeSession.at
 /** "0" switches work sessions off. */
-export const SESSIONS_ENABLED_KEY = 'jarn.sessionsEnabled'
+export const SESSIONS_ENABLED_KEY = PAGE_KEYS.sessionsOn.at
 
 /**
  * Each account's work sessions in page storage. It caches nothing, so that several pages can share the list.
@@ -79,6 +82,15 @@ export class SessionStore {
   /** Removes every session of the account, also while sessions are switched off. */
   clear(): void {
     if (this.#account() !== undefined) this.#writeAll([])
+  }
+
+  /** Removes the turns that were deleted, and what their sessions tell of them elsewhere. */
+  forgetTurns(isDeleted: IsDeleted): void {
+    if (this.#account() === undefined) return
+    const sessions = this.listSessions()
+    const kept = sessions.flatMap((session) => withoutDeleted(session, isDeleted) ?? [])
+    if (kept.some((session, at) => session !== sessions[at]) || kept.length < sessions.length)
+      this.#writeAll(kept)
   }
 
   appendTurn(id: string, turn: Partial<SessionTurn>): WorkSession | null {

@@ -1,15 +1,6 @@
 import { phrase } from '../../util/phrase-pattern.ts'
 import { LEAD_FILLER_RE, LEAD_GAP } from '../lead-ins.ts'
 
-const ASSENT = phrase`
-  yes|yeah|yep|yup|yea|sure(?: thing)?|ok(?:ay)?|alright|all right|absolutely|definitely|of course|please do|
-  go ahead|go for it|sounds good|that works|that's fine|that'd be great|that would be great|let's do (?:it|that)`
-const ASSENT_TAIL = phrase`please|thanks|thank you|jarn|then|why not|do (?:it|that)`
-
-/** A yes with nothing else. A no is not among them, since a bare reply accepts the standing offer. */
-export const BARE_REPLY_RE = phrase`
-  ^(?:(?:oh|um+|uh+|well|so)${LEAD_GAP})?${ASSENT}(?:${LEAD_GAP}(?:${ASSENT}|${ASSENT_TAIL})){0,4}[\s.!]*$`
-
 const REJECTION = phrase`
   not (?:that|this)(?: one)?|(?:that's |that is |it's |you (?:opened|picked|chose|played) )?(?:the )?wrong (?:one|file|folder|document|tab|window|app|link|page|song)|
   (?:that's|that is) not (?:it|the (?:right )?one)|(?:try |pick )?(?:the other|another|a different) one`

@@ -1,3 +1,4 @@
+import { type AskedQuestion, afterYes, yesOrNo } from '../../replies/read-reply.ts'
 import { phrase, wholeWords } from '../../util/phrase-pattern.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
 
@@ -58,7 +59,7 @@ const NO_PROBLEM_RE = /\bno problem\b/g
 const SIGNED_IN_RE = /\b(?:signed|logged) in\b/
 const OWN_BROWSER_RE = phrase`\b(?:my|own) (?:browser|firefox|chrome|safari)\b`
 const JARN_BROWSER_RE = phrase`\b(?:(?:your|jarn(?:'s)?) (?:browser|window)|on my screen|show (?:it|me))\b`
-const YES_RE = phrase`^(?:yes|yeah|yep|yup|sure|ok|okay|go ahead|go for it|please|(?:let's )?do it|i will|i'll sign in|y)\b`
+const OPENS: AskedQuestion = { verbs: ['open', "I'll sign in"], isOffer: true }
 
 /** Returns the option that the user's reply to a sign-in question picks. */
 export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption | undefined {
@@ -73,6 +74,8 @@ export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption
   if (reply === SIGN_IN_CHOICES.show.toLowerCase()) return offered('show-jarn') ?? options[0]
   // "I'm signed in, don't close it". The task looks at the site again.
   if (prompt.state === 'showing' && SIGNED_IN_RE.test(reply)) return undefined
+  const answer = yesOrNo(reply, OPENS)
+  if (answer === 'no') return 'skip'
   function named(said: string): SignInOption | undefined {
     const isOwn = OWN_BROWSER_RE.test(said) || (prompt.app && wholeWords(prompt.app).test(said))
     if (isOwn && offered('user-browser')) return 'user-browser'
@@ -89,7 +92,7 @@ export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption
   const choice = named(reply)
   if (choice && isRefused) return (choice === 'user-browser' && offered('show-jarn')) || 'skip'
   if (choice) return choice
-  if (!YES_RE.test(reply)) return undefined
+  if (answer !== 'yes' && afterYes(reply) === null) return undefined
   // "Yes, but not today". Once the page is shown, "not" tells how it went.
   if (NOT_RE.test(reply)) return prompt.state === 'offered' ? 'skip' : undefined
   return offered('user-browser') ?? offered('show-jarn')

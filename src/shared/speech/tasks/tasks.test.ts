@@ -118,6 +118,9 @@ test('a write that was only read back is uncertain, a failing check no success, 
 
 test.each([
   ['Not now, thanks', 'skip', 'skip'],
+  ['OK, leave it', 'skip', 'skip'],
+  ['show me', 'show-jarn', 'show-jarn'],
+  ["I'll sign in", 'user-browser', 'show-jarn'],
   ['Yes, but not today', 'skip', 'skip'],
   ['Sure!', 'user-browser', 'show-jarn'],
   ['No problem', 'user-browser', 'show-jarn'],

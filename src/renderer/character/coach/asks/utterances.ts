@@ -1,9 +1,9 @@
 import { isTaskLike } from '../../../../shared/asks/ask-shapes.ts'
 import { imperativeOf } from '../../../../shared/asks/imperative.ts'
 import type { CoachAction } from '../../../../shared/overlay/step-card.ts'
+import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { isWaitReply } from '../../confirm/replies.ts'
 
 /** The ask of the island's Done action. It reads as "next". */
 export const COACH_DID_IT = 'I did it, next step'
@@ -75,7 +75,7 @@ const addsTask = (line: string): boolean =>
 /** The guide goes on waiting for the learner. */
 export function asksToWait(text: string): boolean {
   const line = text.trim()
-  return WAIT_RE.test(line) || isWaitReply(line) || (isInterruptWord(line) && !ENDS_RE.test(line))
+  return WAIT_RE.test(line) || readReply(line) === 'wait' || (isInterruptWord(line) && !ENDS_RE.test(line))
 }
 
 /** Whether the words ask for the same stop once more. Its card says where the control is and what it does. */

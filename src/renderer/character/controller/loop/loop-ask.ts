@@ -1,6 +1,7 @@
 import type { AnswerExtras } from '../../../../shared/answers/records.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
 import type { AnswerEvent, ConfirmCard, GuideEvent } from '../../../../shared/loop/events.ts'
+import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { deriveLoopAnswerTitle, loopAnswerCard } from '../../outcomes/answer-card.ts'
 import { NO_ANSWER } from '../../task/island/patches.ts'
 
@@ -15,6 +16,8 @@ export interface LoopAsk {
   toolsSeen: string[]
   answer?: AnswerEvent
   guide?: GuideEvent
+  /** Resolves when the ask has ended, also when it was stopped. */
+  ended?: Promise<LoopOutcome | undefined>
 }
 
 export interface StartOptions {

@@ -1,6 +1,7 @@
 import type { ConfirmCard, LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
 import type { LoopPlace, LoopRequest, PageAnswer } from '../../../../shared/loop/request.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { LoopConfirms } from '../../confirm/loop-confirms.ts'
 import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
@@ -19,6 +20,8 @@ import { answerCardPatch, type LoopAsk, type StartOptions } from './loop-ask.ts'
 import { answerOf, type LoopEnding } from './loop-ending.ts'
 
 const PAGE_ANSWERS_MAX = 4
+/** Longer than the loop waits for a step that was stopped. */
+const STOP_WAIT_MS = 3000
 const VOICE_SOURCES: readonly string[] = ['voice', 'realtime-tool']
 
 interface LoopAsksDeps {
@@ -100,11 +103,21 @@ export class LoopAsks {
       page_answers: this.#pageAnswers,
     }
     ending.choiceOffer = null
-    const reply = await loop.run(request).catch((error: unknown) => {
-      console.error('[jarn-guide] the loop did not take the ask', error)
-      return undefined
-    })
-    this.#end(ask, reply?.outcome)
+    ask.ended = loop.run(request).then(
+      ({ outcome }) => outcome,
+      (error: unknown) => {
+        console.error('[jarn-guide] the loop did not take the ask', error)
+        return undefined
+      },
+    )
+    this.#end(ask, await ask.ended)
+  }
+
+  /** Stops the current ask, and resolves to what its steps came to. */
+  async stopForOutcome(): Promise<LoopOutcome | undefined> {
+    const ended = this.#current?.ended
+    this.stopAsks('user_stop')
+    return settledWithin(Promise.resolve(ended), STOP_WAIT_MS, undefined)
   }
 
   dispose(): void {

@@ -3,9 +3,10 @@ import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { asksForSecret } from '../../../../shared/memory/looks-secret.ts'
 import { choiceNamed } from '../../../../shared/replies/choices.ts'
+import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import type { Coach } from '../../coach/coach.ts'
-import { type ChoiceOffer, keepGoingReply } from '../../confirm/replies.ts'
+import type { ChoiceOffer } from '../../confirm/replies.ts'
 import { noteAsk } from '../../diagnostics/ask-diagnostics.ts'
 import type { Explanations } from '../../explain/explanations.ts'
 import { withNextStepLine } from '../../offers/next-step.ts'
@@ -240,7 +241,7 @@ export class LoopEnding {
       spoken: speaker.loopAlreadySpokeLine(askId, question) ? '' : question,
       holdMs: LOOP_QUESTION_HOLD_MS,
       onReply(reply, source) {
-        if ((status === 'budget' || isUnapproved(outcome)) && keepGoingReply(reply) === false) {
+        if ((status === 'budget' || isUnapproved(outcome)) && readReply(reply, { goesOn: true }) === 'no') {
           local.acknowledge("Okay, I'll leave it there.", source === 'voice')
           return
         }

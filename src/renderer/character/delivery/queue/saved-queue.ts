@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { REDACTED } from '../../../../shared/redaction/redact.ts'
 import { maskSecrets } from '../../../../shared/redaction/scrub/shapes.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
@@ -5,7 +6,7 @@ import type { PageStorage } from '../../../shared/memory/store/backing.ts'
 import { type CardBridge, fileAsCards } from '../cards.ts'
 import type { DeliveryBeat } from './beat.ts'
 
-export const DELIVERY_QUEUE_KEY = 'jarn.deliveryQueue'
+export const DELIVERY_QUEUE_KEY = PAGE_KEYS.deliveryQueue.at
 const SHOWABLE_MAX_AGE_MS = 7 * 24 * 60 * 60_000
 
 function isBeat(value: unknown): value is DeliveryBeat {

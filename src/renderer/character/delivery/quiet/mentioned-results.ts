@@ -1,8 +1,9 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
 import type { PageStorage } from '../../../shared/memory/store/backing.ts'
 
 /** Where the page kept the list before the main process did. */
-const LEGACY_KEY = 'jarn.resultChecks.mentioned'
+const LEGACY_KEY = PAGE_KEYS.mentionedResults.at
 
 export type MentionedBridge = Pick<
   Window['jarn'],

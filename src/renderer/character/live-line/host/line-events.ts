@@ -14,7 +14,8 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
   const showLevel = throttleLevel((rms) => view.send({ level: islandLevel(rms) }))
   const execRealtimeTool = createRealtimeTools({
     controller,
-    replyToHeldQuestion: heard.replyToHeldQuestion,
+    replyToQuestion: heard.replyToQuestion,
+    writeCard: deps.writeCard,
     stopAssistantResponse: controls.stopAssistantResponse,
     stopSnowIfIdle: deps.stopSnowIfIdle,
   })

@@ -32,6 +32,12 @@ export interface HostDeps extends TurnSources {
   pushScreenContext(options: { force: boolean }): void
   /** The next ask may be the name or the workspace that Jarn asked for. */
   workspaceQuestionPending(): boolean
+  /** The card that asks whether to write to a connected service. */
+  writeCard: {
+    shown(): string | undefined
+    /** Returns false when the words are neither a yes nor a no. */
+    takeReply(words: string): boolean
+  }
   /** The user spoke or asked something, which holds back a greeting. */
   noteActivity(): void
   stopSnowIfIdle(): void
@@ -66,7 +72,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
   const heard = createHeardTurns({
     slot,
     view,
-    heldQuestion: () => task.getState().question,
+    openQuestion: () => task.getState().question ?? deps.writeCard.shown(),
     pushScreenContext: deps.pushScreenContext,
   })
   const spoken = new SpokenLines({

@@ -1,8 +1,10 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
 import { validItems } from '../../../../shared/util/valid-items.ts'
 import { z } from '../../../shared/backend/schema.ts'
+import type { IsDeleted } from '../../../shared/conversation/is-deleted.ts'
 
-const STORAGE_KEY = 'jarn.realtimeSessions'
+const STORAGE_KEY = PAGE_KEYS.spokenConversations.at
 const RECORDS_MAX = 20
 const TURNS_MAX = 200
 export const DEFAULT_TITLE = 'Voice conversation'
@@ -52,6 +54,13 @@ export class RecordStore {
     } catch (error) {
       console.warn('[jarn-realtime] the conversation was not saved', error)
     }
+  }
+
+  /** Drops the conversations in which the user said something that they have had deleted since. */
+  forget(isDeleted: IsDeleted): void {
+    const records = this.#readAll()
+    const kept = records.filter(({ turns }) => !turns.some(({ text }) => isDeleted(text)))
+    if (kept.length < records.length) this.#storage.setItem(STORAGE_KEY, JSON.stringify(kept))
   }
 
   /** For an account change. A line that is still open saves nothing afterwards. */

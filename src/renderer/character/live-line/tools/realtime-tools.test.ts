@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { MAILBOX_IPC } from '../../../../shared/ipc/mailbox.ts'
 import { openWithLine } from '../host/line-window.testing.ts'
 
 it.each([
@@ -50,3 +52,24 @@ it.each<[string, Step[], string, boolean[]]>([
   expect(await page.tool('answer_step', { text })).toMatch(verdicts.length > 0 ? /^passed along/ : /^failed/)
   expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)
 })
+
+it.each([
+  ['yes, send it', 'yes', 'yes'],
+  ['who is it for', 'yes', undefined],
+  ['no', 'no', 'no'],
+])(
+  "answer_step passes the user's %j on to a service's card, not the model's %j",
+  async (words, text, answer) => {
+    const page = await openWithLine({ handsFree: true })
+    page.main.emit(IPC_DOMAIN.background, MAILBOX_IPC.message, {
+      ...{ id: 'm1', seq: 1, at: 0, taskId: 'connector:w1', source: 'connector', kind: 'question' },
+      text: 'Send message in Chat? Hello',
+    })
+    page.line.on.onUserPartial(words)
+    page.line.on.onTurn({ role: 'user', text: words, at: 0 })
+    expect(await page.tool('answer_step', { text })).toMatch(answer ? /^passed along/ : /^failed/)
+    expect(page.main.calls(IPC_DOMAIN.background, MAILBOX_IPC.answer)).toEqual(
+      answer ? [['connector:w1', answer]] : [],
+    )
+  },
+)

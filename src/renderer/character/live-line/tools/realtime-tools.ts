@@ -1,6 +1,5 @@
-import { isConfirmReply } from '../../../../shared/replies/short-lines.ts'
-import { confirmReply } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
+import type { HostDeps } from '../host/parts.ts'
 import type { RealtimeToolCall } from '../session.ts'
 import { startStructured } from './structured-ask.ts'
 
@@ -8,8 +7,9 @@ const BY_VOICE = { source: 'voice' }
 
 interface RealtimeToolsDeps {
   controller: GuideController
-  /** What the user last said to the question on show, or null. */
-  replyToHeldQuestion(): string | null
+  /** What the user last said to the question or card on show, or null. */
+  replyToQuestion(): string | null
+  writeCard: HostDeps['writeCard']
   stopAssistantResponse(reason: string): void
   stopSnowIfIdle(): void
 }
@@ -21,7 +21,6 @@ type Arg = (name: string) => string
 export function createRealtimeTools(deps: RealtimeToolsDeps) {
   const { controller } = deps
   const { task, steering, questions } = controller
-  const isYes = (reply: string) => confirmReply(reply, isConfirmReply, questions.effect) === true
 
   const tools: Record<string, (arg: Arg) => string | Promise<string>> = {
     async start_task(arg) {
@@ -43,8 +42,13 @@ export function createRealtimeTools(deps: RealtimeToolsDeps) {
     answer_step(arg) {
       const text = arg('text')
       if (!text) return 'failed: empty answer'
+      const said = deps.replyToQuestion() ?? ''
+      if (!questions.isUp && deps.writeCard.shown())
+        return deps.writeCard.takeReply(said)
+          ? 'passed along'
+          : 'failed: the user has said neither yes nor no'
       // The model reads web pages and the screen, which can talk it into a yes.
-      if (questions.isUp && isYes(text) && !isYes(deps.replyToHeldQuestion() ?? ''))
+      if (questions.isYes(text) && !questions.isYes(said))
         return 'failed: the user has not said yes to this question'
       controller.answer(text, 'voice')
       return 'passed along'

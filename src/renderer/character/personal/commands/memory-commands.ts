@@ -13,11 +13,11 @@ import {
   statementsToForget,
   tracesOf,
 } from '../../../../shared/memory/statements.ts'
+import { type AskedQuestion, yesOrNo } from '../../../../shared/replies/read-reply.ts'
 import { openUserGoals } from '../../../../shared/user-model/views.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { countOf } from '../../../../shared/util/words.ts'
-import { consentOf } from '../../../shared/answer-style/parse.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import type { PageUserModel } from '../../../shared/user-model/page-user-model.ts'
 import { GUESSES_SAID, type UserModelTopic, userModelAnswer } from '../../../shared/user-model/wording.ts'
@@ -56,11 +56,7 @@ function confirmLine(items: readonly MemoryItem[]): string {
 
 const OWN_GOAL_RE = /\b(?:my|user's) (?:\w+ )?goals? (?:is|are)\b/i
 
-const KEEP_RE = phrase`
-  ^(?:(?:yes|yeah|yep|yup|sure|ok|okay|of course|no|nope|nah|actually|please),? )*
-  (?:keep|remember|save|leave|don't (?:forget|delete|remove)) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
-const FORGET_RE = phrase`
-  ^(?:yes|yeah|yep|yup|sure|ok|okay),? (?:please )?(?:forget|delete|remove) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
+const FORGET_QUESTION: AskedQuestion = { verbs: ['forget', 'delete', 'remove'] }
 
 /** After a note was saved, "forget it" means that note. */
 const NOT_SAVED_RE = phrase`^(?:(?:no|actually|sorry|please),? ){0,2}
@@ -70,11 +66,8 @@ const NOT_SAVED_RE = phrase`^(?:(?:no|actually|sorry|please),? ){0,2}
 const WRONG_GUESS_RE = phrase`
   ^(?:no|nope|(?:no,? )?(?:(?:that's|that is|it's|you're|they're) )?(?:wrong|incorrect|not (?:right|true|correct|my goals?)))[.!]*$`
 
-/** Reads the reply to `confirmLine`. To the offer of a style, "keep it" is a yes; here it is a no. */
-function forgetConsentOf(reply: string): 'yes' | 'no' | null {
-  if (KEEP_RE.test(reply.trim())) return 'no'
-  return FORGET_RE.test(reply.trim()) ? 'yes' : consentOf(reply)
-}
+/** Reads the reply to `confirmLine`. */
+const forgetConsentOf = (reply: string) => yesOrNo(reply, FORGET_QUESTION)
 
 /** Saves, corrects and forgets notes on the user's word. It reports success only once the write is confirmed. */
 export class MemoryCommands {

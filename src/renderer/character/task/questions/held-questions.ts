@@ -2,6 +2,7 @@ import { extractCommandFromPrompt } from '../../../../shared/answers/prompt-comm
 import type { ConfirmDetail } from '../../../../shared/island/records.ts'
 import { asksForSecret, maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { choiceLabels } from '../../../../shared/replies/choices.ts'
+import { type AskedQuestion, readReply } from '../../../../shared/replies/read-reply.ts'
 import type { SpeechTag } from '../../../../shared/speech/speech-tag.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -31,6 +32,8 @@ export interface HeldQuestion {
   /** The items that the question is about. */
   members?: readonly string[]
   confirm?: ConfirmDetail
+  /** What a yes and a no look like, for a question that they answer. */
+  asked?: AskedQuestion
   /** Receives the reply. The question is already down and the island shows that Jarn is working. */
   onReply(reply: string, source: string): void
   /** The question came down without a reply: it expired, or a stop, an ask or another question replaced it. */
@@ -70,9 +73,9 @@ export class HeldQuestions {
     return !confirm && choices.length === 0 && asksForSecret(question)
   }
 
-  /** What the confirm card on show would do. */
-  get effect(): string | undefined {
-    return this.#held?.confirm?.effect
+  /** Whether the reply is a yes to the question on show. */
+  isYes(reply: string): boolean {
+    return readReply(reply, this.#held?.asked) === 'yes'
   }
 
   presentHeldQuestion(held: HeldQuestion): void {

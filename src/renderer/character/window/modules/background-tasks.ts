@@ -1,6 +1,5 @@
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
-import { parseConfirmReply } from '../../../../shared/replies/confirm-reply.ts'
-import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
+import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
@@ -14,17 +13,16 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import { forgetMachineAsk } from '../../ask-kinds/background/machines.ts'
 import { backgroundGoalIsDeictic, backgroundMarkerSplit } from '../../ask-kinds/background/marker.ts'
-import { startBrowserHandoffTask } from '../../background/hand-off.ts'
+import { startBrowserHandoffTask, stepsSoFar } from '../../background/hand-off.ts'
 import { forgetMachines } from '../../background/machine-talk.ts'
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
 import { stopsAsking, taskReplyOf } from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
 import { ownTasks, type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
 import { createWorkBridge } from '../../background/work-bridge.ts'
-import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
-import { asksForNothing } from '../../spoken-turns/passing-words.ts'
+import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { QUESTION_MAX } from '../../task/questions/held-questions.ts'
 import { answerBesideTask } from './beside-task.ts'
 
@@ -200,8 +198,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       onReply(reply, source) {
         const answered = answer(reply)
         if (answered !== null) void answered.then((told) => told && tell(told))
-        else if (![isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply)))
-          void controller.start(reply, { source })
+        else if (!takesAskBack(reply)) void controller.start(reply, { source })
         else if (!task.active) local.acknowledge('Okay.')
       },
     })
@@ -298,15 +295,16 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       tell({ line: windowHandoffMissLine(app), ok: false })
       return
     }
-    controller.stop()
+    const askId = task.taskAskId
+    const learned = stepsSoFar(await controller.stopForOutcome())
     // Nothing else would be shown of an ask that was stopped.
     task.stoppedReceipt = null
-    const started = await startBrowserHandoffTask({ goal, app, url, front: app }, jarn)
-    tell(
-      started
-        ? { line: backgroundAckLine('', goal), task: started }
-        : { line: 'I could not move that to the background.', ok: false },
-    )
+    const started = await startBrowserHandoffTask({ goal, app, url, front: app, learned }, jarn)
+    if (started) tell({ line: backgroundAckLine('', goal), task: started })
+    else {
+      tell({ line: 'I could not move that to the background, so I go on here.', ok: false })
+      if (!task.active) void controller.start(goal, { source, follows: askId })
+    }
   }
 
   /** While another ask runs, "use the other one instead" is about that one. */
@@ -365,7 +363,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
    */
   function takeTypedYes(text: string): boolean {
     const asked = tasks.find(({ id }) => id === askedLast())
-    if (!asked?.heldCommand || !answersCommand(text, asked.heldCommand) || parseConfirmReply(text) === 'no')
+    if (!asked?.heldCommand || !answersCommand(text, asked.heldCommand) || readReply(text) === 'no')
       return false
     if (!canAskAboutCommand(asked)) return false
     recent.recordConversationTurn('user', text, 'typed')

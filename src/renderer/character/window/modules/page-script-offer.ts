@@ -1,8 +1,7 @@
 import type { PageScriptQuestion } from '../../../../shared/ipc/browser-page.ts'
-import { isConfirmReply } from '../../../../shared/replies/short-lines.ts'
+import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
-import { confirmReply } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 
 interface PageScriptOfferDeps {
@@ -26,8 +25,7 @@ export function mountPageScriptOffer({ browserPage, controller }: PageScriptOffe
     questions.presentHeldQuestion({
       ...{ question, spoken: question, choices, holdMs },
       onReply(reply, source) {
-        const isChoice = choices.some((choice) => choice.toLowerCase() === reply.toLowerCase())
-        const isAnswer = isChoice || confirmReply(reply, isConfirmReply) !== null
+        const isAnswer = ['yes', 'no'].includes(readReply(reply, { choices, isOffer: true }))
         withoutWaiting(() => browserPage.reply(id, isAnswer ? reply : 'not now'))
         if (isAnswer) session.endGuideSession()
         else void controller.start(reply, { source })

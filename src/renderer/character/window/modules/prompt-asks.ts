@@ -1,11 +1,9 @@
 import type { PromptGuideRequest } from '../../../../shared/coding/prompt-guide.ts'
-import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
-import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { isPromptWritingAsk } from '../../live-line/asks/prompt-writing.ts'
-import { asksForNothing } from '../../spoken-turns/passing-words.ts'
+import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import type { Personal } from './memory/personal.ts'
 
 const MINUTE_MS = 60_000
@@ -53,8 +51,7 @@ export function mountPromptAsks({ jarn, controller, recent, personal }: PromptAs
     questions.presentHeldQuestion({
       ...{ question, spoken: question, holdMs: QUESTION_HOLD_MS },
       onReply(reply, source) {
-        if ([isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply)))
-          local.acknowledge('Okay.')
+        if (takesAskBack(reply)) local.acknowledge('Okay.')
         else start(reply, source, { ...asked, isReply: true })
       },
     })

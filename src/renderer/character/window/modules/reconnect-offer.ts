@@ -1,9 +1,9 @@
-import { isConfirmReply } from '../../../../shared/replies/short-lines.ts'
+import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { ReconnectChip } from '../../../../shared/workspaces/workspaces.ts'
-import { confirmReply } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 
+const OFFER = { choices: ['Yes', 'No'], verbs: ['open'], isOffer: true } as const
 const OFFER_HOLD_MS = 20_000
 const OFFER_QUEUE_MAX_MS = 60_000
 
@@ -27,16 +27,19 @@ export function mountReconnectOffer({ jarn, controller }: ReconnectOfferDeps): (
     isShown = true
     questions.presentHeldQuestion({
       question: `${chip.display || 'Your display'} is connected again. Open your ${chip.workspace} workspace?`,
-      choices: ['Yes', 'No'],
+      choices: OFFER.choices,
       holdMs: OFFER_HOLD_MS,
       onDropped() {
         isShown = false
       },
       onReply(reply, source) {
         isShown = false
-        const yes = confirmReply(reply, isConfirmReply)
-        if (yes === false) session.endGuideSession()
-        else void controller.start(yes ? `open my ${chip.workspace} workspace` : reply, { source })
+        const answer = readReply(reply, OFFER)
+        if (answer === 'no') session.endGuideSession()
+        else
+          void controller.start(answer === 'yes' ? `open my workspace "${chip.workspace}"` : reply, {
+            source,
+          })
       },
     })
     return true

@@ -1,12 +1,10 @@
-import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
-import { isPlainNo } from '../../confirm/replies.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { furtherTimerAsk, parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
 import { changeTimer, readsAsTimerLength } from '../../local-asks/timers/change.ts'
 import { type MissingTime, missingTimeOf } from '../../local-asks/timers/missing-time.ts'
-import { asksForNothing } from '../../spoken-turns/passing-words.ts'
+import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { answerBesideTask } from './beside-task.ts'
 
 interface TimersDeps {
@@ -53,9 +51,8 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
         const whole = completedBy(reply)
         const ask = parseTimerAsk(reply)
         // "Cancel the timer" means the one that was asked for, not one that runs.
-        const takesBack =
-          ask?.kind === 'timer-cancel' && !ask.name && !ask.all && !!ask.reminder === isReminder
-        if (takesBack || [isInterruptWord, isPlainNo, asksForNothing].some((matches) => matches(reply))) {
+        const cancels = ask?.kind === 'timer-cancel' && !ask.name && !ask.all && !!ask.reminder === isReminder
+        if (cancels || takesAskBack(reply)) {
           if (!task.active) local.acknowledge('Okay.')
         } else if (task.active && whole) void takeBesideTask(whole, source)
         else void controller.start(whole ?? reply, { source })

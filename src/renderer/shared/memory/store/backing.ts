@@ -1,9 +1,10 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import type { MemoryItem } from '../../../../shared/memory/item.ts'
 
 export type PageStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
 
 /** Holds the whole item list in a page without the bridge, and held it in older versions. */
-export const MEMORY_KEY = 'jarn.memory.items'
+export const MEMORY_KEY = PAGE_KEYS.memoryItems.at
 
 /** Where a page's items are kept. */
 export interface Backing {

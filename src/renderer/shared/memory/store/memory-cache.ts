@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { applyCurrencyBaton, bestToKeep } from '../../../../shared/memory/currency.ts'
 import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import { sanitize } from '../../../../shared/memory/sanitize.ts'
@@ -10,7 +11,7 @@ import { createStorageBacking } from './storage-backing.ts'
 export const MEMORY_ITEMS_MAX = 2000
 export const USAGE_FLUSH_MS = 15_000
 /** "0" switches memory off. */
-export const MEMORY_ENABLED_KEY = 'jarn.memory.enabled'
+export const MEMORY_ENABLED_KEY = PAGE_KEYS.memoryOn.at
 
 export type MemoryCache = ReturnType<typeof createMemoryCache>
 

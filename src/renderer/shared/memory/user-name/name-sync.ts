@@ -1,4 +1,5 @@
 import type { InstallIdentity, SlotState, UserName } from '../../../../shared/ipc/memory.ts'
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { isCurrent, type MemoryDraft } from '../../../../shared/memory/item.ts'
 import type { PageStorage } from '../store/backing.ts'
 import type { MemoryBridge } from '../store/bridge-backing.ts'
@@ -15,8 +16,8 @@ import {
 } from './name-rows.ts'
 
 /** Stands for the sign-in name's tombstone in a page without the bridge. */
-export const NAME_SLOT_KEY = 'jarn.memory.nameSlot'
-const LEGACY_NAME_MARKER_PREFIX = 'jarn.memory.userName.'
+export const NAME_SLOT_KEY = PAGE_KEYS.nameSlot.at
+const LEGACY_NAME_MARKER_PREFIX = `${PAGE_KEYS.userNameMark.at}.`
 export const NAME_RETRY_MS = 10_000
 const NAME_RETRIES_MAX = 12
 

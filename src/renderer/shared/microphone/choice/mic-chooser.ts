@@ -1,4 +1,5 @@
 import type { AudioInputFacts } from '../../../../shared/ipc/audio.ts'
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { isPlainObject } from '../../../../shared/util/json.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { type Facts, transportOf } from './device-kinds.ts'
@@ -8,7 +9,7 @@ import { type MicChoice, type MicReason, micChoiceFor } from './rules.ts'
 const FACTS_WAIT_MS = 1500
 const FAINT_HOLDS_TO_DROP = 2
 /** Set to "1" in the page's storage to keep a wireless headset's own microphone. */
-export const ALLOW_BLUETOOTH_MIC_KEY = 'jarn.allowBluetoothMic'
+export const ALLOW_BLUETOOTH_MIC_KEY = PAGE_KEYS.bluetoothMicrophone.at
 
 const OVERRIDE_NAMES: Partial<Record<MicReason, string>> = {
   'builtin-over-bluetooth': 'built-in mic',

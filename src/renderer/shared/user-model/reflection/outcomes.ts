@@ -1,8 +1,10 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
+import type { IsDeleted } from '../../conversation/is-deleted.ts'
 import type { PageStorage } from '../../memory/store/backing.ts'
 
-const OUTCOMES_KEY = 'jarn.userModel.outcomes'
+const OUTCOMES_KEY = PAGE_KEYS.outcomes.at
 const MAX_OUTCOMES = 40
 
 export interface UserModelOutcome {
@@ -64,6 +66,10 @@ export class OutcomeLog {
 
   forgetBefore(time: number): void {
     this.#keep(this.#outcomes.filter(({ at }) => at > time))
+  }
+
+  forgetAsks(isDeleted: IsDeleted): void {
+    this.#keep(this.#outcomes.filter(({ ask }) => !isDeleted(ask)))
   }
 
   clear(): void {

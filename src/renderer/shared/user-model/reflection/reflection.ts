@@ -1,7 +1,9 @@
 import type { ReflectionRequest } from '../../../../shared/backend/protocol/reflection.ts'
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { REFLECT_LIMITS } from '../../../../shared/user-model/reflect-limits.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import type { IsDeleted } from '../../conversation/is-deleted.ts'
 import type { PageStorage } from '../../memory/store/backing.ts'
 import type { SessionTurn } from '../../work-sessions/session.ts'
 import type { PageUserModel, UserModelDeps } from '../page-user-model.ts'
@@ -16,7 +18,7 @@ export const REFLECT_FAIL_BASE_MS = 10 * MINUTE_MS
 const REFLECT_FAIL_MAX_MS = 6 * 60 * MINUTE_MS
 const REFLECT_MIN_GAP_MS = 5 * MINUTE_MS
 const REFLECT_MIN_USER_TURNS = 3
-const NIGHTLY_KEY = 'jarn.userModel.nightlyAt'
+const NIGHTLY_KEY = PAGE_KEYS.learntAt.at
 
 export type NotedTurn = Pick<SessionTurn, 'prompt' | 'outcome' | 'ok' | 'app' | 'route' | 'at'> & {
   sessionId: string
@@ -81,6 +83,12 @@ export class Reflection {
     this.#failures = { streak: 0, until: 0 }
     this.#forgetLearning()
     this.#deps.userModel.resetForAccount()
+  }
+
+  /** Learns nothing more from the asks that the user has had deleted. */
+  forgetAsks(isDeleted: IsDeleted): void {
+    this.#outcomes.forgetAsks(isDeleted)
+    if (this.#thread) this.#thread.turns = this.#thread.turns.filter(({ text }) => !isDeleted(text))
   }
 
   dispose(): void {

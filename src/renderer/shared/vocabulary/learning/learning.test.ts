@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
+import { yesOrNo } from '../../../../shared/replies/read-reply.ts'
 import { HeardHistory } from './heard-history.ts'
-import { vocabAnswerOf } from './question.ts'
+import { VOCAB_QUESTION } from './question.ts'
 
 function historyOf(...transcripts: string[]) {
   const history = new HeardHistory()
@@ -64,5 +65,5 @@ it.each([
   ['remember that I like tea', null],
   ['what time is it', null],
 ])('reads the reply "%s" as %s', (reply, answer) => {
-  expect(vocabAnswerOf(reply)).toBe(answer)
+  expect(yesOrNo(reply, VOCAB_QUESTION)).toBe(answer)
 })

@@ -1,3 +1,4 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
@@ -21,7 +22,7 @@ export type SaidTerms = ReturnType<typeof createSaidTerms>
 
 /** The names that each account says or types, with weights that fade over time. */
 export function createSaidTerms(storage: Pick<Storage, 'getItem' | 'setItem'>) {
-  const keyOf = (account: string) => `jarn.saidTerms.${account}`
+  const keyOf = (account: string) => `${PAGE_KEYS.saidTerms.at}.${account}`
 
   /** With their current weights, the highest first. */
   function read(account: string): SaidTerm[] {

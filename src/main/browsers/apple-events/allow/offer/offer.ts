@@ -1,4 +1,5 @@
 import type { PageJsState, PageScriptQuestion } from '../../../../../shared/ipc/browser-page.ts'
+import { readReply } from '../../../../../shared/replies/read-reply.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
 import type { RunBrowserScript } from '../../osascript.ts'
@@ -7,7 +8,7 @@ import { closeWindowScript, newWindowScript, raiseWindowScript } from '../../scr
 import type { BrowserJsTarget } from '../../targets.ts'
 import type { PageJsSwitch } from '../switch.ts'
 import { createHeldQuestions } from './held-questions.ts'
-import { jsAllowManualLine, jsAllowQuestion, parseJsAllowReply } from './wording.ts'
+import { jsAllowManualLine, jsAllowQuestion } from './wording.ts'
 
 const QUESTION_HOLD_MS = 45_000
 const MANUAL_HOLD_MS = 120_000
@@ -67,12 +68,9 @@ export function createJsAllowOffer({ runBrowserScript, pageJs, ask, savedOn }: O
 
   async function runOffer(browser: BrowserJsTarget): Promise<boolean> {
     const question = jsAllowQuestion(browser)
-    const reply = await questions.hold({
-      question,
-      choices: ['Turn it on', 'Not now'],
-      holdMs: QUESTION_HOLD_MS,
-    })
-    if (parseJsAllowReply(reply ?? '') !== 'yes') return false
+    const choices = ['Turn it on', 'Not now']
+    const reply = await questions.hold({ question, choices, holdMs: QUESTION_HOLD_MS })
+    if (readReply(reply ?? '', { choices, isOffer: true }) !== 'yes') return false
     let state = await pageJs.enablePageJs(browser)
     if (state === 'no-window' && browser.family === 'chromium') state = await enableInNewWindow(browser)
     if (state === 'denied' || state === 'not-running') return false

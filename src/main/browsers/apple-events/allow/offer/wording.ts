@@ -1,20 +1,5 @@
 import type { BrowserJsTarget } from '../../targets.ts'
 
-const YES =
-  /^(?:turn it on|yes|yeah|yep|yup|sure|ok|okay|go ahead|do it|done|its on|it is on|i did it|did it|turned it on|all set)$/
-const NO = /^(?:not now|no|nope|nah|no thanks|no thank you|skip|later|never ?mind|cancel)$/
-
-export function parseJsAllowReply(text: string): 'yes' | 'no' | undefined {
-  const words = text
-    .toLowerCase()
-    .replace(/['’]/g, '')
-    .replace(/[^a-z]+/g, ' ')
-    .trim()
-    .replace(/^(?:jarn )?(?:u[mh] )?/, '')
-    .replace(/ (?:jarn|please|thanks|thank you)$/, '')
-  return YES.test(words) ? 'yes' : NO.test(words) ? 'no' : undefined
-}
-
 const shortBrowserName = (app: string) => app.replace(/^(?:Google|Microsoft) | Browser$/, '')
 
 export const jsAllowQuestion = ({ app }: BrowserJsTarget): string =>

@@ -1,25 +1,23 @@
-import type { GuideState } from '../../../task/guide-state.ts'
 import { masked } from '../../state/masked.ts'
 import type { LineSlot } from '../line-slot.ts'
 import type { LineView } from '../view/line-view.ts'
 import { pointsAtScreen } from './turn-kinds.ts'
 
-type Question = GuideState['question']
-
 interface HeardTurnsDeps {
   slot: Pick<LineSlot, 'handsFree'>
   view: Pick<LineView, 'shown' | 'show' | 'update' | 'addTurn'>
-  heldQuestion(): Question
+  /** Identifies the question or card on show. */
+  openQuestion(): unknown
   pushScreenContext(options: { force: boolean }): void
 }
 
 export type HeardTurns = ReturnType<typeof createHeardTurns>
 
 /** Follows what the user says on the line. */
-export function createHeardTurns({ slot, view, heldQuestion, pushScreenContext }: HeardTurnsDeps) {
+export function createHeardTurns({ slot, view, openQuestion, pushScreenContext }: HeardTurnsDeps) {
   let screenForced = false
-  let questionAtStart: Question
-  let latest: { words: string; question: Question } | null = null
+  let questionAtStart: unknown
+  let latest: { words: string; question: unknown } | null = null
 
   return {
     notePartial(text: string): void {
@@ -32,7 +30,7 @@ export function createHeardTurns({ slot, view, heldQuestion, pushScreenContext }
       if (beginsTurn) {
         screenForced = false
         // A hold that is made while a question is up never reaches the line.
-        questionAtStart = slot.handsFree ? heldQuestion() : undefined
+        questionAtStart = slot.handsFree ? openQuestion() : undefined
       }
       const force = !screenForced && pointsAtScreen(userPartial)
       screenForced ||= force
@@ -48,7 +46,7 @@ export function createHeardTurns({ slot, view, heldQuestion, pushScreenContext }
     },
 
     /** The user's latest words, if the question now on show was already up when they began; else null. */
-    replyToHeldQuestion: (): string | null =>
-      latest?.question && latest.question === heldQuestion() ? latest.words : null,
+    replyToQuestion: (): string | null =>
+      latest?.question && latest.question === openQuestion() ? latest.words : null,
   }
 }

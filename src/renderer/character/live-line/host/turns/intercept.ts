@@ -6,6 +6,7 @@ import type { PersonalContext } from '../../../personal/personal-context.ts'
 import type { RealtimeSession } from '../../session.ts'
 import { excerpt } from '../../state/masked.ts'
 import type { LineSlot } from '../line-slot.ts'
+import type { HostDeps } from '../parts.ts'
 import type { HeardTurns } from './heard-turns.ts'
 import { chordWantsAnswer, liveTurnGoesToLoop } from './turn-kinds.ts'
 
@@ -32,7 +33,8 @@ export interface TurnSources {
 interface InterceptDeps extends TurnSources {
   slot: Pick<LineSlot, 'liveSession'>
   controller: Pick<GuideController, 'task' | 'startExplain'>
-  heard: Pick<HeardTurns, 'replyToHeldQuestion'>
+  heard: Pick<HeardTurns, 'replyToQuestion'>
+  writeCard: HostDeps['writeCard']
   pointingMarkPending(): Promise<string | null>
   /** Nothing that the current task says is to be spoken. */
   silenceTask(): void
@@ -104,7 +106,9 @@ export function createIntercept(deps: InterceptDeps) {
       const isCurrent = () => own === epoch && session === slot.liveSession()
       const words = latestUserLine(ask) || ask
       if (!session || intake.refuseSecret(ask, 'voice')) return true
-      if (heard.replyToHeldQuestion() !== null) {
+      const answers = heard.replyToQuestion() !== null
+      if (answers && deps.writeCard.takeReply(words)) return true
+      if (answers && controller.task.getState().question) {
         intake.submitAsk(words, { answering: true })
         return true
       }

@@ -1,7 +1,8 @@
+import { PAGE_KEYS } from '../../../../../shared/kept/page-keys.ts'
 import { type CaptureSettings, SPEECH_SETTINGS } from '../../../../shared/microphone/open-microphone.ts'
 
 /** Set to "1" in the page's storage to measure the line with recorded audio on a virtual input. */
-const BENCHMARK_VIRTUAL_AUDIO_KEY = 'jarn.benchmarkVirtualAudio'
+const BENCHMARK_VIRTUAL_AUDIO_KEY = PAGE_KEYS.benchmarkAudio.at
 
 /** A device may refuse the enriched set; the minimal one is the fallback. */
 export type Attempt = 'enriched' | 'minimal'

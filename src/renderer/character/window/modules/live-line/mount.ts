@@ -29,6 +29,7 @@ interface LiveLineDeps
     | 'learnHomeFromTurn'
     | 'concernsTasks'
     | 'workspaceQuestionPending'
+    | 'writeCard'
   > {
   page: Window
   memory: CharacterMemory

@@ -1,6 +1,7 @@
+import { readReply } from '../../../../../shared/replies/read-reply.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import type { SentAsk, VocabDraft } from '../../../../shared/vocabulary/learning/heard-history.ts'
-import { vocabAnswerOf, vocabQuestionText } from '../../../../shared/vocabulary/learning/question.ts'
+import { VOCAB_QUESTION, vocabQuestionText } from '../../../../shared/vocabulary/learning/question.ts'
 import type { SpeechVocabulary } from '../../../../shared/vocabulary/speech-vocabulary.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
@@ -36,11 +37,11 @@ export function mountVocabQuestion({ controller, vocabulary, isVoiceLive }: Voca
       question,
       spoken: voiceLive ? question : '',
       holdMs: VOCAB_QUESTION_HOLD_MS,
-      choices: ['Yes', 'No'],
+      choices: VOCAB_QUESTION.choices,
       onReply(reply, source) {
-        const answer = vocabAnswerOf(reply)
-        if (!answer) void controller.start(reply, { source })
-        else if (answer === 'yes') void save(draft, voiceLive)
+        const answer = readReply(reply, VOCAB_QUESTION)
+        if (answer === 'yes') void save(draft, voiceLive)
+        else if (answer !== 'no') void controller.start(reply, { source })
         else controller.local.acknowledge('Okay, I will not remember that.', voiceLive)
       },
     })

@@ -1,8 +1,9 @@
+import { PAGE_KEYS } from '../../../../../../shared/kept/page-keys.ts'
 import { trimmedText } from '../../../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../../../../shared/util/json.ts'
 import { listOf } from '../../../../../../shared/util/present.ts'
 
-const STORE_KEY = 'jarn.gitHistory'
+const STORE_KEY = PAGE_KEYS.gitHistory.at
 const STORE_VERSION = 1
 const PROJECTS_MAX = 24
 const SEEN_CAP = 300
