@@ -163,7 +163,8 @@ export interface LiveLoopParams {
   input: Input
   permissions: PermissionServices
   perception: Perception
-  connectors: Pick<ScopeDeps, 'connections'> & Omit<ConnectedServicesDeps, 'findSkills'>
+  connectors: Pick<ScopeDeps, 'connections'> &
+    Omit<ConnectedServicesDeps, 'findSkills' | 'standingApprovals' | 'hasReadOutside'>
   media: LiveServicesDeps['media']
   blockedFolders: BlockedFolders
   folders: FolderReaders
@@ -295,7 +296,12 @@ export function createLiveLoop(params: LiveLoopParams) {
     emit: bridge.emit,
   })
   const skills = createLoopSkills(platform.os, world.worldParams)
-  const connected = createConnectedServices({ ...connectors, findSkills: skills.search })
+  const connected = createConnectedServices({
+    ...connectors,
+    findSkills: skills.search,
+    standingApprovals: () => standingApprovals.listActive(),
+    hasReadOutside: (askId) => outflows.of(askId).hasReadOutside(),
+  })
   const services = createLiveServices({
     os: platform.os,
     access: backend.access,
@@ -483,7 +489,10 @@ export function createLiveLoop(params: LiveLoopParams) {
       },
     ),
     world_search: worldSearchTool(world.searchFacts),
-    tools_search: toolsSearchTool(connected.search),
+    tools_search: toolsSearchTool(async (query) => [
+      ...services.searchBuiltIns(query),
+      ...(await connected.search(query)),
+    ]),
     memory_search: memorySearchTool(memory.search),
     memory_write: askBeforeKeeping(withSkills(memory.writeTool, params.saveSkill)),
     session: liveSessionTool({

@@ -13,7 +13,7 @@ import {
   classifyStandingEffect,
   foldGrantValue,
   inspectWriteArgsForStanding,
-} from '../../connectors/writes/standing-approval.ts'
+} from '../../safety/gate/services/standing-approval.ts'
 
 const MAX_GRANTS = 20
 const MAX_DESTINATION_CHARS = 200

@@ -23,6 +23,8 @@ const TOOLS = [
   ...[tool('linear_get_issue'), tool('linear_save_issue', true)],
 ]
 
+const GRANT = { id: 'g', classId: 'g', effect: 'change', maxRung: 1, grantedAt: '' }
+
 function setUp() {
   const deps = {
     connections: vi.fn(async () => [
@@ -39,6 +41,8 @@ function setUp() {
     offeredSources: vi.fn((): OfferedSource[] => []),
     connectSource: vi.fn(async () => {}),
     findSkills: (goal: string) => [`A card for ${goal}`],
+    standingApprovals: () => [GRANT],
+    hasReadOutside: (askId: string) => askId === 'read a page',
   }
   return { deps, services: createConnectedServices(deps) }
 }
@@ -82,6 +86,7 @@ it('offers the sources of this computer, and connects one when its tool is calle
   deps.offeredSources.mockReturnValue([
     { id: 'notes', name: 'Notes', tools: [{ name: 'notes_search', inputSchema }] },
   ])
+  expect(await services.search('my notes')).toContainEqual(expect.stringContaining('notes_search (notes)'))
   expect((await services.rows('the school week')).at(-1)).toEqual({
     ...{ id: 'notes', name: 'Notes', write: false, hot: ['notes_search'] },
     inputs: { notes_search: '{query: string}' },
@@ -93,6 +98,16 @@ it('offers the sources of this computer, and connects one when its tool is calle
   await services.call(call)
   expect(deps.connectSource).toHaveBeenLastCalledWith('notes')
   expect(deps.callConnected).toHaveBeenCalledOnce()
+})
+
+it('hands on the standing approvals, and whether the ask has read outside content', async () => {
+  const { deps, services } = setUp()
+  const input = { title: 'Order chairs' }
+  const signal = new AbortController().signal
+  await services.call({ askId: 'read a page', name: 'linear_save_issue', input, signal })
+  expect(deps.callConnected).toHaveBeenCalledWith(
+    expect.objectContaining({ standingGrants: [GRANT], untrustedContextSeen: true }),
+  )
 })
 
 it('hides the calendar tools of an account that has no calendar', async () => {

@@ -1,4 +1,5 @@
 import type { ServiceRow } from '../../../../shared/loop/situation.ts'
+import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import { callWrites } from '../../../../shared/safety/writes-data.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
@@ -9,6 +10,7 @@ import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
 import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
 import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
+import type { ServiceWrite } from '../../../safety/gate/services/standing-approval.ts'
 import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import { toolSearchRows } from '../../tools/search/tool-rows.ts'
 import { inputShape } from '../../tools/service/connected/input-shape.ts'
@@ -32,7 +34,12 @@ export interface ConnectedServicesDeps {
   tools(): Promise<readonly ConnectorTool[]>
   /** The names of the tools that fit the ask, the best first. */
   hotTools(said: string, tools: readonly ConnectorTool[], limit: number): string[]
-  callConnected(call: ServiceCall): Promise<ConnectedReply>
+  callConnected(
+    call: ServiceCall & Partial<Pick<ServiceWrite, 'standingGrants' | 'untrustedContextSeen'>>,
+  ): Promise<ConnectedReply>
+  standingApprovals(): readonly StandingGrant[]
+  /** Whether the ask has read what others may have written. */
+  hasReadOutside(askId: string): boolean
   /** Those that are not connected yet. */
   offeredSources(): readonly OfferedSource[]
   /** The system may ask the user for the access. Throws with a sentence when it stays off. */
@@ -42,6 +49,13 @@ export interface ConnectedServicesDeps {
   /** The texts of the skill cards that fit a goal, the best first. */
   findSkills(goal: string): string[]
 }
+
+/** The tools of a source as they are once it is connected. */
+const toolsOffered = ({ id, tools }: OfferedSource): ConnectorTool[] =>
+  tools.map(({ name, description = '', inputSchema }) => ({
+    ...{ name, mcpName: name, service: id, connectionId: '', description, inputSchema },
+    ...{ write: false, readOnlyHint: true, descriptionHash: '', descriptionChanged: false },
+  }))
 
 /** The connected services as the planner sees and calls them. */
 export function createConnectedServices(deps: ConnectedServicesDeps) {
@@ -109,8 +123,9 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
 
     /** Describes the tools that fit a query, also those that `rows` has left out. */
     async search(query: string): Promise<string[]> {
-      const tools = (await deps.tools()).filter((tool) => !noCalendar.hides(tool))
-      known = new Map(tools.map((tool) => [tool.name, tool]))
+      const connected = (await deps.tools()).filter((tool) => !noCalendar.hides(tool))
+      known = new Map(connected.map((tool) => [tool.name, tool]))
+      const tools = [...connected, ...deps.offeredSources().flatMap(toolsOffered)]
       return toolSearchRows(query, {
         tools: tools.map(({ inputSchema, ...tool }) => ({
           ...tool,
@@ -143,7 +158,10 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
         async call(name, input, signal) {
           const noteReply = (text: string) => noCalendar.note(tool.service, name, text)
           try {
-            const send = () => deps.callConnected({ ...call, name, input, signal })
+            const standingGrants = deps.standingApprovals()
+            const untrustedContextSeen = deps.hasReadOutside(call.askId)
+            const send = () =>
+              deps.callConnected({ ...call, name, input, signal, standingGrants, untrustedContextSeen })
             // The read-back asks nothing.
             const asks = name === tool.name && writes
             const reply = await (asks && call.whileAsking ? call.whileAsking(send) : send())

@@ -93,6 +93,7 @@ export function createLiveServices({
 
   return {
     tool: serviceTool({ call: builtIns.call, writeWaitsOnUser }),
+    searchBuiltIns: builtIns.search,
     lane: { weatherPlace, ...(isMac && players) } satisfies Partial<FastLaneDeps>,
     sources: {
       location: getCachedCoarseLocation,

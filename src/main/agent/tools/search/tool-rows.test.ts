@@ -16,8 +16,6 @@ it.each([
   ['post a comment in tracker', [], ['Tracker is connected READ-ONLY', 'files (built in)']],
   ['open issues', ['list_issues'], ['list_issues (Tracker): Lists issues.\n  input: {q: string}']],
   ['send a mail', ['send_mail', 'gone'], ['send_mail (Mail, write): Sends.', 'gone']],
-  ['what is playing', [], ['web_search', 'listen_audio']],
-  ['start a timer', [], ['timer_set']],
 ])('orders the rows for "%s"', (query, names, starts) => {
   const rows = toolSearchRows(query, { tools, names, cards: [] })
   expect(starts.map((start, at) => rows[at]!.slice(0, start.length))).toEqual(starts)

@@ -1,6 +1,16 @@
 import { expect, it, vi } from 'vitest'
 import { createBuiltIns } from './built-ins.ts'
 
+const builtInsFor = (hasTimer: boolean) =>
+  createBuiltIns({
+    webSearch: vi.fn(),
+    timers: { timers_left: vi.fn() } as never,
+    reminders: { reminder_set: vi.fn() },
+    hasRunningTimer: () => hasTimer,
+    sound: { volume_set: vi.fn() },
+    callConnected: vi.fn(),
+  })
+
 it.each([
   ['who won the match?', false, ['web_search']],
   ['turn it down a bit', false, ['web_search', 'volume_set']],
@@ -14,15 +24,12 @@ it.each([
   ['erinnere mich um zwei', false, ['web_search', 'reminder_set']],
   ['five more please', true, ['web_search', 'timers_left']],
 ])('describes for "%s" only the tools that it lists', (said, hasTimer, names) => {
-  const builtIns = createBuiltIns({
-    webSearch: vi.fn(),
-    timers: { timers_left: vi.fn() } as never,
-    reminders: { reminder_set: vi.fn() },
-    hasRunningTimer: () => hasTimer,
-    sound: { volume_set: vi.fn() },
-    callConnected: vi.fn(),
-  })
-  const { hot, inputs } = builtIns.row(said)
+  const { hot, inputs } = builtInsFor(hasTimer).row(said)
   expect(hot).toEqual(names)
   expect(Object.keys(inputs ?? {}).sort()).toEqual([...names].sort())
+})
+
+it('finds the tools that a search is about, with their input', () => {
+  const rows = builtInsFor(true).search('set a reminder')
+  expect(rows).toEqual([expect.stringMatching(/^reminder_set \(built in\): .*\n {2}input: \{text\*: string/)])
 })

@@ -17,17 +17,30 @@ const REMINDER_WORD = phrase`\b(?:remind(?:er)?s?|(?:don't|do not) (?:let me )?f
 const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|quiet(?:er)?|(?:un)?mute|skip|pause|resume|
   play(?:ing)?|(?:turn|crank) (?:\S+ ){0,3}(?:up|down)|lauter|leiser|lautst\w*|stumm|(?:den|der) ton|musik|lied|le son|
   musique|chanson|sonido|m[úu]sica|volumen|canci[óo]n|canzone)\b`
-const INPUTS = {
-  web_search: '{query*: string}',
-  listen_audio: '{seconds: number, focus: string}',
-  timer_set: '{hours: number, minutes: number, seconds: number, label: string}',
-  timer_extend: '{label: string, hours: number, minutes: number, seconds: number}',
-  timers_left: '{}',
-  timer_cancel: '{label: string, all: boolean}',
-  reminder_set: '{text*: string, at*: local time such as 2027-03-05T13:30}',
-  volume_set: '{to: percent, by: percent, such as -15}',
-  music_control: '{action*: next|previous|pause|play}',
-}
+const SEARCH_WORD = /\b(?:search|web|look ?up|news|price|fact|who|what|latest)\b/i
+/** What the planner is told of each tool: its input, and what it does. */
+const TOOLS = {
+  web_search: ['{query*: string}', 'searches the web for public facts, news and prices; opens no browser'],
+  listen_audio: [
+    '{seconds: number, focus: string}',
+    'listens to what this computer plays for 1 to 10 s: tempo, instruments, mix, silence',
+  ],
+  timer_set: ['{hours: number, minutes: number, seconds: number, label: string}', 'starts a timer'],
+  timer_extend: [
+    '{label: string, hours: number, minutes: number, seconds: number}',
+    'prolongs a running timer',
+  ],
+  timers_left: ['{}', 'tells what runs, and how long'],
+  timer_cancel: ['{label: string, all: boolean}', 'ends timers'],
+  reminder_set: [
+    '{text*: string, at*: local time such as 2027-03-05T13:30}',
+    'reminds the user at a certain time',
+  ],
+  volume_set: ['{to: percent, by: percent, such as -15}', 'sets the volume of this computer'],
+  music_control: ['{action*: next|previous|pause|play}', 'controls the music in Spotify and Music'],
+} as const satisfies Record<string, readonly [input: string, about: string]>
+
+const isListed = (name: string): name is keyof typeof TOOLS => name in TOOLS
 
 type BuiltIn = (input: JsonObject, signal: AbortSignal) => Promise<string>
 
@@ -60,6 +73,12 @@ export function createBuiltIns({
     ['web_search', webSearch],
     ['listen_audio', listenAudio],
   ])
+  const hotFor = (said: string, hasTimer: boolean): string[] => [
+    ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
+    ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
+    ...(REMINDER_WORD.test(said) ? Object.keys(reminders) : []),
+    ...(TIMER_WORD.test(said) || hasTimer ? Object.keys(timers) : []),
+  ]
   return {
     async call(call: ServiceCall): Promise<ServiceCallResult> {
       const name = tools.has(call.name) ? call.name : (call.actionFallback ?? '')
@@ -70,15 +89,15 @@ export function createBuiltIns({
 
     /** How the Situation lists them. */
     row(said: string): ServiceRow {
-      const hot = [
-        'web_search',
-        ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
-        ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
-        ...(REMINDER_WORD.test(said) ? Object.keys(reminders) : []),
-        ...(TIMER_WORD.test(said) || hasRunningTimer() ? Object.keys(timers) : []),
-      ]
-      const inputs = Object.fromEntries(Object.entries(INPUTS).filter(([name]) => hot.includes(name)))
+      const hot = ['web_search', ...hotFor(said, hasRunningTimer())]
+      const inputs = Object.fromEntries(hot.filter(isListed).map((name) => [name, TOOLS[name][0]]))
       return { id: 'built_in', name: 'Built in', write: false, hot, inputs }
     },
+
+    /** Describes the tools that fit a query. */
+    search: (query: string): string[] =>
+      [...(SEARCH_WORD.test(query) ? ['web_search'] : []), ...hotFor(query, false)]
+        .filter(isListed)
+        .map((name) => `${name} (built in): ${TOOLS[name][1]}\n  input: ${TOOLS[name][0]}`),
   }
 }

@@ -21,10 +21,11 @@ export const QUICKBOOKS_REPORTS = [
   ...(['CustomerBalance', 'VendorBalance'] as const),
 ]
 const CALENDAR = ['Week', 'Month', 'Fiscal Quarter', 'Fiscal Year', 'Calendar Quarter', 'Calendar Year']
+/** The planner sees only the first of them. */
 const DATE_MACROS = [
   ...['Today', 'Yesterday'],
-  ...['This', 'Last'].flatMap((which) =>
-    CALENDAR.flatMap((period) => [`${which} ${period}`, `${which} ${period}-to-date`]),
+  ...['', '-to-date'].flatMap((end) =>
+    CALENDAR.flatMap((period) => [`This ${period}${end}`, `Last ${period}${end}`]),
   ),
 ]
 const METHODS = ['Accrual', 'Cash']

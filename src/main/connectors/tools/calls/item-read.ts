@@ -2,10 +2,10 @@ import { callWrites } from '../../../../shared/safety/writes-data.ts'
 import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
 import { listOf } from '../../../../shared/util/present.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
+import { nameWords } from '../../../safety/gate/services/argument-keys.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
 import { leaves } from '../../ledger/intent/input-leaves.ts'
 import { isItemId } from '../../ledger/intent/write-intent.ts'
-import { nameWords } from '../../writes/argument-keys.ts'
 
 const READ_VERBS = wordSet('get read retrieve fetch show view')
 

@@ -1,8 +1,8 @@
 import { asObject } from '../../../../../shared/util/json.ts'
 
-const SHAPE_MAX = 400
+const SHAPE_MAX = 500
 const KEY_MAX = 40
-const ENUM_SHOWN = 6
+const ENUM_SHOWN = 10
 const ENUM_VALUE_MAX = 24
 
 const textsOf = (value: unknown): string[] => [value].flat().filter((each) => typeof each === 'string')
