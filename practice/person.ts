@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { connectPeer, type Peer } from '../src/platform/chromium/peer.ts'
 import type { PersonCalls } from '../src/platform/chromium/protocol.ts'
+import type { BeyondMac } from './mac/helper/beyond.ts'
 
 /** A simulated person at the practice Mac. */
 export type Person = Peer<PersonCalls>
@@ -49,6 +50,8 @@ export interface PracticeOptions {
   firstRun?: boolean
   /** Starts the practice voice service, so that Jarn speaks. */
   voice?: boolean
+  /** What the practice Mac's native helper can do beyond that of a real Mac; nothing by default. */
+  beyond?: readonly BeyondMac[] | undefined
   /** 0 takes a free one. */
   servicePort?: number
 }
@@ -68,6 +71,7 @@ function commandLine(options: PracticeOptions): string[] {
   if (options.ready) args.push('--ready')
   if (options.firstRun) args.push('--first-run')
   if (options.voice) args.push('--voice')
+  if (options.beyond?.length) args.push('--beyond', options.beyond.join())
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
   return [...args, '--', ...jarnArguments]
 }

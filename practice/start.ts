@@ -17,6 +17,7 @@ import {
 } from '../service/environment.ts'
 import type { ModelSettings, VoiceSettings } from '../service/settings.ts'
 import { findChromium, launchChromium } from './mac/chromium/launch.ts'
+import { parseBeyond } from './mac/helper/beyond.ts'
 import { prepareHome } from './mac/home/home-folder.ts'
 import { serveSecureSites } from './mac/https/secure-sites.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
@@ -59,16 +60,23 @@ function readOptions() {
       jarn: { type: 'string' },
       ready: { type: 'boolean', default: false },
       voice: { type: 'boolean', default: false },
+      beyond: { type: 'string' },
       'service-port': { type: 'string', default: process.env.JARN_SERVICE_PORT ?? '47810' },
     },
   })
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--beyond eyes,control] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
-  return { ...values, folder: resolve(values.folder), port, args: positionals }
+  return {
+    ...values,
+    beyond: parseBeyond(values.beyond),
+    folder: resolve(values.folder),
+    port,
+    args: positionals,
+  }
 }
 
 function prepareFolder(folder: string) {
@@ -92,11 +100,14 @@ function finishSetup(userData: string): void {
 }
 
 async function startScript(): Promise<ModelSettings> {
-  const { startScriptedModel } = await import('./model/server.ts')
+  const [{ startScriptedModel }, { SCRIPT_NAME }] = await Promise.all([
+    import('./model/server.ts'),
+    import('./model/script/forms.ts'),
+  ])
   const script = await startScriptedModel()
   endings.push(script.close)
   console.log(
-    `No model is set, so "${script.settings.name}" answers: a script that knows a few sentence forms. Put JARN_MODEL_KEY into service/.env for a real model.`,
+    `No model is set, so "${SCRIPT_NAME}" answers: a script that knows a few sentence forms. Put JARN_MODEL_KEY into service/.env for a real model.`,
   )
   return script.settings
 }
@@ -228,6 +239,7 @@ async function start(): Promise<void> {
     devtools: chromium.devtools,
     folder,
     jarn,
+    beyond: options.beyond,
     grantAll: ready,
     onSay: speech.addPhrases,
     account: account && { ...account, address: `http://${host}` },

@@ -133,7 +133,7 @@ it("judges a line in the folder of the tab's shell, also after an earlier line h
   writeFileSync(inHome('Harbour/log.txt'), 'the pilot boarded')
   await jarn.press('Terminal', '#dock')
   await jarn.person.call('typeText', { text: 'cd Harbour\n' })
-  const titleInHarbour = '~/Harbour — '
+  const titleInHarbour = 'Harbour — '
   await soon(terminalText).toContain(titleInHarbour)
   const said = 'In Terminal, search this folder for the pilot'
   const search = 'grep -r pilot .'

@@ -9,6 +9,7 @@ import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { loggedAsk, loggedAsks } from '../practice/action-log.ts'
 import { controlJarn, retry } from '../practice/jarn-controls.ts'
 import type { BrowserCalls } from '../practice/mac/apps/browser/calls.ts'
+import type { BeyondMac } from '../practice/mac/helper/beyond.ts'
 import { homeIn } from '../practice/mac/home/home-folder.ts'
 import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
@@ -41,12 +42,15 @@ export interface JarnOptions {
   withVoice?: boolean
   /** Jarn meets a new user, whom it leads through the setup. */
   firstRun?: boolean
+  /** What the practice Mac's native helper can do beyond that of a real Mac; nothing by default. */
+  beyond?: readonly BeyondMac[]
   /** Shows Jarn's animations, which take a fifth of a file's processor time. */
   withMotion?: boolean
 }
 
 /** A practice world with Jarn and a simulated person, shared by the tests of a file. */
-export function jarnForTests({ environment, prepare, withVoice, firstRun, withMotion }: JarnOptions = {}) {
+export function jarnForTests(options: JarnOptions = {}) {
+  const { environment, prepare, withVoice, firstRun, beyond, withMotion } = options
   const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
   const worldFolder = join(folder, 'world')
   const printed = join(folder, 'printed.txt')
@@ -323,6 +327,7 @@ export function jarnForTests({ environment, prepare, withVoice, firstRun, withMo
       savePower: true,
       reduceMotion: !withMotion,
       firstRun,
+      beyond,
       servicePort: 0,
       output: openSync(printed, 'a'),
       environment: {

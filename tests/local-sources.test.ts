@@ -6,7 +6,7 @@ import type { HeadsUp } from '../src/shared/daily/meetings.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ beyond: ['localsource'] })
 
 /** "2026-09-24", `days` from now, in local time. */
 function dayFrom(days: number): string {

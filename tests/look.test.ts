@@ -13,7 +13,7 @@ import { answerWith, filesUnder, loggedAsk, traceProcesses } from './asks.testin
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ beyond: ['eyes'] })
 const setScreenRecording = (word: 'granted' | 'denied') =>
   jarn.person.call('setPermission', { permission: 'screen', word })
 beforeAll(async () => {

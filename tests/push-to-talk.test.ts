@@ -3,7 +3,7 @@ import type { HardwareState } from '../src/platform/chromium/protocol.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ beyond: ['knock'] })
 
 const setAccessibility = (word: 'granted' | 'denied') =>
   jarn.person.call('setPermission', { permission: 'accessibility', word })

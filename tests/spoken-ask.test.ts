@@ -6,7 +6,7 @@ import { soon } from './soon.testing.ts'
 
 const RECEIPT_LINGER_MS = 8000
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ beyond: ['knock'] })
 beforeAll(async () => {
   for (const permission of ['microphone', 'accessibility', 'screen'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })

@@ -9,6 +9,8 @@ export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<
   return {
     join(who) {
       hosts.join(host(), who)
+      // Every app is in the Dock until it leaves it.
+      mac.setDockIcon(host(), true)
       return { state: mirroredOf(state.facts()), tools: [...mac.tools], toolCommand: [...mac.toolCommand] }
     },
     createFrame: (frame) => frames.create(host(), frame),

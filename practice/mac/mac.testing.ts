@@ -7,6 +7,7 @@ import { afterAll, beforeAll } from 'vitest'
 import { connectPeer, type Peer } from '../../src/platform/chromium/peer.ts'
 import type { HelperCalls, MacCalls, PersonCalls } from '../../src/platform/chromium/protocol.ts'
 import { type Chromium, launchChromium } from './chromium/launch.ts'
+import type { BeyondMac } from './helper/beyond.ts'
 import { homeIn } from './home/home-folder.ts'
 import type { JarnLauncher } from './jarn.ts'
 import { startMac } from './mac.ts'
@@ -18,7 +19,7 @@ interface RunOptions {
 }
 
 /** A practice Mac without a display that the tests of a file share, with its native helper. */
-export function macForTests() {
+export function macForTests({ beyond = [] }: { beyond?: readonly BeyondMac[] } = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'practice-mac-'))
   const socketPath = join(folder, 'practice.sock')
   const helperPath = join(import.meta.dirname, 'helper/jarn-ax')
@@ -57,7 +58,7 @@ export function macForTests() {
     chromium = launchChromium({ folder: join(folder, 'chromium'), ...options })
     const { devtools } = chromium
     const jarn = { runs: () => true } as JarnLauncher
-    const mac = await startMac({ devtools, folder, jarn, shutDown: () => {} })
+    const mac = await startMac({ devtools, folder, jarn, beyond, shutDown: () => {} })
     const door = await listenPrivately(socketPath, mac.connect)
     const socket = connect(socketPath)
     test.person = connectPeer<object, PersonCalls & MacCalls & HelperCalls>(socket, {})

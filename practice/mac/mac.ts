@@ -22,6 +22,7 @@ import { displaysOf } from './displays.ts'
 import { createFileDrag, type FileDrag } from './file-drag.ts'
 import { createHardware, type Hardware } from './hardware/hardware.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
+import type { BeyondMac } from './helper/beyond.ts'
 import { answerOneShots, type OneShotCalls } from './helper/one-shot.ts'
 import { installBundles } from './home/app-bundles.ts'
 import { createHomeDisk } from './home/home-disk.ts'
@@ -43,6 +44,8 @@ export interface MacDeps {
   /** What the Mac remembers is kept here. */
   folder: string
   jarn: JarnLauncher
+  /** What the native helper can do beyond that of a real Mac; nothing by default. */
+  beyond?: readonly BeyondMac[]
   /** Grants Jarn every permission before it connects. */
   grantAll?: boolean
   /** Called before the person speaks. */
@@ -90,7 +93,7 @@ const shownOf = ({ permissions, openAtLogin, locked, asleep, appearance, cutout 
 
 /** The practice Mac: its screen is up when this resolves. */
 export async function startMac(deps: MacDeps) {
-  const { devtools, jarn } = deps
+  const { devtools, jarn, beyond = [] } = deps
   // The pages are prepared while Chromium is still starting.
   const home = prepareHome(deps.folder)
   const shells = createShells({ folder: deps.folder, home, toolCommand })
@@ -120,16 +123,16 @@ export async function startMac(deps: MacDeps) {
     devtools,
     screen: screen.session,
     acted(who, pointer) {
-      if (who !== 'behind') pointed(pointer)
+      pointed(pointer)
       if (who === 'person') personActed(Date.now(), pointer)
+      // A real Mac counts what programs send, too.
+      else state.change({ lastInputAt: Date.now() })
     },
-    async used(who, use) {
-      if (who !== 'behind') await helper.pointerUsed(use)
-    },
+    used: (_who, use) => helper.pointerUsed(use),
   })
 
   function personActed(at: number, pointer: Point | null) {
-    state.change({ lastInputAt: at, lastInputKind: pointer ? 'pointer' : 'key' })
+    state.change({ lastInputAt: at, personActedAt: at, lastInputKind: pointer ? 'pointer' : 'key' })
   }
 
   function pointed(pointer: Point | null) {
@@ -156,7 +159,7 @@ export async function startMac(deps: MacDeps) {
     } else if (news.kind === 'state') state.change(news.change)
     else if (news.kind === 'front') {
       // On a busy machine, the click that brings an app forward may have begun long ago.
-      if (input.isActing('person')) state.change({ lastInputAt: Date.now() })
+      if (input.isActing('person')) state.change({ lastInputAt: Date.now(), personActedAt: Date.now() })
       state.change({ frontApp: news.app })
     } else if (news.kind === 'permission') permissions.set(news.permission, news.word)
     else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { label: news.label })
@@ -194,6 +197,7 @@ export async function startMac(deps: MacDeps) {
   const aim = createAim({ devtools, screen, input, pointedOwner: () => pointedOwner })
   const helper = createHelper({
     home,
+    beyond,
     devtools,
     screen,
     pictures,
@@ -270,7 +274,12 @@ export async function startMac(deps: MacDeps) {
         HostCalls & WatcherCalls
       >(
         socket,
-        { ...ours.answers, ...answerOneShots(ours.answers), ...person, ...answerJarn(() => host, parts) },
+        {
+          ...ours.answers,
+          ...answerOneShots(ours.answers, beyond),
+          ...person,
+          ...answerJarn(() => host, parts),
+        },
         () => {
           ours.close()
           hosts.forget(host)

@@ -15,6 +15,8 @@ export type MacFacts = MacState &
   Omit<ShownState, keyof MacState> & {
     /** The name of the app in front. */
     frontApp: string
+    /** When the person last used the keyboard or the pointer, in milliseconds since 1970. */
+    personActedAt: number
     /** The device that the person last used. */
     lastInputKind: 'pointer' | 'key'
     /** Whether a wireless headset is connected. */
@@ -23,7 +25,7 @@ export type MacFacts = MacState &
 
 /** The part of a change that is mirrored to Jarn. */
 export function mirroredOf<T extends Partial<MacFacts>>(facts: T) {
-  const { appearance, asleep, cutout, frontApp, headset, lastInputKind, ...mirrored } = facts
+  const { appearance, asleep, cutout, frontApp, headset, personActedAt, lastInputKind, ...mirrored } = facts
   return mirrored
 }
 
@@ -42,6 +44,7 @@ export function keepState(folder: string, size: { width: number; height: number 
     displays: [{ ...builtInDisplay, bounds, workArea: bounds, scaleFactor: 1 }],
     pointer: { x: size.width / 2, y: size.height / 2 },
     lastInputAt: Date.now(),
+    personActedAt: 0,
     frontApp: '',
     lastInputKind: 'pointer',
     headset: false,

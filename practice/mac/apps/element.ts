@@ -84,6 +84,13 @@ export function selectableRows(list: HTMLElement, selected: (row: HTMLElement) =
     const row = event.target as HTMLElement
     if (row.ariaSelected === 'false' && rows().includes(row)) select(row)
   })
+  // By the native helper, which does not focus it.
+  list.addEventListener('select', (event) => {
+    const row = event.target as HTMLElement
+    if (!rows().includes(row)) return
+    event.preventDefault()
+    select(row)
+  })
   list.addEventListener('keydown', (event) => {
     const all = rows()
     const at = all.indexOf(event.target as HTMLElement)

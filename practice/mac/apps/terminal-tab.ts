@@ -5,7 +5,7 @@ import { SHELL_PATH, type ShellScreen } from './shell-link.ts'
 const CONTROL_KEYS: Record<string, string> = { c: '\x03', d: '\x04', l: '\x0c', u: '\x15', z: '\x1a' }
 
 interface TabEvents {
-  onTitle(title: string): void
+  onTitle(): void
   onChosen(): void
   /** The shell has exited. */
   onEnded(): void
@@ -43,7 +43,7 @@ export function createTerminalTab({ onTitle, onChosen, onEnded }: TabEvents) {
     log.textContent = screen.output
     prompt.textContent = screen.prompt
     panel.scrollTop = panel.scrollHeight
-    onTitle(title)
+    onTitle()
   })
 
   line.addEventListener('keydown', (event) => {

@@ -1,5 +1,6 @@
 import { appIcon, element } from './element.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
+import { SHELL_SIZE } from './shell-link.ts'
 import { createTerminalTab, type TerminalTab } from './terminal-tab.ts'
 
 const NEW_TAB_EVENT = 'new-tab'
@@ -21,11 +22,15 @@ function openTerminal(mac: MacForApps) {
     },
   })
 
+  // A tab's own title lacks the size.
+  const showTitle = (tab: TerminalTab) =>
+    window.setTitle(`${tab.title()} — ${SHELL_SIZE.cols}×${SHELL_SIZE.rows}`)
+
   function select(tab: TerminalTab) {
     selected = tab
     strip.hidden = tabs.length < 2
     for (const each of tabs) each.setSelected(each === tab)
-    window.setTitle(tab.title())
+    showTitle(tab)
   }
 
   function close(tab: TerminalTab | undefined) {
@@ -38,7 +43,7 @@ function openTerminal(mac: MacForApps) {
 
   function addTab() {
     const tab: TerminalTab = createTerminalTab({
-      onTitle: (title) => tab === selected && window.setTitle(title),
+      onTitle: () => tab === selected && showTitle(tab),
       onChosen() {
         window.show()
         select(tab)

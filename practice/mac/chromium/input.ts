@@ -3,11 +3,8 @@ import type { Point } from '../../../src/platform/screen.ts'
 import { type Chord, type Key, keyAt, keyFor, parseChord } from '../screen/keys.ts'
 import type { DevTools } from './devtools.ts'
 
-/**
- * Only "person" counts as user activity. "behind" is Jarn acting without moving the person's pointer, so no
- * move is reported.
- */
-export type Who = 'person' | 'jarn' | 'behind'
+/** Only "person" counts as user activity. */
+export type Who = 'person' | 'jarn'
 export type Button = 'left' | 'right' | 'middle'
 /** The keys that are held while something else is done. */
 export type Modifiers = Omit<Chord, 'code'>

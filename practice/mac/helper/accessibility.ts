@@ -24,7 +24,7 @@ export interface ScreenElement {
   multiline?: true
   /** A password field: its value is never read. */
   secure?: true
-  /** The default button of its dialog or form. */
+  /** Return presses it in its dialog. In a web page no system tells. */
   isDefault?: true
   /** What a tooltip says of it. */
   help?: string
@@ -35,6 +35,8 @@ export interface ScreenElement {
   visible: boolean
   /** The group that contains it. */
   group: { role: string; name: string }
+  /** The id of the element around it. */
+  parent?: string
 }
 
 export interface ScreenWindow {
@@ -272,13 +274,17 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
     within: ScreenElement[]
     /** The name of the element around it. */
     said: string
+    /** The id of the element around it. */
+    parent?: string | undefined
     group: ScreenElement['group']
     /** Its visible area. */
     clip: Rectangle
+    /** It is within a link of a web page. */
+    isCaption?: boolean
   }
 
   function visit(document: Document, node: AccessibleNode, around: Around) {
-    let { within, said, group, clip } = around
+    let { within, said, parent, group, clip } = around
     const { origin } = around
     const { session } = document
     const place = document.places.get(node.backendDOMNodeId ?? 0)
@@ -296,7 +302,7 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
       windows.push({ window, paintOrder: place.paintOrder })
     } else if (place && !node.ignored && node !== top.root) {
       const element = elementOf(node, place, session, bounds)
-      const repeated = element?.role === 'text' && said.includes(element.name)
+      const repeated = element?.role === 'text' && said.includes(element.name) && !around.isCaption
       if (element && !repeated) {
         const seen = meet(clip, bounds)
         const page = element.role === 'webarea'
@@ -304,11 +310,14 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
           page && scrollOf(document.scrolled, [0, 0, origin.width * ratio, origin.height * ratio])
         within.push({
           ...element,
+          ...(place.isDefault && document === top ? { isDefault: true } : {}),
           ...(scroll ? { scroll } : {}),
           visible: seen.width > 0 && seen.height > 0,
           group,
+          ...(parent && { parent }),
         })
         said = element.name
+        parent = element.id
       }
     }
     if (groups.has(role) && !node.ignored) group = { role, name: node.name?.value ?? '' }
@@ -316,14 +325,16 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
 
     const page = inside.get(`${session}:${node.backendDOMNodeId}`)
     if (page?.root) {
-      const inner = { origin: bounds, within, said: '', group, clip: meet(clip, bounds) }
+      const inner = { origin: bounds, within, said: '', parent, group, clip: meet(clip, bounds) }
       visit(page, page.root, inner)
     }
     // As in a real browser, a web page's button has no elements inside it.
     if (document !== top && role === 'button') return
+    // The caption of its link is one.
+    const isCaption = around.isCaption || (document !== top && role === 'link')
     for (const id of node.childIds ?? []) {
       const child = document.nodes.get(id)
-      if (child) visit(document, child, { origin, within, said, group, clip })
+      if (child) visit(document, child, { origin, within, said, isCaption, parent, group, clip })
     }
   }
 
@@ -337,7 +348,7 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
 /** Returns undefined for a plain container. */
 function elementOf(
   node: AccessibleNode,
-  { secure, isDefault, help, scroll }: Place,
+  { secure, help, scroll }: Place,
   session: string,
   bounds: Rectangle,
 ): Omit<ScreenElement, 'visible' | 'group'> | undefined {
@@ -368,7 +379,6 @@ function elementOf(
     ...(property('editable') ? { editable: true } : {}),
     ...(property('multiline') ? { multiline: true } : {}),
     ...(secure ? { secure } : {}),
-    ...(isDefault ? { isDefault } : {}),
     ...(help ? { help } : {}),
     ...(scroll ? { scroll } : {}),
     bounds,

@@ -1,6 +1,5 @@
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Back } from '../../../src/helper/program/back.ts'
 import { createRunCommand } from '../../../src/helper/program/commands/run-command.ts'
 import type { Answers, Peer } from '../../../src/platform/chromium/peer.ts'
 import type {
@@ -9,25 +8,11 @@ import type {
   PointerUse,
   WatcherCalls,
 } from '../../../src/platform/chromium/protocol.ts'
+import type { SystemName } from '../../../src/platform/operating-system.ts'
 import type { MacFacts } from '../state.ts'
-import { createClipboardBack } from './back/clipboard.ts'
-import { createElementBack } from './back/elements.ts'
-import { createInputBack } from './back/input.ts'
-import { createPermissionBack } from './back/permissions.ts'
-import { createSystemDialogBack } from './back/system-dialogs.ts'
-import { createWindowBack } from './back/windows.ts'
-import { createAudioCommands } from './commands/audio.ts'
-import { createBrowserCommands } from './commands/browsers.ts'
-import { createControl } from './commands/control.ts'
-import { createDialogCommands } from './commands/dialogs.ts'
-import { createElementCommands } from './commands/elements.ts'
+import { createPracticeBack } from './back.ts'
 import { createEyesCommands } from './commands/eyes.ts'
-import { createLocalSourceCommands } from './commands/local-sources.ts'
-import { createMenuCommands } from './commands/menus.ts'
 import { createOutlineCommands } from './commands/outlines.ts'
-import { createPictureCommands } from './commands/pictures.ts'
-import { createTextCommands } from './commands/texts.ts'
-import { createUiMapCommands } from './commands/ui-map.ts'
 import type { MacForHelper } from './deps.ts'
 import { XCODEBUILD } from './one-shot.ts'
 import { createSight } from './sight.ts'
@@ -37,7 +22,7 @@ import { runTool, systemTools } from './system-tools.ts'
 const READ_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
-  ...['capture_frame', 'capture_region', 'capture_status', 'eyes_glance', 'eyes_picture'],
+  ...['eyes_glance', 'eyes_picture', 'ocr'],
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
   ...['dump', 'focused', 'hittest', 'url', 'apptabs', 'terminaltext', 'textmarkers', 'axfind'],
   ...['bounds_hold', 'bounds_element', 'bounds_window', 'bounds_text'],
@@ -59,44 +44,29 @@ export const toolCommand: readonly string[] = [join(import.meta.dirname, 'jarn-a
 
 export function createHelper(mac: MacForHelper) {
   const sight = createSight(mac)
-  const createBack = (system: Back['system']): Back => ({
-    system,
-    isTrusted: sight.isTrusted,
-    permissions: createPermissionBack(mac),
-    ...createWindowBack(mac, sight, system),
-    ...createElementBack(mac.devtools, sight),
-    ...createInputBack(mac, system),
-    clipboard: createClipboardBack(mac),
-    systemDialogs: createSystemDialogBack(sight),
-    more: {
-      ...createElementCommands(mac, sight),
-      ...createTextCommands(mac, sight),
-      ...createBrowserCommands(mac, sight),
-      ...createMenuCommands(mac, sight, system),
-      ...createDialogCommands(mac, sight),
-      ...createUiMapCommands(mac, sight),
-      ...createPictureCommands(mac, sight),
-      ...createOutlineCommands(mac, sight),
-      ...createAudioCommands(mac, sight),
-      ...createLocalSourceCommands(mac),
-    },
-  })
-  const backs = { darwin: createBack('darwin'), win32: createBack('win32') }
-  /** These check the permissions themselves. */
-  const eyes = createRunCommand({
-    system: 'darwin',
-    isTrusted: () => true,
-    more: createEyesCommands(mac, sight),
-  })
+  /** What the modes that keep running ask the Mac, by the beginning of the word. Jarn never sends these. */
+  const forModes = {
+    // The watchers of the screen check the permissions themselves.
+    eyes_: createRunCommand({
+      system: 'darwin',
+      isTrusted: () => true,
+      more: createEyesCommands(mac, sight),
+    }),
+    bounds_: createRunCommand({
+      system: 'darwin',
+      isTrusted: sight.isTrusted,
+      more: createOutlineCommands(mac, sight),
+    }),
+  }
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()
 
-  async function tellWatchers({ frontApp, lastInputAt }: Partial<MacFacts>, at: number) {
-    if (lastInputAt !== undefined) {
+  async function tellWatchers({ frontApp, personActedAt }: Partial<MacFacts>, at: number) {
+    if (personActedAt !== undefined) {
       const { lastInputKind: kind, pointer } = mac.state()
       const met = kind === 'pointer' ? (await sight.windowAt(pointer))?.app : await sight.front()
       for (const watcher of watchers)
-        watcher.tell('personActed', { kind, at: lastInputAt, pid: met?.pid ?? 0 })
+        watcher.tell('personActed', { kind, at: personActedAt, pid: met?.pid ?? 0 })
     }
     if (frontApp !== undefined) {
       const { name, bundle, pid } = await sight.front()
@@ -134,14 +104,14 @@ export function createHelper(mac: MacForHelper) {
     answer(peer: () => Watcher): { answers: Answers<HelperCalls>; close(): void } {
       const running = new Map<number, AbortController>()
       let stopSensing: (() => void) | undefined
-      // Each caller has its own inspections.
-      const control = createControl(mac, sight)
-      const commands = Object.fromEntries(
-        Object.entries(backs).map(([system, back]) => [
-          system,
-          createRunCommand({ ...back, more: { ...back.more, control } }),
-        ]),
-      )
+      // Each caller has its own inspections of windows.
+      const commands = {
+        darwin: createRunCommand(createPracticeBack(mac, sight, 'darwin')),
+        win32: createRunCommand(createPracticeBack(mac, sight, 'win32')),
+      }
+      const runnerOf = (word: string, system: SystemName) =>
+        Object.entries(forModes).find(([start]) => word.startsWith(start))?.[1] ??
+        commands[system === 'win32' ? 'win32' : 'darwin']
       return {
         answers: {
           async runTool(asked) {
@@ -157,8 +127,7 @@ export function createHelper(mac: MacForHelper) {
             running.set(id, controller)
             if (how === 'hang') await new Promise((resolve) => signal.addEventListener('abort', resolve))
             if (how === 'late') await sleep(ms)
-            const run = word.startsWith('eyes_') ? eyes : commands[system]!
-            const reply = await run(word, { args, input, signal })
+            const reply = await runnerOf(word, system)(word, { args, input, signal })
             running.delete(id)
             if (!READ_COMMANDS.has(word)) jarnActed()
             return how === 'half' ? { reply, fault: how } : { reply }

@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
 import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
@@ -140,11 +142,7 @@ test('controls another app without moving the person’s pointer or front app', 
   const { x, y, label } = await find(NOTES, 'row', 'Books to read')
   await mac.person.call('openApp', { name: 'Terminal' })
   await ask(['movewindow', String(TERMINAL), '900', '100', '500', '300'])
-  expect(await ask(['pidclick', x, y, 'left'])).toMatchObject({
-    ok: true,
-    changed: true,
-    cursorMoved: false,
-  })
+  expect(await ask(['pidclick', x, y, 'left'])).toMatchObject({ ok: true, cursorMoved: false })
   expect(await ask(['frontapp'])).toMatchObject({ name: 'Terminal' })
   const { elements } = await ask(['dump', `--pid=${NOTES}`])
   expect(elements).toContainEqual(expect.objectContaining({ label, selected: true }))
@@ -199,14 +197,14 @@ test('presses menus by their path, and answers the question that keeps a window 
     error: 'not-found',
     missing: 'Open',
   })
-  expect(await menu({ op: 'press', path: ['File', 'New Note'] })).toMatchObject({
-    pressed: true,
-    dialogsAfter: 0,
-  })
+  expect(await menu({ op: 'press', path: ['File', 'New Note'] })).toMatchObject({ pressed: true })
   await ask(['typeraw', 'Draft'])
   const { id } = (await ask(['listwindows'])).windows.find(({ pid }: Line) => pid === NOTES)
   expect(await ask(['closewindow', String(id), String(NOTES)])).toEqual({ ok: true, closed: false })
-  expect(await ask(['saveprompt', String(id), String(NOTES), 'save'])).toEqual({ ok: true, closed: true })
+  const answer = ['saveprompt', String(id), String(NOTES), 'save']
+  expect(await ask(answer)).toMatchObject({ error: 'unknown-command' })
+  const onWindows = { environment: { JARN_SYSTEM: 'win32' } }
+  expect(await mac.ask(answer, onWindows)).toEqual({ ok: true, closed: true })
 })
 
 test('keeps the keyboard in a field of a web page when its window is brought forward again', async () => {
@@ -254,13 +252,16 @@ test('maps an app’s own buttons and reads their tooltips', async () => {
   })
 })
 
-test('captures the screen and a window when permitted', async () => {
-  const { id } = (await ask(['listwindows'])).windows.find(({ pid }: Line) => pid === BROWSER)
-  expect(await ask(['capture_frame', '1', String(id)])).toMatchObject({ width: 860, height: 580 })
-  const { image } = await ask(['capture_region', '1', '0,0,40,20'])
-  expect(Buffer.from(image, 'base64').subarray(0, 3)).toEqual(Buffer.from([0xff, 0xd8, 0xff]))
-  await allow('screen', 'denied')
-  expect(await ask(['capture_frame'])).toEqual({ ok: false, error: 'screen-recording-denied' })
+test('reads the text in a picture, and in a part of it', async () => {
+  const path = join(mac.folder, 'screen.jpg')
+  const picture = Buffer.from(await mac.person.call('picture'), 'base64')
+  await sharp(picture).jpeg().toFile(path)
+  const read = (...args: string[]) => ask(['ocr', path, ...args])
+  const clock = ({ text }: Line) => text.includes('The clock')
+  const found = (await read()).lines.find(clock)
+  expect(found).toMatchObject({ x: expect.any(Number) })
+  const [x, y] = [Math.round(found.x - 20), Math.round(found.y - 20)]
+  expect((await read(`--crop=${x},${y},300,60`)).lines.find(clock).x).toBeCloseTo(found.x, -1)
 })
 
 test('runs scripts against apps when the person allows it', async () => {

@@ -8,6 +8,7 @@ import type { Hardware } from '../hardware/hardware.ts'
 import type { Shells } from '../shells/shells.ts'
 import type { MacSound } from '../sound/sound.ts'
 import type { MacFacts } from '../state.ts'
+import type { BeyondMac } from './beyond.ts'
 import type { Sight } from './sight.ts'
 
 /** The Mac's interface for its native helper. */
@@ -17,6 +18,8 @@ export interface MacForHelper {
   screen: ScreenPage
   /** The path of the home folder. */
   home: string
+  /** What its helper can do beyond that of a real Mac. */
+  beyond: readonly BeyondMac[]
   pictures: Pictures
   shells: Shells
   sound: MacSound

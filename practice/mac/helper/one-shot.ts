@@ -3,7 +3,8 @@ import { printedRun } from '../../../src/helper/program/printed.ts'
 import type { Answers } from '../../../src/platform/chromium/peer.ts'
 import type { HelperCalls } from '../../../src/platform/chromium/protocol.ts'
 import type { SystemName } from '../../../src/platform/operating-system.ts'
-import { isMode } from './program/modes.ts'
+import type { BeyondMac } from './beyond.ts'
+import { modesOf } from './program/modes.ts'
 
 /** The call of the program `jarn-ax`. Every text but `next` and `code` is in hex digits. */
 export interface OneShotCalls {
@@ -40,6 +41,7 @@ function toolReadsInput(tool: string, args: string[]): boolean {
 /** Runs a helper command or a system tool for a process that ends after it. */
 export function answerOneShots(
   mac: Pick<Answers<HelperCalls>, 'runCommand' | 'runTool'>,
+  beyond: readonly BeyondMac[] = [],
 ): Answers<OneShotCalls> {
   async function runTool([tool = '', ...args]: string[], input: string | undefined) {
     if (tool === XCODEBUILD) return inNode()
@@ -59,9 +61,9 @@ export function answerOneShots(
       if (args[0] === '--tool') return runTool(args.slice(1), input)
       // Jarn starts this one in most asks.
       if (args[0] === 'watchclicks') return { next: 'watch' }
-      if (isMode(args[0] ?? '')) return inNode()
-      if (input === undefined && readsInput(args)) return { next: 'input' }
       const system = fromHex(run.system) as SystemName
+      if (modesOf(system, beyond).includes(args[0] ?? '')) return inNode()
+      if (input === undefined && readsInput(args)) return { next: 'input' }
       const { reply, fault } = await mac.runCommand({ id: 1, args, input, system })
       const { out, code } = printedRun(args, reply)
       if (!fault) return ending('exit', code, out)

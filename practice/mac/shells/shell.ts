@@ -1,8 +1,7 @@
 import { readlinkSync } from 'node:fs'
 import { basename } from 'node:path'
-import type { ShellScreen } from '../apps/shell-link.ts'
+import { SHELL_SIZE, type ShellScreen } from '../apps/shell-link.ts'
 
-const SIZE = { cols: 80, rows: 24 }
 /** A program can start or change its folder without printing anything. */
 const TITLE_POLL_MS = 250
 const DRAW_DELAY_MS = 10
@@ -29,12 +28,12 @@ export async function startShell({ environment, onScreen, onExit }: ShellOptions
   ])
   const home = environment.HOME
   const pty = spawn('/bin/bash', ['--noprofile', '--norc', '-i'], {
-    ...SIZE,
+    ...SHELL_SIZE,
     name: 'xterm-256color',
     cwd: home,
     env: environment,
   })
-  const terminal = new xterm.Terminal({ ...SIZE, allowProposedApi: true })
+  const terminal = new xterm.Terminal({ ...SHELL_SIZE, allowProposedApi: true })
   const tty = `/dev/${macTtyName((pty as typeof pty & { ptsName: string }).ptsName)}`
   const prompted = Promise.withResolvers<void>()
   let sent = ''
@@ -47,8 +46,9 @@ export async function startShell({ environment, onScreen, onExit }: ShellOptions
     } catch {
       // The shell is exiting.
     }
-    const shown = `${folder}/`.startsWith(`${home}/`) ? `~${folder.slice(home.length)}` : folder
-    return `${shown} — ${basename(pty.process)} — ${SIZE.cols}×${SIZE.rows}`
+    // A real Mac's login shell is this one.
+    const program = basename(pty.process).replace(/^bash$/, '-zsh')
+    return `${basename(folder)} — ${program}`
   }
 
   function screen(): ShellScreen {

@@ -45,7 +45,7 @@ test("a tab runs a real shell, which Jarn's readers see as idle or busy in its f
     'sleep',
   )
   await soon(() => onScreen(`document.querySelector('[data-app=Terminal]').innerText`)).toContain(
-    '~/Documents — sleep — 80×24',
+    'Documents — sleep — 80×24',
   )
   expect(await runInShellTab(tab!, 'echo no')).toBe('busy')
   expect((await processes.all()).map(({ pid }) => pid)).not.toContain(process.pid)

@@ -15,6 +15,10 @@ export interface Desk {
   selectAll: string
   /** Reads the field without the helper. */
   typed(): string | Promise<string>
+  /** Shows a web page with a link, for a system whose browsers tell of such elements. */
+  showLink?(): Promise<{ pid: number; caption: string; isPressed(): boolean | Promise<boolean> }>
+  /** Opens a dialog, and returns the name of the button that Return presses. */
+  openDialog?(): Promise<{ pid: number; button: string }>
 }
 
 const TEXT = 'milk 牛奶 €'
@@ -64,6 +68,35 @@ export function testBack(setUp: () => Promise<Desk>): void {
     await ask('keys', 'backspace')
     await ask('typeraw', '$')
     await soon(async () => desk.typed()).toBe(`${TEXT.slice(0, -1)}$`)
+  })
+
+  test('presses a link by its caption, which is an element of its own', async ({ skip }) => {
+    if (!desk.showLink) skip()
+    const { pid, caption, isPressed } = await desk.showLink!()
+    const rows = await soon.passes(async () => {
+      const { elements } = await ask('dump', `--pid=${pid}`)
+      const named = elements.filter(({ label }) => label === caption)
+      expect(named.map(({ tag }) => tag)).toEqual(['link', 'text'])
+      return named
+    })
+    const { x, y } = centreOf(rows[1]!)
+    expect(await ask('hittest', x, y)).toMatchObject({ tag: 'text', title: caption })
+    expect(await ask('pressat', x, y, '--row-tag=link', '--row-label=Elsewhere')).toMatchObject({
+      error: 'target-mismatch',
+    })
+    expect(await isPressed()).toBe(false)
+    const press = await ask('pressat', x, y, '--row-tag=text', `--row-label=${caption}`)
+    expect(press).toMatchObject({ ok: true, hit: { role: 'AXLink' } })
+    await soon(async () => isPressed()).toBe(true)
+  })
+
+  test('marks the button of a dialog that Return presses', async ({ skip }) => {
+    if (!desk.openDialog) skip()
+    const { pid, button } = await desk.openDialog!()
+    await soon.passes(async () => {
+      const { elements } = await ask('dump', `--pid=${pid}`)
+      expect(elements.filter(({ isDefault }) => isDefault).map(({ label }) => label)).toEqual([button])
+    })
   })
 
   test.each<[string[], string]>([

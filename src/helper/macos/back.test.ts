@@ -69,8 +69,29 @@ function setUp(apps = createApps()) {
 }
 
 testBack(async () => {
-  const { run, note } = setUp()
-  return { run, app: 'Notes', field: 'textarea', selectAll: 'cmd+a', typed: () => String(note.value) }
+  const { run, note, apps, state } = setUp()
+  const frame = { x: 720, y: 100, w: 90, h: 20 }
+  const caption = { role: 'AXStaticText', value: 'Place order', frame }
+  const link = { role: 'AXLink', title: 'Place order', frame, children: [caption] }
+  const [window] = apps[1]!.windows
+  window!.children = [{ role: 'AXWebArea', frame: window!.frame, children: [link] }]
+  return {
+    run,
+    app: 'Notes',
+    field: 'textarea',
+    selectAll: 'cmd+a',
+    typed: () => String(note.value),
+    showLink: async () => ({
+      pid: apps[1]!.pid,
+      caption: 'Place order',
+      isPressed: () => state.actions.includes('AXPress Place order'),
+    }),
+    async openDialog() {
+      const save = { role: 'AXButton', title: 'Save', frame }
+      Object.assign(window!, { children: [{ ...save, title: 'Cancel' }, save], defaultButton: save })
+      return { pid: apps[1]!.pid, button: 'Save' }
+    },
+  }
 })
 
 test('reads what is visible, and never a password', async () => {
@@ -180,8 +201,9 @@ test('clicks and scrolls without the pointer where the element tells how, and re
   expect(await run(['pidclick', '430', '330', 'left'])).toMatchObject({ ok: true, method: 'ax-focus' })
   expect(state.focused?.title).toBe('Tag')
   expect(await run(['pidclick', '130', '330', 'left'])).toMatchObject({ ok: true, method: 'ax-press' })
-  for (const kind of ['right', 'double'])
-    expect(await run(['pidclick', '130', '330', kind])).toMatchObject({ error: 'pid-click-unsupported' })
+  expect(await run(['pidclick', '130', '330', 'double'])).toMatchObject({ error: 'pid-click-unsupported' })
+  expect(await run(['pidclick', '130', '330', 'right'])).toMatchObject({ ok: true, method: 'ax-show-menu' })
+  expect(state.actions.at(-1)).toBe('AXShowMenu Save')
   const scroll = (dir: string, amount: number) =>
     run(['pidscroll', '130', '370', `--dir=${dir}`, `--amount=${amount}`])
   expect(await scroll('down', 1)).toMatchObject({ changed: true, atEdge: false, scroll: { after: 0.5 } })
@@ -248,6 +270,20 @@ test('maps the controls around the content of a window, and reads their tooltips
   expect(await uimap({ op: 'tooltip', points: [{ x: 110, y: 70 }] })).toMatchObject({
     results: [{ i: 0, text: 'Make the text bold' }],
   })
+  expect(memory.faults).toEqual([])
+})
+
+test('tells whether another program than Jarn records', async () => {
+  const { run, state, memory } = setUp()
+  const mic = async () => ((await run(['meeting', '--exclude-pids=71,72'])) as HelperReplies['meeting']).mic
+  expect(await mic()).toEqual({ other: false, device: false })
+  state.recorders = [
+    { pid: 72, bundle: 'com.example.jarn' },
+    { pid: 73, bundle: 'com.apple.CoreSpeech' },
+  ]
+  expect(await mic()).toEqual({ other: false, device: true })
+  state.recorders.push({ pid: 80, bundle: 'com.example.calls' })
+  expect(await mic()).toEqual({ other: true, device: true })
   expect(memory.faults).toEqual([])
 })
 

@@ -59,7 +59,7 @@ const around = (frames: readonly Frame[]): Frame => {
 }
 
 /** Reads the rows of Tesseract's table: the kind, the numbers of its containers, the place, the certainty, the text. */
-function linesIn(table: string): Line[] {
+export function linesIn(table: string): Line[] {
   const lines = new Map<string, (Frame & { text: string })[]>()
   for (const row of table.split('\n')) {
     const [kind, page, block, paragraph, line, , x, y, w, h, certainty, text = ''] = row.split('\t')
@@ -74,10 +74,13 @@ function linesIn(table: string): Line[] {
   }))
 }
 
-export type ReadPicture = ReturnType<typeof createPictureReader>
+/** Reads the text in a JPEG picture, or in a part of it. Places are in its pixels. */
+export type ReadPicture = (
+  picture: Buffer,
+  part?: Frame,
+) => Promise<{ width: number; height: number; lines: Line[] }>
 
-/** Returns a function that reads the text in a JPEG picture, or in a part of it. Places are in its pixels. */
-export function createPictureReader(folder = dirname(process.execPath)) {
+export function createPictureReader(folder = dirname(process.execPath)): ReadPicture {
   let loading: ReturnType<typeof loadTesseract> | undefined
 
   return async function readPicture(picture: Buffer, part?: Frame) {

@@ -2,6 +2,7 @@ import type { Frame, Point } from '../../shared/desktop/frame.ts'
 import type { HelperHit, HelperReplies } from '../../shared/desktop/helper/commands.ts'
 import type { Command } from './commands/command.ts'
 import type { Chord, Modifiers } from './keys.ts'
+import type { ChooseElement } from './meant-element.ts'
 
 /** What a command answers, apart from its `ok`. */
 export type Facts<Word extends keyof HelperReplies> = Omit<HelperReplies[Word], 'ok'>
@@ -30,6 +31,7 @@ export interface Back {
   systemDialogs?: SystemDialogs
   keyWatch?: KeyWatch
   microphone?: Microphone
+  microphoneUse?: MicrophoneUse
   pointerWatch?: PointerWatch
   screenWatch?: ScreenWatch
   desktopWatch?: DesktopWatch
@@ -117,16 +119,17 @@ export interface Elements {
   dump(asked: DumpRequest, signal: AbortSignal): Promise<Facts<'dump'>>
   /** The element with the keyboard focus. */
   focused(): Promise<FoundElement | undefined>
-  /** What a click would hit. Undefined outside of every window. */
-  at(point: Point): Promise<FoundElement | undefined>
+  /** What a click would hit: the innermost element, then those around it. Empty outside of every window. */
+  around(point: Point): Promise<FoundElement[]>
 }
 
 export type ElementAction =
-  { kind: 'press' | 'focus' | 'select' | 'scroll-to-visible' } | { kind: 'set-value'; text: string }
+  | { kind: 'press' | 'focus' | 'select' | 'scroll-to-visible' | 'show-menu' }
+  | { kind: 'set-value'; text: string }
 
 export interface ElementActions {
-  /** Finds the element at the point, lets `check` refuse it, and acts on it without the pointer or the keyboard. */
-  act(at: Point, action: ElementAction, check?: (found: FoundElement) => void): Promise<FoundElement>
+  /** Acts on the element that `choose` takes of those at the point, without the pointer or the keyboard. */
+  act(at: Point, action: ElementAction, choose?: ChooseElement): Promise<FoundElement>
 }
 
 /**
@@ -241,6 +244,14 @@ export interface Microphone {
   ): Promise<void>
   close(): void
 }
+
+/**
+ * Whether the chosen microphone is in use, and by which processes. `recorders` is absent where the system doesn't tell.
+ */
+export type MicrophoneUse = () => Promise<{
+  device: boolean
+  recorders?: { pid: number; ancestors: readonly number[] }[]
+}>
 
 export interface DesktopEvents {
   appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void

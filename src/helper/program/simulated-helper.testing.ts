@@ -20,7 +20,7 @@ const back: Back = {
       return { elements: [], partial: false }
     },
     focused: async () => undefined,
-    at: async () => undefined,
+    around: async () => [],
   },
   keyboard: {
     press: async (chord) => log(`press ${chordText(chord)}`),

@@ -34,7 +34,8 @@ export function createApplication(deps: ApplicationDeps): Application {
   let locked: boolean | undefined
   const switches = new Map<string, string>()
   let accessibilityFeatures: string[] = []
-  let inDock = false
+  let inDock = true
+  void deps.joined.then(() => setDockIcon(false))
 
   const becomingReady = new Promise<void>((resolve) => {
     async function getReady() {

@@ -49,7 +49,7 @@ export interface MacState {
   displays: Display[]
   /** Updated at every move, also over Jarn's own frames. */
   pointer: Point
-  /** When a person last touched the keyboard or the pointer, in milliseconds since 1970. */
+  /** When the last key or pointer event was, Jarn's own included, in milliseconds since 1970. */
   lastInputAt: number
   permissions: Record<PermissionId, PermissionWord>
   openAtLogin: boolean

@@ -21,16 +21,15 @@ export const applicationChecks: Check[] = [
     },
   },
   {
-    name: 'the icon in the Dock comes and goes',
+    name: 'the application is in the Dock only while it asks for it',
     async run({ platform: { application } }) {
       const { dockIcon } = application
       if (!dockIcon) return 'this system has no Dock'
-      const before = dockIcon.isVisible()
+      equal(dockIcon.isVisible(), false)
       await dockIcon.show()
       equal(dockIcon.isVisible(), true)
       dockIcon.hide()
       equal(dockIcon.isVisible(), false)
-      if (before) await dockIcon.show()
       return undefined
     },
   },

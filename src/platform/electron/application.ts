@@ -21,6 +21,9 @@ export function createApplication(
     app.setAppLogsPath(resolve(userData, 'logs'))
   }
 
+  // The packaged application is in neither the Dock nor the list of cmd + Tab, by its Info.plist.
+  app.dock?.hide()
+
   // Without a listener for this event, Electron quits when the last window closes.
   app.on('window-all-closed', () => {})
 

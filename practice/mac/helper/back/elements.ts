@@ -1,5 +1,6 @@
 import type { ElementActions, Elements, FoundElement } from '../../../../src/helper/program/back.ts'
 import { Refusal } from '../../../../src/helper/program/commands/command.ts'
+import { meantFor } from '../../../../src/helper/program/meant-element.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
 import type { DevTools } from '../../chromium/devtools.ts'
 import type { ScreenElement } from '../accessibility.ts'
@@ -13,6 +14,18 @@ export function elementAt(windows: ReadWindow[], at: Point) {
   // What is painted later, or lies within another element, is read later.
   const element = window?.elements.findLast((each) => each.visible && contains(each.bounds, at))
   return { window, element }
+}
+
+/** The element that a press at the point would hit, and those around it. */
+function elementsAround(windows: ReadWindow[], at: Point) {
+  const { window, element } = elementAt(windows, at)
+  const around: ScreenElement[] = []
+  for (let each = element; each; ) {
+    around.push(each)
+    const { parent } = each
+    each = window?.elements.find(({ id }) => id === parent)
+  }
+  return { window, around }
 }
 
 export function focusedElement(windows: ReadWindow[]) {
@@ -59,8 +72,17 @@ export const setText = `function (text) {
 export const ACTIONS = {
   press: 'function () { this.click() }',
   focus: 'function () { this.focus() }',
-  select: 'function () { this.focus(); this.click() }',
+  // The app stays behind the others, as on a real Mac. A web page's rows can't be selected so.
+  select: `function () {
+    const isIgnored = this.dispatchEvent(new Event('select', { bubbles: true, cancelable: true }))
+    if (isIgnored) throw new Error('not-settable')
+  }`,
   'scroll-to-visible': `function () { this.scrollIntoView({ block: 'center', behavior: 'instant' }) }`,
+  'show-menu': `function () {
+    const { x, y, width, height } = this.getBoundingClientRect()
+    const place = { clientX: x + width / 2, clientY: y + height / 2 }
+    this.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, button: 2, ...place }))
+  }`,
 }
 
 /** The helper's view of the elements in apps' windows. */
@@ -112,18 +134,19 @@ export function createElementBack(
         const found = focusedElement(await sight.read())
         return found && foundOf(found.window, found.element)
       },
-      async at(point) {
-        const { window, element } = elementAt(await sight.read(), point)
-        return window && foundOf(window, element)
+      async around(point) {
+        const { window, around } = elementsAround(await sight.read(), point)
+        if (!window) return []
+        return around.length > 0 ? around.map((each) => foundOf(window, each)) : [foundOf(window, undefined)]
       },
     },
 
     elementActions: {
-      async act(at, action, check) {
-        const { window, element } = elementAt(await sight.read(), at)
-        if (!window || !element) throw new Refusal('nothing-there')
-        const found = foundOf(window, element)
-        check?.(found)
+      async act(at, action, choose = meantFor(action.kind)) {
+        const { window, around } = elementsAround(await sight.read(), at)
+        if (!window) throw new Refusal('nothing-there')
+        const found = choose(around.map((each) => foundOf(window, each)))
+        const element = around.find(({ id }) => id === found.id)!
         if (action.kind === 'set-value') {
           if (!element.editable) throw new Refusal('not-settable')
           if (element.secure) throw new Refusal('secure-field')

@@ -9,7 +9,6 @@ import {
 import { clamp } from '../../../../src/shared/util/clamp.ts'
 import { toWav } from '../../../speech/pcm.ts'
 import type { MacForHelper } from '../deps.ts'
-import type { Sight } from '../sight.ts'
 
 const CAPTURE_RATE = 24_000
 const TONE_HZ = 440
@@ -45,27 +44,18 @@ async function captureOutput(mac: MacForHelper, args: readonly string[], signal:
   }
 }
 
-export const createAudioCommands = (mac: MacForHelper, sight: Sight): Commands => ({
+export const createAudioCommands = (mac: MacForHelper): Commands => ({
   audiocap: ({ args, signal }) => captureOutput(mac, args, signal),
+})
+
+export const createVolumeCommands = ({ hardware }: Pick<MacForHelper, 'hardware'>): Commands => ({
   audiovol({ args }) {
     const [volume] = numbersOf(args)
-    if (volume !== undefined) mac.hardware.change({ volume: clamp(volume, 0, 1) })
-    return { ok: true, volume: mac.hardware.state.volume }
+    if (volume !== undefined) hardware.change({ volume: clamp(volume, 0, 1) })
+    return { ok: true, volume: hardware.state.volume }
   },
   audiomute({ args: [muted] }) {
-    if (muted !== undefined) mac.hardware.change({ muted: muted === '1' })
-    return { ok: true, muted: mac.hardware.state.muted }
-  },
-  async meeting() {
-    const { name, bundle } = await sight.front()
-    const { inCall } = mac.hardware.state
-    return {
-      ok: true,
-      mic: { other: inCall, device: inCall },
-      camera: false,
-      calendar: { current: false },
-      front: name,
-      frontBundle: bundle,
-    }
+    if (muted !== undefined) hardware.change({ muted: muted === '1' })
+    return { ok: true, muted: hardware.state.muted }
   },
 })

@@ -1,12 +1,12 @@
 import { join } from 'node:path'
 import {
-  type Commands,
+  type Command,
   numbersOf,
   Refusal,
   requestOf,
   shows,
 } from '../../../../src/helper/program/commands/command.ts'
-import type { HelperInputs } from '../../../../src/shared/desktop/helper/commands.ts'
+import type { HelperInputs, HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
 import { runScript } from '../../chromium/screen-page.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
@@ -23,9 +23,10 @@ const answers: Record<string, RegExp> = {
   cancel: /^cancel/i,
 }
 
-/** The helper's commands for dialogs and anything else that blocks input to an app. */
-export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands => ({
-  async desktopstate({ args }) {
+/** The command of Windows that tells what blocks input to the apps. */
+export const createDesktopState =
+  (mac: MacForHelper, sight: Sight): Command<HelperReplies['desktopstate']> =>
+  async ({ args }) => {
     const { locked } = mac.state()
     const front = await sight.front()
     const own = { elevated: false, integrity: 'medium' }
@@ -48,9 +49,12 @@ export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands 
       ...(target ? { target: factsOf(target) } : {}),
       ms: 1,
     }
-  },
+  }
 
-  async dialogfile({ input, signal }) {
+/** The command that answers a file dialog. */
+export const createFileDialogCommand =
+  (mac: MacForHelper, sight: Sight): Command<HelperReplies['dialogfile']> =>
+  async ({ input, signal }) => {
     const {
       op,
       path = '',
@@ -71,9 +75,12 @@ export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands 
     if (!(await shows(async () => !(await onScreen(`!!${window}`)), timeoutMs, signal)))
       throw new Refusal('dialog-still-open')
     return { ok: true, method: 'ax' }
-  },
+  }
 
-  async saveprompt({ args, signal }) {
+/** The command of Windows that answers a question about unsaved changes. */
+export const createSavePrompt =
+  (mac: MacForHelper, sight: Sight): Command<HelperReplies['saveprompt']> =>
+  async ({ args, signal }) => {
     const [id] = numbersOf(args.slice(0, 1))
     const choice = Object.hasOwn(answers, args[2] ?? '') ? answers[args[2]!] : undefined
     if (!choice) throw new Refusal('usage')
@@ -85,5 +92,4 @@ export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands 
     await callOn(mac.devtools, button, 'function () { this.click() }')
     const isGone = async () => !(await sight.windows()).some((each) => each.id === id)
     return { ok: true, closed: await shows(isGone, CLOSE_MS, signal) }
-  },
-})
+  }

@@ -61,7 +61,7 @@ export function createUiMapCommands(mac: MacForHelper, sight: Sight): Commands {
     try {
       for (const [i, point] of points.entries()) {
         if (performance.now() + perMs > deadline) stopped = 'deadline'
-        else if (mac.state().lastInputAt > Date.now() - perMs) stopped = 'user-active'
+        else if (mac.state().personActedAt > Date.now() - perMs) stopped = 'user-active'
         if (stopped) break
         await mac.aim('jarn', point)
         await pause(perMs, signal)

@@ -19,8 +19,10 @@ async function runShared(): Promise<void> {
 }
 
 try {
+  // The only system tool that keeps running.
+  if (word === '--tool') await (await import('../../simulator/xcodebuild.ts')).run(args)
   // The practice Mac reads some things in its own way, such as changes of the screen.
-  if (Object.hasOwn(OWN_MODES, word)) await (await OWN_MODES[word]!()).run(args)
+  else if (Object.hasOwn(OWN_MODES, word)) await (await OWN_MODES[word]!()).run(args)
   else await runShared()
   process.exit(0)
 } catch (error) {

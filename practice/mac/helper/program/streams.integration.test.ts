@@ -3,7 +3,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { macForTests } from '../../mac.testing.ts'
 import { type Line, startHelper } from '../stream.testing.ts'
 
-const mac = macForTests()
+const mac = macForTests({ beyond: ['control'] })
 const [NOTES, CHAT, TERMINAL] = [4194307, 4194308, 4194310]
 
 beforeAll(async () => {
@@ -117,7 +117,7 @@ test('the observer answers what the desktop shows, and waits for a change', asyn
 
 test('the watcher reports where the screen changes', async () => {
   await mac.person.call('setPermission', { permission: 'screen', word: 'granted' })
-  const watcher = startHelper(mac, ['watch', '--fps=6'])
+  const watcher = startHelper(mac, ['watch', '--fps=6'], { JARN_SYSTEM: 'win32' })
   await watcher.next({ ready: true })
   for (const name of ['Chat', 'Notes']) await mac.person.call('openApp', { name })
   expect((await watcher.next({ status: 'complete' })).dirty.length).toBeGreaterThan(0)

@@ -5,6 +5,7 @@ import type { ElementActions, Elements, Keyboard, Windows } from '../../program/
 import { type Command, MAYBE_ACTED, Refusal, requestOf, shows } from '../../program/commands/command.ts'
 import { typeText } from '../../program/commands/keyboard.ts'
 import { type Chord, parseChord } from '../../program/keys.ts'
+import { meantFor } from '../../program/meant-element.ts'
 import type { ControlMap } from '../elements/ui-map.ts'
 
 const DIALOG_MS = 2000
@@ -108,9 +109,12 @@ export function createFileDialogCommand(deps: FileDialogDeps): Command<HelperRep
 
   async function press(button: Control): Promise<void> {
     try {
-      await elementActions.act(centreOf(button.frame), { kind: 'press' }, ({ label }) => {
-        if (label !== button.label) throw new Refusal('target-mismatch')
-      })
+      const { label } = button
+      await elementActions.act(
+        centreOf(button.frame),
+        { kind: 'press' },
+        meantFor('press', { tag: 'button', label }),
+      )
     } catch (error) {
       // The app may answer only when it has opened the file.
       if ((error as Error).message !== MAYBE_ACTED) throw error

@@ -11,6 +11,15 @@ const DEFAULT_BUDGET_MS = 2000
 
 type Asked = Parameters<Elements['dump']>[0]
 
+interface RowWindow {
+  /** Its place in the reply's list. */
+  win: number
+  pid: number
+  windowId: number | undefined
+  /** The id of the button that Return presses. */
+  defaultId: string | undefined
+}
+
 interface DumpDeps extends FindDeps {
   idOf(ref: Ref): string
   frontPid(): number
@@ -47,7 +56,7 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
 
   function rowOf(
     { element, document }: WindowReading['elements'][number],
-    { win, pid, windowId }: { win: number; pid: number; windowId: number | undefined },
+    { win, pid, windowId, defaultId }: RowWindow,
   ): HelperElement {
     const { ref, tag = '', role, subrole, label, value, frame, enabled, focused, facts } = element
     return {
@@ -58,6 +67,7 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
       ...(value === undefined ? {} : { value }),
       ...facts,
       ...(focused ? { focused } : {}),
+      ...(idOf(ref) === defaultId ? { isDefault: true } : {}),
       enabled,
       win,
       ...rounded(frame!),
@@ -86,14 +96,18 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
     const own = listWindows('on-screen').filter((each) => each.pid === pid)
     const ids = readings.map((reading) => own.find((each) => isSamePlace(each, reading.window.frame))?.id)
     let text = textMax ?? Number.POSITIVE_INFINITY
-    const elements = readings.flatMap((reading, win) =>
-      reading.elements
+    const elements = readings.flatMap((reading, win) => {
+      const button = unlessGone(() =>
+        objects.elementOf(attributes.read(reading.window.ref, 'AXDefaultButton')),
+      )
+      const window = { win, pid, windowId: ids[win], defaultId: button ? idOf(button) : undefined }
+      return reading.elements
         .filter(({ element: { tag, label } }) => {
           if (tag === 'text') text -= label.length
           return tag !== 'text' || text >= 0
         })
-        .map((each) => rowOf(each, { win, pid, windowId: ids[win] })),
-    )
+        .map((each) => rowOf(each, window))
+    })
     const partial = readings.some((reading) => reading.partial)
     const sum = (part: 'visited' | 'offscreen') => readings.reduce((all, reading) => all + reading[part], 0)
     return {

@@ -1,5 +1,6 @@
 import type { ElementAction, ElementActions, Elements } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
+import { meantFor } from '../../program/meant-element.ts'
 import { createDump } from './dump.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
 
@@ -9,6 +10,7 @@ const ACTIONS: Record<
 > = {
   press: { action: 'AXPress' },
   'scroll-to-visible': { action: 'AXScrollToVisible' },
+  'show-menu': { action: 'AXShowMenu' },
   focus: { attribute: 'AXFocused' },
   select: { attribute: 'AXSelected' },
 }
@@ -20,7 +22,7 @@ interface ElementsDeps extends FindDeps {
 /** The elements of other apps' windows. */
 export function createElements(deps: ElementsDeps): { elements: Elements; elementActions: ElementActions } {
   const { objects, attributes } = deps
-  const { idOf, describe, refAt, windowAt } = createFinder(deps)
+  const { idOf, describe, around, windowAt } = createFinder(deps)
 
   return {
     elements: {
@@ -30,20 +32,19 @@ export function createElements(deps: ElementsDeps): { elements: Elements; elemen
           const ref = objects.elementOf(attributes.read(attributes.desktop, 'AXFocusedUIElement'))
           return ref ? describe(ref) : undefined
         }),
-      at: async (point) =>
+      around: async (point) =>
         objects.release(() => {
-          const ref = refAt(point)
-          return ref ? describe(ref) : windowAt(point)
+          const found = around(point).map((each) => each.found)
+          return found.length > 0 ? found : windowAt(point)
         }),
     },
 
     elementActions: {
-      act: async (at, action, check) =>
+      act: async (at, action, choose = meantFor(action.kind)) =>
         objects.release(() => {
-          const ref = refAt(at)
-          if (!ref) throw new Refusal('nothing-there')
-          const found = describe(ref)
-          check?.(found)
+          const all = around(at)
+          const found = choose(all.map((each) => each.found))
+          const { ref } = all.find((each) => each.found === found)!
           if (action.kind === 'set-value') {
             if (found.secure) throw new Refusal('secure-field')
             if (!found.editable) throw new Refusal('not-settable')

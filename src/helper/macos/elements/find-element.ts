@@ -8,6 +8,9 @@ import type { Attributes } from './attributes.ts'
 import { isDialog, isPassword, isTextField } from './kinds.ts'
 import type { ElementReader } from './read-element.ts'
 
+/** A caption may lie some groups below its control. */
+const MAX_PARENTS = 6
+
 export interface FindDeps {
   system: MacSystem
   objects: Objects
@@ -34,14 +37,18 @@ const foundWindow = ({ id, title, owner, pid, x, y, w, h }: ListedWindow): Found
 export function createFinder({ system, objects, attributes, listWindows, readElement }: FindDeps) {
   const idOf = (ref: Ref) => String(system.functions.CFHash(ref))
 
-  function describe(ref: Ref): FoundElement {
-    const { role, subrole, tag, label, value, frame, enabled } = readElement(ref)
+  function windowOf(ref: Ref) {
     const pid = attributes.pidOf(ref)
-    const owner = tag === 'window' ? ref : objects.elementOf(attributes.read(ref, 'AXWindow'))
-    const window = owner ? readElement(owner) : undefined
+    const owner = objects.elementOf(attributes.read(ref, 'AXWindow'))
+    const window = readElement(owner ?? ref)
     const listed = listWindows('on-screen').find(
-      (each) => each.pid === pid && isSamePlace(each, window?.frame),
+      (each) => each.pid === pid && isSamePlace(each, window.frame),
     )
+    return { pid, id: listed?.id, inDialog: isDialog(window.subrole) }
+  }
+
+  function describe(ref: Ref, { pid, id, inDialog } = windowOf(ref)): FoundElement {
+    const { role, subrole, tag, label, value, frame, enabled } = readElement(ref)
     return {
       id: idOf(ref),
       tag: tag ?? 'group',
@@ -51,11 +58,11 @@ export function createFinder({ system, objects, attributes, listWindows, readEle
       ...(value === undefined ? {} : { value }),
       ...(frame ? { frame: rounded(frame) } : {}),
       pid,
-      ...(listed ? { window: listed.id } : {}),
+      ...(id === undefined ? {} : { window: id }),
       enabled,
       editable: isTextField(role) && attributes.isSettable(ref, 'AXValue'),
       secure: isPassword(subrole),
-      inDialog: isDialog(window?.subrole),
+      inDialog,
     }
   }
 
@@ -65,16 +72,32 @@ export function createFinder({ system, objects, attributes, listWindows, readEle
     return code === 0 ? (objects.own(found[0]) ?? undefined) : undefined
   }
 
+  /** The innermost element at the point, then those around it, below their window. */
+  function around(point: Point): { ref: Ref; found: FoundElement }[] {
+    const innermost = refAt(point)
+    if (!innermost) return []
+    const window = windowOf(innermost)
+    const all = [{ ref: innermost, found: describe(innermost, window) }]
+    for (let parents = 0; parents < MAX_PARENTS; parents++) {
+      const ref = objects.elementOf(attributes.read(all.at(-1)!.ref, 'AXParent'))
+      const found = ref && describe(ref, window)
+      if (!found || found.tag === 'window' || found.role === 'AXApplication') break
+      all.push({ ref, found })
+    }
+    return all
+  }
+
   return {
     idOf,
     describe,
     refAt,
+    around,
     /** An app that doesn't answer still has its windows. */
-    windowAt(point: Point): FoundElement | undefined {
+    windowAt(point: Point): FoundElement[] {
       const window = listWindows('on-screen').find(
         (each) => each.layer >= WINDOW_LAYER && pointInside(point, each),
       )
-      return window && foundWindow(window)
+      return window ? [foundWindow(window)] : []
     },
   }
 }

@@ -1,24 +1,15 @@
 import { centreOf, type Frame } from '../../../shared/desktop/frame.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
-import { type Commands, numbersOf, pointOf, Refusal, readOptions } from '../../program/commands/command.ts'
+import { type Commands, numbersOf, Refusal } from '../../program/commands/command.ts'
+import { createQuietScroll, type ScrollView } from '../../program/commands/quiet-scroll.ts'
 import type { Ref } from '../system/functions.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
 import { readWindow } from './read-window.ts'
 
-/** How far one turn of the wheel scrolls, in points. */
-const NOTCH = 100
 const MAX_PARENTS = 40
 const READ_MS = 1500
 
-const WAYS = {
-  up: { axis: 'v', sign: -1 },
-  down: { axis: 'v', sign: 1 },
-  left: { axis: 'h', sign: -1 },
-  right: { axis: 'h', sign: 1 },
-} as const
 const BARS = { v: 'AXVerticalScrollBar', h: 'AXHorizontalScrollBar' } as const
-
-const isWay = (word: string): word is keyof typeof WAYS => Object.hasOwn(WAYS, word)
 
 /** The commands that scroll without the user's pointer. */
 export function createScrollCommands(deps: FindDeps): Commands {
@@ -44,33 +35,18 @@ export function createScrollCommands(deps: FindDeps): Commands {
     return Math.max(0, ...contents.map((each) => each.frame?.[side] ?? 0)) - (frame?.[side] ?? 0)
   }
 
+  const scrollView: ScrollView = async (at, axis, by) =>
+    objects.release(() => {
+      const { view, bar } = barAround(refAt(at), BARS[axis])
+      const place = () => objects.numberOf(read(bar, 'AXValue'))
+      const [before, hidden] = [place(), hiddenLength(view, axis === 'v' ? 'h' : 'w')]
+      if (before === undefined || hidden <= 0) throw new Refusal('pid-scroll-unsupported')
+      set(bar, 'AXValue', objects.number(clamp(before + by / hidden, 0, 1)))
+      return { pid: attributes.pidOf(view), before, after: place() ?? before }
+    })
+
   return {
-    pidscroll: ({ args }) =>
-      objects.release(() => {
-        const { options, rest } = readOptions(args)
-        const [amount] = numbersOf([options.amount ?? '1']) as [number]
-        const { dir = '' } = options
-        if (!isWay(dir)) throw new Refusal('bad-direction')
-        if (options.mods) throw new Refusal('pid-scroll-unsupported')
-        const { axis, sign } = WAYS[dir]
-        const { view, bar } = barAround(refAt(pointOf(rest)), BARS[axis])
-        /** From 0 to 1. */
-        const place = () => objects.numberOf(read(bar, 'AXValue'))
-        const [before, hidden] = [place(), hiddenLength(view, axis === 'v' ? 'h' : 'w')]
-        if (before === undefined || hidden <= 0) throw new Refusal('pid-scroll-unsupported')
-        set(bar, 'AXValue', objects.number(clamp(before + (sign * amount * NOTCH) / hidden, 0, 1)))
-        const after = place() ?? before
-        return {
-          ok: true,
-          method: 'ax-scroll',
-          pid: attributes.pidOf(view),
-          changed: after !== before,
-          verifiable: true,
-          atEdge: sign < 0 ? after <= 0 : after >= 1,
-          cursorMoved: false,
-          scroll: { axis, before, after },
-        }
-      }),
+    pidscroll: createQuietScroll(scrollView),
 
     scrollto: ({ args }) =>
       objects.release(() => {

@@ -37,6 +37,8 @@ export interface StandInElement {
   /** A press opens a dialog, and the app answers when that is closed. */
   opensDialog?: boolean
   scrollBar?: StandInElement
+  /** For a window: the button that Return presses. */
+  defaultButton?: StandInElement
   /** Further attributes, by their names. */
   more?: Record<string, string | number>
   children?: StandInElement[]
@@ -82,6 +84,8 @@ export function createDesk(apps: StandInApp[]) {
     held: [] as number[],
     presses: 0,
     secure: false,
+    /** The processes that record, with their bundles. */
+    recorders: [] as { pid: number; bundle: string }[],
   }
   const desktop = {}
 
@@ -135,6 +139,7 @@ export function createDesk(apps: StandInApp[]) {
       AXSelected: () => (element.selected === undefined ? undefined : boolean(element.selected)),
       AXChildren: () => list((element.children ?? []).map(copyOf)),
       AXWindow: () => copyOf(windowOf(element)!),
+      AXDefaultButton: () => element.defaultButton && copyOf(element.defaultButton),
       AXVerticalScrollBar: () => element.scrollBar && copyOf(element.scrollBar),
       AXParent: () => {
         const parent = allElements(windowOf(element)!).find(({ children }) => children?.includes(element))
@@ -190,6 +195,27 @@ export function createDesk(apps: StandInApp[]) {
       facts.map(([name]) => name),
       facts.map(([, value]) => value),
     )
+  }
+
+  /** The process objects are numbered from 100 on. */
+  function audioProperty(object: number, address: bigint): Buffer {
+    const selector = Buffer.from(koffi.decode(address, 'uint8_t', 4) as number[])
+      .reverse()
+      .toString('latin1')
+    const recorder = state.recorders[object - 100]
+    if (selector === 'pbid') {
+      const ref = Buffer.alloc(8)
+      ref.writeBigUInt64LE(text(recorder!.bundle))
+      return ref
+    }
+    const numbers: Record<string, number[]> = {
+      'dIn ': [50],
+      gone: [Number(state.recorders.length > 0)],
+      'prs#': state.recorders.map((_, at) => 100 + at),
+      piri: [1],
+      ppid: [recorder?.pid ?? 0],
+    }
+    return Buffer.from(Uint32Array.from(numbers[selector]!).buffer)
   }
 
   const functions = memory.declare({
@@ -297,6 +323,15 @@ export function createDesk(apps: StandInApp[]) {
     CGEventPost: (_place: number, ref: Ref) => receive(find(ref).content as EventContent),
     CGPreflightScreenCaptureAccess: () => true,
     CGPreflightListenEventAccess: () => false,
+    AudioObjectGetPropertyDataSize(object: number, address: bigint, _size: number, _by: Ref, size: bigint) {
+      koffi.encode(size, 'uint32_t', audioProperty(object, address).length)
+      return 0
+    },
+    AudioObjectGetPropertyData(...call: [number, bigint, number, Ref, bigint, bigint]) {
+      const data = audioProperty(call[0], call[1])
+      koffi.encode(call[5], 'uint8_t', [...data], data.length)
+      return 0
+    },
     IsSecureEventInputEnabled: () => state.secure,
     CFRunLoopRunInMode: () => 1,
     TISCopyCurrentKeyboardLayoutInputSource: () => make('other', {}),
@@ -341,7 +376,7 @@ export function createDesk(apps: StandInApp[]) {
     messages: Object.fromEntries(
       Object.entries(MESSAGES).map(([name, declaration]) => [
         name,
-        throughC(name, declaration, messages[name as keyof MacMessages]),
+        throughC(declaration, messages[name as keyof MacMessages]),
       ]),
     ) as unknown as MacMessages,
     constant,

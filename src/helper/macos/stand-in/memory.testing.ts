@@ -35,12 +35,11 @@ interface Stored {
 const FIRST_REF = 0x8000_0000_0000_1000n
 
 /** Sends a call through C, with the declaration that the program uses. */
-export function throughC(name: string, declaration: Declaration, answer: (...args: never[]) => unknown) {
+export function throughC(declaration: Declaration, answer: (...args: never[]) => unknown) {
   const [result, ...parameters] = declaration
-  const type = koffi.proto(`${name}_${++lastType}`, result, parameters)
+  const type = koffi.proto(result, parameters)
   return koffi.decode(koffi.register(answer, koffi.pointer(type)), type)
 }
-let lastType = 0
 
 export type Memory = ReturnType<typeof createMemory>
 
@@ -175,10 +174,7 @@ export function createMemory() {
           }
         }
       return Object.fromEntries(
-        Object.entries(declared).map(([name, declaration]) => [
-          name,
-          throughC(name, declaration, guarded(name)),
-        ]),
+        Object.entries(declared).map(([name, declaration]) => [name, throughC(declaration, guarded(name))]),
       ) as unknown as MacFunctions
     },
   }

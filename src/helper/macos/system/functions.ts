@@ -136,6 +136,22 @@ export interface MacFunctions {
     characters: Buffer,
   ): number
 
+  AudioObjectGetPropertyDataSize(
+    object: number,
+    address: Uint32Array,
+    qualifierSize: number,
+    qualifier: null,
+    size: Uint32Array,
+  ): number
+  AudioObjectGetPropertyData(
+    object: number,
+    address: Uint32Array,
+    qualifierSize: number,
+    qualifier: null,
+    size: Uint32Array,
+    data: Buffer,
+  ): number
+
   objc_getClass(name: string): Ref
   sel_registerName(name: string): Ref
 }
@@ -236,6 +252,10 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
       ...([ERROR, REF, 'uint16_t', 'uint16_t', 'uint32_t', 'uint32_t', 'uint32_t'] as const),
       ...(['void *', 'uint64_t', out('uint64_t'), 'void *'] as const),
     ],
+  },
+  CoreAudio: {
+    AudioObjectGetPropertyDataSize: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'void *'],
+    AudioObjectGetPropertyData: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'void *', 'void *'],
   },
   AppKit: {
     objc_getClass: [REF, 'str'],

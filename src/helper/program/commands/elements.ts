@@ -1,17 +1,15 @@
 import type { ElementActions, Elements, FoundElement } from '../back.ts'
+import { meantFor } from '../meant-element.ts'
 import { type Commands, pointOf, Refusal, readOptions } from './command.ts'
 
 /** What an element is, for the receipt of a press. */
 export const hitOf = ({ role, label }: FoundElement) => ({ role, label })
 
-/** Compares the element that the caller names with the one that is there. */
-export function checkNamed(element: FoundElement, options: Record<string, string>): void {
-  const { 'row-tag': tag, 'row-label': label = '' } = options
-  // Callers know only the beginning of a long name.
-  const isNamed = element.label.startsWith(label)
-  const mismatch = tag && tag !== element.tag ? 'role' : isNamed ? undefined : 'label'
-  if (mismatch) throw new Refusal('target-mismatch', { mismatch, underlying: hitOf(element) })
-}
+/** The element that the caller names, by its options. */
+export const namedBy = ({ 'row-tag': tag, 'row-label': label }: Record<string, string>) => ({
+  ...(tag ? { tag } : {}),
+  ...(label ? { label } : {}),
+})
 
 const numberOf = (text: string | undefined) =>
   text && Number.isFinite(Number(text)) ? Number(text) : undefined
@@ -46,7 +44,7 @@ export const createElementCommands = (elements: Elements): Commands => ({
   },
 
   async hittest({ args }) {
-    const found = await elements.at(pointOf(args))
+    const [found] = await elements.around(pointOf(args))
     if (!found) throw new Refusal('nothing-there')
     const { tag, label, value, frame, pid, window } = found
     return {
@@ -67,9 +65,7 @@ const ACTIONS = ['press', 'focus', 'select', 'scroll-to-visible'] as const
 export const createElementActionCommands = (actions: ElementActions): Commands => ({
   async pressat({ args }) {
     const { options, rest } = readOptions(args)
-    const found = await actions.act(pointOf(rest), { kind: 'press' }, (element) =>
-      checkNamed(element, options),
-    )
+    const found = await actions.act(pointOf(rest), { kind: 'press' }, meantFor('press', namedBy(options)))
     return { ok: true, via: 'press', hit: hitOf(found) }
   },
   async axsemantic({ args }) {

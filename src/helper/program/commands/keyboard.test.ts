@@ -21,7 +21,7 @@ async function typeInto(readBack: (typed: string) => string | undefined): Promis
   }
   const commands = createFieldCommands(
     keyboard,
-    { focused, at: focused, dump: () => Promise.reject() },
+    { focused, around: async () => [], dump: () => Promise.reject() },
     undefined,
   )
   return commands.typefocus!({ args: ['milk'], input: '', signal: new AbortController().signal })

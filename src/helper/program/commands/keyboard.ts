@@ -1,8 +1,9 @@
 import type { InputReply } from '../../../shared/desktop/helper/commands.ts'
 import { type Elements, type Keyboard, type Pointer, VALUE_MAX } from '../back.ts'
 import { type Chord, parseChord } from '../keys.ts'
+import { meantFor } from '../meant-element.ts'
 import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions, shows } from './command.ts'
-import { checkNamed, hitOf } from './elements.ts'
+import { hitOf, namedBy } from './elements.ts'
 import { modifiersOf } from './pointer.ts'
 
 /** How long typed text may take to show in its field. */
@@ -88,9 +89,9 @@ export function createFieldCommands(keyboard: Keyboard, elements: Elements, poin
       const at = pointOf(args)
       const text = args.at(-1)
       if (args.length < 3 || !text) throw new Refusal('usage')
-      const element = await elements.at(at)
-      if (!element?.editable) throw new Refusal('no-text-field', { focused: false })
-      checkNamed(element, readOptions(args.slice(2, -1)).options)
+      const around = await elements.around(at)
+      if (!around.some(({ editable }) => editable)) throw new Refusal('no-text-field', { focused: false })
+      meantFor('set-value', namedBy(readOptions(args.slice(2, -1)).options))(around)
       await pointer.move(at)
       signal.throwIfAborted()
       await pointer.click(at, 'left', 1, modifiersOf())

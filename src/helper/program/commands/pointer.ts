@@ -35,7 +35,7 @@ export function createPointerCommands(pointer: Pointer, elements: Elements | und
 
   /** A click needs no receipt, so an app that doesn't answer doesn't keep it from happening. */
   async function lookAt(at: Point): Promise<{ hit?: HelperHit }> {
-    const found = await elements?.at(at).catch(() => undefined)
+    const [found] = (await elements?.around(at).catch(() => [])) ?? []
     return found && found.tag !== 'window' ? { hit: hitOf(found) } : {}
   }
 

@@ -14,16 +14,17 @@ import { createAppCommands, createWindowChangeCommands, createWindowCommands } f
 const FREE_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
-  ...['capture_frame', 'capture_region', 'capture_status', 'ocr'],
+  'ocr',
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
 ])
 
-function commandsOf(back: Back): Record<string, Command> {
+/** The commands that the back can do, by their words. */
+export function commandsOf(back: Back): Record<string, Command> {
   const { permissions, apps, windows, windowChanges, elements, elementActions } = back
   const { pointer, keyboard, texts, menus, clipboard, systemDialogs, more } = back
   return {
     ...(permissions && createPermissionCommands(permissions)),
-    ...(apps && createAppCommands(apps)),
+    ...(apps && createAppCommands(apps, back)),
     ...(windows && createWindowCommands(windows)),
     ...(windowChanges && createWindowChangeCommands(windowChanges, back)),
     ...(elements && createElementCommands(elements)),

@@ -2,13 +2,22 @@ import type { HelperReplies } from '../../../shared/desktop/helper/commands.ts'
 import type { Apps, Back, WindowChanges, Windows } from '../back.ts'
 import { type Command, type Commands, frameOf, numbersOf, Refusal, readOptions } from './command.ts'
 
-export const createAppCommands = (apps: Apps): Commands => ({
+export const createAppCommands = (apps: Apps, { microphoneUse }: Pick<Back, 'microphoneUse'>): Commands => ({
   frontapp: async () => ({ ok: true, ...(await apps.front()) }),
   runningapps: async () => ({ ok: true, ...(await apps.running()) }),
-  /** Neither system tells here who uses the microphone or the camera, but an app for calls is a sign too. */
-  async meeting() {
+  /** An app for calls in front is a sign too, where the system doesn't tell who uses the microphone. */
+  async meeting({ args }) {
     const { name, bundle } = await apps.front()
-    return { ok: true, front: name, ...(bundle ? { frontBundle: bundle } : {}) }
+    const own = (readOptions(args).options['exclude-pids'] ?? '').split(',').map(Number)
+    const use = await microphoneUse?.().catch(() => undefined)
+    const isOther = ({ pid, ancestors }: { pid: number; ancestors: readonly number[] }) =>
+      ![pid, ...ancestors].some((each) => own.includes(each))
+    return {
+      ok: true,
+      ...(use && { mic: { other: use.recorders?.some(isOther) ?? null, device: use.device } }),
+      front: name,
+      ...(bundle ? { frontBundle: bundle } : {}),
+    }
   },
 })
 

@@ -2,6 +2,7 @@ import type { Point } from '../../../shared/desktop/frame.ts'
 import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
 import type { DumpRequest, ElementActions, Elements, FoundElement } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
+import { meantFor } from '../../program/meant-element.ts'
 import type { OpenWindow, OpenWindows } from '../desktop/open-windows.ts'
 import type { ElementSource, SeenElement } from './element.ts'
 
@@ -102,13 +103,13 @@ export function createElements({ source, windows, windowAt }: ElementsDeps): {
         const element = await source.focused()
         return element && foundIn(element, windows.front())
       },
-      async at(point) {
+      async around(point) {
         const window = windowAt(point)
-        if (!window) return undefined
+        if (!window) return []
         const element = windows.isHung(window) ? undefined : await source.at(point)
-        if (element) return foundIn(element, window)
+        if (element) return [foundIn(element, window)]
         const bounds = windows.list().find(({ id }) => id === window)?.bounds
-        return {
+        const found: FoundElement = {
           id: String(window),
           tag: 'window',
           role: 'AXWindow',
@@ -120,13 +121,14 @@ export function createElements({ source, windows, windowAt }: ElementsDeps): {
           editable: false,
           secure: false,
         }
+        return [found]
       },
     },
     elementActions: {
-      async act(at, action, check) {
+      async act(at, action, choose = meantFor(action.kind)) {
         const window = windowAt(at)
         const element = await source.act(at, action, (seen) => {
-          check?.(foundIn(seen, window))
+          choose([foundIn(seen, window)])
           if (!seen.enabled) throw new Refusal('disabled')
           if (action.kind === 'set-value' && seen.secure) throw new Refusal('secure-field')
           if (action.kind === 'set-value' && !seen.editable) throw new Refusal('not-settable')

@@ -229,6 +229,7 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
       await withPattern(object, VALUE_PATTERN, (pattern) =>
         system.withText(action.text, (text) => valuePattern.setValue.start(pattern, text)),
       )
+    else if (action.kind === 'show-menu') throw new Refusal('not-supported')
     else await withPattern(object, LEGACY_PATTERN, (pattern) => legacyPattern.doDefaultAction.start(pattern))
   }
 

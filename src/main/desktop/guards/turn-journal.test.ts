@@ -42,6 +42,6 @@ test('writes turns in order, and only when it is switched on and the folder is l
   ])
   const journal = createTurnJournal(mac, folder, on)!
   await Promise.all([1, 2].map((turn) => journal.append({ turn }, {})))
-  const lines = (await readFile(join(folder, 'turn-journal/turns.jsonl'), 'utf8')).trim().split('\n')
+  const lines = (await readFile(join(folder, 'turns.jsonl'), 'utf8')).trim().split('\n')
   expect(lines.map((line) => JSON.parse(line).turn)).toEqual([1, 2])
 })

@@ -17,7 +17,6 @@ function setUp(policy: Partial<AxPolicy> = {}) {
     axBinaryPath: () => 'jarn-ax',
     policy: {
       axControlAllowed: () => true,
-      screenCaptureAllowed: () => true,
       accessibilityTrusted: () => true,
       inputSignal: () => undefined,
       ...policy,
@@ -79,7 +78,7 @@ test('ends running input on a stop, and never leaves a button down', async () =>
 })
 
 test('neither reads other apps’ elements nor moves their windows without permission', async () => {
-  const { mac, call } = setUp({ axControlAllowed: () => false, screenCaptureAllowed: () => false })
+  const { mac, call } = setUp({ axControlAllowed: () => false })
   const allowed = async (ask: () => unknown) => {
     await ask()
     return call.mock.lastCall![4]!.allowed?.() ?? true
@@ -87,6 +86,5 @@ test('neither reads other apps’ elements nor moves their windows without permi
   expect(await allowed(mac.ax.focusedElement)).toBe(false)
   expect(await allowed(() => mac.app.appTabs(1))).toBe(false)
   expect(await allowed(() => mac.app.moveWindow(7, rect))).toBe(false)
-  expect(await allowed(mac.capture.captureFrame)).toBe(false)
   expect(await allowed(mac.app.frontApp)).toBe(true)
 })

@@ -19,7 +19,6 @@ import { type AxDaemonMacClient, errResp } from './mac-daemon-client.ts'
 export interface AxPolicy {
   /** The user's switch for reading and controlling other applications. */
   axControlAllowed(): boolean
-  screenCaptureAllowed(): boolean
   /** Whether macOS grants the Accessibility permission. */
   accessibilityTrusted(): boolean
   /** Aborted by a stop, which also ends the helper's current input. */
@@ -68,10 +67,8 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
     return moved ? errResp(1, 'stale_target', moved) : undefined
   }
 
-  function allowedFor(word: CommandWord, acts: boolean): (() => boolean) | undefined {
-    if (acts || accessibilityCommands.has(word)) return policy.axControlAllowed
-    return laneForAxCommand(word) === 2 ? policy.screenCaptureAllowed : undefined
-  }
+  const allowedFor = (word: CommandWord, acts: boolean): (() => boolean) | undefined =>
+    acts || accessibilityCommands.has(word) ? policy.axControlAllowed : undefined
 
   const { record, spans } = createRecorder()
   const ask = record(async (asked): Promise<AxRpcReply> => {

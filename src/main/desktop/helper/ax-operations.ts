@@ -1,5 +1,4 @@
 import type { Point } from '../../../platform/screen.ts'
-import type { Frame } from '../../../shared/desktop/frame.ts'
 import type {
   CommandLine,
   CommandWord,
@@ -37,8 +36,6 @@ export const isPlace = ({ x, y }: Point): boolean => Number.isFinite(x) && Numbe
 export const whole = (number: number) => `${Math.round(number)}` as const
 export const place = ({ x, y }: Point) => [whole(x), whole(y)] as const
 
-const digits = (id: number | undefined) => (id === undefined ? undefined : (`${id}` as const))
-
 /** The command line without omitted arguments. */
 export const wordsOf = ({ line }: Asked): string[] =>
   (line as readonly (string | undefined)[]).filter((word) => word !== undefined)
@@ -48,15 +45,6 @@ export const typingTimeoutMs = (text: string, delayMs = 0): number =>
 
 /** The operations that both systems' helpers have. */
 export const createOperations = <Reply>(ask: Ask<Reply>) => ({
-  capture: {
-    captureFrame: (display?: number, window?: number) =>
-      ask({ line: ['capture_frame', digits(display), digits(window)] }),
-    captureRegion: (display: number, { x, y, w, h }: Frame) =>
-      ask({ line: ['capture_region', `${display}`, [x, y, w, h].map(whole).join(',')] }),
-    readMmapRingMeta: () => ask({ line: ['capture_status'] }),
-    capabilities: () => ask({ line: ['capture_status'] }),
-  },
-
   input: {
     click: (at: Point, button: Button = 'left', count = 1, modifiers: readonly string[] = []) =>
       ask({

@@ -2,7 +2,7 @@ import type { Platform } from '../../../platform/platform.ts'
 import { BUILD } from '../../config/build-variables.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { reportError } from '../../logging/error-reports.ts'
-import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
+import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import { createHelperChildren } from './helper-children.ts'
 import { createHelperHealth } from './helper-health.ts'
 import { createHelperPath } from './helper-path.ts'
@@ -40,7 +40,6 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
     patience,
     policy: {
       axControlAllowed,
-      screenCaptureAllowed,
       accessibilityTrusted: () => permissions.trustedForAccessibility(false),
       inputSignal,
     },

@@ -32,7 +32,6 @@ function setUp(name: SystemName, { serves = true } = {}) {
     helperShutdownBegun: () => false,
     policy: {
       axControlAllowed: () => true,
-      screenCaptureAllowed: () => true,
       accessibilityTrusted: () => true,
       inputSignal: () => undefined,
     },
@@ -80,7 +79,7 @@ describe.each<[SystemName, object]>([
     const { ask, runHelper } = setUp(system)
     await ask('frontapp')
     children.at(-1)!.kill('SIGSTOP')
-    const lines = ['frontapp', 'mouse_move 1 1', 'capture_status', 'dump', 'listwindows']
+    const lines = ['frontapp', 'mouse_move 1 1', 'sysmodal', 'dump', 'listwindows']
     const started = performance.now()
     const outcomes = await Promise.allSettled(
       lines.map((line) => runHelper(line.split(' '), { timeout: 300 })),

@@ -38,7 +38,6 @@ export async function inputOnMac(mac: ReturnType<typeof macForTests>) {
     patience: PATIENCE,
     policy: {
       axControlAllowed,
-      screenCaptureAllowed: () => true,
       accessibilityTrusted: () => true,
       inputSignal: () => cancel.inputSignal(),
     },

@@ -28,7 +28,6 @@ export function inputForTests(name: SystemName, answer: Answer = () => ({ ok: tr
     axBinaryPath,
     policy: {
       axControlAllowed,
-      screenCaptureAllowed: () => true,
       accessibilityTrusted: () => true,
       inputSignal: cancel.inputSignal,
     },

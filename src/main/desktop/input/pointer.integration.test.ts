@@ -39,7 +39,13 @@ test('clicks with the pointer, and without it', async () => {
   const { x, y } = await note()
   expect(await targeted.hitAt({ x, y })).toMatchObject({ role: 'AXTextArea' })
   const before = await pointerAt()
-  expect(await targeted.pidClickAt({ x, y }, 'left')).toMatchObject({ ok: true, cursorMoved: false })
+  const row = (await mac.person.call('run', {
+    script: `document.querySelector('[data-app=Notes] [role=row]').getBoundingClientRect().toJSON()`,
+  })) as Point
+  const onRow = { x: row.x + 20, y: row.y + 10 }
+  expect(await targeted.pidClickAt(onRow, 'left')).toMatchObject({ ok: true, cursorMoved: false })
+  // In a longer text, the place of the click matters.
+  expect(await targeted.pidClickAt({ x, y }, 'left')).toMatchObject({ error: 'pid-click-unsupported' })
   expect(await pointerAt()).toEqual(before)
 
   expect(await pointer.clickAt({ x, y })).toMatchObject({ ok: true, hit: { role: 'axtextarea' } })

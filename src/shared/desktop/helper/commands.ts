@@ -438,10 +438,6 @@ export interface HelperCommands {
   >
 
   // Pictures and sound
-  capture_frame: Command<[display?: Digits, window?: Digits], HelperPicture>
-  /** The region is x, y, w and h, joined by commas. */
-  capture_region: Command<[display: Digits, region: string], HelperPicture>
-  capture_status: Command<[], { ok: true; available: boolean }>
   /** Takes a JPEG file; positions are in its pixels. */
   ocr: Command<
     [path: string, crop?: `--crop=${string}`],
@@ -481,14 +477,6 @@ export interface MeetingSignals {
   calendar?: { current?: boolean }
   front?: string
   frontBundle?: string
-}
-
-export interface HelperPicture {
-  ok: true
-  /** JPEG, base64. */
-  image: string
-  width: number
-  height: number
 }
 
 export type CommandWord = keyof HelperCommands

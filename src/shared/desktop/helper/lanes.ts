@@ -46,10 +46,6 @@ const AX_SERVED_COMMANDS: { readonly [Word in CommandWord]?: Lane } = {
   typeraw: 1,
   windowstate: 1,
 
-  capture_frame: 2,
-  capture_region: 2,
-  capture_status: 2,
-
   axfind: 3,
   browserurls: 3,
   dump: 3,
