@@ -1,9 +1,10 @@
 // Starts Jarn: in Electron on a Mac and on Windows, elsewhere on the practice Mac.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { becomePractice, sitDown } from '../practice/person.ts'
+import { sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { readServiceSettings, withoutServiceVariables } from '../service/environment.ts'
 import { buildNativeHelper, isHelperTarget } from './native-helper.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
@@ -11,6 +12,7 @@ import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './pre
 import { toolCommand } from './tools.ts'
 
 const SERVICE_ANSWER_MS = 3000
+const LOG_LINES_SHOWN = 10
 
 const fresh = process.argv.includes('--fresh')
 const args = process.argv.slice(2).filter((argument) => argument !== '--fresh')
@@ -20,6 +22,14 @@ function freshWorld() {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-fresh-'))
   console.log(`A fresh practice Mac is in ${folder}. Other commands reach it with JARN_PRACTICE_FOLDER.`)
   return { folder, servicePort: 0, firstRun: true }
+}
+
+function firstSteps(): string {
+  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
+    return 'It has no display here. In a second terminal, npm run ask -- "open Notes" types an ask, and npm run picture -- now.png shows the screen.'
+  return fresh
+    ? 'To begin, follow the setup on its screen.'
+    : 'To begin, point at the notch at the top of its screen, click the field, type open Notes and press Return.'
 }
 
 async function startOnPracticeMac(): Promise<void> {
@@ -37,7 +47,29 @@ async function startOnPracticeMac(): Promise<void> {
   ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
   build()
   const place = fresh ? freshWorld() : { folder: practiceFolder, ready: true }
-  await becomePractice({ ...place, jarn: jarnCommand, jarnArguments: args, voice: true })
+  mkdirSync(place.folder, { recursive: true })
+  const log = join(place.folder, 'log.txt')
+  const output = openSync(log, 'w', 0o600)
+  const world = startPractice({ ...place, jarn: jarnCommand, jarnArguments: args, voice: true, output })
+  const ended = once(world, 'exit')
+  // The world ends on the same signal, and closes its Chromium and Jarn first.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+    process.on(signal, () => void world.kill(signal))
+  try {
+    const resident = await sitDownWhenReady(place.folder, world)
+    await untilPainted(resident, fresh ? 'stage.html' : 'island.html')
+    resident.close()
+    console.log('Jarn runs on the practice Mac.')
+    console.log(firstSteps())
+    console.log(`To end it, press Ctrl+C here. What it logs is in ${log}.`)
+  } catch (error) {
+    if (world.exitCode === null && world.signalCode === null) world.kill()
+    const lines = readFileSync(log, 'utf8').trim().split('\n').slice(-LOG_LINES_SHOWN)
+    giveUp([(error as Error).message, ...lines].join('\n'))
+  }
+  const [code] = await ended
+  if (code) console.error(readFileSync(log, 'utf8').trim().split('\n').at(-1))
+  process.exit(code ?? 0)
 }
 
 /** The npm package does not include Electron's executable. */
