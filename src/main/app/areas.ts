@@ -715,6 +715,7 @@ export function installAreas(deps: AreasDeps) {
           browserAvailable: () => platform.os.applicationFor('https') !== '',
         }),
         observedOwner: () => null,
+        attached: surfaces.attached.files,
       },
       updates: {
         ...projectPlans,

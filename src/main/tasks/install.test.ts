@@ -71,6 +71,7 @@ async function setUp() {
         skillById: () => undefined,
         skillAvailability: () => ({ status: '', nextStep: '' }),
         observedOwner: () => null,
+        attached: { paths: () => [], clear() {} },
       },
       updates: {
         getCharacterWindow: () => character.window,

@@ -14,8 +14,10 @@ function setUp() {
     tidy: { version: '2', status: 'available-now' },
     ship: { version: '1', status: 'needs-sign-in' },
   }
+  const attached = { paths: vi.fn((): string[] => []), clear: vi.fn() }
   registerTaskStart({
     messages,
+    attached,
     readSkillRuntime: async () => ({}) as never,
     inspectSkillRuntime: async (facts) => facts,
     validatedSkillSelection: (value) => value as SkillSelection | undefined,
@@ -27,7 +29,7 @@ function setUp() {
   const base = { kind: 'agent-task', goal: 'g', projectPath: '' }
   const start = (input: object) =>
     client.invokeOp(IPC_DOMAIN.background, 'jarn:backgroundTasks:start', { ...base, ...input })
-  return { start, startTask, base }
+  return { start, startTask, base, attached }
 }
 
 const select = (id: string, version: string) => ({ skillSelection: { skills: [{ id, version }] } })
@@ -97,4 +99,20 @@ it('reads the skill runtime facts even when the accounts are unreadable', async 
     throw new Error('unreadable')
   }
   expect(await readSkillRuntime()).toMatchObject({ desktopAvailable: false, connections: {} })
+})
+
+it('gives a task the attached files, and keeps them when it did not start', async () => {
+  const { start, startTask, base, attached } = setUp()
+  attached.paths.mockReturnValue(['/Users/ada/notes.md'])
+  startTask.mockRejectedValueOnce(new Error('The disk is full.'))
+  await expect(start({})).rejects.toThrow('The disk is full.')
+  expect(attached.clear).not.toHaveBeenCalled()
+  await start({ provider: 'codex' })
+  expect(startTask).toHaveBeenLastCalledWith({ ...base, provider: 'codex' })
+  await start({})
+  expect(startTask).toHaveBeenLastCalledWith({
+    ...base,
+    sources: [{ path: '/Users/ada/notes.md', attached: true }],
+  })
+  expect(attached.clear).toHaveBeenCalledOnce()
 })

@@ -75,6 +75,8 @@ export interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   /** Returns the application that owned the observed window, and whether the observation is still current. */
   observedOwner(observationId: string): { token: string; owner: { pid: number; windowId?: number } } | null
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
+  /** The files that the user has attached in the island for their next ask. */
+  attached: { paths(): string[]; clear(): void }
 }
 
 /** Starts background tasks for pages. */
@@ -112,11 +114,21 @@ export function registerTaskStart<Skill extends { version: string }, Runtime>(
       // The command-line agents bring skills of their own.
       if (selection && selection.skills.length > 0 && !isCommandLineAgent({ provider: 'jarn', ...input }))
         await checkSkills(selection)
-      return deps.startTask({
+      // An ask that goes on in the background began before they were attached, and agents open files themselves.
+      const takesFiles = !input.handoff && !window && !isCommandLineAgent({ provider: 'jarn', ...input })
+      const attached = takesFiles ? deps.attached.paths() : []
+      const sources = [
+        ...attached.map((path) => ({ path, attached: true as const })),
+        ...(input.sources ?? []),
+      ]
+      const started = await deps.startTask({
         ...input,
+        ...(sources.length > 0 && { sources }),
         ...(selection && { skillSelection: selection }),
         ...(window && { window: windowOf(window) }),
       })
+      if (attached.length > 0) deps.attached.clear()
+      return started
     },
   )
 }

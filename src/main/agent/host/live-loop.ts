@@ -516,7 +516,8 @@ export function createLiveLoop(params: LiveLoopParams) {
     delegate: delegateTool({
       os,
       ...namedProjects,
-      narrowScope: (folder, words) => narrowScope(runGit, folder, words),
+      narrowScope: (folder, words) => narrowScope(runGit, folder, words, blockedFolders.isBlockedPath),
+      attachedPaths: attachments.pathsOf,
       classifyText: params.commandPolicy.classifyText,
       startTask: params.startTask,
       tasks: params.tasks,

@@ -35,6 +35,7 @@ const REQUEST: FileRequest = {
 
 interface PendingAttachment {
   name: string
+  path: string
   size: number
   kind: 'image' | 'text'
   /** A data URL for an image. */
@@ -72,7 +73,7 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
     }
     if (media) {
       const content = `data:${media};base64,${(await readHead(MAX_IMAGE_BYTES)).toString('base64')}`
-      return { name, size, kind: 'image', content, textBytes: 0 }
+      return { name, path, size, kind: 'image', content, textBytes: 0 }
     }
     const room = Math.min(MAX_TEXT_BYTES_EACH, textRoom)
     const document = room > 0 ? await readDocument(file, { enough: room }) : null
@@ -80,9 +81,10 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
       const shown = withinBytes(document.text, room)
       const isCut = document.next !== undefined || shown.length < document.text.length
       const content = isCut ? `${shown}\n${CUT_NOTE}` : shown
-      return { name, size, kind: 'text', content, textBytes: Buffer.byteLength(shown) }
+      return { name, path, size, kind: 'text', content, textBytes: Buffer.byteLength(shown) }
     }
-    if (extension === '.pdf') return { name, size, kind: 'text', content: pdfPlaceholder(name), textBytes: 0 }
+    if (extension === '.pdf')
+      return { name, path, size, kind: 'text', content: pdfPlaceholder(name), textBytes: 0 }
     log(
       document
         ? `skipped "${name}" — it is no text`
@@ -152,6 +154,8 @@ export function createAttachments(picker: FilePicker, onChange: (files: PickedAt
         images: pending.filter(({ kind }) => kind === 'image').map(({ content }) => content),
       }
     },
+
+    paths: (): string[] => pending.map(({ path }) => path),
 
     /** Files that were picked after the ask had read stay for the next ask. */
     clearReadBy: (askId: string): void => keepOnly(pending.filter(({ readBy }) => readBy !== askId)),

@@ -41,12 +41,22 @@ it.each([
   expect(namedCodingAgent(said)).toBe(agent)
 })
 
+const noRepository = async () => Promise.reject(new Error('not a git repository'))
+
 it('counts no packages when it looks whether a folder can be copied', async () => {
   const folder = tempFolder()
   mkdirSync(join(folder, 'node_modules'))
   writeFileSync(join(folder, 'a.txt'), '')
-  const noRepository = async () => Promise.reject(new Error('not a git repository'))
-  expect(await narrowScope(noRepository, folder, 'x')).toBe(folder)
+  expect(await narrowScope(noRepository, folder, 'x', () => false)).toBe(folder)
+})
+
+it('takes the part that the words name of a folder with too many files for a copy', async () => {
+  const folder = tempFolder()
+  for (const name of ['Photos', 'tax']) mkdirSync(join(folder, name))
+  for (let at = 0; at < 10_000; at++) writeFileSync(join(folder, 'Photos', `${at}`), '')
+  const scopeOf = (said: string) => narrowScope(noRepository, folder, said, () => false)
+  expect(await scopeOf('Summarise the tax papers')).toBe(join(folder, 'tax'))
+  expect(await scopeOf('Summarise all of it')).toBeUndefined()
 })
 
 it('asks to paste a draft only into an application', () => {

@@ -2,9 +2,11 @@ import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import { CopyBudget, REPOSITORY_FILES_MAX } from '../project-copy/create/copy-budget.ts'
+import { folderFiles } from '../project-copy/create/folder-files.ts'
 
-/** More files than this take too long to copy for a task. */
-const FILES_MAX = 50_000
+type IsBlocked = (path: string) => boolean
+
 const DEPTH_MAX = 5
 const LEFT_OUT = new Set(['.git', 'node_modules'])
 
@@ -18,15 +20,16 @@ async function gitFileCount(runGit: RunGit, folder: string): Promise<number | un
   return names === undefined ? undefined : names.split('\0').length - 1
 }
 
-/** Counts files and folders. The count ends soon after it has passed the limit. */
-async function filesBelow(folder: string, count = 0): Promise<number> {
-  let total = count
-  for (const entry of await entriesOf(folder)) {
-    if (total > FILES_MAX) break
-    if (entry.isSymbolicLink() || LEFT_OUT.has(entry.name)) continue
-    total = entry.isDirectory() ? await filesBelow(join(folder, entry.name), total + 1) : total + 1
-  }
-  return total
+/** Whether a task's private copy has room for the folder. */
+async function fitsCopy(runGit: RunGit, folder: string, isBlockedPath: IsBlocked): Promise<boolean> {
+  const known = await gitFileCount(runGit, folder)
+  if (known !== undefined) return known <= REPOSITORY_FILES_MAX
+  const budget = new CopyBudget()
+  return folderFiles(folder, isBlockedPath, budget).then(
+    () => true,
+    // The copy says better why a folder can't be read.
+    () => !budget.isFull,
+  )
 }
 
 const wordsOf = (text: string) =>
@@ -57,11 +60,15 @@ export function bestChild(names: readonly string[], said: string): string | unde
 }
 
 /** The folder, or the part of it that the words mean when it is too large to copy. Undefined when they name no part. */
-export async function narrowScope(runGit: RunGit, folder: string, said: string): Promise<string | undefined> {
+export async function narrowScope(
+  runGit: RunGit,
+  folder: string,
+  said: string,
+  isBlockedPath: IsBlocked,
+): Promise<string | undefined> {
   let scope = folder
   for (let depth = 0; depth < DEPTH_MAX; depth++) {
-    const count = (await gitFileCount(runGit, scope)) ?? (await filesBelow(scope))
-    if (count <= FILES_MAX) return scope
+    if (await fitsCopy(runGit, scope, isBlockedPath)) return scope
     const folders = (await entriesOf(scope)).filter(
       (entry) => entry.isDirectory() && !entry.name.startsWith('.') && !LEFT_OUT.has(entry.name),
     )

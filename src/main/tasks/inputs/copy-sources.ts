@@ -110,9 +110,9 @@ export async function copyTaskSources(
     }
   }
 
-  async function copy({ path, section }: TaskSource): Promise<TaskSourceCopy[]> {
+  async function copy({ path, section, attached }: TaskSource): Promise<TaskSourceCopy[]> {
     const real = paths.isAbsolute(path) ? await realpath(path).catch(() => undefined) : undefined
-    if (!real || !(isChosen || isUsers(real)) || isBlockedPath(real)) return []
+    if (!real || !(isChosen || attached || isUsers(real)) || isBlockedPath(real)) return []
     if ((await lstat(real)).isDirectory()) {
       if (real === home || roots.includes(real)) return []
       const copies: TaskSourceCopy[] = []

@@ -16,9 +16,10 @@ function imageOf(dataUrl: string): AttachedFiles['images'][number] {
 
 /** The user's attached files and pointing mark. They belong to the next ask, and to an ask that follows it. */
 export function createAskAttachments({ attached }: Pick<Surfaces, 'attached'>) {
-  const byAsk = new Map<string, AttachedFiles>()
+  const byAsk = new Map<string, { files: AttachedFiles; paths: string[] }>()
   return {
-    of: (askId: string): AttachedFiles | undefined => byAsk.get(askId),
+    of: (askId: string): AttachedFiles | undefined => byAsk.get(askId)?.files,
+    pathsOf: (askId: string): readonly string[] => byAsk.get(askId)?.paths ?? [],
 
     /** Sets `pointing` on a spoken ask whose hold drew a mark. */
     withPointing(request: LoopRequest): LoopRequest {
@@ -29,14 +30,16 @@ export function createAskAttachments({ attached }: Pick<Surfaces, 'attached'>) {
 
     async take({ ask_id, follows }: LoopRequest): Promise<void> {
       const { text, images } = await attached.attachedContextSettled(ask_id)
+      const paths = attached.files.paths()
       attached.clearAttachments(ask_id)
       const leftOut = images.length - IMAGES_MAX
       const taken = {
         text: leftOut > 0 ? `${text}\n(${leftOut} more attached images could not be sent.)`.trim() : text,
         images: images.slice(0, IMAGES_MAX).map(imageOf),
       }
-      const files = text || images.length > 0 ? taken : follows && byAsk.get(follows)
-      if (files) setNewest(byAsk, ask_id, files, ASKS_KEPT)
+      const own = text || images.length > 0 ? { files: taken, paths } : undefined
+      const kept = own ?? (follows && byAsk.get(follows))
+      if (kept) setNewest(byAsk, ask_id, kept, ASKS_KEPT)
     },
   }
 }

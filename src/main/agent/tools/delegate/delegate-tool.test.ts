@@ -27,6 +27,7 @@ function run(
     target?: string
     effect?: string
     tasks?: BackgroundTask[]
+    attached?: string[]
   } = {},
 ) {
   const askJobs = vi.fn(async (text: string) => ({
@@ -47,6 +48,7 @@ function run(
     findFolder: async (name) => (name === 'garden' ? '/code/garden' : null),
     narrowScope: async (folder) => (folder === '/Users/ada/Archive' ? undefined : folder),
     classifyText: () => ({ verdict: 'allow', reason: '', command: '' }),
+    attachedPaths: () => more.attached ?? [],
     startTask: startTask as never,
     startCrew,
     askJobs,
@@ -293,4 +295,13 @@ it('makes a scheduled job of a text that names its times, and tells how to write
     out: expect.stringContaining('"at 3pm, <task>"'),
   })
   expect(startTask).not.toHaveBeenCalled()
+})
+
+it('gives the worker the files that the user attached, also those inside the project', async () => {
+  const attached = ['/code/shop/notes.md', '/Volumes/Stick/plan.md']
+  const { startTask, receipt } = run({ cwd: 'web-shop', sources: attached }, { attached })
+  expect(await receipt).toMatchObject({ ok: true })
+  expect(startTask.mock.calls[0]![0]).toMatchObject({
+    sources: attached.map((path) => ({ path, attached: true })),
+  })
 })

@@ -3,7 +3,7 @@ import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/c
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
-import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import type { BackgroundTask, TaskSource } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -31,6 +31,8 @@ interface DelegateDeps extends NamedProjects, WorkChangesDeps {
   /** The part of a too large folder that the words mean; undefined when they name none. */
   narrowScope(folder: string, words: string): Promise<string | undefined>
   classifyText(text: string): CommandDecision
+  /** The files that the user attached to the ask. */
+  attachedPaths(askId: string): readonly string[]
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
   startCrew(input: CrewStartInput): Promise<CrewStartResult>
   /** False when the task had ended already. */
@@ -58,6 +60,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     os,
     narrowScope,
     classifyText,
+    attachedPaths,
     startTask,
     startCrew,
     askJobs,
@@ -251,9 +254,22 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const pages = links.filter(({ ofService }) => !ofService).map(({ ref }) => ref)
       const servicePages = links.filter(({ ofService }) => ofService).map(({ ref }) => ref)
       // What lies in the project is in the worker's copy of it.
-      const files = given.filter(
-        ({ kind, ref }) => kind === 'path' && !(projectPath && isInside(projectPath, ref)),
-      )
+      const attached = attachedPaths(askId).map((path): TaskSource => ({ path, attached: true }))
+      const files = given
+        .filter(
+          ({ kind, ref }) =>
+            kind === 'path' &&
+            !(projectPath && isInside(projectPath, ref)) &&
+            !attached.some(({ path }) => path === ref),
+        )
+        .map(
+          ({ ref, section, label }): TaskSource => ({
+            path: ref,
+            ...(section && { section }),
+            ...(label && { label }),
+          }),
+        )
+      const sources = [...attached, ...files]
       const place = trimmedText(input.deliver)
       const deliver = delegateDeliver(
         // For work on a project, an application is mostly the editor.
@@ -266,12 +282,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         said,
       )
       const known = cutCharsSafe(trimmedText(input.known), KNOWN_MAX)
-      if (step.action === 'parallel' && (files.length > 0 || deliver))
+      if (step.action === 'parallel' && (sources.length > 0 || deliver))
         return failure(
           'one_task_only',
           'several workers can take no sources from outside the project and deliver to no app; nothing was started. Start one task instead (action task)',
         )
-      if (busy && (files.length > 0 || place))
+      if (busy && (sources.length > 0 || place))
         return failure(
           'text_only',
           'a worker that is busy gets text only: read what it needs, and pass that in `known`; nothing was added',
@@ -294,13 +310,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           askId,
           trigger: 'delegate',
           ...(step.action === 'add' && { continues: true }),
-          ...(files.length > 0 && {
-            sources: files.map(({ ref, section, label }) => ({
-              path: ref,
-              ...(section && { section }),
-              ...(label && { label }),
-            })),
-          }),
+          ...(sources.length > 0 && { sources }),
           ...(deliver && !busy && { deliver }),
         })
       } catch (error) {

@@ -21,6 +21,9 @@ export function createAttachedContext(hold: PointingHold, files: Attachments) {
       return { text: `${pointingNote(mark)}\n\n${text}`, images: [pointing, ...images], pointing }
     },
 
+    /** The attached files themselves, for background tasks, which read them whole. */
+    files: { paths: files.paths, clear: files.clearAll },
+
     /** The marked picture as a data URL, for the live voice line, which asks before an ask has started. */
     async pointingMarkPending(): Promise<string | null> {
       const mark = await hold.pendingMark(PENDING_WAIT_MS)

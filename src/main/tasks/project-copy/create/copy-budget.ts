@@ -3,6 +3,8 @@ import type { WorkspaceContract } from '../../../../shared/tasks/task.ts'
 export type SkippedEntry = Required<NonNullable<WorkspaceContract['skipped']>[number]>
 
 const ENTRIES_MAX = 10_000
+/** Git copies a repository's files much faster. More than these take too long all the same. */
+export const REPOSITORY_FILES_MAX = 50_000
 const BYTES_MAX = 100_000_000
 const UNTRACKED_FILE_LIMIT = 20_000_000
 const SKIPPED_LISTED = 20
