@@ -2,6 +2,7 @@ import type { PlanInterpretation } from '../../../shared/loop/plan/interpretatio
 import type { LoopStep } from '../../../shared/loop/plan/loop-plan.ts'
 import type { Effect } from '../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../shared/loop/situation.ts'
+import type { Act } from '../../safety/orders/ordered-act.ts'
 
 export interface ArtifactDraft {
   kind: 'text' | 'file' | 'url'
@@ -33,6 +34,11 @@ export interface ToolRunContext {
   confirmed?: boolean
   /** Asks the user during the step. Only `true` is a yes; null means that nobody answered. */
   confirm?(question: string): Promise<boolean | null>
+  /**
+   * Call right before an act that changes, runs or plans something. Asks the user when neither their words nor an earlier
+   * yes cover it, and returns the receipt of the step when it may not be done.
+   */
+  holdUnordered?(act: Act): Promise<ToolReceipt | undefined>
   /**
    * Runs work during which the tool itself asks the user, as the card of a service's write does. It takes none of the
    * ask's time.
@@ -75,6 +81,8 @@ export interface ReceiptData {
   /** A dev server answers. */
   serving?: boolean
   trace?: StepTrace
+  /** What the step did, for the user. It takes the place of the plan's own words. */
+  report?: string
   /** The step ran, but its result was not read back. */
   unread?: boolean
   /** With the error "needs_user": what to ask, and the answers to offer. */

@@ -1,4 +1,5 @@
 import { phrase, wholeWords } from '../../../shared/util/phrase-pattern.ts'
+import { orderingPart } from '../orders/own-words.ts'
 import {
   domainOf,
   isMapSite,
@@ -9,7 +10,6 @@ import {
   sites,
   webAddress,
 } from './places.ts'
-import { withoutQuoted } from './quoted.ts'
 
 /** A verb that gives an order. "Summarise this text" and "tell me what it says" order no message. */
 const order = (verbs: RegExp) => phrase`
@@ -127,10 +127,6 @@ const TOWARDS = phrase`(?:\b(?:
   (?:post|publish|share|upload|comment|reply|register|apply|sign up|fill)\b${WITHIN_CLAUSE}\b(?:on|at|with)|
   ask) (?:the |my |our )?)$`
 const MIN_NAME = 3
-
-/** "Don't send it to anyone" orders nothing. */
-const FORBIDDEN = phrase`\b(?:don't(?! forget)|do not|never|without)\b[^,.;!?\n]*`
-const orderingPart = (text: string): string => withoutQuoted(text).replace(FORBIDDEN, ' ')
 
 /** What the user said, and the address of the page that was in front. */
 export interface Said {

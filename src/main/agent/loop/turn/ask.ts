@@ -1,4 +1,5 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import { createOrders, type Orders } from '../../../safety/orders/orders.ts'
 import type { Outflow } from '../../../safety/outflow/outflow.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
 import { createProgressMeter, type ProgressMeter } from '../policy/progress-meter.ts'
@@ -31,6 +32,8 @@ export interface Ask {
   readonly log: AskLog
   /** What the ask has read, and whether a text that leaves holds some of it. */
   readonly outflow: Outflow
+  /** Which acts the user's own words cover. */
+  readonly orders: Orders
 }
 
 /** Starts the ask's timers. `end` clears them. */
@@ -87,5 +90,6 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: LoopDe
     confirmations,
     log,
     outflow,
+    orders: createOrders(outflow),
   }
 }

@@ -25,6 +25,7 @@ import {
 import { awaitConditions, checkStep } from './checks.ts'
 import { holdPrivateText } from './private-text.ts'
 import { cancelled, MISSING_REF, notRun, type Ran } from './ran.ts'
+import { holdUnordered } from './unordered-acts.ts'
 
 /** How long a tool may take to return its own receipt after the hard stop. */
 const STOP_GRACE_MS = 500
@@ -140,7 +141,11 @@ async function execute(ask: Ask, tool: LoopTool, context: ToolRunContext): Promi
   if (step.tool !== 'answer') state.firstActAt ??= startedAt
   if (step.say) state.latestIntent = step.say
   const questions = createStepQuestions(ask, step)
-  const receipt = await callTool(ask, tool, { ...context, confirm: questions.midConfirm })
+  const receipt = await callTool(ask, tool, {
+    ...context,
+    confirm: questions.midConfirm,
+    holdUnordered: async (act) => (context.confirmed ? undefined : holdUnordered(ask, step, act)),
+  })
   // Another tool's "needs_confirm" means that the effect was labelled too low, so a card would understate the step.
   const wantsCard = receipt.error === NEEDS_CONFIRM && tool.gate === 'self'
   if (wantsCard && !context.confirmed && questions.answers.size === 0) {

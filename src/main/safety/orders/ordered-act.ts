@@ -1,0 +1,148 @@
+import { orderingPart } from './own-words.ts'
+import { anyWord, ORDERS, type OrderKind, WHAT_FAILS, WHEN } from './verbs.ts'
+
+export interface ActPlace {
+  path: string
+  /** The path as the user reads it, from "~". */
+  shown: string
+}
+
+/** An act that a plan is about to do on this computer. */
+export type Act =
+  /** Writes a new file or folder, or into one that exists. `text` is what would stand there. */
+  | { does: 'create' | 'edit'; at: ActPlace; text?: string }
+  /** Moves or renames a file or folder. */
+  | { does: 'move'; at: ActPlace; to: ActPlace }
+  /** Runs the code of a project. */
+  | { does: 'build'; at: ActPlace }
+  /** Lets a coding agent work on a project, with this job. */
+  | { does: 'delegate'; at: ActPlace; agent: string; text: string }
+  /** Keeps this for later, such as a reminder or a scheduled job. */
+  | { does: 'plan'; text: string }
+
+/** Coding agents follow these files in every later session. */
+const INSTRUCTS =
+  /(?:^|[\\/])(?:(?:claude|agents?|gemini|skill|copilot-instructions)(?:\.local)?\.md|\.(?:cursor|windsurf|cline)?rules|\.(?:claude|cursor|codex|agents|github[\\/]instructions)[\\/].+)$/i
+const NAMES_INSTRUCTIONS = anyWord(
+  String.raw`claude|agents?|codex|gemini|cursor|copilot|skills?|rules?|instructions?|guidelines|conventions|
+  anweisung\p{L}*|regeln?|consignes?|règles?|instrucciones|reglas?|istruzioni|regol[ae]|instruções|regras?`,
+)
+
+/** "Sort the files", "Räum den Ordner auf": any file can be meant. */
+const ANY_FILE = anyWord(
+  String.raw`files?|folders?|director(?:y|ies)|documents?|docs|everything|all of (?:it|them)|
+  datei(?:en)?|ordner|verzeichnis\p{L}*|dokumente?n?|unterlagen|alles|fichiers?|dossiers?|tout|archivos?|carpetas?|documentos?|todo|
+  cartell[ae]|document[io]|tutto|arquivos?|ficheiros?|pastas?|tudo`,
+)
+/** The words for a file of such a type, and for the usual folders in other languages. */
+const KINDS: readonly [type: RegExp, words: RegExp][] = [
+  [/^~[\\/]Desktop[\\/]/, anyWord('schreibtisch|bureau|escritorio|scrivania|área de trabalho')],
+  [
+    /^~[\\/]Downloads[\\/]/,
+    anyWord('heruntergeladen\\p{L}*|téléchargements?|descargas|scaricati|transferências'),
+  ],
+  [
+    /\.(?:png|jpe?g|heic|gif|webp|tiff?|svg)$/i,
+    anyWord(
+      'photos?|pictures?|images?|screen ?shots?|scans?|bild(?:er)?|fotos?|bildschirmfotos?|captures?|im[áa]gen(?:es)?|immagin[ei]|imagens?',
+    ),
+  ],
+  [/\.(?:mp4|mov|mkv|avi|webm)$/i, anyWord('videos?|movies?|films?|recordings?|vídeos?|filme?')],
+  [/\.(?:mp3|wav|m4a|flac|aiff?)$/i, anyWord('songs?|music|audio|recordings?|musik|musique|música|musica')],
+  [
+    /\.(?:xlsx?|csv|tsv|numbers|ods)$/i,
+    anyWord(
+      String.raw`spread ?sheets?|sheets?|tables?|workbooks?|excel|lists?|tabellen?|listen?|tableau\w*|listes?|tablas?|hojas?|tabell[ae]|planilhas?`,
+    ),
+  ],
+  [
+    /\.(?:pdf|docx?|odt|rtf|pages)$/i,
+    anyWord(
+      String.raw`pdfs?|letters?|invoices?|papers?|rechnung\w*|briefe?|factures?|lettres?|facturas?|cartas?|fattur[ae]|letter[ae]`,
+    ),
+  ],
+  [/\.(?:md|txt)$/i, anyWord('notes?|lists?|texts?|notizen?|listen?|notas?|listas?|not[ae]|list[ae]')],
+  [/\.(?:zip|dmg|pkg|exe|msi|tar|gz|7z)$/i, anyWord('archives?|zips?|installers?|downloads?|archive?')],
+]
+/** "letter.txt" names one file, and no other. */
+const FILE_NAME =
+  /(?<![\p{L}\p{N}@/.])[\p{L}\p{N}_-][\p{L}\p{N}._-]*\.(?!com\b|org\b|net\b|io\b)[a-z][a-z\d]{1,4}(?![\p{L}\p{N}])/giu
+const SHORT = 4
+
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+const wordsOf = (text: string): string[] => plain(text).match(/\p{L}{2,}|\d{2,}/gu) ?? []
+
+/** "Photo" and "photos", "Rechnung" and "Rechnungen" are the same. */
+const isSameWord = (one: string, other: string): boolean =>
+  one === other ||
+  (Math.min(one.length, other.length) >= SHORT &&
+    Math.abs(one.length - other.length) <= 3 &&
+    (one.startsWith(other) || other.startsWith(one)))
+
+const partsOf = (path: string) => path.split(/[\\/]/).filter((part) => part && part !== '~')
+const nameOf = (path: string) => partsOf(path).at(-1) ?? ''
+
+/** Whether the words name the file, a folder around it, or files of its type. */
+function namesFile(said: string, path: string): boolean {
+  const words = wordsOf(said)
+  const names = partsOf(path).flatMap(wordsOf)
+  if (names.some((name) => name.length >= SHORT - 1 && words.some((word) => isSameWord(word, name))))
+    return true
+  return ANY_FILE.test(said) || KINDS.some(([type, words]) => type.test(path) && words.test(said))
+}
+
+const namesFolder = (said: string, folder: string): boolean => {
+  const words = wordsOf(said)
+  const name = wordsOf(nameOf(folder))
+  return name.length > 0 && name.every((part) => words.some((word) => isSameWord(word, part)))
+}
+
+const isWithin = ({ path }: ActPlace, folder: string) =>
+  path === folder || path.startsWith(`${folder}/`) || path.startsWith(`${folder}\\`)
+
+/** Whether the words name files by name, and not this one. */
+function namesOthers(said: string, path: string): boolean {
+  const named = (said.match(FILE_NAME) ?? []).map(plain)
+  return named.length > 0 && !named.includes(plain(nameOf(path)))
+}
+
+/** Whether coding agents take orders from the file in every later session. */
+export const isInstructions = ({ shown }: ActPlace): boolean => INSTRUCTS.test(shown)
+
+/**
+ * Whether one of the user's sentences orders the act, in the languages of `ORDERS`. `openFolders` are those of the user's
+ * terminals: "Fix the build" means the project that is open.
+ */
+export function isOrderedAct(
+  act: Act,
+  said: readonly string[],
+  openFolders: readonly string[] = [],
+): boolean {
+  const own = said.map(orderingPart)
+  const all = own.join('\n')
+  const orders = (kind: OrderKind) => own.some((text) => ORDERS[kind].test(text))
+  const repairs = () => orders('run') || WHAT_FAILS.test(all)
+  const isOpen = (place: ActPlace) => openFolders.some((folder) => isWithin(place, folder))
+  switch (act.does) {
+    case 'plan':
+      return orders('plan') || WHEN.test(all)
+    case 'build':
+      return (repairs() || orders('change')) && (namesFolder(all, act.at.shown) || isOpen(act.at))
+    case 'delegate':
+      return wordsOf(all).includes(wordsOf(act.agent)[0]!) || repairs() || orders('change')
+    default: {
+      const { does, at } = act
+      const isChange = orders('change') || (isOpen(at) && repairs())
+      if (isInstructions(at) || (does === 'move' && isInstructions(act.to)))
+        return isChange && NAMES_INSTRUCTIONS.test(all)
+      // A translation of "letter.txt" becomes "letter-de.txt".
+      if (!isChange)
+        return (
+          does === 'create' && (all.match(FILE_NAME) ?? []).some((name) => namesFile(name, nameOf(at.shown)))
+        )
+      const isOther = namesOthers(all, at.shown)
+      if (does === 'move') return !isOther && (namesFile(all, at.shown) || namesFile(all, act.to.shown))
+      return does === 'create' || isOpen(at) || !isOther
+    }
+  }
+}

@@ -1,0 +1,109 @@
+/** What the user's words can order. "read" only wants to know something of a text. */
+export type OrderKind = 'read' | 'change' | 'run' | 'plan' | 'tell'
+
+/** Alternatives are separated by a bar. A blank stands for any white space, and a word's end is matched. */
+type Verbs = Readonly<Record<OrderKind, string>>
+
+/** English imperatives. They count only where an order can begin, because most of them are also nouns. */
+const ENGLISH: Verbs = {
+  read: `summari[sz]e|sum|translate|explain|proofread|read|review|answer|reply|respond|shorten|rephrase|reword|simplify|analy[sz]e|
+    describe|compare|check|look|find|search`,
+  change: `add|put|write|copy|paste|insert|save|enter|type|note|move|log|fill|append|update|create|draft|delete|remove|erase|clear|
+    clean|empty|trash|bin|discard|throw|get rid|tidy|sort|archive|rename|replace|overwrite|change|edit|fix|correct|make|set|turn|
+    prepare|produce|export|convert|download|back up|restore|undo|reset|refactor|implement|improve|rewrite|merge|split|organi[sz]e|
+    take a (?:screen ?shot|picture|photo)|screenshot|store|generate|finish|continue|apply|import|format|build`,
+  run: 'run|build|compile|start|launch|test|debug|install|execute|serve|fix|repair|finish|continue|investigate',
+  plan: `remind|schedule|plan|set|wake|repeat|watch|monitor|follow up|notify|warn|ping|alert|don't let me|keep (?:an eye|checking|
+    watching)`,
+  tell: 'tell|send|ask|message|text|e-?mail|mail|forward|post|publish|share|invite|write to|let',
+}
+
+/** In other languages the verb may stand anywhere in its sentence: "Kannst du die Datei umbenennen?" */
+const OTHERS: Readonly<Record<string, Verbs>> = {
+  de: {
+    read: 'fasse?|zusammenfass\\p{L}*|übersetz\\p{L}*|erklär\\p{L}*|lies|lesen|prüf\\p{L}*|antwort\\p{L}*|beantwort\\p{L}*|kürz\\p{L}*|formulier\\p{L}*|zeig\\p{L}*',
+    change: `änder\\p{L}*|korrigier\\p{L}*|beheb\\p{L}*|reparier\\p{L}*|speicher\\p{L}*|sicher[en]?|schreib\\p{L}*|lösch\\p{L}*|entfern\\p{L}*|benenn\\p{L}*|
+      umbenenn\\p{L}*|verschieb\\p{L}*|lege?|anleg\\p{L}*|erstell\\p{L}*|füge?|hinzufüg\\p{L}*|ersetz\\p{L}*|sortier\\p{L}*|räume?|aufräum\\p{L}*|aktualisier\\p{L}*|
+      mache?|trage?|eintrag\\p{L}*|notier\\p{L}*|kopier\\p{L}*|exportier\\p{L}*|setze?|verbesser\\p{L}*|pack\\p{L}*`,
+    run: `starte?\\p{L}*|baue?n?|ausführ\\p{L}*|führe?|kompilier\\p{L}*|teste?n?|installier\\p{L}*|beheb\\p{L}*|reparier\\p{L}*|bring\\p{L}*`,
+    plan: `erinner\\p{L}*|weck\\p{L}*|plan\\p{L}*|stelle?|trage?|eintrag\\p{L}*|beobacht\\p{L}*|überwach\\p{L}*|sage?|melde?|benachrichtig\\p{L}*|mache?`,
+    tell: 'schick\\p{L}*|send\\p{L}*|sage?|schreib\\p{L}*|frage?|teile?|poste?|veröffentlich\\p{L}*',
+  },
+  fr: {
+    read: 'résum\\p{L}*|tradui\\p{L}*|expliqu\\p{L}*|lis|lire|répon\\p{L}*|raccourci\\p{L}*|reformul\\p{L}*|vérifi\\p{L}*|montre\\p{L}*',
+    change: `chang\\p{L}*|modifi\\p{L}*|corrig\\p{L}*|répar\\p{L}*|enregistr\\p{L}*|sauvegard\\p{L}*|écri\\p{L}*|supprim\\p{L}*|effac\\p{L}*|renomm\\p{L}*|déplac\\p{L}*|
+      cré\\p{L}*|ajout\\p{L}*|remplac\\p{L}*|trie[rz]?|rang\\p{L}*|mets?|mett\\p{L}*|export\\p{L}*|copi\\p{L}*|note[rz]?|fai[st]|faire|amélior\\p{L}*`,
+    run: 'lanc\\p{L}*|démarr\\p{L}*|compil\\p{L}*|construi\\p{L}*|exécut\\p{L}*|teste?[rz]?|install\\p{L}*|répar\\p{L}*|corrig\\p{L}*',
+    plan: 'rappel\\p{L}*|réveill\\p{L}*|planifi\\p{L}*|program\\p{L}*|mets?|mett\\p{L}*|ajout\\p{L}*|surveill\\p{L}*|préviens|prévenir|dis|fai[st]',
+    tell: 'envo\\p{L}*|dis|écri\\p{L}*|demande[rz]?|publi\\p{L}*|partag\\p{L}*',
+  },
+  es: {
+    read: 'resum\\p{L}*|traduc\\p{L}*|explic\\p{L}*|lee|leer|respond\\p{L}*|contest\\p{L}*|acort\\p{L}*|reformul\\p{L}*|revis\\p{L}*|muestr\\p{L}*',
+    change: `cambi\\p{L}*|modific\\p{L}*|corrig\\p{L}*|corrij\\p{L}*|arregl\\p{L}*|guard\\p{L}*|escrib\\p{L}*|borr\\p{L}*|elimin\\p{L}*|renombr\\p{L}*|muev\\p{L}*|mover\\p{L}*|cre[ae]\\p{L}*|
+      añad\\p{L}*|agreg\\p{L}*|reemplaz\\p{L}*|orden\\p{L}*|pon\\p{L}*|export\\p{L}*|copi\\p{L}*|anot\\p{L}*|haz\\p{L}*|hacer|mejor\\p{L}*`,
+    run: 'ejecut\\p{L}*|inici\\p{L}*|arranc\\p{L}*|compil\\p{L}*|constru\\p{L}*|prueb\\p{L}*|probar|instal\\p{L}*|arregl\\p{L}*|corrig\\p{L}*',
+    plan: 'recu[ée]rda\\p{L}*|recordar\\p{L}*|despi[ée]rt\\p{L}*|program\\p{L}*|planific\\p{L}*|pon\\p{L}*|añad\\p{L}*|vigil\\p{L}*|av[ií]sa\\p{L}*|dime',
+    tell: 'env[ií]\\p{L}*|dile|escr[ií]b\\p{L}*|pregunt\\p{L}*|public\\p{L}*|compart\\p{L}*',
+  },
+  it: {
+    read: 'riassum\\p{L}*|traduc\\p{L}*|tradurre|spieg\\p{L}*|legg\\p{L}*|rispond\\p{L}*|accorci\\p{L}*|riformul\\p{L}*|controll\\p{L}*|mostr\\p{L}*',
+    change: `cambi\\p{L}*|modific\\p{L}*|corregg\\p{L}*|aggiust\\p{L}*|ripar\\p{L}*|salv\\p{L}*|scriv\\p{L}*|cancell\\p{L}*|elimin\\p{L}*|rinomin\\p{L}*|spost\\p{L}*|cre[ai]\\p{L}*|aggiung\\p{L}*|
+      sostitui\\p{L}*|ordin\\p{L}*|mett\\p{L}*|esport\\p{L}*|copi\\p{L}*|annot\\p{L}*|fai|fare|fammi|miglior\\p{L}*`,
+    run: 'esegu\\p{L}*|avvi\\p{L}*|compil\\p{L}*|costrui\\p{L}*|testa\\p{L}*|prov\\p{L}*|install\\p{L}*|ripar\\p{L}*|corregg\\p{L}*',
+    plan: 'ricord\\p{L}*|svegli\\p{L}*|program\\p{L}*|pianific\\p{L}*|mett\\p{L}*|aggiung\\p{L}*|sorvegli\\p{L}*|avvis\\p{L}*|dimmi',
+    tell: "invi\\p{L}*|manda\\p{L}*|di'|scriv\\p{L}*|chied\\p{L}*|pubblic\\p{L}*|condivid\\p{L}*",
+  },
+  pt: {
+    read: 'resum\\p{L}*|traduz\\p{L}*|explic\\p{L}*|expliqu\\p{L}*|leia|ler|respond\\p{L}*|encurt\\p{L}*|reformul\\p{L}*|verifi\\p{L}*|mostr\\p{L}*',
+    change: `mud[ae]\\p{L}*|alter\\p{L}*|corrij\\p{L}*|corrig\\p{L}*|consert\\p{L}*|salv\\p{L}*|guard\\p{L}*|escrev\\p{L}*|apag\\p{L}*|exclu\\p{L}*|renome\\p{L}*|mov[ae]\\p{L}*|cri[ae]\\p{L}*|
+      adicion\\p{L}*|substitu\\p{L}*|organiz\\p{L}*|coloc\\p{L}*|coloque|export\\p{L}*|copi\\p{L}*|anot\\p{L}*|faz\\p{L}*|faça|melhor\\p{L}*`,
+    run: 'execut\\p{L}*|rod[ae]\\p{L}*|inici\\p{L}*|compil\\p{L}*|constru\\p{L}*|test[ae]\\p{L}*|instal\\p{L}*|consert\\p{L}*|corrij\\p{L}*',
+    plan: 'lembr\\p{L}*|acord\\p{L}*|program\\p{L}*|agend\\p{L}*|coloc\\p{L}*|coloque|adicion\\p{L}*|vigi\\p{L}*|avis\\p{L}*|diga',
+    tell: 'envi\\p{L}*|mand[ae]\\p{L}*|diga|escrev\\p{L}*|pergunt\\p{L}*|publi\\p{L}*|compartilh\\p{L}*',
+  },
+}
+
+/** Where an English order can begin. "Don't forget to" is one too. */
+const START = String.raw`(?:^|[.,;:!?()\n–—•-]|\b(?:and|then|to|please|you|just|jarn|also|now|I|we|let['’]?s|I['’]?ll|can|could)\b|\b(?:have|let|ask|get)\s+\S+)\s*`
+const squeezed = (words: string) =>
+  words.replace(/\n\s*/g, '').replaceAll(' ', String.raw`\s+`).replaceAll("'", "['’]?")
+
+const patternOf = (kind: OrderKind): RegExp => {
+  const others = Object.values(OTHERS).map((verbs) => squeezed(verbs[kind]))
+  return new RegExp(
+    `${START}(?:${squeezed(ENGLISH[kind])})(?![\\p{L}\\p{N}])|(?<![\\p{L}\\p{N}])(?:${others.join('|')})(?![\\p{L}\\p{N}])`,
+    'iu',
+  )
+}
+
+/** Matches any of the words in any language, where a bar separates them. */
+export const anyWord = (words: string): RegExp =>
+  new RegExp(`(?<![\\p{L}\\p{N}])(?:${squeezed(words)})(?![\\p{L}\\p{N}])`, 'iu')
+
+/** What fails is looked into by running it. */
+export const WHAT_FAILS = anyWord(
+  `why (?:is|are|does|do|did|can't|won't|isn't|doesn't)|what's wrong|broken|fail(?:s|ed|ing)?|crash\\p{L}*|errors?|bugs?|not working|
+    doesn't (?:work|run|start|build|load)|won't (?:work|run|start|build|load)|warum|wieso|kaputt|fehler\\p{L}*|
+    (?:funktioniert|geht|läuft|startet) nicht|stürzt|pourquoi|erreurs?|(?:marche|fonctionne|démarre) (?:pas|plus)|plante|cassée?|
+    por qué|errores|falla\\p{L}*|no (?:funciona|arranca)|perché|errore|errori|non (?:funziona|parte)|por que|erros?|falha\\p{L}*|
+    não (?:funciona|inicia)`,
+)
+
+/** A time in the future, or one that comes again. */
+export const WHEN = anyWord(
+  `(?:every|each) \\p{L}+|daily|weekly|hourly|monthly|in (?:\\d+|an?|half an?|a few|two|three|five|ten) (?:min|hour|day|week|month)\\p{L}*|
+    at (?:\\d|noon|midnight)|tonight|tomorrow|later|next (?:time|week|month|\\p{L}+day)|on \\p{L}+day|as soon as|(?<=\\S )when|once|
+    jede[nrsm]?|täglich|wöchentlich|stündlich|in \\p{L}+ (?:minuten?|stunden?|tagen?|wochen?)|in \\d+ \\p{L}+|um \\d|morgen|später|wenn|sobald|heute abend|
+    chaque|tou[st]e?s les|dans (?:\\d|une?|deux)|à \\d|demain|plus tard|quand|dès que|ce soir|cada|tod[oa]s l[oa]s|dentro de|en \\d+ \\p{L}+|
+    a las? \\d|mañana|más tarde|cuando|en cuanto|esta (?:noche|tarde)|ogni|tutt[ie] (?:i|le)|(?:tra|fra) (?:\\d|un)|alle \\d|domani|più tardi|quando|
+    appena|stasera|tod[oa]s [oa]s|daqui a|em \\d+ \\p{L}+|às \\d|amanhã|mais tarde|assim que|hoje à noite`,
+)
+
+/** The orders of each kind, in English, German, French, Spanish, Italian and Portuguese. */
+export const ORDERS: Readonly<Record<OrderKind, RegExp>> = {
+  read: patternOf('read'),
+  change: patternOf('change'),
+  run: patternOf('run'),
+  plan: patternOf('plan'),
+  tell: patternOf('tell'),
+}
