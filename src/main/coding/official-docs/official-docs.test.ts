@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
-import { parseOfficialSeed } from '../../../shared/coding/official-docs.ts'
+import { officialDocSeeds, parseOfficialSeed } from '../../../shared/coding/official-docs.ts'
 import { openOfficialDocs } from './docs-store.ts'
 import { pickOfficialSteps } from './official-steps.ts'
 
@@ -39,6 +39,12 @@ it.each([
   ['a template', list('Choose Connect', 'Open {{name}}'), null],
 ])('reads the steps of a page with %s', (_what, body, steps) => {
   expect(pickOfficialSteps(body, SEED)).toEqual(steps)
+})
+
+it('recognises the shipped steps of each builder on a page that has not changed', () => {
+  const renewed = officialDocSeeds.filter(({ anchors }) => anchors.length > 0)
+  expect(renewed.map(({ builderId }) => builderId)).toContain('bolt')
+  for (const seed of renewed) expect(pickOfficialSteps(list(...seed.steps), seed)).toEqual(seed.steps)
 })
 
 it('never replaces steps that have no anchors', () => {
