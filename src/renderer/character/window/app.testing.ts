@@ -43,6 +43,7 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
   main.answer(memory, SKILLS_IPC.list, () => [])
   main.answer(IPC_DOMAIN.background, JOBS_IPC.ask, () => ({ ok: false, handled: false, line: '' }))
   main.answer(IPC_DOMAIN.voice, 'jarn:audio:outputState', () => ({ muted: false, volume: 50 }))
+  main.answer(island, 'jarn:pointing:context', () => ({ text: '', images: [] }))
   prepare?.(main)
 
   const voice = fakeVoiceService()

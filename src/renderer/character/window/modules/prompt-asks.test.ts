@@ -75,3 +75,12 @@ it('leaves the ask to the agent loop when no prompt could be written', async () 
   await page.ask('Write me a prompt for a game')
   expect(page.requests()).toHaveLength(1)
 })
+
+it('leaves an ask with attached files to the agent loop, which can read them', async () => {
+  const page = await openWindow()
+  const writePrompt = vi.fn()
+  Object.assign(window.jarn, { writePrompt, attachedContext: async () => ({ text: 'Notes', images: [] }) })
+  await page.ask('Write me a prompt for the page in these notes')
+  expect(page.requests()).toHaveLength(1)
+  expect(writePrompt).not.toHaveBeenCalled()
+})

@@ -10,7 +10,7 @@ const MINUTE_MS = 60_000
 const QUESTION_HOLD_MS = 3 * MINUTE_MS
 
 interface PromptAsksDeps {
-  jarn: Pick<Window['jarn'], 'writePrompt' | 'cancelPrompt' | 'onGuideNextPrompt'>
+  jarn: Pick<Window['jarn'], 'writePrompt' | 'cancelPrompt' | 'onGuideNextPrompt' | 'attachedContext'>
   controller: GuideController
   recent: Pick<RecentConversation, 'recentTurns'>
   personal: Pick<Personal, 'personalContextForAsk'>
@@ -57,11 +57,18 @@ export function mountPromptAsks({ jarn, controller, recent, personal }: PromptAs
     })
   }
 
+  /** The prompt writer takes no files. The agent loop does, and writes the prompt then. */
+  async function hasAttachedFiles(): Promise<boolean> {
+    const attached = await jarn.attachedContext({ background: true }).catch(() => null)
+    return Boolean(attached?.text || attached?.images.length)
+  }
+
   const releaseClaim = askClaims.register('prompts', {
     async asTask(run) {
       const { isReply, ...asked } = upcoming ?? { isReply: false, ask: task.userAsk }
       if (!upcoming && !isPromptWritingAsk(asked.ask)) return false
       upcoming = undefined
+      if (!asked.session && (await hasAttachedFiles())) return false
       const answer = isReply ? task.userAsk : undefined
       const { memory, skills } = await personal.personalContextForAsk(asked.ask)
       if (task.stale(run)) return false
