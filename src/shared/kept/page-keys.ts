@@ -1,0 +1,143 @@
+import type { KeptRow } from './files.ts'
+
+const SETTING = 'The user has set it, and takes it back there.'
+const NO_WORDS = 'It holds a time or a mark, and none of your words.'
+
+/**
+ * Everything that the pages keep in their storage, which they share. `at` is the key. For what is an account's own, the
+ * account's id follows it, or is stored beside the value.
+ */
+export const PAGE_KEYS = {
+  sessions: {
+    at: 'jarn.sessions',
+    holds: 'your history',
+    deletes: ['facts', 'asks', 'memory'],
+    of: 'own',
+  },
+  activeSession: {
+    at: 'jarn.activeSession',
+    holds: 'which work goes on',
+    deletes: ['memory'],
+    of: 'own',
+    stays: NO_WORDS,
+  },
+  conversation: {
+    at: 'jarn.conversation',
+    holds: 'your latest asks',
+    deletes: ['facts', 'asks', 'memory'],
+    of: 'own',
+  },
+  spokenConversations: {
+    at: 'jarn.realtimeSessions',
+    holds: 'your spoken conversations',
+    deletes: ['facts', 'asks', 'memory'],
+    of: 'own',
+  },
+  outcomes: {
+    at: 'jarn.userModel.outcomes',
+    holds: 'how your asks ended',
+    deletes: ['facts', 'asks', 'memory'],
+    of: 'own',
+  },
+  deliveryQueue: {
+    at: 'jarn.deliveryQueue',
+    holds: 'results that you have not heard yet',
+    deletes: ['memory'],
+    of: 'own',
+    stays: 'You wait for them.',
+  },
+  delegatedTasks: {
+    at: 'jarn.delegatedTasks',
+    holds: 'what you had coding agents do',
+    deletes: ['memory'],
+    of: 'own',
+    stays: 'It goes on.',
+  },
+  gitHistory: {
+    at: 'jarn.gitHistory',
+    holds: 'which commits Jarn has read',
+    deletes: ['memory'],
+    of: 'own',
+    stays: 'It quotes no ask.',
+  },
+  webNotes: {
+    at: 'jarn.learn.webNotes',
+    holds: 'what the web said about tasks',
+    deletes: ['memory'],
+    of: 'computer',
+    stays: 'It holds public pages.',
+  },
+  saidTerms: {
+    at: 'jarn.saidTerms',
+    holds: 'the names that you say',
+    deletes: ['memory'],
+    of: 'own',
+    stays: 'Speech recognition needs the names.',
+  },
+  memoryItems: {
+    at: 'jarn.memory.items',
+    holds: 'the memory of earlier versions',
+    deletes: ['memory'],
+    of: 'own',
+    stays: 'The memory deletes from it itself.',
+  },
+  memoryScripts: {
+    at: 'jarn.memory.script',
+    holds: 'the scripts of earlier versions',
+    deletes: ['memory'],
+    of: 'own',
+    stays: 'The memory deletes from it itself.',
+  },
+  nameSlot: { at: 'jarn.memory.nameSlot', holds: 'a mark', deletes: [], of: 'computer', stays: NO_WORDS },
+  userNameMark: { at: 'jarn.memory.userName', holds: 'a mark', deletes: [], of: 'own', stays: NO_WORDS },
+  projectsMovedAt: {
+    at: 'jarn.projects.migratedAt',
+    holds: 'a time',
+    deletes: [],
+    of: 'computer',
+    stays: NO_WORDS,
+  },
+  learntAt: { at: 'jarn.userModel.nightlyAt', holds: 'a time', deletes: [], of: 'computer', stays: NO_WORDS },
+  mentionedResults: {
+    at: 'jarn.resultChecks.mentioned',
+    holds: 'the marks of earlier versions',
+    deletes: [],
+    of: 'computer',
+    stays: NO_WORDS,
+  },
+  accountGates: {
+    at: 'jarn.privacy.accountGates',
+    holds: "the account's privacy settings",
+    deletes: [],
+    of: 'own',
+    stays: SETTING,
+  },
+  memoryOn: { at: 'jarn.memory.enabled', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
+  styleOn: { at: 'jarn.memory.style', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
+  sessionsOn: { at: 'jarn.sessionsEnabled', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
+  speechMuted: { at: 'jarn.speech.muted', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
+  speechContract: {
+    at: 'jarn.speech.contract',
+    holds: 'a switch',
+    deletes: [],
+    of: 'computer',
+    stays: SETTING,
+  },
+  outcomeInbox: { at: 'jarn.outcomeInbox', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
+  bluetoothMicrophone: {
+    at: 'jarn.allowBluetoothMic',
+    holds: 'a switch',
+    deletes: [],
+    of: 'computer',
+    stays: SETTING,
+  },
+  benchmarkAudio: {
+    at: 'jarn.benchmarkVirtualAudio',
+    holds: 'a switch',
+    deletes: [],
+    of: 'computer',
+    stays: SETTING,
+  },
+} as const satisfies Record<string, KeptRow>
+
+export type PageKeyName = keyof typeof PAGE_KEYS
