@@ -85,12 +85,6 @@ export function startPractice(options: SpawnOptions): ChildProcess {
   })
 }
 
-/** Starts a practice world in this process, which ends with it. That saves the start of another Node. */
-export async function becomePractice(options: PracticeOptions): Promise<void> {
-  process.argv = [process.execPath, ...commandLine(options)]
-  await import('./start.ts')
-}
-
 /** Waits until a page of Jarn's shows something. */
 export async function untilPainted(person: Person, page: string): Promise<void> {
   const shown = 'document.querySelector("#root")?.childElementCount > 0'
