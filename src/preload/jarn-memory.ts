@@ -1,9 +1,11 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import {
   type BlobKind,
+  type DeletedSession,
   MEMORY_IPC,
   type MemorySnapshot,
   type MemoryWriteInput,
+  type PageDeletion,
   type ReflectionBinding,
   USER_MODEL_IPC,
   type UserModelGuard,
@@ -27,6 +29,10 @@ export function createJarnMemory({ invokeOp, onDomainEvent }: IpcClient) {
     /** Does not emit for this page's own writes. */
     onChanged: (callback: (snapshot: MemorySnapshot) => void) =>
       onDomainEvent(memory, MEMORY_IPC.changed, callback),
+
+    deleteHistory: (session?: DeletedSession) => invokeOp(memory, 'jarn:history:delete', session),
+    onKeptDeleted: (callback: (deletion: PageDeletion) => void) =>
+      onDomainEvent(memory, 'jarn:kept:deleted', callback),
 
     userModelGet: () => invokeOp(memory, USER_MODEL_IPC.get),
     userModelApply: (ops: UserModelOp[], guard?: UserModelGuard) =>

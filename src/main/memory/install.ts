@@ -1,6 +1,6 @@
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { MEMORY_IPC, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
+import { MEMORY_IPC, type PageDeletion, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
 import { textOr } from '../../shared/util/json.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
 import { oneLine } from '../../shared/util/one-line.ts'
@@ -49,6 +49,8 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
   }
 
   const wipes = createListeners<[scope: string, wipedAt: number]>('[jarn-memory] a wipe')
+  const deleteInPages = (deletion: PageDeletion) =>
+    void emitToWindows(windows.all(), IPC_DOMAIN.memory, 'jarn:kept:deleted', deletion)
   lifecycle.keep('log', { memory: eraseLog })
   const memory = createMemoryRuntime({
     root: lifecycle.keep('memory'),
@@ -69,8 +71,14 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
       if (view.wipedAt) wipes.emit(view.scope, view.wipedAt)
       emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view)
     },
-    onForgotten: (facts) => lifecycle.deleteKept('facts', facts),
-    onErased: () => lifecycle.deleteKept('memory'),
+    async onForgotten(facts) {
+      await lifecycle.deleteKept('facts', facts)
+      deleteInPages({ of: 'facts', facts })
+    },
+    async onErased() {
+      await lifecycle.deleteKept('memory')
+      deleteInPages({ of: 'memory' })
+    },
     log: (line) => console.log(line),
   })
   const feeder = new UserModelFeeder({ model: memory.userModel })
@@ -81,6 +89,11 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     registerMemoryOps({
       ...{ messages, memory, installIdentity, userName },
       saveUserName: (name) => storage.settings.set('userName', oneLine(name)),
+      async deleteHistory(session) {
+        const failed = await lifecycle.deleteKept('asks', session?.askIds)
+        deleteInPages(session ? { of: 'session', session } : { of: 'history' })
+        return failed
+      },
     })
     void feeder.sweep()
     sweeps = setInterval(() => feeder.sweep(), STALE_SWEEP_INTERVAL_MS).unref()

@@ -1,7 +1,13 @@
 import { z } from 'zod'
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { type InstallIdentity, MEMORY_IPC, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
+import {
+  type DeletedSession,
+  type InstallIdentity,
+  MEMORY_IPC,
+  USER_MODEL_IPC,
+  type UserName,
+} from '../../shared/ipc/memory.ts'
 import { MEMORY_LOCAL_SCOPE } from '../../shared/memory/scope.ts'
 import { asObject, numberOr, textOr } from '../../shared/util/json.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
@@ -19,8 +25,10 @@ interface MemoryOpsDeps {
   installIdentity(): Promise<InstallIdentity>
   userName(): Promise<UserName | null>
   saveUserName(name: string): void
+  deleteHistory(session?: DeletedSession): Promise<string[]>
 }
 
+const SESSION = z.object({ id: z.string(), askIds: z.array(z.string()), asks: z.array(z.string()) })
 const UNKNOWN_SLOT = { forgotten: false, reconciled: false }
 
 export function registerMemoryOps({ messages, memory, ...deps }: MemoryOpsDeps): void {
@@ -45,6 +53,9 @@ export function registerMemoryOps({ messages, memory, ...deps }: MemoryOpsDeps):
   handle(MEMORY_IPC.installIdentity, fromTask, deps.installIdentity)
   handle(MEMORY_IPC.slotState, fromTask, (_event, id) =>
     isId(id) ? memory.slotState(id).catch(() => UNKNOWN_SLOT) : UNKNOWN_SLOT,
+  )
+  handle('jarn:history:delete', { ...fromTask, args: [SESSION.optional()] }, (_event, session) =>
+    deps.deleteHistory(session),
   )
   handle('jarn:userName', { callers: USER_PAGES }, deps.userName)
   handle(

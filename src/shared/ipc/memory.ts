@@ -88,6 +88,21 @@ export interface ReflectionBinding {
 
 export type ReflectionReply = { status: 'refused' } | { status: 'sent'; httpStatus: number; body: unknown }
 
+/** One session of the history, which the user deletes. */
+export interface DeletedSession {
+  id: string
+  askIds: string[]
+  /** The asks as the history shows them. */
+  asks: string[]
+}
+
+/** What the user has had deleted. The pages follow in their own stores. */
+export type PageDeletion =
+  | { of: 'facts'; facts: string[] }
+  | { of: 'session'; session: DeletedSession }
+  | { of: 'history' }
+  | { of: 'memory' }
+
 export interface UserName {
   name: string
   userId: string
@@ -108,6 +123,8 @@ declare module './ipc.ts' {
     [USER_MODEL_IPC.apply]: (ops: UserModelOp[], guard?: UserModelGuard) => UserModelView
     /** Every turn of the body's `thread` needs its time in `at`. */
     [USER_MODEL_IPC.reflect]: (body: object, binding: ReflectionBinding) => ReflectionReply
+    /** Deletes one session, or the whole history. Returns what could not be deleted, in the user's words. */
+    'jarn:history:delete': (session?: DeletedSession) => string[]
     /** Null when signed out or when no name is known. */
     'jarn:userName': () => UserName | null
     /** Saves the name that the user goes by, which replaces that of the sign-in. */
@@ -120,5 +137,6 @@ declare module './ipc.ts' {
   interface MemoryEvents {
     [MEMORY_IPC.changed]: (snapshot: MemorySnapshot) => void
     [USER_MODEL_IPC.changed]: (view: UserModelView) => void
+    'jarn:kept:deleted': (deletion: PageDeletion) => void
   }
 }

@@ -30,6 +30,7 @@ import { mountIslandInput } from './modules/island-input.ts'
 import { mountJobAsks } from './modules/job-asks.ts'
 import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
+import { mountDeletions } from './modules/memory/deletions.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
 import { mountRuleMentions } from './modules/memory/rule-mentions.ts'
@@ -190,6 +191,7 @@ export class App {
     const backgroundTasks = mountBackgroundTasks({
       ...{ jarn, controller, intake, recent },
       reportTask: this.delivery.reportTask,
+      resultChecks: this.delivery.resultChecks,
       goalNeedsProject: createGoalNeedsProject({
         ...{ page, choices, memory, sessionStore },
         personal: this.personal,
@@ -226,6 +228,12 @@ export class App {
       controller.onAccountReset(clearDiagDetail),
       controller.onAccountReset(vocabulary.resetForAccount),
       memory.onMemoryWiped(vocabulary.followMemoryWipe),
+      mountDeletions({
+        ...{ controller, memory, recent, sessionStore },
+        bridge: page.jarnMemory,
+        storage: page.localStorage,
+        userId: authConversation.identity,
+      }),
       this.personal.release,
       mountProjectUpkeep({ controller, memory, storage: page.localStorage, bridge: projectBridge }),
       mountRuleMentions({ jarn, controller }),

@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { DeletedSession } from '../../../../shared/ipc/memory.ts'
 import type { WorkSession } from '../../../shared/work-sessions/session.ts'
 import { SessionStore } from '../../../shared/work-sessions/session-store.ts'
+import { dashToaster } from '../toaster.ts'
 
 /** The work sessions of the signed-in account, also those that other windows record meanwhile. */
 export function useSessions() {
@@ -35,15 +37,28 @@ export function useSessions() {
     return () => window.removeEventListener('storage', reload)
   }, [account, reload])
 
+  /** The main process and the character's page delete what they keep of the asks. */
+  function deleteEverywhere(session?: DeletedSession): void {
+    const failure = () => dashToaster.error('Some of your history could not be deleted. Try again.')
+    window.jarnMemory.deleteHistory(session).then((failed) => failed.length > 0 && failure(), failure)
+  }
+
   return {
     sessions,
     remove(id: string): void {
+      const turns = store.get(id)?.turns ?? []
       store.remove(id)
       reload()
+      deleteEverywhere({
+        id,
+        askIds: turns.flatMap(({ askId }) => askId ?? []),
+        asks: turns.map(({ prompt }) => prompt),
+      })
     },
     clear(): void {
       store.clear()
       reload()
+      deleteEverywhere()
     },
   }
 }

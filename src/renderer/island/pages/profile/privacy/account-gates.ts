@@ -1,10 +1,11 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import type { PrivacyGateSettings } from '../../../../../shared/ipc/settings.ts'
+import { PAGE_KEYS } from '../../../../../shared/kept/page-keys.ts'
 import { asObject, parseJson } from '../../../../../shared/util/json.ts'
 import type { UserSettings } from '../../../../shared/user-settings/user-settings.ts'
 
 /** The account's values that this computer took over last. */
-const TAKEN_KEY = 'jarn.privacy.accountGates'
+const TAKEN_KEY = PAGE_KEYS.accountGates.at
 const GATES = ['screenCapture', 'axControl'] as const
 
 /**

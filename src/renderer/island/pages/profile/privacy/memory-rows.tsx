@@ -1,6 +1,4 @@
-import { conversationKey } from '../../../../shared/conversation/conversation-key.ts'
 import { MEMORY_ENABLED_KEY } from '../../../../shared/memory/store/memory-cache.ts'
-import { SessionStore } from '../../../../shared/work-sessions/session-store.ts'
 import { usePageData } from '../../page-data.ts'
 import { ConfirmRow } from '../../rows/confirm-row.tsx'
 import { SwitchRow } from '../../rows/switch-row.tsx'
@@ -10,13 +8,6 @@ import { dashToaster } from '../../toaster.ts'
 interface MemoryRowsProps {
   enabled: boolean
   onEnabled(enabled: boolean): void
-}
-
-/** Earlier answers repeat what Jarn remembered. */
-async function eraseAnswers(): Promise<void> {
-  const { userId = null } = (await window.jarn.getSession()) ?? {}
-  new SessionStore(localStorage, () => userId).clear()
-  if (userId) localStorage.removeItem(conversationKey(userId))
 }
 
 /** What Jarn keeps of the user. */
@@ -39,7 +30,6 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
   async function erase(): Promise<void> {
     memory.purgeMemory()
     if (!(await memory.memoryPersisted())) throw new Error('the memory was not erased')
-    await eraseAnswers()
     dashToaster.success('Memory erased.')
   }
 
