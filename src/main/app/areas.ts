@@ -405,6 +405,7 @@ export function installAreas(deps: AreasDeps) {
     apps,
     accessibility,
     permissions,
+    input,
     desk,
     pageProbes: browsers.pageProbes,
     textInRegion: overlay.textInRegion,
@@ -434,6 +435,7 @@ export function installAreas(deps: AreasDeps) {
     classifyText: commandPolicy.classifyText,
     classifyShell: commandPolicy.classifyShell,
     blockedFolderInText: blockedFolders.inText,
+    onScriptRun: input.noteSynthInput,
   })
   const appActions = installAppActions({
     ...base,

@@ -5,7 +5,6 @@ import { registerClipboardWrite, registerInputPreparation } from '../agent/host/
 import { InputReadiness } from '../desktop/accessibility/input-readiness.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import { registerFrontApp } from '../desktop/focus/front-app-ipc.ts'
-import { userInputIdleFrom } from '../desktop/focus/user-idle.ts'
 import { writeClipboardForUser } from '../desktop/input/user-copy.ts'
 import type { Perception } from '../desktop/perception/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
@@ -63,7 +62,7 @@ export function installHandlers(deps: HandlersDeps): KeptHandlers {
       messages,
       power,
       apps,
-      userInputIdle: (idle) => userInputIdleFrom(perception.live.front(), idle, Date.now()),
+      userInputIdle: perception.userIdle,
     })
   })
   return {

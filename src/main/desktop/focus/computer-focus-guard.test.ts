@@ -66,7 +66,7 @@ test('requires a new observation of a window that the run’s input opened', asy
 
 test.each<[string, UserIdleReading]>([
   ['the user clicked since', { source: 'tap', idleMs: 100 }],
-  ['only the system tells of input', { source: 'os', idleMs: 60_000 }],
+  ['the system tells of later input', { source: 'os', idleMs: 0 }],
   ['nothing tells of input', { source: 'none', idleMs: -1 }],
 ])('another window of the app is refused when %s', async (_, reading) => {
   await check(WINDOW)

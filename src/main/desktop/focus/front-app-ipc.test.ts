@@ -30,8 +30,7 @@ function pageWith(apps: Partial<Deps['apps']>, idleSeconds: () => number = fail)
       isJarnApp: (app) => app === 'Jarn',
       ...apps,
     },
-    userInputIdle: (seconds) =>
-      seconds === null ? { idleMs: -1, source: 'none' } : { idleMs: seconds * 1000, source: 'os' },
+    userInputIdle: () => ({ idleMs: 700, source: 'tap' }),
   })
   return createJarn(createIpcClient(connectPage().endpoint), 'darwin')
 }
@@ -51,9 +50,8 @@ it.each([
   )
   expect(await jarn.frontmostAppInfo()).toEqual(info)
   expect(await jarn.frontmostApp()).toBe(name)
-  const seconds = front === fail ? -1 : 4
-  expect(await jarn.systemIdleSeconds()).toBe(seconds)
-  expect((await jarn.userInputIdle()).idleMs).toBe(seconds === -1 ? -1 : 4000)
+  expect(await jarn.systemIdleSeconds()).toBe(front === fail ? -1 : 4)
+  expect((await jarn.userInputIdle()).idleMs).toBe(700)
 })
 
 it('returns the user’s last app as far as it can be read', async () => {

@@ -2,11 +2,11 @@ import type { MessageEndpoint } from '../../../platform/messages.ts'
 import type { Power } from '../../../platform/power.ts'
 import type { FrontmostAppInfo } from '../../../shared/ipc/apps.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
-import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import type { RunningApp } from './running-apps.ts'
+import type { UserIdle } from './user-idle.ts'
 
 const fromTask = { callers: TASK_PAGES }
 
@@ -29,8 +29,7 @@ interface FrontAppDeps {
   messages: MessageEndpoint
   power: Pick<Power, 'idleSeconds'>
   apps: Omit<AppReads, 'isTerminalTarget'>
-  /** Returns the user's idle time from perception's input tap, or else from the system. */
-  userInputIdle(osIdleSeconds: number | null): UserIdleReading
+  userInputIdle: UserIdle
 }
 
 const NO_APP: FrontmostAppInfo = { name: '', bundle: '', appKey: '' }
@@ -81,7 +80,7 @@ export function registerFrontApp({ messages, power, apps, userInputIdle }: Front
     apps.runningAppsDetailed().catch(() => []),
   )
   registerDomainOp(messages, loop, 'jarn:systemIdleSeconds', fromTask, () => osIdleSeconds() ?? -1)
-  registerDomainOp(messages, loop, 'jarn:userInputIdle', fromTask, () => userInputIdle(osIdleSeconds()))
+  registerDomainOp(messages, loop, 'jarn:userInputIdle', fromTask, userInputIdle)
 }
 
 type PasteResult = { ok: true } | { ok: false; error: string }

@@ -1,21 +1,46 @@
 import { expect, test } from 'vitest'
 import { isAppSwitchChord } from './app-switch-chord.ts'
-import { isUserActive, selfCausedFrontChange, userInputIdleFrom } from './user-idle.ts'
+import { createUserIdle, isUserActive, selfCausedFrontChange } from './user-idle.ts'
 
-const NOW = 1_000_000
-const heard = (lastInputAt: number, inputAvailable = true) => ({ inputAvailable, lastInputAt })
+/** Reads the idle time `msAgo` after Jarn's last input. */
+function idleAfterJarn(msAgo: number, systemIdleSeconds: number, tap: { lastInputAt: number } | null = null) {
+  const now = 1_000_000
+  return createUserIdle({
+    tap: () => tap && { inputAvailable: true, lastInputAt: now + tap.lastInputAt },
+    systemIdleSeconds: () => systemIdleSeconds,
+    lastSynthInputAt: () => now - msAgo,
+    now: () => now,
+  })()
+}
 
-test('reads idle time from the input tap, then the system, else reports none', () => {
-  expect(userInputIdleFrom(heard(NOW - 300), 20, NOW)).toEqual({ source: 'tap', idleMs: 300 })
-  expect(userInputIdleFrom(heard(NOW + 5), 20, NOW)).toEqual({ source: 'tap', idleMs: 0 })
-  expect(isUserActive(userInputIdleFrom(heard(0), 0, NOW))).toBe(false)
-  expect(userInputIdleFrom(heard(NOW, false), 20, NOW)).toEqual({ source: 'os', idleMs: 20_000 })
-  expect(userInputIdleFrom(null, Number.NaN, NOW)).toEqual({ source: 'none', idleMs: -1 })
+test.each([
+  ['the user types after Jarn', 5000, 0, true],
+  ['only Jarn has typed', 500, 0, false],
+  ['the last input was Jarn’s, some seconds ago', 3400, 3, false],
+  ['the user typed some seconds ago', 9000, 4, false],
+  ['the system can’t tell', 9000, Number.NaN, false],
+])('knows whether the user is active when %s', (_, msAgo, seconds, isActive) => {
+  expect(isUserActive(idleAfterJarn(msAgo, seconds))).toBe(isActive)
 })
 
-test('detects an active user only by the tap, because the system also counts Jarn’s input', () => {
-  expect(isUserActive({ source: 'tap', idleMs: 100 })).toBe(true)
-  expect(isUserActive({ source: 'os', idleMs: 100 })).toBe(false)
+test('prefers the input tap, which knows the time', () => {
+  expect(idleAfterJarn(100, 0, { lastInputAt: -300 })).toEqual({ source: 'tap', idleMs: 300 })
+  expect(isUserActive(idleAfterJarn(5000, 0, { lastInputAt: -5000 }))).toBe(false)
+})
+
+test('keeps the time of the user’s input while Jarn acts', () => {
+  let now = 1_000_000
+  let synthAt = 0
+  const userIdle = createUserIdle({
+    tap: () => null,
+    systemIdleSeconds: () => 0,
+    lastSynthInputAt: () => synthAt,
+    now: () => now,
+  })
+  expect(userIdle()).toEqual({ source: 'os', idleMs: 0 })
+  now += 1500
+  synthAt = now
+  expect(userIdle()).toEqual({ source: 'os', idleMs: 1500 })
 })
 
 test('attributes a front change to the run when there was no user input since it acted', () => {
@@ -31,7 +56,7 @@ test('attributes a front change to the run when there was no user input since it
     { isJarn: true },
     { expected: 'Notes' },
     { front: ' ' },
-    { idle: { source: 'os', idleMs: 900 } as const },
+    { idle: { source: 'none', idleMs: -1 } as const },
   ])
     expect(selfCausedFrontChange({ ...change, ...differs })).toBeNull()
 })

@@ -3,34 +3,54 @@ import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 /** Input within this time means that the user is active. */
 export const USER_QUIET_MS = 2000
 /** The idle time that is reported before any input was seen. */
-const IDLE_SINCE_TAP_START_MS = 60 * 60_000
+const IDLE_SINCE_START_MS = 60 * 60_000
+const SECOND_MS = 1000
 
-/** Returns the idle time from the input tap, or else from the system, which also counts Jarn's own input. */
-export function userInputIdleFrom(
-  front: { inputAvailable: boolean; lastInputAt: number } | null,
-  osIdleSeconds: number | null,
-  now: number,
-): UserIdleReading {
-  if (front?.inputAvailable) {
-    const { lastInputAt } = front
-    const heard = Number.isFinite(lastInputAt) && lastInputAt > 0
-    return { source: 'tap', idleMs: heard ? Math.max(0, now - lastInputAt) : IDLE_SINCE_TAP_START_MS }
-  }
-  if (osIdleSeconds !== null && Number.isFinite(osIdleSeconds) && osIdleSeconds >= 0)
-    return { source: 'os', idleMs: osIdleSeconds * 1000 }
-  return { source: 'none', idleMs: -1 }
+interface UserIdleDeps {
+  /** What the input tap has seen, which tells the user's input from Jarn's. Null where there is none. */
+  tap(): { inputAvailable: boolean; lastInputAt: number } | null
+  /** The system's whole seconds since the last input, Jarn's own included. */
+  systemIdleSeconds(): number
+  /** When Jarn last sent input; 0 before the first. */
+  lastSynthInputAt(): number
+  now?(): number
 }
 
-const isTapReading = ({ source, idleMs }: UserIdleReading) =>
-  source === 'tap' && Number.isFinite(idleMs) && idleMs >= 0
+export type UserIdle = () => UserIdleReading
 
-/** Whether a person is using the computer now. Only the tap can distinguish their input from Jarn's. */
-export const isUserActive = (idle: UserIdleReading): boolean =>
-  isTapReading(idle) && idle.idleMs < USER_QUIET_MS
+/** Returns the reader of the time since the user's last input. */
+export function createUserIdle({
+  tap,
+  systemIdleSeconds,
+  lastSynthInputAt,
+  now = Date.now,
+}: UserIdleDeps): UserIdle {
+  let lastUserInputAt = 0
+  const reading = (source: 'tap' | 'os', lastInputAt: number): UserIdleReading => ({
+    source,
+    idleMs: lastInputAt > 0 ? Math.max(0, now() - lastInputAt) : IDLE_SINCE_START_MS,
+  })
+
+  return () => {
+    const front = tap()
+    if (front?.inputAvailable) return reading('tap', front.lastInputAt)
+    const seconds = systemIdleSeconds()
+    if (!Number.isFinite(seconds) || seconds < 0) return { source: 'none', idleMs: -1 }
+    // The last input is up to a second older than the system says. It is the user's if even then Jarn's was earlier.
+    const latest = now() - seconds * SECOND_MS
+    if (latest - SECOND_MS > lastSynthInputAt()) lastUserInputAt = latest
+    return reading('os', lastUserInputAt)
+  }
+}
+
+const isKnown = ({ source, idleMs }: UserIdleReading) => source !== 'none' && idleMs >= 0
+
+/** Whether a person is using the computer now. */
+export const isUserActive = (idle: UserIdleReading): boolean => isKnown(idle) && idle.idleMs < USER_QUIET_MS
 
 /** Whether there has been no user input for longer than this. */
 export const isUntouchedFor = (idle: UserIdleReading, ms: number): boolean =>
-  isTapReading(idle) && idle.idleMs > Math.max(0, ms)
+  isKnown(idle) && idle.idleMs > Math.max(0, ms)
 
 /** Returns the front application's name when the run's own action, not the user, brought it forward. */
 export function selfCausedFrontChange({

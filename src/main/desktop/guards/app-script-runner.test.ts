@@ -41,6 +41,7 @@ function fixture(deps: Partial<AppScriptDeps> = {}) {
       return line.startsWith('ls') ? { verdict: 'allow' } : { verdict: 'ask', reason: 'changes files' }
     },
     blockedFolderInText: (text) => (text.includes('/secret') ? '/secret' : ''),
+    onScriptRun: () => {},
     now: () => time,
     ...deps,
   })

@@ -80,6 +80,8 @@ export interface AppScriptDeps {
   ): PolicyDecision
   /** The first folder of the text that the user has blocked; empty when there is none. */
   blockedFolderInText(text: string): string
+  /** Called after each script, which may have typed or clicked. */
+  onScriptRun(): void
   now?(): number
 }
 
@@ -271,7 +273,9 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
       }
     }
 
-    const { code, stdout, stderr } = await runScript(os, language, { script, args }, signal)
+    const { code, stdout, stderr } = await runScript(os, language, { script, args }, signal).finally(
+      deps.onScriptRun,
+    )
     console.log(`[jarn-script] ran (${size}, ${effect}): ${code === 0 ? 'ok' : 'FAILED'}`)
     if (code === 0) return { ok: true, app, effect, output: stdout }
     const why = code === null ? 'it ran out of time' : oneLine(stderr, FAILURE_MAX)

@@ -74,6 +74,10 @@ export function createInputRoutes(deps: InputRoutesDeps) {
     /** Whether an operation is under way. */
     synthInputHot: () => acting > 0,
     lastSynthInputAt: () => lastSynthInputAt,
+    /** To be called when Jarn has sent input in another way. */
+    noteSynthInput(): void {
+      lastSynthInputAt = now()
+    },
 
     /** Runs one command of the helper; the first of its words is the verb. */
     runAx: (args: readonly string[], timeoutMs = AX_TIMEOUT_MS): Promise<AxRunReply> =>

@@ -94,6 +94,7 @@ export function installInput({ platform, lifecycle, exitMarkers, helper, windows
     /** Keys cannot hit one of Jarn's windows, so those stay clickable while it types: the user may press Stop. */
     synthPointerHot: () => pointerOperations > 0,
     lastSynthInputAt: routes.lastSynthInputAt,
+    noteSynthInput: routes.noteSynthInput,
     deliveryTable,
     persistDeliveryTables,
   }

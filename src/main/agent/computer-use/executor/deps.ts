@@ -33,7 +33,7 @@ export interface Desktop {
   guards: Guards
   appScripts: AppScriptRunner
   appMenus: Menus
-  perception: Pick<Perception, 'live' | 'capture' | 'settle' | 'pixelRows'>
+  perception: Pick<Perception, 'live' | 'capture' | 'settle' | 'pixelRows' | 'userIdle'>
   browsers: Pick<Browsers, 'withBrowserDom' | 'browserAct'>
   permissions: {
     screenAccessStatus(): string

@@ -172,6 +172,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
         windowFacts: () => null,
       },
       pixelRows: async () => null,
+      userIdle: () => ({ source: 'os', idleMs: 100_000 }),
       capture: {
         resolveActiveDisplay: () => ({ display: screen.display }),
         captureScreenJpeg: async () => ({

@@ -4,7 +4,7 @@ import { ComputerFocusGuard } from '../../../desktop/focus/computer-focus-guard.
 import type { TaskWindow } from '../../../desktop/focus/restore-task-window.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import { TaskFocusPin } from '../../../desktop/focus/task-focus-pin.ts'
-import { isUserActive, userInputIdleFrom } from '../../../desktop/focus/user-idle.ts'
+import { isUserActive } from '../../../desktop/focus/user-idle.ts'
 import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { type ActWindow, createDangerConsents } from '../../../safety/gate/acts/danger-consent.ts'
 import { createObservationMemory } from '../../../safety/gate/acts/observation-memory.ts'
@@ -22,11 +22,10 @@ export type RunState = ReturnType<typeof createRunState>
 
 /** The state that the observation, the checks and the actions of a run share, and the reads that all of them make. */
 export function createRunState({ platform, apps, windows, perception, accessibility }: Desktop) {
-  const userInputIdle = () =>
-    userInputIdleFrom(perception.live.front(), platform.power.idleSeconds(), Date.now())
+  const { userIdle } = perception
   return {
     pin: new TaskFocusPin(),
-    guard: new ComputerFocusGuard({ idle: userInputIdle, now: Date.now }),
+    guard: new ComputerFocusGuard({ idle: userIdle, now: Date.now }),
     memory: createObservationMemory(),
     consents: createDangerConsents(),
     /** Empty outside a run. */
@@ -38,8 +37,8 @@ export function createRunState({ platform, apps, windows, perception, accessibil
     observedFront: null as AppRef | null,
     lastFocusListing: null as FocusListing | null,
 
-    userInputIdle,
-    userActive: () => isUserActive(userInputIdle()),
+    userInputIdle: userIdle,
+    userActive: () => isUserActive(userIdle()),
     readFront: () => apps.getFrontmostAppInfo({ quiet: true }),
     isJarn: ({ name, bundle }: AppRef) => apps.isJarnApp(name, bundle),
 

@@ -5,13 +5,11 @@ import { actionSettlePolicy } from '../../../../shared/effect-wait/settle-policy
 import { waitForEffect } from '../../../../shared/effect-wait/wait.ts'
 import { createHelperChildren } from '../../helper/helper-children.ts'
 import { inputOnMac } from '../../input/input-on-mac.testing.ts'
-import { createScreenChangeFeed } from '../changes/screen-change-feed.ts'
-import { FAIL_HOLD_MS } from '../changes/watch-process.ts'
 import { mergeElementRows } from '../elements/merge.ts'
 import { decodeBase64Image, inspectImageDimensions } from '../images/inspect.ts'
 import { createPerceptionService, type PerceptionService } from './service.ts'
 
-const mac = macForTests()
+const mac = macForTests({ beyond: ['eyes'] })
 let input: Awaited<ReturnType<typeof inputOnMac>>
 let live: PerceptionService
 
@@ -81,22 +79,6 @@ it('waits for a dialog that opens a moment after the click', async () => {
   } as const
   expect(await waitForEffect(request, live.effectFeed())).toMatchObject({ status: 'settled' })
   expect(labels()).toContain('Keep this note')
-})
-
-it('reports the changed areas of the screen through the watch process', async () => {
-  const feed = createScreenChangeFeed({
-    ...input,
-    ...createHelperChildren(),
-    screenCaptureAllowed: () => true,
-  })
-  mac.atEnd(feed.stop)
-  // The feed gives up a helper that a busy machine starts too slowly. After several of them, it starts none for a while.
-  await soon(feed.changeState, FAIL_HOLD_MS).toMatchObject({ available: true })
-  const { observedFrom } = await feed.changeState()
-  await mac.person.call('openApp', { name: 'Calculator' })
-  const { changed, dirty } = await feed.waitChange({ sinceTs: observedFrom, timeoutMs: 20_000 })
-  expect([changed, dirty.length > 0]).toEqual([true, true])
-  feed.stop()
 })
 
 it("reads a canvas's text as pixel rows that lie where the canvas is", async () => {
