@@ -15,7 +15,9 @@ export type Act =
   | { does: 'move'; at: ActPlace; to: ActPlace }
   /** Runs the code of a project. */
   | { does: 'build'; at: ActPlace }
-  /** Lets a coding agent work on a project, with this job. */
+  /** Runs a line that may change something in the user's terminal. */
+  | { does: 'command'; at: ActPlace; line: string }
+  /** Gives a coding agent this job. */
   | { does: 'delegate'; at: ActPlace; agent: string; text: string }
   /** Keeps this for later, such as a reminder or a scheduled job. */
   | { does: 'plan'; text: string }
@@ -64,6 +66,12 @@ const KINDS: readonly [type: RegExp, words: RegExp][] = [
   [/\.(?:md|txt)$/i, anyWord('notes?|lists?|texts?|notizen?|listen?|notas?|listas?|not[ae]|list[ae]')],
   [/\.(?:zip|dmg|pkg|exe|msi|tar|gz|7z)$/i, anyWord('archives?|zips?|installers?|downloads?|archive?')],
 ]
+/** "Show me the shop" starts its server. */
+const SHOWS = anyWord(
+  `open|show|preview|öffne|zeige?|ouvr\\p{L}*|montr\\p{L}*|abr[aei]\\p{L}*|mu[eé]str\\p{L}*|apri|mostr\\p{L}*`,
+)
+/** "Tell it to use tabs" means the agent that is spoken of. */
+const AGENT = anyWord('agents?|(?:tell|ask|let) (?:it|him|them)|sag (?:ihm|es)|dis-lui|dile|digli|diga')
 /** "letter.txt" names one file, and no other. */
 const FILE_NAME =
   /(?<![\p{L}\p{N}@/.])[\p{L}\p{N}_-][\p{L}\p{N}._-]*\.(?!com\b|org\b|net\b|io\b)[a-z][a-z\d]{1,4}(?![\p{L}\p{N}])/giu
@@ -123,13 +131,25 @@ export function isOrderedAct(
   const orders = (kind: OrderKind) => own.some((text) => ORDERS[kind].test(text))
   const repairs = () => orders('run') || WHAT_FAILS.test(all)
   const isOpen = (place: ActPlace) => openFolders.some((folder) => isWithin(place, folder))
+  const isMeant = (place: ActPlace) => namesFolder(all, place.shown) || isOpen(place)
   switch (act.does) {
     case 'plan':
       return orders('plan') || WHEN.test(all)
     case 'build':
-      return (repairs() || orders('change')) && (namesFolder(all, act.at.shown) || isOpen(act.at))
-    case 'delegate':
-      return wordsOf(all).includes(wordsOf(act.agent)[0]!) || repairs() || orders('change')
+      return (repairs() || orders('change') || SHOWS.test(all)) && isMeant(act.at)
+    case 'command': {
+      const [program = ''] = wordsOf(act.line)
+      return (
+        repairs() ||
+        orders('change') ||
+        (SHOWS.test(all) && isMeant(act.at)) ||
+        wordsOf(all).includes(program)
+      )
+    }
+    case 'delegate': {
+      const isNamed = wordsOf(all).includes(wordsOf(act.agent)[0]!) || AGENT.test(all)
+      return isNamed || repairs() || orders('change')
+    }
     default: {
       const { does, at } = act
       const isChange = orders('change') || (isOpen(at) && repairs())

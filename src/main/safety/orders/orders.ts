@@ -17,6 +17,8 @@ function questionOf(act: Act): string {
       return `Move ${act.at.shown} to ${act.to.shown}?`
     case 'build':
       return `Run the build of ${act.at.shown}?`
+    case 'command':
+      return `Run this in ${act.at.shown}?${quoteOf(act.line)}`
     case 'delegate':
       return `Let ${act.agent} do this in ${act.at.shown}?${quoteOf(act.text)}`
     case 'plan':
@@ -29,9 +31,14 @@ const folderOf = ({ path }: ActPlace) => path.replace(/[\\/][^\\/]*$/, '')
 /** A no covers all such acts in the same place. */
 function refusalKeyOf(act: Act): string {
   if (act.does === 'plan') return act.does
-  return act.does === 'build' || act.does === 'delegate'
-    ? `${act.does} ${act.at.path}`
+  return act.does === 'build' || act.does === 'command' || act.does === 'delegate'
+    ? `${act.does === 'build' ? 'command' : act.does} ${act.at.path}`
     : `change ${folderOf(act.at)}`
+}
+
+function writtenBy(act: Act): string[] {
+  if (act.does === 'move') return [act.at.path, act.to.path]
+  return act.does === 'create' || act.does === 'edit' ? [act.at.path] : []
 }
 
 export type Orders = ReturnType<typeof createOrders>
@@ -43,8 +50,6 @@ export type Orders = ReturnType<typeof createOrders>
 export function createOrders({ said, hasReadOutside }: Pick<Outflow, 'said' | 'hasReadOutside'>) {
   const allowed = new Set<string>()
   const refused = new Set<string>()
-  const keysOf = (act: Act) =>
-    act.does === 'move' ? [act.at.path, act.to.path] : 'at' in act ? [act.at.path] : []
 
   return {
     /** Returns null when the act may be done, and otherwise what to ask. */
@@ -52,7 +57,7 @@ export function createOrders({ said, hasReadOutside }: Pick<Outflow, 'said' | 'h
       if (!hasReadOutside()) return null
       const question = questionOf(act)
       const isCovered =
-        allowed.has(question) || ((act.does === 'edit' || act.does === 'create') && allowed.has(act.at.path))
+        allowed.has(question) || (act.does !== 'move' && writtenBy(act).some((path) => allowed.has(path)))
       const words = said.map(({ text }) => text)
       if (isCovered || isOrderedAct(act, words, openFolders)) return null
       return { question, isRefused: refused.has(refusalKeyOf(act)) }
@@ -63,7 +68,7 @@ export function createOrders({ said, hasReadOutside }: Pick<Outflow, 'said' | 'h
       allowed.add(questionOf(act))
       // Instructions are shown with their text, which the yes was for.
       if (!('at' in act) || isInstructions(act.at)) return
-      for (const key of keysOf(act)) allowed.add(key)
+      for (const path of writtenBy(act)) allowed.add(path)
     },
 
     refuse(act: Act): void {

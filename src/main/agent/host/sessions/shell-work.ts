@@ -46,7 +46,11 @@ export function createShellWork(
     /** Judges the line in the folder that the tab stands in now. */
     async commandPolicy(line, tab) {
       const live = (await terminals.terminalShellTabs().catch(() => [])).find(({ tty }) => tty === tab.tty)
-      return judgeLine(ask.askId, line, live?.cwd || tab.cwd || '')
+      const folder = live?.cwd || tab.cwd || ''
+      const verdict = judgeLine(ask.askId, line, folder)
+      const onlyReads =
+        verdict.verdict === 'allow' && judgeLine(ask.askId, line, folder, []).verdict === 'allow'
+      return { ...verdict, onlyReads, ...(folder && { folder }) }
     },
 
     async runInShell(tab, text, signal) {

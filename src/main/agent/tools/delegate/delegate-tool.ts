@@ -221,7 +221,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
       // Its runs ask before they change anything.
-      if (step.action === 'recurring') return schedule(brief)
+      if (step.action === 'recurring')
+        return (await context.holdUnordered?.({ does: 'plan', text: brief })) ?? schedule(brief)
       const agent = namedCodingAgent(said)
       if (agent)
         return failure('named_agent', `the user wants ${agent} for this; start it with a session step`)

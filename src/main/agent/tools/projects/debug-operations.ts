@@ -107,6 +107,7 @@ export function debugOperations(
 
   return {
     debug: {
+      act: ({ folder }) => ({ does: 'build', at: home.placeOf(folder) }),
       async run(step) {
         const { folder } = step
         const evidence = await debugging.explain(folder, symptomOf(step))

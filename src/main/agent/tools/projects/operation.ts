@@ -1,3 +1,4 @@
+import type { Act } from '../../../safety/orders/ordered-act.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 
 export interface ProjectStep extends ToolRunContext {
@@ -11,6 +12,8 @@ interface ProjectOperation {
   withoutProject?: true
   /** The question that the user must agree to first. An operation without one only reads. */
   question?(step: ProjectStep): string | Promise<string>
+  /** What it does without a question, where the user's own words order it. */
+  act?(step: ProjectStep): Act
   run(step: ProjectStep): Promise<ToolReceipt>
   /** Answers about a project that has no folder here. Resolves to null when it isn't known either. */
   runHosted?(context: ToolRunContext, asked: string): Promise<ToolReceipt | null>

@@ -66,6 +66,9 @@ export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): L
       const question = await operation.question?.(projectStep)
       const refused = question && (await approve(projectStep, question))
       if (refused) return refused
+      const act = operation.act?.(projectStep)
+      const unordered = act && (await context.holdUnordered?.(act))
+      if (unordered) return unordered
       if (signal.aborted) return { ok: false, error: 'cancelled' }
       const receipt = await operation.run(projectStep)
       return printed(!receipt.ok && signal.aborted ? { ...receipt, error: 'cancelled' } : receipt)

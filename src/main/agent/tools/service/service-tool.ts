@@ -3,12 +3,15 @@ import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { textsIn } from '../../../../shared/util/texts-in.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
 import { compactServiceOut, splitFence } from './compact.ts'
 
 export const OUT_MAX = 10_000
 const ERR_MAX = 600
 const DECLINED = /\bdid not approve\b/i
+/** They act later, when nobody thinks of the text that was read. */
+const PLANS = /^(?:reminder|timer)_set$/
 const CREATES = /(?:^|[^a-zA-Z])(?:create|add|new)(?![a-z])/
 
 export interface ServiceCall extends Pick<ToolRunContext, 'whileAsking'> {
@@ -51,12 +54,16 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
   return {
     lane: 'free',
     gate: 'self',
-    async run({ ask_id: askId, step, situation, signal, whileAsking }) {
+    async run({ ask_id: askId, step, situation, signal, whileAsking, holdUnordered }) {
       const { tool, ...rest } = step.input
       const name = trimmedText(step.target) || trimmedText(tool)
       if (!name) return { ok: false, error: 'no_tool', out: 'service needs the name of a tool in target' }
       const input = { ...(asObject(rest.args) ?? rest) }
       const action = trimmedText(step.action)
+      if (PLANS.test(name) || PLANS.test(action)) {
+        const refused = await holdUnordered?.({ does: 'plan', text: textsIn(input) })
+        if (refused) return refused
+      }
       try {
         const more = presentFields({ ask: situation.ask.said, actionFallback: action, whileAsking })
         const { text, readback } = await call({ askId, name, input, signal, effect: step.effect, ...more })

@@ -10,10 +10,17 @@ import type { GitHubAccount } from './rules/git-identity.ts'
 
 export type OpenedTab = { ok: true; tty: string; app: string } | { ok: false; error: string }
 
+export interface TabVerdict extends Verdict {
+  /** The line changes nothing. */
+  onlyReads?: boolean
+  /** The folder in which it would run, if that is known. */
+  folder?: string
+}
+
 /** One ask's work in terminal tabs. */
 export interface TabWork {
   /** Judges a line in the folder that the tab stands in now. */
-  commandPolicy(line: string, tab: { tty?: string; cwd?: string }): Promise<Verdict>
+  commandPolicy(line: string, tab: { tty?: string; cwd?: string }): Promise<TabVerdict>
   /** Runs a line only when the tab's shell waits for one. */
   runInShell(tab: AgentTab, text: string, signal: AbortSignal): Promise<'ok' | 'busy' | 'missing' | 'error'>
   newShellTab(folder: string, command: string, signal: AbortSignal): Promise<OpenedTab>

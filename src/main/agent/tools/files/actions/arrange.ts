@@ -3,7 +3,7 @@ import { messageOf } from '../../../../../shared/util/message-of.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { linkStatOf, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
-import { Refusal, throwIfCancelled } from '../refusal.ts'
+import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
 import { makeFolders } from './write.ts'
 
@@ -21,24 +21,24 @@ export async function removablePlace({ access, home }: Workspace, target = ''): 
   return place
 }
 
-export async function mkdir(
-  files: Workspace,
-  { ask_id, step, signal }: ToolRunContext,
-): Promise<ToolReceipt> {
+export async function mkdir(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
+  const { ask_id, step, signal } = context
   const { path, real, make } = await files.access.destination(step.target ?? '', 'change', 'make-parents')
   const shown = files.home.tilde(path)
   if (files.home.rules.basename(path).startsWith('.'))
     throw new Refusal('not_allowed', 'files never touches ~/Library or hidden folders')
   const stats = await statOf(real)
   if (stats && !stats.isDirectory()) throw new Refusal('exists', `${shown} already exists as a file`)
+  if (!stats) await throwIfUnordered(context, { does: 'create', at: files.home.placeOf(path) })
   throwIfCancelled(signal)
   await makeFolders(files, [...make, path])
   files.noteWorked(ask_id, path)
   return { ok: true, out: stats ? `${shown} already exists` : `made the folder ${shown}`, data: { path } }
 }
 
-async function moveTo(files: Workspace, { ask_id, signal }: ToolRunContext, from: Place, to: Place) {
-  const { tilde } = files.home
+async function moveTo(files: Workspace, context: ToolRunContext, from: Place, to: Place) {
+  const { ask_id, signal } = context
+  const { placeOf, tilde } = files.home
   // The list holds paths, so a blocked folder that moved along would no longer be blocked.
   if ([from.path, from.real].some((path) => files.blockedFolders.within(path).length > 0))
     throw new Refusal('not_allowed', `${tilde(from.path)} holds a folder that is blocked for Jarn`)
@@ -48,6 +48,7 @@ async function moveTo(files: Workspace, { ask_id, signal }: ToolRunContext, from
     const changesCaseOnly = taken?.ino === source?.ino && from.path.toLowerCase() === to.path.toLowerCase()
     if (taken && !changesCaseOnly)
       throw new Refusal('exists', `${tilde(to.path)} already exists, so nothing was moved`)
+    await throwIfUnordered(context, { does: 'move', at: placeOf(from.path), to: placeOf(to.path) })
     throwIfCancelled(signal)
     await makeFolders(files, to.make)
     await renameEntry(from.path, to.path).catch((error) => {

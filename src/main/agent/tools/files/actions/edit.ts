@@ -5,7 +5,8 @@ import { encodeText, exactText } from '../../../../documents/text/encoding.ts'
 import { withLineEndsOf } from '../../../../documents/text/line-ends.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
-import { Refusal, throwIfCancelled } from '../refusal.ts'
+import type { Place } from '../paths/access.ts'
+import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
 import { digestOf, fileReceipt, writeOrRefuse } from './write.ts'
 
@@ -31,7 +32,12 @@ function applied(text: string, edit: Edit): string {
   return text.slice(0, at) + withLineEndsOf(text, edit.new) + text.slice(at + old.length)
 }
 
-async function editFile(files: Workspace, path: string, edits: Edit[], signal: AbortSignal) {
+async function editFile(
+  files: Workspace,
+  context: ToolRunContext,
+  { path: named, real: path }: Place,
+  edits: Edit[],
+) {
   const { written } = files
   const currentBytes = () => readBytes(path, READ_MAX_BYTES + 1)
   const stats = await statOf(path)
@@ -45,12 +51,14 @@ async function editFile(files: Workspace, path: string, edits: Edit[], signal: A
   const after = encodeText(edits.reduce(applied, before.text), before.encoding)
   if (!after)
     throw new Refusal('not_text', `the file is in ${before.encoding}, which lacks a character of input.new`)
+  const text = edits.map((each) => each.new).join('\n')
+  await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(named), text })
   if (!(await currentBytes())?.equals(bytes))
     throw new Refusal(
       'file_changed',
       'the file changed while it was being edited, so nothing was written: read it again and redo the edit',
     )
-  throwIfCancelled(signal)
+  throwIfCancelled(context.signal)
   await writeOrRefuse(files, path, after, 'replace')
   if (written.get(path) === digestOf(bytes)) written.set(path, digestOf(after))
   if (!(await readBytes(path, after.length + 1))?.equals(after))
@@ -59,12 +67,13 @@ async function editFile(files: Workspace, path: string, edits: Edit[], signal: A
 
 export async function edit(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
   const { target = '', input } = context.step
-  const { path, real } = await files.access.existing(target, 'edit')
+  const place = await files.access.existing(target, 'edit')
+  const { path, real } = place
   const guidance = officeToolGuidance(files.home.rules.basename(path), 'edit', files.home.isWindows)
   if (guidance) throw new Refusal('not_text', guidance)
   const { data: edits } = editsSchema.safeParse(input.edits ?? [input])
   if (!edits) throw new Refusal('no_text', 'an edit needs input {"old":"...","new":"..."}')
-  await files.withLock(real, () => editFile(files, real, edits, context.signal))
+  await files.withLock(real, () => editFile(files, context, place, edits))
   files.noteWorked(context.ask_id, path)
   const receipt = await fileReceipt(files, context, 'edited', path)
   return { ...receipt, out: `${receipt.out}: ${edits.map(describe).join('; ')}` }

@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { saveScreenshot } from '../../../../desktop/chores/screenshot-files.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
-import { Refusal, throwIfCancelled } from '../refusal.ts'
+import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
 import { fileReceipt, makeFolders } from './write.ts'
 
@@ -19,6 +19,8 @@ export async function screenshot(files: Workspace, context: ToolRunContext): Pro
   const folderText = name === target ? usual : name ? rules.dirname(target) : target
   const { path, make } = await files.access.destination(folderText, 'change', 'make-parents')
   if (name) await files.access.destination(rules.join(path, name), 'change', 'make-parents')
+  const at = files.home.placeOf(name ? rules.join(path, name) : path)
+  await throwIfUnordered(context, { does: 'create', at })
   const { png, of } = await files.takeScreenshot(trimmedText(context.step.input.window) || 'screen')
   throwIfCancelled(context.signal)
   const saved = await saveScreenshot({

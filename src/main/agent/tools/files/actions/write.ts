@@ -12,7 +12,7 @@ import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
 import { unaskedRootFile } from '../paths/root-folders.ts'
-import { Refusal, throwIfCancelled } from '../refusal.ts'
+import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import { keepsEveryLine } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
 
@@ -109,7 +109,9 @@ async function create(
       'not_found',
       `${files.home.tilde(path)} does not exist, so nothing was added. If the user means a document that is open, edit it in its window (computer) or find its real path (files find); never guess a path`,
     )
-  const content = newContent(path, lineOf(context.step))
+  const text = lineOf(context.step)
+  const content = newContent(path, text)
+  await throwIfUnordered(context, { does: 'create', at: files.home.placeOf(path), text })
   throwIfCancelled(context.signal)
   await makeFolders(files, make)
   await writeOrRefuse(files, real, content.bytes, 'create')
@@ -129,6 +131,7 @@ async function append(files: Workspace, context: ToolRunContext, { path, real }:
   const added = encodeText(withLineEndsOf(decoderOf(encoding).write(start), lines), encoding)
   if (!added) throw new Refusal('not_text', `${shown} is in ${encoding}, which lacks a character of the text`)
   const isOwn = size <= READ_MAX_BYTES && (await isOwnFile(files, real, size))
+  await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(path), text })
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, real, added, 'append')
   if (isOwn) files.written.set(real, digestOf(Buffer.concat([start, added])))
@@ -152,6 +155,7 @@ async function replace(
     )
   const content =
     before && !isWorkbook(path) ? { bytes: replacementOf(before, text) } : newContent(path, text)
+  await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(path), text })
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, real, content.bytes, 'replace')
   if (isOwn || !keepsLines) files.written.set(real, digestOf(content.bytes))

@@ -14,6 +14,11 @@ export function homeOf(folder: string) {
     return parts[0] === '..' || rules.isAbsolute(relative) ? null : parts
   }
 
+  function tilde(path: string): string {
+    const parts = partsOf(path)
+    return parts ? ['~', ...parts].join('/') : path
+  }
+
   return {
     folder,
     isWindows,
@@ -24,10 +29,8 @@ export function homeOf(folder: string) {
       const parts = partsOf(path) ?? []
       return isOneDriveName(parts[0] ?? '') ? parts.slice(1) : parts
     },
-    tilde(path: string): string {
-      const parts = partsOf(path)
-      return parts ? ['~', ...parts].join('/') : path
-    },
+    tilde,
+    placeOf: (path: string) => ({ path, shown: tilde(path) }),
   }
 }
 

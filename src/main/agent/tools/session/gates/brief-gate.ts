@@ -3,6 +3,7 @@ import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { agentName, type StartableAgent } from '../../../../coding/agent-programs.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
+import { lastSegment } from '../../../names/path-key.ts'
 import type { SessionToolDeps } from '../deps.ts'
 import type { SessionMemory } from '../memory.ts'
 import { refusal } from './refusal.ts'
@@ -30,14 +31,18 @@ type Passed = { text: string; note?: string }
 export async function briefGate(
   { briefPolicy }: Pick<SessionToolDeps, 'briefPolicy'>,
   memory: SessionMemory,
-  { ask_id: askId, step, confirmed, confirm }: ToolRunContext,
+  { ask_id: askId, step, confirmed, confirm, holdUnordered }: ToolRunContext,
   { agent, text, folder, id }: { agent: StartableAgent; text: string; folder?: string; id?: string },
 ): Promise<Passed | { refused: ToolReceipt }> {
   const unchanged = { text }
   if (!text.trim() || confirmed || isOneOf(COMMIT_EFFECTS, step.effect)) return unchanged
   const { verdict, reason, matched, command } = briefPolicy(text)
-  if (verdict === 'allow') return unchanged
-  if (verdict === 'ask' && matched === 'phrase' && !AGENT_BRIEF_GATE_RE.test(text)) return unchanged
+  const isHarmless = matched === 'phrase' && verdict === 'ask' && !AGENT_BRIEF_GATE_RE.test(text)
+  if (verdict === 'allow' || isHarmless) {
+    const at = { path: folder || (id ?? ''), shown: lastSegment(folder ?? '') || 'its session' }
+    const refused = await holdUnordered?.({ does: 'delegate', at, agent: agentName(agent), text })
+    return refused ? { refused } : unchanged
+  }
   const yesKey = memory.yesKey(askId, `brief:${agent}`, text, folder, id)
   if (memory.hasSaidYes(yesKey)) return unchanged
 

@@ -15,7 +15,7 @@ type GateDeps = Pick<SessionToolDeps, 'system' | 'work' | 'ghUser' | 'shellCheck
 export async function shellGate(
   deps: GateDeps,
   memory: SessionMemory,
-  { ask_id: askId, situation, confirmed, confirm }: ToolRunContext,
+  { ask_id: askId, situation, confirmed, confirm, holdUnordered }: ToolRunContext,
   line: string,
   tab: { tty?: string; cwd?: string },
 ): Promise<ToolReceipt | undefined> {
@@ -28,11 +28,15 @@ export async function shellGate(
   }
   if (deps.system === 'win32' && onlyOpensApp(line)) return undefined
 
-  const { verdict, reason } = await deps.work(askId).commandPolicy(line, tab)
+  const { verdict, reason, onlyReads, folder = '' } = await deps.work(askId).commandPolicy(line, tab)
   const shown = `"${ellipsize(line.trim(), SHOWN_MAX)}"`
   if (verdict === 'refuse') return refusal('not_allowed', `${shown} ${reason}; nothing ran`)
   const yesKey = memory.yesKey(askId, 'shell', line, tab.cwd, tab.tty)
-  if (verdict === 'allow' || confirmed || memory.hasSaidYes(yesKey)) return undefined
+  if (confirmed || memory.hasSaidYes(yesKey)) return undefined
+  if (verdict === 'allow') {
+    const at = { path: folder, shown: lastSegment(folder) || 'a terminal' }
+    return onlyReads ? undefined : holdUnordered?.({ does: 'command', at, line })
+  }
   if (!confirm)
     return refusal('needs_confirm', `${shown} ${reason}: it needs the user's yes first; nothing ran`)
   const place = tab.cwd ? ` in ${lastSegment(tab.cwd)}` : ''
