@@ -9,7 +9,7 @@ export type RunTaskCommand = (
   args: readonly string[],
   options: {
     signal: AbortSignal
-    /** The tool has asked the command policy itself. */
+    /** The tool has judged the command itself. */
     approved?: boolean
   },
 ) => Promise<string>

@@ -4,6 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { runTool } from '../../../../platform/run-tool.ts'
 import { boundOutput } from '../../../desktop/toolchain/output/bound-output.ts'
+import { bundledToolDirectories } from '../../../projects/files/search/ripgrep.ts'
 import { blockedCommandError, CommandPolicyHold } from '../../../safety/commands/approval.ts'
 import { createCommandPolicy } from '../../../safety/commands/policy.ts'
 import { createApprovals } from '../../contract/approvals.ts'
@@ -34,10 +35,10 @@ function setUp(files: Record<string, string | Buffer> = PROJECT) {
   const folder = tempFolder()
   const policy = createCommandPolicy({ os, env: {}, blockedFolders: () => [] })
   const context = { workspace: root }
-  const run = vi.fn<WorkerSetting['run']>(async (command, args) => {
+  const run = vi.fn<WorkerSetting['run']>(async (command, args, { approved }) => {
     const decision = policy.classifyCommand(command, args, context)
-    if (decision.blocked) throw blockedCommandError(decision)
-    if (decision.verdict !== 'allow') throw new CommandPolicyHold(decision, 'key')
+    if (!approved && decision.blocked) throw blockedCommandError(decision)
+    if (!approved && decision.verdict !== 'allow') throw new CommandPolicyHold(decision, 'key')
     const { code, stdout, stderr } = await runTool(command, args, { cwd: root })
     if (code !== 0) throw new Error(`Exit ${code}: ${stdout}${stderr}`)
     return stdout
@@ -56,6 +57,7 @@ function setUp(files: Record<string, string | Buffer> = PROJECT) {
       }),
     },
     listAgentSessions: async () => '',
+    bundledTools: bundledToolDirectories({ resources: '', application: '' }),
     blockedFolders: {
       within: () => ['Private'],
       assertNotBlocked(path) {
@@ -125,7 +127,7 @@ it('shows the harmless variables of an environment file, and lets no tool search
   expect(await use('search', { pattern: 'price' })).not.toMatch(/secrets|Private/)
 })
 
-it('searches without ripgrep when it cannot run, and not after a hold', async () => {
+it('searches without ripgrep when it cannot run', async () => {
   const { use, run } = setUp()
   run.mockRejectedValueOnce(new Error('rg could not start: EACCES'))
   expect(await use('search', { pattern: 'engines' })).toMatch(/^package\.json:1:/)
