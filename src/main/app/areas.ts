@@ -308,6 +308,8 @@ export function installAreas(deps: AreasDeps) {
     surfaces,
     turnLoop: { turn: createWorkerTurn(backend.access), runTurnLoop: runBackgroundWorker },
     commandLine: { toolchain, commandPolicy },
+    openProjects: async () =>
+      openFoldersOf(await terminals.getActiveWorkContext()).map((path) => basename(path)),
   })
   const isCalendarDisconnected = () => connectors.host.isTurnedOff('calendar')
   installAnalytics({ ...base, storage, account, setup })
@@ -768,7 +770,7 @@ export function installAreas(deps: AreasDeps) {
     tasks: backgroundTasks,
     copies: taskParts.runtime.copies,
     leases,
-    browsers: browsers.workers,
+    browsers,
     publishOperations: backgroundTaskOperations(daily.hub),
     isBlockedPath: blockedFolders.isBlockedPath,
     simulator: taskParts.simulator,

@@ -3,7 +3,7 @@ import { crewTasksOf } from '../../shared/crews/crew-task.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import type { Backend } from '../backend/install.ts'
-import type { UserBrowsers } from '../browsers/workers/user-browsers.ts'
+import type { Browsers } from '../browsers/install.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { Windows } from '../desktop/windows/install.ts'
 import { emitToWindows } from '../ipc/domain-events.ts'
@@ -37,7 +37,7 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown' | 'simulator'> {
   tasks: Tasks
   copies: CrewCopies
   leases: SurfaceLeases
-  browsers: UserBrowsers
+  browsers: Pick<Browsers, 'workers' | 'taskWindows'>
   isBlockedPath(path: string): boolean
   /** Announces the ends and questions of crews, which it gets as tasks. */
   publishOperations(tasks: readonly BackgroundTask[]): void

@@ -68,6 +68,7 @@ export function createTaskWindows(deps: TaskWindowsDeps) {
     offerPageScripts,
     isLaunchedFirefox: launched.isLaunchedFirefox,
     isOpenedByUser: launched.isOpenedByUser,
+    closedUserBrowser: launched.closedUserBrowser,
 
     /** The task must call `release` at its end, whether the window opened or not. */
     open(choice: HandoffBrowserChoice, surface: WorkerSurface): Promise<SessionOpening> {

@@ -57,11 +57,12 @@ export function createCrewManager(deps: CrewManagerDeps) {
   /** `reason` is absent when the user stops the crew. Their tasks' ends then lead to the answer. */
   function stopWorkers(live: LiveCrew, reason?: string): void {
     const { record } = live
+    // All work has ended, and its answer is being written.
+    if (record.run.status === 'synthesizing') return
     record.stopped = true
     if (reason) record.stopReason = reason
     delete record.budgetPaused
-    const { status } = record.run
-    if (status === 'planning' || status === 'synthesizing') live.abort.abort(new Error('Stopped'))
+    if (record.run.status === 'planning') live.abort.abort(new Error('Stopped'))
     for (const worker of record.run.workers) {
       if (worker.state === 'waiting') {
         worker.state = 'canceled'

@@ -8,6 +8,7 @@ import type { CrewWorkerSpec } from '../../../shared/crews/plan.ts'
 import { CREW_PLAN_TOOL } from '../../../shared/crews/plan-tool.ts'
 import { isFinished } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { untilAborted } from '../../../shared/util/until-aborted.ts'
 import { createSurfaceLeases } from '../../leases/surface-leases.ts'
 import type { SettledChange } from '../../tasks/contract/project-copies.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
@@ -131,11 +132,11 @@ export function crewsForTests({ before, lead = [], ...more }: CrewTestOptions = 
     folder,
     tasks: tasks.manager,
     mailbox: { post: (message) => message as never },
-    async turn(request) {
+    async turn(request, signal) {
       turns.push(structuredClone(request))
       const reply = lead.shift() ?? answer('All of it is done.')
       if (reply instanceof Error) throw reply
-      const content = typeof reply === 'function' ? await reply() : reply
+      const content = typeof reply === 'function' ? await untilAborted(reply(), signal!) : reply
       return { content, stopReason: '', model: '', usage: { inputTokens: 1, outputTokens: 1, costUsd: 0.5 } }
     },
     leases,

@@ -13,7 +13,7 @@ function browserClause({ browser }: CrewCapabilities): string {
     case 'user':
       return `a new window of the user's own ${browser.app}, with their sign-ins`
     case 'headless':
-      return `a headless browser without the user's sign-ins (${browserFallbackLine(browser.fallbackReason, browser.app)})`
+      return `Jarn's own browser, with the sign-ins that the user has made in it (${browserFallbackLine(browser.fallbackReason, browser.app)})`
     case 'none':
       return 'no'
   }

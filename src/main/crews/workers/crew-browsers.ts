@@ -1,13 +1,16 @@
-import type { UserBrowsers } from '../../browsers/workers/user-browsers.ts'
+import type { Browsers } from '../../browsers/install.ts'
 import type { CrewBrowsers } from '../contract/browsers.ts'
 
-/** Gives the workers windows of the user's own browser. */
-export const createCrewBrowsers = (browsers: UserBrowsers): CrewBrowsers => ({
-  probe: browsers.probeUserBrowser,
-  async open(context) {
-    const opened = await browsers.openUserBrowserSession(context)
-    return opened.ok ? { ok: true, window: opened.session } : opened
+/** A closed browser counts as well: it is started for the workers. */
+export const createCrewBrowsers = ({
+  workers,
+  taskWindows,
+}: Pick<Browsers, 'workers' | 'taskWindows'>): CrewBrowsers => ({
+  async probe() {
+    const probe = await workers.probeUserBrowser()
+    const closed = probe.ok ? undefined : await taskWindows.closedUserBrowser()
+    return closed ? { ok: true, app: closed.app } : probe
   },
-  closeCrew: browsers.closeCrewBrowserWindows,
-  closeAll: browsers.closeAllCrewBrowserWindows,
+  closeCrew: workers.closeCrewBrowserWindows,
+  closeAll: workers.closeAllCrewBrowserWindows,
 })

@@ -3,7 +3,6 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
 import { createSurfaceLeases } from '../../leases/surface-leases.ts'
 import type { ToolCall, WorkerTool } from '../../tasks/contract/worker-tool.ts'
-import type { CrewBrowsers } from '../contract/browsers.ts'
 import type { CrewRuntimeEvent, CrewWorkerContext } from '../contract/worker-context.ts'
 import { worker } from '../manager/crews.testing.ts'
 import { crewRules } from '../rules/worker-rules.ts'
@@ -12,7 +11,7 @@ import { createCrewHooks } from './crew-hooks.ts'
 const toolOf = (output: string): WorkerTool => ({ isReadOnly: () => false, run: vi.fn(async () => output) })
 const call = { signal: new AbortController().signal } as ToolCall
 
-function setUp(open: CrewBrowsers['open'] = async () => ({ ok: false, reason: 'js-off', detail: 'Off.' })) {
+function setUp() {
   const events: CrewRuntimeEvent[] = []
   const leases = createSurfaceLeases()
   const shown: string[] = []
@@ -35,7 +34,6 @@ function setUp(open: CrewBrowsers['open'] = async () => ({ ok: false, reason: 'j
   const hooks = createCrewHooks(context, {
     leases,
     rules: crewRules,
-    browsers: { open } as CrewBrowsers,
     workspaces: { listArtifacts: () => ['report.md'] } as never,
     workspace: {} as never,
     artifactsRoot: '/crews/c/artifacts',
@@ -50,49 +48,24 @@ function setUp(open: CrewBrowsers['open'] = async () => ({ ok: false, reason: 'j
   return { hooks, events, leases, shown }
 }
 
-it('browses in the user’s browser, or else in its own after telling the crew once', async () => {
+it('tells the crew once that a worker browses in Jarn’s own browser', async () => {
   const { hooks, events, leases } = setUp()
   const own = toolOf('read')
   const { browser } = hooks.ownTools({ browser: own }, { list: () => [], outputOf: () => '' })
-  expect(await browser!.run({}, call)).toBe('read')
-  expect(await browser!.run({}, call)).toBe('read')
+  hooks.browser.onChoice({ mode: 'user', app: 'Safari' })
+  expect([hooks.turn().browserMode, events]).toEqual(['user', []])
+  for (let time = 0; time < 2; time++)
+    hooks.browser.onChoice({ mode: 'jarn', app: 'Safari', fallbackReason: 'js-off', detail: 'Off.' })
   expect(events).toEqual([
-    expect.objectContaining({ kind: 'browser', mode: 'headless', fallbackReason: 'js-off' }),
+    {
+      ...{ kind: 'browser', mode: 'headless', fallbackReason: 'js-off' },
+      detail: "Off.; working in Jarn's own browser, which keeps its sign-ins",
+    },
   ])
   expect(hooks.turn().browserMode).toBe('headless')
-  hooks.end()
   leases.acquire('browser:task', { taskId: 'other', label: 'Docs' })
   await expect(browser!.run({}, call)).rejects.toThrow('That browser is in use by Docs.')
   expect(events.at(-1)).toEqual({ kind: 'skipped', step: 'That browser is in use by Docs.' })
-
-  const window = {
-    tool: async () => 'in a window',
-    currentUrl: () => undefined,
-    close: vi.fn(async () => {}),
-  }
-  const signedIn = setUp(async () => ({ ok: true, window }))
-  expect(await signedIn.hooks.browserWindow()).toBe(window)
-  signedIn.hooks.end()
-  await soon(() => window.close.mock.calls.length).toBe(1)
-})
-
-it('opens no second window for a worker that is stopped while the first one opens', async () => {
-  const window = { tool: vi.fn(), currentUrl: () => undefined, close: vi.fn(async () => {}) }
-  const opening = Promise.withResolvers<void>()
-  const { hooks } = setUp(async () => {
-    await opening.promise
-    return { ok: true, window }
-  })
-  const own = toolOf('read')
-  const { browser } = hooks.ownTools({ browser: own }, { list: () => [], outputOf: () => '' })
-  const stop = new AbortController()
-  const running = browser!.run({}, { ...call, signal: stop.signal })
-  stop.abort()
-  hooks.end()
-  opening.resolve()
-  await expect(running).rejects.toThrow(/abort/)
-  expect(own.run).not.toHaveBeenCalled()
-  await soon(() => window.close.mock.calls.length).toBe(1)
 })
 
 it('shows the terminal that still runs, also after a pause', async () => {
@@ -132,6 +105,11 @@ it('makes no simulated iPhone while another worker has one', async () => {
   vi.mocked(own.run).mockImplementation(start)
   await simulator!.run({ action: 'start' }, call)
   expect(leases.list().map(({ key }) => key)).toEqual(['simulator:ID'])
+  hooks.surfacesChanged()
+  expect(leases.list()).toHaveLength(1)
+  listed[0] = { ...phone, status: 'stopped' }
+  hooks.surfacesChanged()
+  expect(leases.list()).toEqual([])
 })
 
 it('refuses what is not the worker’s to do, and lists it with its result', () => {

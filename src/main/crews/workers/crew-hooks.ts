@@ -12,8 +12,7 @@ import { createWorkerBrowser } from './worker-browser.ts'
 const RESULT_ARTIFACTS = 40
 const RESULT_SKIPPED = 10
 
-interface HooksDeps
-  extends Pick<CrewManagerDeps, 'leases' | 'rules' | 'browsers' | 'createViews' | 'workspaces'> {
+interface HooksDeps extends Pick<CrewManagerDeps, 'leases' | 'rules' | 'createViews' | 'workspaces'> {
   workspace: TaskWorkspace
   artifactsRoot: string
   spec: CrewWorkerSpec
@@ -45,6 +44,14 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
     },
   })
 
+  let leasedDevice = ''
+  /** Another worker can have one as soon as this one's has stopped. */
+  function releaseStoppedDevice(): void {
+    if (!leasedDevice || showing.runningDevice() === leasedDevice) return
+    leases.release(`simulator:${leasedDevice}`, holder)
+    leasedDevice = ''
+  }
+
   const simulatorTool = (own: WorkerTool): WorkerTool => ({
     ...own,
     async run(input, call) {
@@ -57,6 +64,7 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
         const device = showing.newDevice()
         if (device) {
           leases.acquire(`simulator:${device}`, holder)
+          leasedDevice = device
           showing.deviceStarted(device)
         }
         return output
@@ -107,7 +115,7 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
       }
     },
 
-    browserWindow: browser.userWindow,
+    browser: browser.place,
 
     resultData() {
       const artifacts = workspaces.listArtifacts(artifactDir).slice(0, RESULT_ARTIFACTS)
@@ -120,10 +128,10 @@ export function createCrewHooks(context: CrewWorkerContext, deps: HooksDeps): Cr
       }
     },
 
+    surfacesChanged: releaseStoppedDevice,
     hideViews: showing.hide,
     showViews: () => void showing.show(),
     end() {
-      browser.end()
       showing.end()
       leases.releaseTask(taskId)
     },

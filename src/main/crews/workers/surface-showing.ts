@@ -47,7 +47,7 @@ export function createSurfaceShowing(context: CrewWorkerContext, createViews?: C
       .then(report)
   }
 
-  const shownDevice = () =>
+  const runningDevice = () =>
     surfaces?.list().find(({ kind, status }) => kind === 'simulator' && status === 'running')?.id
 
   function close(): Promise<unknown> {
@@ -68,10 +68,11 @@ export function createSurfaceShowing(context: CrewWorkerContext, createViews?: C
     },
     /** The running device that is not shown yet. */
     newDevice(): string | undefined {
-      const id = shownDevice()
+      const id = runningDevice()
       return id === deviceId ? undefined : id
     },
     deviceStarted: showDevice,
+    runningDevice,
 
     hide: (): void => void close(),
 
@@ -82,7 +83,7 @@ export function createSurfaceShowing(context: CrewWorkerContext, createViews?: C
       await closed
       if (at !== generation) return
       showTerminal()
-      const id = shownDevice()
+      const id = runningDevice()
       if (id && id !== deviceId) showDevice(id)
     },
 

@@ -16,7 +16,7 @@ const NOT_SHOWN_MAX = 10
 const NOT_SHOWN_CHARS = 300
 
 interface ContextsDeps
-  extends Pick<CrewManagerDeps, 'mailbox' | 'leases' | 'rules' | 'browsers' | 'createViews' | 'workspaces'> {
+  extends Pick<CrewManagerDeps, 'mailbox' | 'leases' | 'rules' | 'createViews' | 'workspaces'> {
   crewOf(id: string): LiveCrew | undefined
   changed(live: LiveCrew): void
 }

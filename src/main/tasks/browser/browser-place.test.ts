@@ -5,6 +5,7 @@ import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
 import { BrowserRefusal, type SessionOpening } from '../../browsers/workers/contract.ts'
 import { createBrowserPlace } from './browser-place.ts'
 import type { TaskBrowser } from './task-browser.ts'
+import { workerWindows } from './worker-windows.ts'
 
 const WINDOW: HandoffBrowserChoice = { mode: 'user', app: 'Safari', placement: 'beside' }
 const BESIDE: HandoffBrowserChoice = { ...WINDOW, busy: false }
@@ -138,4 +139,14 @@ it.each<[string, boolean, Played & { address?: string }, string]>([
   await open()
   await end(isFinished)
   expect(ends).toEqual([expected])
+})
+
+it('gives a crew’s worker a window of its own also in the browser that the user is in', async () => {
+  const windows = {
+    handoffBrowserFor: async () => BESIDE,
+    frontApp: async () => 'Safari',
+  } as unknown as TaskWindows
+  const { handoffBrowserFor, frontApp } = workerWindows(windows, true)
+  expect([await handoffBrowserFor(), await frontApp()]).toEqual([{ mode: 'user', app: 'Safari' }, ''])
+  expect(await workerWindows(windows, false).handoffBrowserFor()).toEqual({ mode: 'jarn' })
 })

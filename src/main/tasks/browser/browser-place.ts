@@ -3,13 +3,13 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { isSameBrowser } from '../../browsers/hand-off/pick-browser.ts'
-import type { TaskWindows } from '../../browsers/hand-off/task-windows.ts'
 import { JARN_BROWSER_SIGN_IN_NOTE, taskBrowserLine } from '../../browsers/hand-off/worker-lines.ts'
 import { isSignInUrl } from '../../browsers/own-browser/sign-in/sign-in-pages.ts'
 import { BrowserRefusal, type SessionOpening, type WorkerSurface } from '../../browsers/workers/contract.ts'
 import { isOnThisComputer, webAddress } from '../../safety/outflow/places.ts'
 import type { ToolOutput } from '../contract/worker-tool.ts'
 import type { CheckPageAct, TaskBrowser } from './task-browser.ts'
+import type { PlaceWindows } from './worker-windows.ts'
 
 /** The user works in the browser, so its window takes no address. */
 const REFUSES_ADDRESS = ['firefox-front', 'keyboard-unproven']
@@ -27,7 +27,7 @@ export interface BrowserWishes {
 }
 
 interface BrowserPlaceDeps {
-  windows: TaskWindows
+  windows: PlaceWindows
   surface: WorkerSurface
   wishes: BrowserWishes
   /** The task's own browser, in which nobody has signed in. */

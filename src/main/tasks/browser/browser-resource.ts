@@ -17,6 +17,7 @@ import { pageDangerOf } from './page-danger.ts'
 import { createPageTexts } from './page-texts.ts'
 import { createSignInOffers } from './sign-in-offers.ts'
 import { type CheckPageAct, TaskBrowser } from './task-browser.ts'
+import { workerWindows } from './worker-windows.ts'
 
 /** These change nothing outside the task's own pages. */
 const READS = ['inspect', 'screenshot', 'list', 'scroll', 'close']
@@ -64,7 +65,22 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
       holder: { taskId, label: 'Jarn' },
       artifactDir: `${folder}/artifacts`,
     }
-    const place = createBrowserPlace({ windows, surface, wishes, own, shared })
+    const place = createBrowserPlace(
+      crew
+        ? {
+            ...{ own, shared, surface: crew.browser.surface },
+            windows: workerWindows(windows, crew.browser.isUser),
+            wishes: {
+              ...wishes,
+              isWebTask: true,
+              onChoice(choice) {
+                wishes.onChoice(choice)
+                crew.browser.onChoice(choice)
+              },
+            },
+          }
+        : { windows, surface, wishes, own, shared },
+    )
     const signIns = createSignInOffers({
       ...{ taskId, host, windows, place },
       resume: setting.resumeAfterSignIn,
@@ -93,19 +109,12 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
         (action === 'open' && pageId === undefined) ||
         (action === 'dialog' && accept === undefined),
       async run(input, call) {
-        const crewWindow = await crew?.browserWindow()
-        const latestUrl = () => crewWindow?.currentUrl() ?? place.currentUrl()
-        await hold(input, crewWindow ? latestUrl() : addressOf(input.pageId), call)
-        const check = checkWith(call)
-        const used = crewWindow
-          ? crewWindow.tool(input)
-          : crew
-            ? own.tool(input, check)
-            : place.run(input, { check, signal: call.signal })
+        await hold(input, addressOf(input.pageId), call)
+        const used = place.run(input, { check: checkWith(call), signal: call.signal })
         const output = await untilAborted(used, call.signal)
         const text = textOf(output)
-        const isSignedIn = !!crewWindow || ![undefined, 'headless'].includes(place.choice()?.mode)
-        texts.read(text, textOr(asObject(parseJson(text))?.url, latestUrl()), isSignedIn)
+        const isSignedIn = ![undefined, 'headless'].includes(place.choice()?.mode)
+        texts.read(text, textOr(asObject(parseJson(text))?.url, place.currentUrl()), isSignedIn)
         return output
       },
     }
@@ -149,7 +158,8 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
       },
       lastHandoffPage: () => leaving,
       async suspend() {
-        await leave({ isFinished: true })
+        // A crew shows its result itself, and its windows stand where the user wants the screen back.
+        await leave({ isFinished: !crew })
         await own.suspend()
       },
       async close() {

@@ -1,8 +1,9 @@
 import type { CrewTurn } from '../../../shared/backend/protocol/worker-turn.ts'
+import type { HandoffBrowserChoice } from '../../../shared/tasks/browser-choice.ts'
 import type { TaskAction } from '../../../shared/tasks/controls.ts'
 import type { BackgroundTask, TaskCrewLink, TaskResource } from '../../../shared/tasks/task.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
-import type { UserBrowserSession } from '../../browsers/workers/contract.ts'
+import type { WorkerSurface } from '../../browsers/workers/contract.ts'
 import type { TaskWorkspace } from './project-copies.ts'
 import type { WorkerTools } from './worker-tool.ts'
 
@@ -30,10 +31,12 @@ export interface CrewHooks {
   artifactPath(path: string, mode: 'read' | 'write'): string
   /** Returns the worker's terminal, browser and simulator in the form in which several workers can use them at once. */
   ownTools(tools: WorkerTools, surfaces: WorkerSurfaces): WorkerTools
-  /** The worker's window in the user's own browser. Null when it browses in its task's browser. */
-  browserWindow(): Promise<Pick<UserBrowserSession, 'tool' | 'currentUrl'> | null>
+  /** Where the worker browses. `isUser` is false when it must stay out of the user's own browser. */
+  browser: { surface: WorkerSurface; isUser: boolean; onChoice(choice: HandoffBrowserChoice): void }
   /** Joins the worker's result in the mailbox. */
   resultData(): JsonObject
+  /** One of its processes or devices has started or ended. */
+  surfacesChanged(): void
   hideViews(): void
   showViews(): void
   /** Gives back its leases and closes its views. */

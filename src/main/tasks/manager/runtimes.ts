@@ -55,6 +55,7 @@ export function createRuntimes({ folder, runtime: deps, crews, ...state }: Runti
       },
       isRunning: () => state.isRunning(task.id),
       onChange: () => {
+        if (task.crew) crews?.worker(task)?.surfacesChanged()
         const current = open.get(task.id)
         if (current) state.onChange(task, current)
       },
