@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { RESULT_CHECKS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { IslandPeek } from '../../../shared/island/records.ts'
@@ -81,11 +82,13 @@ it.each([
 ])(
   'moves an ask that began in %s to the background, told so in %s, if it is about a page',
   async (began, name, goals, line) => {
-    const { ask, started, stops, requests, main, island: shown } = await setUp()
+    const { ask, wait, started, stops, requests, main, island: shown } = await setUp()
     main.answer(loop, 'jarn:lastUserFrontmostApp', () => began)
     main.answer(loop, 'jarn:userFocusTarget', () => ({ name, url: 'https://tables.example/' }))
     await ask('find a table for two')
     await ask('finish that in the background')
+    // The loop of this test never says how the ask ended.
+    await wait(3000)
     expect(started().map(({ goal }) => goal.split('\n')[0])).toEqual(goals)
     expect([requests().length, stops().length > 0]).toEqual([1, goals.length > 0])
     expect(JSON.stringify(shown())).toContain(line)
@@ -345,4 +348,13 @@ it('leaves the page of the panel that the user reads when a task ends', async ()
   const { change, island: shown } = await setUp([{ id: 'fix' }], { closed: false, showsPage: true })
   await change({ status: 'completed', spokenSummary: 'Done for shop: The tests pass.' })
   expect(shown().answer).toBeFalsy()
+})
+
+it('brings up a task whose last change the user must check, once it is quiet', async () => {
+  const { change, wait, main } = await setUp([{}])
+  main.answer(background, RESULT_CHECKS_IPC.mentioned, () => [])
+  main.answer(background, RESULT_CHECKS_IPC.quiet, () => ({ locked: false, inMeeting: false }) as never)
+  await change({ status: 'completed', connectorOutcome: 'uncertain' })
+  await wait(60_000)
+  expect(main.calls(background, RESULT_CHECKS_IPC.mark)).toContainEqual([['t1'], true])
 })

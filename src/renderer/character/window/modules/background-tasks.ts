@@ -4,6 +4,7 @@ import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
 import { answersCommand, replacesCommand } from '../../../../shared/tasks/command-reply.ts'
+import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -21,6 +22,7 @@ import { TaskReports } from '../../background/task-reports.ts'
 import { ownTasks, type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
 import { createWorkBridge } from '../../background/work-bridge.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
+import type { ResultCheckReminder } from '../../delivery/quiet/result-check-reminder.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { QUESTION_MAX } from '../../task/questions/held-questions.ts'
@@ -60,6 +62,7 @@ interface BackgroundTasksDeps {
   intake: Pick<AskIntake, 'claims'>
   recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
   reportTask(task: BackgroundTask, askAboutCommand: (task: BackgroundTask) => boolean): void
+  resultChecks: Pick<ResultCheckReminder, 'updateSource'>
   goalNeedsProject(ask: string): Promise<boolean>
 }
 
@@ -101,10 +104,24 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   })
   const work = createWorkBridge(jarn)
   let tasks: readonly BackgroundTask[] = []
+  let toCheck = ''
   /** Where the user was when the running ask began. */
   let askedIn = Promise.resolve('')
 
+  /** Lists arrive several times a second, and mostly change nothing here. */
+  function remindOfChecks(list: readonly BackgroundTask[]): void {
+    const rows = ownTasks(list).map((each) => ({
+      id: each.id,
+      ...(taskStanding(each) === 'to be checked' && { outcome: 'uncertain' }),
+    }))
+    const unclear = rows.flatMap(({ id, outcome }) => (outcome ? id : [])).join()
+    if (unclear === toCheck) return
+    toCheck = unclear
+    deps.resultChecks.updateSource('background', rows)
+  }
+
   function sync(list: readonly BackgroundTask[]): void {
+    remindOfChecks(list)
     const isFirst = reports.isEmpty
     const news = reports.newsIn(list)
     tasks = list
