@@ -130,3 +130,16 @@ test('asks in its row before the memory is erased, and Escape takes the question
   await button('Erase').last().click()
   await soon(() => main.calls(memory, MEMORY_IPC.write)).toEqual([[expect.objectContaining({ purge: true })]])
 })
+
+test('lists the machines at which tasks may look, until the user takes that back', async () => {
+  let grants = [{ host: 'build-box', scope: 'read-only' as const, at: '' }]
+  await openSettings({}, (main) => {
+    main.answer(background, 'jarn:backgroundHostGrants:list', () => grants)
+    main.answer(background, 'jarn:backgroundHostGrants:forget', (host) => {
+      grants = grants.filter((grant) => grant.host !== host)
+      return true
+    })
+  })
+  await button('Ask again before looking around on build-box').click()
+  await expect.element(page.getByText('Looks around on build-box')).not.toBeInTheDocument()
+})

@@ -14,6 +14,7 @@ import { DevBuildSection } from './dev-build/dev-build-section.tsx'
 import { CharacterKeysRow, LoginItemRow, ReplayTourRow, SetupRow } from './general-rows.tsx'
 import { NoticeRows } from './notice-rows.tsx'
 import { GateRows } from './privacy/gate-rows.tsx'
+import { MachineRows } from './privacy/machine-rows.tsx'
 import { MemoryRows } from './privacy/memory-rows.tsx'
 import { PrivacySection } from './privacy/privacy-section.tsx'
 import { StandingRows } from './privacy/standing-rows.tsx'
@@ -93,6 +94,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
       <ProfileSection title="What Jarn sees and keeps">
         <GateRows settings={settings} />
         <StandingRows />
+        <MachineRows />
         <MemoryRows enabled={memoryEnabled} onEnabled={setMemoryEnabled} />
       </ProfileSection>
       <PrivacySection />
