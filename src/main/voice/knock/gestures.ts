@@ -47,5 +47,5 @@ export async function openFirstWorkspace(deps: KnockGestureDeps): Promise<void> 
   const window = deps.getCharacterWindow()
   if (!window) return
   deps.showIsland({ reason: 'knock', force: true })
-  emitDomainEvent(window, IPC_DOMAIN.island, 'guide:ask', `open my ${first.name} workspace`)
+  emitDomainEvent(window, IPC_DOMAIN.island, 'guide:ask', `open my workspace "${first.name}"`)
 }

@@ -228,6 +228,7 @@ describe("the loop's question", () => {
         names: [],
       }))
       main.answer(IPC_DOMAIN.workspaces, 'jarn:workspaces:preview', () => [])
+      main.answer(IPC_DOMAIN.workspaces, 'jarn:workspaces:list', () => [])
     })
     await page.ask('save this workspace')
     expect(page.island().question).toBe('What should I call it?')
@@ -236,6 +237,7 @@ describe("the loop's question", () => {
       await page.wait(50_000)
     }
     await page.reply('Packing')
+    await page.wait()
     expect(page.main.calls(IPC_DOMAIN.workspaces, 'jarn:workspaces:save')).toEqual([['Packing', undefined]])
   })
 

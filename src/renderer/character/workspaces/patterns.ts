@@ -1,134 +1,76 @@
-/** The patterns that recognise workspace asks. Each ignores case. */
+/** The patterns that recognise workspace asks. Each ignores case, and takes an ask only as a whole. */
 const pattern = (...parts: string[]) => new RegExp(parts.join(''), 'iu')
-const anyOf = (...words: string[]) => String.raw`\b(?:${words.join('|')})\b`
 
 const STRICT_NOUN = `work[ -]?spaces?`
 export const NOUN = `(?:${STRICT_NOUN}|set[ -]?ups?)`
 
-/** Excludes words after the noun which show that something other than the workspace is meant. */
-const ITSELF = String.raw`\b(?![ -]+(?:admins?|apps?|assistant|background|channels?|colou?rs?|documents?|files?|folders?|guide|icons?|instructions?|invites?|links?|members?|names?|notes?|owners?|pages?|preferences?|screens?|settings?|tabs?|themes?|url|wallpapers?|wizard)\b)`
-/** A word of a name. Connectives are excluded. */
-const WORD = String.raw`(?!(?:and|as|at|called|from|in|inside|into|named|on|onto|then|to|under|with)\b)[\p{L}\p{N}'’“”"&.+-]+`
-/** Words that don't identify a particular workspace. */
-const ANY_ONE = anyOf('current', 'entire', 'existing', 'new', 'open', 'present', 'whole')
-/** Separates a name from the next command. */
-const NEXT_COMMAND = String.raw`\b(?:and|then) (?:then )?(?:close|delete|open|play|quit|save|send|show|start|switch|tell|turn)\b`
-/** What may stand before the noun: "the mobile app ", "my research and design ". */
-const WORDS = String.raw`(?:${WORD}\s+(?:(?!${NEXT_COMMAND})and\s+)?){0,6}?`
-const NAME = `${WORDS}${WORD}`
-/** "my workspace thesis", "workspace thesis" */
-export const NAME_BEHIND_NOUN = String.raw`${NOUN}${ITSELF}\s+(?!(?:i|that|we|which|you)\b)(${NAME})\W*$`
-
-const SAVE_VERB = anyOf('save', 'capture', 'snapshot')
-const DELETE_VERB = anyOf('delete', 'remove', 'erase', 'discard', 'get rid of')
-const OPEN_VERB = anyOf(
-  ...['open(?: up)?', 'reopen', 'launch', 'load', 'restore', 'start(?: up)?', 'switch(?: over)? to'],
-  ...['bring (?:back|up)', 'pull up', 'put back', 'go (?:back )?to', 'set up', 'show(?: me)?', 'give me'],
-)
-const RESUME_VERB = anyOf(
-  ...['resume', 'continue(?: with)?', 'carry on with', 'return to', '(?:get|go|take me) back to'],
-  'pick up',
-)
-
 /** How people address Jarn before the request itself. */
-const DOOR_LEAD = String.raw`^(?:(?:hey|hi|ok|okay|yes|yeah|so|now|please|jarn)[\s,.!]+)*(?:(?:can|could|would|will) you\s+)?(?:(?:i would|i['’]d) like (?:you )?to\s+|i (?:want|need) (?:you )?to\s+|let['’]?s\s+)?(?:please\s+)?(?:go ahead and\s+)?(?:just\s+)?`
+const LEAD = String.raw`^(?:(?:hey|hi|ok|okay|yes|yeah|so|now|please|jarn)[\s,.!]+)*(?:(?:can|could|would|will) you\s+)?(?:(?:i would|i['’]d) like (?:you )?to\s+|i (?:want|need) (?:you )?to\s+|let['’]?s\s+)?(?:please\s+)?(?:go ahead and\s+)?(?:just\s+)?`
+const OWN = String.raw`(?:all (?:of )?)?(?:(?:my|our|the|this|that|these|those|saved)\s+)+`
+const OPEN = String.raw`${LEAD}(?:open(?: up)?|reopen|launch|load|restore|start(?: up)?|switch(?: over)? to|bring (?:back|up)|pull up|put back|go (?:back )?to|set up|show(?: me)?|give me)\s+`
+const DELETE = String.raw`${LEAD}(?:delete|remove|erase|discard|get rid of)\s+`
+const SAVE = String.raw`${LEAD}(?:save|capture|snapshot)\s+`
 
-/** Questions about workspaces, negated requests, and things that are saved elsewhere. */
-export const EXPLAIN_VETO_RE = pattern(
-  [
-    String.raw`^(?:how (?!many\b)|why\b|when\b|where\b|who\b|is\b|are\b|was\b|were\b|does\b|did\b|has\b|have\b|should\b)`,
-    String.raw`\bwhat(?:['’]s| is| are| was) (?:an? |the point of )?${NOUN}\b`,
-    anyOf('what (?:does|do|did|happens|would)'),
-    anyOf('explain', 'meaning of', 'difference between', 'tell me (?:about|how|why)'),
-    anyOf('do not', "don['’]?t", 'never', 'without', 'instead of', 'not yet'),
-    String.raw`\b(?:google|slack|notion|linear|microsoft|figma) ${STRICT_NOUN}\b`,
-    String.raw`${SAVE_VERB}.*\b(?:code|doc|document|file|image|link|message|note|page|pdf|photo|picture|screenshot)s? (?:in|inside|into|on|onto|to|under)\b`,
-    // "Save the report to my workspace", but not "save the windows in my workspace".
-    String.raw`${SAVE_VERB} (?:it|that|them|these|this|those|(?:my|our|that|the|this) (?!apps|tabs|windows|${NOUN})[\w-]+) (?:in|into|to|under) (?:(?:my|our|the|this) )?work[ -]?space\b`,
-  ].join('|'),
-)
-
-const LIST_VERB = anyOf(
-  'list',
-  'name',
-  'read',
-  'see',
-  'show',
-  'tell',
-  'what',
-  'which',
-  'how many',
-  'do i have',
-)
-export const LIST_RE = pattern(LIST_VERB, String.raw`.{0,40}\b(?:work[ -]?spaces|set[ -]?ups|any ${NOUN})\b`)
-export const LIST_QUESTION_RE = pattern(String.raw`\b(?:what|which|how many) ${NOUN}\b`)
-/** Strict, because an ask that says more may mean something else and a deletion is permanent. */
-export const DELETE_RE = pattern(
-  DELETE_VERB,
-  String.raw`\s+(?:${WORDS}${NOUN}(?:\s+(?:called|named)\s.+|\W*$)|(?:(?:my|our|saved|that|the|this)\s+)*${NAME_BEHIND_NOUN})`,
-)
-export const OPEN_RE = pattern(OPEN_VERB, String.raw`\s+${WORDS}${NOUN}${ITSELF}`)
-export const POSSESSIVE_RE = pattern(
-  [
-    String.raw`\b(?:my|our|saved)\s+${WORDS}${NOUN}${ITSELF}`,
-    String.raw`\b(?:the|this|that)\s+${WORDS}${STRICT_NOUN}${ITSELF}`,
-    String.raw`\b${NOUN} (?:that )?(?:do )?(?:i|we)(?:['’]ve)? (?:have|saved|got)\b`,
-    String.raw`\b(?:i|we) (?:have|saved|got)\b.*\b${NOUN}\b`,
-    String.raw`\b(?:list|show(?: me)?)\s+(?:all\s+)?(?:the\s+)?work[ -]?spaces\W*$`,
-  ].join('|'),
+/** "my mobile app workspace", "the workspace (called) mobile app". The name may hold any words, since it is looked up. */
+const NAMED = String.raw`(?:${OWN}(?:(?<before>\S.*?)\s+)?${NOUN}|(?:${OWN})?${NOUN}\s+(?:(?:called|named|for)\s+)?(?<after>\S.*))$`
+export const OPEN_RE = pattern(OPEN, NAMED)
+export const DELETE_RE = pattern(DELETE, NAMED)
+/** "The workspace I saved yesterday" */
+export const NO_NAME_RE = pattern(String.raw`^(?:i|that|we|which|you)\b`)
+/**
+ * A name of such words is meant only if a workspace has exactly this name. Otherwise the ask says more, as "open my thesis
+ * workspace and play music" does, or is about something else, as "my workspace settings" is.
+ */
+export const UNLIKELY_NAME_RE = pattern(
+  String.raw`[,;:]|\b(?:after|at|because|before|but|every|from|if|in|not|on|once|so|then|to|until|when|while|with)\b|\b(?:and|or)\b(?! \S+$)|`,
+  String.raw`^(?:admins?|apps?|assistant|background|channels?|colou?rs?|documents?|files?|folders?|guide|icons?|instructions?|invites?|links?|members?|names?|notes?|owners?|pages?|preferences?|screens?|settings?|tabs?|themes?|url|wallpapers?|wizard)\b`,
 )
 
-/** "save this as my mobile app workspace", "save my mobile app workspace" */
-export const SAVE_NAME_BEFORE_NOUN = pattern(
-  SAVE_VERB,
-  String.raw`(?:.*?\bas(?:\s+a new)?|\s+(?:my|our|the)(?:\s+(?:current|entire|existing|whole))*)\s+`,
-  // "My new workspace" has no name, "my New York workspace" has.
-  String.raw`(?!(?:(?:an?|my|our|the)\s+)?(?:${ANY_ONE}\s+)+${NOUN})`,
-  String.raw`(${NAME})\s+${NOUN}${ITSELF}`,
-)
-/** "save this workspace as mobile app", "save this as a workspace and call it mobile app" */
-export const SAVE_NAME_AFTER_AS = pattern(
-  SAVE_VERB,
-  String.raw`.{0,40}?\b(?:${STRICT_NOUN}|(?:my|our|this|that)\s+${WORDS}${NOUN})\b.{0,20}?\b(?:as|called|named|(?:call|name) it)\s+`,
-  `((?:(?!${NEXT_COMMAND}).)+)`,
-)
-export const BARE_SAVE_RES = [
-  pattern(SAVE_VERB, String.raw`[^.?!]{0,40}\b${STRICT_NOUN}${ITSELF}`),
-  pattern(SAVE_VERB, String.raw`[^.?!]{0,30}\b(?:my|our|this|that|saved)\s[^.?!]{0,20}\b${NOUN}${ITSELF}`),
+const LISTED = `(?:work[ -]?spaces|set[ -]?ups)`
+export const LIST_RES = [
+  pattern(
+    LEAD,
+    String.raw`(?:list|name|read(?: out)?|see|show(?: me)?|tell me)\s+(?:all\s+)?(?:of\s+)?(?:${OWN})?${LISTED}$`,
+  ),
+  pattern(
+    LEAD,
+    `(?:tell me |list )?(?:what|which|how many) (?:saved )?${NOUN} (?:(?:do|did|have|can) (?:i|we|you) (?:have|save|saved|got|open)|(?:are|is) (?:there|saved))(?: saved| there)?$`,
+  ),
 ]
 
-export const RESUME_RE = pattern(DOOR_LEAD, RESUME_VERB, String.raw`\s+(.+)$`)
-export const RESUME_VETO_RE = pattern(
-  anyOf(
-    ...['audio', 'book', 'call', 'chat', 'conversation', 'download', 'episode', 'film', 'game', 'meeting'],
-    ...['movie', 'music', 'playback', 'playing', 'podcast', 'recording', 'song', 'task', 'timer', 'tour'],
-    ...['upload', 'video', 'where (?:i|we) left off'],
+/** A word of a new name. Connectives are excluded, except for "and" between two words. */
+const WORD = String.raw`(?!(?:and|as|at|called|every|for|from|if|in|inside|into|named|on|onto|then|to|under|when|with)\b)[\p{L}\p{N}'’“”"&.+-]+`
+const NEW_NAME = String.raw`(?:${WORD}\s+(?:and\s+(?!(?:close|delete|open|play|quit|save|send|show|start|switch|tell|turn)\b))?){0,6}?${WORD}`
+/** "My new workspace" has no name, "my New York workspace" has. */
+const NEW = String.raw`(?:(?:an?(?: new)?|my|our|the|this|that|new(?=\s+${NOUN})|current|whole|entire|existing|open(?! source\b))\s+)*`
+const WHAT_IS_OPEN = String.raw`(?:this|that|it|everything|(?:all\s+)?(?:(?:my|our|the|this|that|these|those|current|open|whole)\s+)+(?:apps?|desktop|layout|screens?|tabs?|windows?|${NOUN})(?: and (?:apps|tabs|windows))?)`
+const CALL_IT = String.raw`(?:and\s+)?(?:called|named|(?:call|name) it)`
+export const SAVE_RES = [
+  // "save this (as my mobile app) workspace (called mobile app)"
+  pattern(
+    SAVE,
+    String.raw`${WHAT_IS_OPEN}\s+(?:as|in|into|to)\s+${NEW}(?:(?<before>${NEW_NAME})\s+)?${NOUN}(?:\s+${CALL_IT}\s+(?<after>${NEW_NAME}))?$`,
   ),
-)
+  // "save my setup as mobile app"
+  pattern(SAVE, String.raw`(?:${OWN})?${NEW}${NOUN}\s+(?:as|${CALL_IT})\s+(?<after>${NEW_NAME})$`),
+  // "save my mobile app workspace"
+  pattern(SAVE, String.raw`(?:my|our|the|this|that)\s+${NEW}(?:(?<before>${NEW_NAME})\s+)?${STRICT_NOUN}$`),
+  pattern(SAVE, String.raw`(?:my|our|this|that)\s+${NEW}${NOUN}$`),
+]
 
+export const RESUME_RE = pattern(
+  LEAD,
+  String.raw`(?:resume|continue(?: with)?|carry on with|return to|(?:get|go|take me) back to|pick up)\s+(.+)$`,
+)
+export const RESUME_VETO_RE = pattern(
+  String.raw`\b(?:audio|book|call|chat|conversation|download|episode|film|game|meeting|movie|music|playback|playing|podcast|recording|song|task|timer|tour|upload|video|where (?:i|we) left off)\b`,
+)
 /** Without "my" or the noun, an application, a page or a file is meant at least as often. */
 export const LOOSE_OPEN_RE = pattern(
-  DOOR_LEAD,
-  anyOf('open(?: up)?', 'reopen', 'launch', 'load', 'restore', 'bring (?:back|up)', 'pull up', 'switch to'),
-  String.raw`\s+(?=(?:my|our)\s|.*\b${STRICT_NOUN}${ITSELF})`,
+  LEAD,
+  String.raw`(?:open(?: up)?|reopen|launch|load|restore|bring (?:back|up)|pull up|switch to)\s+(?=(?:my|our)\s|.*\b${STRICT_NOUN}$)`,
   String.raw`(?!(?:my|our) (?:browser|calendar|camera|contacts|desktop|documents?|downloads?|e-?mails?|files?|inbox|mails?|messages|music|notes|photos|pictures|reminders|settings)\W*$)`,
   '(.+)$',
-)
-/** More than one thing, or more to do with it; "research and design workspace" is one. */
-export const LOOSE_OPEN_COMPOUND_RE = pattern(
-  String.raw`[,;:]|\b(?:after|because|before|in|on|so|then|to|while|with)\b|\b(?:and|or)\b(?! ${WORD} ${NOUN}\W*$)`,
-)
-
-/** A later time, a condition or an exception. In "my tomorrow workspace" it belongs to the name. */
-export const CONDITION_RE = pattern(
-  String.raw`(?<!\bfor )\b(?:at(?! once\b)|but|each|every|except|if|later|next (?:week|month|\w+day)|(?<!\bat )once(?! (?:again|more)\b)|this (?:afternoon|evening)|tomorrow|tonight|unless|until|when|whenever)\b`,
-  String.raw`(?!.*\b${NOUN}\b)`,
-)
-
-export const DOOR_LIST_RE = pattern(DOOR_LEAD, LIST_VERB, String.raw`(?!.*\b(?:and|then)\b)[^,;:]*$`)
-export const DOOR_HEAD_RE = pattern(
-  DOOR_LEAD,
-  `(?:${[SAVE_VERB, DELETE_VERB, OPEN_VERB, RESUME_VERB].join('|')})`,
 )
 
 /** What people add to a name that doesn't belong to it. */

@@ -8,6 +8,7 @@ test.each([
   ['Um, let’s call it “Mobile app”, please.', 'Mobile app'],
   ['Name Generator', 'Name Generator'],
   ['how about thesis', 'thesis'],
+  ['Plan trips', 'Plan trips'],
   ['save it as thesis', 'thesis'],
 ])('reads “%s” as a name', (reply, name) => {
   expect(readPendingName(reply, question, 2000)).toEqual({ kind: 'name', name })
@@ -26,6 +27,8 @@ test.each([
   'save the report to my workspace',
   'what do you mean',
   'open my dev workspace',
+  'Email Anna the report',
+  'I changed my mind',
   'a name of far more words than anybody would say',
   'x'.repeat(121),
 ])('does not read “%s” as a name, and drops the question', (reply) => {

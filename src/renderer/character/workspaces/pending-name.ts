@@ -1,3 +1,4 @@
+import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { readReply } from '../../../shared/replies/read-reply.ts'
 import { NAME_LEAD_RE, NOT_A_NAME_RE, QUESTION_RE } from './patterns.ts'
@@ -20,6 +21,9 @@ type PendingNameReply =
   /** "drop": the reply is about something else. */
   { kind: 'drop' } | { kind: 'reask' } | { kind: 'giveup' } | { kind: 'name'; name: string }
 
+/** "Email Anna the report", unlike "Plan trips" */
+const isAsk = (reply: string) => hasVerbHead(reply) && /\b(?:the|an?|my|me|to|this|that)\b/i.test(reply)
+
 /** Interprets a reply to the question of what to call a workspace. */
 export function readPendingName(
   replied: string,
@@ -32,7 +36,8 @@ export function readPendingName(
   const ask = matchWorkspaceAsk(reply)
   if ((ask?.kind === 'save' && !ask.name) || readReply(reply) === 'wait')
     return { kind: question.reasks < MAX_NAME_REASKS ? 'reask' : 'giveup' }
-  if (ask || NOT_A_NAME_RE.test(replyInEnglish(reply)) || QUESTION_RE.test(reply)) return { kind: 'drop' }
+  const isOther = ask || NOT_A_NAME_RE.test(replyInEnglish(reply)) || QUESTION_RE.test(reply) || isAsk(reply)
+  if (isOther || readReply(reply) === 'no') return { kind: 'drop' }
   const said = reply.replace(NAME_LEAD_RE, '').trim()
   const name = said.split(/\s+/).length > MAX_NAME_WORDS ? '' : cleanWorkspaceName(said)
   return name ? { kind: 'name', name } : { kind: 'drop' }

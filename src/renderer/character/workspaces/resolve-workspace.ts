@@ -120,14 +120,21 @@ export function resolveLooseWorkspace<Workspace extends Named>(
   return workspace ? { kind: 'hit', workspace } : ambiguous(plausible)
 }
 
+export function resolveExactName<Workspace extends Named>(
+  query: string,
+  workspaces: readonly Workspace[],
+): Workspace | undefined {
+  const said = tokensOf(query).join(' ')
+  return only(workspaces.filter(({ name }) => said !== '' && nameTokensOf(name).join(' ') === said))
+}
+
 /** For an ask that spoke of a workspace. */
 export function resolveStrictWorkspace<Workspace extends Named>(
   query: string,
   workspaces: readonly Workspace[],
 ): WorkspaceResolution<Workspace> {
-  const said = tokensOf(query).join(' ')
   // Also finds a name that is too short for a score.
-  const exact = only(workspaces.filter(({ name }) => said !== '' && nameTokensOf(name).join(' ') === said))
+  const exact = resolveExactName(query, workspaces)
   if (exact) return { kind: 'hit', workspace: exact }
   const ranked = rank(query, workspaces, STRICT_MIN)
   const tied = ranked.filter(({ score }) => ranked[0]!.score - score < 1e-9).map(({ workspace }) => workspace)

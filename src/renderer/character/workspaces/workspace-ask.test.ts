@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isWholeWorkspaceCommand, matchWorkspaceAsk, workspaceIntentForVerdict } from './workspace-ask.ts'
+import { matchWorkspaceAsk, workspaceIntentForVerdict } from './workspace-ask.ts'
 
 const save = (name: string) => ({ kind: 'save', name })
 const open = (query: string, strict: boolean) => ({ kind: 'open', query, strict })
@@ -44,9 +44,10 @@ test.each([
   ['delete the workspace mobile app, please', remove('mobile app')],
   ['delete all my workspaces', remove('')],
   ['delete the all hands workspace', remove('all hands')],
+  ['Open my Remove backgrounds workspace', open('Remove backgrounds', true)],
+  ['open my Trip to Oslo workspace', { ...open('Trip to Oslo', true), exact: true }],
 ])('reads “%s” as a workspace command', (ask, intent) => {
   expect(matchWorkspaceAsk(ask)).toEqual(intent)
-  expect(isWholeWorkspaceCommand(ask)).toBe(true)
 })
 
 test.each([
@@ -69,11 +70,6 @@ test.each([
   // This would take days if the pattern backtracked over every space.
   `open my thesis${'  ok'.repeat(45)} to`,
   `save this as my workspace ${'x'.repeat(175)}`,
-])('does not read “%s” as a workspace command', (ask) => {
-  expect(matchWorkspaceAsk(ask)).toBeUndefined()
-})
-
-test.each([
   'open my mobile app workspace and play some music',
   'open my mobile app workspace, then mail Ana',
   'save this as my mobile app workspace and open Slack',
@@ -84,9 +80,12 @@ test.each([
   'open my mobile app workspace when I get home',
   'open my mobile app workspace but not Slack',
   'save my workspace every evening',
-])('reads “%s” as more than a workspace command', (ask) => {
-  expect(matchWorkspaceAsk(ask)).toBeDefined()
-  expect(isWholeWorkspaceCommand(ask)).toBe(false)
+  'save my setup instructions as a note',
+  'what setup do I need for this camera?',
+  'which setup is better for streaming?',
+])('reads “%s” as no command, unless a workspace has all that as its name', (ask) => {
+  const intent = matchWorkspaceAsk(ask)
+  expect(intent && !('exact' in intent) ? intent : undefined).toBeUndefined()
 })
 
 test.each([

@@ -28,7 +28,9 @@ function commandsForTests(names: string[], more: WorkspacesBridge = {}, hostMore
     reply: (words: string) =>
       commands.workspaceNamePending()
         ? commands.tryWorkspaceNameReply(words, () => host)
-        : commands.tryWorkspacePickReply(words, () => host),
+        : commands.workspaceReplacePending()
+          ? commands.tryWorkspaceReplaceReply(words, () => host)
+          : commands.tryWorkspacePickReply(words, () => host),
   }
 }
 
@@ -91,6 +93,32 @@ test('drops the name question when the user turns to something else', async () =
   for (let again = 0; again < 3; again++) expect(await reply('save this as a workspace')).toBe(true)
   expect(told).toEqual(['Say "save this as my mobile app workspace" instead.'])
   expect([saves, workspaceNamePending()]).toEqual([[], false])
+})
+
+test.each([
+  ['yes, replace it', true, [['Thesis', undefined]]],
+  ['Keep it', true, []],
+  ['open Slack', false, []],
+])('asks before it replaces a workspace, and takes “%s” as an answer: %s', async (answer, isTaken, saved) => {
+  const { ask, reply, saves, questions } = commandsForTests(['thesis'])
+  await ask('save this as my Thesis workspace', true)
+  expect(saves).toEqual([])
+  expect(questions).toMatchObject([{ question: 'Replace your thesis workspace with what is open now?' }])
+  expect(await reply(answer)).toBe(isTaken)
+  expect(saves).toEqual(saved)
+})
+
+test('opens and deletes a workspace whose name holds a command or a connective', async () => {
+  const { ask, saved, told } = commandsForTests(['Remove backgrounds', 'Trip to Oslo', 'Delete old files'])
+  expect(await ask('open my Remove backgrounds workspace', true)).toBe(true)
+  expect(await ask('open my Trip to Oslo workspace', true)).toBe(true)
+  expect(told.map((line) => /your (.+) workspace/.exec(line)?.[1])).toEqual([
+    'Remove backgrounds',
+    'Trip to Oslo',
+  ])
+  expect(await ask('open my Trip to Oslo workspace and play music', true)).toBe(false)
+  expect(await ask('delete my Delete old files workspace', true)).toBe(true)
+  expect(saved.map(({ name }) => name)).toEqual(['Remove backgrounds', 'Trip to Oslo'])
 })
 
 test('a cancelled picker saves nothing; without one everything is saved', async () => {

@@ -1,3 +1,4 @@
+import { yesOrNo } from '../../../shared/replies/read-reply.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { listWords } from '../../../shared/util/words.ts'
@@ -13,12 +14,12 @@ import {
   MAX_WORKSPACE_CHOICES,
   pickWorkspace,
   resolveBareName,
+  resolveExactName,
   resolveLooseWorkspace,
   resolveStrictWorkspace,
   type WorkspaceResolution,
 } from './resolve-workspace.ts'
 import {
-  isWholeWorkspaceCommand,
   matchWorkspaceAsk,
   type WorkspaceIntent,
   type WorkspaceVerdict,
@@ -32,6 +33,9 @@ interface WorkspaceCommandsDeps {
   now?(): number
   sleep?(ms: number): Promise<unknown>
 }
+
+const NOT_SAVED_LINE = 'Okay, I did not save anything.'
+const REPLACE_QUESTION = { choices: ['Replace it', 'Keep it'], verbs: ['replace', 'overwrite', 'update'] }
 
 type Action = 'open' | 'delete'
 
@@ -47,6 +51,7 @@ type Question =
       members: string[]
     }
   | { kind: 'which'; askedAt: number; candidates: SavedWorkspace[]; action: Action }
+  | { kind: 'replace'; askedAt: number; name: string; apps: AppKey[] | null }
 
 type Picked = { kind: 'all' } | { kind: 'cancelled' } | { kind: 'chosen'; apps: AppKey[]; names: string[] }
 
@@ -111,6 +116,20 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     return { kind: 'chosen', apps: picked.map(({ app }) => app), names: picked.map(({ name }) => name) }
   }
 
+  /** Asks first when a workspace has this name. */
+  async function saveAs(name: string, host: CommandHost, apps: AppKey[] | null): Promise<true> {
+    const saved = await loadWorkspaces()
+    if (host.stale()) return true
+    const before = saved.find((workspace) => workspace.name.toLowerCase() === name.toLowerCase())
+    if (!before) return performSave(name, host, apps)
+    question = { kind: 'replace', askedAt: now(), name, apps }
+    const text = `Replace your ${before.name} workspace with what is open now?`
+    host.askQuestion({
+      ...{ question: text, spoken: text, holdMs: PENDING_NAME_MS, choices: REPLACE_QUESTION.choices },
+    })
+    return true
+  }
+
   async function performSave(name: string, host: CommandHost, apps: AppKey[] | null): Promise<true> {
     host.narrate('Saving your workspace…')
     if (!jarn.workspacesSave) {
@@ -134,11 +153,11 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     if (host.stale()) return true
     if (picked.kind === 'cancelled') {
       clearWorkspaceNamePending()
-      host.finish('Okay, I did not save anything.', true)
+      host.finish(NOT_SAVED_LINE, true)
       return true
     }
     const apps = picked.kind === 'chosen' ? picked.apps : null
-    if (name) return performSave(name, host, apps)
+    if (name) return saveAs(name, host, apps)
     const members =
       picked.kind === 'chosen'
         ? picked.names
@@ -204,8 +223,10 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     intent: WorkspaceIntent & { kind: Action },
     saved: readonly SavedWorkspace[],
   ): WorkspaceResolution {
-    const quoted = intent.kind === 'open' && intent.exact && saved.find(({ name }) => name === intent.query)
-    if (quoted) return { kind: 'hit', workspace: quoted }
+    if (intent.exact) {
+      const named = saved.find(({ name }) => name === intent.query) ?? resolveExactName(intent.query, saved)
+      return named ? { kind: 'hit', workspace: named } : { kind: 'miss' }
+    }
     if (intent.kind === 'open' && !intent.strict) return resolveLooseWorkspace(intent.query, saved)
     const found = resolveStrictWorkspace(intent.query, saved)
     // "Mobile 2" is close enough to "Mobile 1" to open it, but not to delete it.
@@ -220,8 +241,8 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
 
   return {
     /**
-     * Handles a workspace ask. Returns false to leave it to other handlers. With `door`, only whole commands
-     * that match one workspace are handled.
+     * Handles a workspace ask. Returns false to leave it to other handlers. With `door`, only those that
+     * match one workspace are handled.
      */
     async tryWorkspaceCommand(
       ask: string,
@@ -230,7 +251,7 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     ): Promise<boolean> {
       const reading = matchWorkspaceAsk(ask)
       const intent = verdict ? workspaceIntentForVerdict(reading, verdict) : reading
-      if (!intent || (door && !isWholeWorkspaceCommand(ask, intent))) return false
+      if (!intent) return false
 
       let target: SavedWorkspace | null = null
       if (intent.kind === 'open' || intent.kind === 'delete') {
@@ -277,7 +298,7 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
         return true
       }
       question = null
-      if (reply.kind === 'name') return performSave(reply.name, host, held.apps)
+      if (reply.kind === 'name') return saveAs(reply.name, host, held.apps)
       host.finish('Say "save this as my mobile app workspace" instead.', true)
       return true
     },
@@ -307,6 +328,19 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
         : openWorkspaceAsk(ask, workspace, host)
     },
 
+    /** Handles the reply to whether a workspace should be replaced. */
+    async tryWorkspaceReplaceReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
+      const held = isHeld('replace') && question?.kind === 'replace' ? question : null
+      if (question?.kind === 'replace') question = null
+      const answer = held && yesOrNo(ask, REPLACE_QUESTION)
+      if (!held || !answer) return false
+      const host = makeHost()
+      host.islandShow()
+      if (answer === 'yes') return performSave(held.name, host, held.apps)
+      host.finish(NOT_SAVED_LINE, true)
+      return true
+    },
+
     /** Call when the question on show gets its reply, which the user may have typed for longer than it is pending. */
     renewQuestion(): void {
       if (question) question.askedAt = now()
@@ -314,7 +348,8 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
 
     workspaceNamePending: () => isHeld('name'),
     workspacePickPending: () => isHeld('which'),
-    workspaceQuestionPending: () => isHeld('name') || isHeld('which'),
+    workspaceReplacePending: () => isHeld('replace'),
+    workspaceQuestionPending: () => isHeld('name') || isHeld('which') || isHeld('replace'),
     clearWorkspaceNamePending,
   }
 }

@@ -1,7 +1,7 @@
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { CommandHost, WorkspacesBridge } from '../../workspaces/command-host.ts'
-import { isWholeWorkspaceCommand } from '../../workspaces/workspace-ask.ts'
+import { matchWorkspaceAsk } from '../../workspaces/workspace-ask.ts'
 import { createWorkspaceCommands } from '../../workspaces/workspace-commands.ts'
 
 interface WorkspaceAsksDeps {
@@ -75,8 +75,13 @@ export function mountWorkspaceAsks(deps: WorkspaceAsksDeps) {
         attempt: () => commands.tryWorkspacePickReply(ask, makeHost),
       },
       {
+        name: 'workspace-replace-reply',
+        applies: commands.workspaceReplacePending,
+        attempt: () => commands.tryWorkspaceReplaceReply(ask, makeHost),
+      },
+      {
         name: 'workspace-ask',
-        applies: () => isWholeWorkspaceCommand(ask),
+        applies: () => matchWorkspaceAsk(ask) !== undefined,
         attempt: () => commands.tryWorkspaceCommand(ask, makeHost(), { door: true }),
       },
     ]
