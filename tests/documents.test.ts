@@ -1,0 +1,218 @@
+import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import ExcelJS from 'exceljs'
+import sharp from 'sharp'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const SAMPLES = join(import.meta.dirname, '../src/main/documents/samples')
+const inHome = (...path: string[]) => join(jarn.home, ...path)
+
+beforeAll(async () => {
+  for (const folder of ['Documents', 'Desktop', 'Downloads', 'code/prices'])
+    mkdirSync(inHome(folder), { recursive: true })
+  await jarn.signIn()
+})
+
+const planOf = (...steps: Partial<WireStep>[]) => ({
+  json: wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: steps.map((step, at) => wireStep({ id: `s${at}`, tool: 'files', effect: 'change', ...step })),
+  }),
+})
+
+const stepsOf = (said: string) =>
+  entriesOf(loggedAsk(jarn.userData, said), 'step').map(({ result }) => result)
+
+/** Asks, and waits for the end. Returns what the planner was sent in each turn. */
+async function ask(said: string, ...replies: Parameters<typeof jarn.model.queue>) {
+  jarn.model.reset()
+  jarn.model.queue(...replies)
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+  return jarn.model.requests('plan').filter((request) => request.ask === said)
+}
+
+const sheetOf = async (...path: string[]) =>
+  (await new ExcelJS.Workbook().xlsx.readFile(inHome(...path))).getWorksheet('Sheet1')!
+
+it('turns all 4,000 payments of a CSV file into a workbook, and adds a column to a workbook without a question', async () => {
+  const payments = Array.from({ length: 4000 }, (_, at) => `2026-01-${(at % 28) + 1};Payment ${at};${at},25`)
+  writeFileSync(inHome('Documents/bank.csv'), ['Date;Text;Amount', ...payments].join('\n'))
+  const convert = 'Turn bank.csv into an Excel file with a sum'
+  await ask(
+    convert,
+    planOf(
+      { id: 'csv', action: 'read', target: '~/Documents/bank.csv', effect: 'read' },
+      {
+        id: 'sheet',
+        action: 'write',
+        target: '~/Documents/bank.xlsx',
+        text: '{{out:csv}}\nSum;;=SUM(C2:C4001)',
+        after: ['csv'],
+      },
+    ),
+  )
+  expect(stepsOf(convert)).toMatchObject([
+    {},
+    { state: 'verified', out: expect.stringContaining('C4002 is 7999000.00') },
+  ])
+  const sheet = await sheetOf('Documents/bank.xlsx')
+  expect(
+    [4001, 4002].map((row) => sheet.getCell(`C${row}`).result ?? sheet.getCell(`C${row}`).value),
+  ).toEqual([3999.25, 7_999_000])
+
+  const table = { id: 'table', action: 'write', target: '~/Documents/trips.xlsx' }
+  await ask('Make a table of my trips', planOf({ ...table, text: 'Town,Days\nRome,3' }))
+  const widen = 'And what each costs, please'
+  await ask(widen, planOf({ ...table, text: 'Town,Days,Cost\nRome,3,420.50', input: '{"mode":"replace"}' }))
+  expect(stepsOf(widen)).toMatchObject([{ state: 'verified' }])
+  expect((await sheetOf('Documents/trips.xlsx')).getCell('C2').value).toBe(420.5)
+})
+
+it('gives the planner the columns of a bank statement, a Japanese bill and a filled-in form', async () => {
+  copyFileSync(join(SAMPLES, 'bank-statement.pdf'), inHome('Documents/statement.pdf'))
+  const [, second] = await ask(
+    'What came in and what went out in January?',
+    planOf({ id: 'read', action: 'read', target: '~/Documents/statement.pdf', effect: 'read' }),
+    answerWith('350 came in.'),
+  )
+  expect(second!.text).toContain('Gutschrift Meier |  | 350,00 | 1.150,00')
+
+  const picked = jarn.run('island.html', 'jarn.attachFiles()')
+  const files = ['japanese-bill.pdf', 'filled-form.pdf'].map((name) => join(SAMPLES, name))
+  await jarn.fill('Paths', '[role=alertdialog]', files.join(';'))
+  await jarn.press('Attach', '[role=alertdialog]')
+  await picked
+  const [first] = await ask(
+    'What is the total, and whose form is it?',
+    answerWith('6,800 yen, and Ada Lind.'),
+  )
+  expect(first!.text).toMatch(/合計 \| 6,800円.*Name \| Ada Lind/s)
+})
+
+it('renames five screenshots by what they show in four turns, and shows the planner each with its id', async () => {
+  const colours = ['red', 'green', 'blue', 'white', 'black']
+  for (const [at, background] of colours.entries())
+    await sharp({ create: { width: 600, height: 400, channels: 3, background } })
+      .png()
+      .toFile(inHome(`Desktop/Screenshot ${at}.png`))
+  const eachOf = (step: (colour: string, at: number) => Partial<WireStep>) =>
+    planOf(
+      ...colours.map((colour, at) => ({ target: `~/Desktop/Screenshot ${at}.png`, ...step(colour, at) })),
+    )
+  const said = 'Rename the screenshots on my desktop by what they show'
+  const turns = await ask(
+    said,
+    planOf({ id: 'names', action: 'list', target: '~/Desktop', effect: 'read' }),
+    eachOf(() => ({ action: 'read', effect: 'read' })),
+    eachOf((colour) => ({ action: 'rename', input: JSON.stringify({ to: `${colour}.png` }) })),
+  )
+  expect(turns.length).toBeLessThanOrEqual(4)
+  const blocks = turns[2]!.body.messages.at(-1)!.content
+  const ids = stepsOf(said).flatMap(({ out = '' }) => /is the picture (f-\w+)/.exec(out)?.[1] ?? [])
+  expect(new Set(ids).size).toBe(5)
+  expect(blocks.filter(({ type }) => type === 'image')).toHaveLength(5)
+  for (const id of ids) {
+    const at = blocks.findIndex(({ text }) => String(text).includes(id) && !String(text).includes('results'))
+    expect(blocks[at + 1]).toMatchObject({ type: 'image' })
+  }
+  const pictures = readdirSync(inHome('Desktop')).filter((name) => name.endsWith('.png'))
+  expect(pictures.sort()).toEqual(colours.map((colour) => `${colour}.png`).sort())
+})
+
+/** A PDF with a line of text on each page. */
+function pdfOf(pages: readonly string[]): string {
+  const kids = pages.map((_, at) => `${4 + 2 * at} 0 R`).join(' ')
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    `<</Type/Pages/Kids[${kids}]/Count ${pages.length}>>`,
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    ...pages.flatMap((text, at) => {
+      const content = `BT /F1 11 Tf 60 760 Td (${text}) Tj ET`
+      return [
+        `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${5 + 2 * at} 0 R/Resources<</Font<</F1 3 0 R>>>>>>`,
+        `<</Length ${content.length}>>stream\n${content}\nendstream`,
+      ]
+    }),
+  ]
+  let text = '%PDF-1.7\n'
+  const places = objects.map((object, at) => {
+    const place = text.length
+    text += `${at + 1} 0 obj\n${object}\nendobj\n`
+    return `${String(place).padStart(10, '0')} 00000 n \n`
+  })
+  const size = objects.length + 1
+  return `${text}xref\n0 ${size}\n0000000000 65535 f \n${places.join('')}trailer<</Size ${size}/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`
+}
+
+const taskOf = async (goal: string) =>
+  (await jarn.run<BackgroundTask[]>('index.html', 'jarn.getBackgroundTasks()')).find((task) =>
+    task.goal.includes(goal),
+  )
+
+it('lets a job read page 50 of a contract that lands in Downloads', async () => {
+  jarn.model.reset()
+  jarn.model.queue({ kind: 'worker', text: 'I will summarise each PDF.' })
+  await jarn.ask('when a PDF lands in Downloads, summarise it')
+  await soon(async () => (await taskOf('TRIAL RUN'))?.status).toBe('completed')
+  await jarn.ask('keep it')
+  await soon(jarn.island).toContain("I'm watching Downloads")
+
+  const path = inHome('Downloads/contract.pdf')
+  const clause = (page: number) =>
+    page === 50
+      ? 'The notice period is nine weeks.'
+      : `Clause ${page}. ${'The parties agree on this. '.repeat(40)}`
+  const source = '.jarn-sources/contract.pdf'
+  jarn.model.queue(
+    { kind: 'worker', calls: [{ name: 'read_file', input: { path: source } }] },
+    { kind: 'worker', calls: [{ name: 'read_file', input: { path: source, offset: 140 } }] },
+    { kind: 'worker', text: 'A contract with a notice period of nine weeks.' },
+  )
+  writeFileSync(path, pdfOf(Array.from({ length: 60 }, (_, at) => clause(at + 1))))
+  await soon(async () => (await taskOf('contract.pdf'))?.status).toBe('completed')
+  const told = jarn.model.requests('worker').at(-1)!.text
+  expect(told).toContain('Clause 1.')
+  expect(told).toContain('The notice period is nine weeks.')
+})
+
+it('has a task write a workbook with its sum, and count and read all of a long log', async () => {
+  const folder = inHome('code/prices')
+  const line = (at: number) => `${at} ${at % 12 === 0 ? 'ERROR' : 'ok'} ${'x'.repeat(92)}\n`
+  writeFileSync(
+    join(folder, 'app.log'),
+    `${Array.from({ length: 60_000 }, (_, at) => line(at)).join('')}the last line\n`,
+  )
+  const goal = 'Compare the prices and count the errors'
+  jarn.model.reset()
+  jarn.model.queue(
+    {
+      kind: 'worker',
+      calls: [
+        {
+          name: 'write_file',
+          input: { path: 'prices.xlsx', content: 'Shop,Price\nA,7.00\nB,5.50\nC,6.10\nSum,=SUM(B2:B4)' },
+        },
+        { name: 'run_command', input: { command: 'grep', args: ['-c', 'ERROR', 'app.log'] } },
+        { name: 'search', input: { pattern: 'the last line', path: 'app.log' } },
+      ],
+    },
+    { kind: 'worker', text: 'Done.' },
+  )
+  await jarn.run(
+    'island.html',
+    `jarnIsland.startBackgroundTask(${JSON.stringify({ kind: 'agent-task', projectPath: folder, goal })})`,
+  )
+  await soon(async () => (await taskOf(goal))?.status).toBe('completed')
+  const told = jarn.model.requests('worker').at(-1)!.text
+  expect(told).toContain('B5 is 18.60')
+  expect(told).toMatch(/\b5000\b/)
+  expect(told).toContain('60001:the last line')
+})
