@@ -53,6 +53,11 @@ describe('a click by pixel', () => {
       ({ screen }) => Object.assign(screen, { modal: dialogOf('SecurityAgent', 'com.apple.SecurityAgent') }),
       { systemDialog: { kind: 'authentication' } },
     ],
+    [
+      'macOS does not let Jarn click',
+      ({ screen }) => Object.assign(screen, { accessibility: false }),
+      { error: expect.stringMatching(/^input-unavailable: /) },
+    ],
   ])('is not sent when %s', async (_name, change, refusal) => {
     const world = fakeDesktop()
     const guard = await world.begin()

@@ -37,6 +37,8 @@ export interface Desktop {
   browsers: Pick<Browsers, 'withBrowserDom' | 'browserAct'>
   permissions: {
     screenAccessStatus(): string
+    /** Whether Jarn may click and type. Otherwise the user is led to the setting. */
+    checkAccessibility(reason: string): boolean
     checkScreenAccess(reason: string): unknown
     surfacePermissionCard(options: { relaunch: boolean; relaunchFor: 'helper'; reason: string }): unknown
   }

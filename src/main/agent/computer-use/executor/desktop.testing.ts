@@ -55,6 +55,8 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     display: { id: 2, bounds: { ...DISPLAY_BOUNDS }, workArea: DISPLAY_BOUNDS },
     hitPid: CHAT.pid,
     modal: null as SystemModalSnapshot | null,
+    /** Whether macOS lets Jarn click and type. */
+    accessibility: true,
     /** Runs after each input, and may return its reply. */
     onInput: (_line: string): Partial<AxRunReply> | undefined => undefined,
   }
@@ -163,6 +165,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     noteVerdictObservation: () => 1,
     appScripts: { newRun() {}, reset() {} },
     guards: { readSystemModal: async () => screen.modal },
+    permissions: { checkAccessibility: () => screen.accessibility },
     appMenus: { menuPressBridge: ({ path }: { path: string[] }) => send(`menu ${path.join('>')}`) },
     perception: {
       live: {

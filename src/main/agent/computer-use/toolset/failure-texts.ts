@@ -1,5 +1,9 @@
+import { mayHaveArrived } from './may-have-arrived.ts'
+
 export const STOPPED_TEXT = 'Not executed: the user stopped the task.'
 export const ACTION_FAILED_TEXT = 'The action failed. Take a screenshot and try a different way.'
+const MAYBE_ACTED_TEXT =
+  'The app has not answered yet, so the action may have happened. Take a screenshot and look before you try again.'
 
 /** What the toolset reads of an executor's answer. */
 export interface ExecOutcome {
@@ -45,6 +49,7 @@ export function execFailureText(outcome: Omit<ExecOutcome, 'ok'>): string {
   }
   if (error === 'no-capture') return 'Not executed: take a screenshot first.'
   if (error === 'empty') return 'Not executed: the text is empty.'
+  if (mayHaveArrived({ error })) return MAYBE_ACTED_TEXT
   // A refusal such as "secure-field: …" or "gate-deny P4 …" must reach the model, or it would try another way.
   return /^(?:gate-deny |[a-z-]+: )/.test(error) ? error : ACTION_FAILED_TEXT
 }

@@ -3,11 +3,16 @@ import type { ExecActionResult, ObservationRef } from '../../../../../shared/ipc
 import { type AppRef, sameApp } from '../../../../desktop/focus/same-app.ts'
 import { gatedExecution } from '../../../../desktop/guards/execution-gate.ts'
 import { computerCaptureRefusal } from '../../focus/computer-focus.ts'
+import { mayHaveArrived } from '../../toolset/may-have-arrived.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
-import { mayHaveArrived } from './windows-rungs.ts'
 
 export const ABORTED: ExecActionResult = { ok: false, error: 'aborted' }
+const NOT_ALLOWED: ExecActionResult = {
+  ok: false,
+  error:
+    'input-unavailable: macOS does not let Jarn click and type until the user turns it on under Privacy & Security > Accessibility, which is open now.',
+}
 
 const KEYBOARD_ACTIONS = ['type', 'key', 'hold_key']
 
@@ -33,7 +38,7 @@ export interface Act {
 export type Bracket = ReturnType<typeof createBracket>
 
 /** Returns the wrapper that checks system dialogs, the observed window and the task's app around an action. */
-export function createBracket({ platform, input, overlay, loopGate }: Desktop, checks: Checks) {
+export function createBracket({ platform, input, overlay, permissions, loopGate }: Desktop, checks: Checks) {
   const { run, focus, taskFocus, dialogs } = checks
 
   /** The action has run, so its result stays. The guard learns where it left the focus. */
@@ -86,6 +91,7 @@ export function createBracket({ platform, input, overlay, loopGate }: Desktop, c
     }
 
     async function checkAndPerform(): Promise<ExecActionResult> {
+      if (!permissions.checkAccessibility(action)) return NOT_ALLOWED
       const refusal = await check(request.requireObservation ? run.observedFront : null, dialogChecked)
       if (refusal) return refusal
       const front = checkedFront ?? (await run.readFront())

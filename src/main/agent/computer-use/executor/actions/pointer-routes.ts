@@ -8,6 +8,7 @@ import type { AxRunReply } from '../../../../desktop/input/run-reply.ts'
 import { reactedLate, UnseenClicks } from '../../../../desktop/pointer/real-cursor.ts'
 import { sidesOf } from '../../../../desktop/windows/frame.ts'
 import type { PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
+import { mayHaveArrived } from '../../toolset/may-have-arrived.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { hitsSameElement, TARGET_MOVED } from './aim.ts'
@@ -15,7 +16,7 @@ import type { Act } from './bracket.ts'
 import { createCursorBorrows } from './cursor-borrow.ts'
 import { createScrollRoutes } from './scroll/routes.ts'
 import { createTerminalClick } from './terminal-click.ts'
-import { mayHaveArrived, type WindowsRungs } from './windows-rungs.ts'
+import type { WindowsRungs } from './windows-rungs.ts'
 
 const PRESSABLE_RE =
   /^(?:ax)?(?:button|link|checkbox|radio(?:button)?|switch|tab|menuitem|disclosuretriangle)$/i

@@ -5,6 +5,7 @@ import { place, typingTimeoutMs } from '../../../../desktop/helper/ax-operations
 import { type AxRunReply, refused } from '../../../../desktop/input/run-reply.ts'
 import { writeClipboardForUser } from '../../../../desktop/input/user-copy.ts'
 import { isCanvasOrWebGameSurface } from '../../../../safety/gate/facts/surfaces.ts'
+import { mayHaveArrived } from '../../toolset/may-have-arrived.ts'
 import type { Desktop } from '../deps.ts'
 
 const WIN32_NO_KEYBOARD =
@@ -20,12 +21,6 @@ const EVERY_ROUTE_FAILED =
   ' (every write route at this point failed — AX value, clipboard paste, and synthesized keystrokes; do NOT retry the same type at the same point. Click the exact input line/field first so focus is visibly there, or use the ax tool to type into a named element by [index])'
 
 const SHORT_PRINTABLE_RE = /^[ -~]{0,32}$/
-
-/** After these errors the input may have arrived, so another route could deliver it twice. */
-export const mayHaveArrived = ({ error = '' }: { error?: string }): boolean =>
-  /aborted|timed out|timeout|exited|unconfirmed|spawn-failed|maybe-acted|socket (?:error|closed)|stopped answering/.test(
-    error,
-  )
 
 const clipboardRefused = ({ error = '' }: AxRunReply) => /^clipboard-(?:refused|unavailable|busy)/.test(error)
 

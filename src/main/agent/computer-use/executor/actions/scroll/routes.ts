@@ -4,10 +4,10 @@ import type { ExecActionResult } from '../../../../../../shared/ipc/computer-act
 import { canonicalBrowserApp } from '../../../../../desktop/focus/browsers.ts'
 import type { AxRunReply } from '../../../../../desktop/input/run-reply.ts'
 import { contains } from '../../../../../surfaces/rectangles.ts'
+import { mayHaveArrived } from '../../../toolset/may-have-arrived.ts'
 import type { Desktop } from '../../deps.ts'
 import type { Act } from '../bracket.ts'
 import type { CursorBorrows } from '../cursor-borrow.ts'
-import { mayHaveArrived } from '../windows-rungs.ts'
 import { type ScrollRequest, scrollWithKeys } from './keys.ts'
 
 type Route = (act: Act, request: ScrollRequest) => Promise<ExecActionResult | null>
