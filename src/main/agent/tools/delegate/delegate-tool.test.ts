@@ -44,8 +44,7 @@ function run(
   const cancelTask = vi.fn(() => true)
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
-    projects: () => [{ projectName: 'Web Shop', projectPath: '/code/shop' }],
-    findFolder: async (name) => (name === 'garden' ? '/code/garden' : null),
+    findFolder: async (name) => ({ garden: '/code/garden', 'web-shop': '/code/shop' })[name] ?? null,
     narrowScope: async (folder) => (folder === '/Users/ada/Archive' ? undefined : folder),
     classifyText: () => ({ verdict: 'allow', reason: '', command: '' }),
     attachedPaths: () => more.attached ?? [],
@@ -81,7 +80,6 @@ function run(
 
 it.each([
   ['web-shop', '/code/shop'],
-  ['garden', '/code/garden'],
   ['~/code/shop/', '/Users/ada/code/shop'],
   ['~', ''],
   [undefined, ''],
@@ -132,7 +130,9 @@ it('applies the latest finished work of the project that waits for it', async ()
   const { changed, receipt } = run({ cwd: 'web-shop' }, { action: 'apply', tasks, said })
   expect(await receipt).toMatchObject({
     ok: true,
-    data: { report: expect.stringMatching(/into \/code\/shop: src\/cart\.ts\. .*undo.* Zed has it open\.$/) },
+    data: {
+      report: expect.stringMatching(/into \/code\/shop: src\/cart\.ts\. “Undo that” .* Zed has it open\.$/),
+    },
   })
   expect(changed()).toEqual([['new', 'apply']])
   expect(await run({}, { action: 'apply' }).receipt).toMatchObject({ error: 'nothing_to_apply' })

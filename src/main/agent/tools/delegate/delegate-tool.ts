@@ -17,7 +17,6 @@ import { goalPaths } from '../../../tasks/delegation/goal-paths.ts'
 import { namedCodingAgent } from '../../../tasks/delegation/named-coding-agent.ts'
 import { isInside } from '../../../tasks/is-inside.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
-import { type NamedProjects, projectByName } from '../project-by-name.ts'
 import { openWorkCalled, workStatus } from './running-work.ts'
 import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work-changes.ts'
 
@@ -26,8 +25,10 @@ const QUESTION_MAX = 300
 /** A crew that can't start at all is refused sooner. */
 const CREW_REFUSAL_MS = 2000
 
-interface DelegateDeps extends NamedProjects, WorkChangesDeps {
+interface DelegateDeps extends WorkChangesDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
+  /** Finds the folder of the project that a name means. */
+  findFolder(name: string): Promise<string | null>
   /** The part of a too large folder that the words mean; undefined when they name none. */
   narrowScope(folder: string, words: string): Promise<string | undefined>
   classifyText(text: string): CommandDecision
@@ -69,7 +70,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     changeCrew,
     isCrewApplied,
     cancelTask,
-    ...named
+    findFolder,
   } = deps
   const changes = createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied })
   const home = trimEndChars(os.homeFolder, '/\\')
@@ -79,7 +80,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     const path = trimEndChars(expandHome(cwd, home), '/\\')
     // The home folder is no project, and far too large to copy.
     if (!cwd || path === home) return ''
-    return os.path.isAbsolute(path) ? path : projectByName(named, cwd)
+    return os.path.isAbsolute(path) ? path : findFolder(cwd)
   }
 
   const unknownProject = (cwd: string) =>

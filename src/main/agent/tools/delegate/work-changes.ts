@@ -104,7 +104,7 @@ export function createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied
         const note = textOr(asObject(await control(task, action))?.note, '')
         const report =
           action === 'apply'
-            ? `I put the changes into ${place}: ${namesOf(files)}. Say “undo that” to take them out again`
+            ? `I put the changes into ${place}: ${namesOf(files)}. “Undo that” takes them out`
             : `I took the changes out of ${place} again: ${namesOf(files)}`
         return {
           ok: true,
