@@ -1,6 +1,4 @@
-import { readFileSync, statSync } from 'node:fs'
 import { asObject, type JsonObject } from '../../shared/util/json.ts'
-import { moveAside } from '../storage/atomic-files.ts'
 import { DurableFile } from '../storage/durable-file.ts'
 
 interface StoredFileOptions {
@@ -13,7 +11,7 @@ interface StoredFileOptions {
 
 const REASONS = { tooLarge: 'too large', invalid: 'unknown shape', full: 'storage limit reached' }
 
-/** A JSON object with a format version. A file that cannot be read is never overwritten. */
+/** A JSON object with a format version. */
 export class StoredFile {
   readonly #file: DurableFile
   readonly #version: number
@@ -21,34 +19,22 @@ export class StoredFile {
   readonly #reasons: typeof REASONS
 
   constructor(path: string, { store, version, maxBytes, reasons = REASONS }: StoredFileOptions) {
-    this.#file = new DurableFile(path, { store, warn() {} })
+    this.#file = new DurableFile(path, { store })
     this.#version = version
     this.#maxBytes = maxBytes
     this.#reasons = reasons
   }
 
-  /**
-   * Returns null when there is no file. Throws when the file is unreadable or one of `lists` is not a list, after
-   * moving the file aside. If that fails too, nothing is written for the rest of the run.
-   */
+  /** Returns null when there is no file, and when neither it nor its copy holds all of the `lists`. */
   read(...lists: string[]): JsonObject | null {
-    const { path } = this.#file
-    try {
-      const size = statSync(path, { throwIfNoEntry: false })?.size
-      if (size === undefined) return null
-      if (size > this.#maxBytes) throw new Error(this.#reasons.tooLarge)
-      const stored = asObject(JSON.parse(readFileSync(path, 'utf8')))
+    const parse = (text: string): JsonObject => {
+      if (Buffer.byteLength(text) > this.#maxBytes) throw new Error(this.#reasons.tooLarge)
+      const stored = asObject(JSON.parse(text))
       if (stored?.version !== this.#version || !lists.every((name) => Array.isArray(stored[name])))
         throw new Error(this.#reasons.invalid)
       return stored
-    } catch (error) {
-      try {
-        moveAside(path)
-      } catch {
-        this.#file.dispose()
-      }
-      throw error
     }
+    return this.#file.readIfPossible(parse) ?? null
   }
 
   /** Returns the reason when the content was not saved. A failed write is retried in the background. */

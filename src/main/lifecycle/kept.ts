@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, renameSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { type Deletion, KEPT_FILES, type KeptName, type KeptRow } from '../../shared/kept/files.ts'
+import { attempt } from '../../shared/util/attempt.ts'
 
 interface DeletionSteps {
   /** The user had these facts forgotten. */
@@ -34,6 +35,13 @@ const workFolderOf = (dataFolder: string) => dataFolder.replace('/Library/Applic
 
 const accountFolder = (id: string) => `u-${createHash('sha256').update(id).digest('hex').slice(0, 24)}`
 
+/** A damaged file that was kept aside may hold what is deleted now. */
+function removeDamaged(path: string): void {
+  for (const name of attempt(() => readdirSync(dirname(path))) ?? [])
+    if (name.startsWith(`${basename(path)}.invalid-`))
+      attempt(() => rmSync(join(dirname(path), name), { force: true }))
+}
+
 /** Hands out the places of the data folder by the table of what Jarn keeps, and runs the user's deletions. */
 export function createKeeper(dataFolder: string) {
   const steps = new Map<KeptName, Partial<DeletionSteps>[]>()
@@ -46,6 +54,11 @@ export function createKeeper(dataFolder: string) {
   function keep(name: KeptName, given?: Partial<DeletionSteps>): string {
     if (given) steps.set(name, [...(steps.get(name) ?? []), given])
     return placeOf(name)
+  }
+
+  function placesOf(name: KeptName): string[] {
+    const accounts = attempt(() => readdirSync(join(dataFolder, 'accounts'))) ?? []
+    return [placeOf(name), ...accounts.map((id) => join(dataFolder, 'accounts', id, KEPT_FILES[name].at))]
   }
 
   return {
@@ -83,9 +96,12 @@ export function createKeeper(dataFolder: string) {
     ): Promise<string[]> {
       const failed: string[] = []
       for (const [name, { holds }] of Object.entries<KeptRow>(KEPT_FILES)) {
-        for (const given of steps.get(name as KeptName) ?? []) {
+        const given = steps.get(name as KeptName) ?? []
+        if (given.some((step) => step[kind]))
+          for (const path of placesOf(name as KeptName)) removeDamaged(path)
+        for (const step of given) {
           try {
-            await (given[kind] as ((...what: unknown[]) => unknown) | undefined)?.(...what)
+            await (step[kind] as ((...what: unknown[]) => unknown) | undefined)?.(...what)
           } catch (error) {
             console.warn(`[jarn-desktop] ${holds} could not be deleted:`, error)
             failed.push(holds)

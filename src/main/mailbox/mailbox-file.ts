@@ -1,8 +1,5 @@
-import { readFileSync, statSync } from 'node:fs'
 import type { MailboxMessage } from '../../shared/mailbox/messages.ts'
 import { asObject } from '../../shared/util/json.ts'
-import { messageOf } from '../../shared/util/message-of.ts'
-import { moveAside } from '../storage/atomic-files.ts'
 import { DurableFile } from '../storage/durable-file.ts'
 import { persistable, validate } from './message-rows.ts'
 
@@ -15,42 +12,27 @@ function numbered(rows: MailboxMessage[]): MailboxMessage[] {
   return rows.map((row) => (row.seq ? row : { ...row, seq: ++last })).sort((a, b) => a.seq - b.seq)
 }
 
-/** The stored messages. A file that cannot be read is kept under another name. */
+/** The stored messages. */
 export class MailboxFile {
   readonly #file: DurableFile
-  #usable = true
   #warned = false
 
   constructor(path: string) {
-    this.#file = new DurableFile(path, { store: 'mailbox', warn() {} })
+    this.#file = new DurableFile(path, { store: 'mailbox' })
   }
 
-  read(now: number): MailboxMessage[] {
-    const { path } = this.#file
-    try {
-      const size = statSync(path, { throwIfNoEntry: false })?.size
-      if (size === undefined) return []
-      if (size > MAX_FILE_BYTES) throw new Error('Task mailbox exceeds its size limit.')
-      const messages = asObject(JSON.parse(readFileSync(path, 'utf8')))?.messages
-      if (!Array.isArray(messages)) throw new Error('Task mailbox file is invalid.')
+  read(): MailboxMessage[] {
+    const parse = (text: string) => {
+      if (Buffer.byteLength(text) > MAX_FILE_BYTES) throw new Error('it exceeds its size limit')
+      const messages = asObject(JSON.parse(text))?.messages
+      if (!Array.isArray(messages)) throw new Error('it holds no messages')
       return numbered(messages.flatMap((row) => validate(row) ?? []).filter(persistable))
-    } catch (error) {
-      console.warn(
-        '[jarn-mailbox] Could not restore the task mailbox; starting empty. The original file was preserved.',
-        messageOf(error),
-      )
-      try {
-        moveAside(path, now)
-      } catch {
-        this.#usable = false
-      }
-      return []
     }
+    return this.#file.readIfPossible(parse) ?? []
   }
 
   /** Returns false when the messages are too large for the file. A failed write is retried in the background. */
   save(messages: readonly MailboxMessage[]): boolean {
-    if (!this.#usable) return true
     const encoded = JSON.stringify({ version: STORAGE_VERSION, messages })
     if (Buffer.byteLength(encoded) > MAX_FILE_BYTES) return false
     const result = this.#file.write(encoded)

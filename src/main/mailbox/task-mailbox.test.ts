@@ -144,14 +144,10 @@ it('keeps the questions of tasks over a restart, but neither those of asks nor t
 
 it('moves a damaged file aside and drops malformed rows', () => {
   const path = newPath()
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeFileSync(path, '{"messages":{}}')
   expect(reopened(path).openQuestions()).toEqual([])
   expect(readdirSync(join(path, '..'))).toEqual([expect.stringMatching(/^mailbox\.json\.invalid-\d+$/)])
-  expect(warn).toHaveBeenCalledWith(
-    expect.stringContaining('starting empty'),
-    'Task mailbox file is invalid.',
-  )
 
   const row = { ...question(), id: 'a', at: Date.now() }
   writeFileSync(path, JSON.stringify({ messages: [row, { ...row, id: 'b' }, { ...row, kind: 'order' }] }))

@@ -94,7 +94,7 @@ export class TaskMailbox {
 
   /** Reads the stored messages, and closes the questions of asks that ended with the last run. Call it first. */
   load(): void {
-    this.#messages = this.#file?.read(this.#now()) ?? []
+    this.#messages = this.#file?.read() ?? []
     this.#nextSeq = (this.#messages.at(-1)?.seq ?? 0) + 1
     this.#pruneExpired()
     for (const { id, taskId } of this.#openLive()) {

@@ -3,7 +3,7 @@ import { writeFileAtomicSync } from './atomic-files.ts'
 import { DurableFile, flushDurableFiles } from './durable-file.ts'
 import { onPersistence, type PersistenceEvent } from './persistence-events.ts'
 
-vi.mock('./atomic-files.ts', () => ({ writeFileAtomicSync: vi.fn() }))
+vi.mock('./atomic-files.ts', () => ({ removeQuietly: vi.fn(), writeFileAtomicSync: vi.fn() }))
 
 const disk = vi.mocked(writeFileAtomicSync)
 const warnings: string[] = []
@@ -16,7 +16,7 @@ const refuse = (code: string) =>
     throw Object.assign(new Error('refused'), { code })
   })
 const accept = () => disk.mockImplementation(() => {})
-const written = () => disk.mock.calls.map(([, data]) => data)
+const written = () => disk.mock.calls.flatMap(([path, data]) => (path.endsWith('.copy') ? [] : [data]))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -69,9 +69,9 @@ it('holds what another writer failed to save, until that writer succeeds', () =>
   const file = new DurableFile('/data/jobs.json', { store: 'jobs', warn })
   file.hold('theirs')
   expect(file.pending).toBe(true)
-  file.settledElsewhere()
+  file.settledElsewhere('newer')
   vi.advanceTimersByTime(100_000)
-  expect(disk).not.toHaveBeenCalled()
+  expect(written()).toEqual([])
   expect(warnings).toEqual([])
 
   file.hold('theirs again')

@@ -1,6 +1,10 @@
-import { writeFileAtomicSync } from './atomic-files.ts'
+import { copyFileSync, readFileSync, renameSync } from 'node:fs'
+import { basename } from 'node:path'
+import { attempt } from '../../shared/util/attempt.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
+import { removeQuietly, writeFileAtomicSync } from './atomic-files.ts'
 import { errorCode, isDiskFullError } from './disk-full.ts'
-import { reportPersistence } from './persistence-events.ts'
+import { reportLostStore, reportPersistence } from './persistence-events.ts'
 import { type RetryOptions, RetryTimer } from './retry-timer.ts'
 
 interface DurableFileOptions extends RetryOptions {
@@ -20,8 +24,8 @@ export function flushDurableFiles(): void {
 }
 
 /**
- * A file that is always written whole. Content that could not be written stays in memory and is tried
- * again until it is saved or replaced. It only writes: its owner reads the file.
+ * A file that is always written whole. Content that could not be written stays in memory and is tried again until it is
+ * saved or replaced. A second copy, always of the same content, takes the place of a damaged file.
  */
 export class DurableFile {
   readonly path: string
@@ -32,6 +36,7 @@ export class DurableFile {
   #held: string | Uint8Array | undefined
   #failing = false
   #disposed = false
+  #lost = false
 
   constructor(path: string, { store, mode, warn, ...retry }: DurableFileOptions) {
     this.path = path
@@ -44,6 +49,35 @@ export class DurableFile {
   /** Whether content is held that is not on the disk. */
   get pending(): boolean {
     return this.#held !== undefined
+  }
+
+  /** Whether there was content that could be read neither from the file nor from its copy. */
+  get isLost(): boolean {
+    return this.#lost
+  }
+
+  /**
+   * Returns undefined when there is no file, and after damage that the copy can't repair. `parse` throws for damaged
+   * text. The method throws while the file can't be read. A damaged file stays in its place until new content replaces
+   * it, so that a full disk can't hide the damage.
+   */
+  read<Value>(parse: (text: string) => Value): Value | undefined {
+    return this.#readWith(parse, (kept) => attempt(() => copyFileSync(this.path, kept)))
+  }
+
+  /**
+   * As `read`, for a store that goes on without what it can't read: a damaged file is moved aside. Nothing is written
+   * for the rest of the run when that fails, or when the file can't be read at all.
+   */
+  readIfPossible<Value>(parse: (text: string) => Value): Value | undefined {
+    try {
+      return this.#readWith(parse, (kept) => renameSync(this.path, kept))
+    } catch (error) {
+      this.#warn(`[jarn-durable] ${basename(this.path)} could not be read: ${messageOf(error)}`)
+      this.dispose()
+      this.#lose()
+      return undefined
+    }
   }
 
   write(encoded: string | Uint8Array): WriteResult {
@@ -61,8 +95,14 @@ export class DurableFile {
     this.#retry.schedule()
   }
 
-  /** Call when another writer of the same file has saved newer content. */
-  settledElsewhere(): void {
+  /** Call when another writer of the same file has saved this newer content. */
+  settledElsewhere(saved: string | Uint8Array): void {
+    try {
+      writeFileAtomicSync(this.#copyPath, saved, { mode: this.#mode, flush: false })
+    } catch {
+      // An older copy would bring back what was erased since.
+      removeQuietly(this.#copyPath)
+    }
     this.#held = undefined
     this.#failing = false
     unsaved.delete(this)
@@ -72,16 +112,54 @@ export class DurableFile {
   /** Tries the held content now. */
   flush(): WriteResult {
     if (this.#held === undefined) return { ok: true }
+    const held = this.#held
     try {
-      writeFileAtomicSync(this.path, this.#held, { mode: this.#mode })
+      writeFileAtomicSync(this.path, held, { mode: this.#mode })
     } catch (error) {
       return this.#failed(error)
     }
     const recovered = this.#failing
-    this.settledElsewhere()
+    this.settledElsewhere(held)
     if (recovered) this.#warn(`[jarn-durable] ${this.#store} saved again after a write failure.`)
     reportPersistence({ store: this.#store, ok: true, diskFull: false, path: this.path })
     return { ok: true }
+  }
+
+  get #copyPath(): string {
+    return `${this.path}.copy`
+  }
+
+  #readWith<Value>(parse: (text: string) => Value, keepAs: (path: string) => unknown): Value | undefined {
+    let text: string
+    try {
+      text = readFileSync(this.path, 'utf8')
+    } catch (error) {
+      if (errorCode(error) === 'ENOENT') return undefined
+      throw error
+    }
+    try {
+      return parse(text)
+    } catch (error) {
+      const kept = `${this.path}.invalid-${Date.now()}`
+      this.#warn(
+        `[jarn-durable] ${basename(this.path)} is damaged (${messageOf(error)}) and kept as ${basename(kept)}`,
+      )
+      keepAs(kept)
+    }
+    try {
+      const copy = readFileSync(this.#copyPath, 'utf8')
+      const value = parse(copy)
+      this.write(copy)
+      return value
+    } catch {
+      this.#lose()
+      return undefined
+    }
+  }
+
+  #lose(): void {
+    this.#lost = true
+    reportLostStore(this.path)
   }
 
   #failed(error: unknown): WriteResult {

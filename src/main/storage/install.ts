@@ -1,10 +1,12 @@
 import { basename } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { localizeOwnLine } from '../../shared/island/platform-wording.ts'
+import { KEPT_FILES, type KeptRow } from '../../shared/kept/files.ts'
 import { listWords } from '../../shared/util/words.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installDiskPressure } from './disk-pressure.ts'
 import type { KeyValueStores } from './key-value-store.ts'
+import { onLostStore } from './persistence-events.ts'
 import { configurePrivacyGate } from './privacy-gate.ts'
 import { SealedKeyValueStore } from './sealed-key-value-store.ts'
 import { createUserFiles } from './user-files.ts'
@@ -19,6 +21,13 @@ interface StorageDeps {
 }
 
 export type Storage = ReturnType<typeof installStorage>
+
+/** What the user calls the store at this path. Empty for what Jarn finds out again by itself. */
+function lostWords(path: string): string {
+  const rows: KeptRow[] = Object.values(KEPT_FILES)
+  const row = rows.find(({ at }) => at && path.replaceAll('\\', '/').endsWith(`/${at}`))
+  return row && (row.of === 'own' || row.at === `${SETTINGS_STORE}.json`) ? row.holds : ''
+}
 
 export const SETTINGS_STORE = 'jarn-desktop'
 
@@ -35,6 +44,10 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
       logsPath: logs,
       notify: (line) => notice(localizeOwnLine(line, os.name)),
       clearChromiumCache: network.clearCaches,
+    })
+    onLostStore((path) => {
+      const holds = lostWords(path)
+      if (holds) notice(`Jarn could not read ${holds}, because the file is damaged.`)
     })
     const restored = (await userFiles.restoreUnfinished()).map((path) => basename(path))
     if (restored.length > 0)

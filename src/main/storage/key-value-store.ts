@@ -1,8 +1,5 @@
-import { copyFileSync, readFileSync } from 'node:fs'
 import { basename, isAbsolute, join } from 'node:path'
-import { attempt } from '../../shared/util/attempt.ts'
-import { asObject, parseJson } from '../../shared/util/json.ts'
-import { errorCode } from './disk-full.ts'
+import { asObject } from '../../shared/util/json.ts'
 import { DurableFile, type WriteResult } from './durable-file.ts'
 
 /**
@@ -22,27 +19,11 @@ export interface KeyValueStore {
 /** Written after damage, so that the next start still knows of it. */
 const DAMAGED_KEY = 'storage.damaged'
 
-/** Values are held as JSON text, so that callers can't mutate a stored value. Null when the file is damaged. */
-function readValues(path: string): Map<string, string> | null {
-  let text: string
-  try {
-    text = readFileSync(path, 'utf8')
-  } catch (error) {
-    if (errorCode(error) === 'ENOENT') return new Map()
-    throw error
-  }
-  const values = asObject(parseJson(text))
-  if (values) return new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
-  return null
-}
-
-/** The damaged file stays in its place until new values replace it, so that a full disk can't hide the damage. */
-function keepDamaged(path: string): void {
-  const kept = `${path}.invalid-${Date.now()}`
-  attempt(() => copyFileSync(path, kept))
-  console.warn(
-    `[jarn-durable] ${basename(path)} is damaged; starting empty and keeping it as ${basename(kept)}`,
-  )
+/** Values are held as JSON text, so that callers can't mutate a stored value. */
+function valuesIn(text: string): Map<string, string> {
+  const values = asObject(JSON.parse(text))
+  if (!values) throw new Error('it holds no object')
+  return new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
 }
 
 function createStore(path: string, name: string): KeyValueStore {
@@ -50,7 +31,7 @@ function createStore(path: string, name: string): KeyValueStore {
   let loaded: Map<string, string> | undefined
 
   function load(): Map<string, string> {
-    loaded ??= readValues(path) ?? startAnew()
+    loaded ??= file.read(valuesIn) ?? startAnew()
     return loaded
   }
 
@@ -60,9 +41,8 @@ function createStore(path: string, name: string): KeyValueStore {
   }
 
   function startAnew(): Map<string, string> {
-    keepDamaged(path)
-    const values = new Map([[DAMAGED_KEY, 'true']])
-    save(values)
+    const values = new Map(file.isLost ? [[DAMAGED_KEY, 'true']] : [])
+    if (file.isLost) save(values)
     return values
   }
 

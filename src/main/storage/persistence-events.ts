@@ -11,6 +11,11 @@ export interface PersistenceEvent {
   path?: string
 }
 
+const lostListeners = createListeners<[path: string]>('[jarn-durable] lost stores')
+/** Calls back with the path of a store that could be read neither from its file nor from its second copy. */
+export const onLostStore = lostListeners.add
+export const reportLostStore = (path: string): void => queueMicrotask(() => lostListeners.emit(path))
+
 const listeners = createListeners<[event: PersistenceEvent]>('[jarn-durable] writes')
 export const onPersistence = listeners.add
 

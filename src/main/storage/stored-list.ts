@@ -1,38 +1,29 @@
-import { readFileSync } from 'node:fs'
-import { messageOf } from '../../shared/util/message-of.ts'
-import { moveAside } from './atomic-files.ts'
-import { errorCode } from './disk-full.ts'
-import { DurableFile } from './durable-file.ts'
+import { DurableFile, type WriteResult } from './durable-file.ts'
 
-/** A file with a JSON list. A damaged one is moved aside, and one that can't be read is never overwritten. */
+function listIn(text: string): unknown[] {
+  const stored: unknown = JSON.parse(text)
+  if (!Array.isArray(stored)) throw new Error('it holds no list')
+  return stored
+}
+
+/** A file with a JSON list. */
 export class StoredList {
   readonly #file: DurableFile
-  readonly #store: string
 
   constructor(path: string, store: string) {
     this.#file = new DurableFile(path, { store })
-    this.#store = store
   }
 
   read(): unknown[] {
-    const { path } = this.#file
-    try {
-      const stored: unknown = JSON.parse(readFileSync(path, 'utf8'))
-      if (!Array.isArray(stored)) throw new Error('the file holds no list')
-      return stored
-    } catch (error) {
-      if (errorCode(error) === 'ENOENT') return []
-      console.warn(`[jarn-durable] the ${this.#store} could not be read:`, messageOf(error))
-      try {
-        moveAside(path)
-      } catch {
-        this.#file.dispose()
-      }
-      return []
-    }
+    return this.#file.readIfPossible(listIn) ?? []
   }
 
-  write(rows: readonly object[]): void {
-    this.#file.write(JSON.stringify(rows))
+  write(rows: readonly object[]): WriteResult {
+    return this.#file.write(JSON.stringify(rows))
+  }
+
+  close(): void {
+    this.#file.flush()
+    this.#file.dispose()
   }
 }

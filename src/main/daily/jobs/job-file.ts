@@ -1,12 +1,9 @@
-import { readFileSync } from 'node:fs'
 import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import type { JobRun, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { asObject } from '../../../shared/util/json.ts'
-import { messageOf } from '../../../shared/util/message-of.ts'
 import { listOf, objectsOf } from '../../../shared/util/present.ts'
-import { moveAside } from '../../storage/atomic-files.ts'
-import { errorCode } from '../../storage/disk-full.ts'
-import { DurableFile } from '../../storage/durable-file.ts'
+import type { WriteResult } from '../../storage/durable-file.ts'
+import { StoredList } from '../../storage/stored-list.ts'
 
 /** Returns the stored job with defaults for what an older file lacks. */
 function jobOf(row: Partial<ScheduledJob>): ScheduledJob[] {
@@ -24,39 +21,15 @@ function jobOf(row: Partial<ScheduledJob>): ScheduledJob[] {
   ]
 }
 
-/** The file of the jobs: a JSON list. One that cannot be read is moved aside, never overwritten. */
+/** The file of the jobs: a JSON list. */
 export class JobFile {
-  readonly #file: DurableFile
+  readonly #file: StoredList
 
   constructor(path: string) {
-    this.#file = new DurableFile(path, { store: 'jobs' })
+    this.#file = new StoredList(path, 'jobs')
   }
 
-  read(): ScheduledJob[] {
-    const { path } = this.#file
-    try {
-      const stored: unknown = JSON.parse(readFileSync(path, 'utf8'))
-      if (!Array.isArray(stored)) throw new Error('it holds no list')
-      return objectsOf(stored).flatMap(jobOf)
-    } catch (error) {
-      if (errorCode(error) === 'ENOENT') return []
-      console.warn(`[jarn-jobs] jobs.json could not be read (${messageOf(error)}); starting with no jobs.`)
-      try {
-        moveAside(path)
-      } catch {
-        // Nothing is written for the rest of this run.
-        this.#file.dispose()
-      }
-      return []
-    }
-  }
-
-  write(jobs: readonly ScheduledJob[]): void {
-    this.#file.write(JSON.stringify(jobs))
-  }
-
-  close(): void {
-    this.#file.flush()
-    this.#file.dispose()
-  }
+  read = (): ScheduledJob[] => objectsOf(this.#file.read()).flatMap(jobOf)
+  write = (jobs: readonly ScheduledJob[]): WriteResult => this.#file.write(jobs)
+  close = (): void => this.#file.close()
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { mkdirSync, renameSync, statSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isFinished, needsResultCheck } from '../../../shared/tasks/states.ts'
@@ -6,7 +6,6 @@ import { type BackgroundTask, TASK_STATUSES } from '../../../shared/tasks/task.t
 import { asObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
-import { moveAside } from '../../storage/atomic-files.ts'
 import { errorCode, isDiskFullError } from '../../storage/disk-full.ts'
 import { DurableFile } from '../../storage/durable-file.ts'
 import { reportPersistence } from '../../storage/persistence-events.ts'
@@ -56,26 +55,13 @@ export class HistoryFile {
     this.#durable = new DurableFile(path, { store: STORE })
   }
 
-  /** Moves a damaged file aside. */
   load(): BackgroundTask[] {
-    try {
-      const rows: unknown = JSON.parse(readFileSync(this.#path, 'utf8'))
-      if (!Array.isArray(rows)) throw new Error('The task history is not a list.')
+    const parse = (text: string) => {
+      const rows: unknown = JSON.parse(text)
+      if (!Array.isArray(rows)) throw new Error('it holds no list')
       return rows.filter(isRecord).map(restored)
-    } catch (error) {
-      if (errorCode(error) !== 'ENOENT') {
-        console.warn(
-          '[jarn-background] the task history could not be read and is kept aside:',
-          messageOf(error),
-        )
-        try {
-          moveAside(this.#path)
-        } catch {
-          // The next save replaces it.
-        }
-      }
-      return []
     }
+    return this.#durable.readIfPossible(parse) ?? []
   }
 
   /** Call for each record that changed. */
@@ -135,13 +121,13 @@ export class HistoryFile {
     try {
       text = this.historySnapshot(current())
       mkdirSync(dirname(this.#path), { recursive: true, mode: 0o700 })
-      await writeFile(temporary, text, { mode: 0o600 })
+      await writeFile(temporary, text, { mode: 0o600, flush: true })
       if (isNewest()) {
         // Synchronous, so that no newer save can come between the check and the replacement.
         renameSync(temporary, this.#path)
         isReplaced = true
         this.#hasWarned = false
-        this.#durable.settledElsewhere()
+        this.#durable.settledElsewhere(text)
       }
     } catch (error) {
       if (isNewest()) this.#progressFailed(error, text)

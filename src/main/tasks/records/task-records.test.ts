@@ -75,7 +75,7 @@ it('does not replace a newer save by a slower one of progress', async () => {
   file.persist(records.all())
   await progress
   expect(readFileSync(path, 'utf8')).toContain('"new"')
-  expect(readdirSync(folder)).toEqual(['tasks.json'])
+  expect(readdirSync(folder)).toEqual(['tasks.json', 'tasks.json.copy'])
 })
 
 it('keeps live tasks and unchecked results when it removes the oldest', () => {

@@ -1,5 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { StandingApprovalsStore } from './standing-approvals.ts'
@@ -42,11 +42,12 @@ test('loads a bare list and drops grants that cross the floor or were revoked', 
   expect(new StandingApprovalsStore({ storagePath }).listActive()).toEqual([stored])
 })
 
-test('moves an unreadable file aside before the next grant', () => {
+test('moves a damaged file aside before the next grant', () => {
   const storagePath = storeFile('{"grants": [')
   const log = vi.fn()
-  const grant = new StandingApprovalsStore({ storagePath, log, now: () => 7 }).grant(proposal)
-  expect(log.mock.calls).toEqual([[expect.stringContaining('could not read standing-approvals.json')]])
-  expect(readFileSync(`${storagePath}.invalid-7`, 'utf8')).toBe('{"grants": [')
+  const grant = new StandingApprovalsStore({ storagePath, log }).grant(proposal)
+  const [[line]] = log.mock.calls as [[string]]
+  const kept = /standing-approvals\.json\.invalid-\d+/.exec(line)?.[0] ?? ''
+  expect(readFileSync(join(dirname(storagePath), kept), 'utf8')).toBe('{"grants": [')
   expect(new StandingApprovalsStore({ storagePath }).listActive()).toEqual([grant])
 })

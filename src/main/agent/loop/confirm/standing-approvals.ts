@@ -1,14 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
 import { z } from 'zod'
 import { CHANNELS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
 import { isStandingGrantAllowed, type StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import { asObject } from '../../../../shared/util/json.ts'
-import { messageOf } from '../../../../shared/util/message-of.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { moveAside } from '../../../storage/atomic-files.ts'
-import { errorCode } from '../../../storage/disk-full.ts'
 import { DurableFile } from '../../../storage/durable-file.ts'
 
 export const MAX_GRANTS = 200
@@ -69,10 +65,8 @@ interface StandingApprovalsDeps {
 export class StandingApprovalsStore {
   readonly #file: DurableFile | undefined
   readonly #now: () => number
-  readonly #log: (line: string) => void
   #grants: StandingGrant[] = []
   /** The file exists but could not be read, so it must be moved aside before the next write. */
-  #unreadable = false
 
   constructor({
     storagePath,
@@ -83,7 +77,6 @@ export class StandingApprovalsStore {
       ? new DurableFile(storagePath, { store: 'standing-approvals', warn: log })
       : undefined
     this.#now = now
-    this.#log = log
     // Earlier versions kept the revoked ones, with whom they named.
     this.#grants = this.#readEntries().filter(isValidStoredGrant).filter(isActive).slice(-MAX_GRANTS)
   }
@@ -127,38 +120,16 @@ export class StandingApprovalsStore {
   }
 
   #readEntries(): unknown[] {
-    this.#unreadable = false
-    if (!this.#file) return []
-    try {
-      const stored: unknown = JSON.parse(readFileSync(this.#file.path, 'utf8'))
+    const parse = (text: string) => {
+      const stored: unknown = JSON.parse(text)
       const entries = asObject(stored)?.grants ?? stored
-      if (Array.isArray(entries)) return entries
-    } catch (error) {
-      if (errorCode(error) === 'ENOENT') return []
-      this.#log(
-        `[jarn-standing] could not read standing-approvals.json (${messageOf(error)}); starting empty.`,
-      )
+      if (!Array.isArray(entries)) throw new Error('it holds no list')
+      return entries
     }
-    this.#unreadable = true
-    return []
+    return this.#file?.readIfPossible(parse) ?? []
   }
 
   #save(): void {
-    if (!this.#file || (this.#unreadable && !this.#moveFileAside(this.#file.path))) return
-    this.#unreadable = false
-    this.#file.write(JSON.stringify({ version: STORAGE_VERSION, grants: this.#grants }, null, 1))
-  }
-
-  #moveFileAside(path: string): boolean {
-    try {
-      moveAside(path, this.#now())
-    } catch (error) {
-      if (errorCode(error) === 'ENOENT') return true
-      this.#log(
-        `[jarn-standing] could not move standing-approvals.json aside (${messageOf(error)}); not saved.`,
-      )
-      return false
-    }
-    return true
+    this.#file?.write(JSON.stringify({ version: STORAGE_VERSION, grants: this.#grants }, null, 1))
   }
 }
