@@ -9,7 +9,7 @@ import type { Report } from './state.ts'
 /** A verified step of these tools has only handed its work over. */
 const HANDING_OVER: readonly string[] = ['delegate', 'session']
 /** Except with these actions, which are done when the step ends. */
-const DONE_AT_ONCE: readonly string[] = ['apply', 'stop']
+const DONE_AT_ONCE: readonly string[] = ['apply', 'undo', 'stop']
 const CHANGES_NAMED_MAX = 3
 
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
@@ -33,8 +33,11 @@ const textsOf = (reports: readonly Report[]): string[] => [
   ...new Set(reports.map(({ text }) => text).filter(Boolean)),
 ]
 
-function reportsIn({ all, reports }: Ask['state'], wanted: StepState) {
-  const done = all.flatMap(({ id, state }) => (state === wanted && reports.get(id)) || [])
+function reportsIn({ all, reports, receipts }: Ask['state'], wanted: StepState) {
+  const done = all.flatMap(({ id, state }) => {
+    const report = state === wanted && reports.get(id)
+    return report ? { ...report, text: receipts.get(id)?.data?.report ?? report.text } : []
+  })
   return { changes: done.filter(({ opens }) => !opens), opens: done.filter(({ opens }) => opens) }
 }
 
