@@ -74,7 +74,9 @@ export function ownChecks(step: LoopStep, receipt: ToolReceipt): CheckSpec[] {
     }
     case 'guide':
     case 'delegate':
-      return step.action === 'status' ? [] : check('task_state', step.id, 'started')
+      return step.action === 'status' || step.action === 'changes'
+        ? []
+        : check('task_state', step.id, 'started')
     case 'answer':
       return check('artifact_is', step.id)
     case 'memory_write':

@@ -20,7 +20,7 @@ export const WANTS_TRUE_EFFECT: readonly (string | undefined)[] = [NEEDS_CONFIRM
 export function isClarifyingStep({ tool, effect, action }: LoopStep): boolean {
   if (!isActingTool(tool)) return true
   if (tool === 'session') return effect === 'read' && (!action || action === 'read')
-  if (tool === 'delegate') return action === 'status'
+  if (tool === 'delegate') return action === 'status' || action === 'changes'
   return effect === 'read' && ['service', 'files', 'run', 'projects'].includes(tool)
 }
 
