@@ -248,6 +248,25 @@ test('moves the window that the caller means, and leaves the app’s others', as
   expect(memory.faults).toEqual([])
 })
 
+test('raises the chosen one of two maximised windows, also from another desktop', async () => {
+  const apps = createApps()
+  const chat = apps.apps[1]!
+  const [first] = chat.windows
+  chat.windows.push(
+    { ...first!, id: 43, title: 'Archive' },
+    { ...first!, id: 44, title: 'Calls', isElsewhere: true },
+  )
+  const { run, state, memory } = setUp(apps)
+  const raised = async (id: number) => {
+    expect(await run(['raisewindow', `--id=${id}`, '--pid=502'])).toMatchObject({ ok: true })
+    return state.actions.findLast((action) => action.startsWith('AXRaise'))
+  }
+  expect(await raised(43)).toBe('AXRaise Archive')
+  expect(await raised(44)).toBe('AXRaise Calls')
+  expect(await run(['raisewindow', '--id=45', '--pid=502'])).toMatchObject({ error: 'window-not-found' })
+  expect(memory.faults).toEqual([])
+})
+
 test('maps the controls around the content of a window, and reads their tooltips', async () => {
   const setting = createApps()
   const frame = { x: 100, y: 60, w: 40, h: 20 }
@@ -473,16 +492,18 @@ test('reports the modifiers that the user holds, and other keys that join them',
     (key, down) => seen.push(`${key} ${down ? 'down' : 'up'}`),
     () => {},
   )
-  state.flags = 0x840000
+  Object.assign(state, { flags: 0x840000, modifierChanges: 1 })
   vi.advanceTimersByTime(20)
   state.presses++
   vi.advanceTimersByTime(100)
   state.flags = 0
   vi.advanceTimersByTime(20)
-  // The system reports fn for an arrow key too.
-  Object.assign(state, { flags: 0x840000, held: [KEY_CODES.left] })
+  // The system reports fn for an arrow key too, and after its release.
+  Object.assign(state, { flags: 0x840000, held: [KEY_CODES.left], presses: 2 })
+  vi.advanceTimersByTime(100)
+  state.held = []
   vi.advanceTimersByTime(20)
-  expect(seen.splice(6)).toEqual(['ctrl down'])
+  expect(seen.splice(6)).toEqual(['ctrl down', 'other down', 'other up'])
   expect(seen).toEqual(['ctrl down', 'fn down', 'other down', 'other up', 'ctrl up', 'fn up'])
   vi.useRealTimers()
 })

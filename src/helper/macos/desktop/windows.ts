@@ -1,7 +1,7 @@
 import { centreInside, type Frame } from '../../../shared/desktop/frame.ts'
 import type { WindowChanges, WindowChoice, Windows } from '../../program/back.ts'
 import { MAYBE_ACTED, Refusal, shows } from '../../program/commands/command.ts'
-import type { Attributes } from '../elements/attributes.ts'
+import { type Attributes, ENHANCED } from '../elements/attributes.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { RunningApps } from './apps.ts'
@@ -11,6 +11,8 @@ import { type ListedWindow, type ListWindows, WINDOW_LAYER } from './window-list
 
 /** How long an app may take to close a window, or to ask about it. */
 const CLOSE_MS = 500
+/** How long the system may take to show another desktop. */
+const OTHER_DESKTOP_MS = 1500
 /** Smaller ones are no windows to a person, such as the shadows and hints that some apps draw as windows. */
 const MIN_SIDE = 40
 
@@ -21,6 +23,8 @@ interface WindowsDeps {
   listWindows: ListWindows
   running: RunningApps
 }
+
+const never = new AbortController().signal
 
 const frameOf = ({ x, y, w, h }: Frame): Frame => ({ x, y, w, h })
 
@@ -35,8 +39,11 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
   /** From front to back; those that are minimized or on another desktop come last. */
   function listed(): ListedWindow[] {
     const shown = listWindows('on-screen').filter(isWindow)
+    // Apps keep windows that they never show, which have no title.
+    const knowsTitles = shown.some(({ title }) => title !== undefined)
     const others = listWindows('all').filter(
-      (each) => isWindow(each) && !shown.some(({ id }) => id === each.id),
+      (each) =>
+        isWindow(each) && !shown.some(({ id }) => id === each.id) && (!knowsTitles || Boolean(each.title)),
     )
     return [...shown, ...others]
   }
@@ -49,26 +56,31 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
 
   const flag = (window: Ref, name: string) => objects.booleanOf(attributes.read(window, name)) === true
 
-  /** Finds the window's element by its place, which the accessibility tree and the window server both know. */
-  function elementOf({ pid, id, at }: WindowChoice): { app: Ref; window: Ref } {
-    const frame = id ? listWindows('all').find((each) => each.id === id && each.pid === pid) : at
-    if (id && !frame) throw new Refusal('window-not-found')
+  /** The chosen window, unless its app doesn't tell of it. */
+  function reachable({ pid, id, at }: WindowChoice): { app: Ref; window: Ref } | undefined {
     const app = attributes.app(pid)
     const front = objects.elementOf(attributes.read(app, 'AXFocusedWindow'))
     const all = objects.listOf(attributes.read(app, 'AXWindows'))
-    const window = frame ? all.find((each) => isSamePlace(frameOfElement(each), frame)) : (front ?? all[0])
-    if (!window) throw new Refusal('window-not-found')
-    return { app, window }
+    const isMeant = (each: Ref) =>
+      id ? attributes.windowIdOf(each) === id : isSamePlace(frameOfElement(each), at)
+    const window = id || at ? all.find(isMeant) : (front ?? all[0])
+    return window ? { app, window } : undefined
+  }
+
+  function elementOf(choice: WindowChoice): { app: Ref; window: Ref } {
+    const found = reachable(choice)
+    if (!found) throw new Refusal('window-not-found')
+    return found
   }
 
   /** The ids of the minimized windows. Those of an app that doesn't answer are left out. */
-  function minimizedOf(pids: Iterable<number>): Frame[] {
+  function minimizedOf(pids: Iterable<number>): number[] {
     return [...pids].flatMap((pid) => {
       try {
         const windows = objects.listOf(attributes.read(attributes.app(pid), 'AXWindows'))
         return windows
           .filter((each) => flag(each, 'AXMinimized'))
-          .flatMap((each) => frameOfElement(each) ?? [])
+          .flatMap((each) => attributes.windowIdOf(each) ?? [])
       } catch {
         return []
       }
@@ -95,7 +107,7 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
               display: (displays.find((display) => centreInside(window, display)) ?? displays[0])?.id ?? 0,
               onScreen: window.onScreen,
               ...(probed && {
-                minimized: !window.onScreen && minimized.some((each) => isSamePlace(each, window)),
+                minimized: !window.onScreen && minimized.includes(window.id),
               }),
             })),
             titles: rows.some(({ title }) => title !== undefined),
@@ -110,25 +122,36 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
         if (!window) throw new Refusal('no-window')
         return frameOf(window)
       },
-      raise: async (choice) =>
-        objects.release(() => {
+      async raise(choice) {
+        const { pid, id } = choice
+        const isReachable = async () => objects.release(() => reachable(choice) !== undefined)
+        if (id && !(await isReachable()) && listWindows('all').some((each) => each.id === id)) {
+          // An app tells only of its windows on the current desktop. The system goes to the desktop of the app in front.
+          objects.release(() => attributes.set(attributes.app(pid), 'AXFrontmost', objects.yes()))
+          await shows(isReachable, OTHER_DESKTOP_MS, never)
+        }
+        return objects.release(() => {
           const { app, window } = elementOf(choice)
           if (flag(window, 'AXMinimized')) attributes.set(window, 'AXMinimized', objects.no())
           attributes.perform(window, 'AXRaise')
           attributes.set(app, 'AXFrontmost', objects.yes())
           return { method: 'ax-raise' }
-        }),
+        })
+      },
     },
 
     windowChanges: {
       move: async (choice, to) =>
         objects.release(() => {
-          const { window } = elementOf(choice)
+          const { app, window } = elementOf(choice)
           if (flag(window, 'AXFullScreen')) throw new Refusal('fullscreen')
           if (flag(window, 'AXMinimized')) throw new Refusal('minimized')
+          const isEnhanced = flag(app, ENHANCED)
+          if (isEnhanced) attributes.set(app, ENHANCED, objects.no())
           attributes.set(window, 'AXPosition', objects.point(to))
           const resized = attributes.isSettable(window, 'AXSize')
           if (resized) attributes.set(window, 'AXSize', objects.size(to))
+          if (isEnhanced) attributes.set(app, ENHANCED, objects.yes())
           const applied = frameOfElement(window) ?? to
           return { exact: isSamePlace(applied, to), resized, applied }
         }),

@@ -8,6 +8,9 @@ const ANSWER_SECONDS = 0.5
 
 const NO_ANSWER = -25204
 
+/** With it set, a Chromium browser builds the elements of its pages, and its windows move slowly. */
+export const ENHANCED = 'AXEnhancedUserInterface'
+
 /** The error words for the codes of the accessibility functions. Others mean that the element lacks the attribute. */
 const REFUSALS: Record<number, string> = {
   [-25202]: 'stale-target',
@@ -76,6 +79,12 @@ export function createAttributes({ functions: mac }: MacSystem, objects: Objects
       const pid: [number | null] = [null]
       check(mac.AXUIElementGetPid(element, pid))
       return pid[0] ?? 0
+    },
+
+    /** The window server's number of the window that the element is, or is in. */
+    windowIdOf(element: Ref): number | undefined {
+      const id: [number | null] = [null]
+      return mac._AXUIElementGetWindow(element, id) === 0 ? id[0] || undefined : undefined
     },
 
     isSettable(element: Ref, attribute: string): boolean {

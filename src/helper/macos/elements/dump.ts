@@ -1,13 +1,21 @@
 import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
 import type { Elements } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
-import { isSamePlace, rounded } from '../desktop/places.ts'
+import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
+import { ENHANCED } from './attributes.ts'
 import type { FindDeps } from './find-element.ts'
 import { isDialog } from './kinds.ts'
 import { readWindow, unlessGone, type WindowReading } from './read-window.ts'
 
 const DEFAULT_BUDGET_MS = 2000
+const CHROMIUM_BROWSERS = new Set([
+  'com.google.Chrome',
+  'com.microsoft.edgemac',
+  'com.brave.Browser',
+  'company.thebrowser.Browser',
+  'com.vivaldi.Vivaldi',
+])
 
 type Asked = Parameters<Elements['dump']>[0]
 
@@ -23,20 +31,22 @@ interface RowWindow {
 interface DumpDeps extends FindDeps {
   idOf(ref: Ref): string
   frontPid(): number
+  bundleOf(pid: number): string | undefined
 }
 
 /** Returns the command that reads an app's windows. */
 export function createDump(deps: DumpDeps): Elements['dump'] {
-  const { objects, attributes, listWindows, readElement, idOf, frontPid } = deps
+  const { objects, attributes, listWindows, readElement, idOf, frontPid, bundleOf } = deps
   /** The apps that have been asked for their whole tree. */
   const opened = new Set<number>()
 
-  /** An Electron app shows its tree only to a client that asks for it; the others lack the attribute. */
+  /** Apps that are built on Chromium show their tree only to a client that asks for it. */
   function openTree(app: Ref, pid: number): void {
     if (opened.has(pid)) return
     opened.add(pid)
+    const isBrowser = CHROMIUM_BROWSERS.has(bundleOf(pid) ?? '')
     try {
-      attributes.set(app, 'AXManualAccessibility', objects.yes())
+      attributes.set(app, isBrowser ? ENHANCED : 'AXManualAccessibility', objects.yes())
     } catch {
       // It is no such app.
     }
@@ -88,13 +98,12 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
     const options = { deadline: started + (budgetMs ?? DEFAULT_BUDGET_MS), scrolled }
     const all = windowsOf(pid)
     const meant = wanted
-      ? all.filter((ref) => isSamePlace(unlessGone(() => readElement(ref))?.frame, wanted))
+      ? all.filter((ref) => attributes.windowIdOf(ref) === wanted.id)
       : all.slice(0, focusedWindow ? 1 : undefined)
     const readings = meant.flatMap((ref) => unlessGone(() => readWindow(ref, readElement, options)) ?? [])
     if (readings.length === 0) throw new Refusal('no-window')
 
-    const own = listWindows('on-screen').filter((each) => each.pid === pid)
-    const ids = readings.map((reading) => own.find((each) => isSamePlace(each, reading.window.frame))?.id)
+    const ids = readings.map((reading) => attributes.windowIdOf(reading.window.ref))
     let text = textMax ?? Number.POSITIVE_INFINITY
     const elements = readings.flatMap((reading, win) => {
       const button = unlessGone(() =>

@@ -17,6 +17,7 @@ const ACTIONS: Record<
 
 interface ElementsDeps extends FindDeps {
   frontPid(): number
+  bundleOf(pid: number): string | undefined
 }
 
 /** The elements of other apps' windows. */

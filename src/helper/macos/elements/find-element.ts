@@ -1,6 +1,6 @@
 import { type Point, pointInside } from '../../../shared/desktop/frame.ts'
 import type { FoundElement } from '../../program/back.ts'
-import { isSamePlace, rounded } from '../desktop/places.ts'
+import { rounded } from '../desktop/places.ts'
 import { type ListedWindow, type ListWindows, WINDOW_LAYER } from '../desktop/window-list.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
@@ -41,10 +41,7 @@ export function createFinder({ system, objects, attributes, listWindows, readEle
     const pid = attributes.pidOf(ref)
     const owner = objects.elementOf(attributes.read(ref, 'AXWindow'))
     const window = readElement(owner ?? ref)
-    const listed = listWindows('on-screen').find(
-      (each) => each.pid === pid && isSamePlace(each, window.frame),
-    )
-    return { pid, id: listed?.id, inDialog: isDialog(window.subrole) }
+    return { pid, id: attributes.windowIdOf(owner ?? ref), inDialog: isDialog(window.subrole) }
   }
 
   function describe(ref: Ref, { pid, id, inDialog } = windowOf(ref)): FoundElement {

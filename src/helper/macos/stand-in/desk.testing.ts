@@ -51,7 +51,8 @@ export interface StandInApp {
   bundle: string
   /** It has no place in the Dock yet. */
   isStarting?: boolean
-  windows: (StandInElement & { id: number; layer?: number })[]
+  /** A window on another desktop comes on screen when its app comes forward. */
+  windows: (StandInElement & { id: number; layer?: number; isElsewhere?: boolean })[]
 }
 
 interface EventContent {
@@ -83,6 +84,7 @@ export function createDesk(apps: StandInApp[]) {
     /** The keys that the user holds. */
     held: [] as number[],
     presses: 0,
+    modifierChanges: 0,
     secure: false,
     /** The processes that record, with their bundles. */
     recorders: [] as { pid: number; bundle: string }[],
@@ -119,7 +121,7 @@ export function createDesk(apps: StandInApp[]) {
     }
     if ('windows' in thing) {
       const { windows } = thing as StandInApp
-      if (name === 'AXWindows') return list(windows.map(copyOf))
+      if (name === 'AXWindows') return list(windows.filter(({ isElsewhere }) => !isElsewhere).map(copyOf))
       const { menuBar } = thing as StandInApp
       if (name === 'AXMenuBar') return menuBar && copyOf(menuBar)
       return name === 'AXFocusedWindow' && windows[0] ? copyOf(windows[0]) : undefined
@@ -180,14 +182,17 @@ export function createDesk(apps: StandInApp[]) {
   const event = (content: EventContent) => make('other', content)
   const change = (ref: Ref, content: EventContent) => void Object.assign(find(ref).content as object, content)
 
-  function windowInfo(app: StandInApp, { id, title, layer = 0, frame }: StandInApp['windows'][number]): Ref {
+  function windowInfo(
+    app: StandInApp,
+    { id, title, layer = 0, frame, isElsewhere }: StandInApp['windows'][number],
+  ): Ref {
     const facts: [Parameters<MacSystem['constant']>[0], Ref][] = [
       ['kCGWindowNumber', number(id)],
       ['kCGWindowOwnerPID', number(app.pid)],
       ['kCGWindowOwnerName', text(app.name)],
       ['kCGWindowName', text(title ?? '')],
       ['kCGWindowLayer', number(layer)],
-      ['kCGWindowIsOnscreen', boolean(true)],
+      ['kCGWindowIsOnscreen', boolean(!isElsewhere)],
       ['kCGWindowBounds', make('dictionary', frame)],
     ]
     return holding(
@@ -257,6 +262,8 @@ export function createDesk(apps: StandInApp[]) {
     },
     AXUIElementSetAttributeValue(ref: Ref, name: Ref, value: Ref) {
       const attribute = nameOf(name)
+      if (attribute === 'AXFrontmost')
+        for (const window of (thingOf(ref) as StandInApp).windows) window.isElsewhere = false
       if (attribute === 'AXManualAccessibility') return NO_SUCH_ATTRIBUTE
       const element = thingOf(ref) as StandInElement
       if (attribute === 'AXValue') element.value = find(value).content as string | number
@@ -281,6 +288,11 @@ export function createDesk(apps: StandInApp[]) {
       koffi.encode(result, 'int32_t', appOf(thingOf(ref))?.pid ?? 0)
       return 0
     },
+    _AXUIElementGetWindow(ref: Ref, result: bigint) {
+      const id = (windowOf(thingOf(ref)) as StandInApp['windows'][number] | undefined)?.id
+      koffi.encode(result, 'uint32_t', id ?? 0)
+      return id ? 0 : NO_VALUE
+    },
     AXValueGetType: (ref: Ref) => (find(ref, 'value').content as { type: number }).type,
     AXValueGetValue(ref: Ref, _type: number, result: bigint) {
       const { x, y, w, h } = find(ref, 'value').content as Frame
@@ -289,8 +301,14 @@ export function createDesk(apps: StandInApp[]) {
     },
     AXValueCreate: (type: number, value: bigint) =>
       make('value', { type, ...koffi.decode(value, type === RANGE ? RANGE_TYPE : POINT_TYPE) }),
-    CGWindowListCopyWindowInfo: () =>
-      list(apps.flatMap((app) => app.windows.map((window) => windowInfo(app, window)))),
+    CGWindowListCopyWindowInfo: (options: number) =>
+      list(
+        apps.flatMap((app) =>
+          app.windows
+            .filter(({ isElsewhere }) => options === 0 || !isElsewhere)
+            .map((window) => windowInfo(app, window)),
+        ),
+      ),
     CGRectMakeWithDictionaryRepresentation(ref: Ref, result: bigint) {
       koffi.encode(result, RECT_TYPE, find(ref, 'dictionary').content)
       return true
@@ -310,7 +328,8 @@ export function createDesk(apps: StandInApp[]) {
     CGEventSourceCreate: () => make('other', {}),
     CGEventSourceFlagsState: () => state.flags,
     CGEventSourceKeyState: (_state: number, key: number) => state.held.includes(key),
-    CGEventSourceCounterForEventType: () => state.presses,
+    CGEventSourceCounterForEventType: (_state: number, type: number) =>
+      type === 12 ? state.modifierChanges : state.presses,
     CGEventSourceSecondsSinceLastEventType: () => 10,
     CGEventCreate: () => event({ at: state.pointer }),
     CGEventGetLocation: (ref: Ref) => (find(ref).content as EventContent).at,

@@ -74,6 +74,8 @@ export interface MacFunctions {
   AXUIElementPerformAction(element: Ref, action: Ref): number
   AXUIElementCopyElementAtPosition(element: Ref, x: number, y: number, found: Out<Ref>): number
   AXUIElementGetPid(element: Ref, pid: Out<number>): number
+  /** Apple's pages don't describe it, but window managers depend on it. */
+  _AXUIElementGetWindow(element: Ref, window: Out<number>): number
   AXUIElementGetTypeID(): number
   AXValueGetTypeID(): number
   AXValueGetType(value: Ref): number
@@ -204,6 +206,7 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     AXUIElementPerformAction: [ERROR, REF, REF],
     AXUIElementCopyElementAtPosition: [ERROR, REF, 'float', 'float', out(REF)],
     AXUIElementGetPid: [ERROR, REF, out('int32_t')],
+    _AXUIElementGetWindow: [ERROR, REF, out('uint32_t')],
     AXUIElementGetTypeID: ['uint64_t'],
     AXValueGetTypeID: ['uint64_t'],
     AXValueGetType: ['uint32_t', REF],

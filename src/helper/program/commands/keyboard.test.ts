@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type FoundElement, VALUE_MAX } from '../back.ts'
-import { createFieldCommands } from './keyboard.ts'
+import { createFieldCommands, createKeyCommands } from './keyboard.ts'
 
 const FIELD = { id: '1', role: 'AXTextArea', tag: 'textarea', label: '', pid: 1, enabled: true }
 
@@ -32,4 +32,12 @@ test('verifies typed text only where the field can be read back', async () => {
   expect(await typeInto(() => undefined)).not.toHaveProperty('verified')
   // The text arrives behind the part that is read.
   expect(await typeInto(() => 'a'.repeat(VALUE_MAX))).not.toHaveProperty('verified')
+})
+
+test('repeats the press of a held key, and releases it once', async () => {
+  const keyboard = { press: vi.fn(), hold: vi.fn(), release: vi.fn(), type: vi.fn() }
+  const { signal } = new AbortController()
+  await createKeyCommands(keyboard).hold_key!({ args: ['down', '600'], input: '', signal })
+  expect(keyboard.hold.mock.calls.length).toBeGreaterThan(1)
+  expect(keyboard.release).toHaveBeenCalledTimes(1)
 })

@@ -8,6 +8,8 @@ import { modifiersOf } from './pointer.ts'
 
 /** How long typed text may take to show in its field. */
 const TYPE_MS = 500
+/** Programs send no repeats of a held key by themselves, as a keyboard does. */
+const REPEAT = { afterMs: 400, everyMs: 35 }
 
 function chordOf(text = ''): Chord {
   const chord = parseChord(text)
@@ -38,8 +40,14 @@ export const createKeyCommands = (keyboard: Keyboard): Commands => ({
     const chord = chordOf(args[0])
     const [ms] = numbersOf([args[1]])
     await keyboard.hold(chord)
+    const until = performance.now() + ms!
+    const left = () => Math.max(0, until - performance.now())
     try {
-      await pause(ms!, signal)
+      await pause(Math.min(REPEAT.afterMs, left()), signal)
+      while (left() > 0) {
+        await keyboard.hold(chord)
+        await pause(Math.min(REPEAT.everyMs, left()), signal)
+      }
     } finally {
       await keyboard.release(chord)
     }

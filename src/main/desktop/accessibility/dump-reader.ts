@@ -16,8 +16,8 @@ const MAX_DUMP_BYTES = 8 * 1024 * 1024
 /** Windows with fewer rows than this may not have built their content yet. */
 const SPARSE_MAX_ROWS = 6
 const SPARSE_MAX_BROWSER_ROWS = 40
-/** A browser starts building its accessibility tree at the first request. */
-const LAZY_SHELL_WAIT_MS = 250
+/** Apps that are built on Chromium start building their tree at the first request, and may need 2 s for it. */
+const LAZY_SHELL_WAITS_MS = [250, 750, 1200]
 
 interface DumpReaderDeps {
   os: Pick<OperatingSystem, 'name'>
@@ -118,6 +118,8 @@ const axDumpArgs = ({ budgetMs, totalMs }: DumpClock) => [
 export function createDumpReader(deps: DumpReaderDeps) {
   const { os, readHelper, accessibilityTrusted, isBrowser, pointer, now = Date.now } = deps
   const hungApps = new HungApps(now)
+  /** The apps whose windows stayed nearly empty after all waits. */
+  const thinApps = new Set<string>()
 
   async function dump(options: DumpOptions, app: string): Promise<AxDump & { ms: number }> {
     const { focusedWindow, pid, hwnd, textMax, quiet } = options
@@ -162,12 +164,17 @@ export function createDumpReader(deps: DumpReaderDeps) {
   /** Reads again when the first read only made the application build its content. */
   async function wholeDump(options: DumpOptions, app: string) {
     const browser = isBrowser(app)
-    const first = await dump(options, app)
-    if (!looksLikeLazyBrowserShell(first.rows, browser)) return first
-    await pause(LAZY_SHELL_WAIT_MS)
-    const second = await dump(options, app).catch(() => first)
-    if (!looksLikeLazyBrowserShell(second.rows, browser)) return second
-    return { ...second, incomplete: [...(second.incomplete ?? []), 'tree-unhealthy'] }
+    let read = await dump(options, app)
+    const waits =
+      os.name === 'darwin' && !thinApps.has(app) ? LAZY_SHELL_WAITS_MS : LAZY_SHELL_WAITS_MS.slice(0, 1)
+    for (const ms of waits) {
+      if (!looksLikeLazyBrowserShell(read.rows, browser)) return read
+      await pause(ms)
+      read = await dump(options, app).catch(() => read)
+    }
+    if (!looksLikeLazyBrowserShell(read.rows, browser)) return read
+    thinApps.add(app)
+    return { ...read, incomplete: [...(read.incomplete ?? []), 'tree-unhealthy'] }
   }
 
   return {
