@@ -14,6 +14,7 @@ import { track } from '../telemetry/analytics/track.ts'
 import { createManagedSessionDriver } from './cloud/cloud-turns.ts'
 import { createResearch } from './cloud/research.ts'
 import { createSessionClient } from './cloud/session-client.ts'
+import { asCommandTask } from './commands/command-tasks.ts'
 import { DELEGATE_DRAFT_FILE } from './contract/project-copies.ts'
 import { delegateFollowup } from './delegation/follow-up.ts'
 import { createEnvironmentNote } from './environment-note.ts'
@@ -168,7 +169,11 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     manager.subscribe(updates.onChange)
     neighbours.onCharacterListening(() => updates.deliverDrafts(manager.list()))
     registerTaskOps({ messages, manager })
-    registerTaskStart({ ...neighbours.start, messages, startTask: manager.start })
+    registerTaskStart({
+      ...neighbours.start,
+      messages,
+      startTask: (input) => manager.start(asCommandTask(input)),
+    })
     mailbox.route('background', createBackgroundRoute(manager.answer))
   })
   for (const phase of ['will-quit', 'relaunch', 'process-exit'] as const) {

@@ -12,6 +12,7 @@ import type { CommandPolicy } from '../safety/commands/policy.ts'
 import { parseSsh } from '../safety/commands/remote/ssh.ts'
 import { createAgentTerminals } from './agent-terminal/agent-terminals.ts'
 import { createTaskBrowsers } from './browser/task-browsers.ts'
+import { createCommandTasks } from './commands/command-tasks.ts'
 import type { CreateRuntimeResources } from './contract/runtime-resource.ts'
 import { createProcessLedger } from './processes/ledger/process-ledger.ts'
 import { endWindowsTree } from './processes/ledger/windows-tree.ts'
@@ -111,6 +112,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
       redact: createRedact(process.env),
     }),
     projectSecrets: projectSecretMask,
+    commandTasks: createCommandTasks(blockedFolders.assertNotBlocked),
     commandSteps: {
       resolveSpawn: (command: string, args: readonly string[], env: Record<string, string | undefined>) =>
         resolveCommandSpawn(command, args, os.name, env),

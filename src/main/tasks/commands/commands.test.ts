@@ -1,8 +1,11 @@
 import { spawn } from 'node:child_process'
-import { afterEach, expect, it } from 'vitest'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, it, vi } from 'vitest'
 import { taskRecord } from '../records/task.testing.ts'
 import { createRedact } from '../redact.ts'
 import { scratchFolder } from '../runtime/runtime.testing.ts'
+import { asCommandTask, createCommandTasks } from './command-tasks.ts'
 import { createStepRunner, type StepRunnerDeps } from './run-step.ts'
 
 const redact = createRedact({})
@@ -64,4 +67,35 @@ it('ends a canceled command, and starts no other', async () => {
 it('says which program is missing and how to get it', async () => {
   const { run } = setUp()
   await expect(run('Check', 'no-such-program-here', [])).rejects.toThrow(/"missing":"no-such-program-here"/)
+})
+
+it.each([
+  ['install the dependencies of shop', true],
+  ['Install all packages', true],
+  ['install the dependencies and run the tests', false],
+  ['install Docker', false],
+  ['install the dependencies without running their scripts', false],
+])('needs no model to "%s": %s', (goal, isCommand) => {
+  const projectPath = scratchFolder()
+  const { kind } = asCommandTask({ kind: 'agent-task', goal, projectPath })
+  expect(kind).toBe('agent-task')
+  writeFileSync(join(projectPath, 'package.json'), '{}')
+  expect(asCommandTask({ kind: 'agent-task', goal, projectPath }).kind !== 'agent-task').toBe(isCommand)
+})
+
+it('installs with the package manager of the project, and nothing in a blocked folder', async () => {
+  const projectPath = scratchFolder()
+  writeFileSync(join(projectPath, 'pnpm-lock.yaml'), '')
+  const [install] = Object.values(
+    createCommandTasks((path) => {
+      if (path !== projectPath) throw new Error('Blocked.')
+    }),
+  )
+  const runStep = vi.fn(async () => '')
+  const task = taskRecord('t', { projectPath, projectName: 'shop' })
+  expect(await install!(task, runStep)).toBe('Installed the dependencies of shop with pnpm.')
+  expect(runStep).toHaveBeenCalledExactlyOnceWith(
+    ...['Installing the dependencies', 'pnpm', ['install', '--frozen-lockfile'], 20 * 60_000],
+  )
+  await expect(install!({ ...task, projectPath: '/private' }, runStep)).rejects.toThrow('Blocked.')
 })

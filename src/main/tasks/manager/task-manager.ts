@@ -164,6 +164,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
   async function runCommandTask(task: BackgroundTask, { controller: { signal } }: RunSlot): Promise<void> {
     const run = deps.commandTasks?.[task.kind]
     if (!run) throw new Error('This kind of task is not available.')
+    await deps.places.folderGate(task.projectPath)
     const runStep = createStepRunner({ ...deps.stepRunner, task, signal, redact, changed })
     const summary = await run(task, runStep)
     signal.throwIfAborted()
