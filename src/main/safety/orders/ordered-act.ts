@@ -1,4 +1,5 @@
 import { orderingPart } from './own-words.ts'
+import { USUAL_FOLDERS } from './usual-folders.ts'
 import { anyWord, ORDERS, type OrderKind, WHAT_FAILS, WHEN } from './verbs.ts'
 
 export interface ActPlace {
@@ -36,13 +37,8 @@ const ANY_FILE = anyWord(
   datei(?:en)?|ordner|verzeichnis\p{L}*|dokumente?n?|unterlagen|alles|fichiers?|dossiers?|tout|archivos?|carpetas?|documentos?|todo|
   cartell[ae]|document[io]|tutto|arquivos?|ficheiros?|pastas?|tudo`,
 )
-/** The words for a file of such a type, and for the usual folders in other languages. */
+/** The words for a file of such a type. */
 const KINDS: readonly [type: RegExp, words: RegExp][] = [
-  [/^~[\\/]Desktop[\\/]/, anyWord('schreibtisch|bureau|escritorio|scrivania|área de trabalho')],
-  [
-    /^~[\\/]Downloads[\\/]/,
-    anyWord('heruntergeladen\\p{L}*|téléchargements?|descargas|scaricati|transferências'),
-  ],
   [
     /\.(?:png|jpe?g|heic|gif|webp|tiff?|svg)$/i,
     anyWord(
@@ -96,6 +92,7 @@ function namesFile(said: string, path: string): boolean {
   const names = partsOf(path).flatMap(wordsOf)
   if (names.some((name) => name.length >= SHORT - 1 && words.some((word) => isSameWord(word, name))))
     return true
+  if (USUAL_FOLDERS[partsOf(path)[0] ?? '']?.test(said)) return true
   return ANY_FILE.test(said) || KINDS.some(([type, words]) => type.test(path) && words.test(said))
 }
 

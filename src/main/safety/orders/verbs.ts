@@ -99,6 +99,16 @@ export const WHEN = anyWord(
     appena|stasera|tod[oa]s [oa]s|daqui a|em \\d+ \\p{L}+|às \\d|amanhã|mais tarde|assim que|hoje à noite`,
 )
 
+/** "Save this article", "Speichere die Zusammenfassung": the result is a file. */
+export const SAVES = new RegExp(
+  `${START}(?<!\\b(?:did|have|had) you )save (?:this|that|it|these|them|the|my|a copy)(?![\\p{L}\\p{N}])|${
+    anyWord(
+      'speicher(?:e|n|st)?|sichere?|enregistre[rz]?|sauvegarde[rz]?|guarda[r]?|guárda\\p{L}*|salva[r]?|salve',
+    ).source
+  }`,
+  'iu',
+)
+
 /** The orders of each kind, in English, German, French, Spanish, Italian and Portuguese. */
 export const ORDERS: Readonly<Record<OrderKind, RegExp>> = {
   read: patternOf('read'),

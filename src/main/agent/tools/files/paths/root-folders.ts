@@ -1,17 +1,8 @@
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { EXTENSION } from '../../../../documents/file-types.ts'
+import { USUAL_FOLDERS } from '../../../../safety/orders/usual-folders.ts'
+import { SAVES } from '../../../../safety/orders/verbs.ts'
 import type { Home } from './home.ts'
-
-/** The top-level folders of home, each with the words by which an ask names it. */
-const ROOT_FOLDERS: Record<string, RegExp> = {
-  Desktop: /\bdesktop\b/i,
-  Documents: /\b(?:documents|docs folder|my docs)\b/i,
-  Downloads: /\bdownloads?\b/i,
-  Pictures: /\b(?:pictures|photos)\b/i,
-  Movies: /\bmovies\b/i,
-  Videos: /\bvideos\b/i,
-  Music: /\bmusic\b/i,
-}
 
 const FORMAT = phrase`excel|xlsx|csv|markdown|word|pdf|slides|power ?point`
 const NEW_FILE = phrase`(?:an?|one|new) (?:\S+ ){0,2}
@@ -33,7 +24,7 @@ const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ??
 
 export function rootFolderOf(path: string, home: Home): string | undefined {
   const first = home.partsBelowRoot(path)[0]?.toLowerCase()
-  return Object.keys(ROOT_FOLDERS).find((name) => name.toLowerCase() === first)
+  return Object.keys(USUAL_FOLDERS).find((name) => name.toLowerCase() === first)
 }
 
 /** The objection to a new file directly in a top-level folder that the ask has nothing to do with. */
@@ -44,9 +35,12 @@ export function unaskedRootFile(
   worked: ReadonlySet<string> | undefined,
 ): string | null {
   const root = home.partsBelowRoot(path).length === 2 && rootFolderOf(path, home)
-  if (root === 'Documents' && asked.split(/\n|(?<=[.?!]) /).some((sentence) => WANTS_FILE.test(sentence)))
+  if (
+    root === 'Documents' &&
+    asked.split(/\n|(?<=[.?!]) /).some((sentence) => WANTS_FILE.test(sentence) || SAVES.test(sentence))
+  )
     return null
-  if (!root || ROOT_FOLDERS[root]!.test(asked) || worked?.has(root)) return null
+  if (!root || USUAL_FOLDERS[root]!.test(asked) || worked?.has(root)) return null
   const stem = wordsOf(home.rules.basename(path).replace(EXTENSION, ''))
   const said = wordsOf(asked)
   if (stem.length > 0 && stem.every((word) => said.includes(word))) return null

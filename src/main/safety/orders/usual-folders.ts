@@ -1,0 +1,12 @@
+import { anyWord } from './verbs.ts'
+
+/** The top-level folders of home, each with the words by which an ask names it. */
+export const USUAL_FOLDERS: Readonly<Record<string, RegExp>> = {
+  Desktop: anyWord('desktop|schreibtisch|bureau|escritorio|scrivania|área de trabalho|secretária'),
+  Documents: anyWord('documents|docs folder|my docs|dokumente|documentos|documenti'),
+  Downloads: anyWord('downloads?|téléchargements?|descargas|scaricati|transferências'),
+  Pictures: anyWord('pictures|photos|bilder|fotos|images|imágenes|immagini|imagens'),
+  Movies: anyWord('movies|filme|films|películas|filmati'),
+  Videos: anyWord('videos|vidéos|vídeos|video'),
+  Music: anyWord('music|musik|musique|música|musica'),
+}
