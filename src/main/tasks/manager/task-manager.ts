@@ -192,29 +192,28 @@ export function createTaskManager(deps: TaskManagerDeps) {
     await endRun(task)
   }
 
-  /** Ends what the task's run has used: processes, browser, devices and leases. */
-  async function releaseRun(task: BackgroundTask): Promise<void> {
+  /** Ends what a task has used that is over: processes, browser, devices and leases. Its result stays. */
+  function releaseAll(task: BackgroundTask): void {
     const { id, status, kind } = task
-    if (status === 'paused')
-      await runtimes
-        .get(id)
-        ?.settleInterrupted()
-        .catch(() => {})
-    if (!isFinished(task)) return
     if (task.crew) crews?.worker(task)?.end()
     if (status === 'completed') {
       void runtimes.get(id)?.finish()
       return
     }
     void runtimes.close(id)
-    if (status === 'failed' && kind === 'agent-task') queueMicrotask(() => attempt(() => deps.onCancel?.(id)))
+    if (kind === 'agent-task') attempt(() => deps.onCancel?.(id))
   }
 
   async function endRun(task: BackgroundTask): Promise<void> {
     settleWork(task)
     queue.release(task.id)
     if (isDisposed) return
-    await releaseRun(task)
+    if (task.status === 'paused')
+      await runtimes
+        .get(task.id)
+        ?.settleInterrupted()
+        .catch(() => {})
+    if (isFinished(task) && task.status !== 'canceled') releaseAll(task)
     if (values?.purgeCollectedValues(task)) await deleteFolder(task)
     changed(task)
     if (isFinished(task) && task.status !== 'canceled') posts.postResult(task)
@@ -313,8 +312,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     cancelTask(task)
     closeTerminal(task)
     queue.slotOf(id)?.controller.abort(new Error('Canceled'))
-    void runtimes.close(id)
-    if (task.kind === 'agent-task') attempt(() => deps.onCancel?.(id))
+    releaseAll(task)
     // The end of a run does the same.
     if (!queue.holds(id) && values?.purgeCollectedValues(task))
       runSteps('deleting a canceled task', () => deleteFolder(task))
