@@ -1,7 +1,16 @@
 import { execFileSync } from 'node:child_process'
 import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -242,10 +251,12 @@ export function jarnForTests(options: JarnOptions = {}) {
     /** Waits for the end of an ask that was started once. */
     untilEnded: (said: string) => soon(() => entriesOf(loggedAsk(userData, said), 'end')).toHaveLength(1),
 
-    /** A file in the user data folder; empty when there is none. */
+    /** A file in the user data folder, or in that of the first account that has it; empty when there is none. */
     read(name: string) {
-      const path = join(userData, name)
-      return existsSync(path) ? readFileSync(path, 'utf8') : ''
+      const accounts = join(userData, 'accounts')
+      const folders = existsSync(accounts) ? readdirSync(accounts).map((id) => join(accounts, id)) : []
+      const path = [userData, ...folders].map((folder) => join(folder, name)).find((path) => existsSync(path))
+      return path ? readFileSync(path, 'utf8') : ''
     },
     log: () => jarn.read('logs/jarn-desktop.log'),
     printed: () => readFileSync(printed, 'utf8'),
