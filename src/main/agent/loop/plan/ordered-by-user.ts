@@ -5,6 +5,7 @@ import type { OrderedEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
+import { ownWords } from '../../../safety/orders/own-words.ts'
 import { tokens } from '../../names/similarity.ts'
 import { destinationWords } from './destination-words.ts'
 import { hasFutureScheduleCue } from './future-schedule.ts'
@@ -51,7 +52,6 @@ const CONDITION = phrase`^(?!${AFTER_OWN_STEPS}$)
 const isWaitedFor = (clause: string) =>
   CONDITION.test(clause) || (hasFutureScheduleCue(clause) && !hasVerbHead(clause))
 const ASKS_JARN = phrase`\b(?:can|could|would|will) you\b`
-const QUOTED = /"[^"]*"|“[^”]*”/g
 /** After the order, this only asks for an answer. */
 const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b(?!.* (?:first|before(?:hand)?)\b)`
 /** The user has a part in it, as in "I'll check it, and then submit it", or wants to be asked. */
@@ -88,7 +88,7 @@ export function isOrderedByUser(
 ): boolean {
   if (!ordered || !destination || recipientOf(destination) || !isMeant(destination, said, situation))
     return false
-  const own = said.replace(QUOTED, '')
+  const own = ownWords(said).replace(/“[^”]*”|"[^"]*"/g, '')
   const clauses = own
     .split(CLAUSE_BREAK)
     .map((clause) => stripRequestWords(stripLeadFiller(clause.trim())))
