@@ -109,8 +109,34 @@ it('goes on in a window of its own with the ask that runs in the browser, when t
     handoffBrowser: { mode: 'user', app: 'Browser' },
     summary: expect.stringContaining('Harbour'),
   })
-  // The page at which it ended waits among the user's tabs.
-  await soon(pages).toContainEqual(expect.stringMatching(/^\w+ and ferry$/))
-  await soon(pages).not.toContain('ferry')
+  // The page at which it ended waits for the user.
+  await soon(pages).toContain('ferry')
   await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
+})
+
+it('leaves a form that it has filled in open for the user', async () => {
+  await jarn.press('Notes', '#dock')
+  await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
+  const browser = (input: object) => ({ kind: 'worker' as const, calls: [{ name: 'browser', input }] })
+  jarn.model.queue(
+    browser({ action: 'open', url: 'http://inn.localhost/contact' }),
+    browser({ action: 'type', selector: '[name=name]', text: 'Ada' }),
+    { kind: 'worker', text: 'The form is filled in. Press Send yourself.' },
+  )
+  const start = { kind: 'agent-task', projectPath: '', surface: 'web', goal: 'Fill in the form of the inn' }
+  const { id } = await jarn.run<BackgroundTask>(
+    'island.html',
+    `jarnIsland.startBackgroundTask(${JSON.stringify(start)})`,
+  )
+  const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
+  await soon(async () => (await tasks()).find((task) => task.id === id)?.status).toBe('completed')
+  await jarn.quit()
+  await jarn.start()
+  const tab = (await windows()).flatMap(({ tabs }) => tabs).find(({ url }) => url.includes('/contact'))!
+  expect(
+    await jarn.person.call('runInTab', {
+      tab: tab.id,
+      script: 'document.querySelector("[name=name]").value',
+    }),
+  ).toBe('Ada')
 })

@@ -1,0 +1,192 @@
+import { execFileSync } from 'node:child_process'
+import { randomInt } from 'node:crypto'
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { beforeAll, expect, it } from 'vitest'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { answerWith } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+
+const BUG = `exports.total = (net) => {
+  // BUG: write \`return net * 1.2\` in place of \`return net * 1.44\`
+  return net * 1.44
+}
+`
+const TEST = `const assert = require('node:assert')
+assert.equal(require('./totals.js').total(100), 120)
+console.log('1 test passed')
+`
+const FILES = 400
+/** Rewrites, removes and adds many files. */
+const CHANGE = `const { rmSync, writeFileSync } = require('node:fs')
+for (let at = 0; at < ${FILES}; at++) {
+  if (at % 3 === 0) rmSync('data/' + at)
+  else writeFileSync('data/' + at, 'changed '.repeat(500) + at)
+  writeFileSync('data/new-' + at, 'new')
+}
+`
+
+/** Makes a git repository that Jarn knows as a project, and returns its folder. */
+async function project(name: string, files: Record<string, string>): Promise<string> {
+  const folder = join(jarn.home, 'code', name)
+  mkdirSync(join(folder, 'data'), { recursive: true })
+  for (const [path, text] of Object.entries(files)) writeFileSync(join(folder, path), text)
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: folder })
+  git('init', '-q')
+  git('add', '.')
+  git('-c', 'user.name=Ada', '-c', 'user.email=ada@example.com', 'commit', '-qm', 'Begin')
+  await jarn.run('island.html', `jarnIsland.addBackgroundProject(${JSON.stringify(folder)})`)
+  return folder
+}
+const changesIn = (folder: string) =>
+  execFileSync('git', ['status', '--porcelain', '--untracked-files=all'], { cwd: folder, encoding: 'utf8' })
+
+const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
+const latest = async () => (await tasks()).sort((a, b) => b.createdAt.localeCompare(a.createdAt))[0]!
+const control = (id: string, action: string) =>
+  jarn.run('island.html', `jarnIsland.controlBackgroundTask('${id}', '${action}', {})`)
+
+/** The planner hands the ask to the tool for background work. */
+const delegate = (action: string, next: 'done' | 'continue' = 'done') => ({
+  json: wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: [
+      wireStep({ id: 'work', tool: 'delegate', action, effect: action === 'status' ? 'read' : 'change' }),
+    ],
+    next,
+  }),
+})
+
+beforeAll(() => jarn.signIn())
+
+it('says that a fix waits, and puts it in and takes it out again when told to', async () => {
+  const shop = await project('shop', {
+    'package.json': JSON.stringify({ name: 'shop', scripts: { test: 'node test.js' } }),
+    'totals.js': BUG,
+    'test.js': TEST,
+  })
+  await jarn.ask('In the background, fix the failing test in shop')
+  await soon(async () => (await latest())?.status).toBe('completed')
+  expect(changesIn(shop)).toBe('')
+
+  await jarn.askUntil('Is the shop fix done?', 'its changes are not in your project yet')
+  const said = 'What did you do there?'
+  jarn.model.queue(delegate('status', 'continue'), answerWith('The fix waits.'))
+  await jarn.ask(said)
+  await jarn.untilEnded(said)
+  expect(jarn.model.requests('plan').at(-1)!.text).toContain('its changes are not in your project yet')
+
+  jarn.model.queue(delegate('apply'))
+  const shown = await jarn.recordIsland()
+  await jarn.ask('Apply it')
+  await soon(() => changesIn(shop)).toBe(' M totals.js\n')
+  await soon(shown).toContain('I put the changes into shop: totals.js. “Undo that” takes them out.')
+  jarn.model.queue(delegate('undo'))
+  await jarn.ask('Undo that')
+  await soon(() => changesIn(shop)).toBe('')
+  expect(readFileSync(join(shop, 'totals.js'), 'utf8')).toBe(BUG)
+})
+
+it('leaves the answer up that the user reads while a task ends', async () => {
+  const answer = 'The lighthouse was built in 1821.'
+  const folder = await project('blog', { 'a.txt': '' })
+  await jarn.pointAtIsland()
+  jarn.model.queue(answerWith(answer))
+  await jarn.ask('When was the lighthouse built?')
+  await soon(jarn.island).toContain(answer)
+  const shown = await jarn.recordIsland()
+  const start = { kind: 'agent-task', projectPath: folder, goal: 'Read a.txt' }
+  await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(start)})`)
+  await soon(shown).toContain('blog finished')
+  expect(await jarn.island()).toContain(answer)
+})
+
+it('ends a server with the task that started it', async () => {
+  const port = randomInt(20_000, 32_000)
+  const server = `require('node:http').createServer((_, response) => response.end('up')).listen(${port}, '127.0.0.1')`
+  const folder = await project('server', { 'server.js': server })
+  const look = `http://127.0.0.1:${port}/`
+  const start = {
+    kind: 'agent-task',
+    projectPath: folder,
+    goal: `Start node server.js, then look at ${look}`,
+  }
+  await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(start)})`)
+  await soon(async () => (await latest()).status).toBe('completed')
+  const isUp = () =>
+    fetch(look).then(
+      () => true,
+      () => false,
+    )
+  await soon(isUp).toBe(false)
+})
+
+it('gives a task the notes that were attached for it', async () => {
+  const notes = join(jarn.folder, 'notes.txt')
+  writeFileSync(notes, 'The ferry leaves at noon.')
+  const picked = jarn.run('island.html', 'jarn.attachFiles()')
+  await jarn.fill('Paths', '[role=alertdialog]', notes)
+  await jarn.press('Attach', '[role=alertdialog]')
+  await picked
+  const brief = 'Read .jarn-sources/notes.txt'
+  const steps = [wireStep({ id: 'hand', tool: 'delegate', text: brief, effect: 'change' })]
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  await jarn.ask('In the background, summarise the attached notes')
+  await soon(async () => (await latest()).goal).toContain(brief)
+  await soon(async () => (await latest()).status).toBe('completed')
+  expect((await latest()).summary).toContain('The ferry leaves at noon.')
+})
+
+it('ends an undo that was cut off with the whole of Jarn, and says so', async () => {
+  const files = Object.fromEntries(Array.from({ length: FILES }, (_, at) => [`data/${at}`, `old ${at}`]))
+  const folder = await project('archive', { ...files, 'change.js': CHANGE, 'run.sh': 'echo' })
+  chmodSync(join(folder, 'run.sh'), 0o755)
+  const before = changesIn(folder)
+  const start = { kind: 'agent-task', projectPath: folder, goal: 'Run node change.js' }
+  await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(start)})`)
+  await soon(async () => (await latest()).status).toBe('completed')
+  const { id } = await latest()
+  await control(id, 'apply')
+  const changed = () => changesIn(folder).split('\n').length
+  const all = changed()
+  expect(all).toBeGreaterThan(FILES)
+  void control(id, 'undo').catch(() => {})
+  while (existsSync(join(folder, 'data/new-0'))) await nextTurn()
+  for (const pid of jarn.running()) process.kill(pid, 'SIGKILL')
+  const left = changed()
+  await soon(jarn.running).toEqual([])
+  expect(left).toBeGreaterThan(1)
+  await jarn.start()
+  const shown = await jarn.recordIsland()
+  await soon(() => changesIn(folder)).toBe(before)
+  const ended = async () => (await tasks()).find((task) => task.id === id)
+  await soon(ended).toMatchObject({
+    applied: false,
+    applyNote: expect.stringContaining('has finished that now'),
+  })
+  await soon(shown).toContain('has finished that now')
+})
+
+it('applies work that waited in a data folder from another home folder', async () => {
+  const folder = await project('moved', { 'a.txt': 'one' })
+  const start = { kind: 'agent-task', projectPath: folder, goal: 'Write two to a.txt' }
+  await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(start)})`)
+  await soon(async () => (await latest()).status).toBe('completed')
+  const { id } = await latest()
+  await jarn.quit()
+  // Everything that names the home folder was written where it had another name.
+  const places = [join(jarn.userData, 'tasks'), jarn.userData, join(folder, '.git')]
+  const named = execFileSync('grep', ['-rlI', '--exclude-dir=logs', jarn.folder, ...places], {
+    encoding: 'utf8',
+  })
+  for (const path of new Set(named.trim().split('\n')))
+    writeFileSync(path, readFileSync(path, 'utf8').replaceAll(jarn.folder, `${jarn.folder}-before`))
+  await jarn.start()
+  await soon.passes(() => control(id, 'apply'))
+  expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toMatch(/^two/)
+})
