@@ -107,13 +107,13 @@ export function powershellReadOnly(script: string): boolean {
  */
 const CMD_READ = new RegExp(
   `^(?:${[
-    String.raw`(?:dir|tree|where|netstat)(?: .*)?`,
+    `(?:dir|tree|where|netstat)(?: .*)?`,
     // "/s" connects to another computer.
     String.raw`tasklist(?!.*[/-]s\b)(?: .*)?`,
     String.raw`(?:type|more|findstr(?!.*(?:\/| -)\w*s))(?: (?:[^*?~]|\*\.log\b)*)?`,
     String.raw`hostname|whoami|ver|systeminfo|ipconfig(?: \/all)?`,
     // Not any program: "md --help" makes a folder.
-    String.raw`(?:node|npm|pnpm|yarn|bun|deno|python3?|py|pip|git|java|go|rustc|cargo|dotnet|php|ruby|gcc|cmake|docker|ffmpeg|nvidia-smi) --(?:version|help)`,
+    `(?:node|npm|pnpm|yarn|bun|deno|python3?|py|pip|git|java|go|rustc|cargo|dotnet|php|ruby|gcc|cmake|docker|ffmpeg|nvidia-smi) --(?:version|help)`,
     String.raw`git (?:status|log|diff|show)(?: [^-\s]\S*| -\d+| --oneline| --stat)*`,
   ].join('|')})$`,
   'i',
