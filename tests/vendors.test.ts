@@ -149,7 +149,4 @@ it('tells its pages which ways to services the user has', async () => {
   await soon(() => run('jarn.surfaceInventory()')).toMatchObject({
     connectors: expect.arrayContaining(['google']),
   })
-  expect(await run(`jarn.serviceLook({ service: 'myspace' })`)).toEqual({
-    ...{ ok: false, service: 'myspace', reason: 'unknown-service' },
-  })
 })

@@ -92,8 +92,6 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     getUsageSeries: (days?: number) => invokeOp(memory, 'jarn:usage:series', days),
 
     surfaceInventory: () => invoke('jarn:surfaceInventory'),
-    serviceLook: (request: { service: string; projects?: string[] }) => invoke('jarn:serviceLook', request),
-    mcpLook: (request: { service: string; ask: string }) => invoke('jarn:mcpLook', request),
 
     frontmostApp: () => invoke('jarn:frontmostApp'),
     frontmostAppInfo: () => invokeOp(loop, 'jarn:frontmostAppInfo'),

@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import type { Display, Rectangle } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'

@@ -19,6 +19,7 @@ import { LOOPBACK_HOSTS } from '../network/private-address.ts'
 import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { ParkedConnectorAsks } from './asks/parked-asks.ts'
+import { createLookAnswer } from './asks/run/look-answer.ts'
 import { type ConnectorAskDeps, runConnectorAsk } from './asks/run/run-connector-ask.ts'
 import { ConnectorLatency } from './asks/service-latency.ts'
 import { createServiceRequests } from './asks/service-requests.ts'
@@ -90,6 +91,8 @@ interface ConnectorsDeps {
   turnLoop: Pick<ConnectorAskDeps, 'turn' | 'runTurnLoop'>
   /** The user's own command-line tools, through which services without a connection can be read. */
   commandLine: Pick<LookDeps, 'toolchain' | 'commandPolicy'>
+  /** The names of the projects that the user works on now. */
+  openProjects(): Promise<readonly string[]>
   local?: LocalSources
   /** The catalog entries of the local sources. */
   localEntries?: readonly ConnectorCatalogEntry[]
@@ -184,6 +187,14 @@ export function installConnectors(deps: ConnectorsDeps) {
   lifecycle.onStart('connectors', async () => {
     // The connections are those of the account that this read finds.
     await accountId().catch(() => {})
+    const looks = registerServiceLooks({
+      ...{ messages, os, ...deps.commandLine },
+      connections: () =>
+        host
+          .connections()
+          .filter(({ needsReauth }) => !needsReauth)
+          .map(({ id, service }) => ({ service, canWrite: host.writesOn(id) })),
+    })
     registerConnectorIpc({
       ...{ messages, host, catalog, gate, parked, requests },
       ...(local && { local }),
@@ -197,7 +208,8 @@ export function installConnectors(deps: ConnectorsDeps) {
         runConnectorAsk(
           {
             ...{ host, latency, ...turnLoop },
-            ...{ park: parked, account: accountId },
+            ...{ park: parked, account: accountId, look: createLookAnswer(looks) },
+            openProjects: deps.openProjects,
             ...(local && { missingAccess: local.missingAccess }),
           },
           request,
@@ -206,14 +218,6 @@ export function installConnectors(deps: ConnectorsDeps) {
       account: accountId,
       onResume: (event) =>
         emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, event),
-    })
-    registerServiceLooks({
-      ...{ messages, os, ...deps.commandLine },
-      connections: () =>
-        host
-          .connections()
-          .filter(({ needsReauth }) => !needsReauth)
-          .map(({ id, service }) => ({ service, canWrite: host.writesOn(id) })),
     })
     void requests.flush()
   })

@@ -3,22 +3,12 @@ import type { ConnectorResultCard, ResultItem } from './result-card.ts'
 
 export type ConnectorVerb = 'read' | 'write'
 
-export interface ProjectHint {
-  project?: string
-  team?: string
-  domain?: string
-  provider?: string
-}
-
 /** An ask that goes to one connected service while the user waits. */
 export interface ConnectorAskRequest {
   id: string
   ask: string
   service: string
   verb: ConnectorVerb
-  projectHint?: ProjectHint
-  /** The text on the screen when the user asked. */
-  screenData?: string
 }
 
 /** Why an ask waits: for a sign-in, or for the user to lift a hold on the service's tools. */

@@ -1,10 +1,4 @@
-import type {
-  ConnectorVerb,
-  HoldKind,
-  ParkedAskNotice,
-  ParkReason,
-  ProjectHint,
-} from '../../../shared/connectors/asks.ts'
+import type { ConnectorVerb, HoldKind, ParkedAskNotice, ParkReason } from '../../../shared/connectors/asks.ts'
 import type { ConnectorConnection } from '../../../shared/connectors/connection.ts'
 import { definedFields } from '../../../shared/util/present.ts'
 
@@ -24,7 +18,6 @@ export interface ParkedConnectorAsk {
   /** The service's spoken name. */
   name: string
   verb: ConnectorVerb
-  projectHint?: ProjectHint
   /** The tool that the ask needs. */
   tool?: string
   reason: ParkReason

@@ -106,7 +106,6 @@ it('replaces a running ask with the same id, and drops the one that waits', asyn
   const ask = (changes = {}) =>
     character.invokeOp(connectors, CONNECTORS_IPC.ask, {
       ...{ id: 'a1', ask: 'How many issues?', service: 'tracker', verb: 'read' as const },
-      ...{ projectHint: { project: ' Shop ', team: ' ', ...{ other: 1 } }, screenData: ' ' },
       ...changes,
     })
   park('signed_out')
@@ -120,7 +119,6 @@ it('replaces a running ask with the same id, and drops the one that waits', asyn
   expect(parked.current()).toBeUndefined()
   expect(runAsk.mock.lastCall![0]).toEqual({
     ...{ id: 'a1', ask: 'How many issues?', service: 'tracker', verb: 'read' },
-    projectHint: { project: 'Shop' },
   })
   expect(await character.invokeOp(connectors, CONNECTORS_IPC.cancelAsk, 'a1')).toBe(true)
   await expect(second).rejects.toThrow('Stopped.')

@@ -73,7 +73,7 @@ it('lists the tools, servers and connections, and renews the list in the backgro
 })
 
 it('reads a service with its command-line tool, also for the projects that it lists', async () => {
-  const look = await runServiceLook(setUp(), { service: 'GitHub', projects: ['no project'] })
+  const look = await runServiceLook(setUp(), { service: 'GitHub' })
   expect(look).toMatchObject({ ok: true, service: 'github', source: 'your GitHub CLI' })
   if (!look.ok) return
   expect(look.dashboard).toBe('https://github.com')

@@ -1,4 +1,3 @@
-import { z } from 'zod'
 import type { MessageEndpoint } from '../../../platform/messages.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { LookResult } from '../../../shared/connectors/surfaces.ts'
@@ -8,13 +7,13 @@ import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import type { ServiceLooks } from '../asks/run/look-answer.ts'
 import type { LookTools } from './look-tools.ts'
 import { runMcpLook } from './mcp-look.ts'
 import { runServiceLook } from './service-look.ts'
 import { type InventoryDeps, SurfaceInventoryCache } from './surface-inventory.ts'
 
 const FIRST_BUILD_MS = 5000
-const Service = z.string().max(40)
 
 export interface LookDeps extends Pick<InventoryDeps, 'connections'> {
   messages: MessageEndpoint
@@ -51,13 +50,8 @@ function logged(way: string, startedAt: number, result: LookResult): LookResult 
   return result
 }
 
-const notAllowed = (request: unknown): LookResult => ({
-  ...{ ok: false, reason: 'unknown-service' },
-  service: String((request as { service?: unknown } | undefined)?.service ?? '').slice(0, 40),
-})
-
-/** Lets pages see and use the ways to outside services that need no connection of Jarn's. */
-export function registerServiceLooks(deps: LookDeps): void {
+/** Finds the ways to outside services that need no connection of Jarn's, and returns the functions that read through them. */
+export function registerServiceLooks(deps: LookDeps): ServiceLooks {
   const { messages, os, connections } = deps
   const tools = createLookTools(deps)
   const inventory = new SurfaceInventoryCache({ home: os.homeFolder, tools, connections })
@@ -69,28 +63,14 @@ export function registerServiceLooks(deps: LookDeps): void {
     { callers: TASK_PAGES, refusal: () => undefined },
     () => inventory.forAsk(),
   )
-  handlePlainChannel(
-    messages,
-    'jarn:serviceLook',
-    {
-      ...{ callers: TASK_PAGES, refusal: notAllowed },
-      args: [z.object({ service: Service, projects: z.array(z.string().max(200)).max(8).optional() })],
-    },
-    async (_event, request) => {
+  return {
+    async commandLine(service) {
       const startedAt = performance.now()
-      return logged('cli', startedAt, await runServiceLook({ inventory, tools }, request))
+      return logged('cli', startedAt, await runServiceLook({ inventory, tools }, { service }))
     },
-  )
-  handlePlainChannel(
-    messages,
-    'jarn:mcpLook',
-    {
-      ...{ callers: TASK_PAGES, refusal: notAllowed },
-      args: [z.object({ service: Service, ask: z.string().max(2000) })],
-    },
-    async (_event, request) => {
+    async claudeCode(service, ask) {
       const startedAt = performance.now()
-      return logged('mcp (claude-code)', startedAt, await runMcpLook({ inventory, tools }, request))
+      return logged('mcp (claude-code)', startedAt, await runMcpLook({ inventory, tools }, { service, ask }))
     },
-  )
+  }
 }

@@ -30,7 +30,7 @@ const isForProject = (command: LookCommand) => command.some((arg) => arg.include
 /** Reads a service with the user's own command-line tool for it. Never rejects. */
 export async function runServiceLook(
   { inventory, tools }: ServiceLookDeps,
-  { service, projects = [] }: { service: string; projects?: readonly string[] | undefined },
+  { service }: { service: string },
 ): Promise<LookResult> {
   const entry = catalogEntry(service)
   const refuse = (reason: LookRefusal): LookResult => ({
@@ -61,7 +61,7 @@ export async function runServiceLook(
   const plain = cli.look.filter((command) => !isForProject(command))
   const first = await runAll(plain.slice(0, MAX_COMMANDS))
   const listed = first.flatMap(({ stdout }) => projectIdsFrom(stdout, projectPattern))
-  const ids = [...new Set([...projects, ...listed])].filter((each) => projectPattern?.test(each))
+  const ids = [...new Set(listed)]
   const chosen = ids.slice(0, MAX_PROJECTS)
   const ofProjects = cli.look
     .filter(isForProject)

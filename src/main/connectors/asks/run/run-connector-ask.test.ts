@@ -6,6 +6,7 @@ import { runBackgroundWorker } from '../../../tasks/worker/run-worker.ts'
 import { ReauthRequired } from '../../contract/errors.ts'
 import { connectTracker } from '../connected-tracker.testing.ts'
 import { ParkedConnectorAsks } from '../parked-asks.ts'
+import { createLookAnswer } from './look-answer.ts'
 import { type ConnectorAskDeps, runConnectorAsk } from './run-connector-ask.ts'
 
 const { tracker, host, connection, confirmWriteArgs } = await connectTracker({ issueCount: 230 })
@@ -269,4 +270,40 @@ it('leaves an ask to another way when the model or the tools are missing, but ne
     },
   })
   expect(text).toMatch(/^I couldn't finish this\. I couldn't read the change back from Tracker/)
+})
+
+const printed = {
+  ok: true as const,
+  service: 'tracker',
+  source: 'your Tracker CLI',
+  dashboard: 'https://tracker.org',
+}
+const UNSEEN = { ok: false as const, service: 'tracker', reason: 'no-cli' as const }
+
+it.each([
+  ['the command-line tool', { ...printed, text: '[{"title":"Order chairs"}]' }, UNSEEN, 'One is open.', 1],
+  ['Claude Code', UNSEEN, { ...printed, text: 'Claude says one.' }, 'Claude says one.', 0],
+  ['neither, so that it offers to connect', { ...printed, text: '[]' }, UNSEEN, 'connected yet', 1],
+])(
+  'answers for a service without a connection through %s',
+  async (_way, commandLine, claudeCode, text, turns) => {
+    const look = createLookAnswer({
+      commandLine: async () => commandLine,
+      claudeCode: async () => claudeCode,
+    })
+    const deps = { host: { ...host, connections: () => [] }, look }
+    const reply = commandLine.ok && commandLine.text === '[]' ? 'NOT THERE' : 'One is open.'
+    const result = await run(request('What is open?'), [[say(reply)]], deps)
+    expect(result.text).toContain(text)
+    expect(result.turns).toHaveLength(turns)
+    expect(result.parked === undefined).toBe(text !== 'connected yet')
+  },
+)
+
+it('names the only open project when the ask speaks of "my project"', async () => {
+  const openProjects = async () => ['harbour', 'harbour']
+  const { turns } = await run(request('How many issues does my project have?'), [[say('Two.')]], {
+    openProjects,
+  })
+  expect(turns[0]!.goal).toContain('own project "harbour"')
 })

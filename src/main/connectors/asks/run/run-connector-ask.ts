@@ -1,5 +1,6 @@
 import {
   CONNECTOR_WALK_OFFER,
+  type ConnectorAnswerSource,
   type ConnectorAskRequest,
   type ConnectorAskResult,
 } from '../../../../shared/connectors/asks.ts'
@@ -33,6 +34,8 @@ import { answerSource } from './answer-source.ts'
 import { createBudgetTimer } from './budget-timer.ts'
 import { connectorGoal } from './connector-goal.ts'
 import { lateAnswer } from './late-answer.ts'
+import type { LookAnswer } from './look-answer.ts'
+import { ownProject } from './own-project.ts'
 import { createServiceCalls } from './service-calls.ts'
 import { parkingOf, refusalLine, type Wall, waitingLine } from './sign-in-line.ts'
 import type { AskServices, AskTurn, RunTurnLoop } from './turn-loop.ts'
@@ -61,6 +64,10 @@ export interface ConnectorAskDeps {
   latency: Pick<ConnectorLatency, 'budgetMs' | 'record' | 'timedOut'>
   /** Absent where the computer has no sources of its own. */
   missingAccess?: LocalSources['missingAccess']
+  /** The names of the projects that the user works on now. */
+  openProjects?(): Promise<readonly string[]>
+  /** Answers a question through the user's own tools, where Jarn is not connected. */
+  look?: LookAnswer
   confirmGraceMs?: number
 }
 
@@ -78,7 +85,7 @@ class NoConnectorTools extends Error {
   override readonly name = 'NoConnectorTools'
 }
 
-type Answer = SpokenAnswer & Pick<DirectAnswer, 'card'>
+type Answer = SpokenAnswer & Pick<DirectAnswer, 'card'> & { source?: ConnectorAnswerSource }
 
 /**
  * Answers one ask from one connected service while the user waits: from a single read where the ask is plain enough,
@@ -92,19 +99,20 @@ export async function runConnectorAsk(
   const entry = deps.host.entry(request.service)
   if (!entry)
     return { outcome: 'fallback', reason: 'unknown_service', detail: `No service ${request.service}.`, ms: 0 }
-  return createRun(deps, request, entry, cancel).toEnd()
+  const project = await ownProject(request.ask, deps.openProjects)
+  return createRun(deps, { ...request, project }, entry, cancel).toEnd()
 }
 
 function createRun(
   deps: ConnectorAskDeps,
-  request: ConnectorAskRequest,
+  request: ConnectorAskRequest & { project: string | undefined },
   entry: ConnectorCatalogEntry,
   cancel: AbortSignal,
 ) {
   const startedAt = performance.now()
   const elapsedMs = () => Math.round(performance.now() - startedAt)
   const { host, latency, confirmGraceMs = CONNECTOR_CONFIRM_GRACE_MS } = deps
-  const { ask, verb, screenData, projectHint } = request
+  const { ask, verb, project } = request
   const service = spokenServiceName(entry)
   const connection = host.connections().find((each) => each.service === entry.id)
   const hasKey = connection?.authMode === 'static'
@@ -250,7 +258,6 @@ function createRun(
   async function answerWithModel(): Promise<Answer> {
     const found = await definitions()
     ledger.loaded(found)
-    if (screenData) tools.sawUntrusted()
     const connected = services(found)
     const end = await deps.runTurnLoop({
       ...{ taskId: request.id, goal, turn, signal, connected, tools: {}, maxCostUsd: MAX_COST_USD },
@@ -270,8 +277,8 @@ function createRun(
     }
   }
 
-  const answered = ({ text, card, walk }: Answer) => {
-    const source = answerSource(entry, service, ledger.report(false).receipts, card)
+  const answered = ({ text, card, walk, source: from }: Answer) => {
+    const source = from ?? answerSource(entry, service, ledger.report(false).receipts, card)
     return {
       ...{ outcome: 'answered' as const, writeProposed, toolCalls: calls.made(), costUsd, ms: elapsedMs() },
       text,
@@ -322,12 +329,16 @@ function createRun(
   }
 
   async function answer(): Promise<Answer> {
-    if (!connection) throw new WallMet({ reason: 'not_connected' })
+    if (!connection) {
+      const seen = verb === 'read' && (await deps.look?.({ request, entry, turn, signal }))
+      if (seen) return seen
+      throw new WallMet({ reason: 'not_connected' })
+    }
     if (connection.needsReauth) throw new WallMet({ reason: 'signed_out' })
     if (verb === 'write' && !entry.noWrites && !host.writesOn(connection.id))
       throw new WallMet({ reason: 'writes_off' })
     timer.arm(latency.budgetMs(entry.id))
-    if (verb === 'read' && !screenData && !projectHint) {
+    if (verb === 'read' && !project) {
       const direct = await answerDirectly().catch((error) => {
         if (signal.aborted || error instanceof WallMet || error instanceof NoConnectorTools) throw error
         console.warn(`[jarn-connectors] ask → ${entry.id} direct read failed; the model goes on`)

@@ -47,7 +47,7 @@ export function refusalLine(name: string, { reason }: Wall, hasKey: boolean): st
 
 /** The ask as it is kept until the user has connected the service or lifted the hold. */
 export function parkingOf(
-  { ask, verb, projectHint }: ConnectorAskRequest,
+  { ask, verb }: ConnectorAskRequest,
   entry: ConnectorCatalogEntry,
   name: string,
   wall: Wall,
@@ -63,6 +63,6 @@ export function parkingOf(
       })
     : { id: '', endpoint: entry.endpoint }
   return definedFields({
-    ...{ ask, verb, projectHint, account, identity, name, service: entry.id, ...wall },
+    ...{ ask, verb, account, identity, name, service: entry.id, ...wall },
   }) as Parking
 }
