@@ -243,6 +243,7 @@ async function start(): Promise<void> {
     grantAll: ready,
     onSay: speech.addPhrases,
     account: account && { ...account, address: `http://${host}` },
+    mailAddress: `http://${host}/mail`,
     shutDown: () => void setImmediate(end, 0),
   })
   isUp = true

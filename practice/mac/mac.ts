@@ -52,6 +52,8 @@ export interface MacDeps {
   onSay?(text: string): void
   /** The user's, when the world has signed them in. */
   account?: PracticeAccount | undefined
+  /** The page that shows the mail of Jarn's service. */
+  mailAddress?: string
   /** Ends the practice world. */
   shutDown(): void
 }
@@ -97,7 +99,11 @@ export async function startMac(deps: MacDeps) {
   // The pages are prepared while Chromium is still starting.
   const home = prepareHome(deps.folder)
   const shells = createShells({ folder: deps.folder, home, toolCommand })
-  const address = servePages(createHomeDisk(home), serveSite, shells.upgrade)
+  const address = servePages(
+    createHomeDisk(home),
+    (request, response) => serveSite(request, response, deps.mailAddress),
+    shells.upgrade,
+  )
   const state = keepState(deps.folder, screenSize)
   const hardware = createHardware(state)
   const hosts = createHosts(jarn)

@@ -28,12 +28,15 @@ interface Answer {
   cookie?: string
 }
 
-/** Answers requests for the practice browser's sites; false when the request is for another host. */
-export function serveSite(request: IncomingMessage, response: ServerResponse): boolean {
+/**
+ * Answers requests for the practice browser's sites; false when the request is for another host. The start page links
+ * to the mail that was sent, when its address is given.
+ */
+export function serveSite(request: IncomingMessage, response: ServerResponse, mailAddress = ''): boolean {
   const { host = '' } = request.headers
   const [, site = siteOfPublicName(host), port = ''] = /^([a-z]+)\.localhost(:\d+)?$/.exec(host) ?? []
   if (!site || !siteNames.includes(site)) return false
-  void answer(site, port, request)
+  void answer(site, port, request, mailAddress)
     .catch((error): Answer => ({ status: 500, type: '.txt', body: String(error) }))
     .then(({ status, type, body, location, cookie }) => {
       response.writeHead(status, {
@@ -49,11 +52,16 @@ export function serveSite(request: IncomingMessage, response: ServerResponse): b
   return true
 }
 
-async function answer(site: string, port: string, request: IncomingMessage): Promise<Answer> {
+async function answer(
+  site: string,
+  port: string,
+  request: IncomingMessage,
+  mailAddress: string,
+): Promise<Answer> {
   const address = new URL(request.url ?? '/', `http://${site}.localhost`)
   const page = async (name: string, values: Record<string, string> = {}, status = 200): Promise<Answer> => {
     const html = await readFile(join(folder, site, `${name}.html`), 'utf8')
-    let body = fill(html, { port, ...values })
+    let body = fill(html, { port, mailAddress, ...values })
     // Under its https name a site links to the https names of the others.
     if (siteOfPublicName(request.headers.host ?? ''))
       body = body.replace(/http:\/\/([a-z]+)\.localhost/g, (_, linked) => `https://${PUBLIC_NAMES[linked]}`)

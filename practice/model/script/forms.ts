@@ -1,4 +1,5 @@
 /** The sentence forms that the script knows. A new form is a row here and a step in `plan.ts`. */
+import { inKnownForms } from './offered-asks.ts'
 
 export const SCRIPT_NAME = 'practice-script'
 
@@ -41,9 +42,7 @@ function parseClause(text: string): Clause | undefined {
 
 /** Returns undefined unless every clause has a known form. */
 export function parseClauses(sentence: string): Clause[] | undefined {
-  const clauses = sentence
-    .trim()
-    .replace(/[.?!]$/, '')
+  const clauses = inKnownForms(sentence.trim().replace(/[.?!]$/, ''))
     .split(/,? (?:and )?then /i)
     .map(parseClause)
   return clauses.every((clause) => clause !== undefined) ? clauses : undefined

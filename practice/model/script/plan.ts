@@ -13,6 +13,7 @@ import { askOf, type MessagesBody, sectionsOf } from '../request.ts'
 import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
 import { teachingPlan } from './guide.ts'
 import { howToAnswer } from './how-to.ts'
+import { offeredPlan } from './offered-asks.ts'
 import { targetOf } from './targets.ts'
 
 const QUOTE_MAX = 600
@@ -133,15 +134,20 @@ function withAppOpened(clauses: Clause[], situation: Partial<Situation>): Clause
     : clauses
 }
 
-/** "What is running on port 3000?" */
-function portPlan(port: string, [result]: StepResult[]): WirePlan {
+/** Answers with what a command prints. */
+function commandPlan(text: string, [result]: StepResult[]): WirePlan {
   if (result?.error) return closingPlan([result])
   if (result) return answerPlan(quote([result.out ?? '']), { uses: [result.id] })
   return wirePlan({
     interpretation: emptyInterpretation('answer', 'answer'),
-    steps: [wireStep({ id: 'ports', tool: 'run', text: `lsof -i :${port}` })],
+    steps: [wireStep({ id: 'command', tool: 'run', text })],
     next: 'continue',
   })
+}
+
+function commandFor(ask: string): string | undefined {
+  const port = /\b(?:running|listening) on port (\d+)/i.exec(ask)?.[1]
+  return port ? `lsof -i :${port}` : /\bfree disk space\b/i.test(ask) ? 'df -h /' : undefined
 }
 
 /** Quotes the first result of a web search that the application made before asking. */
@@ -158,8 +164,10 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
       ? answerPlan(found, { uses: searches.map(({ id }) => id) })
       : giveUp(searches[0]!.out ?? 'That did not work.')
   }
-  const port = /\b(?:running|listening) on port (\d+)/i.exec(askOf(body))?.[1]
-  if (port) return portPlan(port, resultsOf(body))
+  const command = commandFor(askOf(body))
+  if (command) return commandPlan(command, resultsOf(body))
+  const offered = offeredPlan(askOf(body), situationOf(body), resultsOf(body))
+  if (offered) return offered
   const howTo = howToAnswer(askOf(body), situationOf(body))
   if (howTo) return answerPlan(howTo)
   const teaching = teachingPlan(askOf(body), situationOf(body))
@@ -177,6 +185,7 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
   const screenText = sectionsOf<string>(body, 'screen_text')[0]
   const readsFront = ({ tool, target }: WireStep) =>
     tool === 'look' && ['front', situation.front?.window, situation.front?.app].includes(target)
+  if (steps.every(readsFront) && situation.windows?.length === 0) return answerPlan('No window is open.')
   if (screenText && steps.every(readsFront)) return answerPlan(quote([screenText]))
   const missing = steps.find(({ tool }) => !situation.tools?.includes(tool))
   if (missing)
