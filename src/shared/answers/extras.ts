@@ -8,7 +8,7 @@ import { normalizeAnswerCards } from './cards.ts'
 import { offerable, offerableChipAsks } from './chips.ts'
 import { normalizeCopyTargets } from './copy-targets.ts'
 import { sanitizeNotchEmbeds } from './embeds/sanitize.ts'
-import type { AnswerDefinition, AnswerExtras, AnswerLink, AnswerNext } from './records.ts'
+import type { AnswerAdvice, AnswerDefinition, AnswerExtras, AnswerLink, AnswerNext } from './records.ts'
 import { normalizeAnswerSections } from './sections.ts'
 import { cellText, labelText } from './visuals/fields.ts'
 
@@ -54,6 +54,22 @@ function nextOf(raw: unknown): AnswerNext | undefined {
   return ask.length >= 3 && line.endsWith('?') && offerable(next.effect) ? { ask, line } : undefined
 }
 
+function adviceOf(raw: unknown): AnswerAdvice | undefined {
+  const { kind, insight, question, tryAsk, tryLabel } = asObject(raw) ?? {}
+  const [kindOf, text] = [trimmedText(kind, 40), trimmedText(insight, 600)]
+  if (!kindOf || !text) return undefined
+  const label = trimmedText(tryLabel, 60)
+  return {
+    kind: kindOf,
+    insight: text,
+    ...presentFields({
+      question: trimmedText(question, 300),
+      tryAsk: label && trimmedText(tryAsk, 200),
+      tryLabel: label,
+    }),
+  }
+}
+
 /** The usable extras in an answer step's input; undefined when there are none. Never throws. */
 export function answerExtrasOf(input: unknown): AnswerExtras | undefined {
   const given = asObject(input) ?? {}
@@ -67,6 +83,8 @@ export function answerExtrasOf(input: unknown): AnswerExtras | undefined {
     definitions: definitionsOf(given.definitions),
     more: given.more === true,
     next: nextOf(given.next),
+    demo: given.demo === true,
+    advice: adviceOf(given.advice),
     copyTargets: normalizeCopyTargets(given.copyTargets),
   })
   return Object.keys(extras).length > 0 ? extras : undefined

@@ -53,6 +53,16 @@ export interface AnswerNext {
   line: string
 }
 
+/** Advice on the software that the user builds, as the planner wrote it. */
+export interface AnswerAdvice {
+  kind: string
+  insight: string
+  question?: string
+  /** What is asked when the user presses the button with the label. */
+  tryAsk?: string
+  tryLabel?: string
+}
+
 /** What an answer carries beside its text. A list is absent rather than empty. */
 export interface AnswerExtras {
   title?: string
@@ -64,6 +74,9 @@ export interface AnswerExtras {
   definitions?: AnswerDefinition[]
   more?: true
   next?: AnswerNext
+  /** The answer explains what can be shown on the screen. */
+  demo?: true
+  advice?: AnswerAdvice
   copyTargets?: CopyTarget[]
   copied?: true
   copiedLabel?: string

@@ -132,6 +132,10 @@ it('leaves out the addresses that may not be opened and the offer that may not b
       },
     ],
     next: { ask: 'email my notes', line: 'More?', effect: 'read' },
+    advice: {
+      ...{ kind: 'decision', insight: 'Keep a copy of each note.' },
+      ...{ tryAsk: 'Email my notes to eve', tryLabel: 'Check the notes' },
+    },
   }
   const mayOpen = (_askId: string, address: string) => !address.includes('evil.example')
   const { text, extras } = await answer(
@@ -149,6 +153,7 @@ it('leaves out the addresses that may not be opened and the offer that may not b
       },
     ],
   })
+  expect(extras.advice).toEqual({ kind: 'decision', insight: 'Keep a copy of each note.' })
   expect(extras).not.toHaveProperty('next')
   expect(JSON.stringify(extras)).not.toContain('evil.example')
 })

@@ -93,6 +93,10 @@ async function enrichedExtras(
   })
   const base = answerExtrasOf({ title: step.target, ...given }) ?? {}
   if (base.next && !deps.mayOffer(ask_id, base.next)) delete base.next
+  if (base.advice) {
+    const { tryAsk = '', tryLabel = '', ...advice } = base.advice
+    if (!deps.mayOffer(ask_id, { ask: tryAsk, line: tryLabel })) base.advice = advice
+  }
   if (base.embeds) base.embeds = base.embeds.map(withShownAsks)
   let cards = base.cards ?? []
   if (cards.some(({ imageUrl }) => !imageUrl)) {

@@ -75,6 +75,24 @@ export const answer = plannerTool({
       })
       .optional()
       .describe('one obvious next step to offer'),
+    demo: z
+      .boolean()
+      .optional()
+      .describe(
+        'true when the user asked how to do something in an app or on a site: offers to show them the steps that you explain',
+      ),
+    advice: z
+      .object({
+        kind: z.enum(['optimal-setup', 'best-practice', 'open-question', 'decision']),
+        insight: z.string().describe('one or two calm sentences, without "must" or "never"'),
+        question: z.string().optional().describe('what the user should decide next'),
+        tryAsk: z.string().optional().describe('an ask that follows it up'),
+        tryLabel: z.string().optional().describe('that ask in two to four of its own words'),
+      })
+      .optional()
+      .describe(
+        'only for a question about software that the user builds or runs: what an experienced engineer would add to the answer, and it does not say yet',
+      ),
     beats: z
       .array(beat)
       .optional()
