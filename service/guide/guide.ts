@@ -17,7 +17,7 @@ const Route = z.object({ milestones: z.array(z.string()) }).meta({ title: 'guide
 const Step = z
   .object({
     step: z.object({
-      action: z.enum(['click', 'point', 'type', 'key', 'navigate', 'wait', 'ask', 'teach', 'done']),
+      action: z.enum(['click', 'point', 'type', 'key', 'navigate', 'wait', 'ask', 'teach', 'done', 'other']),
       say: z.string().trim().min(1),
       detail: z.string(),
       targetIndex: z.number().nullable(),

@@ -39,6 +39,19 @@ describe('a tour', () => {
     expect([page.desktop, page.requests().length]).toMatchObject([{ ring: 'Save', card: { step: 1 } }, 1])
   })
 
+  it('waits at its stop while a question is answered', async () => {
+    const page = await openCoach()
+    await page.tour(STOPS)
+    await page.press('next')
+    await page.ask('is this free?')
+    expect(page.desktop.card).toBeNull()
+    await page.end({ answer: 'Yes, it is free.' })
+    expect(page.island().nextAction?.label).toBe('Go on with the tour')
+    await page.ask(page.island().nextAction!.ask)
+    await page.wait()
+    expect([page.desktop.card?.step, page.requests().length]).toEqual([2, 2])
+  })
+
   it('rings a control that fills the window, not a small one whose label contains its name', async () => {
     const page = await openCoach()
     const [small] = page.elements
@@ -76,7 +89,7 @@ describe.each(['tour', 'walk'] as const)('a %s', (kind) => {
     ["the island's stop", (page: Page) => page.stop()],
     ["the card's close button", (page: Page) => page.press('close')],
     ['the word "stop"', (page: Page) => page.ask('stop')],
-    ['a new ask', (page: Page) => page.ask('What is the capital of Peru?')],
+    ['a new ask', (page: Page) => page.ask('open Slack')],
   ])('is gone for good after %s', async (_name, end) => {
     const page = await openCoach()
     await (kind === 'tour' ? page.tour(STOPS) : page.walk(CLICK, TYPE))
@@ -93,6 +106,25 @@ describe.each(['tour', 'walk'] as const)('a %s', (kind) => {
 })
 
 describe('a walkthrough', () => {
+  it('goes on after questions about its step, and ends when the model finds that they are about something else', async () => {
+    const page = await openCoach()
+    await page.walk(CLICK, CLICK, TYPE, { action: 'other', say: 'Okay.' })
+    await page.ask('is this free?')
+    await page.wait(NEXT_STEP_MS)
+    await page.ask('the button is greyed out')
+    await page.wait(NEXT_STEP_MS)
+    expect([page.desktop.card?.text, page.requests().length]).toEqual(['Type a name.', 1])
+    await page.ask('Who won the match yesterday?')
+    await page.wait(NEXT_STEP_MS)
+    expect(page.desktop.card).toBeNull()
+    expect(
+      page
+        .requests()
+        .map(({ said }) => said)
+        .slice(1),
+    ).toEqual(['Who won the match yesterday?'])
+  })
+
   it('follows the route through a click and the Done action, and tells the backend what was done', async () => {
     const page = await openCoach()
     await page.walk({ ...CLICK, detail: 'It is at the top.', planProgress: 2 }, TYPE, DONE)

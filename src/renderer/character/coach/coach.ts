@@ -1,3 +1,4 @@
+import { isTaskLike } from '../../../shared/asks/ask-shapes.ts'
 import type { GuideEvent } from '../../../shared/loop/events.ts'
 import type { CoachAction } from '../../../shared/overlay/step-card.ts'
 import type { Explanations } from '../explain/explanations.ts'
@@ -5,7 +6,7 @@ import type { TeachView } from '../outcomes/lesson.ts'
 import type { LocalFinish } from '../outcomes/local-finish.ts'
 import type { SpeechOutput } from '../task/neighbours.ts'
 import type { TaskTelemetry } from '../task/task-telemetry.ts'
-import { asksAgain, asksToWait, coachActionOf, isLearnerRemark } from './asks/utterances.ts'
+import { asksAgain, asksToWait, coachActionOf, readLearner } from './asks/utterances.ts'
 import { type CoachBridge, type CoachEnding, type CoachRun, STOPPED } from './run.ts'
 import { CoachStage, type StageDeps } from './stage.ts'
 import { runTourMode } from './tour/run-tour.ts'
@@ -13,6 +14,7 @@ import { WaiterSlot } from './waiter-slot.ts'
 import { noteLearnerWords } from './walk/history.ts'
 import { Walkthrough } from './walk/walkthrough.ts'
 
+const RESUME_TOUR_ASK = 'go on with the tour'
 const FAILED: CoachEnding = { outcome: 'error', line: 'Something went wrong, so I stopped guiding you.' }
 
 export interface CoachHost extends StageDeps {
@@ -25,6 +27,7 @@ export interface CoachHost extends StageDeps {
   releaseKeyboard(): Promise<unknown>
   /** Stops the task, as the user's stop does. */
   stop(): void
+  start(ask: string, options: { source: string }): void
 }
 
 /** Runs the tour or walkthrough that a loop ask ends with, and passes the user's input on to it. */
@@ -33,6 +36,9 @@ export class Coach {
   readonly #stage: CoachStage
   readonly #waiters: CoachRun['waiters'] = { tour: new WaiterSlot(), step: new WaiterSlot() }
   #live: GuideEvent['action'] | null = null
+  /** The tour that is live, or that waits while a question of the user's is answered. */
+  #tour: { guide: GuideEvent; at: number } | null = null
+  #said = { text: '', source: 'voice' }
 
   constructor(host: CoachHost) {
     this.#host = host
@@ -44,7 +50,7 @@ export class Coach {
   }
 
   /** Takes over the current task, and ends it when the guide is over. */
-  async startGuide(guide: GuideEvent): Promise<void> {
+  async startGuide(guide: GuideEvent, from = 0): Promise<void> {
     const { jarn, task, speech, telemetry, releaseKeyboard } = this.#host
     const { runId } = task
     const stale = () => task.stale(runId)
@@ -58,7 +64,12 @@ export class Coach {
     task.setRoute('coach')
     this.#host.island.islandUpdate({ routeWord: 'explaining' })
 
-    const playing = isTour ? runTourMode(run, guide) : new Walkthrough(run, guide, task).runCoachMode()
+    const onStop = (at: number) => {
+      this.#tour = { guide, at }
+    }
+    const playing = isTour
+      ? runTourMode(run, guide, { from, onStop })
+      : new Walkthrough(run, guide, task).runCoachMode()
     const ending = await playing.catch((error: unknown) => {
       console.error('[jarn-coach] the guide failed', error)
       return FAILED
@@ -70,10 +81,10 @@ export class Coach {
   /** What the user says to the guide on show, or null when the words are a new ask. */
   #readingOf(text: string): CoachAction | 'wait' | 'again' | 'remark' | null {
     if (!this.#live) return null
-    if (this.#live === 'walk' && isLearnerRemark(text)) return 'remark'
+    if (this.#live === 'walk') return readLearner(text)
     const action = coachActionOf(text)
     if (action || asksToWait(text)) return action ?? 'wait'
-    return this.#live === 'tour' && asksAgain(text) ? 'again' : null
+    return asksAgain(text) ? 'again' : null
   }
 
   /** Whether the words are about the guide on show, and not a new ask. */
@@ -92,8 +103,9 @@ export class Coach {
   }
 
   /** Hands the learner's words to the live walkthrough. Returns false when none is live. */
-  takeSteer(text: string): boolean {
+  takeSteer(text: string, source: string): boolean {
     if (this.#live !== 'walk') return false
+    this.#said = { text, source }
     noteLearnerWords(this.#host.task, text)
     this.#waiters.step.resolve('said')
     return true
@@ -106,8 +118,31 @@ export class Coach {
     else if (!this.#waiters.tour.resolve(action) && action === 'next') this.#waiters.step.resolve(action)
   }
 
+  /** Takes the live guide down for a new ask. A tour goes on after a question, if the user wants it. */
+  yieldTo(ask: string): void {
+    const tour = this.#tour
+    this.clearWaiters()
+    if (!isTaskLike(ask) || ask === RESUME_TOUR_ASK) this.#tour = tour
+  }
+
+  /** Call it once a question has been answered. */
+  offerTour(): void {
+    if (this.#tour && !this.#live)
+      this.#host.island.islandUpdate({
+        nextAction: { label: 'Go on with the tour', ask: RESUME_TOUR_ASK },
+      })
+  }
+
+  /** Goes on with the tour that waits, if the ask says so. */
+  resumeTour(ask: string): boolean {
+    if (!this.#tour || this.#live || (ask !== RESUME_TOUR_ASK && coachActionOf(ask) !== 'next')) return false
+    void this.startGuide(this.#tour.guide, this.#tour.at)
+    return true
+  }
+
   /** Takes the live guide off the screen and settles its waits. The caller makes the run stale. */
   clearWaiters(): void {
+    this.#tour = null
     if (!this.#live) return
     this.#live = null
     this.#host.task.interactionMode = ''
@@ -117,8 +152,12 @@ export class Coach {
     this.#stage.clear()
   }
 
-  #finish({ outcome, line, lesson }: CoachEnding): void {
-    const { local, presentLesson, speaker } = this.#host
+  #finish({ outcome, line, lesson, isNewAsk }: CoachEnding): void {
+    const { local, presentLesson, speaker, start } = this.#host
+    if (isNewAsk) {
+      start(this.#said.text, this.#said)
+      return
+    }
     this.clearWaiters()
     if (lesson) {
       presentLesson({ answer: lesson })

@@ -3,7 +3,7 @@ import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
 import { isCoachAsk } from './asks/kinds.ts'
 import { coachTargetAppOf } from './asks/target-app.ts'
 import { isTerminalSetupAsk, playgroundSlug } from './asks/terminal-setup.ts'
-import { asksToWait, coachActionOf, isLearnerRemark } from './asks/utterances.ts'
+import { asksToWait, coachActionOf, readLearner } from './asks/utterances.ts'
 import { coachLaunchStepOf, isSameDestination } from './steps/launch.ts'
 import { coachPreTypeCandidate } from './steps/pre-type.ts'
 import { RepeatWatch } from './steps/repeats.ts'
@@ -103,38 +103,25 @@ describe('asks', () => {
   )
 
   it.each([
-    ['where?', true],
-    ['What does that do?', true],
-    ['I clicked the wrong one', true],
-    ['oops, that was the wrong one', true],
-    ['whoops', true],
-    ["it's gone", true],
-    ['how do I get back?', true],
-    ['should I click OK?', true],
-    ["I don't see it, can you highlight it?", true],
-    ["there's a message: enter your code", true],
-    ['what does this button do?', true],
-    ['why do I need this?', true],
-    ['where do I go now?', true],
-    ["I don't see it, scroll down", true],
-    ['skip this', true],
-    ['go back', true],
-    ['this one?', true],
-    ['what should I type?', true],
-    ['I see it', false],
-    ['I clicked it', false],
-    ['thanks', false],
-    ['What is the weather?', false],
-    ["what's this song", false],
-    ['What do I have on my calendar today?', false],
-    ['do I have any meetings?', false],
-    ['where do I go on Monday?', false],
-    ['how do I get this stain out?', false],
-    ['a message to Mara', false],
-    ['I found a typo in the report, fix it', false],
-    ["I can't hear you, turn up the volume", false],
-    ['open Slack', false],
-  ])('tells whether "%s" is about the step', (text, expected) => expect(isLearnerRemark(text)).toBe(expected))
+    ['where?', 'remark'],
+    ['the button is greyed out', 'remark'],
+    ['is this free?', 'remark'],
+    ['please go slower', 'remark'],
+    ['what does Share do?', 'remark'],
+    ['What is the weather?', 'remark'],
+    ["I don't see it, can you highlight it?", 'remark'],
+    ["there's a message: enter your code", 'remark'],
+    ['skip this', 'remark'],
+    ['go back', 'remark'],
+    ["I'm done", 'next'],
+    ['I clicked it', 'next'],
+    ['I see it', 'wait'],
+    ['thanks', 'wait'],
+    ["thanks, that's all", 'close'],
+    ['I found a typo in the report, fix the report', null],
+    ["I can't hear you, turn up the volume", null],
+    ['open Slack', null],
+  ])('reads "%s", said at a step, as %s', (text, expected) => expect(readLearner(text)).toBe(expected))
 })
 
 describe('steps', () => {

@@ -49,6 +49,8 @@ export interface CoachEnding {
   line: string
   /** Shown as a lesson in place of the line. */
   lesson?: string
+  /** The learner's last words are a new ask. */
+  isNewAsk?: true
 }
 
 /** The ending of a run that went stale. Nothing of it is shown. */

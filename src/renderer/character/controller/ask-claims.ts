@@ -14,6 +14,7 @@ interface Claims {
  */
 const CLAIMANTS = [
   { name: 'explanation-card', runningTask: 'goesOn' },
+  { name: 'tour', runningTask: 'ends' },
   { name: 'snow', runningTask: 'goesOn' },
   // Before the others: it must see every ask to know whether a later yes still answers its question.
   { name: 'memory', runningTask: 'goesOn' },

@@ -130,6 +130,7 @@ export class GuideController implements EndingDeps {
       ...{ jarn, task, island, speaker, questions, speech, telemetry, explanations },
       local: this.local,
       presentLesson: (view) => this.presentRecipeTeach(view),
+      start,
       releaseKeyboard: () => deps.jarnIsland.nudgeFocus(false),
       stop: () => {
         this.stop()
@@ -147,6 +148,7 @@ export class GuideController implements EndingDeps {
       start,
       local: this.local,
       presentLesson: (view, more) => this.presentRecipeTeach(view, more),
+      noteFor: (lesson) => this.advisor?.noteFor(lesson) ?? null,
     })
     this.#loopAsks = new LoopAsks({
       ...{ task, island, speaker, questions, telemetry, sessions, learned, start },
@@ -192,8 +194,10 @@ export class GuideController implements EndingDeps {
       this.telemetry.finalizeTask('start', 'error')
     } finally {
       const { active, finished } = this.task.getState()
-      if (!this.task.stale(run) && !active)
+      if (!this.task.stale(run) && !active) {
+        this.coach.offerTour()
         void this.explanations.resumeAfterFollowUp(finished?.message ?? '')
+      }
     }
   }
 
@@ -304,7 +308,7 @@ export class GuideController implements EndingDeps {
 
   #openTask(ask: string, source: string, shownAs?: string): number {
     if (this.task.active) noteAbortCause('user_new_ask')
-    this.coach.clearWaiters()
+    this.coach.yieldTo(ask)
     this.explanations.pauseForFollowUp()
     this.questions.drop()
     this.session.clearFinishTimer()

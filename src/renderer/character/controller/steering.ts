@@ -65,7 +65,7 @@ export function createSteering({ task, island, coach, start, stop }: SteeringDep
       start(steer, { source: mode })
       return
     }
-    const isTaken = coach.takeSteer(line)
+    const isTaken = coach.takeSteer(line, mode)
     trackTyped('task_nudged', { mode, pending: isTaken ? 0 : 1 })
     if (isTaken) return
     // The loop takes no input while it runs. The ask is restarted with the steer, and follows what it did so far.

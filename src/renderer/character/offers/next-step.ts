@@ -26,10 +26,15 @@ const ANALYTICS_RE =
 const ERRORS_RE =
   /\b(?:top|latest|recent|new|production|prod|sentry|unresolved)\b.{0,20}\b(?:errors|exceptions|crashes)\b/i
 
+/** They read the user's own trackers, figures and logs. "The new exceptions in tax law" come from elsewhere. */
+const DATA_TOOLS = new Set(['service', 'projects', 'run', 'session', 'look', 'files'])
+
 export interface NextStepRequest {
   ask: string
   answer: string
   route: string
+  /** The tools that the answer rests on. */
+  tools?: readonly string[]
   brief?: boolean
   /** A demonstration that the answer offers instead. */
   demoAsk?: string
@@ -95,9 +100,10 @@ function catalogOffer(userAsk: string): NextStepOffer | null {
 }
 
 export function nextStepOfferFor(request: NextStepRequest): NextStepOffer | null {
-  const { declinedLast, demoAsk, brief, route, canBackground } = request
+  const { declinedLast, demoAsk, brief, route, canBackground, tools = [] } = request
   if (declinedLast || demoAsk?.trim() || brief || !ANSWER_ROUTES.includes(route)) return null
-  const hasSubstance = request.answer.trim().length >= MIN_ANSWER_CHARS
+  const isOnData = route === 'connector' || tools.some((tool) => DATA_TOOLS.has(tool))
+  const hasSubstance = isOnData && request.answer.trim().length >= MIN_ANSWER_CHARS
   const offer = parseServerNextStep(request.server) ?? (hasSubstance ? catalogOffer(request.ask) : null)
   return offer && (canBackground || !isExplicitBackgroundDelegation(offer.ask)) ? offer : null
 }

@@ -9,6 +9,7 @@ describe('nextStepOfferFor', () => {
     ask: 'what are the top errors today?',
     answer: 'There are three errors today, most of them in the checkout.',
     route: 'loop:answer',
+    tools: ['service'],
     canBackground: true,
     declinedLast: false,
   }
@@ -20,6 +21,8 @@ describe('nextStepOfferFor', () => {
     [{ ask: 'show my LINEAR tickets' }, 'Want me to work through them in the background?'],
     [{ ask: 'what is our bounce rate' }, "Want me to dig into what's driving the bounce rate?"],
     [{ answer: 'Three.' }, undefined],
+    [{ ask: 'What are the new exceptions in tax law?', tools: ['web_search'] }, undefined],
+    [{ tools: [], route: 'connector' }, 'Want me to dig into the top one?'],
     [{ canBackground: false }, undefined],
     [{ server, declinedLast: true }, undefined],
     [{ server, route: 'workspace' }, undefined],

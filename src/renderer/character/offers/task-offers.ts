@@ -6,6 +6,8 @@ import { actionFollowUpOfferFor, type FollowUpOffer } from './action-follow-up.t
 import { type NextStepRequest, nextStepOfferFor, parseServerNextStep } from './next-step.ts'
 import { type OfferReply, PendingExplanationOffer } from './pending-offer.ts'
 
+const DEMO_OFFER_LINE = 'Want me to show you?'
+
 export type DatedOffer = NextStepOffer & { createdAt: number }
 
 /** Set by the background task router while work can be handed to it. */
@@ -29,7 +31,9 @@ export class TaskOffers {
   }
 
   offerNextStep(
-    answer: Pick<NextStepRequest, 'answer' | 'route' | 'brief' | 'demoAsk' | 'server'> & { silent?: boolean },
+    answer: Pick<NextStepRequest, 'answer' | 'route' | 'tools' | 'brief' | 'demoAsk' | 'server'> & {
+      silent?: boolean
+    },
   ): DatedOffer | null {
     const declinedLast = this.#takeDeclined()
     if (answer.silent) return null
@@ -46,6 +50,13 @@ export class TaskOffers {
       })
     }
     return offer
+  }
+
+  /** Offers to show on the screen what an answer explains. */
+  offerDemo(ask: string): DatedOffer {
+    const createdAt = Date.now()
+    this.pending.set({ id: `${createdAt}:demo:${ask}`, ask, createdAt })
+    return { ask, line: DEMO_OFFER_LINE, createdAt }
   }
 
   offerActionFollowUp(

@@ -14,7 +14,6 @@ const SENTENCE_LIMIT_RE =
 /** "Describe each planet in one sentence" limits the parts, and not the answer. */
 const FOR_EACH_PART_RE = /\b(?:each|every|apiece|per)\b/i
 const WANTS_VISUAL_RE = /\b(?:include|add|show|draw)\s+(?:a\s+)?(?:diagram|chart|visual)\b/i
-const DEMO_OFFER_LINE = 'Want me to show you?'
 
 export interface TeachView {
   title?: string
@@ -98,13 +97,8 @@ export function presentRecipeTeach(
     silent,
   })
   const ctoNote = deps.advisor?.noteFor({ ask: task.userAsk, answer: text, view, declinedLast }) ?? null
-  const offerCreatedAt = Date.now()
-  if (demoAsk && !silent)
-    offers.pending.set({ id: `${offerCreatedAt}:demo:${demoAsk}`, ask: demoAsk, createdAt: offerCreatedAt })
-  const answer = withNextStepLine(
-    text,
-    demoAsk && !text.endsWith('?') ? { ask: demoAsk, line: DEMO_OFFER_LINE } : offer,
-  )
+  const demo = demoAsk && !silent ? offers.offerDemo(demoAsk) : null
+  const answer = withNextStepLine(text, demo && !text.endsWith('?') ? demo : offer)
 
   if (!silent)
     deps.appendConvo(answer, true, { saidAs: 'answer', answer: { title, answer, sections, definitions } })
@@ -133,7 +127,6 @@ export function presentRecipeTeach(
     nextStep: offer ?? undefined,
     teach: {
       demoAsk,
-      offerCreatedAt,
       title,
       answer,
       sections,

@@ -18,7 +18,6 @@ export interface GuideState {
   question?: { question: string; choices: string[] }
   teach?: {
     demoAsk: string
-    offerCreatedAt: number
     title: string
     answer: string
     sections: AnswerSection[]

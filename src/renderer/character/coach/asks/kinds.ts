@@ -2,7 +2,7 @@ import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 const TOUR_RE = phrase`\b(?:tour|show me around|walk me around|lay of the land)\b`
-const SETUP_RE = phrase`\b(?:install|set ?up|set \S+ up|configure|get(?:ting)? started|start(?:ing)? (?:with|using))\b`
+const SETUP_RE = phrase`\b(?:install(?:ing)?|set(?:ting)? ?up|set(?:ting)? \S+ up|configur(?:e|ing)|get(?:ting)? started|start(?:ing)? (?:with|using))\b`
 const POLITE_LEAD_RE = phrase`^(?:can|could|would) you (?:please )?(?:just )?`
 const RESEARCH = phrase`(?:research|investigate|compare|summari[sz]e|write|draft)\b`
 const RESEARCH_RE = phrase`^(?:use\b.*\b)?${RESEARCH}`

@@ -44,16 +44,21 @@ function awaitTourStep(run: CoachRun): Promise<StopOutcome> {
   })
 }
 
-/** Rings and explains the parts of the front window one by one. A stop that cannot be ringed still gets its card. */
-export async function runTourMode(run: CoachRun, guide: GuideEvent): Promise<CoachEnding> {
+/** Rings and explains the parts of the front window one by one, from the given stop on. A stop that cannot be ringed still gets its card. */
+export async function runTourMode(
+  run: CoachRun,
+  guide: GuideEvent,
+  { from = 0, onStop }: { from?: number; onStop(at: number): void },
+): Promise<CoachEnding> {
   const { stage } = run
   if (guide.app) stage.noteApp(guide.app)
   const beats = await gatherBeats(run, guide)
   if (beats.length === 0)
     return { outcome: 'gave_up', line: "I couldn't find anything to show you in this window." }
 
-  for (let at = 0; at < beats.length; ) {
+  for (let at = Math.min(from, beats.length - 1); at < beats.length; ) {
     const beat = beats[at]!
+    onStop(at)
     // A click on the stop before may have changed the window.
     const ring = await ringNamed(run, beat)
     if (run.stale()) return STOPPED

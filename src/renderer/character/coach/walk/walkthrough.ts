@@ -101,6 +101,7 @@ export class Walkthrough {
     const { action, say } = step
     if (action === 'done') return { outcome: 'done', line: say }
     if (action === 'teach') return { outcome: 'done', line: say, lesson: step.answer || say }
+    if (action === 'other') return { outcome: 'aborted', line: '', isNewAsk: true }
     if (action === 'ask') return this.#ask(step)
     if (coachStepSaysLoading(step) && this.#loadingWaits++ < MAX_LOADING_WAITS) {
       this.#run.stage.narrate(say)

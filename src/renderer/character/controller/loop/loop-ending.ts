@@ -9,6 +9,7 @@ import type { Coach } from '../../coach/coach.ts'
 import type { ChoiceOffer } from '../../confirm/replies.ts'
 import { noteAsk } from '../../diagnostics/ask-diagnostics.ts'
 import type { Explanations } from '../../explain/explanations.ts'
+import { demoAskFor } from '../../offers/demo-ask.ts'
 import { withNextStepLine } from '../../offers/next-step.ts'
 import type { DatedOffer } from '../../offers/task-offers.ts'
 import {
@@ -22,7 +23,7 @@ import {
   withReplacedLine,
 } from '../../outcomes/closing-lines.ts'
 import { loopEndSurface } from '../../outcomes/end-surface.ts'
-import type { TeachView } from '../../outcomes/lesson.ts'
+import type { AdvisorNotes, TeachView } from '../../outcomes/lesson.ts'
 import type { EndingDeps, LocalFinish } from '../../outcomes/local-finish.ts'
 import { finished } from '../../task/guide-state.ts'
 import { NO_TASK } from '../../task/island/patches.ts'
@@ -46,6 +47,7 @@ interface LoopEndingDeps extends EndingDeps {
   explanations: Pick<Explanations, 'drawingOwnsWrapUp'>
   local: Pick<LocalFinish, 'acknowledge'>
   presentLesson(view: TeachView, more: IslandState): void
+  noteFor: AdvisorNotes['noteFor']
   start(ask: string, options: StartOptions): void
 }
 
@@ -151,15 +153,24 @@ export class LoopEnding {
   }
 
   #showResult(ask: LoopAsk, outcome: LoopOutcome, answer: string): void {
-    const { task, offers, session } = this.#deps
+    const { task, offers, session, noteFor } = this.#deps
     const message = doOutcomeReceipt(outcome, answer, task.shownAsk)
     if (ask.answer || answer) {
       // A card may consist of its extras alone, and then needs no receipt as its text.
       const shown = answer.trim() ? message : ''
       // The receipt that takes the place of an empty phrase names the changes already.
       const text = isSubstantive(answer) ? withChangesBeside(shown, outcome) : shown
-      const server = ask.answer?.extras?.next
-      this.#show(ask, text, true, offers.offerNextStep({ answer: text, route: task.routeOf(), server }))
+      const { next: server, demo, advice } = ask.answer?.extras ?? {}
+      const declinedLast = offers.nextStepDeclined
+      const demoAsk = demo && !declinedLast ? demoAskFor(task.userAsk) : ''
+      const nextStep = offers.offerNextStep({
+        ...{ answer: text, route: task.routeOf(), demoAsk, server },
+        tools: outcome.steps.map(({ tool }) => tool),
+      })
+      this.#show(ask, text, true, demoAsk ? offers.offerDemo(demoAsk) : nextStep, undefined, {
+        answerDemoAsk: demoAsk,
+        ctoNote: noteFor({ ask: task.userAsk, answer: text, view: { ctoNote: advice }, declinedLast }),
+      })
       return
     }
     const followUp = offers.offerActionFollowUp(
@@ -193,6 +204,7 @@ export class LoopEnding {
     ok: boolean,
     offer: DatedOffer | null = null,
     chips = ask.answer?.extras?.chips,
+    more: IslandState = {},
   ): void {
     const { task, island, speaker } = this.#deps
     const card = answerCardPatch(message, task.shownAsk, ask.answer?.extras)
@@ -202,6 +214,7 @@ export class LoopEnding {
       askId: ask.askId,
       answer: withReplacedLine(withNextStepLine(card.answer, offer) || card.answerTitle, task.replaced),
       answerChips: chips ?? [],
+      ...more,
     })
     island.islandShow()
     task.setState({ ...finished(message, ok), nextStep: offer ?? undefined })
@@ -221,9 +234,12 @@ export class LoopEnding {
   }
 
   #showLesson(ask: LoopAsk, answer: string): void {
-    const { title, sections, definitions, chips, links, more, next } = ask.answer?.extras ?? {}
+    const { title, sections, definitions, chips, links, more, next, advice } = ask.answer?.extras ?? {}
     const view = { title, answer, sections, definitions, chips, links, hasMore: more, nextStep: next }
-    this.#deps.presentLesson(view, { ...extrasPatch(ask.answer?.extras), askId: ask.askId })
+    this.#deps.presentLesson(
+      { ...view, ctoNote: advice },
+      { ...extrasPatch(ask.answer?.extras), askId: ask.askId },
+    )
     this.choiceOffer = { askId: ask.askId, choices: chips ?? [], at: Date.now() }
   }
 

@@ -4,6 +4,8 @@ import { matchIn, SMALL_TALK_PHRASES } from '../../../../../shared/replies/small
 import { isDirectRealtimeChatAsk } from '../../../../../shared/speech/delivery/direct-chat.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { isWebSearchFollowUp, wantsWebSearch } from '../../../ask-kinds/web-search.ts'
+import { mediaTransportIntent } from '../../../local-asks/media.ts'
+import { parseTimerAsk } from '../../../local-asks/timers/ask.ts'
 import { isBareAssent, isRemark, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
 
 const SCREEN_RE = phrase`
@@ -21,6 +23,12 @@ const CHANGING_FACT_RE = phrase`
   \b(?:what (?:day|date|month|year) is (?:it|today)|what(?:'s| is) (?:the|today's) date|how (?:long|many \w+)(?: is it)? (?:until|till)|
   (?:is it|will it)(?: going to| gonna)? (?:rain|snow)(?:ing)?|${MONEY} (?:in|to|worth)|in ${MONEY}|how much is an? ${MONEY})\b`
 
+const COMMAND_RE = phrase`^(?:(?:(?:a (?:bit|little)|much) )?(?:louder|quieter)(?:,? please)?[.!]*$|wake me\b)`
+
+/** The page or the fast lane carries these out at once. */
+const isPageCommand = (words: string) =>
+  mediaTransportIntent(words) !== null || parseTimerAsk(words) !== null || COMMAND_RE.test(words.trim())
+
 /** Whether the words refer to what is on the screen. */
 export const pointsAtScreen = (words: string): boolean => SCREEN_RE.test(words)
 
@@ -32,6 +40,7 @@ export const chordWantsAnswer = (words: string): boolean =>
   pointsAtScreen(words) && (QUESTION_RE.test(stripLeadFiller(words)) || wantsExplanation(words))
 
 const needsTools = (words: string) =>
+  isPageCommand(words) ||
   isTaskLike(words) ||
   wantsWebSearch(words) ||
   isClockAsk(words) ||
