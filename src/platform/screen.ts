@@ -31,8 +31,10 @@ export interface Display {
 
 export interface ScreenSource {
   displayId: number
-  /** PNG; empty when the size asked for was zero. */
-  image: Uint8Array
+  /** PNG; empty when the size asked for was zero. It is encoded when it is first read. */
+  readonly image: Uint8Array
+  /** The same picture before it is encoded, as BGRA, where the host has it. */
+  pixels?(): { data: Buffer; width: number; height: number }
 }
 
 export interface Screen {

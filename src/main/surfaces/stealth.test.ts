@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createStealth, type Stealth } from './stealth.ts'
 
+const NEXT_FRAME_MS = 100
+
 let stealth: Stealth
 beforeEach(() => {
   vi.useFakeTimers()
@@ -28,6 +30,7 @@ test('keeps Jarn’s windows out of captures until the last capture ends, even b
   expect(window.hidden()).toBe(true)
   const late = enrol()
   expect(late.hidden()).toBe(true)
+  await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
   first.resolve('picture')
   expect(await captures[0]).toBe('picture')
   expect(window.hidden()).toBe(true)
@@ -52,8 +55,19 @@ test('recovers from a capture that never ends, without affecting the next one', 
   stuck.resolve()
   await capture
   expect(window.hidden()).toBe(true)
+  await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
   next.resolve()
   await following
   expect(window.hidden()).toBe(false)
   warn.mockRestore()
+})
+
+test('captures only once a frame without Jarn’s windows is drawn', async () => {
+  enrol()
+  const capture = vi.fn(async () => 'picture')
+  const captures = [stealth.withStealth(capture), stealth.withStealth(capture)]
+  await vi.advanceTimersByTimeAsync(10)
+  expect(capture).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
+  expect(await Promise.all(captures)).toEqual(['picture', 'picture'])
 })

@@ -1,7 +1,10 @@
 import type { AppWindow } from '../../platform/windows.ts'
+import { pause } from '../../shared/util/pause.ts'
 
 /** A capture that takes this long is stuck. */
 const STUCK_MS = 10_000
+/** The system leaves a window out from the next frame that it draws. */
+const NEXT_FRAME_MS = 40
 
 type StealthWindow = Pick<AppWindow, 'isDestroyed' | 'setContentProtection' | 'on'>
 
@@ -15,6 +18,7 @@ export function createStealth() {
   /** Incremented when the protection is forced off, so that older captures no longer affect it. */
   let generation = 0
   let watchdog: NodeJS.Timeout | undefined
+  let protectedFrame = Promise.resolve()
 
   function protect(on: boolean): void {
     for (const window of windows) {
@@ -54,9 +58,11 @@ export function createStealth() {
     depth += 1
     if (depth === 1) {
       protect(true)
+      protectedFrame = windows.size > 0 ? pause(NEXT_FRAME_MS) : Promise.resolve()
       armWatchdog()
     }
     try {
+      await protectedFrame
       return await capture()
     } finally {
       if (mine === generation) {

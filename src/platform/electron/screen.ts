@@ -41,10 +41,17 @@ export function createScreen(): Screen {
     pointer: () => screen.getCursorScreenPoint(),
     async capture(size) {
       const sources = await desktopCapturer.getSources({ types: ['screen'], thumbnailSize: size })
-      return sources.map((source) => ({
-        displayId: Number(source.display_id),
-        image: source.thumbnail.toPNG(),
-      }))
+      return sources.map(({ display_id, thumbnail }) => {
+        let png: Buffer | undefined
+        return {
+          displayId: Number(display_id),
+          get image() {
+            png ??= thumbnail.toPNG()
+            return png
+          },
+          pixels: () => ({ data: thumbnail.toBitmap(), ...thumbnail.getSize() }),
+        }
+      })
     },
     on(_event, listener) {
       listeners.add(listener)

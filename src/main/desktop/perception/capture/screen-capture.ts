@@ -1,4 +1,4 @@
-import type { Display, ScreenSource } from '../../../../platform/screen.ts'
+import type { Display, Rectangle, ScreenSource } from '../../../../platform/screen.ts'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -63,10 +63,22 @@ const thumbprintOf = (image: ImageSource, size: Size) =>
 const isBlankThumbprint = (pixels: Uint8Array) =>
   pixels.every((level, at) => at % 4 === 3 || level <= BLANK_LEVEL)
 
-async function fitted(source: ScreenSource | null | undefined, maxWidth: number): Promise<Bitmap | null> {
-  const size = source && inspectImageDimensions(source.image)
-  return size ? toBitmap(source.image, fitImageSize(size, maxWidth)).catch(() => null) : null
+/** Returns the source's picture, resized and cropped as `plan` says. Null when it is empty. */
+async function pictureOf(
+  source: ScreenSource | null | undefined,
+  plan: (size: Size) => { to: Size; crop?: Rectangle },
+): Promise<Bitmap | null> {
+  const raw = source?.pixels?.()
+  const image = raw ?? source?.image
+  const size = raw ?? (source && inspectImageDimensions(source.image))
+  if (!image || !size?.width) return null
+  const { to, crop } = plan(size)
+  const picture = await toBitmap(image, to, crop)
+  return raw ? { ...picture, data: swapRedAndBlue(picture.data) } : picture
 }
+
+const fitted = (source: ScreenSource | null | undefined, maxWidth: number): Promise<Bitmap | null> =>
+  pictureOf(source, (size) => ({ to: fitImageSize(size, maxWidth) })).catch(() => null)
 
 /** Maps a start and a length, as fractions, to at least `MIN_CROP_PX` pixels inside the image. */
 function regionSpan(start: number, length: number, pixels: number) {
@@ -153,11 +165,12 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
     if (!(await mayCapture('captureRegion: screen capture is OFF in Privacy settings'))) return emptyRegion()
     const sources = await captureSources(physicalSize(display))
     const source = sourceOf(display, sources) ?? (screen.displays().length <= 1 ? sources[0] : undefined)
-    const size = source && inspectImageDimensions(source.image)
-    if (!size) return emptyRegion()
-    const [x, y] = [regionSpan(region.x, region.w, size.width), regionSpan(region.y, region.h, size.height)]
-    const crop = { x: x.first, y: y.first, width: x.count, height: y.count }
-    const image = await toBitmap(source.image, fitImageSize(crop), crop)
+    const image = await pictureOf(source, (size) => {
+      const [x, y] = [regionSpan(region.x, region.w, size.width), regionSpan(region.y, region.h, size.height)]
+      const crop = { x: x.first, y: y.first, width: x.count, height: y.count }
+      return { to: fitImageSize(crop), crop }
+    })
+    if (!image) return emptyRegion()
     const jpeg = await encodeJpeg(image, REGION_QUALITY)
     if (!screenCaptureAllowed()) return emptyRegion()
     return { screenshot: jpeg.toString('base64'), width: image.width, height: image.height }
@@ -193,7 +206,7 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
       if (!(await mayCaptureQuietly())) return null
       const sources = await withStealth(() => screen.capture(GLANCE_SIZE)).catch(() => [])
       const source = screenCaptureAllowed() ? sourceOf(display, sources) : null
-      const image = source && (await toBitmap(source.image, GLANCE_SIZE).catch(() => null))
+      const image = await pictureOf(source, () => ({ to: GLANCE_SIZE })).catch(() => null)
       return image && greyOf(image)
     },
 
