@@ -4,6 +4,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { IconRequest, SourceRequest } from '../../shared/ipc/project-knowledge.ts'
 import { presentFields } from '../../shared/util/present.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
+import { createRunGh } from '../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
@@ -16,7 +17,7 @@ import type { DebugSubject } from './debugging/evidence/evidence.ts'
 import { isSafePrNumber, isSafeRepo } from './github/gh-commands.ts'
 import { createPullRequestAnswers } from './github/pull-request-answer.ts'
 import { createPullRequestReads } from './github/pull-request-reads.ts'
-import { createGhRun } from './github/run-gh.ts'
+import { createReadGitHub } from './github/read-github.ts'
 import { createMemoryEvidence, type HistoryDeps } from './history/history-answer.ts'
 import { createIdentifyProject } from './history/identify-project.ts'
 import { createFetchResource } from './icons/fetch-resource.ts'
@@ -137,14 +138,13 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   }
 
   const runGit = createRunGit({ os, toolchain })
-  const runGh = createGhRun({ os, toolchain, env: process.env })
+  const runGh = createReadGitHub(createRunGh({ os, toolchain, env: process.env }))
   const pullRequests = createPullRequestReads({
     runGh,
-    remoteAddress: (root, remote) =>
-      runGit(root, ['config', '--get', `remote.${remote}.url`]).then(
-        (address) => address.trim(),
-        () => '',
-      ),
+    async remoteSettings(root) {
+      const settings = await runGit(root, ['config', '-z', '--get-regexp', '^remote[.]']).catch(() => '')
+      return new Map(settings.split('\0').map((row) => row.split('\n', 2) as [string, string]))
+    },
   })
   const answerPullRequests = createPullRequestAnswers({
     reads: pullRequests,

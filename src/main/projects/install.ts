@@ -10,9 +10,9 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import type { FolderReaders } from '../safety/blocked-folders/install-readers.ts'
 import type { Storage } from '../storage/install.ts'
+import { modifiedAt, readText } from '../world/readers/files.ts'
 import { createDoctor } from './doctor/doctor.ts'
 import { createConflictScan } from './doctor/stuck-repositories.ts'
-import { isNamed, plainName } from './git/named-projects.ts'
 import { createProjectGit } from './git/project-git.ts'
 import {
   createImporter,
@@ -20,11 +20,15 @@ import {
   type ProjectImportResult,
 } from './import/import-project.ts'
 import { commonProjectRoots } from './registry/common-roots.ts'
+import { createNamedProjects } from './registry/named-projects.ts'
 import { BackgroundProjectRegistry } from './registry/project-registry.ts'
+import { recordedProjects } from './registry/recorded-projects.ts'
+
+const RECORDS_MAX_BYTES = 2_000_000
 
 interface ProjectsDeps {
   platform: Pick<Platform, 'os' | 'messages' | 'application'>
-  lifecycle: Pick<Lifecycle, 'dataFolder' | 'keep' | 'onStart'>
+  lifecycle: Pick<Lifecycle, 'dataFolder' | 'keep' | 'onStart' | 'placeOf'>
   storage: Pick<Storage, 'userFiles'>
   toolchain: Toolchain
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -78,12 +82,25 @@ export function installProjects({
       { callers: TASK_PAGES, args: [z.string(), z.string().nullish()] },
       (_event, folder, commit) => git.getGitSince(folder, commit),
     )
-    handle('jarn:backgroundProjects:find', { callers: TASK_PAGES, args: [z.string()] }, (_event, query) =>
-      registry.find(query),
+    handle(
+      'jarn:backgroundProjects:find',
+      { callers: TASK_PAGES, args: [z.string()] },
+      async (_event, query) => namedProjects(query, await openFolders()),
     )
   })
 
-  const findProjects = (name: string) => registry.find(name, { extraRoots: commonProjectRoots(os) })
+  const namedProjects = createNamedProjects({
+    os,
+    isBlockedPath,
+    recorded: async () =>
+      recordedProjects(await readText(lifecycle.placeOf('projects'), RECORDS_MAX_BYTES), os),
+    search: (name) => registry.find(name, { extraRoots: commonProjectRoots(os) }),
+    async lastActivity(folder) {
+      const guard = guarded.folderOf(folder)
+      if (guard && !(await guarded.isGranted(guard))) return 0
+      return modifiedAt(os.path.join(folder, '.git', 'logs', 'HEAD'))
+    },
+  })
   const runGit = createRunGit({ os, toolchain })
   const git = createProjectGit({
     os,
@@ -93,7 +110,7 @@ export function installProjects({
     guarded,
     opened,
     isBlockedPath,
-    findProjects,
+    namedProjects,
   })
 
   const doctor = createDoctor({ os, runGit, env: process.env, writeFile: storage.userFiles.write })
@@ -133,13 +150,10 @@ export function installProjects({
     findRoot: git.findRoot,
     /** The folders that the user has named as projects. */
     registered: () => registry.list(),
-    /** Returns the folder of the one project that has this name, and null when there is none or more than one. */
+    /** Returns the folder of the project that a name means, and null when there is none. */
     async findFolder(name: string): Promise<string | null> {
-      const found = await findProjects(name)
-      // A second clone has another folder name, but the same repository.
-      const byFolder = found.filter(({ projectName }) => plainName(projectName) === plainName(name))
-      const named = byFolder.length > 0 ? byFolder : found.filter((project) => isNamed(project, name))
-      return named.length === 1 ? named[0]!.projectPath : null
+      const [first] = await namedProjects(name, await openFolders())
+      return first?.projectPath ?? null
     },
   }
 }

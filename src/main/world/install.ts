@@ -2,6 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { Account } from '../account/install.ts'
 import { profileOf } from '../account/profile.ts'
+import { createRunGh } from '../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
@@ -15,7 +16,6 @@ import { appDirsFor } from './readers/app-folders.ts'
 import { isDir, readText } from './readers/files.ts'
 import { liveReaders, type ReaderSources } from './readers/live-readers.ts'
 import { registryFolders } from './readers/projects/registry.ts'
-import { createRunTool } from './readers/run-tool.ts'
 import { rememberSlackSelfName } from './readers/slack/self-names.ts'
 import { createWorld } from './world.ts'
 
@@ -45,7 +45,6 @@ export function installWorld(deps: WorldAreaDeps) {
   const dir = lifecycle.keep('world', { facts: (facts) => world.factsForgotten(facts) })
   const dirs = appDirsFor(os, process.env)
   const history = createBrowserHistory({ os, dirs, defaultBrowser, isBlocked })
-  const runTool = createRunTool(os, deps.toolchain)
   // The stored session, because an ask must not wait for a token refresh.
   const profile = async () => profileOf((await account.auth.sessions.read())?.user)
   const readRegistry = () => readText(lifecycle.placeOf('projects'), REGISTRY_MAX_BYTES)
@@ -72,7 +71,7 @@ export function installWorld(deps: WorldAreaDeps) {
       apps,
       connectors,
       history,
-      runTool,
+      runGh: createRunGh({ os, toolchain: deps.toolchain, env: process.env }),
       profile,
       defaultBrowser,
       isBlocked,
@@ -106,7 +105,6 @@ export function installWorld(deps: WorldAreaDeps) {
   return {
     ...world,
     history,
-    runTool,
     profile,
     registryFolders: async () => registryFolders(await readRegistry(), os),
     rememberSlackSelfName: (team: string, name: string) => rememberSlackSelfName(dir, team, name),

@@ -14,7 +14,7 @@ declare module './ipc.ts' {
     'jarn:backgroundProjects:list': () => ProjectFolder[]
     /** A refusal is one sentence for the user. */
     'jarn:backgroundProjects:add': (path: string) => ProjectFolder
-    /** The best match first. */
+    /** Those that a name means as a whole, the likeliest first. */
     'jarn:backgroundProjects:find': (query: string) => ProjectFolder[]
   }
 }

@@ -449,7 +449,8 @@ export function createLiveLoop(params: LiveLoopParams) {
     getActiveWorkContext: params.terminals.getActiveWorkContext,
     projects: params.projects,
   }
-  const namedProjects = { projects: params.world.projects, findFolder: params.projects.findFolder }
+  /** The Situation names a project as "project:shop". */
+  const findFolder = (name: string) => params.projects.findFolder(name.replace(/^project:/, ''))
 
   /** The planner is offered exactly these tools. */
   const runGit = createRunGit({ os, toolchain: params.toolchain })
@@ -460,7 +461,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       probe,
       installedApps: apps.installedAppsCached,
       searchUrl: params.browsers.searchUrl,
-      findProject: params.projects.findFolder,
+      findProject: findFolder,
       sleep: pause,
     }),
     look: lookTool({ ...lookReaders, handles, probe }),
@@ -511,11 +512,11 @@ export function createLiveLoop(params: LiveLoopParams) {
       openingAsk: opener.openingAsk,
       intendedRaise: () => apps.focusGuard.intendedRaise(),
       focus: (handle) => focusHandle(handle, opener.focusDeps),
-      ...namedProjects,
+      findFolder,
     }),
     delegate: delegateTool({
       os,
-      ...namedProjects,
+      findFolder,
       narrowScope: (folder, words) => narrowScope(runGit, folder, words, blockedFolders.isBlockedPath),
       attachedPaths: attachments.pathsOf,
       classifyText: params.commandPolicy.classifyText,

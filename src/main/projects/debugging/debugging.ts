@@ -1,5 +1,6 @@
 import type { Platform } from '../../../platform/platform.ts'
 import { createChromiumLauncher } from '../../browsers/own-browser/launch-chromium.ts'
+import { createRunGh } from '../../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import { guardedFetch } from '../../network/guarded-fetch.ts'
 import { snapshotBefore } from '../doctor/safety-points.ts'
@@ -29,7 +30,7 @@ export type Debugging = ReturnType<typeof createDebugging>
 export function createDebugging({ platform, snapshots, toolchain, projects, subjectOf }: DebuggingDeps) {
   const { os, network } = platform
   const { git, doctor } = projects
-  const run = createRunCommand({ os, toolchain, env: process.env })
+  const run = createRunCommand({ os, toolchain })
   const builds = createBuilds(run)
   const launchers = CHANNELS.map((channel) =>
     createChromiumLauncher({
@@ -43,6 +44,7 @@ export function createDebugging({ platform, snapshots, toolchain, projects, subj
   )
   const deps = {
     run,
+    runGh: createRunGh({ os, toolchain, env: process.env }),
     builds,
     fetchPublic: guardedFetch(network, { allowHttp: true }),
     renderPage: createRenderPage(launchers),
@@ -50,8 +52,9 @@ export function createDebugging({ platform, snapshots, toolchain, projects, subj
   }
 
   return {
-    explain: async (folder: string, symptom: Symptom) =>
-      collectDebugEvidence(symptom, await subjectOf(folder), deps),
+    /** `onProgress` is called while a build prints. */
+    explain: async (folder: string, symptom: Symptom, onProgress?: () => void) =>
+      collectDebugEvidence(symptom, await subjectOf(folder), deps, onProgress),
     /** For a project without a folder on this computer. */
     explainHosted: (subject: DebugSubject, symptom: Symptom) => collectDebugEvidence(symptom, subject, deps),
     importFixes: createImportFixes({

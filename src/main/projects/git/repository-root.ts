@@ -1,8 +1,8 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import type { GuardedFolders } from '../../safety/blocked-folders/guarded-folders.ts'
+import type { NamedProjects } from '../registry/named-projects.ts'
 import type { GitReads } from './git-reads.ts'
-import { type FoundProject, plainName, rankNamedCandidates } from './named-projects.ts'
 
 const NAMED_MAX = 5
 const OPEN_MAX = 8
@@ -12,7 +12,7 @@ export interface RepositoryRootDeps {
   reads: Pick<GitReads, 'topFolder'>
   guarded: GuardedFolders
   isBlockedPath(path: string): boolean
-  findProjects(name: string): Promise<readonly FoundProject[]>
+  namedProjects: NamedProjects
 }
 
 export interface RootFailure {
@@ -32,7 +32,7 @@ export const askedName = (project: unknown): string =>
 
 /** Finds the repository that a project's name means, or the one that the user is working in. */
 export function createRepositoryRoot(deps: RepositoryRootDeps) {
-  const { os, reads, guarded, isBlockedPath, findProjects } = deps
+  const { os, reads, guarded, isBlockedPath, namedProjects } = deps
   const { path } = os
 
   /** Whether a repository is the home folder or more, so that reading it would read everything. */
@@ -88,20 +88,16 @@ export function createRepositoryRoot(deps: RepositoryRootDeps) {
     }
 
     const notFound = fail('not-found', `I couldn't find a project called ${asked}.`)
-    if (plainName(asked).length < 2) return notFound
-    const open = openFolders.filter((folder) => plainName(path.basename(folder)) === plainName(asked))
-    const openRoot = await firstRoot(open)
-    if (openRoot) return answer(openRoot, 'named')
-    const ranked = rankNamedCandidates(asked, await findProjects(asked).catch(() => []))
-    const root = await firstRoot(ranked.slice(0, NAMED_MAX).map(({ projectPath }) => projectPath))
+    const named = await namedProjects(asked, openFolders)
+    const root = await firstRoot(named.slice(0, NAMED_MAX).map(({ projectPath }) => projectPath))
     if (root) return answer(root, 'named')
-    if (ranked[0] && closed.size === 0)
+    if (named[0] && closed.size === 0)
       return fail(
         'not-repo',
-        `I found ${ranked[0].projectName}, but it isn't a git repository, so it has no branches.`,
+        `I found ${named[0].projectName}, but it isn't a git repository, so it has no branches.`,
       )
     // The project may lie in a folder that could not be searched.
-    if (!ranked[0])
+    if (!named[0])
       for (const folder of guarded.list()) if (!(await guarded.isGranted(folder))) closed.add(folder)
     return closed.size > 0 ? fail('folder-access', guarded.requestLine([...closed])) : notFound
   }

@@ -4,9 +4,10 @@ import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createFetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { createNamedProjects } from '../registry/named-projects.ts'
+import type { FoundProject } from '../registry/project-names.ts'
 import { createGitReads } from './git-reads.ts'
 import { createLatestCommit } from './latest-commit.ts'
-import type { FoundProject } from './named-projects.ts'
 import { createRepositoryRoot } from './repository-root.ts'
 import { createRepositoryState } from './repository-state.ts'
 
@@ -29,7 +30,13 @@ function setUp() {
       requestLine: (folders) => `I need access to ${folders.map((folder) => basename(folder)).join()}.`,
     },
     isBlockedPath: (path) => path.startsWith(join(home, 'private')),
-    findProjects: async () => found,
+    namedProjects: createNamedProjects({
+      os,
+      isBlockedPath: (path) => path.startsWith(join(home, 'private')),
+      recorded: async () => [],
+      search: async () => found,
+      lastActivity: async () => 0,
+    }),
   })
   const fetchOrigin = vi.fn(createFetchOrigin(runGit, {}))
   const latestCommit = createLatestCommit({ reads, fetchOrigin, fetchWaitMs: 20_000 })

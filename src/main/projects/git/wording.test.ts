@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import { isAgentBranch, isSafeRefName } from './branch-names.ts'
 import { agoPhrase, latestCommitAnswer } from './latest-commit-lines.ts'
-import { rankNamedCandidates } from './named-projects.ts'
 
 it.each([
   ['feature/login-2', true],
@@ -72,19 +71,4 @@ it('shows the id of the latest commit, and speaks neither ids nor the type of th
     text: `The latest commit is 1a2b3c4d5e on main, 3 hours ago: "fix(shop): revert 9f8e7d6, as asked".${more}`,
     say: `The latest commit is on main, 3 hours ago: "revert a commit, as asked".${more}`,
   })
-})
-
-it('ranks a project by its folder, then by its package or repository, then by the words of its name', () => {
-  const projects = [
-    { projectPath: '/p/a', projectName: 'larkspur goods api' },
-    { projectPath: '/p/b', projectName: 'site', packageName: '@larkspur/goods' },
-    { projectPath: '/p/c', projectName: 'Goods' },
-    { projectPath: '/p/d', projectName: 'pears' },
-    { projectPath: '/p/e', projectName: 'the goods app' },
-  ]
-  expect(rankNamedCandidates('goods', projects).map(({ projectPath }) => projectPath)).toEqual([
-    '/p/c',
-    '/p/b',
-    '/p/e',
-  ])
 })

@@ -5,12 +5,12 @@ import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { runTool } from '../../../platform/run-tool.ts'
 import type { GhReadAsk } from '../../../shared/ipc/project-git.ts'
 import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { createRunGh, type GhResult } from '../../desktop/toolchain/github/run-gh.ts'
 import { parseChecks, sharedFailuresOf } from './checks.ts'
 import { ghArgs, isAllowedGhRead } from './gh-commands.ts'
 import { createPullRequestAnswers } from './pull-request-answer.ts'
 import { createPullRequestReads } from './pull-request-reads.ts'
 import { plainSummary } from './reviews.ts'
-import { createGhRun, type GhResult } from './run-gh.ts'
 
 it.each([
   ['echo "$GH_TOKEN"; echo "$API_KEY" >&2', { out: 'key\n' }],
@@ -23,7 +23,7 @@ it.each([
   const bin = tempFolder()
   writeFiles(bin, { gh: `#!/bin/sh\n${script}\n` })
   chmodSync(join(bin, 'gh'), 0o755)
-  const run = createGhRun({
+  const run = createRunGh({
     os: { run: runTool },
     env: { GH_TOKEN: 'key', API_KEY: 'other' },
     toolchain: {
@@ -32,7 +32,7 @@ it.each([
       backgroundEnvironment: () => ({ PATH: process.env.PATH }),
     },
   })
-  expect(await run(ghArgs.prChecks('ada/shop', 7), 60_000)).toEqual(result)
+  expect(await run(ghArgs.prChecks('ada/shop', 7), { timeoutMs: 60_000 })).toMatchObject(result)
 })
 
 it.each([
@@ -109,12 +109,21 @@ it('reads the pull requests of a fork in the repository that it comes from', asy
   )
   const reads = createPullRequestReads({
     runGh,
-    remoteAddress: async (_, remote) => (remote === 'origin' ? 'git@github.com:ada/shop.git' : ''),
+    remoteSettings: async (root) =>
+      new Map([
+        ['remote.origin.url', 'git@github.com:ada/shop.git'],
+        ...(root === '/chosen' ? ([['remote.origin.gh-resolved', 'base']] as const) : []),
+        ...(root === '/other' ? ([['remote.origin.gh-resolved', 'bob/shop']] as const) : []),
+      ]),
   })
   expect([await reads.repositoryOf('/shop'), await reads.repositoryOf('/shop')]).toEqual(
     Array(2).fill('larkspur/shop'),
   )
   expect(runGh).toHaveBeenCalledTimes(1)
+  expect([await reads.repositoryOf('/chosen'), await reads.repositoryOf('/other')]).toEqual([
+    'ada/shop',
+    'bob/shop',
+  ])
   expect(await reads.list('larkspur/shop')).toMatchObject({ ok: true, prs: [{ number: 7 }], isCut: false })
   expect(await reads.status('larkspur/shop', 7)).toMatchObject({
     pr: { checks: [{ name: 'test', bucket: 'fail' }], reviews: [{ author: 'bob', state: 'APPROVED' }] },
@@ -156,7 +165,7 @@ it.each<[Partial<GhReadAsk>, object, RegExp]>([
     out: JSON.stringify(action === 'list' ? [row] : action === 'view' ? row : []),
   }))
   const answer = createPullRequestAnswers({
-    reads: createPullRequestReads({ runGh, remoteAddress: async () => '' }),
+    reads: createPullRequestReads({ runGh, remoteSettings: async () => new Map() }),
     findRoot: async () => ({ ok: false, reason: 'not-found', line: '' }),
     openFolders: async () => [],
   })
@@ -175,7 +184,7 @@ it.each<[Partial<GhReadAsk>, object, RegExp]>([
 it('leaves the question to others when the tool is not signed in', async () => {
   const runGh = async () => ({ out: '', failure: 'unauthenticated' as const })
   const answer = createPullRequestAnswers({
-    reads: createPullRequestReads({ runGh, remoteAddress: async () => '' }),
+    reads: createPullRequestReads({ runGh, remoteSettings: async () => new Map() }),
     findRoot: async () => ({ ok: true, root: '/code/shop', via: 'named', asked: 'shop' }),
     openFolders: async () => [],
   })

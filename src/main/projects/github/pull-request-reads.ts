@@ -1,10 +1,11 @@
 import { trimmedText } from '../../../shared/util/cut-text.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
+import type { GhFailure } from '../../desktop/toolchain/github/run-gh.ts'
 import { githubSlug } from '../../world/readers/projects/git-info.ts'
 import { failedWorkflows, parseCheckRows, sharedFailuresOf } from './checks.ts'
 import { ghArgs, isSafeRepo, type ListState, PR_LIST_LIMIT } from './gh-commands.ts'
 import { type PrSummary, type PrView, parsePrList, parsePrView } from './pull-request.ts'
-import type { GhFailure, GhRun } from './run-gh.ts'
+import type { ReadGitHub } from './read-github.ts'
 
 const READ_MS = 8000
 const SHORT_MS = 6000
@@ -13,6 +14,7 @@ const FORK_MS = 5000
 const FORK_CACHE_MS = 60 * 60_000
 const FILES_MAX = 200
 const MAX_DIFF_CHARS = 60_000
+const CHOSEN_REMOTE = /^remote\.(.+)\.gh-resolved$/
 
 export type PrAnswer<Found> =
   ({ ok: true; repo: string } & Found) | { ok: false; reason: string; line: string }
@@ -52,14 +54,14 @@ function refusal(
 }
 
 interface ReadsDeps {
-  runGh: GhRun
-  /** The address of a remote of the repository; empty when there is none. */
-  remoteAddress(root: string, remote: string): Promise<string>
+  runGh: ReadGitHub
+  /** The settings of the repository's remotes, such as "remote.origin.url". */
+  remoteSettings(root: string): Promise<ReadonlyMap<string, string>>
   now?(): number
 }
 
 /** Reads pull requests of the user's projects on GitHub. */
-export function createPullRequestReads({ runGh, remoteAddress, now = Date.now }: ReadsDeps) {
+export function createPullRequestReads({ runGh, remoteSettings, now = Date.now }: ReadsDeps) {
   const parents = new Map<string, { at: number; parent: string }>()
 
   /** The repository that a fork comes from; empty for any other. */
@@ -82,9 +84,17 @@ export function createPullRequestReads({ runGh, remoteAddress, now = Date.now }:
   return {
     /** "owner/name" of the repository that holds the project's pull requests: a fork's are in its parent. */
     async repositoryOf(root: string): Promise<string | null> {
-      const upstream = githubSlug(await remoteAddress(root, 'upstream'))
+      const settings = await remoteSettings(root)
+      const at = (remote: string) => githubSlug(settings.get(`remote.${remote}.url`))
+      // "gh repo set-default" stores the user's choice: another repository, or "base" for the remote itself.
+      for (const [key, value] of settings) {
+        const remote = CHOSEN_REMOTE.exec(key)?.[1]
+        const chosen = remote && (isSafeRepo(value) ? value : at(remote))
+        if (chosen) return chosen
+      }
+      const upstream = at('upstream')
       if (upstream) return upstream
-      const origin = githubSlug(await remoteAddress(root, 'origin'))
+      const origin = at('origin')
       return origin ? (await parentOf(origin)) || origin : null
     },
 

@@ -3,9 +3,10 @@ import type { AddressInfo } from 'node:net'
 import { expect, it, onTestFinished } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { runTool } from '../../../platform/run-tool.ts'
+import { createRunGh } from '../../desktop/toolchain/github/run-gh.ts'
 import { createMemoryEvidence } from '../history/history-answer.ts'
 import { createPullRequestReads } from './pull-request-reads.ts'
-import { createGhRun } from './run-gh.ts'
+import { createReadGitHub } from './read-github.ts'
 
 const AT = '2026-06-01T10:00:00Z'
 const PULL_REQUEST = {
@@ -90,22 +91,27 @@ async function playGitHub(): Promise<string> {
 }
 
 it('reads pull requests with the real command-line tool', async () => {
-  const runGh = createGhRun({
-    os: { run: (tool, args, options) => runTool(tool, args, { ...options, timeoutMs: 60_000 }) },
-    // Of all hosts, the tool reaches only this one without encryption.
-    env: {
-      GH_HOST: 'github.localhost',
-      GH_TOKEN: 'key',
-      GH_ENTERPRISE_TOKEN: 'key',
-      HTTP_PROXY: await playGitHub(),
-    },
-    toolchain: {
-      primeLoginPath: async () => {},
-      resolveExecutable: (name) => name,
-      backgroundEnvironment: () => ({ PATH: process.env.PATH, HOME: tempFolder() }),
-    },
+  const runGh = createReadGitHub(
+    createRunGh({
+      os: { run: (tool, args, options) => runTool(tool, args, { ...options, timeoutMs: 60_000 }) },
+      // Of all hosts, the tool reaches only this one without encryption.
+      env: {
+        GH_HOST: 'github.localhost',
+        GH_TOKEN: 'key',
+        GH_ENTERPRISE_TOKEN: 'key',
+        HTTP_PROXY: await playGitHub(),
+      },
+      toolchain: {
+        primeLoginPath: async () => {},
+        resolveExecutable: (name) => name,
+        backgroundEnvironment: () => ({ PATH: process.env.PATH, HOME: tempFolder() }),
+      },
+    }),
+  )
+  const reads = createPullRequestReads({
+    runGh,
+    remoteSettings: async () => new Map([['remote.upstream.url', 'https://github.com/ada/shop']]),
   })
-  const reads = createPullRequestReads({ runGh, remoteAddress: async () => 'https://github.com/ada/shop' })
   const repo = 'larkspur/shop'
   const checks = [{ name: 'test', bucket: 'fail' }]
   expect(await reads.list(repo, 'open', '@me')).toMatchObject({ prs: [{ number: 7, author: 'ada', checks }] })
@@ -119,7 +125,7 @@ it('reads pull requests with the real command-line tool', async () => {
 
   const forks = createPullRequestReads({
     runGh,
-    remoteAddress: async (_, remote) => (remote === 'origin' ? 'https://github.com/ada/shop' : ''),
+    remoteSettings: async () => new Map([['remote.origin.url', 'https://github.com/ada/shop']]),
   })
   expect(await forks.repositoryOf('/shop')).toBe(repo)
 

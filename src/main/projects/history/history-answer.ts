@@ -4,7 +4,7 @@ import { classifyMemoryEvidenceAsk, type MemoryEvidenceResult } from '../../../s
 import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
-import type { GhRun } from '../github/run-gh.ts'
+import type { ReadGitHub } from '../github/read-github.ts'
 import { type HistoryTask, localAudit } from './audits.ts'
 import { localGitHistory, readWorkOverview } from './commits.ts'
 import type { Identified } from './identify-project.ts'
@@ -24,7 +24,7 @@ const ABOUT_CODE = /\b(?:git|commits?|repo(?:sitory|sitories)?|codebase|branch|p
 
 export interface HistoryDeps {
   runGit: RunGit
-  runGh: GhRun
+  runGh: ReadGitHub
   /** The saved background tasks. */
   tasks(): readonly HistoryTask[]
   /** The folders that the user works in, the most recent first. */

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createRepository, runGitOf, userGit } from '../../desktop/toolchain/git/git.testing.ts'
-import type { GhResult } from '../github/run-gh.ts'
+import type { GhResult } from '../../desktop/toolchain/github/run-gh.ts'
 import { createMemoryEvidence, type HistoryDeps } from './history-answer.ts'
 import { createIdentifyProject } from './identify-project.ts'
 import { requestedDay } from './requested-day.ts'

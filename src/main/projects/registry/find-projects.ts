@@ -5,7 +5,7 @@ import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import type { FolderAccess } from '../../safety/blocked-folders/folder-access.ts'
 import { isLibraryPath, protectedFolderOf } from '../../safety/blocked-folders/guarded-folders.ts'
-import { type FoundProject, matchScore, plainName } from '../git/named-projects.ts'
+import { type FoundProject, matchScore, plainName } from './project-names.ts'
 
 export interface RegisteredProject extends FoundProject {
   /** Those that its "package.json" lists, of the ones that asks name. */

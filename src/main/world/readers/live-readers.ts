@@ -3,6 +3,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { FolderReader } from '../../desktop/folder-reader.ts'
+import type { RunGh } from '../../desktop/toolchain/github/run-gh.ts'
 import type { BrowserHistory } from '../history/browser-history.ts'
 import { historyReader } from '../history/reader.ts'
 import { type Connection, servicesReader, signinReader } from './accounts.ts'
@@ -18,12 +19,12 @@ import { gitInfo } from './projects/git-info.ts'
 import { registryReader } from './projects/registry.ts'
 import { reposReader } from './projects/repos.ts'
 import type { WorldReader } from './reader.ts'
-import type { RunTool } from './run-tool.ts'
 import { shortcutsReader } from './shortcuts.ts'
 import { slackReader, slackSelfName } from './slack/reader.ts'
 import { readSlackSelf } from './slack/self-names.ts'
 
 const FULL_NAME_TIMEOUT_MS = 2000
+const GH_TIMEOUT_MS = 30_000
 /** Where the App Store's edition of Slack keeps its data, within the home folder. */
 const SLACK_CONTAINER = 'Library/Containers/com.tinyspeck.slackmacgap/Data/Library/Application Support'
 const SLACK_STATE = 'Slack/storage/root-state.json'
@@ -43,7 +44,7 @@ interface LiveReaderDeps extends ReaderSources {
   /** The folder of the Slack self-name file. */
   dir: string
   history: BrowserHistory
-  runTool: RunTool
+  runGh: RunGh
   profile(): Promise<{ id: string; email?: string } | null>
   defaultBrowser(): string
   isBlocked(path: string): boolean
@@ -63,8 +64,14 @@ export function liveReaders(deps: LiveReaderDeps): WorldReader[] {
 
   const ghFolder = os.name === 'win32' ? join(dirs.roaming, 'GitHub CLI') : join(home, '.config', 'gh')
   // Without its folder the tool has no sign-in, and looking for the tool would start a login shell.
-  const ghApi: GhApi = async (path, filter, signal) =>
-    (await isDir(ghFolder)) ? deps.runTool('gh', ['api', path, '--jq', filter], { signal, cwd: home }) : null
+  const ghApi: GhApi = async (path, filter, signal) => {
+    if (!(await isDir(ghFolder))) return null
+    const { out, failure } = await deps.runGh(['api', path, '--jq', filter], {
+      signal,
+      timeoutMs: GH_TIMEOUT_MS,
+    })
+    return failure ? null : out
+  }
 
   const slack = {
     readState: async () =>

@@ -207,6 +207,8 @@ function setUp(
     startBackgroundTask: start,
     crewStart,
     getProjects: async () => projects,
+    findProjects: async (name) =>
+      name === 'garden' ? [{ projectName: name, projectPath: '/code/garden' }] : [],
     hasOtherMachine: async () => hasOtherMachine,
     goalNeedsProject,
   })
@@ -259,6 +261,16 @@ it('starts one task for an ask that arrives twice, and says so when it joined an
     ],
   ])
   expect(answers[0]).toMatchObject({ line: "I'm already on that in shop, and added what you just said." })
+})
+
+it('works in a project that no agent has worked in yet', async () => {
+  const { router, start } = setUp()
+  await router.handle('in the background, write a report on the tests of the garden project')
+  await router.handle('in the background for garden: upgrade the dependencies')
+  expect(start.mock.calls).toMatchObject([
+    [{ projectPath: '/code/garden' }],
+    [{ projectPath: '/code/garden', goal: 'upgrade the dependencies' }],
+  ])
 })
 
 it('asks for the project, and takes its label or its misspelt name', async () => {

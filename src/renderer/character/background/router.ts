@@ -1,4 +1,5 @@
 import { crewStartSpoken } from '../../../shared/crews/lines.ts'
+import { projectNamedIn } from '../../../shared/projects/named-in-text.ts'
 import { backgroundAckLine, backgroundJoinLine } from '../../../shared/speech/tasks/start-lines.ts'
 import type { PageStartInput } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
@@ -15,6 +16,8 @@ const START_FAILED_LINE = 'I could not start that in the background.'
 export interface RouterBridge extends Pick<Window['jarn'], 'startBackgroundTask' | 'crewStart'> {
   /** The user's projects, the one used last first. */
   getProjects(): Promise<readonly NamedProject[]>
+  /** Looks everywhere for the projects that a name means, the likeliest first. */
+  findProjects(name: string): Promise<readonly NamedProject[]>
   hasOtherMachine(): Promise<boolean>
   /** Whether the work that an ask describes belongs in one of the user's projects. Never rejects. */
   goalNeedsProject(ask: string): Promise<boolean>
@@ -44,12 +47,22 @@ const PLAN_WAIT_MS = 5000
 const PLANNING_LINE = 'I am planning how several Jarns can share this.'
 const ALONE_LINE = 'Several Jarns can only share work in a project, so one does this.'
 const QUESTION = 'Which project do you mean?'
+const SAID_PROJECT = /\b(?:the|my|our) ([\w][\w.-]*) (?:project|repo|repository|codebase)\b/i
 
 /** Starts the work that an ask hands to the background. */
 export function createBackgroundTaskRouter(bridge: RouterBridge) {
   const { startBackgroundTask, crewStart, getProjects } = bridge
   let hinted = ''
   let last: { ask: string; at: number; answer: Promise<RouterAnswer | null> } | undefined
+
+  /** The user's projects, with one that only the ask names. */
+  async function projectsFor({ target, goal }: StartAsk): Promise<readonly NamedProject[]> {
+    const projects = await getProjects().catch(() => [])
+    const projectName = target || SAID_PROJECT.exec(goal)?.[1]
+    if (!projectName || projectNamedIn(projectName, projects)) return projects
+    const [found] = await bridge.findProjects(projectName).catch(() => [])
+    return found ? [{ projectName, projectPath: found.projectPath }, ...projects] : projects
+  }
 
   /** Returns null for what is no work for a crew. */
   async function startCrew(
@@ -135,7 +148,7 @@ export function createBackgroundTaskRouter(bridge: RouterBridge) {
   ): Promise<RouterAnswer | null> {
     // "The server" may also be a program on this computer.
     if (ask.machine === 'noun' && !(await bridge.hasOtherMachine())) return null
-    const projects = await getProjects().catch(() => [])
+    const projects = await projectsFor(ask)
     const place = startPlaceOf(ask, projects)
     const isDoubtful = place && place.kind !== 'own-folder' && mayStandAlone(ask, projects)
     // The planner can put the result where the user finds it.

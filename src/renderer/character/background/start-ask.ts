@@ -1,5 +1,6 @@
 import { type CrewAsk, crewAskOf } from '../../../shared/asks/crew-ask.ts'
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
+import { projectNamedIn } from '../../../shared/projects/named-in-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { isCodeWork, isDeskAppGoal } from '../ask-kinds/background/goal-surfaces.ts'
 import {
@@ -8,7 +9,7 @@ import {
   isExplicitBackgroundDelegation,
 } from '../ask-kinds/background/marker.ts'
 import { backgroundTriggerOf, parseBackgroundProjectAsk } from '../ask-kinds/background/parse.ts'
-import { type NamedProject, nearbyName, projectNamedInGoal } from '../ask-kinds/background/project-names.ts'
+import { type NamedProject, nearbyName } from '../ask-kinds/background/project-names.ts'
 import type { BackgroundProjectRequest, BackgroundTrigger } from '../ask-kinds/background/request.ts'
 
 export interface StartAsk extends Pick<BackgroundProjectRequest, 'target' | 'provider' | 'anyProject'> {
@@ -92,7 +93,7 @@ function projectPlace(named: readonly NamedProject[]): StartPlace {
 }
 
 function projectsCalled(name: string, projects: readonly NamedProject[]): NamedProject[] {
-  const exact = projects.filter((project) => projectNamedInGoal(name, [project]))
+  const exact = projects.filter((project) => projectNamedIn(name, [project]))
   return exact.length > 0 ? exact : projects.filter(({ projectName }) => nearbyName(projectName, name))
 }
 
@@ -104,7 +105,7 @@ export function mayStandAlone(
   projects: readonly NamedProject[],
 ): boolean {
   const work = imperativeOf(goal)
-  const isPlaced = target || crew || anyProject || projects.some((each) => projectNamedInGoal(work, [each]))
+  const isPlaced = target || crew || anyProject || projects.some((each) => projectNamedIn(work, [each]))
   return !isPlaced && NEW_WORK_RE.test(work)
 }
 
@@ -117,7 +118,7 @@ export function startPlaceOf(
   const work = imperativeOf(goal)
   // Workers look into the project to find out what "these two pages" are.
   if (crew && !isDeskAppGoal(work)) {
-    const named = projects.filter((project) => projectNamedInGoal(work, [project]))
+    const named = projects.filter((project) => projectNamedIn(work, [project]))
     if (named.length > 0) return projectPlace(named)
     if (projects.length > 0 && (isCodeWork(work) || PROJECT_PART_RE.test(work) || BUILDS_RE.test(work)))
       return projectPlace(projects)
@@ -131,10 +132,7 @@ export function startPlaceOf(
   }
   const named = target
     ? projectsCalled(target, projects)
-    : [
-        projectNamedInGoal(work, projects) ??
-          projects.filter((project) => projectNamedInGoal(work, [project])),
-      ].flat()
+    : [projectNamedIn(work, projects) ?? projects.filter((project) => projectNamedIn(work, [project]))].flat()
   if (named.length > 0) return isWork || target ? projectPlace(named) : null
   const isWritten = RESEARCH_RE.test(work) || (WORK_RE.test(work) && WRITTEN_RESULT_RE.test(work))
   const isOnProject = target || isCodeWork(work) || PROJECT_PART_RE.test(work) || (provider && !isWritten)

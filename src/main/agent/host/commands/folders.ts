@@ -12,7 +12,6 @@ import { statOf } from '../../tools/files/disk.ts'
 import { createPathAccess } from '../../tools/files/paths/access.ts'
 import { homeOf } from '../../tools/files/paths/home.ts'
 import type { FolderAnswer } from '../../tools/run/deps.ts'
-import { resolveProjectPath } from '../lookups/project-path.ts'
 import type { ExecOut } from './exec-out.ts'
 
 const GIT_TIMEOUT_MS = 1500
@@ -29,7 +28,7 @@ export interface FoldersDeps {
   guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
   /** Finds the repository of a project by its name. */
   findRoot(project: string, openFolders: readonly string[]): Promise<GitRootResult>
-  /** Finds the folder of the one project that has this name, which need not be a repository. */
+  /** Finds the folder of the project that a name means, which need not be a repository. */
   findFolder(name: string): Promise<string | null>
 }
 
@@ -47,8 +46,8 @@ export function createFolders(deps: FoldersDeps) {
   }
 
   async function readableFolder(asked: string): Promise<FolderAnswer> {
-    const path = IS_PATH.test(asked) ? asked : resolveProjectPath(asked, await openFolders())
-    if (!path) return { ok: false, why: 'not the name of an open project; give its folder' }
+    const path = IS_PATH.test(asked) ? asked : await findFolder(asked)
+    if (!path) return { ok: false, why: 'not the name of a project; give its folder' }
     const guard = guarded.folderOf(expandHome(path, os.homeFolder))
     if (guard && !(await guarded.isGranted(guard)))
       return { ok: false, why: `in ${guard}, which is not open to Jarn yet` }
@@ -69,9 +68,7 @@ export function createFolders(deps: FoldersDeps) {
     /** The folder of a project, or the repository that the user is working in when none is named. */
     async projectFolder(asked: string): Promise<FolderAnswer> {
       const folder = asked ? await readableFolder(asked) : null
-      if (folder?.ok || IS_PATH.test(asked)) return folder!
-      const named = asked && (await findFolder(asked))
-      return named ? readableFolder(named) : projectRoot(asked)
+      return folder?.ok || IS_PATH.test(asked) ? folder! : projectRoot(asked)
     },
 
     async gitRoot(asked: string): Promise<FolderAnswer> {

@@ -47,7 +47,7 @@ function fixture() {
         folderOf: (path) => (path.startsWith(join(home, 'Documents')) ? join(home, 'Documents') : ''),
         isGranted: async () => false,
       },
-      findFolder: async () => null,
+      findFolder: async (name) => (/\bshop\b/.test(name) ? join(home, 'shop') : null),
       findRoot: async (project) =>
         project === 'garden'
           ? { ok: true, root: join(home, 'plants'), via: 'named', asked: project }

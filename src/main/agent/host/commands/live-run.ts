@@ -1,3 +1,4 @@
+import { createRunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { runTool } from '../../tools/run/run-tool.ts'
 import { createExecOut } from './exec-out.ts'
@@ -19,6 +20,7 @@ export function liveRunTool(deps: LiveRunDeps): LoopTool {
     os,
     toolchain,
     execOut: createExecOut(os, toolchain),
+    runGh: createRunGh({ os, toolchain, env: process.env }),
     judgeRead: (askId, line, folder) => judgeLine(askId, line, folder, [userData]),
     readableFolder,
     gitRoot,

@@ -1,15 +1,6 @@
 import { expect, it } from 'vitest'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
 import { profileOf } from '../../../account/profile.ts'
-import { resolveProjectPath } from './project-path.ts'
-
-it.each([
-  ['fix the Site-header', '/code/site/'],
-  ['fix the website', null],
-  ['build c++ now', '/code/c++'],
-])('finds the project of %j', (goal, folder) => {
-  expect(resolveProjectPath(goal, ['', '/code/site/', '/other/site', '/code/c++'])).toBe(folder)
-})
 
 it('takes the first real name for the profile', () => {
   const user = { id: 'u', user_metadata: { full_name: 'ada@a.test', given_name: 'Ada' } }

@@ -1,7 +1,7 @@
 import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { AGENT_PROGRAMS, type StartableAgent } from '../../../coding/agent-programs.ts'
+import type { RunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
-import type { ExecOut } from '../commands/exec-out.ts'
 
 const GH_TIMEOUT_MS = 4000
 
@@ -11,11 +11,9 @@ export async function agentPresent(toolchain: Toolchain, agent: StartableAgent):
 }
 
 /** The account that gh is signed in to; null when there is none, or no gh. */
-export async function ghUser(execOut: ExecOut) {
-  const result = await execOut('gh', ['api', 'user'], GH_TIMEOUT_MS)
-  // gh prints the object on one line, and may print warnings on others.
-  const lines = result?.code === 0 ? result.out.split('\n') : []
-  const { login, name, id, email } = lines.map((line) => asObject(parseJson(line))).find(Boolean) ?? {}
+export async function ghUser(runGh: RunGh) {
+  const { out } = await runGh(['api', 'user'], { timeoutMs: GH_TIMEOUT_MS })
+  const { login, name, id, email } = asObject(parseJson(out)) ?? {}
   if (typeof login !== 'string' || !login) return null
   return {
     login,

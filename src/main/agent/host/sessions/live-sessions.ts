@@ -9,22 +9,22 @@ import type { WindowsWork } from '../../../coding/windows/work.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
+import { createRunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import type { Handles, SessionHandle } from '../../names/handles.ts'
 import type { FocusResult } from '../../tools/open/deps.ts'
-import { type NamedProjects, projectByName } from '../../tools/project-by-name.ts'
 import type { SessionToolDeps } from '../../tools/session/deps.ts'
 import { sessionTool } from '../../tools/session/session-tool.ts'
-import { createExecOut } from '../commands/exec-out.ts'
 import { createLinePolicy, type LinePolicyDeps } from '../commands/line-policy.ts'
 import type { OpeningAsk } from '../open/deps.ts'
 import { agentPresent, ghUser } from './agent-lookups.ts'
 import { createPasteToTerminal } from './paste-to-terminal.ts'
 import { createShellWork } from './shell-work.ts'
 
-interface LiveSessionsDeps extends NamedProjects {
+interface LiveSessionsDeps {
+  findFolder: SessionToolDeps['projectByName']
   os: Platform['os']
   log: LinePolicyDeps['log']
   handles: Handles
@@ -70,7 +70,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
   const { os, terminals, toolchain, agentWork } = deps
   const system = os.name
   const judgeLine = createLinePolicy(deps)
-  const execOut = createExecOut(os, toolchain)
+  const runGh = createRunGh({ os, toolchain, env: process.env })
   const { handOff, typeIntoAgent, windows } = agentWork
 
   return sessionTool(
@@ -90,7 +90,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
           deps.openingAsk(askId),
         ),
       isBlockedPath: deps.isBlockedPath,
-      projectByName: (name) => projectByName(deps, name),
+      projectByName: deps.findFolder,
       ...(windows ? windowsReads(windows) : macReads(terminals)),
       readText: deps.sessionText,
       serverIn: (folder) => agentWork.devServerPlaces().find(({ cwd }) => cwd === folder)?.url,
@@ -105,7 +105,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
       focus: deps.focus,
       briefPolicy: deps.commandPolicy.classifyText,
       agentPresent: (agent) => agentPresent(toolchain, agent),
-      ghUser: () => ghUser(execOut),
+      ghUser: () => ghUser(runGh),
       sleep: sleepAbortable,
     },
     deps.handles,

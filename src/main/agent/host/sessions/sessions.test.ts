@@ -57,15 +57,13 @@ it('opens a tab whose command runs only inside the folder, whatever that is call
 })
 
 it('finds the GitHub account', async () => {
-  const answering = (out: string) => ghUser(async () => ({ code: 0, out }))
+  const answering = (out: string) => ghUser(async () => ({ out }))
   expect(await answering('{"login":"ada","id":"7","name":"Ada"}')).toEqual({
     login: 'ada',
     name: 'Ada',
     id: null,
     email: null,
   })
-  const warned = '{"login":"ada"}\nA new release of gh is available'
-  expect(await answering(warned)).toMatchObject({ login: 'ada' })
   expect(await answering('no')).toBeNull()
 })
 

@@ -110,7 +110,9 @@ export function debugOperations(
       act: ({ folder }) => ({ does: 'build', at: home.placeOf(folder) }),
       async run(step) {
         const { folder } = step
-        const evidence = await debugging.explain(folder, symptomOf(step))
+        const evidence = await debugging.explain(folder, symptomOf(step), () =>
+          step.beat?.({ key: '', progressed: true }),
+        )
         const { build } = evidence
         const error = build && 'firstError' in build ? build.firstError : undefined
         const source = error && (await sourceAt(folder, error))

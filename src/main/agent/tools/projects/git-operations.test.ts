@@ -29,7 +29,7 @@ function setUp() {
     guarded,
     opened: guarded,
     isBlockedPath: () => false,
-    findProjects: async () => [],
+    namedProjects: async () => [],
   })
   const operations = gitOperations({ git })
   const read = (action: string, input = {}, folder = shop.root) =>

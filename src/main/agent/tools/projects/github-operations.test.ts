@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { githubOperations } from './github-operations.ts'
-import type { ProjectStep } from './operation.ts'
+import { projectsTool } from './projects-tool.ts'
 
 const pr = {
   ...{ number: 7, title: 'Add a cart', author: 'ada', isDraft: true, branch: 'cart', updatedAt: 1 },
@@ -26,7 +27,12 @@ it.each([
     repositoryOf: async () => 'ada/shop',
     list: async (repo: string) => ({ ok: true, repo, prs: [pr], isCut: false }),
   }
-  const operations = githubOperations({ pullRequests } as unknown as ProjectKnowledge)
-  const step = { folder: '/shop', step: loopStep('projects', { target, input }) } as ProjectStep
-  expect((await operations.pull_requests!.run(step)).out).toMatch(out)
+  const tool = projectsTool({
+    operations: githubOperations({ pullRequests } as unknown as ProjectKnowledge),
+    projectFolder: async (name) =>
+      name === 'shop' ? { ok: true, root: '/shop' } : { ok: false, why: 'unknown' },
+  })
+  const step = loopStep('projects', { action: 'pull_requests', target, input })
+  const { signal } = new AbortController()
+  expect((await tool.run({ step, signal } as ToolRunContext)).out).toMatch(out)
 })

@@ -6,7 +6,7 @@ import { isSafeLogin, isSafePrNumber, isSafeRepo, LIST_STATES } from '../../../p
 import type { PrSummary, PrView } from '../../../projects/github/pull-request.ts'
 import type { PrStatus } from '../../../projects/github/pull-request-reads.ts'
 import type { ProjectKnowledge } from '../../../projects/install-knowledge.ts'
-import type { ToolReceipt } from '../../loop/tool-contract.ts'
+import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { ProjectOperations, ProjectStep } from './operation.ts'
 import { outsideText } from './outside-text.ts'
 
@@ -53,62 +53,51 @@ function describeStatus({ pr, files, sharedFailures, viewer }: PrStatus): string
 export function githubOperations({
   pullRequests,
 }: Pick<ProjectKnowledge, 'pullRequests'>): ProjectOperations {
-  async function repositoryOf({ folder, step }: ProjectStep): Promise<string | null> {
-    const target = step.target?.trim()
-    return isSafeRepo(target) ? target : pullRequests.repositoryOf(folder)
-  }
-
-  const read =
-    (answer: (repo: string, step: ProjectStep) => Promise<ToolReceipt>) =>
-    async (step: ProjectStep): Promise<ToolReceipt> => {
-      const repo = await repositoryOf(step)
+  const read = (answer: (repo: string, step: ProjectStep['step']) => Promise<ToolReceipt>) => ({
+    async run({ folder, step }: ProjectStep): Promise<ToolReceipt> {
+      const repo = await pullRequests.repositoryOf(folder)
       return repo
         ? answer(repo, step)
-        : {
-            ok: false,
-            error: 'not_found',
-            out: `${step.folder} has no GitHub remote, so it has no pull requests`,
-          }
-    }
+        : { ok: false, error: 'not_found', out: `${folder} has no GitHub remote, so it has no pull requests` }
+    },
+    runHosted: async ({ step }: ToolRunContext, asked: string) =>
+      isSafeRepo(asked) ? answer(asked, step) : null,
+  })
 
   return {
-    pull_requests: {
-      run: read(async (repo, { step }) => {
-        const { state, author, number } = step.input
-        if (isSafePrNumber(number)) {
-          const status = await pullRequests.status(repo, number)
-          return status.ok
-            ? { ok: true, out: outsideText('github', describeStatus(status)) }
-            : { ok: false, error: status.reason, out: status.line }
-        }
-        const by = textOr(author, '')
-        if (by && !isSafeLogin(by))
-          return { ok: false, error: 'bad_input', out: `${by} is no GitHub user name` }
-        const list = await pullRequests.list(repo, isOneOf(LIST_STATES, state) ? state : 'open', by)
-        if (!list.ok) return { ok: false, error: list.reason, out: list.line }
-        const { prs, isCut } = list
-        return {
-          ok: true,
-          out: `${countOf(prs.length, 'pull request')}${isCut ? ' or more' : ''} in ${repo}${prs.length > 0 ? `\n${outsideText('github', prs.map(summaryLine).join('\n'))}` : ''}`,
-        }
-      }),
-    },
-    pull_request_review: {
-      run: read(async (repo, { step }) => {
-        const { number } = step.input
-        if (!isSafePrNumber(number))
-          return { ok: false, error: 'bad_input', out: 'input.number must be the number of a pull request' }
-        const review = await pullRequests.review(repo, number)
-        if (!review.ok) return { ok: false, error: review.reason, out: review.line }
-        const { pr, diff } = review
-        return {
-          ok: true,
-          out: outsideText(
-            'github',
-            [summaryLine(pr), ...reviewLines(pr), diff || 'The patch could not be read.'].join('\n'),
-          ),
-        }
-      }),
-    },
+    pull_requests: read(async (repo, step) => {
+      const { state, author, number } = step.input
+      if (isSafePrNumber(number)) {
+        const status = await pullRequests.status(repo, number)
+        return status.ok
+          ? { ok: true, out: outsideText('github', describeStatus(status)) }
+          : { ok: false, error: status.reason, out: status.line }
+      }
+      const by = textOr(author, '')
+      if (by && !isSafeLogin(by))
+        return { ok: false, error: 'bad_input', out: `${by} is no GitHub user name` }
+      const list = await pullRequests.list(repo, isOneOf(LIST_STATES, state) ? state : 'open', by)
+      if (!list.ok) return { ok: false, error: list.reason, out: list.line }
+      const { prs, isCut } = list
+      return {
+        ok: true,
+        out: `${countOf(prs.length, 'pull request')}${isCut ? ' or more' : ''} in ${repo}${prs.length > 0 ? `\n${outsideText('github', prs.map(summaryLine).join('\n'))}` : ''}`,
+      }
+    }),
+    pull_request_review: read(async (repo, step) => {
+      const { number } = step.input
+      if (!isSafePrNumber(number))
+        return { ok: false, error: 'bad_input', out: 'input.number must be the number of a pull request' }
+      const review = await pullRequests.review(repo, number)
+      if (!review.ok) return { ok: false, error: review.reason, out: review.line }
+      const { pr, diff } = review
+      return {
+        ok: true,
+        out: outsideText(
+          'github',
+          [summaryLine(pr), ...reviewLines(pr), diff || 'The patch could not be read.'].join('\n'),
+        ),
+      }
+    }),
   }
 }

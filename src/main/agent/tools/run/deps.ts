@@ -1,4 +1,5 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import type { RunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 import type { Verdict } from '../../../safety/commands/verdict.ts'
 
@@ -22,6 +23,7 @@ export interface RunDeps {
     timeoutMs: number,
     options?: { cwd?: string; signal?: AbortSignal; environment?: Record<string, string | undefined> },
   ): Promise<CommandResult | null>
+  runGh: RunGh
   /** Both take a path or a project's name. */
   readableFolder(asked: string): Promise<FolderAnswer>
   gitRoot(asked: string): Promise<FolderAnswer>

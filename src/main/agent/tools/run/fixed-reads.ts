@@ -49,9 +49,9 @@ export async function fixedRead(
   context: ToolRunContext,
 ): Promise<ToolReceipt | undefined> {
   const { signal } = context
-  async function runTool(name: string, args: string[], cwd?: string) {
+  async function runTool(name: string, args: string[]) {
     await deps.toolchain.primeLoginPath()
-    return deps.execOut(deps.toolchain.resolveExecutable(name), args, TIMEOUT_MS, { cwd, signal })
+    return deps.execOut(deps.toolchain.resolveExecutable(name), args, TIMEOUT_MS, { signal })
   }
 
   const key = systemProbeFor(line)
@@ -78,11 +78,12 @@ export async function fixedRead(
   const { pr, repo } = checks
   const folder = repo ? deps.os.homeFolder : await repoFolder(deps, context)
   if (typeof folder !== 'string') return folder
-  const result = await runTool(
-    'gh',
+  const { out, why } = await deps.runGh(
     ['pr', 'view', pr, ...(repo ? ['--repo', repo] : []), '--json', 'statusCheckRollup'],
-    folder,
+    { cwd: folder, signal, timeoutMs: TIMEOUT_MS },
   )
-  const out = result?.code === 0 && prChecksText(result.out, pr, repo ?? deps.os.path.basename(folder))
-  return out ? { ok: true, out } : failure('gh pr view', result)
+  const text = prChecksText(out, pr, repo ?? deps.os.path.basename(folder))
+  return text
+    ? { ok: true, out: text }
+    : { ok: false, error: 'command_failed', out: `gh pr view failed: ${why || 'it gave no answer'}` }
 }

@@ -1,4 +1,5 @@
 import type { SessionRow } from '../../../../shared/loop/situation.ts'
+import { projectNamedIn } from '../../../../shared/projects/named-in-text.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 
 const PATH_IN_TITLE = /(?:~\/|\/Users\/|\/home\/|[a-zA-Z]:\\)[^\s—–|]*/
@@ -16,7 +17,10 @@ export function inferGitRepoFromContext({
   const session =
     sessions.find(({ front }) => front) ??
     ofOneFolder(sessions.filter((each) => window && each.window === window)) ??
-    sessions.find(({ project }) => project && title.toLowerCase().includes(project.toLowerCase())) ??
+    projectNamedIn(
+      title,
+      sessions.map((row) => ({ ...row, projectName: row.project ?? '', projectPath: row.cwd ?? '' })),
+    ) ??
     ofOneFolder(sessions)
   const project = situation.focus?.find(({ id }) => id.startsWith('project:'))?.id.replace('project:', '')
   return [

@@ -1,7 +1,7 @@
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
-import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { objectsOf } from '../../../../shared/util/present.ts'
+import { parseChecks } from '../../../projects/github/checks.ts'
 
 const LINE_MAX = 200
 const ROWS_MAX = 40
@@ -12,11 +12,7 @@ const ADDRESS =
 const COMMAND =
   /^gh pr (checks|view) #?(\d{1,7})(?: (?:--repo|-R) (\S+))?( --json statusCheckRollup(?:,\w+)*)?(?: (?:--repo|-R) (\S+))?$/i
 
-const WORDS: readonly [RegExp, string][] = [
-  [/^SUCCESS$/, 'passed'],
-  [/^(?:PENDING|EXPECTED|QUEUED|IN_PROGRESS)$/, 'running'],
-  [/^(?:FAILURE|ERROR|TIMED_OUT|STARTUP_FAILURE|ACTION_REQUIRED)$/, 'failed'],
-]
+const WORDS = { pass: 'passed', fail: 'failed', pending: 'running', skipping: 'skipped' }
 
 /** The pull request whose checks a line asks for. */
 export function prChecksFor(given: string): { pr: string; repo?: string } | undefined {
@@ -29,21 +25,17 @@ export function prChecksFor(given: string): { pr: string; repo?: string } | unde
   return { pr, repo }
 }
 
-function wordOf({ conclusion, state, status }: JsonObject): string {
-  const result = (trimmedText(conclusion) || trimmedText(state)).toUpperCase()
-  if (!result) return trimmedText(status).toUpperCase() === 'COMPLETED' ? 'unknown' : 'running'
-  return WORDS.find(([pattern]) => pattern.test(result))?.[1] ?? result.toLowerCase()
-}
-
 /** Undefined when the output is not JSON. */
 export function prChecksText(json: string, pr: string, repo: string): string | undefined {
   const view = asObject(parseJson(json))
   if (!view) return undefined
-  const rows = objectsOf(view.statusCheckRollup)
-  if (rows.length === 0) return `${repo} PR #${pr}: no checks reported`
-  const tally = [...Map.groupBy(rows, wordOf)].map(([word, { length }]) => `${length} ${word}`)
-  const lines = rows
+  const checks = parseChecks(view.statusCheckRollup)
+  if (checks.length === 0) return `${repo} PR #${pr}: no checks reported`
+  const tally = [...Map.groupBy(checks, ({ bucket }) => WORDS[bucket])].map(
+    ([word, { length }]) => `${length} ${word}`,
+  )
+  const lines = checks
     .slice(0, ROWS_MAX)
-    .map((row) => `${trimmedText(row.name || row.context, NAME_MAX) || 'check'}: ${wordOf(row)}`)
+    .map(({ name, bucket }) => `${cutCharsSafe(name, NAME_MAX)}: ${WORDS[bucket]}`)
   return [`${repo} PR #${pr} checks: ${tally.join(', ')}`, ...lines].join('\n')
 }

@@ -55,11 +55,17 @@ it.each([
   ['gh pr checks 7 --repo --web', undefined],
 ])('reads %j as the checks of %j', (line, reference) => expect(prChecksFor(line)).toEqual(reference))
 
-it('tallies all checks and lists the first 40', () => {
+it('tallies the latest results of all checks and lists the first 40', () => {
+  const run = { status: 'COMPLETED', conclusion: 'SUCCESS' }
   const rows = [
     { name: 'build', status: 'IN_PROGRESS' },
     { context: 'lint', state: 'error' },
-    ...Array(43).fill({ conclusion: 'SUCCESS' }),
+    { ...run, name: 'test 0', conclusion: 'FAILURE', completedAt: '2026-01-01T00:00:00Z' },
+    ...Array.from({ length: 43 }, (_, at) => ({
+      ...run,
+      name: `test ${at}`,
+      completedAt: '2026-01-02T00:00:00Z',
+    })),
   ]
   const lines = prChecksText(JSON.stringify({ statusCheckRollup: rows }), '7', 'a/b')!.split('\n')
   expect(lines.slice(0, 3)).toEqual([
@@ -90,6 +96,7 @@ it('tells an empty look-up as none, but not one that failed', () => {
 it.each([
   [[{ cwd: '~', front: true }, { cwd: '/a' }, { cwd: '/a' }], 'Notes', '/a'],
   [[{ cwd: '/a' }, { cwd: '/b', project: 'Shop' }], 'a.ts — shop', '/b'],
+  [[{ cwd: '/a' }, { cwd: '/b', project: 'shop' }], 'a.ts — shop-admin', 'garden'],
   [[{ cwd: '/a' }, { cwd: '/b' }], 'Editor | ~/code/blog — a.ts', '~/code/blog'],
   [[], 'Notes', 'garden'],
   [['/a', '/b'].map((cwd) => ({ cwd, window: 'w1' })), 'Notes', 'garden'],

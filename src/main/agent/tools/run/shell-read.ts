@@ -1,5 +1,6 @@
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { workerGitEnvironment } from '../../../desktop/toolchain/child-environment.ts'
+import { githubEnvironment } from '../../../desktop/toolchain/github/run-gh.ts'
 import { parse } from '../../../safety/commands/shell/parse.ts'
 import { programName } from '../../../safety/commands/shell/word.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
@@ -69,10 +70,8 @@ async function folderFor(
 async function runDirectly(
   { toolchain, execOut }: RunDeps,
   [program = '', ...args]: readonly string[],
-  cwd: string,
-  signal: AbortSignal,
+  options: Parameters<RunDeps['execOut']>[3],
 ): Promise<QuietLineResult> {
-  const options = { cwd, signal, environment: READ_ONLY_GIT }
   const result = await execOut(toolchain.resolveExecutable(program), args, QUIET_TIMEOUT_MS, options)
   return { out: cutCharsSafe(result?.out ?? '', OUT_CAP), code: result?.code ?? null, timedOut: false }
 }
@@ -105,9 +104,13 @@ export async function shellRead(deps: RunDeps, line: string, context: ToolRunCon
   // Without the Command Line Tools, /usr/bin/git would open their installer.
   if (programs.includes('git')) toolchain.resolveExecutable('git')
 
-  const env = { ...toolchain.backgroundEnvironment(), ...READ_ONLY_GIT }
+  const env = {
+    ...toolchain.backgroundEnvironment(),
+    ...READ_ONLY_GIT,
+    ...(programs.includes('gh') && githubEnvironment(process.env)),
+  }
   const { out, code, timedOut } = direct
-    ? await runDirectly(deps, direct, folder, context.signal)
+    ? await runDirectly(deps, direct, { cwd: folder, signal: context.signal, environment: env })
     : await runQuietLine(folder, line, context.signal, { spawn: os.spawn, env })
   const text = (out.trim() || '(no output)') + (out.length >= OUT_CAP - 1 ? '\n...(truncated)' : '')
   if (timedOut)

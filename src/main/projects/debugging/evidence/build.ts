@@ -38,13 +38,21 @@ function inProject(folder: string, error: BuildError | null): BuildError | null 
 /** Runs the projects' builds. Two requests for one folder share a build. */
 export function createBuilds(run: RunCommand) {
   const running = new Map<string, Promise<BuildRun | null>>()
+  const listeners = new Map<string, Set<() => void>>()
 
   async function start(folder: string, signal?: AbortSignal): Promise<BuildRun | null> {
     const scripts = asObject(readProjectJson(folder, 'package.json').scripts)
     const script = ['build', 'typecheck'].find((name) => typeof scripts?.[name] === 'string')
     if (!script) return null
     const { manager } = detectPackageManager(folder)
-    const { ok, out } = await run(manager, ['run', script], { cwd: folder, timeoutMs: TIMEOUT_MS, signal })
+    const { ok, out } = await run(manager, ['run', script], {
+      cwd: folder,
+      timeoutMs: TIMEOUT_MS,
+      signal,
+      onOutput() {
+        for (const listener of listeners.get(folder) ?? []) listener()
+      },
+    })
     signal?.throwIfAborted()
     const output = redactSecretShapes(out.slice(0, OUTPUT_MAX_CHARS))
     return { command: `${manager} run ${script}`, ok, out: output }
@@ -66,7 +74,8 @@ export function createBuilds(run: RunCommand) {
     return sharedBuild(folder, signal)
   }
 
-  async function collect(folder: string): Promise<BuildEvidence> {
+  /** `onOutput` is called whenever the build prints something, so that the caller sees that it still runs. */
+  async function collect(folder: string, onOutput = () => {}): Promise<BuildEvidence> {
     const old = await errorInOldLogs(folder)
     const { dependencies, devDependencies } = readProjectJson(folder, 'package.json')
     const needsPackages = hasEntries(dependencies) || hasEntries(devDependencies)
@@ -79,7 +88,12 @@ export function createBuilds(run: RunCommand) {
           message: 'node_modules is missing (dependencies were never installed)',
         },
       }
-    const build = await sharedBuild(folder)
+    const waiting = listeners.get(folder) ?? new Set()
+    listeners.set(folder, waiting.add(onOutput))
+    const build = await sharedBuild(folder).finally(() => {
+      waiting.delete(onOutput)
+      if (waiting.size === 0) listeners.delete(folder)
+    })
     if (!build) {
       const earlier = old
         ? ` ${old.file} shows an earlier error, but I could not run a build to confirm it: ${old.error.message}.`

@@ -4,6 +4,7 @@ import { redactSecretShapes } from '../../../../shared/redaction/scrub/shapes.ts
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { definedFields, objectsOf } from '../../../../shared/util/present.ts'
+import type { RunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import { githubSlug } from '../../../world/readers/projects/git-info.ts'
 import type { DebugSubject } from './evidence.ts'
 import type { RunCommand } from './run-command.ts'
@@ -12,6 +13,7 @@ const TIMEOUT_MS = 30_000
 const PROBE_TIMEOUT_MS = 5000
 const LINE_MAX = 240
 const RUNS = '5'
+const LOG_MAX_BYTES = 32 * 1024 * 1024
 
 export interface DeployEvidence {
   /** "vercel", "github-actions", another host, or empty. */
@@ -47,6 +49,7 @@ const isOption = (argument: string): boolean => argument.startsWith('-')
 
 export interface DeployDeps {
   run: RunCommand
+  runGh: RunGh
   fetchPublic: typeof fetch
 }
 
@@ -105,13 +108,12 @@ async function fromActions(
   repository: string,
   deps: DeployDeps,
 ): Promise<DeployEvidence> {
-  const { folder } = subject
   const provider = 'github-actions'
   const gh = (...args: string[]) =>
-    deps.run('gh', ['run', ...args, '--repo', repository], { cwd: folder, timeoutMs: TIMEOUT_MS })
+    deps.runGh(['run', ...args, '--repo', repository], { timeoutMs: TIMEOUT_MS, maxBytes: LOG_MAX_BYTES })
   const list = await gh('list', '--limit', RUNS, '--json', 'databaseId,conclusion,name')
   const runs = parseJson(list.out)
-  if (!list.ok || !Array.isArray(runs))
+  if (!Array.isArray(runs))
     return {
       provider,
       ...definedFields({ hasActions: await hasWorkflows(subject, deps) }),

@@ -7,6 +7,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import { writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
+import type { RunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import { createBuilds } from './build.ts'
 import { collectDeploy } from './deploy.ts'
 import { collectEnv } from './env-files.ts'
@@ -15,7 +16,7 @@ import { createRunCommand, type RunCommand } from './run-command.ts'
 import { collectSite } from './site.ts'
 
 /** Runs the scripts of a folder in place of the user's tools. */
-function openTools(scripts: Record<string, string>, env: Record<string, string> = {}) {
+function openTools(scripts: Record<string, string>) {
   const bin = tempFolder()
   writeFiles(
     bin,
@@ -24,7 +25,6 @@ function openTools(scripts: Record<string, string>, env: Record<string, string> 
   for (const name of Object.keys(scripts)) chmodSync(join(bin, name), 0o755)
   return createRunCommand({
     os: { name: 'darwin', spawn: (tool, args, options) => spawn(tool, args, options ?? {}) },
-    env,
     toolchain: {
       primeLoginPath: async () => {},
       resolveExecutable: (name) => join(bin, name),
@@ -39,14 +39,11 @@ const project = (files: Record<string, string>) => {
   return folder
 }
 
-it('runs a program with all that it starts, and gives only the tool of GitHub its token', async () => {
-  const run = openTools(
-    { gh: 'echo "$GH_TOKEN $CI"', npm: 'sleep 60 & sleep 60' },
-    {
-      GH_TOKEN: 'key',
-    },
-  )
-  expect(await run('gh', [], { timeoutMs: 20_000 })).toEqual({ ok: true, out: 'key 1\n', code: 0 })
+it('runs a program with all that it starts, and tells when it prints', async () => {
+  const run = openTools({ node: 'echo "$CI"', npm: 'sleep 60 & sleep 60' })
+  const onOutput = vi.fn()
+  expect(await run('node', [], { timeoutMs: 20_000, onOutput })).toEqual({ ok: true, out: '1\n', code: 0 })
+  expect(onOutput).toHaveBeenCalled()
   // Without its children the program would end only after a minute.
   const stopped = await run('npm', [], { timeoutMs: 1000 })
   expect([stopped.ok, stopped.code]).toEqual([false, undefined])
@@ -125,6 +122,7 @@ it('lists the variables that the example expects and no file assigns', async () 
 const noNetwork = async () => {
   throw new Error('offline')
 }
+const noGitHub: RunGh = async () => ({ out: '', failure: 'missing' })
 
 it.each([
   [2, true],
@@ -133,7 +131,7 @@ it.each([
   const fetchPublic = vi.fn(async (_address: unknown) => Response.json({ total_count }))
   const run = async () => ({ ok: false, out: 'vercel: command not found', code: 127 })
   const subject = { host: 'vercel', repoUrl: 'https://github.com/ada/shop' }
-  expect(await collectDeploy(subject, { run, fetchPublic })).toMatchObject({ hasActions })
+  expect(await collectDeploy(subject, { run, runGh: noGitHub, fetchPublic })).toMatchObject({ hasActions })
   expect(fetchPublic.mock.calls[0]?.[0]).toMatch(/\/repos\/ada\/shop\/actions\/workflows\?per_page=1$/)
 })
 
@@ -144,7 +142,10 @@ it.each([
   ['', { note: expect.stringContaining('could not find') }],
 ])('reads the deploy log %j', async (log, evidence) => {
   const run = async () => ({ ok: true, out: log, code: 0 })
-  const found = await collectDeploy({ liveUrl: 'https://shop.vercel.app' }, { run, fetchPublic: noNetwork })
+  const found = await collectDeploy(
+    { liveUrl: 'https://shop.vercel.app' },
+    { run, runGh: noGitHub, fetchPublic: noNetwork },
+  )
   expect(found).toEqual({ provider: 'vercel', url: 'https://shop.vercel.app', ...evidence })
 })
 
@@ -154,7 +155,10 @@ it.each([
   ['Fetching deployment', undefined, undefined, /did not answer/],
 ])('tells a failed deployment from one that could not be read: %j', async (out, code, state, note) => {
   const run = async () => ({ ok: false, out, code })
-  const found = await collectDeploy({ host: 'vercel', name: 'shop' }, { run, fetchPublic: noNetwork })
+  const found = await collectDeploy(
+    { host: 'vercel', name: 'shop' },
+    { run, runGh: noGitHub, fetchPublic: noNetwork },
+  )
   expect(found.state).toBe(state)
   if (note) expect(found.note).toMatch(note)
 })
@@ -177,7 +181,8 @@ it.each<[DebugSubject, string[][]]>([
     calls.push([program, ...args])
     return { ok: true, out: '[{"databaseId":7,"conclusion":"failure"}]' }
   }
-  await collectDeploy(subject, { run, fetchPublic: noNetwork })
+  const runGh: RunGh = async (args) => run('gh', args, { timeoutMs: 1 })
+  await collectDeploy(subject, { run, runGh, fetchPublic: noNetwork })
   expect(calls).toEqual(commands)
 })
 
@@ -220,6 +225,7 @@ it('gathers what fits the symptom, and goes on when a part fails', async () => {
   const builds = createBuilds(openTools({ npm: 'exit 0' }))
   const deps = {
     run: async () => ({ ok: false, out: '' }),
+    runGh: async () => ({ out: '' }),
     builds,
     fetchPublic: fetch,
     renderPage: async () => null,

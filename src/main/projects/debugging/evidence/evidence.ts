@@ -1,6 +1,7 @@
 import type { GitSince } from '../../../../shared/ipc/project-git.ts'
 import type { SYMPTOMS } from '../../../../shared/loop/plan/tools/projects.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
+import type { RunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import type { BuildEvidence, Builds } from './build.ts'
 import { collectDeploy, type DeployEvidence } from './deploy.ts'
 import { collectEnv, type EnvEvidence } from './env-files.ts'
@@ -49,6 +50,7 @@ const HOSTED_PLANS: Partial<Record<Symptom, readonly Collector[]>> = {
 
 export interface EvidenceDeps extends SiteDeps {
   run: RunCommand
+  runGh: RunGh
   builds: Builds
   readChanges(folder: string): Promise<GitSince>
 }
@@ -58,12 +60,13 @@ export async function collectDebugEvidence(
   symptom: Symptom,
   subject: DebugSubject,
   deps: EvidenceDeps,
+  onProgress?: () => void,
 ): Promise<DebugEvidence> {
   const { folder, liveUrl } = subject
   const plan = folder ? PLANS[symptom] : (HOSTED_PLANS[symptom] ?? ['deploy'])
   const collectors: Record<Collector, (() => Promise<unknown>) | undefined> = {
     site: liveUrl ? () => collectSite(liveUrl, deps) : undefined,
-    build: folder ? () => deps.builds.collect(folder) : undefined,
+    build: folder ? () => deps.builds.collect(folder, onProgress) : undefined,
     deploy: () => collectDeploy(subject, deps),
     env: folder ? () => collectEnv(folder) : undefined,
     whatChanged: folder ? () => deps.readChanges(folder) : undefined,

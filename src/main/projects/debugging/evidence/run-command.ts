@@ -4,8 +4,6 @@ import { resolveCommandSpawn } from '../../../desktop/toolchain/spawn/resolve-sp
 import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
 
 const OUTPUT_MAX_BYTES = 4 * 1024 * 1024
-/** How the user has signed in to GitHub's tool, if not with its own sign-in. */
-const GITHUB_VARIABLES = ['GH_TOKEN', 'GITHUB_TOKEN', 'GH_HOST']
 
 interface CommandRun {
   ok: boolean
@@ -21,26 +19,16 @@ interface CommandRun {
 export type RunCommand = (
   program: string,
   args: readonly string[],
-  options: { cwd?: string; timeoutMs: number; signal?: AbortSignal },
+  options: { cwd?: string; timeoutMs: number; signal?: AbortSignal; onOutput?(): void },
 ) => Promise<CommandRun>
 
 interface RunnerDeps {
   os: Pick<OperatingSystem, 'name' | 'spawn'>
   toolchain: Pick<Toolchain, 'primeLoginPath' | 'backgroundEnvironment' | 'resolveExecutable'>
-  env: Record<string, string | undefined>
 }
 
-export function createRunCommand({ os, toolchain, env }: RunnerDeps): RunCommand {
+export function createRunCommand({ os, toolchain }: RunnerDeps): RunCommand {
   const isWindows = os.name === 'win32'
-
-  function environmentOf(program: string): Record<string, string | undefined> {
-    const forGitHub = program === 'gh' ? GITHUB_VARIABLES.map((name) => [name, env[name]]) : []
-    return {
-      ...toolchain.backgroundEnvironment(),
-      ...Object.fromEntries(forGitHub),
-      ...{ CI: '1', FORCE_COLOR: '0', GH_PAGER: 'cat', GH_PROMPT_DISABLED: '1' },
-    }
-  }
 
   /** A build tool ends only when the programs that it has started end too. */
   function end(pid: number | undefined): void {
@@ -53,10 +41,10 @@ export function createRunCommand({ os, toolchain, env }: RunnerDeps): RunCommand
     }
   }
 
-  return async (program, args, { cwd, timeoutMs, signal }) => {
+  return async (program, args, { cwd, timeoutMs, signal, onOutput }) => {
     await toolchain.primeLoginPath()
     if (signal?.aborted) return { ok: false, out: '' }
-    const environment = environmentOf(program)
+    const environment = { ...toolchain.backgroundEnvironment(), CI: '1', FORCE_COLOR: '0' }
     return new Promise((resolve) => {
       const missing = { ok: false, out: `${program}: command not found (ENOENT)` }
       try {
@@ -71,6 +59,7 @@ export function createRunCommand({ os, toolchain, env }: RunnerDeps): RunCommand
         const outputs = [child.stdout, child.stderr].map((stream) => {
           const output = { text: '', bytes: 0 }
           stream?.setEncoding('utf8').on('data', (text: string) => {
+            onOutput?.()
             output.bytes += Buffer.byteLength(text)
             if (output.bytes > OUTPUT_MAX_BYTES) end(child.pid)
             else output.text += text

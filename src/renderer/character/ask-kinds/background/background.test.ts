@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { projectNamedIn } from '../../../../shared/projects/named-in-text.ts'
 import { isDeskAppGoal } from './goal-surfaces.ts'
 import { forgetMachineAsk, hostMatches } from './machines.ts'
 import { backgroundMarkerSplit } from './marker.ts'
 import { backgroundTriggerOf, parseBackgroundProjectAsk } from './parse.ts'
-import { nearbyName, projectChoiceLabels, projectNamedInGoal } from './project-names.ts'
+import { nearbyName, projectChoiceLabels } from './project-names.ts'
 
 test.each([
   ['Hey Jarn, in the background: fix the tests', 'fix the tests', true],
@@ -95,10 +96,11 @@ const projectsAt = (...paths: string[]) =>
   paths.map((projectPath) => ({ projectPath, projectName: projectPath.split('/').at(-1)! }))
 
 test('the longest project name in a goal wins, and two projects of that name give none', () => {
-  expect(projectNamedInGoal('fix the web app login', projectsAt('/a/web', '/a/web-app'))?.projectName).toBe(
+  expect(projectNamedIn('fix the web app login', projectsAt('/a/web', '/a/web-app'))?.projectName).toBe(
     'web-app',
   )
-  expect(projectNamedInGoal('Jarn, fix the web login', projectsAt('/a/web', '/b/web', '/a/jarn'))).toBeNull()
+  expect(projectNamedIn('Jarn, fix the web login', projectsAt('/a/web', '/b/web', '/a/jarn'))).toBeNull()
+  expect(projectNamedIn('fix the web-api login', projectsAt('/a/web'))).toBeNull()
   expect([nearbyName('billing', 'biling'), nearbyName('api', 'apx')]).toEqual([true, false])
 })
 

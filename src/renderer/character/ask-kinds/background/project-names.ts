@@ -7,32 +7,9 @@ export interface NamedProject {
   projectPath: string
 }
 
-const MIN_NAME_CHARS = 3
 const MIN_NEARBY_CHARS = 6
 
 const nameWords = (text: string) => wordsOf(normText(text))
-
-/** Returns the project whose name a goal holds. Of several, the longest name wins; a tie gives null. */
-export function projectNamedInGoal<Project extends NamedProject>(
-  goal: string,
-  projects: readonly Project[],
-): Project | null {
-  const words = nameWords(goal)
-  const compactForms = new Set(
-    words.flatMap((_, at) => [1, 2, 3].map((count) => words.slice(at, at + count).join(''))),
-  )
-  const scoreOf = ({ projectName }: Project) => {
-    const parts = nameWords(projectName)
-    const compact = parts.join('')
-    // "Jarn" in a goal is how the user addresses the assistant.
-    if (compact.length < MIN_NAME_CHARS || compact === 'jarn') return 0
-    if (compactForms.has(compact)) return compact.length + 1
-    return parts.every((part) => words.includes(part)) ? compact.length : 0
-  }
-  const best = Math.max(1, ...projects.map(scoreOf))
-  const [first, ...tied] = projects.filter((project) => scoreOf(project) === best)
-  return first && tied.every(({ projectPath }) => projectPath === first.projectPath) ? first : null
-}
 
 /** Whether two names of some length differ by at most one letter. */
 export function nearbyName(one: string, other: string): boolean {

@@ -54,6 +54,7 @@ interface BackgroundTasksDeps {
     | 'worldProjects'
     | 'getBackgroundProjects'
     | 'crewStart'
+    | 'findBackgroundProjects'
     | 'crewList'
     | 'crewControl'
     | 'onCrewUpdate'
@@ -92,6 +93,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       ])
       return lists.some(({ length }) => length > 0)
     },
+    findProjects: jarn.findBackgroundProjects,
     /** Those that were used last, and the folders that the user has added. */
     async getProjects() {
       const [known, added] = await Promise.all([

@@ -11,7 +11,6 @@ export interface FoundProject {
 }
 
 const GENERIC = wordSet('a an the my our app application project repo repository folder code website site')
-const GOOD_SCORE = 60
 
 const wordsOf = (name: string): string[] => normText(name).split(' ').filter(Boolean)
 
@@ -26,31 +25,27 @@ export function matchScore(asked: string, names: readonly string[]): number {
     const words = wordsOf(name).filter((word) => !GENERIC.has(word))
     const matching = words.filter((word) => said.has(word)).length
     if (matching === 0) return 0
-    return matching === words.length ? GOOD_SCORE + words.length : 30
+    return matching === words.length ? 60 + words.length : 30
   })
   return Math.max(0, ...scores)
 }
 
-/** Whether the project's folder, package or repository has exactly this name. */
-export function isNamed(
-  { projectName, packageName = '', remoteName = '' }: FoundProject,
-  name: string,
-): boolean {
-  const unscoped = packageName.replace(/^@[^/]+\//, '')
-  return [projectName, unscoped, remoteName].some((other) => plainName(other) === plainName(name))
-}
+const withoutGeneric = (name: string): string =>
+  wordsOf(name)
+    .filter((word) => !GENERIC.has(word))
+    .join('')
 
-/** The projects that the name can mean, the best first. */
-export function rankNamedCandidates(name: string, found: readonly FoundProject[]): FoundProject[] {
-  const rankOf = (project: FoundProject): number => {
-    const { projectName, packageName = '', remoteName = '' } = project
-    if (plainName(projectName) === plainName(name)) return 0
-    if (isNamed(project, name)) return 1
-    return matchScore(name, [projectName, packageName, remoteName]) >= GOOD_SCORE ? 2 : 3
-  }
-  return found
-    .map((project) => ({ project, rank: rankOf(project) }))
-    .filter(({ rank }) => rank < 3)
-    .sort((a, b) => a.rank - b.rank)
-    .map(({ project }) => project)
+export const SAME_NAME = 3
+
+/**
+ * How surely the project's folder, package or repository is meant by a whole name: `SAME_NAME`, 2 for "the shop
+ * repo" and "shop", 1 for "shop" and "my-shop-app", 0 for any other, such as "shop-admin" and "shop".
+ */
+export function nameFit(asked: string, { projectName, packageName = '', remoteName = '' }: FoundProject) {
+  const names = [projectName, packageName.replace(/^@[^/]+\//, ''), remoteName].filter(Boolean)
+  const bare = withoutGeneric(asked)
+  if (names.some((name) => plainName(name) === plainName(asked))) return SAME_NAME
+  if (!bare) return 0
+  if (names.some((name) => plainName(name) === bare)) return 2
+  return names.some((name) => withoutGeneric(name) === bare) ? 1 : 0
 }

@@ -1,10 +1,10 @@
 import { tmpdir } from 'node:os'
-import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { textOr } from '../../../shared/util/json.ts'
-import { definedFields } from '../../../shared/util/present.ts'
-import { MissingToolError } from '../../desktop/toolchain/install-hint.ts'
-import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
-import { isAllowedGhRead } from './gh-commands.ts'
+import type { OperatingSystem, ToolOptions } from '../../../../platform/operating-system.ts'
+import { textOr } from '../../../../shared/util/json.ts'
+import { definedFields } from '../../../../shared/util/present.ts'
+import { MissingToolError } from '../install-hint.ts'
+import type { Variables } from '../login-path.ts'
+import type { Toolchain } from '../toolchain.ts'
 
 const OUTPUT_MAX_BYTES = 2 * 1024 * 1024
 /** How the user signs in to GitHub's tool, and reaches the network. */
@@ -14,20 +14,27 @@ const PASSED = [
   ...['HTTPS_PROXY', 'HTTP_PROXY', 'NO_PROXY', 'https_proxy', 'http_proxy', 'no_proxy'],
 ]
 
-export type GhFailure =
-  'refused' | 'missing' | 'timeout' | 'unauthenticated' | 'no-pr' | 'not-found' | 'failed'
+/** What GitHub's tool needs of Jarn's own environment. */
+export const githubEnvironment = (env: Variables): Record<string, string> =>
+  definedFields({
+    ...Object.fromEntries(PASSED.map((name) => [name, env[name]])),
+    ...{ GH_PROMPT_DISABLED: '1', GH_NO_UPDATE_NOTIFIER: '1', GH_PAGER: 'cat', CLICOLOR: '0' },
+  })
+
+export type GhFailure = 'missing' | 'timeout' | 'unauthenticated' | 'no-pr' | 'not-found' | 'failed'
 
 export interface GhResult {
   /** Empty after a failure. */
   out: string
   failure?: GhFailure
+  /** What the tool wrote about its failure. */
+  why?: string
 }
 
-/** `isAllowed` replaces the check of the arguments, for a fixed read of the caller's own. */
-export type GhRun = (
+/** The default folder is the system's temporary one, which is in no repository. */
+export type RunGh = (
   args: readonly string[],
-  timeoutMs: number,
-  isAllowed?: (args: readonly string[]) => boolean,
+  options: Pick<ToolOptions, 'cwd' | 'signal' | 'maxBytes'> & { timeoutMs: number },
 ) => Promise<GhResult>
 
 const FAILURES: [RegExp, GhFailure][] = [
@@ -45,30 +52,26 @@ const CHECK_CODES = [1, 8]
 interface GhDeps {
   os: Pick<OperatingSystem, 'run'>
   toolchain: Pick<Toolchain, 'primeLoginPath' | 'resolveExecutable' | 'backgroundEnvironment'>
-  env: Record<string, string | undefined>
+  env: Variables
 }
 
-/** Runs a read of GitHub's command-line tool. Anything else is refused before a process starts. Never rejects. */
-export function createGhRun({ os, toolchain, env }: GhDeps): GhRun {
-  return async (args, timeoutMs, isAllowed = isAllowedGhRead) => {
-    if (!isAllowed(args)) return { out: '', failure: 'refused' }
+/** Runs GitHub's command-line tool as the user is signed in. Never rejects. */
+export function createRunGh({ os, toolchain, env }: GhDeps): RunGh {
+  return async (args, options) => {
     try {
       await toolchain.primeLoginPath()
       const { code, stdout, stderr } = await os.run(toolchain.resolveExecutable('gh'), args, {
-        timeoutMs,
         cwd: tmpdir(),
         maxBytes: OUTPUT_MAX_BYTES,
+        ...options,
         cleanEnvironment: true,
-        environment: definedFields({
-          ...toolchain.backgroundEnvironment(),
-          ...Object.fromEntries(PASSED.map((name) => [name, env[name]])),
-          ...{ GH_PROMPT_DISABLED: '1', GH_NO_UPDATE_NOTIFIER: '1', GH_PAGER: 'cat', CLICOLOR: '0' },
-        }),
+        environment: { ...definedFields(toolchain.backgroundEnvironment()), ...githubEnvironment(env) },
       })
       const isCheckList = args[1] === 'checks' && CHECK_CODES.includes(code ?? 0) && /^\s*\[/.test(stdout)
       if (code === 0 || isCheckList) return { out: stdout }
       const known = FAILURES.find(([words]) => words.test(stderr))?.[1]
-      return { out: '', failure: code === NOT_SIGNED_IN ? 'unauthenticated' : (known ?? 'failed') }
+      const failure = code === NOT_SIGNED_IN ? 'unauthenticated' : (known ?? 'failed')
+      return { out: '', failure, why: stderr.trim() }
     } catch (error) {
       const code = textOr((error as { code?: unknown }).code, '')
       const isMissing = error instanceof MissingToolError || code === 'ENOENT'
