@@ -68,6 +68,8 @@ export interface Application {
   readonly paths: ApplicationPaths
   isReady(): boolean
   whenReady(): Promise<void>
+  /** Sets the work that quitting waits for, before its first event. */
+  beforeQuitting(work: () => Promise<unknown>): void
   on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): () => void
   /** The ids of the application's own processes, the main process first. */
   processIds(): number[]

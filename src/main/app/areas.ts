@@ -148,6 +148,7 @@ export function installAreas(deps: AreasDeps) {
     application: platform.application,
     shutdown,
     markers: exitMarkers,
+    finish: lifecycle.finish,
     runCleanUp: lifecycle.runCleanUp,
   })
 
@@ -655,7 +656,6 @@ export function installAreas(deps: AreasDeps) {
     setup,
     ptt: voice,
     runEnhance: enhancer.runEnhance,
-    beforeQuit: () => Promise.all([crews.beforeQuit(), browsers.taskWindows.beforeQuit()]),
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
   const daily = installDaily({

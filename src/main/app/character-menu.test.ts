@@ -70,7 +70,6 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
     runEnhance,
     pasteText: vi.fn(async () => ({ ok: false, error: 'input-unavailable' })),
     isTaskRecentlyActive: () => false,
-    beforeQuit: async () => {},
     ...changes,
   }
   const menu = createCharacterMenu(deps)

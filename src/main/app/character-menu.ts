@@ -30,8 +30,6 @@ export interface CharacterMenuDeps {
   /** Pastes into the application in front. A chat would send typed text at its first line break. */
   pasteText(text: string): Promise<{ ok: boolean; error?: string }>
   isTaskRecentlyActive(): boolean
-  /** A quit from a menu waits for it. */
-  beforeQuit(): Promise<unknown>
 }
 
 export type CharacterMenu = ReturnType<typeof createCharacterMenu>
@@ -117,9 +115,8 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
   }
 
   function quitRow(path: 'menu_quit' | 'tray_quit'): MenuRow {
-    return item('Quit Jarn', async () => {
+    return item('Quit Jarn', () => {
       deps.shutdown.noteQuitPath(path)
-      await deps.beforeQuit()
       application.quit()
     })
   }

@@ -38,7 +38,6 @@ interface MenusDeps {
   setup: { state(): { active: boolean } }
   ptt: Omit<ShortcutQueryDeps, 'platform' | 'characterHotkeyRegistered'>
   runEnhance: CharacterMenuDeps['runEnhance']
-  beforeQuit: CharacterMenuDeps['beforeQuit']
 }
 
 function registerKeys({ platform, surfaces, ptt }: MenusDeps): void {
@@ -82,7 +81,6 @@ function openTray(deps: MenusDeps): () => void {
     },
     runEnhance: deps.runEnhance,
     isTaskRecentlyActive: surfaces.isGuideActive,
-    beforeQuit: deps.beforeQuit,
     enableMicrophone: createEnableMicrophone({
       platform,
       dialogs: surfaces.dialogs,

@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import type { SystemName } from '../../platform/operating-system.ts'
 import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts'
 import { createExitMarkers } from '../lifecycle/exit-markers.ts'
@@ -51,6 +52,7 @@ function startApplication(system: SystemName) {
     shutdown,
     markers,
     track: (event, { quit_path }) => note('track')(event, quit_path),
+    finish: lifecycle.finish,
     runCleanUp: lifecycle.runCleanUp,
   })
   quitWhenSetupCloses({
@@ -166,7 +168,7 @@ it.each([
   if (given.quits) expect(shutdown.notedQuitPath()).toBe('setup_closed')
 })
 
-it('relaunches without the quit events, and still records a clean exit', () => {
+it('relaunches without the quit events once the work is finished, and records a clean exit', async () => {
   const { application, shutdown, markers, lifecycle, steps } = startApplication('darwin')
   for (const area of ['analytics', 'updates', 'tasks'])
     lifecycle.onCleanUp('relaunch', area, () => steps.push(area))
@@ -175,9 +177,17 @@ it('relaunches without the quit events, and still records a clean exit', () => {
     application,
     shutdown,
     markers,
+    finish: lifecycle.finish,
     runCleanUp: lifecycle.runCleanUp,
   })
+  const saved = Promise.withResolvers<void>()
+  lifecycle.onCleanUp('finish', 'memory', () => saved.promise)
+  lifecycle.onCleanUp('finish', 'crews', () => Promise.reject(new Error('no window')))
   relaunchJarn('permission')
+  await new Promise(setImmediate)
+  expect(application.exit).not.toHaveBeenCalled()
+  saved.resolve()
+  await soon(() => vi.mocked(application.exit).mock.calls.length).toBe(1)
   expect(notes()).toEqual([expect.objectContaining({ quitPath: 'relaunch' })])
   expect(shutdown.isAppShuttingDown()).toBe(true)
   expect(steps).toEqual(['tasks', 'updates', 'analytics', 'relaunch'])

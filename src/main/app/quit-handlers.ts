@@ -14,7 +14,8 @@ interface QuitHandlersDeps {
   shutdown: Shutdown
   markers: Pick<ExitMarkers, 'noteExitState' | 'closeExitMarker' | 'closeMarkerOnSessionEnd'>
   track(event: string, properties: Record<string, unknown>): void
-  runCleanUp(phase: QuitPhase): void
+  finish(): Promise<void>
+  runCleanUp(phase: Exclude<QuitPhase, 'finish'>): void
 }
 
 /** Runs the hook when Jarn begins to quit, after those that were registered before it. */
@@ -27,6 +28,7 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
   const { platform, shutdown, markers, runCleanUp } = deps
   const { application, os } = platform
   const onWindows = os.name === 'win32'
+  application.beforeQuitting(deps.finish)
 
   onBeforeQuit(application, 'app-shutdown', () => {
     const path = shutdown.notedQuitPath()

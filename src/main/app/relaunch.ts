@@ -7,13 +7,17 @@ interface RelaunchDeps {
   application: Pick<Application, 'relaunch' | 'exit'>
   shutdown: Pick<Shutdown, 'markProcessGoneShuttingDown'>
   markers: Pick<ExitMarkers, 'closeExitMarker'>
+  finish(): Promise<void>
   runCleanUp(phase: 'relaunch'): void
 }
 
-/** Returns the function that quits and reopens Jarn. The process ends at once, without the quit events. */
+/** Returns the function that quits and reopens Jarn, without the quit events. */
 export function createRelaunch(deps: RelaunchDeps) {
-  return function relaunchJarn(why: string): void {
-    console.log(`[jarn-desktop] QUIT & REOPEN (${why}): exiting now and relaunching`)
+  let isLeaving = false
+
+  async function relaunch(why: string): Promise<void> {
+    console.log(`[jarn-desktop] QUIT & REOPEN (${why})`)
+    await deps.finish()
     runSteps(
       'quit and reopen',
       deps.shutdown.markProcessGoneShuttingDown,
@@ -22,5 +26,11 @@ export function createRelaunch(deps: RelaunchDeps) {
       deps.application.relaunch,
     )
     deps.application.exit(0)
+  }
+
+  return function relaunchJarn(why: string): void {
+    if (isLeaving) return
+    isLeaving = true
+    void relaunch(why)
   }
 }

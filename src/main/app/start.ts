@@ -83,5 +83,6 @@ export function startJarn(platform: Platform): void {
   // Windows passes that link as an argument.
   const link = linkAmong(process.argv)
   if (link) openLink(link)
-  registerQuitHandlers({ platform, shutdown, markers: exitMarkers, track, runCleanUp: lifecycle.runCleanUp })
+  const { finish, runCleanUp } = lifecycle
+  registerQuitHandlers({ platform, shutdown, markers: exitMarkers, track, finish, runCleanUp })
 }

@@ -152,6 +152,7 @@ export function installBrowsers({
   })
 
   lifecycle.onStart('launched browsers', () => void launched.recover())
+  lifecycle.onCleanUp('finish', 'task windows', taskWindows.beforeQuit)
   lifecycle.onCleanUp('will-quit', 'browsers', () => void bridge.disconnect())
   lifecycle.onStart('browsers', () =>
     registerBrowserPageIpc({

@@ -94,6 +94,7 @@ export function installCrews(deps: CrewsDeps) {
     registerCrewIpc({ messages, manager })
     void manager.restore().catch((error) => console.warn('[jarn-crew] restore failed:', error))
   })
+  lifecycle.onCleanUp('finish', 'crews', manager.beforeQuit)
   // Before the tasks pause: their new state would count as the user's pause.
   lifecycle.onCleanUp('before-quit', 'crews', manager.dispose)
   lifecycle.onCleanUp('relaunch', 'crews', manager.dispose)

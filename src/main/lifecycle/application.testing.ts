@@ -13,6 +13,7 @@ export function fakeApplication(changes: Partial<Application> = {}) {
     packaged: true,
     whenReady: async () => {},
     on: events.on,
+    beforeQuitting: vi.fn(),
     focus: vi.fn(),
     quit: vi.fn(),
     exit: vi.fn(),

@@ -1,4 +1,5 @@
 import { runSteps } from '../../shared/util/run-steps.ts'
+import { settledWithin } from '../../shared/util/settled-within.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { createKeeper, type Keeper } from './kept.ts'
 
@@ -7,16 +8,20 @@ import { createKeeper, type Keeper } from './kept.ts'
  * which they registered.
  */
 const CLEAN_UP_ORDER = {
+  /** While the pages and the helper still work. Quitting and "Quit & Reopen" wait for it, up to `FINISH_MS`. */
+  finish: [],
   'before-quit': ['crews', 'helper', 'tasks'],
   'will-quit': ['debug-server', 'shortcuts', 'daily', 'ptt', 'helper', 'tasks', 'overlay', 'island'],
   quit: [],
-  /** "Quit & Reopen" skips the three phases above. */
+  /** "Quit & Reopen" skips the three phases between this one and the first. */
   relaunch: ['crews', 'tasks', 'updates', 'analytics'],
   /** Runs on every exit. Only synchronous work completes. */
   'process-exit': ['helper', 'tasks'],
 } satisfies Record<string, string[]>
 
 export type QuitPhase = keyof typeof CLEAN_UP_ORDER
+
+const FINISH_MS = 4000
 
 /**
  * The order in which the areas follow a change of the account: they end its work, drop what belongs to it, open
@@ -38,7 +43,7 @@ type AccountArea = (typeof ACCOUNT_CHANGE_ORDER)[number]
 export interface Lifecycle extends Keeper {
   /** Starts run once all areas are built, one at a time, in the order of registration. A promise is awaited. */
   onStart(area: string, start: () => unknown): void
-  /** The clean-up runs even if the area's start failed or has not run yet. A promise is not awaited. */
+  /** The clean-up runs even if the area's start failed or has not run yet. Only in "finish" is a promise awaited. */
   onCleanUp(phase: QuitPhase, area: string, cleanUp: () => unknown): void
   /**
    * The step runs after each sign-in and sign-out, before the pages are told, and with false also before another
@@ -95,7 +100,20 @@ export function createLifecycle(dataFolder: string) {
         runSteps(`the account change of ${area}`, () => accountSteps.get(area)?.(signedIn))
     },
 
-    runCleanUp(phase: QuitPhase): void {
+    /** Lets the areas finish what must not be lost. Never rejects. */
+    async finish(): Promise<void> {
+      const works = cleanUps.filter(({ phase }) => phase === 'finish')
+      const finishing = works.map(async ({ area, cleanUp }) => {
+        try {
+          await cleanUp()
+        } catch (error) {
+          console.warn(`[jarn-desktop] ${area} could not finish its work:`, error)
+        }
+      })
+      await settledWithin(Promise.all(finishing), FINISH_MS, undefined)
+    },
+
+    runCleanUp(phase: Exclude<QuitPhase, 'finish'>): void {
       const order: string[] = CLEAN_UP_ORDER[phase]
       const rank = (area: string) => (order.includes(area) ? order.indexOf(area) : order.length)
       const due = cleanUps.filter((step) => step.phase === phase).sort((a, b) => rank(a.area) - rank(b.area))

@@ -99,7 +99,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     sweeps = setInterval(() => feeder.sweep(), STALE_SWEEP_INTERVAL_MS).unref()
   })
   lifecycle.onAccountChange('memory', memory.onAuthChanged)
-  lifecycle.onCleanUp('will-quit', 'memory', () => {
+  lifecycle.onCleanUp('finish', 'memory', () => {
     clearInterval(sweeps)
     return memory.stop()
   })

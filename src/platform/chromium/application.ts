@@ -31,6 +31,7 @@ export function createApplication(deps: ApplicationDeps): Application {
 
   let ready = false
   let quitting = false
+  let finishWork = async (): Promise<unknown> => undefined
   let locked: boolean | undefined
   const switches = new Map<string, string>()
   let accessibilityFeatures: string[] = []
@@ -51,12 +52,12 @@ export function createApplication(deps: ApplicationDeps): Application {
   async function quit() {
     if (quitting) return
     quitting = true
+    await finishWork().catch(() => {})
     events.emit('before-quit')
     await new Promise(setImmediate)
     for (const window of deps.windows()) window.destroy()
     events.emit('will-quit')
     events.emit('quit')
-    await Promise.race([mac.leave(), new Promise((resolve) => setTimeout(resolve, 1000))])
     process.exit(0)
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, quit)
@@ -113,6 +114,9 @@ export function createApplication(deps: ApplicationDeps): Application {
     isReady: () => ready,
     whenReady: () => becomingReady,
     on: events.on,
+    beforeQuitting(work) {
+      finishWork = work
+    },
     requestSingleInstanceLock(identity) {
       locked ??= takeInstanceLock(settings.userData, { argv: process.argv, identity }, (launch) => {
         void becomingReady.then(() => events.emit('second-instance', launch.argv, launch.identity))

@@ -14,8 +14,6 @@ export interface Mac extends Pick<Peer<MacCalls & Pick<HelperCalls, 'runTool'>>,
   answer(answers: Partial<Answers<HostCalls>>): void
   onChange(listener: (change: Partial<MacState>) => void): () => void
   join(): Promise<void>
-  /** Closes the connection. Resolves once all queued messages are sent. */
-  leave(): Promise<void>
 }
 
 /** Calls `gone` when the Mac closes the connection. Rejects when nothing listens on the socket. */
@@ -24,7 +22,6 @@ export async function connectMac(socketPath: string, gone: () => void): Promise<
   await once(socket, 'connect')
   let joined!: ReturnType<MacCalls['join']>
   let joining: Promise<void>
-  let leaving = false
   const changes = createEvents<{ change: (change: Partial<MacState>) => void }>()
   const answers: Partial<Answers<HostCalls>> = {
     async stateChanged(change) {
@@ -34,9 +31,7 @@ export async function connectMac(socketPath: string, gone: () => void): Promise<
       changes.emit('change', change)
     },
   }
-  const peer = connectPeer<HostCalls, MacCalls & Pick<HelperCalls, 'runTool'>>(socket, answers, () => {
-    if (!leaving) gone()
-  })
+  const peer = connectPeer<HostCalls, MacCalls & Pick<HelperCalls, 'runTool'>>(socket, answers, gone)
   return {
     get state() {
       return joined.state
@@ -56,10 +51,6 @@ export async function connectMac(socketPath: string, gone: () => void): Promise<
         joined = answer
       })
       return joining
-    },
-    leave() {
-      leaving = true
-      return new Promise((resolve) => socket.end(() => resolve()))
     },
   }
 }

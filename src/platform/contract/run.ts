@@ -56,11 +56,15 @@ async function checkQuit({ application, windows }: Platform) {
     application.exit(1)
   }
   setTimeout(fail, QUIT_MS)
+  application.beforeQuitting(async () => {
+    await new Promise(setImmediate)
+    told.push('work')
+  })
   for (const event of ['before-quit', 'will-quit', 'quit'] as const) {
     application.on(event, () => told.push(event))
   }
   application.on('quit', () => {
-    const right = isDeepStrictEqual(told, ['before-quit', 'closed', 'will-quit', 'quit'])
+    const right = isDeepStrictEqual(told, ['work', 'before-quit', 'closed', 'will-quit', 'quit'])
     report(right ? { name: quitCheck } : { name: quitCheck, failure: `it told: ${told}` })
   })
   application.quit()

@@ -32,6 +32,20 @@ export function createApplication(
     lastFocused = window
   })
 
+  let finishWork: (() => Promise<unknown>) | undefined
+  let isFinishing = false
+  app.on('before-quit', (event) => {
+    if (!finishWork) return
+    event.preventDefault()
+    if (isFinishing) return
+    isFinishing = true
+    const quit = () => {
+      finishWork = undefined
+      app.quit()
+    }
+    finishWork().then(quit, quit)
+  })
+
   const events: Subscriptions<ApplicationEvents> = {
     'second-instance': (listener) =>
       listen(app, 'second-instance', (_event, argv, _folder, identity) => listener(argv, identity)),
@@ -42,7 +56,7 @@ export function createApplication(
         listener(address)
       }),
     activated: hearActivation,
-    'before-quit': (listener) => listen(app, 'before-quit', () => listener()),
+    'before-quit': (listener) => listen(app, 'before-quit', () => finishWork || listener()),
     'will-quit': (listener) => listen(app, 'will-quit', () => listener()),
     quit: (listener) => listen(app, 'quit', () => listener()),
     'all-windows-closed': (listener) => listen(app, 'window-all-closed', () => listener()),
@@ -80,6 +94,9 @@ export function createApplication(
     isReady: () => app.isReady(),
     whenReady: () => app.whenReady(),
     on: (event, listener) => events[event](listener),
+    beforeQuitting(work) {
+      finishWork = work
+    },
     requestSingleInstanceLock: (identity) => app.requestSingleInstanceLock(identity),
     registerScheme(scheme, command = ownCommand) {
       commands.set(scheme, command)
