@@ -211,6 +211,8 @@ export interface KeyWatch {
   start(changed: (key: WatchedKey, down: boolean) => void, lost: (reason: string) => void): Promise<void>
   /** Whether the system hides the keys because a password is being typed. */
   isHidden(): boolean
+  /** Switches the capitals back after Caps Lock was held to talk. */
+  pressCapsLock?(): void
 }
 
 export interface PointerWatch {

@@ -10,6 +10,7 @@ import { createConsoleCommand } from './desktop/consoles.ts'
 import { createDesktopState } from './desktop/desktop-state.ts'
 import { createDesktopWatch } from './desktop/desktop-watch.ts'
 import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './desktop/displays.ts'
+import { createMicrophoneUse } from './desktop/microphone-use.ts'
 import { createOpenWindows } from './desktop/open-windows.ts'
 import { createProcesses } from './desktop/processes.ts'
 import { createSavePromptCommand } from './desktop/save-prompt.ts'
@@ -90,6 +91,7 @@ export function createWindowsBack(): Back {
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
     microphone: createMicrophone(),
+    microphoneUse: createMicrophoneUse(),
     screenWatch: createScreenWatch(api, windows),
     desktopWatch: createDesktopWatch(api, windows),
     more: {

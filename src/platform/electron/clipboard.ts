@@ -8,14 +8,21 @@ const TEXT_FORMS: Record<string, keyof Clips> = {
   'text/rtf': 'rtf',
 }
 
-/** Programs on Windows add one of these formats to a password. */
-const CONCEALING_FORMATS = ['CanIncludeInClipboardHistory', 'ExcludeClipboardContentFromMonitorProcessing']
+const formatOf = (name: string) => `electron application/osclipboard;format="${name}"`
+/** Programs on Windows add one of these formats to a password. The first one allows the history unless it is 0. */
+const HISTORY = formatOf('CanIncludeInClipboardHistory')
+const NO_MONITORS = formatOf('ExcludeClipboardContentFromMonitorProcessing')
 
 async function isConcealed(): Promise<boolean> {
-  const found = CONCEALING_FORMATS.map((name) =>
-    clipboard.has(`electron application/osclipboard;format="${name}"`),
-  )
-  return (await Promise.all(found)).includes(true)
+  if (await clipboard.has(NO_MONITORS)) return true
+  if (!(await clipboard.has(HISTORY))) return false
+  try {
+    const [item] = await clipboard.read()
+    const value = await ((await item!.getType(HISTORY)) as Blob).bytes()
+    return value.every((byte) => byte === 0)
+  } catch {
+    return true
+  }
 }
 
 /** Only supported formats are fetched: an application may take seconds to render a private one. */

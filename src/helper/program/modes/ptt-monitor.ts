@@ -2,12 +2,14 @@ import { writeSync } from 'node:fs'
 import { Socket } from 'node:net'
 import { createInterface } from 'node:readline'
 import { asPttTrigger, type PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
-import type { WatchedKey } from '../back.ts'
+import type { KeyWatch, WatchedKey } from '../back.ts'
 import { Refusal, readOptions } from '../commands/command.ts'
 import type { Session } from '../session.ts'
 
 const HEARTBEAT_SECONDS = 2
 const HIDDEN_CHECK_MS = 1000
+/** A shorter press of Caps Lock is meant to switch the capitals. */
+const CAPS_TAP_MS = 300
 const MIC_DESCRIPTOR = 3
 
 /** The sets of keys that each open a hold. */
@@ -34,8 +36,9 @@ const DENIALS: Record<string, string> = {
 
 /** Reports the push-to-talk keys. src/main/voice/key-monitor/protocol.ts describes the lines. */
 export async function pttMonitor(session: Session, args: readonly string[]): Promise<void> {
-  const { system, keyWatch, microphone } = session
-  if (!keyWatch) throw new Refusal('unknown-command')
+  const { system, microphone } = session
+  if (!session.keyWatch) throw new Refusal('unknown-command')
+  const keyWatch: KeyWatch = session.keyWatch
   const { options } = readOptions(args)
   const trigger = asPttTrigger(options.trigger) ?? (system === 'win32' ? 'rctrl' : 'fn-control')
   const sets = TRIGGER_KEYS[trigger]
@@ -46,6 +49,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
   let press: 'none' | 'open' | 'cancelled' = 'none'
   let recording: { isOn: boolean } | undefined
   let [holds, cancels] = [0, 0]
+  let openedAt = 0
   let hidden = false
   let lastMods = ''
 
@@ -108,6 +112,7 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
     const isAlone = [...held].every((each) => set?.includes(each))
     if (press === 'none' && set && isAlone) {
       press = 'open'
+      openedAt = performance.now()
       holds += 1
       printMods()
       printEdge('down')
@@ -120,7 +125,10 @@ export async function pttMonitor(session: Session, args: readonly string[]): Pro
       print('cancel')
       stopRecording()
     } else if (!set) {
-      if (press === 'open') printEdge('up')
+      if (press === 'open') {
+        printEdge('up')
+        if (trigger === 'capslock' && performance.now() - openedAt >= CAPS_TAP_MS) keyWatch.pressCapsLock?.()
+      }
       press = 'none'
       stopRecording()
     }

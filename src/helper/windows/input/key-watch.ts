@@ -1,7 +1,9 @@
 import type { KeyWatch, WatchedKey } from '../../program/back.ts'
 import { pollKeys } from '../../program/poll-keys.ts'
 import type { WindowsApi } from '../system/api.ts'
+import { keyEvent, sendInput } from './send-input.ts'
 
+const CAPS_LOCK = 0x14
 const KEYS: readonly (readonly [WatchedKey, number])[] = [
   ['shift', 0xa0],
   ['right-shift', 0xa1],
@@ -9,7 +11,7 @@ const KEYS: readonly (readonly [WatchedKey, number])[] = [
   ['right-ctrl', 0xa3],
   ['alt', 0xa4],
   ['right-alt', 0xa5],
-  ['caps-lock', 0x14],
+  ['caps-lock', CAPS_LOCK],
   ['space', 0x20],
 ]
 
@@ -27,7 +29,7 @@ const OTHER_CODES = Array.from({ length: LAST_KEY - FIRST_KEY + 1 }, (_, at) => 
  * Polling sees a press a moment later than a keyboard hook would, but a hook holds up every key that is pressed on
  * the computer until this program has answered, and Windows removes a slow one without notice.
  */
-export function createKeyWatch(api: Pick<WindowsApi, 'GetAsyncKeyState'>): KeyWatch {
+export function createKeyWatch(api: WindowsApi): KeyWatch {
   const isDown = (code: number) => api.GetAsyncKeyState(code) < 0
 
   function readHeld(): Set<WatchedKey> {
@@ -42,5 +44,11 @@ export function createKeyWatch(api: Pick<WindowsApi, 'GetAsyncKeyState'>): KeyWa
     start: async (changed) => pollKeys(readHeld, changed),
     // Windows doesn't hide the keys from programs while a password is typed.
     isHidden: () => false,
+    // Too short for the next look at the keys to notice.
+    pressCapsLock: () =>
+      sendInput(
+        api,
+        [true, false].map((down) => keyEvent(api, CAPS_LOCK, down)),
+      ),
   }
 }

@@ -7,7 +7,8 @@ const reply = {
   locked: false,
   foreground: { hwnd: 7, pid: '42', elevated: true, hung: 'true', blocksInput: true, reason: '' },
 }
-const reader = (runHelper: RunHelper) => createDesktopStateReader({ os: { name: 'win32' }, runHelper })
+const reader = (runHelper: RunHelper, isLocked = true) =>
+  createDesktopStateReader({ os: { name: 'win32' }, runHelper, isLocked: () => isLocked })
 
 afterEach(() => {
   vi.useRealTimers()
@@ -34,6 +35,13 @@ test.each([
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(await reader(async () => ({ stdout, stderr: '' }))()).toBeNull()
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('no usable answer'))
+})
+
+test('tells the question of an administrator’s rights from a locked screen', async () => {
+  const stdout = JSON.stringify({ ...reply, locked: true })
+  const read = (isLocked: boolean) => reader(async () => ({ stdout, stderr: '' }), isLocked)()
+  expect(await read(false)).toMatchObject({ locked: true, secure: true })
+  expect((await read(true)) as object).not.toMatchObject({ secure: true })
 })
 
 test('asks about one window, by its handle when that is known', async () => {

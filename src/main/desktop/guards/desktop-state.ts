@@ -93,7 +93,12 @@ function questionAbout({ hwnd = 0, pid = 0 }: { hwnd?: number; pid?: number }): 
 }
 
 /** Returns a reader that never rejects, and resolves null when the state can't be determined. */
-export function createDesktopStateReader(deps: { os: { name: SystemName }; runHelper: RunHelper }) {
+export function createDesktopStateReader(deps: {
+  os: { name: SystemName }
+  runHelper: RunHelper
+  /** Whether the user's session is locked. */
+  isLocked(): boolean
+}) {
   return async function readDesktopState({
     target = {},
   }: {
@@ -111,7 +116,8 @@ export function createDesktopStateReader(deps: { os: { name: SystemName }; runHe
       })
       const state = parseDesktopState((await Promise.race([run, late.promise])).stdout)
       if (!state) logFailure('no usable answer (an older helper without desktopstate?)')
-      return state
+      // The helper can't tell a locked screen from the question of an administrator's rights.
+      return state?.locked && !deps.isLocked() ? { ...state, secure: true } : state
     } catch (error) {
       logFailure(describe(error))
       return null

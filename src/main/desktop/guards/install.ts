@@ -16,8 +16,12 @@ interface GuardsDeps {
 export type Guards = ReturnType<typeof installGuards>
 
 /** Detects system dialogs and locked screens, which must not receive input. */
-export function installGuards({ platform: { os }, helper, windows, apps }: GuardsDeps) {
-  const readDesktopState = createDesktopStateReader({ os, runHelper: helper.runHelper })
+export function installGuards({ platform: { os, power }, helper, windows, apps }: GuardsDeps) {
+  const readDesktopState = createDesktopStateReader({
+    os,
+    runHelper: helper.runHelper,
+    isLocked: power.isLocked,
+  })
   const systemModal = createSystemModalReader({
     os,
     runHelper: helper.runHelper,

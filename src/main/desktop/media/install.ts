@@ -4,7 +4,7 @@ import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Storage } from '../../storage/install.ts'
-import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
+import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import { postIslandNotice } from '../../surfaces/island-notices.ts'
 import type { Apps } from '../apps/install.ts'
 import { osascriptOnStdin } from '../guards/osascript.ts'
@@ -17,7 +17,6 @@ import { isBenchmarkLoopback } from './hold/benchmark-loopback.ts'
 import { createMacPlayers } from './hold/mac-players.ts'
 import { createMediaHold } from './hold/media-hold.ts'
 import { createWindowsPlayers } from './hold/windows-players.ts'
-import { captureSystemAudio } from './listen/capture.ts'
 import { createMeetingDetector } from './meetings/detector.ts'
 import { readMeetingSignals } from './meetings/signals.ts'
 import { createOutputState } from './output-state.ts'
@@ -56,7 +55,7 @@ export function installMedia({ platform, lifecycle, storage, helper, windows, ap
   const runAxDetached = (...args: string[]) => runDetached(helper.axBinaryPath(), args)
 
   const meetings = createMeetingDetector({
-    read: async () => (mac ? readMeetingSignals(helper.runHelper, application.processIds()) : null),
+    read: () => readMeetingSignals(helper.runHelper, application.processIds()),
     listWindows: async () => (mac ? (await windows.listWindows()).windows : []),
     notice: postIslandNotice,
   })
@@ -86,14 +85,6 @@ export function installMedia({ platform, lifecycle, storage, helper, windows, ap
       env: { home: os.homeFolder },
     })
   }
-  const capture = {
-    isMac: mac,
-    axBinaryPath: helper.axBinaryPath,
-    runHelperOnce: helper.runHelperOnce,
-    screenCaptureAllowed,
-    ownPids: () => application.processIds(),
-  }
-
   lifecycle.onStart('media', () => {
     const { settings, voice } = IPC_DOMAIN
     registerDomainOp(messages, voice, 'jarn:media:pauseForVoice', fromTask, hold.pauseMediaForVoice)
@@ -113,7 +104,6 @@ export function installMedia({ platform, lifecycle, storage, helper, windows, ap
     ...meetings,
     ...createPlayerControl({ ...hold, runTemplate }),
     runTemplate,
-    captureSystemAudio: captureSystemAudio.bind(null, capture),
     otherAppPlayingAudio: (options?: { fresh?: boolean }) =>
       assertions.otherAppPlayingAudio(new Set(application.processIds()), options),
   }

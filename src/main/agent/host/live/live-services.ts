@@ -6,7 +6,6 @@ import { createCallAsUser } from '../../../backend/call-as-user.ts'
 import type { EdgeClientDeps } from '../../../backend/call-frame.ts'
 import { writeWaitsOnUser } from '../../../connectors/tools/calls/call-texts.ts'
 import type { Media } from '../../../desktop/media/install.ts'
-import { createAudioListenClient } from '../../../desktop/media/listen/listen.ts'
 import { isScriptedPlayer } from '../../../desktop/media/player-control.ts'
 import { createSpotifyPlayer } from '../../../desktop/media/spotify/player.ts'
 import type { FastLaneDeps } from '../../fast-lane/fast-lane.ts'
@@ -57,7 +56,6 @@ export function createLiveServices({
   const { volume_set, music_control } = createSoundTools(media)
   const builtIns = createBuiltIns({
     webSearch: createWebSearch(callAsUser),
-    ...(isMac && { listenAudio: createAudioListenClient(callAsUser, media.captureSystemAudio) }),
     timers: createTimerTools(timers),
     reminders: createReminderTools({ addReminder, timers }),
     hasRunningTimer: () => timers().live().length > 0,
