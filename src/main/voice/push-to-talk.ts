@@ -171,7 +171,8 @@ export function createPushToTalk(deps: PushToTalkDeps) {
 
   async function chooseFirstTrigger(): Promise<void> {
     const keyboards = await readKeyboards(os)
-    if (!settings.has(TRIGGER_KEY)) setTrigger(defaultPttTriggerFor(keyboards, os.name))
+    // The next start reads them again.
+    if (keyboards && !settings.has(TRIGGER_KEY)) setTrigger(defaultPttTriggerFor(keyboards, os.name))
   }
 
   const defaultTrigger = defaultPttTriggerFor([], os.name)

@@ -38,7 +38,7 @@ function setUp(...args: Parameters<typeof pushToTalkForTests>) {
 }
 
 describe('exits', () => {
-  test('backs off, reports a crash loop once and stays down until a wake', () => {
+  test('backs off, reports a crash loop once, and then tries every few minutes and after a wake', () => {
     const { monitor, child, children, health, untilRespawn } = setUp()
     monitor.startPttMonitor()
     for (const delayMs of [500, 1000, 2000, 4000]) {
@@ -46,12 +46,15 @@ describe('exits', () => {
       expect([health(), untilRespawn()]).toEqual(['starting', delayMs])
     }
     child().exit(1)
-    pass(PARKED_RETRY_MS)
+    pass(PARKED_RETRY_MS - 1)
     expect([health(), children.length, reportedPlaces()]).toEqual([
       'dead',
       CRASH_LOOP_LIMIT,
       ['ptt.crash_loop'],
     ])
+    pass(1)
+    expect(children.length).toBe(CRASH_LOOP_LIMIT + 1)
+    child().exit(1)
 
     monitor.onWake('wake')
     child().print('ready')

@@ -35,7 +35,7 @@ function classifyCrashLoopReport(reason: string) {
     : ({ where: 'ptt.crash_loop', level: 'error' } as const)
 }
 
-/** Decides when a monitor that ended is started again: on a back-off, after a grant, or not by itself. */
+/** Decides when a monitor that ended is started again: on a back-off, after a grant, or every few minutes. */
 export function createRestarts(state: MonitorState, deps: RestartDeps) {
   let supervisor = initialDaemonSupervisorState
   let restarts = 0
@@ -67,11 +67,12 @@ export function createRestarts(state: MonitorState, deps: RestartDeps) {
     clearInterval(recheckTimer)
   }
 
+  /** After several quick exits or a denial, there is only a try now and then. */
+  const isParked = () => state.parked || supervisor.status === 'parked'
+
   function scheduleRestart(): void {
     if (state.stopped || state.restartTimer || deps.helperShutdownBegun()) return
-    const delayMs = state.parked
-      ? PARKED_RETRY_MS
-      : Math.min(FIRST_BACKOFF_MS * 2 ** restarts, MAX_BACKOFF_MS)
+    const delayMs = isParked() ? PARKED_RETRY_MS : Math.min(FIRST_BACKOFF_MS * 2 ** restarts, MAX_BACKOFF_MS)
     restarts += 1
     const logs = restarts <= RESTART_LOG_QUIET_AFTER || Date.now() - loggedAt >= RESTART_LOG_QUIET_EVERY_MS
     if (logs && !state.parked) {
@@ -114,18 +115,18 @@ export function createRestarts(state: MonitorState, deps: RestartDeps) {
   /** For a process that exited or could not be started. */
   function noteGone(): void {
     const effects = dispatchPttMonitorSup({ type: 'child_exit', instanceGenId: supervisor.instanceGenId })
-    if (state.parked || effects.some(({ type }) => type === 'schedule_restart')) scheduleRestart()
+    if (isParked() || effects.some(({ type }) => type === 'schedule_restart')) scheduleRestart()
   }
 
   return {
     scheduleRestart,
     noteGone,
     count: () => restarts,
-    isParked: () => state.parked || supervisor.status === 'parked',
+    isParked,
 
     noteSpawned(run: MonitorRun, manual: boolean): void {
       // A parked supervisor would ignore the "ready" of a retry, and not restart that process after its exit.
-      dispatchPttMonitorSup({ type: 'start', manualUnpark: manual || state.parked })
+      dispatchPttMonitorSup({ type: 'start', manualUnpark: manual || isParked() })
       whileCurrent(state, run, HEALTHY_MS, endStreak)
     },
 

@@ -22,14 +22,14 @@ export function parseIoregKeyboards(listing: string): Keyboard[] {
   })
 }
 
-/** Returns an empty list when the keyboards cannot be read. */
-export async function readKeyboards(os: Pick<OperatingSystem, 'name' | 'run'>): Promise<Keyboard[]> {
+/** Null when the keyboards can't be read. */
+export async function readKeyboards(os: Pick<OperatingSystem, 'name' | 'run'>): Promise<Keyboard[] | null> {
   if (os.name !== 'darwin') return []
   return os
     .run('/usr/sbin/ioreg', ['-r', '-c', 'IOHIDDevice', '-d', '1'], { timeoutMs: LISTING_TIMEOUT_MS })
     .then(
-      ({ stdout }) => parseIoregKeyboards(stdout),
-      () => [],
+      ({ code, stdout }) => (code === 0 ? parseIoregKeyboards(stdout) : null),
+      () => null,
     )
 }
 

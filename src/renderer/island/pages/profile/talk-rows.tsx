@@ -27,32 +27,26 @@ export function TalkKeysRow() {
   )
 }
 
-const KNOCK_COPY = {
-  rowTitle: 'Knock to talk',
-  about: 'Knock twice on your Mac to talk, three times to open your first workspace.',
-  unavailable: 'This Mac has no sensor that feels knocks.',
-}
-
+/** Shown only where a sensor answers. */
 export function KnockRow() {
   const { knock } = window.jarnIsland
   const { value: state, set } = useFetched<KnockState | null>(knock.state, null)
   const [isSaving, setIsSaving] = useState(false)
-  const isUnavailable = state?.available === false
 
   async function change(on: boolean): Promise<void> {
     setIsSaving(true)
     await knock.setEnabled(on).then(set, () => {})
     setIsSaving(false)
   }
+  if (!state?.available) return null
   return (
     <SwitchRow
       icon="vibrate"
       tint="pink"
-      title={KNOCK_COPY.rowTitle}
-      about={ownLine(isUnavailable ? KNOCK_COPY.unavailable : KNOCK_COPY.about)}
-      checked={state?.enabled ?? false}
-      disabled={isUnavailable || isSaving}
-      tooltip={isUnavailable ? ownLine(KNOCK_COPY.unavailable) : undefined}
+      title="Knock to talk"
+      about={ownLine('Knock twice on your Mac to talk, three times to open your first workspace.')}
+      checked={state.enabled}
+      disabled={isSaving}
       onChange={(on) => void change(on)}
     />
   )
