@@ -8,9 +8,11 @@ import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
+const { openPage } = panelKeys(jarn)
 
 const BUG = `exports.total = (net) => {
   // BUG: write \`return net * 1.2\` in place of \`return net * 1.44\`
@@ -104,6 +106,32 @@ it('leaves the answer up that the user reads while a task ends', async () => {
   await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(start)})`)
   await soon(shown).toContain('blog finished')
   expect(await jarn.island()).toContain(answer)
+})
+
+it('calls work that came to nothing done nowhere', async () => {
+  jarn.model.queue({
+    kind: 'worker',
+    text: "I couldn't compare the prices: the shop's server does not answer.\n[not done]",
+  })
+  const shown = await jarn.recordIsland()
+  await jarn.ask('In the background, compare the prices of kettles')
+  await soon(async () => (await latest())?.summary).toContain("couldn't compare")
+  await jarn.askUntil('Is the kettle task done?', "couldn't compare")
+  await openPage('History', 'kettles')
+  expect(await jarn.island()).not.toMatch(/\bdone\b(?!\?)/i)
+  expect(shown()).not.toContain('finished')
+})
+
+it('installs the dependencies of a project without a model', async () => {
+  const folder = await project('bakery', {
+    'data/package.json': '{"name":"oven","version":"1.0.0"}',
+    'package.json': '{"name":"bakery","dependencies":{"oven":"file:data"}}',
+  })
+  const before = jarn.model.requests('worker').length
+  await jarn.ask('Install the dependencies of bakery in the background')
+  await soon(async () => (await latest()).summary).toBe('Installed the dependencies of bakery with npm.')
+  expect(existsSync(join(folder, 'node_modules/oven/package.json'))).toBe(true)
+  expect(jarn.model.requests('worker')).toHaveLength(before)
 })
 
 it('ends a server with the task that started it', async () => {
