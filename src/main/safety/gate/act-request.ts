@@ -5,9 +5,15 @@ import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import type { Outgoing } from '../outflow/outflow.ts'
 import type { Commit, EffectLedgerRow } from './effect-ledger.ts'
-import { resolveEffect, structuralEffect } from './facts/effects.ts'
+import { resolveEffect, structuralEffect, undeclaredCommit } from './facts/effects.ts'
 import { fieldOf } from './facts/roles.ts'
-import type { GateAct, GateControl, GateDestination, GateEffect } from './facts/vocabulary.ts'
+import {
+  type GateAct,
+  type GateControl,
+  type GateDestination,
+  type GateEffect,
+  isCommitEffect,
+} from './facts/vocabulary.ts'
 import type { OldDecision } from './rules/log-fields.ts'
 import type { GatePrompt, GateRequest } from './rules/request.ts'
 
@@ -107,9 +113,13 @@ export function actRequest(
   })
   const filled = act.filled || input.filled
   const structural = structuralEffect({ act: input.act, key, control, host, navigation, filled })
+  const fromStructure = (effect: GateEffect) => ({ effect, from: 'structure', ask_judge: false }) as const
+  const named = input.act === 'click' && undeclaredCommit(act.plan_effect, control)
   const { effect, from, ask_judge } = prompt
-    ? ({ effect: 'grant', from: 'structure', ask_judge: false } as const)
-    : resolveEffect(act.plan_effect, structural, input.act)
+    ? fromStructure('grant')
+    : named
+      ? { ...fromStructure(named), ask_judge: !isCommitEffect(act.plan_effect) }
+      : resolveEffect(act.plan_effect, structural, input.act)
   // What the step's approvals name is the step's own destination, not one that was read later.
   const approved = input.destination?.from === 'read' ? [] : act.approved
   const destination = (act.destination || input.destination) && {

@@ -45,6 +45,22 @@ it.each([
   expect(await openGate({ ordered: 'send', ...facts }).typeAndSend('hello')).toBe(expected)
 })
 
+it.each([
+  ['change', 'Merge pull request', 'confirm publish'],
+  ['change', 'Refund', 'confirm money'],
+  ['delete', 'Send', 'confirm send'],
+  ['send', 'Delete', 'confirm delete'],
+  ['delete', 'Delete', 'allow delete'],
+  ['publish', 'Send', 'allow publish'],
+  ['change', 'Save', 'allow change'],
+] as const)('after a yes to a step of the effect "%s", answers a press of "%s" by: %s', async (...given) => {
+  const [plan_effect, label, expected] = given
+  const { gate } = openGate({ plan_effect })
+  if (plan_effect !== 'change') gate.grantToken({ effect: plan_effect })
+  const decided = await gate.judge({ act: 'click', control: { role: 'AXButton', label } })
+  expect(`${decided?.decision} ${decided?.effect}`).toBe(expected)
+})
+
 it('holds a send that the plan calls a read when the verdict and the log both fail', async () => {
   const fail = () => {
     throw new Error('down')

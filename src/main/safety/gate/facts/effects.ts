@@ -1,4 +1,5 @@
 import { chordOf, isSubmitChord } from '../../../../shared/desktop/keys.ts'
+import type { CommitEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
@@ -102,6 +103,22 @@ export interface ResolvedEffect {
   from: EffectSource
   /** Whether the hosted verdict should be asked about the effect. */
   ask_judge: boolean
+}
+
+const SAME_YES: Partial<Record<GateEffect, GateEffect>> = { publish: 'send' }
+const classOf = (effect: GateEffect) => SAME_YES[effect] ?? effect
+
+/**
+ * The commit that a button's label names, when the plan has declared another one or none. The yes to a deletion is none to
+ * a message, but a payment's last button may be called "Submit".
+ */
+export function undeclaredCommit(
+  planned: GateEffect | undefined,
+  control: GateControl | undefined,
+): CommitEffect | undefined {
+  const named = pressEffect({ label: control?.label ?? '', tag: control?.role })
+  if (!control?.label || !isCommitEffect(named) || planned === 'money') return undefined
+  return isCommitEffect(planned) && classOf(planned) === classOf(named) ? undefined : named
 }
 
 /** The effect to gate on. A plan cannot hide a commit by declaring less than the structure shows. */

@@ -22,7 +22,9 @@ function outgoingOf({
 const CREDENTIAL_PAGE = 'gate-deny: this is a sign-in or credential page, which only the user may operate.'
 
 /** Puts the debugging bridge's acts to the loop gate, with the facts of their own tab, which may not be in front. */
-export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'>): BridgeGate => ({
+export const createBridgeGate = (
+  loopGate: () => Pick<LoopGate, 'mode' | 'judge' | 'passed'>,
+): BridgeGate => ({
   validateNavigationUrl,
   async enforceBridgeGate({ site, act, node, text, url = node?.url, tabFilled, opts }) {
     const refused = { ok: false, connected: true } as const
@@ -44,6 +46,11 @@ export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'
       observed: host,
     })
     const enforced = gate.mode === 'enforce' ? decided : null
+    // Each payment is asked about, and the consent is the answer.
+    if (opts.consented && enforced?.why === 'money') {
+      gate.passed()
+      return null
+    }
     const isApproved = opts.consented || (enforced?.decision === 'allow' && isCommitEffect(enforced.effect))
     // A button that is named like a commit is held even when the gate sees none.
     const named =
