@@ -219,6 +219,8 @@ export class AskIntake {
   }
 
   #noteInput(ask: string, source: string): void {
+    // The user has turned to something else, whose answer is to be shown. A stop may come twice.
+    if (!isInterruptWord(ask) && !isQuietAsk(ask)) this.#deps.controller.task.stoppedReceipt = null
     clearTimeout(this.#hideTimer)
     this.#inputListeners.emit(ask, source)
   }

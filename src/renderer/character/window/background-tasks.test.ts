@@ -95,6 +95,16 @@ it.each([
   },
 )
 
+it('shows what became of a reply to a task, also after the user has stopped an ask', async () => {
+  const { ask, change, stop, say, answers, island: shown } = await setUp([{}])
+  await ask('open Notes')
+  stop()
+  await change({ status: 'waiting_for_input', question: 'Which port, 3000 or 8080?' })
+  await say('8080')
+  expect(answers()).toHaveLength(1)
+  expect(JSON.stringify(shown())).toContain('The task goes on.')
+})
+
 it('asks which project is meant, and starts there', async () => {
   const { ask, reply, started, island: shown } = await setUp()
   await ask('run the tests in the background')

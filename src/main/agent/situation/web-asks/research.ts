@@ -81,6 +81,18 @@ const PUBLIC_SUBJECT = withCue(
   \b(?:latest|newest) (?:iphone|ipad|macbook)s?(?: (?:pro|air|mini|models?|come out|cost|called))*$|
   ^(?:what(?:'s| is| are) )?(?:the )?(?:latest|newest) (?:\S+ ){0,2}(?:phone|movie|film|album|episode|season)s?(?: (?:of|by) .+)?$`,
 )
+const COMPANY = phrase`\b(?:amazon|apple|boeing|google|lockheed|meta|microsoft|nintendo|nvidia|openai|samsung|sony|spacex|tesla)\b`
+const NEWS_SUBJECT = phrase`\b(?:news|headlines|latest) (?:on|about|of) (?:the )?(.+)$`
+const KNOWN_SUBJECTS = [PLACE, EVENT, COMPANY].map(({ source }) => new RegExp(source, 'gi'))
+
+/** "The latest news on Sarah's pregnancy" is about somebody whom the user knows. */
+function isNewsOfUnknown(text: string): boolean {
+  const subject = NEWS_SUBJECT.exec(text)?.[1] ?? ''
+  return /['’]s\b|(?<!\p{L})\p{Lu}\p{Ll}/u.test(
+    KNOWN_SUBJECTS.reduce((rest, known) => rest.replace(known, ''), subject),
+  )
+}
+
 /** The user waits for a message, or has one: "any news?", "any news on Ben's visa?", "good news, it works" */
 const AWAITED_NEWS = withCue(
   /news/i,
@@ -89,7 +101,8 @@ const AWAITED_NEWS = withCue(
   ^(?:(?:any|our|the|latest|what(?:'s| is)) )*(?:team|project|company|office|family) news(?: today)?$|
   \b(?:any|the) news (?:on|about) (?!${NEWS_TOPIC}|.*${EVENT})`,
 )
-const SPORTS = phrase`\b(?:who won (?!(?:last|yesterday|today|the (?:bid|bet|raffle|pitch|argument|auction|tender|quiz))\b)|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
+const SPORTS = phrase`\b(?:who won (?:the )?(?:\S+ ){0,2}(?:elections?|referendum|oscars?|grammys?|nobel|pulitzer|eurovision|bundesliga|la liga|
+  serie a|(?:us|french|australian|british) open|tour de france|stanley cup|ryder cup|masters|(?:champion|premier)ship)\b|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
 const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|
   how many (?:users|subscribers|customers) does|market share)\b`
@@ -139,7 +152,7 @@ export function matchPublicWebResearchAsk(ask: string, context: ResearchContext)
     [FOLLOW_UP_LEAD, ANAPHORA, AWAITED_NEWS].some((each) => each.test(raw) || each.test(text))
   )
     return false
-  if (sit && matchesLocalSessionProject(text, sit.sessions)) return false
+  if (isNewsOfUnknown(raw) || (sit && matchesLocalSessionProject(text, sit.sessions))) return false
   if (sit?.thread.length && THREAD_DEICTIC.test(text.replace(IDIOMATIC_DEICTIC, ' '))) return false
   if (parseInstantWebFact(raw, location)) return true
   if (BARE_WEATHER.test(text)) return false

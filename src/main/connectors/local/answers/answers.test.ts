@@ -115,7 +115,6 @@ it.each([
   ],
   ["What's Mara's phone number?", "Mara Lindqvist's number is +44 7700 900123."],
   ["when is Mara's birthday", "Mara Lindqvist's birthday is on March 5."],
-  ["what's Mara's email address", 'Mara Lindqvist has no email address in your contacts.'],
   ["what's Anna's number", "Anna Cole's number is 1."],
   ['what did I note about the garden', 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
   [
@@ -137,12 +136,14 @@ it('names the weekend after this one on a Sunday', async () => {
   )
 })
 
-it.each(["what's Zed's number", 'what did I note about the sea', 'when is my interview'])(
-  'leaves "%s" to others when the source does not know',
-  async (text) => {
-    expect(told(await ask(text))).toBe('fallback')
-  },
-)
+it.each([
+  "what's Zed's number",
+  "what's Mara's email address",
+  'what did I note about the sea',
+  'when is my interview',
+])('leaves "%s" to others when the source does not know', async (text) => {
+  expect(told(await ask(text))).toBe('fallback')
+})
 
 it('lets the ask wait for an access that macOS can still give, and names the pane for one that it refused', async () => {
   const off =

@@ -45,10 +45,14 @@ function isNamed(row: JsonObject, said: string): boolean {
     .every((word) => known.some((each) => each.startsWith(word)))
 }
 
+function hasField({ row }: Person, field: ContactField): boolean {
+  if (field === 'all') return true
+  return field === 'birthday' ? birthdayOf(row) !== '' : valuesOf(row, FIELDS[field].rows).length > 0
+}
+
 function factOf({ name, row }: Person, field: ContactField): string {
   if (field === 'birthday') {
-    const birthday = birthdayOf(row)
-    return birthday ? `${name}'s birthday is on ${birthday}` : `${name} has no birthday in your contacts`
+    return `${name}'s birthday is on ${birthdayOf(row)}`
   }
   if (field === 'all') {
     const known = Object.values(FIELDS).flatMap(({ rows }) => valuesOf(row, rows)[0]?.value ?? [])
@@ -56,7 +60,6 @@ function factOf({ name, row }: Person, field: ContactField): string {
   }
   const { rows, noun } = FIELDS[field]
   const values = valuesOf(row, rows)
-  if (values.length === 0) return `${name} has no ${noun} in your contacts`
   if (values.length === 1) return `${name}'s ${noun} is ${values[0]!.value}`
   return `${name}'s ${noun}${noun.endsWith('s') ? 'es' : 's'} are ${listWords(values.map(({ label, value }) => (label ? `${value} (${label})` : value)))}`
 }
@@ -74,7 +77,7 @@ function embedOf({ name, row }: Person) {
   }
 }
 
-/** Returns undefined when nobody of that name is in the contacts. */
+/** Returns undefined when the contacts lack the person or what was asked of them, which memory may know. */
 export async function answerFromContacts(
   { read }: SourceReads,
   { name: said, field }: ContactAsk,
@@ -83,7 +86,7 @@ export async function answerFromContacts(
   const people = objectsOf(contacts)
     .filter((row) => isNamed(row, said))
     .map((row) => ({ name: trimmedText(row.name, 80), row }))
-    .filter(({ name }) => name)
+    .filter((person) => person.name && hasField(person, field))
   if (people.length === 0) return undefined
   const shown = people.slice(0, MAX_PEOPLE)
   const more =

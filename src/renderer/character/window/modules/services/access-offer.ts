@@ -56,7 +56,6 @@ export class AccessOffers {
     const waiting = this.#current()
     if (waiting?.access.source !== source) return
     this.clear()
-    this.#controller.task.stoppedReceipt = null
     void this.#controller.start(waiting.ask, { source: waiting.via })
   }
 
