@@ -10,6 +10,7 @@ import { noteSignedIn } from '../ipc/boot-snapshot.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createKeyValueStores, type KeyValueStore } from '../storage/key-value-store.ts'
+import { createCharacterChoice } from '../surfaces/character/choice.ts'
 import { startIslandNotices } from '../surfaces/island-notices.ts'
 import { type CharacterMenuDeps, createCharacterMenu } from './character-menu.ts'
 import { createTray } from './tray.ts'
@@ -60,7 +61,8 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
   }))
   const deps = {
     platform,
-    settings,
+    character: createCharacterChoice({ windows: { all: () => [character.window] }, settings }),
+    openNotch: vi.fn(),
     auth: { getCurrentSession: async () => (state.signedIn ? ({} as never) : null), signOut: vi.fn() },
     shutdown: { noteQuitPath: vi.fn() },
     triggers: { getArmedTrigger: () => state.armed, labelOf: (trigger: string) => `the ${trigger} key` },
@@ -80,7 +82,7 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
     platform: platform as { application: { quit: ReturnType<typeof vi.fn> } },
     menu,
     state,
-    character,
+    shownCharacter: character,
     page,
     settle,
     shown: () => shown,
@@ -122,19 +124,20 @@ it('lists the currently available actions in the character’s menu', async () =
 })
 
 it('starts an ask on the character, or the sign-in', async () => {
-  const { popUp, choose, state, character, openSignIn } = setUp()
+  const { popUp, choose, state, shownCharacter, openSignIn, openNotch } = setUp()
   const heard: string[] = []
-  createIpcClient(character.endpoint).onDomainEvent('jarn:domain:island', 'guide:start', () =>
+  createIpcClient(shownCharacter.endpoint).onDomainEvent('jarn:domain:island', 'guide:start', () =>
     heard.push('start'),
   )
   await popUp()
   state.signedIn = false
   await choose('Hey Jarn')
   expect(openSignIn).toHaveBeenCalledWith('hey jarn')
-  expect([heard, character.window.isVisible()]).toEqual([[], false])
+  expect([heard, shownCharacter.window.isVisible()]).toEqual([[], false])
   state.signedIn = true
   await choose('Hey Jarn')
-  expect([heard, character.window.isVisible()]).toEqual([['start'], true])
+  expect([heard, shownCharacter.window.isVisible()]).toEqual([['start'], true])
+  expect(openNotch).toHaveBeenCalledOnce()
 })
 
 it('leaves an improved prompt on the clipboard when it can’t be pasted', async () => {
@@ -177,6 +180,7 @@ it('hides the character and explains how to bring it back', async () => {
   await choose('Hide Jarn')
   expect(hide).toHaveBeenCalledOnce()
   expect(notices.take(0)).toEqual([expect.stringContaining('Control+Option+J')])
+  expect(settings.get('characterId')).toBe('none')
 })
 
 it('keeps the tray’s menu up to date, and quits from it', async () => {
@@ -206,6 +210,10 @@ it('keeps the tray’s menu up to date, and quits from it', async () => {
   const box = shown().find((row) => row.kind === 'checkbox')
   box?.click(false)
   expect(shown().find((row) => row.kind === 'checkbox')?.checked).toBe(false)
+  await choose('Hide Jarn')
+  expect(labels(shown())).toContain('Show Jarn')
+  await choose('Show Jarn')
+  expect(settings.get('characterId')).toBe('talking')
   await choose('Open Jarn')
   expect(openNotch).toHaveBeenCalledOnce()
   await choose('Quit Jarn')

@@ -7,7 +7,7 @@ import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
-import type { KeyValueStore } from '../storage/key-value-store.ts'
+import type { CharacterChoice } from '../surfaces/character/choice.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { HOTKEY } from './character-keys.ts'
 import type { PttTriggers } from './shortcut-query.ts'
@@ -19,7 +19,9 @@ interface PromptRequest {
 
 export interface CharacterMenuDeps {
   platform: Pick<Platform, 'application' | 'clipboard' | 'menus' | 'messages' | 'os'>
-  settings: KeyValueStore
+  character: Pick<CharacterChoice, 'isHidden' | 'hide' | 'toggle'>
+  /** Opens the island with the keyboard in its field. */
+  openNotch(): unknown
   auth: Pick<SupabaseAuth, 'getCurrentSession' | 'signOut'>
   shutdown: Pick<Shutdown, 'noteQuitPath'>
   triggers: Pick<PttTriggers, 'getArmedTrigger' | 'labelOf'>
@@ -33,14 +35,6 @@ export interface CharacterMenuDeps {
 }
 
 export type CharacterMenu = ReturnType<typeof createCharacterMenu>
-
-function characterIsHidden(settings: KeyValueStore): boolean {
-  try {
-    return settings.get('characterId') === 'none'
-  } catch {
-    return false
-  }
-}
 
 /** The character's menu. Most of its items are also in the tray. */
 export function createCharacterMenu(deps: CharacterMenuDeps) {
@@ -63,6 +57,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     const window = getCharacterWindow()
     if (!window) return
     if (!window.isVisible()) window.showInactive()
+    await deps.openNotch()
     emitDomainEvent(window, island, 'guide:start')
   }
 
@@ -94,6 +89,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
   }
 
   function hideCharacter(): void {
+    deps.character.hide()
     emitDomainEvent(getCharacterWindow(), settings, 'jarn:hideCharacter')
     const keys = os.name === 'darwin' ? HOTKEY.replace('Alt', 'Option') : HOTKEY
     postIslandNotice(`Jarn’s character is hidden. Press ${keys} to bring it back.`)
@@ -125,7 +121,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     const signedIn = (await readSession()) !== null
     const window = getCharacterWindow()
     if (!window) return
-    const canHide = !deps.isTaskRecentlyActive() && !characterIsHidden(deps.settings)
+    const canHide = !deps.isTaskRecentlyActive() && !deps.character.isHidden()
     menus.popUp(
       [
         ...actionRows(signedIn, 'context menu'),
@@ -141,5 +137,16 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     runSteps('the character menu', popCharacterMenu),
   )
 
-  return { actionRows, quitRow }
+  /** Clicks go through the character, so its own menu is hard to reach. */
+  function hideRow(redraw: () => void): MenuRow {
+    const isHidden = deps.character.isHidden()
+    return item(isHidden ? 'Show Jarn' : 'Hide Jarn', () => {
+      const window = getCharacterWindow()
+      if (!isHidden) hideCharacter()
+      else if (window) deps.character.toggle(window)
+      redraw()
+    })
+  }
+
+  return { actionRows, hideRow, quitRow }
 }

@@ -8,7 +8,6 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import type { Storage } from '../storage/install.ts'
-import { toggleCharacter } from '../surfaces/character/windows.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { createCharacterKeys } from './character-keys.ts'
@@ -44,7 +43,7 @@ function registerKeys({ platform, surfaces, ptt }: MenusDeps): void {
   const keys = createCharacterKeys({
     platform,
     getCharacterWindow: surfaces.getCharacterWindow,
-    toggleCharacter,
+    toggleCharacter: surfaces.characterChoice.toggle,
     toggleDeveloperTools: (window) => window.page.toggleDeveloperTools(),
     track,
   })
@@ -70,10 +69,11 @@ function openTray(deps: MenusDeps): () => void {
     platform,
     shutdown,
     triggers,
-    settings: deps.storage.settings,
     auth: account.auth,
     openSignIn: account.openSignIn,
     getCharacterWindow: surfaces.getCharacterWindow,
+    character: surfaces.characterChoice,
+    openNotch: () => openNotch(),
     async pasteText(text) {
       // The application in front may be another one than at the last ask.
       await deps.apps.getFrontmostAppInfo({ quiet: true })

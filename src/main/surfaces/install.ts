@@ -14,6 +14,7 @@ import { attachRendererLogging } from '../logging/log.ts'
 import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { onChildProcessGoneForAudio } from './audio-service.ts'
+import { createCharacterChoice } from './character/choice.ts'
 import { createCharacterKeeper } from './character/keeper.ts'
 import { registerCharacterOps } from './character/ops.ts'
 import { createCharacterWindows } from './character/windows.ts'
@@ -137,6 +138,7 @@ export function installSurfaces(deps: SurfacesDeps) {
   const sketch = createSketchWindow(windowDeps)
   const handOver = createHandOver({ getCharacterWindow, releaseKeyboard: () => island.nudgeFocus(false) })
 
+  const choice = createCharacterChoice({ windows, settings })
   lifecycle.onStart('surfaces', () => {
     application.on('window-created', (window) => guardPageSend(window.page))
     application.on('page-process-gone', guard.onRenderProcessGone)
@@ -154,7 +156,7 @@ export function installSurfaces(deps: SurfacesDeps) {
       settleHold: deps.settleHold,
       onNotchClose: deps.hideOverlayForNotchClose,
     })
-    registerCharacterOps({ platform, settings, getCharacterWindow, controls })
+    registerCharacterOps({ platform, choice, getCharacterWindow, controls })
     registerDomainOp(
       messages,
       IPC_DOMAIN.overlay,
@@ -189,5 +191,6 @@ export function installSurfaces(deps: SurfacesDeps) {
     openCharacter: character.open,
     getCharacterWindow,
     liveCharacter: character.live,
+    characterChoice: choice,
   }
 }

@@ -96,7 +96,10 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     onConfirmedDown: () => takesPress('push-to-talk press'),
     onTap: () =>
       runSteps('a tap of the keys', () =>
-        handleTap({ settings, getFrontmostAppInfo, liveCharacter, notice: postIslandNotice }),
+        handleTap({
+          ...{ settings, getFrontmostAppInfo, liveCharacter, notice: postIslandNotice },
+          toggleCharacter: surfaces.characterChoice.toggle,
+        }),
       ),
     stopHelperMic,
   })

@@ -1,35 +1,30 @@
 import type { Platform } from '../../../platform/platform.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
-import { DEFAULT_CHARACTER, isCharacterId } from '../../../shared/character/catalog.ts'
+import { isCharacterId } from '../../../shared/character/catalog.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
-import { emitToWindows } from '../../ipc/domain-events.ts'
 import { USER_PAGES } from '../../ipc/own-pages.ts'
-import type { KeyValueStore } from '../../storage/key-value-store.ts'
+import type { CharacterChoice } from './choice.ts'
 import type { CharacterWindows } from './windows.ts'
 
 const fromUser = { callers: USER_PAGES }
 
 interface CharacterOpsDeps {
-  platform: Pick<Platform, 'messages' | 'windows'>
-  settings: Pick<KeyValueStore, 'get' | 'set'>
+  platform: Pick<Platform, 'messages'>
+  choice: Pick<CharacterChoice, 'current' | 'choose'>
   getCharacterWindow(): AppWindow | null
   controls: Pick<CharacterWindows, 'exitTextInputMode' | 'setCharacterEngaged'>
 }
 
 /** Registers the user's pick of a character and the character page's requests about its own window. */
 export function registerCharacterOps(deps: CharacterOpsDeps): void {
-  const { platform, settings, getCharacterWindow, controls } = deps
+  const { platform, choice, getCharacterWindow, controls } = deps
   const ipc = createDomainIpcShim(platform.messages, IPC_DOMAIN.settings)
 
-  ipc.handle('jarn:character:get', fromUser, () => {
-    const stored = settings.get('characterId')
-    return isCharacterId(stored) ? stored : DEFAULT_CHARACTER
-  })
+  ipc.handle('jarn:character:get', fromUser, choice.current)
   ipc.handle('jarn:character:set', fromUser, (_event, id) => {
     if (!isCharacterId(id)) return { ok: false }
-    settings.set('characterId', id)
-    emitToWindows(platform.windows.all(), IPC_DOMAIN.settings, 'jarn:characterChanged', id)
+    choice.choose(id)
     return { ok: true }
   })
   ipc.handle('jarn:character:isVisible', fromUser, () => getCharacterWindow()?.isVisible() ?? false)

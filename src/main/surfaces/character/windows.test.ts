@@ -5,6 +5,7 @@ import { characterMembers } from '../../../preload/character.ts'
 import { CHARACTER_SCALE_MS } from '../../../shared/character/sizes.ts'
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { fakeDesktop } from '../desktop.testing.ts'
+import { createCharacterChoice } from './choice.ts'
 import { FOLLOW_MS, IDLE_WATCH_MS } from './follow.ts'
 import { registerCharacterOps } from './ops.ts'
 import { createCharacterWindows } from './windows.ts'
@@ -32,7 +33,8 @@ function openCharacter(stored: Record<string, unknown> = {}) {
     registerStealthWindow() {},
   })
   const window = controls.createCharacterWindow(() => {})
-  registerCharacterOps({ platform, settings, controls, getCharacterWindow: () => window })
+  const choice = createCharacterChoice({ windows: platform.windows, settings })
+  registerCharacterOps({ platform, choice, controls, getCharacterWindow: () => window })
   const { facts, client } = desktop.windows[0]!
 
   function circle(radius: number, turns: number, samplesPerTurn = 24) {

@@ -21,12 +21,6 @@ interface CharacterWindowsDeps
 
 export type CharacterWindows = ReturnType<typeof createCharacterWindows>
 
-/** Shows or hides the character without taking the focus from the user's app. */
-export function toggleCharacter(window: AppWindow): void {
-  if (window.isVisible()) window.hide()
-  else window.showInactive()
-}
-
 /** Creates character windows, and controls the current one. The companion spot outlives a rebuilt window. */
 export function createCharacterWindows(deps: CharacterWindowsDeps) {
   const { platform, settings } = deps

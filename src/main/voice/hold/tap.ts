@@ -1,6 +1,5 @@
 import type { AppWindow } from '../../../platform/windows.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
-import { toggleCharacter } from '../../surfaces/character/windows.ts'
 
 const TAUGHT_KEY = 'tapToggleTaught'
 /** These pass the keyboard on to another machine, and use a tap of a modifier as their own command. */
@@ -11,6 +10,7 @@ interface TapDeps {
   settings: KeyValueStore
   getFrontmostAppInfo(): Promise<{ name: string }>
   liveCharacter(): AppWindow | null
+  toggleCharacter(window: AppWindow): void
   notice(line: string): void
 }
 
@@ -19,6 +19,7 @@ export async function handleTap({
   settings,
   getFrontmostAppInfo,
   liveCharacter,
+  toggleCharacter,
   notice,
 }: TapDeps): Promise<void> {
   if (KEYBOARD_PASSTHROUGH_APP_RE.test((await getFrontmostAppInfo()).name)) return
