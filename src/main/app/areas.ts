@@ -752,6 +752,7 @@ export function installAreas(deps: AreasDeps) {
     tasks: backgroundTasks.manager,
     media,
     account,
+    blockedFolders,
     notify: daily.notify,
   })
   installPriorities({

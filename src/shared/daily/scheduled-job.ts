@@ -59,6 +59,8 @@ export interface ScheduledJob {
   /** When it last went live. */
   armedAt?: string
   nextRun?: string
+  /** The time for which a run is being started. A Jarn that ends before it has started starts it the next time. */
+  startingFor?: string
   /** Why the user got the latest notice. */
   lastRunWhy?: string
   surface?: 'desk'

@@ -9,6 +9,7 @@ import type { Media } from '../../desktop/media/install.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
 import type { NotifyRequest } from '../notifications/router.ts'
 import { createJobAsks } from './job-asks.ts'
@@ -22,21 +23,34 @@ interface JobsDeps {
   tasks: BackgroundTaskManager
   media: Pick<Media, 'otherAppPlayingAudio'>
   account: { auth: { sessions: Pick<SessionStore, 'read'> } }
+  blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
   notify(request: NotifyRequest): void
 }
 
 export type Jobs = ReturnType<typeof installJobs>
 
 /** Asks that run by themselves: at their times, or for each new file in a folder. */
-export function installJobs({ platform, lifecycle, tasks, media, account, notify }: JobsDeps) {
+export function installJobs({
+  platform,
+  lifecycle,
+  tasks,
+  media,
+  account,
+  blockedFolders,
+  notify,
+}: JobsDeps) {
   const { messages, os, power } = platform
   const store = new JobStore({
     storagePath: lifecycle.keep('jobs', { memory: () => store.eraseResults() }),
     homeFolder: os.homeFolder,
+    isBlocked: blockedFolders.isBlockedPath,
     tasks,
     notify: (notice) => notify(jobNotice(notice)),
   })
-  const command = createJobCommands(store, os.homeFolder)
+  const command = createJobCommands(store, {
+    homeFolder: os.homeFolder,
+    isBlocked: blockedFolders.isBlockedPath,
+  })
   const ask = createJobAsks({
     store,
     command,

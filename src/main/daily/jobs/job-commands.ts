@@ -13,15 +13,17 @@ import {
   type ScheduledJob,
 } from '../../../shared/daily/scheduled-job.ts'
 import { nextRunAfter } from '../../../shared/daily/schedules/next-run.ts'
+import { UNSAVED_LINE } from '../../../shared/daily/unsaved.ts'
 import { standingActionWords } from '../../../shared/loop/standing-grant.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { findJobs, isCalled, jobWords } from './find-jobs.ts'
 import { moveWithoutOverwrite } from './folders/file-changes.ts'
 import { resolveFolder } from './folders/job-folder.ts'
 import { createdLine, fileActionLine, listLine, nextRunLine, withoutTrialLine } from './job-lines.ts'
-import { copyOf, isArmed, isOnce, type JobStore, MAX_JOBS } from './job-store.ts'
+import { copyOf, isArmed, isOnce, type JobStore, type JobStoreDeps, MAX_JOBS } from './job-store.ts'
 
 const MAX_ASK_CHARS = 1000
+const BLOCKED_LINE = 'You blocked that folder for Jarn, so I leave it alone.'
 
 type Told = Pick<JobCommandResult, 'ok' | 'line'>
 
@@ -30,8 +32,13 @@ const givenTrigger = (trigger: JobTrigger): JobTrigger =>
   trigger.kind === 'folder' ? { ...trigger, path: undefined } : trigger
 
 /** Carries out what the user wants of their jobs, and words the answers. */
-export function createJobCommands(store: JobStore, homeFolder: string) {
+export function createJobCommands(
+  store: JobStore,
+  { homeFolder, isBlocked }: Pick<JobStoreDeps, 'homeFolder' | 'isBlocked'>,
+) {
   const { last } = store
+  const withUnsaved = <Reply extends Told>(reply: Reply): Reply =>
+    reply.ok && !store.isSaved ? { ...reply, line: `${reply.line} ${UNSAVED_LINE}` } : reply
 
   async function create(draft: JobDraft): Promise<Told & { job?: ScheduledJob }> {
     const { askFirst = false, surface, isPlanned } = draft
@@ -47,6 +54,7 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
           ok: false,
           line: `I couldn't find a folder called ${trigger.folder}. Tell me its full path.`,
         }
+      if (isBlocked(path)) return { ok: false, line: BLOCKED_LINE }
       trigger = { ...trigger, path }
     } else if (nextRunAfter(trigger.schedule, now) === null)
       return {
@@ -206,6 +214,7 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
       const { pendingFileAction: pending } = job
       if (!pending) return { ok: false, line: `"${job.name}" has no change waiting for you.` }
       const { kind, from, to } = pending
+      if (isBlocked(from) || isBlocked(to)) return { ok: false, line: BLOCKED_LINE }
       let outcome: Awaited<ReturnType<typeof moveWithoutOverwrite>>
       try {
         outcome = await moveWithoutOverwrite(from, to)
@@ -253,13 +262,13 @@ export function createJobCommands(store: JobStore, homeFolder: string) {
 
   async function act(kind: JobAct, job: ScheduledJob): Promise<JobCommandResult> {
     last.touch(job, true)
-    return { ...(await ACTS[kind](job)), handled: true, job: copyOf(job) }
+    return withUnsaved({ ...(await ACTS[kind](job)), handled: true, job: copyOf(job) })
   }
 
   return async function command(wanted: JobCommand): Promise<JobCommandResult> {
     if (wanted.kind === 'create') {
       const { job, ...told } = await create(wanted.draft)
-      return { ...told, handled: true, ...(job && { job: copyOf(job) }) }
+      return withUnsaved({ ...told, handled: true, ...(job && { job: copyOf(job) }) })
     }
     if (wanted.kind === 'list') {
       const [job, ...others] = store.own()

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { isConsequentialJob, type JobTrigger } from '../../../shared/daily/job-wording.ts'
 import {
   isReminderJob,
@@ -34,6 +35,10 @@ const MAX_CONSECUTIVE_FAILURES = 3
 const LATE_GRACE_MS = 2 * 60_000
 /** A timeout does not advance while the machine sleeps, so that a long one would fire too late. */
 const MAX_WAIT_MS = 60 * 60_000
+/** A reminder needs this long to be on the screen. */
+const SHOWN_AFTER_MS = 1000
+/** After a change of the time zone, a time that is already over there must not cost the day's run. */
+const SKIPPED_RUN_MS = 12 * 60 * 60_000
 const MAX_CORRECTION_MS = 60 * 60_000
 /** A single run, or the run for a file, that could not start is tried again after this time. */
 const RETRY_MS = 5 * 60_000
@@ -41,6 +46,8 @@ const RETRY_MS = 5 * 60_000
 export interface JobStoreDeps {
   storagePath: string
   homeFolder: string
+  /** Whether the user blocked the folder of this path. */
+  isBlocked(path: string): boolean
   tasks: Pick<BackgroundTaskManager, 'start' | 'list' | 'control' | 'cancel' | 'dismiss'>
   notify(notice: JobNotice): void
 }
@@ -63,6 +70,8 @@ export class JobStore {
   readonly folders: FolderJobs
   readonly #deps: JobStoreDeps
   readonly #file: JobFile
+  /** Whether the latest change is on the disk. */
+  isSaved = true
   #jobs: ScheduledJob[] = []
   #account: string | undefined
   #timer: NodeJS.Timeout | undefined
@@ -74,6 +83,7 @@ export class JobStore {
     this.#file = new JobFile(deps.storagePath)
     this.folders = new FolderJobs({
       liveJob: (id) => this.own().find((job) => job.id === id && isArmed(job)),
+      isBlocked: deps.isBlocked,
       onFile: (job, file) => void this.#runByItself(job, file),
       save: () => this.#save(),
     })
@@ -111,7 +121,8 @@ export class JobStore {
     const now = Date.now()
     const armed = this.own().filter(isArmed)
     for (const job of armed) {
-      const dueAt = job.nextRun ? Date.parse(job.nextRun) : Number.NaN
+      const cutOff = reason === 'launch' && !this.#hasStarted(job) ? job.startingFor : undefined
+      const dueAt = Date.parse(cutOff ?? job.nextRun ?? '')
       if (!(dueAt <= now)) {
         if (!isOnce(job)) renewNextRun(job, now)
         continue
@@ -119,13 +130,15 @@ export class JobStore {
       const isLate = now - dueAt > LATE_GRACE_MS
       // However many runs were missed, only one runs now.
       setNextRun(job, isOnce(job) ? null : nextFor(job, now))
+      job.startingFor = new Date(dueAt).toISOString()
       if (isLate)
         console.log(
           `[jarn-jobs] ${shortId(job)} "${job.name}" ran late (${reason}): due ${new Date(dueAt).toISOString()}`,
         )
-      if (this.#isAtWork(job))
+      if (this.#isAtWork(job)) {
+        delete job.startingFor
         console.log(`[jarn-jobs] ${shortId(job)} skips a run: the last one still works`)
-      else void this.#runByItself(job, isLate ? { late: { dueAt } } : {})
+      } else void this.#runByItself(job, isLate ? { late: { dueAt } } : {})
     }
     if (reason !== 'timer')
       for (const job of armed) {
@@ -342,7 +355,7 @@ export class JobStore {
   }
 
   #save(): void {
-    if (this.#isOpen) this.#file.write(this.#jobs)
+    if (this.#isOpen) this.isSaved = this.#file.write(this.#jobs).ok
   }
 
   /** Sets one timeout for the next run of all jobs. */
@@ -355,6 +368,13 @@ export class JobStore {
     this.#timer = setTimeout(() => this.wake('timer'), delayMs).unref()
   }
 
+  /** Whether a task was started for `startingFor`, although its run was not recorded any more. */
+  #hasStarted({ id, startingFor = '' }: ScheduledJob): boolean {
+    return this.#deps.tasks
+      .list()
+      .some(({ job, createdAt }) => job?.id === id && Date.parse(createdAt) >= Date.parse(startingFor))
+  }
+
   /** Whether a run of the job is under way. One that waits for the user does not hold up the next. */
   #isAtWork({ runs }: ScheduledJob): boolean {
     const ids = runs.filter(({ status }) => status === 'running').map(({ taskId }) => taskId)
@@ -364,7 +384,12 @@ export class JobStore {
   }
 
   async #runByItself(job: ScheduledJob, context: Partial<RunContext>): Promise<void> {
+    // The time is stored first, because the start of a task takes a moment.
+    if (job.startingFor) this.#save()
     const started = await this.run(job, { dryRun: false, ...context })
+    if (isReminderJob(job)) await wait(SHOWN_AFTER_MS, undefined, { ref: false })
+    delete job.startingFor
+    this.#save()
     if (typeof started !== 'string') return
     if (context.file) this.folders.tryAgain(job, context.file, RETRY_MS)
     else if (isOnce(job)) setNextRun(job, Date.now() + RETRY_MS)
@@ -374,7 +399,8 @@ export class JobStore {
 
   /** Tells the user what came of a run. `written` is its whole answer. */
   #report(job: ScheduledJob, run: JobRun, end: RunEnd, written = end.text): void {
-    const pending = pendingActionOf(run, written, this.#deps.homeFolder)
+    const proposed = pendingActionOf(run, written, this.#deps.homeFolder)
+    const pending = proposed && this.#deps.isBlocked(proposed.to) ? null : proposed
     if (run.dryRun) {
       job.dryRunDone = true
       this.last.touch(job, false)
@@ -428,7 +454,9 @@ function renewNextRun(job: ScheduledJob, now: number): void {
   // A clock that is only corrected by some minutes must not repeat a run.
   const ranAt = Date.parse(job.lastRun?.startedAt ?? '')
   const isCorrection = ranAt > now && ranAt - now < MAX_CORRECTION_MS
-  setNextRun(job, nextFor(job, isCorrection ? ranAt : now))
+  const next = nextFor(job, isCorrection ? ranAt : now)
+  const planned = Date.parse(job.nextRun ?? '')
+  if (next === null || !(next - planned > SKIPPED_RUN_MS)) setNextRun(job, next)
 }
 
 /** A stored schedule may be damaged, and then has no next run. */

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { JobAct, ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { openJobs } from './jobs.testing.ts'
 
@@ -64,6 +64,50 @@ it('runs once, marked late, after several runs were missed', async () => {
     { goal: expect.stringContaining('This run is late: it was due 3/10/2026, 9:00:00 AM') },
   ])
   expect(jobs.job().nextRun).toBe(at(13, 9).toISOString())
+})
+
+it('starts a run at the next launch that Jarn could not start before it was killed', async () => {
+  const before = openJobs()
+  await before.say('at 3pm, send the invoice to Ben')
+  const { startingFor, nextRun = '' } = before.job()
+  expect(startingFor).toBeUndefined()
+  // The task never starts.
+  before.store.run = () => new Promise(() => {})
+  vi.setSystemTime(Date.parse(nextRun))
+  before.store.wake('timer')
+  const jobs = openJobs(before.homeFolder)
+  for (let launch = 0; launch < 2; launch++) {
+    jobs.store.wake('launch')
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(jobs.inputs).toHaveLength(1)
+})
+
+it("keeps the day's run when the new time zone is already past its time", async () => {
+  const jobs = await withMailJob()
+  const planned = jobs.job().nextRun!
+  const zone = process.env.TZ
+  onTestFinished(() => {
+    process.env.TZ = zone
+  })
+  vi.setSystemTime(Date.parse(planned) - 60 * 60_000)
+  process.env.TZ = 'Asia/Tokyo'
+  jobs.store.wake('timer')
+  expect(jobs.job().nextRun).toBe(planned)
+})
+
+it('opens no blocked folder, neither for a new job nor for its files', async () => {
+  const jobs = openJobs()
+  mkdirSync(join(jobs.homeFolder, 'Diary'))
+  expect(await jobs.say('when a PDF lands in Diary, summarise it')).toContain('You blocked that folder')
+  expect(jobs.store.list()).toEqual([])
+})
+
+it('says when a job could not be saved', async () => {
+  const jobs = openJobs()
+  mkdirSync(jobs.storagePath)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(await jobs.say('at 3pm, send the invoice to Ben')).toContain('only until Jarn quits')
 })
 
 it('runs at the next due time after the clock was set back, and repeats no run when it is only corrected', async () => {

@@ -11,6 +11,7 @@ import { JobStore } from './job-store.ts'
 
 /** The user's jobs in a temporary home folder. The test plays the background tasks. */
 export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) => void) {
+  const isBlocked = (path: string) => path.includes('Diary')
   const storagePath = join(homeFolder, 'jobs.json')
   const tasks: BackgroundTask[] = []
   const inputs: BackgroundTaskStartInput[] = []
@@ -21,6 +22,7 @@ export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) 
   const store = new JobStore({
     storagePath,
     homeFolder,
+    isBlocked,
     notify: (notice) => void notices.push(notice),
     tasks: {
       async start(input) {
@@ -39,7 +41,7 @@ export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) 
   prepare?.(store)
   store.load()
   onTestFinished(() => store.dispose())
-  const command = createJobCommands(store, homeFolder)
+  const command = createJobCommands(store, { homeFolder, isBlocked })
   const ask = createJobAsks({
     store,
     command,

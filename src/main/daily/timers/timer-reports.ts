@@ -25,9 +25,10 @@ export function createTimerReports({ publish, notify, system }: TimerReportsDeps
       })
     },
 
-    onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): void {
+    onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): unknown {
       console.log(`[jarn-timers] ${timer.id} fired (${reason})`)
-      const lineOf = (entry: TimerEntry) => timerFireLine(entry, entry.firedAt ?? Date.now(), reason, system)
+      const lineOf = (entry: TimerEntry) =>
+        timerFireLine(entry, entry.tellingAt ?? Date.now(), reason, system)
       const [line, whole] = [lineOf(shown), lineOf(timer)]
       const operation = operationOf(timer)
       // Filed as delivered when the notice below tells the user everything. Another account's user finds it listed later.
@@ -39,7 +40,7 @@ export function createTimerReports({ publish, notify, system }: TimerReportsDeps
         spoken: whole,
         ...(isTold ? { delivered: true } : { voice: 'list' }),
       })
-      notify({
+      return notify({
         kind: shown.reminder ? 'reminder' : 'timer',
         title: shown.reminder ? 'Reminder' : 'Timer',
         body: line,

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import { tempStorage } from '../stored-file.testing.ts'
@@ -80,6 +80,33 @@ it('fires a timer that came due while closed once, and keeps the other running',
   expect(fired).toEqual(['tea closed'])
   vi.advanceTimersByTime(5 * MINUTE)
   expect(fired).toEqual(['tea closed', 'pasta on-time'])
+})
+
+it('tells of a timer again when Jarn was killed before the notice was shown, and else only once', async () => {
+  const { start, fired } = setUp()
+  start().set({ durationMs: MINUTE, label: 'tea' })
+  await vi.advanceTimersByTimeAsync(MINUTE + 200)
+  const second = start()
+  expect(fired).toEqual(['tea on-time', 'tea closed'])
+  expect(second.live()).toEqual([])
+  await vi.advanceTimersByTimeAsync(1000)
+  start()
+  expect(fired).toHaveLength(2)
+})
+
+it('fires after the time that has passed when the clock was set back meanwhile', () => {
+  const { start, fired } = setUp()
+  start().set({ durationMs: MINUTE, label: 'tea' })
+  sleepFor(-60 * MINUTE)
+  vi.advanceTimersByTime(MINUTE)
+  expect(fired).toEqual(['tea on-time'])
+})
+
+it('says that a timer could not be saved', () => {
+  const { start, storagePath } = setUp()
+  const store = start()
+  mkdirSync(storagePath)
+  expect(store.set({ durationMs: MINUTE })).toMatchObject({ ok: true, isUnsaved: true })
 })
 
 it('counts the time asleep, also for a timer that is not yet due on waking', () => {

@@ -24,6 +24,8 @@ const MAX_DURATION_MS = 86_400_000
 const MAX_LIVE = 20
 const MAX_LABEL_CHARS = 120
 const HISTORY_LIMIT = 30
+/** A notice needs this long to be on the screen. A Jarn that ends before then tells the user again at its next start. */
+const SHOWN_AFTER_MS = 1000
 /** A timeout that runs later than this was held up by sleep. */
 const ON_TIME_MS = 5000
 const FILE_FORMAT = { store: 'timers', version: 1, maxBytes: 256 * 1024 }
@@ -33,11 +35,11 @@ export type TimerChange = 'set' | 'restored' | 'canceled' | 'fired'
 interface TimerStoreOptions {
   storagePath: string
   /** `shown` is what the signed-in user may see of the timer. */
-  onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): void
+  onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): unknown
   onChange?(timer: TimerEntry, change: TimerChange): void
 }
 
-const endedAt = (timer: TimerEntry) => timer.firedAt ?? timer.canceledAt ?? 0
+const endedAt = (timer: TimerEntry) => timer.firedAt ?? timer.tellingAt ?? timer.canceledAt ?? 0
 
 const isTimerEntry = (row: Partial<TimerEntry>): row is TimerEntry =>
   typeof row.id === 'string' && [row.dueAt, row.durationMs, row.createdAt].every(Number.isFinite)
@@ -63,13 +65,10 @@ export class TimerStore {
 
   /** Reads the file, fires the timers that came due while Jarn was closed, and arms the others. */
   start(): void {
-    try {
-      this.#timers = objectsOf(this.#file.read('timers')?.timers).flatMap((row) =>
-        isTimerEntry(row) ? [row] : [],
-      )
-    } catch (error) {
-      console.warn('[jarn-timers] Timers could not be read; starting empty.', messageOf(error))
-    }
+    this.#timers = objectsOf(this.#file.read('timers')?.timers).flatMap((row) =>
+      isTimerEntry(row) ? [row] : [],
+    )
+    for (const timer of this.#timers) if (timer.firedAt === undefined) delete timer.tellingAt
     for (const timer of this.live()) this.#options.onChange?.(timer, 'restored')
     this.sweep('closed')
     for (const timer of liveTimers(this.#timers)) this.#arm(timer)
@@ -93,10 +92,10 @@ export class TimerStore {
       dueAt: createdAt + durationMs,
     }
     this.#timers.push(timer)
-    this.#save()
+    const failure = this.#save()
     this.#arm(timer)
     this.#options.onChange?.(this.#view(timer), 'set')
-    return { ok: true, timer: this.#view(timer) }
+    return { ok: true, timer: this.#view(timer), ...(failure && { isUnsaved: true }) }
   }
 
   setQuick(presetId: string, label = ''): TimerSetResult {
@@ -137,6 +136,9 @@ export class TimerStore {
   }
 
   dispose(): void {
+    const told = this.#timers.filter(({ tellingAt, firedAt }) => tellingAt && !firedAt)
+    for (const timer of told) timer.firedAt = timer.tellingAt
+    if (told.length > 0) this.#save()
     for (const id of [...this.#timeouts.keys()]) this.#disarm(id)
   }
 
@@ -148,12 +150,8 @@ export class TimerStore {
 
   #arm(timer: TimerEntry): void {
     this.#disarm(timer.id)
-    const onTimeout = () => {
-      const lateMs = Date.now() - timer.dueAt
-      // The wall clock was set back since the timer was armed.
-      if (lateMs < 0) this.#arm(timer)
-      else this.#fire(timer, lateMs > ON_TIME_MS ? 'asleep' : 'on-time')
-    }
+    // The wall clock may have been set back since. What counts is the time that has passed.
+    const onTimeout = () => this.#fire(timer, Date.now() - timer.dueAt > ON_TIME_MS ? 'asleep' : 'on-time')
     this.#timeouts.set(timer.id, setTimeout(onTimeout, clamp(timer.dueAt - Date.now(), 0, MAX_DURATION_MS)))
   }
 
@@ -164,22 +162,35 @@ export class TimerStore {
 
   #fire(timer: TimerEntry, reason: FireReason): void {
     if (!isLive(timer)) return
-    timer.firedAt = Date.now()
+    timer.tellingAt = Date.now()
     this.#disarm(timer.id)
     this.#save()
-    try {
-      this.#options.onFire(this.#view(timer), reason, { ...timer })
-    } catch (error) {
-      console.warn('[jarn-timers] delivery failed:', messageOf(error))
-    }
+    void this.#tell(timer, reason)
     this.#options.onChange?.(this.#view(timer), 'fired')
     this.pomodoro.timerFired(timer.id, reason)
   }
 
-  #save(): void {
+  async #tell(timer: TimerEntry, reason: FireReason): Promise<void> {
+    try {
+      await this.#options.onFire(this.#view(timer), reason, { ...timer })
+    } catch (error) {
+      console.warn('[jarn-timers] delivery failed:', messageOf(error))
+    }
+    this.#timeouts.set(
+      timer.id,
+      setTimeout(() => {
+        this.#timeouts.delete(timer.id)
+        timer.firedAt = timer.tellingAt
+        this.#save()
+      }, SHOWN_AFTER_MS),
+    )
+  }
+
+  /** Returns the reason when the timers were not saved. */
+  #save(): string | null {
     const finished = this.#timers.filter((timer) => !isLive(timer)).sort((a, b) => endedAt(a) - endedAt(b))
     const dropped = new Set(finished.slice(0, -HISTORY_LIMIT))
     this.#timers = this.#timers.filter((timer) => !dropped.has(timer))
-    this.#file.write({ timers: this.#timers })
+    return this.#file.write({ timers: this.#timers })
   }
 }

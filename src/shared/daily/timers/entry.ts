@@ -10,6 +10,8 @@ export interface TimerEntry {
   durationMs: number
   createdAt: number
   dueAt: number
+  /** When Jarn began to tell the user. `firedAt` follows once they have been told. */
+  tellingAt?: number
   firedAt?: number
   canceledAt?: number
 }
@@ -24,7 +26,7 @@ export interface TimerRequest {
 }
 
 /** `error` is a line to say. */
-export type TimerSetResult = { ok: true; timer: TimerEntry } | { ok: false; error: string }
+export type TimerSetResult = { ok: true; timer: TimerEntry; isUnsaved?: true } | { ok: false; error: string }
 
 /** With neither field, the timer that is due soonest. */
 export interface TimerSelector {
@@ -39,7 +41,7 @@ export interface TimerCancelResult {
 
 /** A live timer can be past its due time until the next sweep fires it. */
 export const isLive = (timer: TimerEntry): boolean =>
-  timer.firedAt === undefined && timer.canceledAt === undefined
+  [timer.tellingAt, timer.firedAt, timer.canceledAt].every((at) => at === undefined)
 
 /** The live timers, soonest first. */
 export const liveTimers = (timers: readonly TimerEntry[]): TimerEntry[] =>

@@ -3,6 +3,7 @@ import { spokenWhen } from '../../../../shared/daily/timers/lines.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import type { TimerStore } from '../../../daily/timers/timer-store.ts'
+import { withUnsaved } from './timers.ts'
 
 export interface ReminderDeps {
   addReminder(request: ReminderRequest): Promise<ReminderResult>
@@ -25,7 +26,7 @@ export const createReminderTools = ({ addReminder, timers }: ReminderDeps) => ({
     // Windows has no Reminders. A timer does for up to a day.
     const set = timers().set({ durationMs: dueAt - Date.now(), label: title, reminder: true })
     if (!set.ok) throw new Error(set.error)
-    return `Jarn reminds the user of "${title}" ${when}.`
+    return withUnsaved(`Jarn reminds the user of "${title}" ${when}.`, set)
   },
 })
 

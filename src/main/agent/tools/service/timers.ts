@@ -6,6 +6,7 @@ import {
   timerName,
   timersLeftLine,
 } from '../../../../shared/daily/timers/lines.ts'
+import { UNSAVED_LINE } from '../../../../shared/daily/unsaved.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
@@ -20,6 +21,10 @@ export function durationOf(input: JsonObject): number | undefined {
   const total = Object.entries(UNIT_MS).reduce((sum, [unit, ms]) => sum + (Number(input[unit]) || 0) * ms, 0)
   return total > 0 ? Math.round(total) : undefined
 }
+
+/** The planner has to tell the user what was not saved. */
+export const withUnsaved = (line: string, { isUnsaved }: { isUnsaved?: true }): string =>
+  isUnsaved ? `${line} Tell the user: ${UNSAVED_LINE}` : line
 
 /** Lets a plan set, extend, check and cancel the user's timers. Each throws with a sentence for the planner. */
 export function createTimerTools(timers: () => Pick<TimerStore, 'set' | 'live' | 'cancel'>) {
@@ -40,7 +45,10 @@ export function createTimerTools(timers: () => Pick<TimerStore, 'set' | 'live' |
       if (!durationMs) throw new Error('timer_set needs {"minutes": 5}, or hours or seconds.')
       const set = timers().set({ durationMs, label: trimmedText(input.label) })
       if (!set.ok) throw new Error(set.error)
-      return `The ${timerName(set.timer)} runs, and ends ${spokenWhen(set.timer.dueAt, Date.now())}.`
+      return withUnsaved(
+        `The ${timerName(set.timer)} runs, and ends ${spokenWhen(set.timer.dueAt, Date.now())}.`,
+        set,
+      )
     },
     async timer_extend(input: JsonObject): Promise<string> {
       const addedMs = durationOf(input)

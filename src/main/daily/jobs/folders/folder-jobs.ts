@@ -18,6 +18,7 @@ export interface NewFile {
 }
 
 interface FolderJobsDeps {
+  isBlocked(path: string): boolean
   /** The job itself, or undefined unless it is live. */
   liveJob(id: string): ScheduledJob | undefined
   /** Starts a run for the file. */
@@ -52,6 +53,7 @@ export class FolderJobs {
   /** Starts to watch the job's folder, unless it is watched already. */
   arm({ id, trigger }: ScheduledJob): void {
     if (trigger.kind !== 'folder' || !trigger.path || this.#watches.has(id)) return
+    if (this.#deps.isBlocked(trigger.path)) return
     try {
       this.#watches.set(
         id,
@@ -175,6 +177,7 @@ export class FolderJobs {
 
   async #matching(trigger: ScheduledJob['trigger']): Promise<FolderEntry[]> {
     if (trigger.kind !== 'folder' || !trigger.path) return []
+    if (this.#deps.isBlocked(trigger.path)) throw new Error('the folder is blocked')
     const files = await listFiles(trigger.path)
     return files.filter((file) => isWanted(trigger as FolderTrigger, file))
   }

@@ -15,7 +15,12 @@ async function watchedFolder(extensions: string[] = []) {
   const found: NewFile[] = []
   const trigger = { kind: 'folder', folder, path: folder, extensions }
   const job = { id: 'job', trigger, seen: [] as string[] } as ScheduledJob
-  const jobs = new FolderJobs({ liveJob: () => job, onFile: (_, file) => void found.push(file), save() {} })
+  const jobs = new FolderJobs({
+    isBlocked: () => false,
+    liveJob: () => job,
+    onFile: (_, file) => void found.push(file),
+    save() {},
+  })
   onTestFinished(() => jobs.dispose())
   const sweep = async (isLate?: boolean) => {
     await jobs.sweep(job, isLate)

@@ -6,6 +6,7 @@ import {
   timerCancelLine,
   timersLeftLine,
 } from '../../../../shared/daily/timers/lines.ts'
+import { UNSAVED_LINE } from '../../../../shared/daily/unsaved.ts'
 import type { TimerAsk } from './ask.ts'
 
 export type TimerBridge = Pick<Window['jarn'], 'setTimer' | 'cancelTimer' | 'listTimers' | 'createReminder'>
@@ -25,7 +26,8 @@ export async function setTimer(
   line: string,
 ): Promise<TimerAnswer> {
   const result = await jarn.setTimer(request)
-  return result.ok ? { ok: true, line, timerId: result.timer.id } : { ok: false, line: result.error }
+  if (!result.ok) return { ok: false, line: result.error }
+  return { ok: true, line: result.isUnsaved ? `${line} ${UNSAVED_LINE}` : line, timerId: result.timer.id }
 }
 
 async function remind(jarn: TimerBridge, ask: Ask<'remind'>): Promise<TimerAnswer | null> {
