@@ -1,6 +1,7 @@
 import { wordsOf } from '../speech/word-count.ts'
 import { oneLine } from '../util/one-line.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
+import { capitalised } from '../util/words.ts'
 
 const CHOICE_LABEL_MAX = 36
 
@@ -53,9 +54,27 @@ export function shortChoiceLabel(label: string, cap = CHOICE_LABEL_MAX): string 
   return `${trimEndChars(words.join(' ') || short.slice(0, cap - 1), ' ,;:.-–—(')}…`
 }
 
+/** Returns how many words all texts begin with. */
+function sharedWords(texts: readonly string[][]): number {
+  const [first = [], ...others] = texts
+  const differs = first.findIndex((word, at) => others.some((words) => words[at] !== word))
+  return differs < 0 ? first.length : differs
+}
+
+/** Leaves out the words with which all long choices begin and end: what differs comes too late otherwise. */
+function withoutShared(choices: readonly string[]): readonly string[] {
+  const texts = choices.map((choice) => wordsOf(oneLine(choiceLabelOf(choice))))
+  if (choices.length < 2 || !choices.some((choice) => oneLine(choice).length > CHOICE_LABEL_MAX))
+    return choices
+  const start = sharedWords(texts)
+  const end = sharedWords(texts.map((words) => words.slice(start).reverse()))
+  const own = texts.map((words) => words.slice(start, words.length - end).join(' '))
+  return start + end > 1 && own.every(Boolean) ? own.map(capitalised) : choices
+}
+
 /** Shortens the labels of a question's choices, except where two different ones would become the same. */
 export function choiceLabels(choices: readonly string[]): string[] {
-  const short = choices.map((choice) => shortChoiceLabel(choice))
+  const short = withoutShared(choices).map((choice) => shortChoiceLabel(choice))
   return choices.map((choice, index) => {
     const isAmbiguous = short.some((label, other) => label === short[index] && other !== index)
     return isAmbiguous ? oneLine(choiceLabelOf(choice)) : short[index]!

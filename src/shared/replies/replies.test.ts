@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choiceIndexOf, choiceNamed, shortChoiceLabel } from './choices.ts'
+import { choiceIndexOf, choiceLabels, choiceNamed, shortChoiceLabel } from './choices.ts'
 import { safeFileName } from './file-name.ts'
 import { isInterruptWord } from './short-lines.ts'
 import { matchIn, phraseTable, SMALL_TALK_PHRASES } from './small-talk.ts'
@@ -37,6 +37,23 @@ test.each([
   ['x'.repeat(50), `${'x'.repeat(35)}…`],
 ])('shortChoiceLabel(%j) is %j', (label, short) => {
   expect(shortChoiceLabel(label)).toBe(short)
+})
+
+test.each([
+  [
+    ['Move the quarterly report to the folder Sales', 'Move the quarterly report to the folder Archive'],
+    ['Sales', 'Archive'],
+  ],
+  [
+    ['Send the signed contract to Anna Berg by mail', 'Send the signed contract to Tomas by mail'],
+    ['Anna Berg', 'Tomas'],
+  ],
+  [
+    ['Keep the file', 'Keep the folder'],
+    ['Keep the file', 'Keep the folder'],
+  ],
+])('labels the choices %j as %j', (choices, labels) => {
+  expect(choiceLabels(choices)).toEqual(labels)
 })
 
 test.each([

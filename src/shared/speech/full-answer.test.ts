@@ -8,6 +8,7 @@ test.each([
     '| City | Temp | Sky |\n|---|---|---|\n| **Oslo** | 3 | grey. |\n| Rome | 18 | clear |',
     'Oslo: 3, grey. Rome: 18, clear.',
   ],
+  ['| Item |\n|---|\n| Milk |\n| Bread |', 'Milk. Bread.'],
   ['| What | Where |\n|---|---|\n| Standup | https://a.example/x |', 'Standup.'],
   ['| What | Where |\n|---|---|\n| Standup | [Room 4](https://a.example/x) |', 'Standup: Room 4.'],
   ['The link: https://a.example/x is dead.', 'The link: a.example is dead.'],

@@ -87,11 +87,12 @@ function spokenParts(text: string): string[] {
     items = []
   }
   const lines = text.split('\n')
-  const isRow = (line = '') => cellsOf(line).length > 1
+  // A table of one column has its bars at both ends.
+  const isRow = (line = '') => cellsOf(line).length > 1 || /^\s*\|.+\|\s*$/.test(line)
   for (const [at, line] of lines.entries()) {
     const [first, ...others] = cellsOf(line)
     const details = others.filter((cell) => !/^<?https?:\/\/\S+$/i.test(cell)).join(', ')
-    if (others.length > 0 && (isRow(lines[at - 1]) || isRow(lines[at + 1]))) {
+    if (isRow(line) && (isRow(lines[at - 1]) || isRow(lines[at + 1]))) {
       endList()
       const isSeparator = /^[|:\s-]+$/.test(line)
       if (pastHeader && !isSeparator) parts.push(`${first}${details && `: ${trimEndChars(details, '.!?')}`}.`)
