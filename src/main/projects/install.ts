@@ -14,6 +14,7 @@ import { modifiedAt, readText } from '../world/readers/files.ts'
 import { createDoctor } from './doctor/doctor.ts'
 import { createConflictScan } from './doctor/stuck-repositories.ts'
 import { createProjectGit } from './git/project-git.ts'
+import { createUncommittedScan } from './git/uncommitted-work.ts'
 import {
   createImporter,
   type ProjectImportRequest,
@@ -23,6 +24,7 @@ import { commonProjectRoots } from './registry/common-roots.ts'
 import { createNamedProjects } from './registry/named-projects.ts'
 import { BackgroundProjectRegistry } from './registry/project-registry.ts'
 import { recordedProjects } from './registry/recorded-projects.ts'
+import { createRepositorySearch } from './registry/repository-search.ts'
 
 const RECORDS_MAX_BYTES = 2_000_000
 
@@ -113,6 +115,15 @@ export function installProjects({
     namedProjects,
   })
 
+  // The home folder itself holds far too much else.
+  const projectRoots = () =>
+    [os.path.join(os.homeFolder, 'Documents'), ...commonProjectRoots(os)].filter(
+      (folder) => folder !== os.homeFolder,
+    )
+  const searchIn = (roots: () => readonly string[]) =>
+    createRepositorySearch({ os, guarded, isBlockedPath, roots })
+  const scanForUncommitted = createUncommittedScan(runGit, searchIn(projectRoots))
+
   const doctor = createDoctor({ os, runGit, env: process.env, writeFile: storage.userFiles.write })
   const importProject = createImporter({ os, runGit, env: process.env, doctor, guarded, isBlockedPath })
 
@@ -136,17 +147,14 @@ export function installProjects({
     scanForConflicts: createConflictScan({
       os,
       git: doctor.git,
-      guarded,
-      isBlockedPath,
-      // The home folder itself holds far too much else.
-      roots: () =>
-        [
-          os.path.join(os.homeFolder, 'Documents'),
-          ...commonProjectRoots(os),
-          // Coding agents clone there.
-          ...os.temporaryRoots,
-        ].filter((folder) => folder !== os.homeFolder),
+      // Coding agents clone into the temporary folders.
+      beginSearch: searchIn(() => [...projectRoots(), ...os.temporaryRoots]),
     }),
+    /** Which repositories have uncommitted work, of all that the user has. */
+    async scanForUncommitted() {
+      const known = registry.list().map(({ projectPath }) => projectPath)
+      return scanForUncommitted([...(await openFolders()), ...known])
+    },
     findRoot: git.findRoot,
     /** The folders that the user has named as projects. */
     registered: () => registry.list(),

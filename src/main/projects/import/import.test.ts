@@ -7,6 +7,7 @@ import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/t
 import { zipOf } from '../../updates/updates.testing.ts'
 import { createPractice } from '../doctor/doctor.testing.ts'
 import { createConflictScan } from '../doctor/stuck-repositories.ts'
+import { createRepositorySearch } from '../registry/repository-search.ts'
 import { githubSource } from './github-source.ts'
 import { createImporter, safeName } from './import-project.ts'
 
@@ -199,10 +200,13 @@ it('finds stuck repositories among the hints, or else on the disk', async () => 
   const scan = createConflictScan({
     os,
     git: doctor.git,
-    guarded,
-    isBlockedPath,
-    roots: () => [join(home, 'Documents'), join(home, 'code')],
-    budgetMs: 60_000,
+    beginSearch: createRepositorySearch({
+      os,
+      guarded,
+      isBlockedPath,
+      roots: () => [join(home, 'Documents'), join(home, 'code')],
+      budgetMs: 60_000,
+    }),
   })
   const stuck = { root, conflictFiles: ['a.txt'], since: expect.any(Number) }
   expect(await scan([])).toEqual({ repositories: [stuck], accessLine: '' })

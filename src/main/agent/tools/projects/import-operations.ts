@@ -12,8 +12,9 @@ export function importOperations(
   {
     importProject,
     scanForConflicts,
+    scanForUncommitted,
     registered,
-  }: Pick<Projects, 'importProject' | 'scanForConflicts' | 'registered'>,
+  }: Pick<Projects, 'importProject' | 'scanForConflicts' | 'scanForUncommitted' | 'registered'>,
   { folder: home, tilde }: Pick<Home, 'folder' | 'tilde'>,
 ): ProjectOperations {
   const requestOf = ({ step: { target = '', input } }: ProjectStep) => ({
@@ -39,6 +40,23 @@ export function importOperations(
         return ok
           ? { ok, out: `${message}\nIts folder is ${path}${remote}`, data: { path } }
           : { ok, error, out: message }
+      },
+    },
+    uncommitted: {
+      withoutProject: true,
+      async run() {
+        const { repositories, accessLine } = await scanForUncommitted()
+        const rows = repositories.flatMap(({ root, files }) => {
+          if (files === 0) return []
+          return `${tilde(root)}: ${files === null ? 'unknown' : countOf(files, 'uncommitted file')}`
+        })
+        const looked = `Looked at ${countOf(repositories.length, 'project')}.`
+        return {
+          ok: true,
+          out: [rows.join('\n') || 'No project has uncommitted work.', looked, accessLine]
+            .filter(Boolean)
+            .join('\n'),
+        }
       },
     },
     conflicts: {

@@ -5,7 +5,7 @@ export const NAME = /[a-z\d][\w.-]*/
 
 const COMMON_WORDS = new Set(
   `a an the my our your his her their its this that these those it me i we you there here any all some every each no
-  what whats which who how many much is are was were do does did has have had be been get got show list tell give check
+  anything something everything nothing both what whats which who how many much is are was were do does did has have had be been get got show list tell give check
   see find look make made in on of for from at inside to with about by and or git github repo repos repository project
   codebase code branch branches commit commits worktree worktrees status changes files uncommitted unpushed unstaged untracked pr prs pull request
   review merge open closed merged active recent latest last newest local remote origin main master current other new

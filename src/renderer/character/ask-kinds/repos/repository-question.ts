@@ -1,6 +1,7 @@
 import type { GhReadAsk, RepositoryQuestion } from '../../../../shared/ipc/project-git.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { classifyGitReadAsk, commitQuestionGitText } from './git-read.ts'
+import { NAME } from './project-token.ts'
 import { classifyGhReadAsk } from './pull-request-read.ts'
 import { isRepoQuestion } from './repo-question.ts'
 
@@ -15,6 +16,9 @@ const NARROWED_LIST = phrase`\b(?:with(?:out)?|draft|assigned|waiting|conflict\w
 /** The status says nothing of what a pull request changes, and tells nobody else. */
 const NOT_STATUS = phrase`
   \b(?:diff|comments?|files?|chang(?:es?|ed)|summar\w+|explain|describe)\b|\b(?:tell|remind|ask) (?!(?:me|us)\b)`
+/** Only the planner can look into more than one project. */
+const SEVERAL_PROJECTS = phrase`
+  \b(?:projects|repos|repositories|codebases|both|each|every)\b|\b(?:in|on|of|for) (?:the |my )?${NAME}(?:,| (?:and|or)) (?:the |my )?${NAME}`
 /** More than a second name after "and". */
 const SECOND_CLAUSE = /(?:,|\band\b|\bthen\b)\s+(?:\S+\s+)+\S/i
 /** A word before the number, such as in "order #42", names what is numbered. */
@@ -23,7 +27,7 @@ const OTHER_NUMBERED =
 
 /** Reads an ask that is nothing but a question about a repository on this computer. */
 export function repositoryQuestion(ask: string): RepositoryQuestion | null {
-  if (NEEDS_PLANNER.test(ask) || SECOND_CLAUSE.test(ask)) return null
+  if ([NEEDS_PLANNER, SEVERAL_PROJECTS, SECOND_CLAUSE].some((pattern) => pattern.test(ask))) return null
   const found = classifyGitReadAsk(ask) ?? classifyGitReadAsk(commitQuestionGitText(ask) ?? '')
   // A branch on the remote needs the planner, and so does a question that may be about something else.
   if (!found || found.remote || (found.weak && !isRepoQuestion(ask))) return null
@@ -41,7 +45,8 @@ export function repositoryQuestion(ask: string): RepositoryQuestion | null {
  * which a single one can be meant by "it".
  */
 export function pullRequestQuestion(ask: string, lastPrs: readonly number[]): GhReadAsk | null {
-  if (NEEDS_PLANNER.test(ask) || SECOND_CLAUSE.test(ask) || OTHER_NUMBERED.test(ask)) return null
+  if ([NEEDS_PLANNER, SEVERAL_PROJECTS, SECOND_CLAUSE, OTHER_NUMBERED].some((pattern) => pattern.test(ask)))
+    return null
   const found = classifyGhReadAsk(ask, { lastPrs })
   if (found?.kind === 'pr-list') return NARROWED_LIST.test(ask) ? null : found
   // Only the planner can find out which pull request belongs to the user's work.

@@ -26,6 +26,7 @@ export const projects = plannerTool({
   actions: {
     latest: { description: 'returns the latest commit, after a look at the remote' },
     state: { description: 'returns the branches, the last commits and the uncommitted files' },
+    uncommitted: { description: 'finds all projects with uncommitted work; needs no target' },
     changes: {
       description: 'returns the commits since `since` and what is not committed, with the changed lines',
     },
