@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { CrewStartResult } from '../../../shared/crews/controls.ts'
 import type { CrewRun } from '../../../shared/crews/crew.ts'
+import { BUDGET_QUESTION } from '../../../shared/crews/crew-task.ts'
 import type { StartedTask } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { createBackgroundTaskRouter } from './router.ts'
@@ -142,6 +143,7 @@ const PUBLISH = taskOf('publish', {
   question: 'May I run npm publish?',
   heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
 })
+const CREW = taskOf('crew', { ...waiting, question: BUDGET_QUESTION })
 const SIGN_IN = taskOf('sign-in', {
   ...waiting,
   signIn: { state: 'offered', host: 'a.example', app: 'Arc', options: ['user-browser', 'skip'] },
@@ -161,6 +163,9 @@ it.each([
   ['next song', PORT, null, null],
   ['every Monday at 9 open my mail', PORT, null, null],
   ['hold on, let me think', PORT, null, null],
+  ['please keep going', CREW, true, true],
+  ["don't stop", CREW, true, true],
+  ['ten more dollars', CREW, true, true],
   ['yes', PUBLISH, 'yes', null],
   ['yes, publish it', PUBLISH, 'yes, publish it', null],
   ['yes and open Notes and then send the long report to Mara', PUBLISH, null, null],

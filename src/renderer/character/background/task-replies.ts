@@ -1,6 +1,7 @@
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
+import { BUDGET_QUESTION } from '../../../shared/crews/crew-task.ts'
 import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { readReply, yesOrNo } from '../../../shared/replies/read-reply.ts'
@@ -58,6 +59,8 @@ export function stopsAsking(text: string, { question = '' }: BackgroundTask): bo
   return verb !== undefined && !question.toLowerCase().includes(verb.toLowerCase())
 }
 
+/** "Ten more dollars" is about the spending limit, though it is neither a yes nor a no. */
+const MONEY_RE = phrase`\b(?:dollars?|euros?|pounds?|bucks|money|budget|limit)\b|[$€£]`
 const ORDINAL_RE = phrase`^(?:use |take |go with )?the (?:first|second|third|last|other)(?: one| option)?[.!]*$`
 const wordsOf = (text: string) =>
   normText(text)
@@ -72,6 +75,7 @@ function answersQuestion(text: string, task: BackgroundTask, source: 'voice' | '
   const { goal, question = '' } = task
   if (QUESTION_RE.test(text.trim()) || isThanks(text) || stopsAsking(text, task)) return false
   if (yesOrNo(text, { goesOn: true }) || ORDINAL_RE.test(text.trim())) return true
+  if (question === BUDGET_QUESTION && MONEY_RE.test(text)) return true
   if (asksForNothing(text) || readReply(text) === 'wait' || isCheckIn(text) || asksToRepeat(text))
     return false
   const asked = new Set(wordsOf(question))
