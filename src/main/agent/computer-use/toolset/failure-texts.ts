@@ -49,7 +49,7 @@ export function execFailureText(outcome: Omit<ExecOutcome, 'ok'>): string {
   }
   if (error === 'no-capture') return 'Not executed: take a screenshot first.'
   if (error === 'empty') return 'Not executed: the text is empty.'
-  if (mayHaveArrived({ error })) return MAYBE_ACTED_TEXT
   // A refusal such as "secure-field: …" or "gate-deny P4 …" must reach the model, or it would try another way.
-  return /^(?:gate-deny |[a-z-]+: )/.test(error) ? error : ACTION_FAILED_TEXT
+  if (/^(?:gate-deny |[a-z-]+: )/.test(error)) return error
+  return mayHaveArrived({ error }) ? MAYBE_ACTED_TEXT : ACTION_FAILED_TEXT
 }
