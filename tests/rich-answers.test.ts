@@ -151,3 +151,26 @@ it('draws the follow-up chips as glass over the desktop, and asks what the press
   await jarn.press(asks[0]!, 'island.html')
   await soon(jarn.island).toContain('Bogotá has eight million.')
 })
+
+it('shows advice below an answer on software and in the plan of the project, until it is dismissed', async () => {
+  const insight = 'Give every table a tenant column with a policy, and test one tenant against another.'
+  const text = 'Row level security in Postgres keeps the tenants apart in the database itself.'
+  jarn.model.queue(answerWith(text, { advice: { kind: 'best-practice', insight } }))
+  await jarn.ask('How should I keep the tenants of my app apart in Postgres?')
+  await soon(jarn.island).toContain(insight)
+  expect(await jarn.island()).toContain('Best practice')
+  await jarn.press('Dismiss note', 'island.html')
+  await soon(jarn.island).not.toContain(insight)
+  expect(await jarn.island()).toContain(text)
+})
+
+it('offers to show the steps that it explains, and a yes asks for that in the words of the question', async () => {
+  jarn.model.queue(answerWith('Choose "Archive" in the menu of the note.', { demo: true }))
+  await jarn.ask('How do I archive a note in Notes?')
+  await soon(jarn.island).toContain('Want me to show you?')
+  jarn.model.queue(answerWith('Here it is.'))
+  await jarn.ask('yes')
+  await soon(() => jarn.model.requests('plan').at(-1)?.ask).toContain(
+    'Show me how to archive a note in Notes',
+  )
+})
