@@ -3,7 +3,7 @@ import { mayHaveArrived } from './may-have-arrived.ts'
 export const STOPPED_TEXT = 'Not executed: the user stopped the task.'
 export const ACTION_FAILED_TEXT = 'The action failed. Take a screenshot and try a different way.'
 const MAYBE_ACTED_TEXT =
-  'The app has not answered yet, so the action may have happened. Take a screenshot and look before you try again.'
+  'maybe-acted: the app has not answered yet, so the action may have happened. Take a screenshot and look before you try again.'
 
 /** What the toolset reads of an executor's answer. */
 export interface ExecOutcome {
