@@ -44,7 +44,7 @@ export const createElementCommands = (elements: Elements): Commands => ({
   },
 
   async hittest({ args }) {
-    const [found] = await elements.around(pointOf(args))
+    const [found, ...around] = await elements.around(pointOf(args))
     if (!found) throw new Refusal('nothing-there')
     const { tag, label, value, frame, pid, window } = found
     return {
@@ -55,6 +55,7 @@ export const createElementCommands = (elements: Elements): Commands => ({
       ...(tag === 'window' ? {} : { tag, title: label }),
       ...(value === undefined ? {} : { value }),
       ...frame,
+      around: around.map(({ tag, label }) => ({ tag, label })),
     }
   },
 })

@@ -1,7 +1,8 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Point } from '../../../platform/screen.ts'
 import type { AxRpcReply } from '../../../shared/desktop/helper/daemon.ts'
-import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { objectsOf } from '../../../shared/util/present.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isHelperMissing } from './helper-reads.ts'
 
@@ -16,6 +17,8 @@ interface HitTestReply {
   role?: string
   tag?: string
   pid?: number
+  /** The elements around it, the innermost first. */
+  around?: { tag: string; label: string }[]
   error?: string
 }
 
@@ -51,6 +54,11 @@ function hitOf(reply: JsonObject): HitTestReply {
     if (typeof text === 'string') hit[field] = text
   }
   if (typeof reply.pid === 'number') hit.pid = reply.pid
+  const around = objectsOf(reply.around).map(({ tag, label }) => ({
+    tag: textOr(tag, ''),
+    label: textOr(label, ''),
+  }))
+  if (around.length > 0) hit.around = around
   return hit
 }
 

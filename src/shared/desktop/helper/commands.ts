@@ -315,6 +315,8 @@ export interface HelperCommands {
         pid?: number
         /** The one that lies under the point. */
         window?: { id: number; pid: number }
+        /** The elements around it, the innermost first. */
+        around?: { tag: string; label: string }[]
       }
   >
   selection: Command<[], { ok: true; text: string }>

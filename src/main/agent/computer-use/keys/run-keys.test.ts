@@ -711,6 +711,8 @@ test.each([
   [{ tag: 'button' }, undefined],
   [{ tag: 'text', label: 'Docs' }, undefined],
   [{ tag: 'text', label: 'Delete' }, 'action_mismatch'],
+  [{ tag: 'text', label: 'Read', around: [{ tag: 'link', label: 'Read the docs' }] }, undefined],
+  [{ tag: 'text', label: 'Read', around: [{ tag: 'link', label: 'Read the terms' }] }, 'action_mismatch'],
   [{ tag: 'button', label: 'Delete' }, 'action_mismatch'],
   [{ tag: 'textfield', label: 'Docs' }, 'action_mismatch'],
   [{ ok: false }, 'occluded'],

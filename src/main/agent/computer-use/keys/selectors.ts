@@ -60,9 +60,20 @@ export function pickElement(elements: readonly KeysElement[], match: KeysMatch):
     .sort((a, b) => rank(b) - rank(a))[0]
 }
 
-/** Tests that what lies under the pointer is the element that the selector names. */
+interface Hit {
+  ok?: boolean
+  tag?: string
+  role?: string
+  label?: string
+  title?: string
+  value?: string
+  /** The elements around it, the innermost first. */
+  around?: readonly { tag: string; label: string }[]
+}
+
+/** Tests that what lies under the pointer is the element that the selector names, or the caption in it. */
 export function verifyHitMatchesSelector(
-  hit: { ok?: boolean; tag?: string; role?: string; label?: string; title?: string; value?: string } | null,
+  hit: Hit | null,
   match?: KeysMatch,
 ): { ok: true } | { ok: false; reason: 'occluded' | 'action_mismatch' } {
   if (!match) return { ok: true }
@@ -74,5 +85,10 @@ export function verifyHitMatchesSelector(
   const fitsRole = !tag || isContent || isCompatibleRoleFallback(match.role, tag)
   const fitsLabel = !match.label_has || labelMatch(text, match.label_has) > 0
   const fitsText = !text || (fitsLabel && containsText(text, match.value_has))
-  return fitsRole && fitsText ? { ok: true } : { ok: false, reason: 'action_mismatch' }
+  if (fitsRole && fitsText) return { ok: true }
+  // A link may be called otherwise than its visible text.
+  const [control] = isContent
+    ? (hit.around ?? []).filter((each) => !AROUND_CONTROLS.test(roleTag(each.tag)))
+    : []
+  return control ? verifyHitMatchesSelector(control, match) : { ok: false, reason: 'action_mismatch' }
 }
