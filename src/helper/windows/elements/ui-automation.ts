@@ -182,11 +182,13 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
   const itemAt = (array: ComObject, index: number) => async (found: Found) =>
     elementArray.at.call(array, index, found)
 
-  /** Has undefined in the place of each container. */
-  async function readAll(array: ComObject): Promise<(SeenElement | undefined)[]> {
+  /** Has undefined in the place of each container. The elements are added to the given list as they are read. */
+  async function readAll(
+    array: ComObject,
+    elements: (SeenElement | undefined)[] = [],
+  ): Promise<(SeenElement | undefined)[]> {
     const length: [number | null] = [null]
     elementArray.length.call(array, length)
-    const elements: (SeenElement | undefined)[] = []
     for (let index = 0; index < length[0]!; index++) elements.push(await using(itemAt(array, index), read))
     return elements
   }
@@ -235,8 +237,11 @@ export function createUiAutomation(root: ComObject, system: AutomationSystem): E
 
   return {
     async readWindow(window, budgetMs) {
-      const elements = await within(`window ${window}`, budgetMs, () => usingElements(window, readAll))
-      return { elements: elements?.filter((each) => each !== undefined) ?? [], partial: !elements }
+      const elements: (SeenElement | undefined)[] = []
+      const whole = await within(`window ${window}`, budgetMs, () =>
+        usingElements(window, (array) => readAll(array, elements)),
+      )
+      return { elements: elements.filter((each) => each !== undefined), partial: !whole }
     },
     async scrollToText(window, text) {
       const scrolled = await within(`scroll ${window}`, SCROLL_MS, () =>
