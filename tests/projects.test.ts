@@ -68,7 +68,7 @@ async function ask(said: string, action: string, target: string, input: object =
     answerWith('That is all.'),
   )
   await jarn.ask(said)
-  if (action !== 'overview') await jarn.press('1 Do it', 'island.html')
+  if (!['overview', 'uncommitted'].includes(action)) await jarn.press('1 Do it', 'island.html')
   await jarn.untilEnded(said)
   const [result] = entriesOf(loggedAsk(jarn.userData, said), 'step').map((entry) => entry.result)
   return result?.out ?? ''
@@ -130,6 +130,60 @@ it('explains why a push fails, pulls into a conflict and keeps the version of th
   expect(git('code/shop', 'show', `${backup}:prices.txt`)).toMatch(/tea 4.*tea 5/s)
   expect(await repair('Push shop again', { repair: 'push' })).toContain('backed up online')
   expect(git('shared/shop.git', 'log', '-1', '--format=%s', 'main')).toBe('Tea costs 5\n')
+})
+
+it('keeps the dependencies of both sides and the submodule that a colleague has moved on', async () => {
+  const packageWith = (dependencies: object) =>
+    `${JSON.stringify({ name: 'tools', dependencies }, null, 2)}\n`
+  const { root, git: own } = createRepository(inHome('code'), 'tools', {
+    'package.json': packageWith({ m: '1' }),
+  })
+  const inner = createRepository(root, 'inner', { 'a.txt': '' })
+  const first = inner.git('rev-parse', 'HEAD').trim()
+  own('add', 'inner')
+  own('commit', '-qm', 'Add inner')
+  own('clone', '-q', '--bare', root, inHome('shared/tools.git'))
+  own('remote', 'add', 'origin', inHome('shared/tools.git'))
+  own('fetch', '-q')
+  own('branch', '-q', '-u', 'origin/main')
+  own('clone', '-q', inHome('shared/tools.git'), inHome('colleague'))
+  inner.git('commit', '-q', '--allow-empty', '-m', 'Newer')
+  const second = inner.git('rev-parse', 'HEAD').trim()
+  inner.git('reset', '-q', '--hard', first)
+  git('colleague', 'update-index', '--cacheinfo', `160000,${second},inner`)
+  writeFiles(inHome('colleague'), { 'package.json': packageWith({ m: '1', z: '1' }) })
+  git('colleague', 'commit', '-qm', 'Theirs', 'package.json')
+  git('colleague', 'update-index', '--cacheinfo', `160000,${second},inner`)
+  git('colleague', 'commit', '-qm', 'Update inner')
+  git('colleague', 'push', '-q')
+  writeFiles(root, { 'package.json': packageWith({ a: '1', m: '1', y: '1' }) })
+  own('commit', '-qm', 'Mine', 'package.json')
+
+  const repair = (said: string, input: object) => ask(said, 'repair', 'the tools repo', input)
+  expect(await repair('Pull tools', { repair: 'pull-rebase' })).toContain('overlaps with your changes')
+  await repair('Keep both', { repair: 'resolve-conflict', strategy: 'union' })
+  writeFiles(root, { 'notes.txt': 'new' })
+  expect(await ask('Which of my projects has uncommitted work?', 'uncommitted', '')).toMatch(
+    /~\/code\/tools: \d uncommitted file/,
+  )
+  expect(await repair('Save tools', { repair: 'checkpoint' })).toContain('I left out inner')
+  expect(await repair('Push tools', { repair: 'push' })).toContain('backed up online')
+  expect(git('shared/tools.git', 'show', 'main:package.json')).toBe(
+    packageWith({ a: '1', m: '1', y: '1', z: '1' }),
+  )
+  expect(git('shared/tools.git', 'ls-tree', 'main', 'inner')).toContain(second)
+})
+
+it('never takes a project for one whose name only begins with the same word', async () => {
+  createRepository(inHome('code'), 'shop-admin', { 'src/App.tsx': "export const App = 'admin'\n" })
+  let attempt = 0
+  await soon.passes(async () => {
+    const said = await ask(`How is shop-admin built, part ${++attempt}?`, 'overview', 'shop-admin')
+    expect(said).toContain("App = 'admin'")
+  })
+  expect(await ask('How is shop-api built?', 'overview', 'shop-api')).toMatch(
+    /couldn't find a project called shop-api/,
+  )
 })
 
 it('imports a zip file without its secrets, and starts no program of an imported repository', async () => {

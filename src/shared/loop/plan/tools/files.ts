@@ -10,7 +10,7 @@ export const files = plannerTool({
   actions: {
     read: {
       description:
-        "returns the text of a file or PDF, or shows a picture. The cells of a table's row are separated by |. A file's name is enough, also as its window's title: this reads the whole document when only a page of it is in sight",
+        "returns the text of a file or PDF, or shows a picture: up to 10 at a time, with the next turn. The cells of a table's row are separated by |. A file's name is enough, also as its window's title: this reads the whole document when only a page of it is in sight",
     },
     list: { description: "returns a folder's entries" },
     find: {
