@@ -24,6 +24,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build as bundle, type Plugin } from 'vite'
 import { giveUp, projectRoot, sourceStamp } from './prepare.ts'
+import { withoutSignature } from './remove-signature.ts'
 import { toolCommand } from './tools.ts'
 
 /** The newest version that npm has for all these systems. Node 24 doesn't start under Wine 8. */
@@ -210,6 +211,7 @@ export async function buildNativeHelper(
     chmodSync(part, 0o755)
     // Node's own signature would no longer fit.
     if (signs) codesign('--remove-signature', part)
+    if (target.startsWith('win32')) writeFileSync(part, withoutSignature(readFileSync(part)))
     execFileSync(
       ...toolCommand('postject', [
         ...[part, 'NODE_SEA_BLOB', blob, '--sentinel-fuse', SCRIPT_FUSE],

@@ -313,8 +313,9 @@ test('counts every copy, and reports whether a text has arrived in the focused f
   await mac.person.call('openApp', { name: 'Terminal' })
   const state = (text = '') => ask(['pbstate', '--types', '--field'], { text })
   await mac.person.call('copy', { image: await mac.person.call('picture') })
+  // The app may still be taking the focus.
+  await soon(() => state('Tea')).toMatchObject({ types: ['public.png'], field: 'absent', occurrences: 0 })
   const before = await state('Tea')
-  expect(before).toMatchObject({ types: ['public.png'], field: 'absent', occurrences: 0 })
   const clips = await mac.person.call('readClips')
 
   await mac.person.call('writeClipboard', { text: 'Tea' })

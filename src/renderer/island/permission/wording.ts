@@ -47,10 +47,15 @@ const RELAUNCH_COPY: Record<RelaunchReason, { title: string; reach: string; acti
 export const relaunchCopy = (relaunchFor: RelaunchReason) => RELAUNCH_COPY[relaunchFor]
 
 /** Says where the switch for page scripting is. */
-export function pageScriptsHelp(app: string): string {
+export function pageScriptsHelp(app: string, language = navigator.language): string {
+  if (language.startsWith('en'))
+    return app === 'Safari'
+      ? 'In Safari’s settings, under Developer, turn on “Allow JavaScript from Apple Events”'
+      : `In ${app}’s menu bar, choose View, Developer, “Allow JavaScript from Apple Events”`
+  // Browsers translate the names of their menus.
   return app === 'Safari'
-    ? 'In Safari’s settings, under Developer, turn on “Allow JavaScript from Apple Events”'
-    : `In ${app}’s menu bar, choose View, Developer, “Allow JavaScript from Apple Events”`
+    ? 'In Safari’s settings, on the page for developers, turn on what names JavaScript and Apple Events'
+    : `In ${app}’s menu bar, open the menu for the view, then the one for developers, and choose what names JavaScript and Apple Events`
 }
 
 export function pageScriptsStateLine(state: string, app: string): string {
