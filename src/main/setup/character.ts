@@ -1,14 +1,11 @@
 import type { Screen } from '../../platform/screen.ts'
-import type { AppWindow, Windows } from '../../platform/windows.ts'
-import { DEFAULT_CHARACTER, NO_CHARACTER } from '../../shared/character/catalog.ts'
+import type { AppWindow } from '../../platform/windows.ts'
 import type { Point } from '../../shared/desktop/frame.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
-import type { KeyValueStore } from '../storage/key-value-store.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
+import type { CharacterChoice } from '../surfaces/character/choice.ts'
 import type { CharacterWindows } from '../surfaces/character/windows.ts'
 import { centerOf } from '../surfaces/rectangles.ts'
-
-const CHARACTER_KEY = 'characterId'
 
 export interface SetupCharacterDeps
   extends Pick<
@@ -16,8 +13,7 @@ export interface SetupCharacterDeps
     'ensureCharacterFollow' | 'setCharacterScale' | 'setOutlineCompanionPosition'
   > {
   screen: Pick<Screen, 'primaryDisplay'>
-  windows: Pick<Windows, 'all'>
-  settings: Pick<KeyValueStore, 'get' | 'set'>
+  characterChoice: Pick<CharacterChoice, 'bringBack' | 'isHidden'>
   getCharacterWindow(): AppWindow | null
 }
 
@@ -57,22 +53,8 @@ export function createSetupCharacter(deps: SetupCharacterDeps) {
     },
 
     /** A user who hid the character meets it again in the setup. */
-    bringBack(): void {
-      try {
-        if (deps.settings.get(CHARACTER_KEY) !== NO_CHARACTER) return
-        deps.settings.set(CHARACTER_KEY, DEFAULT_CHARACTER)
-      } catch {
-        return
-      }
-      emitToWindows(deps.windows.all(), IPC_DOMAIN.settings, 'jarn:characterChanged', DEFAULT_CHARACTER)
-    },
-    isHiddenByUser(): boolean {
-      try {
-        return deps.settings.get(CHARACTER_KEY) === NO_CHARACTER
-      } catch {
-        return false
-      }
-    },
+    bringBack: deps.characterChoice.bringBack,
+    isHiddenByUser: deps.characterChoice.isHidden,
 
     /** Ends everything that the stage has done to the character. */
     release(): void {

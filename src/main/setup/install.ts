@@ -65,12 +65,7 @@ export function installSetup(deps: SetupDeps) {
   const isSetupActive = () => liveSetup.getLiveSetupState().active
   const getCurrentSession = () => account.auth.getCurrentSession()
 
-  const character = createSetupCharacter({
-    ...surfaces,
-    screen,
-    windows: platform.windows,
-    settings: storage.settings,
-  })
+  const character = createSetupCharacter({ ...surfaces, screen })
   const notch = createSetupNotch({ ...surfaces, isSetupActive })
   const seat = createNotchSeat(screen)
   const rehearsal = createRehearsal(windowDeps)

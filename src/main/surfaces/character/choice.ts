@@ -34,21 +34,27 @@ export function createCharacterChoice({ windows, settings }: ChoiceDeps) {
     emitToWindows(windows.all(), IPC_DOMAIN.settings, 'jarn:characterChanged', id)
   }
 
+  /** Shows the last character again if the user has hidden it. */
+  function bringBack(): void {
+    if (isHidden()) choose(read(LAST_KEY) ?? DEFAULT_CHARACTER)
+  }
+
   return {
     current: () => read(CHOICE_KEY) ?? DEFAULT_CHARACTER,
     choose,
     isHidden,
+    bringBack,
 
     /** Hides the character until the user brings it back, also after a restart. */
     hide: () => choose(NO_CHARACTER),
 
     /** Shows or hides the character without taking the focus from the user's app. */
     toggle(window: AppWindow): void {
-      if (isHidden()) choose(read(LAST_KEY) ?? DEFAULT_CHARACTER)
-      else if (window.isVisible()) {
+      if (window.isVisible() && !isHidden()) {
         window.hide()
         return
       }
+      bringBack()
       window.showInactive()
     },
   }
