@@ -164,7 +164,7 @@ export interface LiveLoopParams {
   permissions: PermissionServices
   perception: Perception
   connectors: Pick<ScopeDeps, 'connections'> &
-    Omit<ConnectedServicesDeps, 'findSkills' | 'standingApprovals' | 'hasReadOutside'>
+    Omit<ConnectedServicesDeps, 'findSkills' | 'standingApprovals' | 'hasReadOutside' | 'serviceArgs'>
   media: LiveServicesDeps['media']
   blockedFolders: BlockedFolders
   folders: FolderReaders
@@ -266,6 +266,9 @@ export function createLiveLoop(params: LiveLoopParams) {
     folders: params.folders,
     userBrowser: async () => params.browsers.defaultBrowser() || apps.resolveOpenBrowser(),
     appKnowledge: params.situationSources.knowledge,
+    remembers: params.memory.isEnabled,
+    remembers: params.memory.isEnabled,
+    frontTitle: async () => (await userFront())?.title,
   })
   const frames = createPlannerFrames({
     fetchAskFrame: () => perception.prefetch.frame().then((frame) => frame && frameImageOf(frame)),
@@ -300,6 +303,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     ...connectors,
     findSkills: skills.search,
     standingApprovals: () => standingApprovals.listActive(),
+    serviceArgs: params.world.serviceArgs,
     hasReadOutside: (askId) => outflows.of(askId).hasReadOutside(),
   })
   const services = createLiveServices({

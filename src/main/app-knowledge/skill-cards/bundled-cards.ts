@@ -32,6 +32,22 @@ const UNDO = 'cmd+z'
 
 export const BUNDLED_CARDS: readonly SkillCard[] = [
   {
+    id: 'slack',
+    app: 'Slack',
+    bundles: ['com.tinyspeck.slackmacgap'],
+    link_schemes: ['slack'],
+    params: { team: 'id of a workspace; without it, the one that the user chose last' },
+    notes: ['Jarn knows the ids of the workspace and of the user.'],
+    verbs: {
+      open_self_dm: {
+        does: "opens the user's conversation with themselves, for a note or reminder to themselves",
+        effect: 'read',
+        status: 'unverified',
+        rungs: [{ channel: 'link', url: 'slack://user?team={team}&id={user}' }],
+      },
+    },
+  },
+  {
     id: 'photoshop',
     app: 'Photoshop',
     apps: ['Adobe Photoshop'],

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import type { JsonObject } from '../../../../shared/util/json.ts'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
 import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
 import type { ConnectedReply } from '../../tools/service/connected/through-ledger.ts'
@@ -42,6 +43,8 @@ function setUp() {
     connectSource: vi.fn(async () => {}),
     findSkills: (goal: string) => [`A card for ${goal}`],
     standingApprovals: () => [GRANT],
+    serviceArgs: (service: string, input: JsonObject) =>
+      input.id === 'project:apollo' ? { id: `${service}-1` } : input,
     hasReadOutside: (askId: string) => askId === 'read a page',
   }
   return { deps, services: createConnectedServices(deps) }
@@ -108,6 +111,13 @@ it('hands on the standing approvals, and whether the ask has read outside conten
   expect(deps.callConnected).toHaveBeenCalledWith(
     expect.objectContaining({ standingGrants: [GRANT], untrustedContextSeen: true }),
   )
+})
+
+it("gives a service its own id of a thing that the planner names by Jarn's", async () => {
+  const { deps, services } = setUp()
+  const signal = new AbortController().signal
+  await services.call({ askId: '1', name: 'linear_get_issue', input: { id: 'project:apollo' }, signal })
+  expect(deps.callConnected.mock.lastCall?.[0].input).toEqual({ id: 'linear-1' })
 })
 
 it('hides the calendar tools of an account that has no calendar', async () => {

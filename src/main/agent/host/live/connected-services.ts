@@ -1,6 +1,7 @@
 import type { ServiceRow } from '../../../../shared/loop/situation.ts'
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import { callWrites } from '../../../../shared/safety/writes-data.ts'
+import type { JsonObject } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
@@ -38,6 +39,8 @@ export interface ConnectedServicesDeps {
     call: ServiceCall & Partial<Pick<ServiceWrite, 'standingGrants' | 'untrustedContextSeen'>>,
   ): Promise<ConnectedReply>
   standingApprovals(): readonly StandingGrant[]
+  /** Replaces Jarn's ids of a service's things by the service's own. */
+  serviceArgs(service: string, input: JsonObject): JsonObject
   /** Whether the ask has read what others may have written. */
   hasReadOutside(askId: string): boolean
   /** Those that are not connected yet. */
@@ -142,7 +145,8 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       const tool = await findTool(call)
       // The call's error says what is wrong with the name.
       if (!tool) return deps.callConnected(call)
-      const { effect = 'read', input } = call
+      const { effect = 'read' } = call
+      const input = deps.serviceArgs(tool.service, call.input)
       const writes = callWrites(tool, input)
       // The loop has judged only the texts of a step that reads, since a write shows them on its own card.
       if (effect !== 'read' && !writes && addressesIn(textsIn(input)).length > 0)

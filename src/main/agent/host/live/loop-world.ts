@@ -12,6 +12,7 @@ import type { RecentLink } from '../../situation/readers.ts'
 import { createThreadsCache } from '../../situation/threads/cache.ts'
 import type { AskHook } from '../base/deps.ts'
 import type { AskFootprints } from './footprints.ts'
+import { slackSelfHook } from './slack-self-hook.ts'
 import { worldHook } from './world-hook.ts'
 
 const PATHS_RECALLED = 3
@@ -24,6 +25,10 @@ interface LoopWorldDeps {
   folders: Pick<FolderReaders, 'inBackground'>
   userBrowser(): Promise<string>
   appKnowledge: SituationSources['knowledge']
+  /** Whether the user lets Jarn remember. */
+  remembers(): boolean
+  /** The title of the user's front window. */
+  frontTitle(): Promise<string | undefined>
 }
 
 function recentLinkOf({ kind, attrs }: WorldFact): RecentLink[] {
@@ -42,6 +47,8 @@ export function createLoopWorld({
   folders,
   userBrowser,
   appKnowledge,
+  remembers,
+  frontTitle,
 }: LoopWorldDeps) {
   const on = () => !!world.openAccount()
   /** Merged, because a learned alias is a row of its own beside the thing's address or path. */
@@ -76,7 +83,9 @@ export function createLoopWorld({
     },
     recentLinks: async () => facts().flatMap(recentLinkOf),
     async knowledge(said, front) {
-      const paths = world.recallTrajectories(said, { app: front?.app, limit: PATHS_RECALLED })
+      const paths = remembers()
+        ? world.recallTrajectories(said, { app: front?.app, limit: PATHS_RECALLED })
+        : []
       const lines = [
         ...paths.map(({ formatted }) => formatted),
         await appKnowledge(said, front).catch(() => null),
@@ -84,7 +93,11 @@ export function createLoopWorld({
       return lines.filter(Boolean).join('\n') || null
     },
   }
-  const hooks: AskHook[] = [worldHook(world, footprints), { prewarm: sources.blocks }]
+  const hooks: AskHook[] = [
+    worldHook(world, footprints, remembers),
+    { prewarm: sources.blocks },
+    slackSelfHook({ facts, frontTitle, remember: world.rememberSlackSelfName }),
+  ]
 
   return {
     sources,

@@ -27,7 +27,7 @@ it.each([
     learn: vi.fn(),
     recordTrajectory: vi.fn(),
   }
-  const hook = worldHook(world, createAskFootprints())
+  const hook = worldHook(world, createAskFootprints(), () => true)
   await hook.beforeAsk?.(ASK.request)
   hook.afterAsk?.(ASK)
   expect(world.learn.mock.calls).toEqual(aliases)

@@ -25,7 +25,11 @@ function referentsOf({ entries }: FinishedAsk) {
 }
 
 /** Opens the account's world before an ask, and afterwards stores the ask's working path and its new aliases. */
-export function worldHook(world: LearningWorld, footprints: Pick<AskFootprints, 'of'>): AskHook {
+export function worldHook(
+  world: LearningWorld,
+  footprints: Pick<AskFootprints, 'of'>,
+  remembers: () => boolean,
+): AskHook {
   const accountOfAsk = new Map<string, string | undefined>()
 
   function learnAliases(ask: FinishedAsk): void {
@@ -44,7 +48,7 @@ export function worldHook(world: LearningWorld, footprints: Pick<AskFootprints, 
     afterAsk(ask) {
       const { ask_id } = ask.request
       // An ask can end after another user has signed in.
-      if (accountOfAsk.get(ask_id) !== world.openAccount()) return
+      if (!remembers() || accountOfAsk.get(ask_id) !== world.openAccount()) return
       const trajectory = trajectoryOf(ask.entries, footprints.of(ask_id).openedApps)
       if (trajectory) world.recordTrajectory(trajectory)
       learnAliases(ask)
