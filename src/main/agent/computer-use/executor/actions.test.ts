@@ -55,7 +55,7 @@ describe('a click by pixel', () => {
     ],
     [
       'macOS does not let Jarn click',
-      ({ screen }) => Object.assign(screen, { accessibility: false }),
+      ({ screen }) => Object.assign(screen, { accessibility: false, front: NOTES }),
       { error: expect.stringMatching(/^input-unavailable: /) },
     ],
   ])('is not sent when %s', async (_name, change, refusal) => {

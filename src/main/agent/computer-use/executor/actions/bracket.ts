@@ -91,7 +91,6 @@ export function createBracket({ platform, input, overlay, permissions, loopGate 
     }
 
     async function checkAndPerform(): Promise<ExecActionResult> {
-      if (!permissions.checkAccessibility(action)) return NOT_ALLOWED
       const refusal = await check(request.requireObservation ? run.observedFront : null, dialogChecked)
       if (refusal) return refusal
       const front = checkedFront ?? (await run.readFront())
@@ -115,6 +114,8 @@ export function createBracket({ platform, input, overlay, permissions, loopGate 
     loopGate().inputEnded(hasArrived)
     if (result.danger) trace.verdict(result)
     if (isOver()) result = result.ok ? result : ABORTED
+    // A page's controls can be pressed without the permission.
+    else if (!result.ok && !result.danger && !permissions.checkAccessibility(action)) result = NOT_ALLOWED
     else if (!hasSent && !result.ok) result = await dialogs.afterRefusal(action, result)
     else if (hasSent && guarded && result.ok) result = await afterInput(request, result)
     trace.done(result)
