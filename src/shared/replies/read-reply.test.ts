@@ -48,7 +48,11 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
     CARD,
     `👎 | ok ❌ | absolutely not | can you stop that please? | don't send it | no, do not delete that yet | not right now`,
   ],
-  ['no', CARD, `keep it as a draft for now | don't send it, just leave it there as a draft`],
+  [
+    'no',
+    CARD,
+    `keep it as a draft for now | later | I don't think so | I said no | don't send it, just leave it there as a draft`,
+  ],
   [
     'wait',
     CARD,
@@ -67,7 +71,7 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   [
     'other',
     CARD,
-    `no, send it | send it | do | please | later | looks good | keep going | wait for Bob | wait, make it six | one more`,
+    `no, send it | send it | do | please | I'm not sure | looks good | keep going | wait for Bob | wait, make it six | one more`,
   ],
   ['other', CARD, `| ${'yes '.repeat(13)}`],
   [
@@ -76,7 +80,11 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
     `yes, send it | sure, send it | looks good, send it | Send them please. | okay send it now | yes, send`,
   ],
   ['other', SEND, `yes, delete it | send it to Bob | no, send it`],
-  ['yes', DELETE, `Delete them please. | yes, remove them all`],
+  [
+    'yes',
+    DELETE,
+    `Delete them please. | yes, remove them all | yes, delete all of them | yes, I'm sure | yes, you can`,
+  ],
   ['no', DELETE, `don't delete it | no, don't remove that | no, keep it | sure, keep it`],
   ['other', DELETE, `yes, send it | Send it`],
   ['yes', CANCEL, `yes, cancel it | yes`],

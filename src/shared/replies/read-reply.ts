@@ -18,14 +18,15 @@ export interface AskedQuestion {
 
 const WORDS_MAX = 12
 
-const THING = phrase`(?:it|that|this|them|these|those)(?: (?:all|both|one|ones))?`
+const THING = phrase`(?:all of )?(?:it|that|this|them|these|those)(?: (?:all|both|one|ones))?`
 const FILLER = phrase`jarn|um+|uh+|er|oh|hey|well|so|and|but|then|now|just|actually|sorry|please|thanks|thank you`
 const POLITE = phrase`ok|okay|(?:can|could|would|will) you|you (?:can|need to|have to)`
-const PRAISE = phrase`(?:(?:it|that) )?looks (?:good|great|fine)|(?:that's )?(?:good|great|fine|perfect|right|cool)`
+/** They add nothing to a yes. */
+const PRAISE = phrase`all of (?:it|them)|(?:(?:it|that) )?looks (?:good|great|fine)|(?:that's )?(?:good|great|fine|perfect|right|cool)`
 
 const YES = phrase`yes|yeah|yep|yup|yea|sure(?: thing)?|ok|okay|alright|all right|absolutely|definitely|certainly|of course|
   (?:that's )?correct|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do ${THING}|please do|let's do ${THING}|
-  sounds (?:good|great|fine|perfect)|(?:that )?works for me|that works|fine (?:by|with) me|by all means|no problem`
+  sounds (?:good|great|fine|perfect)|(?:that )?works for me|that works|I (?:do|said yes)|I'm sure|(?:of course )?you (?:can|may)|hell yes|fine (?:by|with) me|by all means|no problem`
 const GOES_ON = phrase`(?:let (?:them|it) )?(?:keep (?:going|at it|working|on)|go on|carry on|continue|resume)|
   (?:no )?(?:don't|do not) (?:stop|cancel|quit)(?: ${THING})?`
 const ACCEPTS = phrase`y|please|show me|I will|go on|why not|(?:that|it)(?: would|'d) be (?:good|great|nice|lovely|helpful)|
@@ -33,15 +34,16 @@ const ACCEPTS = phrase`y|please|show me|I will|go on|why not|(?:that|it)(?: woul
 /** "Great" and "oh, okay" may be about the answer above an offer. */
 const REMARK_RE = phrase`^(?:great|cool|perfect|oh)(?: (?:ok|okay|alright|thanks|thank you))* $`
 
-const NO = phrase`no|nope|nah|no way|never ?mind|not (?:(?:right |just )?now|yet|today)|
+const NO = phrase`no|nope|nah|no (?:way|need)|hell no|never ?mind|nvm|(?:maybe )?later|I don't(?: think so)?|I said no|I'd rather you didn't|
+  let ${THING} be|not (?:(?:right |just )?now|yet|today)|
   (?:absolutely|definitely|certainly|of course|better|(?:I'd )?rather) not|
-  (?:cancel|stop|forget|scrap|skip|drop|abort)(?: (?:about )?${THING})?|leave ${THING}(?: (?:alone|be|out))?|
+  (?:cancel|stop|forget|scrap|skip|drop|abort|quit)(?: (?:about )?${THING})?|leave ${THING}(?: (?:alone|be|out))?|
   (?:I |I've |I have )?changed my mind|I (?:don't|do not) want (?:to|${THING})`
 const DRAFT = phrase`(?:as|in) (?:a |my |the )?drafts?`
 const KEEPS_DRAFT = phrase`(?:leave|keep|save) ${THING} (?:(?:there|open|unsent)(?: ${DRAFT})?|${DRAFT})(?: for now)?`
 const KEEPS = phrase`(?:(?:yes|yeah|sure|of course) )?(?:keep|leave|save|remember) ${THING}`
 const ENOUGH = phrase`(?:that's )?enough|that's (?:all|it)|I'm (?:good|done)|(?:we're|all) (?:good|done)`
-const DECLINES = phrase`n|no need|not (?:necessary|needed)|(?:maybe )?(?:later|another time|some other time)|
+const DECLINES = phrase`n|not (?:necessary|needed)|(?:maybe )?(?:another time|some other time)|
   maybe tomorrow|never|
   that's (?:all|it|fine|ok|okay)|I'm (?:good|fine|ok|okay)|it's (?:fine|ok|okay)|all good|nothing(?: else)?`
 /** These may follow "don't". */
