@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
+import { wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import {
   FIRST_TASK_COACHING_DONE_KEY,
   FIRST_TASK_COACHING_KEY,
@@ -33,18 +34,27 @@ it('explains each stage of the first task once, and nothing after its answer', (
   const command: LoopEvent = { ...card, tool: 'session', question: 'Run this? "rm -r build"' }
   const answer: LoopEvent = { ask_id, kind: 'answer', step: 's', artifact: 'a', text: 'Done.' }
 
-  for (const out of ['Notes: in front', '']) sender.onEntry(stepEntry(ask_id, 'open', { out }))
-  for (const event of [acted, acted, card, command, answer, card, answer]) sender.sendLoopEvent(event)
+  const steps = [wireStep({ id: 's', tool: 'computer' })]
+  sender.onEntry({ t: 'plan', ask_id, at: 0, turn: 1, ms: 0, plan: wirePlan({ steps }) })
+  for (const out of ['Notes is in front (w3)', 'opened Mail', 'opened https://a.example/x in Safari', ''])
+    sender.onEntry(stepEntry(ask_id, 'open', { out }))
+  const unsure: LoopEvent = { ask_id, kind: 'question', question: 'Which Anna?', options: [] }
+  const publish: LoopEvent = { ...card, tool: 'computer', effect: 'publish', target: 'front' }
+  for (const event of [acted, card, publish, command, unsure, answer, card, answer])
+    sender.sendLoopEvent(event)
   const shown = sent.map((event) =>
     event.kind === 'say' ? event.line.text : 'question' in event ? event.question : event.kind,
   )
   expect(shown).toEqual([
-    'Opening Notes.',
     COPY.firstMouse,
-    'step',
+    'Opening Notes.',
+    'Opening Mail.',
     'step',
     expect.stringMatching(/to the Trash\?$/),
+    expect.stringMatching(/Okay to publish\?$/),
     expect.stringContaining('"rm -r build"'),
+    "When I'm not sure, I ask.",
+    'Which Anna?',
     COPY.coda,
     'answer',
     'confirm',

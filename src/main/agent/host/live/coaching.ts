@@ -11,6 +11,11 @@ import {
 import type { KeyValueStore } from '../../../storage/key-value-store.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 
+/** "opened Notes", "Notes is in front (w3)", but no address and no path */
+const OPENED_RE =
+  /^(?:opened (?:a new )?)?(?!it\b|the link\b)([^/\n:]+?)(?: window| is in front\b.*| already shows\b.*| in .*)?$/
+/** They name a place on the screen only to the planner. */
+const HANDLES = new Set(['front'])
 const CONFIRM_LEAD = 'I always check before a step like this.'
 
 export const FIRST_TASK_COACHING_COPY = {
@@ -18,7 +23,7 @@ export const FIRST_TASK_COACHING_COPY = {
   coda: 'That was your first task. Ask me anything, any time.',
   formatFirstTaskConfirmLine: (action: string, target?: string) =>
     `${CONFIRM_LEAD} Okay to ${action}${target ? `: ${target}` : ''}?`,
-  formatFirstTaskClarifyLine: (question: string) => `When I'm not sure, I ask. ${question}`,
+  firstQuestion: "When I'm not sure, I ask.",
   formatOpeningWindowLine: (name: string) => `Opening ${name}.`,
 }
 
@@ -52,15 +57,12 @@ export function createCoachedSender({ settings, deliver, updateIsland }: Coachin
       // A card's own question may be the only place that shows the command which a yes would run.
       if (event.question) return { ...event, question: `${CONFIRM_LEAD} ${event.question}` }
       if (movesToTrash(event)) return { ...event, question: `${CONFIRM_LEAD} ${spokenConfirm(event)}` }
-      const target = event.target && !isHandleId(event.target) ? event.target : undefined
+      const target =
+        event.target && !HANDLES.has(event.target) && !isHandleId(event.target) ? event.target : undefined
       return { ...event, question: copy.formatFirstTaskConfirmLine(confirmVerbOf(event.effect).verb, target) }
     }
-    if (event.kind === 'question')
-      return { ...event, question: copy.formatFirstTaskClarifyLine(event.question) }
-    if (event.kind === 'step' && event.tool === 'computer' && !mouseExplained.has(event.ask_id)) {
-      mouseExplained.add(event.ask_id)
-      explainStep(event.ask_id, copy.firstMouse)
-    }
+    // The page takes the question itself from the ask's outcome.
+    if (event.kind === 'question') explainStep(event.ask_id, copy.firstQuestion)
     if (event.kind === 'answer') {
       settings.set(FIRST_TASK_COACHING_KEY, false)
       settings.set(FIRST_TASK_COACHING_DONE_KEY, true)
@@ -73,10 +75,17 @@ export function createCoachedSender({ settings, deliver, updateIsland }: Coachin
   return {
     sendLoopEvent: (event: LoopEvent): boolean => deliver(isCoaching() ? coached(event) : event),
 
-    /** The step event does not name the app that was opened, so that line is made from the log entry. */
     onEntry(entry: ActionLogEntry): void {
-      if (entry.t !== 'step' || entry.result.tool !== 'open' || entry.result.error || !isCoaching()) return
-      const name = entry.result.out?.split(/[:\n]/, 1)[0]?.trim()
+      if (!isCoaching()) return
+      // A step's own event comes after it, when the mouse has moved.
+      const usesMouse = entry.t === 'plan' && entry.plan?.steps.some(({ tool }) => tool === 'computer')
+      if (usesMouse && !mouseExplained.has(entry.ask_id)) {
+        mouseExplained.add(entry.ask_id)
+        explainStep(entry.ask_id, copy.firstMouse)
+      }
+      // The step event does not name the app that was opened.
+      if (entry.t !== 'step' || entry.result.tool !== 'open' || entry.result.error) return
+      const name = OPENED_RE.exec(entry.result.out ?? '')?.[1]
       if (name) explainStep(entry.ask_id, copy.formatOpeningWindowLine(name))
     },
   }
