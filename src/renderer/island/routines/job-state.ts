@@ -6,7 +6,7 @@ import { capitalised } from '../../../shared/util/words.ts'
 
 interface JobState {
   line: string
-  /** What the trial run found. */
+  /** What the last run found. */
   found?: string
   /** What the job waits for the user to do. */
   step?: { step: JobStep; label: string }
@@ -26,15 +26,16 @@ export function jobState(job: ScheduledJob, now: number): JobState {
   if (paused) return { line: pausedReason === 'failures' ? 'Paused after it failed' : 'Paused' }
   if (lastRun?.status === 'running')
     return { line: lastRun.dryRun ? 'Trial run, which changes nothing…' : 'Running…' }
+  const result = lastRun?.summary ? { found: lastRun.summary } : {}
   if (!confirmed)
     return dryRunDone
       ? {
           line: 'Tried once. Keep it, and it runs by itself.',
           step: { step: 'confirm', label: 'Keep' },
-          ...(lastRun?.summary && { found: lastRun.summary }),
+          ...result,
         }
       : { line: 'Not tried yet', step: { step: 'run', label: 'Try it' } }
-  if (nextRun) return { line: `Next run ${describeWhen(Date.parse(nextRun), now)}` }
-  if (trigger.kind === 'folder') return { line: `Watches ${trigger.folder}` }
-  return { line: 'On' }
+  if (nextRun) return { line: `Next run ${describeWhen(Date.parse(nextRun), now)}`, ...result }
+  if (trigger.kind === 'folder') return { line: `Watches ${trigger.folder}`, ...result }
+  return { line: 'On', ...result }
 }
