@@ -38,6 +38,13 @@ it('recalls a preference and a style after a restart, and only the new value aft
   expect(await jarn.island()).not.toContain('pnpm')
 })
 
+it('knows at the next start what it was told just before it quit', async () => {
+  await memory.tell('Remember that my sister is called Ada', 'Saved in memory')
+  await jarn.quit()
+  await jarn.start()
+  await jarn.askUntil('Recall my sister', 'I remember: my sister is called Ada')
+})
+
 it('shows the planner nothing of a forgotten fact, also after a restart', async () => {
   await memory.tell('Remember that my canoe is called Wobbly', 'Saved in memory')
   await jarn.askUntil('Recall my canoe', 'I remember: my canoe is called Wobbly')
