@@ -4,6 +4,9 @@ import type { Effect } from '../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../shared/loop/situation.ts'
 import type { Act } from '../../safety/orders/ordered-act.ts'
 
+/** The error of a change that a service may have made, although the call failed. */
+export const UNCLEAR_CHANGE = 'unclear_change'
+
 export interface ArtifactDraft {
   kind: 'text' | 'file' | 'url'
   title: string

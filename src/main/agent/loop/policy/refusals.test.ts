@@ -33,6 +33,12 @@ const stillRunning = routeTry(
 
 test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
   ['an answer to a plain question', [], [answer], undefined],
+  [
+    'giving up after a change that a service may have made',
+    [failed(loopStep('service', { target: 'a', effect: 'change' }), 'unclear_change')],
+    [shortAnswer],
+    undefined,
+  ],
   ['a repeat of a failure', [failed(click())], [screen, click()], 'same_route'],
   ['a prepared repeat of a missed target', [failed(click(), 'not_front')], [screen, click()], undefined],
   ['an unprepared repeat of a missed target', [failed(click(), 'not_front')], [click()], 'same_route'],

@@ -3,6 +3,7 @@ import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { StepResult, StepState } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { UNCLEAR_CHANGE } from '../tool-contract.ts'
 import { detectComputerGateDeny, handsSawOutcome, mayHaveCommitted } from './hands-output.ts'
 import { attemptKey, type Route, routeOf } from './routes.ts'
 
@@ -70,7 +71,7 @@ export function routeTry(step: LoopStep, result: StepResult): RouteTry {
       target: placeOf(step),
       pending: sessionBusy || PENDING_ERRORS.includes(codeOf({ error })),
       seen: handsSawOutcome(step, result),
-      committed: mayHaveCommitted(step, result),
+      committed: error === UNCLEAR_CHANGE || mayHaveCommitted(step, result),
     }),
   }
 }

@@ -5,6 +5,7 @@ import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { textsIn } from '../../../../shared/util/texts-in.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
+import { UNCLEAR_CHANGE } from '../../loop/tool-contract.ts'
 import { compactServiceOut, splitFence } from './compact.ts'
 
 export const OUT_MAX = 10_000
@@ -31,6 +32,15 @@ export interface ServiceCallResult {
   text: string
   /** Only after a write: whether a read found the change. */
   readback?: 'confirmed' | 'mismatch'
+}
+
+/** The service may have made the change, although the call failed. */
+export class UnclearChange extends Error {
+  constructor(reason: string) {
+    super(
+      `The call ended without a clear result, so the change may have been made (${reason}). Look it up with a tool that reads. Make it again only if it is not there.`,
+    )
+  }
 }
 
 interface ServiceToolDeps {
@@ -77,9 +87,10 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
       } catch (error) {
         const message = messageOf(error)
         const isDeclined = DECLINED.test(message) || writeWaitsOnUser?.(message)
+        const failure = error instanceof UnclearChange ? UNCLEAR_CHANGE : 'service_error'
         return {
           ok: false,
-          error: isDeclined ? 'service_declined' : 'service_error',
+          error: isDeclined ? 'service_declined' : failure,
           out: cutCharsSafe(compactServiceOut(message, ERR_MAX), ERR_MAX),
         }
       }

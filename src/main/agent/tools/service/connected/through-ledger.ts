@@ -1,7 +1,7 @@
 import { callWrites } from '../../../../../shared/safety/writes-data.ts'
 import type { JsonObject } from '../../../../../shared/util/json.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
-import type { ServiceCallResult } from '../service-tool.ts'
+import { type ServiceCallResult, UnclearChange } from '../service-tool.ts'
 import type { ConnectorTool } from './connector-tool.ts'
 import { pickReadback } from './pick-readback.ts'
 
@@ -59,7 +59,8 @@ export async function callThroughLedger(options: LedgerCall): Promise<ServiceCal
       )
     const { text, sentArgs = args } = await options.call(name, args, signal).catch((error) => {
       settle(false, messageOf(error))
-      throw error
+      const isUnclear = !options.signal.aborted && callWrites(called, args) && ledger.guard(name, false, args)
+      throw isUnclear ? new UnclearChange(messageOf(error)) : error
     })
     return { text, sent: sentArgs, receipt: settle(true, text, sentArgs) }
   }
