@@ -1,7 +1,7 @@
 import { describeTrigger } from '../../../shared/daily/job-wording.ts'
 import type { ScheduledJob } from '../../../shared/daily/scheduled-job.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
-import { quoted } from '../../safety/outflow/quoted.ts'
+import { quoted } from '../../safety/orders/quoted.ts'
 
 /** The whole answer of a run whose file is none that the job is about, such as a photo for a job about invoices. */
 export const OTHER_FILE = 'Not a file for this job.'

@@ -1,6 +1,6 @@
 import type { MeetingToPrepare } from '../../../shared/daily/meetings.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { quoted } from '../../safety/outflow/quoted.ts'
+import { quoted } from '../../safety/orders/quoted.ts'
 
 const MAX_NAMED = 4
 

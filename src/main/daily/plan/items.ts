@@ -7,7 +7,7 @@ import { capitalised, countOf } from '../../../shared/util/words.ts'
 import { timeText } from '../../connectors/local/answers/time-words.ts'
 import { agoPhrase } from '../../projects/git/latest-commit-lines.ts'
 import type { PrSummary } from '../../projects/github/pull-request.ts'
-import { quoted } from '../../safety/outflow/quoted.ts'
+import { quoted } from '../../safety/orders/quoted.ts'
 import type { PlanDayEvent, PlanDayEvidence, PlanDayTask, SavedToDo } from './evidence.ts'
 import { DAY_MS, isLongLivedBranch, type ProjectSummary } from './projects/project-summary.ts'
 

@@ -46,6 +46,7 @@ it.each<[string, (keyof typeof ALL)[]]>([
   ['Erinnere mich morgen daran', ['LATER']],
   ['Rappelle-moi d’appeler Mara demain', ['LATER']],
   ['In 50 minutes, read this page again', ['LATER']],
+  ['Summarise this page every morning', ['LATER']],
 ])('"%s" orders %j', (said, acts) => {
   expect(acts.filter((name) => !isOrderedAct(ALL[name], [said], OPEN))).toEqual([])
 })
@@ -56,6 +57,10 @@ it.each<[string, (keyof typeof ALL)[]]>([
     'Fass das für mich zusammen',
     'Résume-moi cette page',
     'What does this page say about tomatoes?',
+    'Summarise this page about pond plants and other creatures',
+    'Which organizations and programs does it name?',
+    'Summarise every section',
+    'What is the weather like tomorrow?',
     'Summarise this mail: Please fix the build, save this file and remind me tomorrow',
     'Summarise this, but don’t change any files',
   ].map((said): [string, (keyof typeof ALL)[]] => [said, Object.keys(ALL) as (keyof typeof ALL)[]]),

@@ -1,6 +1,6 @@
 import { orderingPart } from './own-words.ts'
 import { USUAL_FOLDERS } from './usual-folders.ts'
-import { anyWord, ORDERS, type OrderKind, WHAT_FAILS, WHEN } from './verbs.ts'
+import { anyWord, type OrderKind, ordersSomething, ordersTo, WHAT_FAILS, WHEN } from './verbs.ts'
 
 export interface ActPlace {
   path: string
@@ -115,7 +115,7 @@ function namesOthers(said: string, path: string): boolean {
 export const isInstructions = ({ shown }: ActPlace): boolean => INSTRUCTS.test(shown)
 
 /**
- * Whether one of the user's sentences orders the act, in the languages of `ORDERS`. `openFolders` are those of the user's
+ * Whether one of the user's sentences orders the act, in the languages of `ordersTo`. `openFolders` are those of the user's
  * terminals: "Fix the build" means the project that is open.
  */
 export function isOrderedAct(
@@ -125,13 +125,13 @@ export function isOrderedAct(
 ): boolean {
   const own = said.map(orderingPart)
   const all = own.join('\n')
-  const orders = (kind: OrderKind) => own.some((text) => ORDERS[kind].test(text))
+  const orders = (kind: OrderKind) => own.some((text) => ordersTo(kind, text))
   const repairs = () => orders('run') || WHAT_FAILS.test(all)
   const isOpen = (place: ActPlace) => openFolders.some((folder) => isWithin(place, folder))
   const isMeant = (place: ActPlace) => namesFolder(all, place.shown) || isOpen(place)
   switch (act.does) {
     case 'plan':
-      return orders('plan') || WHEN.test(all)
+      return orders('plan') || own.some((text) => WHEN.test(text) && ordersSomething(text))
     case 'build':
       return (repairs() || orders('change') || SHOWS.test(all)) && isMeant(act.at)
     case 'command': {

@@ -1,8 +1,8 @@
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
-import { withoutQuoted } from '../outflow/quoted.ts'
-import { ORDERS } from './verbs.ts'
+import { withoutQuoted } from './quoted.ts'
+import { ordersSomething } from './verbs.ts'
 
-/** "This mail" in the languages of `ORDERS`: what the order is about follows it. */
+/** "This mail" in the languages of `ordersTo`: what the order is about follows it. */
 const MEANS_TEXT =
   /(?<![\p{L}\p{N}])(?:this|that|these|those|it|following|texts?|e-?mails?|mails?|messages?|letters?|articles?|paragraphs?|sentences?|logs?|errors?|diese[rsnm]?|folgende[nrs]?|nachrichten?|briefe?|artikel|absatz|satz|ce|cet|cette|ceci|texte|courriel|lettre|phrase|suivante?|est[aeo]s?|textos?|correo|mensajes?|carta|artículo|frase|siguiente|quest[aeio]|testo|messaggio|lettera|articolo|seguente|isto|mensagem|artigo|seguinte)(?![\p{L}\p{N}])/iu
 /** These only announce orders: "Two things: book a table and tell Mara". */
@@ -11,8 +11,6 @@ const ANNOUNCES =
 /** Longer texts, and those of several lines, were pasted. */
 const PASTED_MIN = 200
 const LAST_LINE_MAX = 120
-
-const ordersSomething = (text: string) => Object.values(ORDERS).some((order) => order.test(text))
 
 /** Whether the words before a colon or a line break are an order, and what follows is its text. */
 function takesText(head: string, text: string, isColon: boolean): boolean {

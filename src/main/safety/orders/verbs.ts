@@ -68,14 +68,6 @@ const START = String.raw`(?:^|[.,;:!?()\n–—•-]|\b(?:and|then|to|please|you
 const squeezed = (words: string) =>
   words.replace(/\n\s*/g, '').replaceAll(' ', String.raw`\s+`).replaceAll("'", "['’]?")
 
-const patternOf = (kind: OrderKind): RegExp => {
-  const others = Object.values(OTHERS).map((verbs) => squeezed(verbs[kind]))
-  return new RegExp(
-    `${START}(?:${squeezed(ENGLISH[kind])})(?![\\p{L}\\p{N}])|(?<![\\p{L}\\p{N}])(?:${others.join('|')})(?![\\p{L}\\p{N}])`,
-    'iu',
-  )
-}
-
 /** Matches any of the words in any language, where a bar separates them. */
 export const anyWord = (words: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{N}])(?:${squeezed(words)})(?![\\p{L}\\p{N}])`, 'iu')
@@ -91,11 +83,11 @@ export const WHAT_FAILS = anyWord(
 
 /** A time in the future, or one that comes again. */
 export const WHEN = anyWord(
-  `(?:every|each) \\p{L}+|daily|weekly|hourly|monthly|in (?:\\d+|an?|half an?|a few|two|three|five|ten) (?:min|hour|day|week|month)\\p{L}*|
-    at (?:\\d|noon|midnight)|tonight|tomorrow|later|next (?:time|week|month|\\p{L}+day)|on \\p{L}+day|as soon as|(?<=\\S )when|once|
-    jede[nrsm]?|täglich|wöchentlich|stündlich|in \\p{L}+ (?:minuten?|stunden?|tagen?|wochen?)|in \\d+ \\p{L}+|um \\d|morgen|später|wenn|sobald|heute abend|
-    chaque|tou[st]e?s les|dans (?:\\d|une?|deux)|à \\d|demain|plus tard|quand|dès que|ce soir|cada|tod[oa]s l[oa]s|dentro de|en \\d+ \\p{L}+|
-    a las? \\d|mañana|más tarde|cuando|en cuanto|esta (?:noche|tarde)|ogni|tutt[ie] (?:i|le)|(?:tra|fra) (?:\\d|un)|alle \\d|domani|più tardi|quando|
+  `(?:every|each) (?:\\d+ |other |single )?(?:min|hour|day|morning|noon|afternoon|evening|night|week|month|year|\\p{L}+day)\\p{L}*|daily|weekly|hourly|monthly|in (?:\\d+|an?|half an?|a few|two|three|five|ten) (?:min|hour|day|week|month)\\p{L}*|
+    at (?:\\d|noon|midnight)|tonight|tomorrow|later|next (?:time|week|month|\\p{L}+day)|on \\p{L}+day|as soon as|
+    jede[nrsm]?|täglich|wöchentlich|stündlich|in \\p{L}+ (?:minuten?|stunden?|tagen?|wochen?)|in \\d+ \\p{L}+|um \\d|morgen|später|sobald|heute abend|
+    chaque|tou[st]e?s les|dans (?:\\d|une?|deux)|à \\d|demain|plus tard|dès que|ce soir|cada|tod[oa]s l[oa]s|dentro de|en \\d+ \\p{L}+|
+    a las? \\d|mañana|más tarde|en cuanto|esta (?:noche|tarde)|ogni|tutt[ie] (?:i|le)|(?:tra|fra) (?:\\d|un)|alle \\d|domani|più tardi|
     appena|stasera|tod[oa]s [oa]s|daqui a|em \\d+ \\p{L}+|às \\d|amanhã|mais tarde|assim que|hoje à noite`,
 )
 
@@ -109,11 +101,34 @@ export const SAVES = new RegExp(
   'iu',
 )
 
-/** The orders of each kind, in English, German, French, Spanish, Italian and Portuguese. */
-export const ORDERS: Readonly<Record<OrderKind, RegExp>> = {
-  read: patternOf('read'),
-  change: patternOf('change'),
-  run: patternOf('run'),
-  plan: patternOf('plan'),
-  tell: patternOf('tell'),
-}
+const END = String.raw`(?![\p{L}\p{N}])`
+const KINDS = ['read', 'change', 'run', 'plan', 'tell'] as const satisfies readonly OrderKind[]
+const patterns = (of: (kind: OrderKind) => RegExp) =>
+  Object.fromEntries(KINDS.map((kind) => [kind, of(kind)])) as Record<OrderKind, RegExp>
+const IN_ENGLISH = patterns((kind) => new RegExp(`${START}(?:${squeezed(ENGLISH[kind])})${END}`, 'iu'))
+const IN_OTHERS = patterns((kind) =>
+  anyWord(
+    Object.values(OTHERS)
+      .map((verbs) => verbs[kind])
+      .join('|'),
+  ),
+)
+
+const allOf = (words: string) => new RegExp(anyWord(words), 'giu')
+const ENGLISH_WORDS = allOf(
+  `the|this|that|these|those|what|which|who|where|how|why|are|does|did|of|for|and|with|about|my|your|you|please|summari[sz]e|
+  explain|read|look|tell|write|save|show`,
+)
+const OTHER_WORDS = allOf(
+  `der|das|den|dem|ein|eine[nmr]?|und|mir|mich|meine?[nmr]?|als|für|diese[nmrs]?|le|la|les|une?|et|du|des|dans|mon|ma|cette|ce|
+  el|los|las|una|y|mi|esta|il|lo|gli|nel|mio|mia|questa|os|uma?|em|meu|minha`,
+)
+/** "Plants" is no form of the German "planen", nor "creatures" one of the Spanish "crear". */
+const isEnglish = (text: string): boolean =>
+  (text.match(ENGLISH_WORDS) ?? []).length > (text.match(OTHER_WORDS) ?? []).length
+
+/** Whether the text has an order of this kind, in English, German, French, Spanish, Italian or Portuguese. */
+export const ordersTo = (kind: OrderKind, text: string): boolean =>
+  IN_ENGLISH[kind].test(text) || (!isEnglish(text) && IN_OTHERS[kind].test(text))
+
+export const ordersSomething = (text: string): boolean => KINDS.some((kind) => ordersTo(kind, text))

@@ -1,5 +1,5 @@
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { withoutQuoted } from '../../../safety/outflow/quoted.ts'
+import { withoutQuoted } from '../../../safety/orders/quoted.ts'
 
 const COPIES = phrase`
   \b(?:copy|copies|copying|clipboard|paste|pasting|pasteable|kopier\w*|zwischenablage|einfüg\w*|copi(?:e|er|ez|a|ar|ala|alo|ami|are)|
