@@ -5,6 +5,7 @@ import type { Backend } from '../backend/install.ts'
 import type { Apps } from '../desktop/apps/install.ts'
 import type { PackControl } from '../desktop/menus/ui-map/pack-controls.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Memory } from '../memory/install.ts'
 import type { Storage } from '../storage/install.ts'
 import { resourceCandidates } from '../surfaces/resource-files.ts'
 import type { AppVersions } from './atlas/app-versions.ts'
@@ -29,6 +30,7 @@ interface AppKnowledgeDeps {
   backend: Pick<Backend, 'access'>
   apps: Pick<Apps, 'installedAppsCached'>
   versions: AppVersions
+  memory: Pick<Memory, 'isEnabled'>
 }
 
 /** Returns the names as they were last read, and reads them again in the background. */
@@ -60,6 +62,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
   const installedApps = latestNames(apps.installedAppsCached)
   const lessons = installLessons({
     ...{ platform, lifecycle, appVersion: versions.cachedAppVersion },
+    remembers: deps.memory.isEnabled,
   })
   const sharing = installSharing({ platform, lifecycle, storage, callAsUser })
   const docs = installDocs({
@@ -83,7 +86,7 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
 
   lifecycle.onStart('app knowledge', () => {
     registerAtlasKnowledgeIpc(platform.messages, forAsk)
-    registerLearningIpc(platform, callAsUser)
+    registerLearningIpc(platform, callAsUser, sharing.sharingEnabled)
     installedApps()
     return store.start()
   })

@@ -25,6 +25,7 @@ const PromptRequest = z.object({
 export function registerLearningIpc(
   { messages, clipboard }: Pick<Platform, 'messages' | 'clipboard'>,
   callAsUser: CallAsUser,
+  searchAllowed: () => boolean,
 ): void {
   const ipc = createDomainIpcShim(messages, IPC_DOMAIN.background)
   const learn = createLearnBackgroundHandler(createWebLookupClient(callAsUser))
@@ -36,7 +37,7 @@ export function registerLearningIpc(
   ipc.handle(
     APP_LEARNING_IPC.learnBackground,
     { callers: ['character'], args: [LearnRequest] },
-    (_event, request) => learn(request),
+    (_event, request) => (searchAllowed() ? learn(request) : { ok: false, reason: 'off' }),
   )
   ipc.handle(
     APP_LEARNING_IPC.writePrompt,

@@ -282,8 +282,8 @@ export function installAreas(deps: AreasDeps) {
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
   installClipboardHistory({ ...base, surfaces, helper })
-  installRooms({ ...base, storage, apps })
-  const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions })
+  installRooms({ ...base, storage, apps, memory })
+  const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions, memory })
   const mailbox = installMailbox({ ...base, surfaces })
   const localSources = installLocalSources({
     ...base,

@@ -1,7 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { MEMORY_IPC, type PageDeletion, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
-import { textOr } from '../../shared/util/json.ts'
+import { asObject, textOr } from '../../shared/util/json.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
 import { oneLine } from '../../shared/util/one-line.ts'
 import { createReflectFetch } from '../account/auth-broadcast.ts'
@@ -41,9 +41,24 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     return session?.user.id === userId ? session.access_token : null
   }
 
+  /** A name that was typed before the sign-in belongs to the account that signs in next. */
+  function typedName(userId: string): string {
+    const names = asObject(storage.settings.get('userNames')) ?? {}
+    const unclaimed = storage.settings.get('userName')
+    if (unclaimed === undefined) return oneLine(textOr(names[userId], ''))
+    storage.settings.set('userNames', { ...names, [userId]: unclaimed })
+    storage.settings.delete('userName')
+    return oneLine(textOr(unclaimed, ''))
+  }
+
+  async function saveUserName(name: string): Promise<void> {
+    storage.settings.set('userName', oneLine(name))
+    await userName()
+  }
+
   async function userName(): Promise<UserName | null> {
     const user = (await auth.sessions.read())?.user
-    const typed = oneLine(textOr(storage.settings.get('userName'), ''))
+    const typed = user ? typedName(user.id) : ''
     const name = typed || profileOf(user)?.name
     return user && name ? { name, userId: user.id, source: typed ? 'typed' : 'sign-in' } : null
   }
@@ -88,7 +103,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     const installIdentity = async () => ({ deviceId: await deviceId(), homeDir: os.homeFolder })
     registerMemoryOps({
       ...{ messages, memory, installIdentity, userName },
-      saveUserName: (name) => storage.settings.set('userName', oneLine(name)),
+      saveUserName,
       async deleteHistory(session) {
         const failed = await lifecycle.deleteKept('asks', session?.askIds)
         deleteInPages(session ? { of: 'session', session } : { of: 'history' })

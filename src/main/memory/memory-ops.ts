@@ -24,7 +24,7 @@ interface MemoryOpsDeps {
   memory: MemoryRuntime
   installIdentity(): Promise<InstallIdentity>
   userName(): Promise<UserName | null>
-  saveUserName(name: string): void
+  saveUserName(name: string): Promise<void>
   deleteHistory(session?: DeletedSession): Promise<string[]>
 }
 

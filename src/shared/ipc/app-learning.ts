@@ -15,7 +15,7 @@ export interface LearnLookupRequest {
 
 export type LearnLookupReply =
   | { ok: true; text: string }
-  | { ok: false; reason: 'bad-request' | 'empty' | 'timeout' | 'signed-out' | 'failed' }
+  | { ok: false; reason: 'bad-request' | 'empty' | 'timeout' | 'signed-out' | 'off' | 'failed' }
 
 declare module './ipc.ts' {
   interface SettingsOps {

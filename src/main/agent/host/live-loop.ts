@@ -267,7 +267,6 @@ export function createLiveLoop(params: LiveLoopParams) {
     userBrowser: async () => params.browsers.defaultBrowser() || apps.resolveOpenBrowser(),
     appKnowledge: params.situationSources.knowledge,
     remembers: params.memory.isEnabled,
-    remembers: params.memory.isEnabled,
     frontTitle: async () => (await userFront())?.title,
   })
   const frames = createPlannerFrames({

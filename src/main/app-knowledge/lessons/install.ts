@@ -12,21 +12,27 @@ interface LessonsDeps {
   lifecycle: Lifecycle
   /** Returns the installed version, or "" when it is not known yet. */
   appVersion(bundleId: string): string
+  /** Whether the user lets Jarn remember. */
+  remembers(): boolean
 }
 
 /** Learns from the actions of each ask which ways fail in which application. */
-export function installLessons({ platform, lifecycle, appVersion }: LessonsDeps) {
+export function installLessons({ platform, lifecycle, appVersion, remembers }: LessonsDeps) {
   let store: ReturnType<typeof openLessonStore> | undefined
   let stops: (() => void)[] = []
   const path = lifecycle.keep('appLessons', { memory: () => store?.eraseAll() })
   lifecycle.onStart('lessons', () => {
     const opened = openLessonStore({ path, appVersion })
     store = opened
-    const recorder = createLessonRecorder({ platform: platform.os.name, appVersion, record: opened.record })
+    const recorder = createLessonRecorder({
+      platform: platform.os.name,
+      appVersion,
+      record: (lesson) => void (remembers() && opened.record(lesson)),
+    })
     stops = [onActionOutcome(recorder.onOutcome), onTraceLive(recorder.onTraceEvent)]
   })
   lifecycle.onCleanUp('will-quit', 'lessons', () => {
     for (const stop of stops) stop()
   })
-  return { lessonsFor: (app: AppIdentity): AppLesson[] => store?.lessonsFor(app) ?? [] }
+  return { lessonsFor: (app: AppIdentity): AppLesson[] => (remembers() && store?.lessonsFor(app)) || [] }
 }

@@ -1,6 +1,7 @@
 import type { Platform } from '../../../platform/platform.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { Memory } from '../../memory/install.ts'
 import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import { factsFor, foldSample, type RoomFacts, roomSignature, storedRooms } from './dwell.ts'
@@ -18,10 +19,11 @@ interface RoomsDeps {
   lifecycle: Pick<Lifecycle, 'keep' | 'onStart' | 'onCleanUp'>
   storage: Pick<Storage, 'openStore'>
   apps: Pick<Apps, 'runningAppsDetailed' | 'isJarnApp'>
+  memory: Pick<Memory, 'isEnabled'>
 }
 
 /** Samples which applications are open together, and for how long. */
-export function installRooms({ platform, lifecycle, storage, apps }: RoomsDeps) {
+export function installRooms({ platform, lifecycle, storage, apps, memory }: RoomsDeps) {
   const { os, power } = platform
   const forget = () => {
     for (const key of KEYS) store.delete(key)
@@ -31,7 +33,13 @@ export function installRooms({ platform, lifecycle, storage, apps }: RoomsDeps) 
 
   async function sample(): Promise<void> {
     // Applications that stay open while the user is away are no habit.
-    if (!axControlAllowed() || power.isLocked() || power.idleSeconds() * 1000 >= SAMPLE_INTERVAL_MS) return
+    if (
+      !memory.isEnabled() ||
+      !axControlAllowed() ||
+      power.isLocked() ||
+      power.idleSeconds() * 1000 >= SAMPLE_INTERVAL_MS
+    )
+      return
     const open = (await apps.runningAppsDetailed()).filter(
       ({ name, bundle = '' }) => !apps.isJarnApp(name, bundle),
     )

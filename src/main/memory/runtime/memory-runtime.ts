@@ -121,6 +121,9 @@ export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
       await scopes.current()
     },
 
+    /** Whether the user lets Jarn remember. */
+    isEnabled,
+
     setEnabled(enabled: boolean): void {
       preference = enabled
     },

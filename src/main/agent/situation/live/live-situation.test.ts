@@ -1,7 +1,10 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { configurePrivacyGate, setPrivacyGate } from '../../../storage/privacy-gate.ts'
 import { Handles } from '../../names/handles.ts'
 import { createLiveSituation } from './live-situation.ts'
 
+beforeEach(() => configurePrivacyGate({ folder: tempFolder(), notice() {} }))
 afterEach(() => vi.useRealTimers())
 
 const nothing = async () => null
@@ -59,6 +62,12 @@ function macWithSelection(os = 'darwin') {
   }
   return { mac, askIn, live }
 }
+
+it("sends nothing of the screen along while the user has paused Jarn's sight", async () => {
+  const { askIn } = macWithSelection()
+  setPrivacyGate({ screenCapture: false })
+  expect(await askIn('Notes')).toEqual({ reads: ['Notes'] })
+})
 
 it('reads the selection beside the front app, unless the app is known to be private, and never uses a private one', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: 1e12 })

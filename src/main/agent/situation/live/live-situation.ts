@@ -8,7 +8,7 @@ import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ScreenText } from '../../../desktop/perception/window/prefetch.ts'
-import { axControlAllowed } from '../../../storage/privacy-gate.ts'
+import { axControlAllowed, screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import { focusOf } from '../../loop/history/focus.ts'
 import type { Handles } from '../../names/handles.ts'
@@ -125,9 +125,11 @@ export function createLiveSituation({
     // While the user types, they can't switch windows unseen: `onAskFocus` forgets what was read before.
     const prewarmedCapMs = via === 'typed' ? 0 : PREWARMED_CAP_MS
     const capMs = isPrewarmed() ? prewarmedCapMs : SNAPSHOT_CAP_MS
-    if (!isPublicWeb) readSelectedEarly()
+    if (!isPublicWeb && screenCaptureAllowed()) readSelectedEarly()
     const front = snapshots.front.get(capMs)
-    const readable = front.then((app) => (app && !isPublicWeb && !isPrivateFront(app) ? app : null))
+    // While the user has paused Jarn's sight, nothing of the screen goes along unasked. A step may still read an app.
+    const mayRead = !isPublicWeb && screenCaptureAllowed()
+    const readable = front.then((app) => (app && mayRead && !isPrivateFront(app) ? app : null))
     const screenText = readable.then(async (app) => {
       if (!app) return null
       // On Windows, only the direct read falls back to OCR.

@@ -169,8 +169,12 @@ export function createWindowFrames(deps: WindowFramesDeps) {
       return { ...identityOf(target), elements: read.rows, refusal: await refusalOf(target, read) }
     },
 
-    /** Whether the user's window is private or may show credentials. Without rows, its title and address decide. */
+    /**
+     * Whether the user's window is private or may show credentials, or the user has paused Jarn's sight. Without rows,
+     * its title and address decide.
+     */
     async userWindowIsPrivate(): Promise<boolean> {
+      if (!screenCaptureAllowed()) return true
       const { target } = await userWindows()
       if (!target) return false
       const read = (await dumpRows(target)) ?? { rows: [] }

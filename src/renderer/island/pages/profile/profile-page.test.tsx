@@ -5,11 +5,10 @@ import { CONNECTORS_IPC } from '../../../../shared/ipc/connectors.ts'
 import { DAILY_IPC } from '../../../../shared/ipc/daily.ts'
 import { FILES_IPC } from '../../../../shared/ipc/files.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
-import { LOOP_IPC } from '../../../../shared/ipc/loop.ts'
 import { MEMORY_IPC } from '../../../../shared/ipc/memory.ts'
 import { showIsland } from '../../show-island.testing.tsx'
 
-const { background, connectors, island, loop, memory, settings } = IPC_DOMAIN
+const { background, connectors, island, memory, settings } = IPC_DOMAIN
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
 const control = (name: string) => page.getByRole('switch', { name, exact: true })
 
@@ -46,29 +45,39 @@ test('takes over the gates of the account only when they have changed there', as
   const first = await openSettings({ screen_capture_enabled: true })
   await soon(first.gates).toEqual([{ screenCapture: true }])
 
-  first.answer(loop, LOOP_IPC.toggleScreenSight, () => ({ screenSightPaused: true }))
   await control('See your screen').click()
-  await expect.element(page.getByText('Paused. Jarn does not look at your screen.')).toBeVisible()
+  await expect
+    .element(
+      page.getByText(
+        'Paused. Jarn takes no pictures, and reads the text of an app only when you ask for it.',
+      ),
+    )
+    .toBeVisible()
   await button(/^Voice:/).click()
   await page.getByRole('menuitemradio', { name: 'Chill' }).click()
   await soon(() => first.saved).toEqual([{ voice_style: 'chill' }])
-  expect(first.gates()).toHaveLength(1)
+  expect(first.gates()).toEqual([{ screenCapture: true }, { screenCapture: false }])
 })
 
 test('shows the gates that the account has closed', async () => {
   await openSettings({ screen_capture_enabled: false, ax_control_enabled: true })
-  await expect.element(page.getByText('Paused. Jarn does not look at your screen.')).toBeVisible()
+  await expect
+    .element(
+      page.getByText(
+        'Paused. Jarn takes no pictures, and reads the text of an app only when you ask for it.',
+      ),
+    )
+    .toBeVisible()
   await expect.element(control('Use your apps')).toBeChecked()
 })
 
 test('keeps what the user sets before the settings of the account arrive', async () => {
   const account = Promise.withResolvers<Record<string, unknown>>()
   const main = await openSettings(account.promise)
-  main.answer(loop, LOOP_IPC.toggleScreenSight, () => ({ screenSightPaused: true }))
   await control('See your screen').click()
-  await soon(() => main.calls(loop, LOOP_IPC.toggleScreenSight)).toHaveLength(1)
+  await soon(main.gates).toEqual([{ screenCapture: false }])
   account.resolve({ screen_capture_enabled: true, ax_control_enabled: false })
-  await soon(main.gates).toEqual([{ axControl: false }])
+  await soon(main.gates).toEqual([{ screenCapture: false }, { axControl: false }])
 })
 
 test('says of each refused rule why, and of a failed write that nothing was saved', async () => {

@@ -1,12 +1,15 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import type { PrivacyGateSettings } from '../../../../../shared/ipc/settings.ts'
 import { PAGE_KEYS } from '../../../../../shared/kept/page-keys.ts'
 import { asObject, parseJson } from '../../../../../shared/util/json.ts'
+import { listOf } from '../../../../../shared/util/present.ts'
 import type { UserSettings } from '../../../../shared/user-settings/user-settings.ts'
 
-/** The account's values that this computer took over last. */
+/** The account's values that this computer took over last, and the gates that the user has set here since. */
 const TAKEN_KEY = PAGE_KEYS.accountGates.at
 const GATES = ['screenCapture', 'axControl'] as const
+
+const storedGates = () => asObject(parseJson(localStorage.getItem(TAKEN_KEY) ?? '')) ?? {}
 
 /**
  * Applies the account's gates here when they change there. The user may have set this computer's own since.
@@ -17,18 +20,19 @@ export function useAccountGates(
   settings: UserSettings | null,
   onApplied: (gates: PrivacyGateSettings) => void,
 ): (gate: keyof PrivacyGateSettings) => void {
-  const setByUser = useRef(new Set<keyof PrivacyGateSettings>())
   const applied = useEffectEvent(onApplied)
   useEffect(() => {
-    const taken = asObject(parseJson(localStorage.getItem(TAKEN_KEY) ?? '')) ?? {}
+    if (!settings) return
+    const { setHere, ...taken } = storedGates()
     const news: Partial<PrivacyGateSettings> = {}
     for (const gate of GATES) {
-      const value = settings?.[gate]
+      const value = settings[gate]
       if (value !== undefined && value !== taken[gate]) news[gate] = value
     }
+    localStorage.setItem(TAKEN_KEY, JSON.stringify(taken))
     if (Object.keys(news).length === 0) return
     const changes = { ...news }
-    for (const gate of setByUser.current) delete changes[gate]
+    for (const gate of GATES) if (listOf(setHere).includes(gate)) delete changes[gate]
     window.jarnPrivacy.set(changes).then(
       (gates) => {
         localStorage.setItem(TAKEN_KEY, JSON.stringify({ ...taken, ...news }))
@@ -37,5 +41,9 @@ export function useAccountGates(
       () => {},
     )
   }, [settings])
-  return (gate) => void setByUser.current.add(gate)
+  return (gate) => {
+    const stored = storedGates()
+    const setHere = [...new Set([...listOf(stored.setHere), gate])]
+    localStorage.setItem(TAKEN_KEY, JSON.stringify({ ...stored, setHere }))
+  }
 }

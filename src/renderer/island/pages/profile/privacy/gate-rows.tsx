@@ -25,11 +25,6 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
     set((current) => ({ ...current, ...changed }))
     setIsSaving(false)
   }
-  async function toggleSight() {
-    const { screenSightPaused } = await window.jarn.loop.toggleScreenSight()
-    return { screenCapture: !screenSightPaused }
-  }
-
   return (
     <>
       <SwitchRow
@@ -39,11 +34,13 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
         about={
           gates.screenCapture
             ? 'Jarn looks at your screen when an ask needs it.'
-            : 'Paused. Jarn does not look at your screen.'
+            : 'Paused. Jarn takes no pictures, and reads the text of an app only when you ask for it.'
         }
         checked={gates.screenCapture}
         disabled={isSaving}
-        onChange={() => void change('screenCapture', toggleSight)}
+        onChange={(screenCapture) =>
+          void change('screenCapture', () => window.jarnPrivacy.set({ screenCapture }))
+        }
       />
       <SwitchRow
         icon="pointer"
