@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { filesUnder } from '../practice/action-log.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -41,7 +42,11 @@ async function start(goal: string) {
 
 /** The window of Jarn's browser, as the user sees it. */
 async function signInWindow() {
-  const port = () => readFileSync(join(jarn.userData, 'browser/profile/DevToolsActivePort'), 'utf8')
+  const port = () =>
+    readFileSync(
+      filesUnder(join(jarn.userData, 'accounts'), 'browser/profile/DevToolsActivePort')[0]!,
+      'utf8',
+    )
   const [number] = (await soon.passes(port)).split('\n')
   const browser = await soon.passes(() => chromium.connectOverCDP(`http://127.0.0.1:${number}`))
   return soon.passes(() => {
