@@ -122,7 +122,7 @@ export function installProjects({
     )
   const searchIn = (roots: () => readonly string[]) =>
     createRepositorySearch({ os, guarded, isBlockedPath, roots })
-  const scanForUncommitted = createUncommittedScan(runGit, searchIn(projectRoots))
+  const scanForUncommitted = createUncommittedScan(runGit, os.homeFolder, searchIn(projectRoots))
 
   const doctor = createDoctor({ os, runGit, env: process.env, writeFile: storage.userFiles.write })
   const importProject = createImporter({ os, runGit, env: process.env, doctor, guarded, isBlockedPath })

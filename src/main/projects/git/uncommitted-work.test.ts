@@ -1,7 +1,8 @@
+import { mkdirSync } from 'node:fs'
 import { join, posix } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
-import { createRepository, runGitOf, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
 import { createRepositorySearch } from '../registry/repository-search.ts'
 import { createUncommittedScan } from './uncommitted-work.ts'
 
@@ -12,9 +13,12 @@ it('counts the uncommitted files of every readable repository once', async () =>
   )
   writeFiles(shop!.root, { 'a.txt': 'b', 'new/b.txt': 'b' })
   writeFiles(join(home, 'code/private'), { 'a.txt': 'b' })
+  userGit(home, home)('init', '-q')
+  mkdirSync(join(home, 'notes'))
   const documents = join(home, 'Documents')
   const scan = createUncommittedScan(
     runGitOf(home),
+    home,
     createRepositorySearch({
       os: { name: 'linux', path: posix },
       guarded: {
@@ -28,7 +32,7 @@ it('counts the uncommitted files of every readable repository once', async () =>
       budgetMs: 60_000,
     }),
   )
-  const { repositories, accessLine } = await scan([join(shop!.root, 'new'), home])
+  const { repositories, accessLine } = await scan([join(shop!.root, 'new'), join(home, 'notes'), home])
   expect(repositories).toHaveLength(2)
   expect(repositories).toEqual(
     expect.arrayContaining([

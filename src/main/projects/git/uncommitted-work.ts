@@ -18,13 +18,16 @@ export interface UncommittedWork {
 
 /** Looks for uncommitted work in the known folders and in all other repositories of the user. */
 export const createUncommittedScan =
-  (runGit: RunGit, beginSearch: RepositorySearch) =>
+  (runGit: RunGit, homeFolder: string, beginSearch: RepositorySearch) =>
   async (known: readonly string[]): Promise<UncommittedWork> => {
     const search = beginSearch()
-    const read = (folder: string, ...args: string[]) => runGit(folder, args, { timeoutMs: TIMEOUT_MS })
+    // Some people keep their settings in a repository that is the home folder itself.
+    const environment = { GIT_CEILING_DIRECTORIES: homeFolder }
+    const read = (folder: string, ...args: string[]) =>
+      runGit(folder, args, { timeoutMs: TIMEOUT_MS, environment })
     const folders = [...known, ...(await search.repositories()).map(({ folder }) => folder)]
     const roots = await pMap(
-      [...new Set(folders)].slice(0, REPOSITORIES_MAX),
+      [...new Set(folders)].filter((folder) => folder !== homeFolder).slice(0, REPOSITORIES_MAX),
       async (folder) =>
         (await search.isReadable(folder)) &&
         (await read(folder, 'rev-parse', '--path-format=absolute', '--show-toplevel').catch(() => '')).trim(),

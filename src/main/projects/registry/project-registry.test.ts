@@ -86,6 +86,9 @@ describe('the search by name', () => {
     write('code/shop photos/one.jpg')
     write('Documents/thesis/.git/config')
     write('code/diary/package.json', '{"name": "diary"}')
+    // The search passes over what takes too long to read, and on a busy machine anything may.
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+    return () => void vi.useRealTimers()
   })
 
   it.each([
