@@ -1,7 +1,7 @@
 import { deepEqual, equal, ok } from 'node:assert/strict'
 import { once } from 'node:events'
 import type { Platform } from '../platform.ts'
-import { type Check, event } from './check.ts'
+import { type Check, event, until } from './check.ts'
 
 const SECOND = '--second-instance'
 
@@ -29,7 +29,7 @@ export const applicationChecks: Check[] = [
       await dockIcon.show()
       equal(dockIcon.isVisible(), true)
       dockIcon.hide()
-      equal(dockIcon.isVisible(), false)
+      await until('the icon has left the Dock', async () => !dockIcon.isVisible())
       return undefined
     },
   },

@@ -1,12 +1,31 @@
 import { mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { app, BrowserWindow, nativeTheme } from 'electron'
-import type { Application, ApplicationEvents } from '../application.ts'
+import { app, BrowserWindow, type Dock, nativeTheme } from 'electron'
+import type { Application, ApplicationEvents, DockIcon } from '../application.ts'
 import { relaunchArguments } from '../relaunch-arguments.ts'
 import type { AppWindow } from '../windows.ts'
 import { listen, type Subscriptions } from './listen.ts'
 import { pageOf } from './pages.ts'
 import { processUse } from './process-use.ts'
+
+/** Electron ignores a call that hides the icon within a second of the previous one. */
+const HIDE_AGAIN_MS = 1100
+
+function createDockIcon(dock: Dock): DockIcon {
+  let again: NodeJS.Timeout | undefined
+  return {
+    isVisible: () => dock.isVisible(),
+    show() {
+      clearTimeout(again)
+      return dock.show()
+    },
+    hide() {
+      clearTimeout(again)
+      dock.hide()
+      if (dock.isVisible()) again = setTimeout(() => dock.hide(), HIDE_AGAIN_MS)
+    },
+  }
+}
 
 /** `onWindowCreated` reports the windows that this host creates. */
 export function createApplication(
@@ -22,7 +41,8 @@ export function createApplication(
   }
 
   // The packaged application is in neither the Dock nor the list of cmd + Tab, by its Info.plist.
-  app.dock?.hide()
+  const dockIcon = app.dock && createDockIcon(app.dock)
+  dockIcon?.hide()
 
   // Without a listener for this event, Electron quits when the last window closes.
   app.on('window-all-closed', () => {})
@@ -122,11 +142,7 @@ export function createApplication(
     accessibilityFeatures: () => app.getAccessibilitySupportFeatures(),
     setAccessibilityFeatures: (features) => app.setAccessibilitySupportFeatures(features),
     // Electron has it on macOS only.
-    dockIcon: app.dock && {
-      isVisible: () => app.dock!.isVisible(),
-      show: () => app.dock!.show(),
-      hide: () => app.dock!.hide(),
-    },
+    dockIcon,
     setTheme: (theme) => {
       nativeTheme.themeSource = theme
     },
