@@ -212,8 +212,8 @@ it('sets a timer beside other work', async () => {
   const input = JSON.stringify({ minutes: 9, label: 'the pasta' })
   const steps = [wireStep({ id: 'set', tool: 'service', target: 'timer_set', effect: 'change', input })]
   jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
-  await jarn.ask('Get me ready to cook pasta for nine minutes')
-  await jarn.untilEnded('Get me ready to cook pasta for nine minutes')
+  await jarn.ask('Get me ready to cook, and plan nine minutes for the pasta')
+  await jarn.untilEnded('Get me ready to cook, and plan nine minutes for the pasta')
   expect(await jarn.run<TimerEntry[]>('index.html', 'jarn.listTimers()')).toMatchObject([
     { label: 'the pasta', durationMs: 540_000 },
   ])
