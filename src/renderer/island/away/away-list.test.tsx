@@ -46,3 +46,15 @@ it('lists what was missed but not what is still to be said, and dismisses it thr
     [['Missed'], 'dismissed'],
   ])
 })
+
+it('calls work done only when nothing of it is left to do', async () => {
+  const main = await showIsland({})
+  const outcomes = [
+    outcome('Read', { state: 'away' }),
+    outcome('Fix', { state: 'away', actionTag: 'Needs review' }),
+  ]
+  main.emit(background, OPERATIONS_IPC.update, { operations: [], outcomes, available: 0, delivered: 0 })
+  await soon(() => document.querySelector('[aria-label="While you were away"]')?.textContent).toMatch(
+    /Fix.*Ended.*Read.*Done/s,
+  )
+})

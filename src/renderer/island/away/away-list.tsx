@@ -23,6 +23,11 @@ export function dismissOutcomes(outcomes: OperationOutcome[]): void {
   window.jarnIsland.deliverOutcomes(ids, 'dismissed').catch(() => {})
 }
 
+function wordsOf({ kind, status, actionTag }: OperationOutcome): string {
+  if (kind === 'notification') return 'Missed'
+  return status === 'completed' && actionTag === 'Needs review' ? 'Ended' : STATUS_WORDS[status]
+}
+
 function AwayRow({ outcome }: { outcome: OperationOutcome }) {
   const { label, status, actionTag, why } = outcome
   const title = taskDisplayTitle(outcome.title)
@@ -36,7 +41,7 @@ function AwayRow({ outcome }: { outcome: OperationOutcome }) {
       <strong className={text.oneLine} title={name}>
         {name}
       </strong>
-      <small>{outcome.kind === 'notification' ? 'Missed' : STATUS_WORDS[status]}</small>
+      <small>{wordsOf(outcome)}</small>
       <IconButton small label="Dismiss" onClick={() => dismissOutcomes([outcome])}>
         <XIcon />
       </IconButton>

@@ -1,6 +1,6 @@
 import { type OperationReport, operationId } from '../../../../shared/daily/operations.ts'
 import type { SpokenTask } from '../../../../shared/speech/tasks/spoken-task.ts'
-import { taskStanding } from '../../../../shared/tasks/standing.ts'
+import { type TaskStanding, taskStanding } from '../../../../shared/tasks/standing.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { runSteps } from '../../../../shared/util/run-steps.ts'
 import type { OperationHub } from '../hub.ts'
@@ -41,7 +41,11 @@ function spokenLine(task: ReportedTask): string {
   }
 }
 
+/** These have ended, but are not done. */
+const NEEDS_REVIEW: readonly TaskStanding[] = ['unapplied', 'partly done']
+
 function backgroundTaskUpdate(task: ReportedTask): OperationReport {
+  const standing = taskStanding(task)
   // Neither state is news, and both end a question that the task had.
   const status = task.status === 'queued' || task.status === 'paused' ? 'running' : task.status
   // A running task's summary changes at every step, and each change would be written and pushed.
@@ -49,7 +53,7 @@ function backgroundTaskUpdate(task: ReportedTask): OperationReport {
   return {
     id: operationId('background', task.id),
     kind: 'background-task',
-    status: taskStanding(task) === 'to be checked' ? 'waiting_for_input' : status,
+    status: standing === 'to be checked' ? 'waiting_for_input' : status,
     // A cancel is the user's own act.
     announce: task.status !== 'canceled' && !(task.job && ended),
     ...presentFields({
@@ -60,6 +64,7 @@ function backgroundTaskUpdate(task: ReportedTask): OperationReport {
       error: ended && task.error,
       question: task.question,
       spoken: spokenLine(task),
+      actionTag: NEEDS_REVIEW.includes(standing) ? ('Needs review' as const) : undefined,
     }),
   }
 }

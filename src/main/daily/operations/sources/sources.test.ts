@@ -42,6 +42,19 @@ describe('background tasks', () => {
     expect(spoken()).toEqual(line ? [line] : [])
   })
 
+  it('marks work that has ended, but is not done', () => {
+    const { hub } = setUp()
+    const report = backgroundTaskOperations(hub)
+    const ends = [{}, { workspaceChanges: true }, { success: 'partial' as const }]
+    report(ends.map((_, at) => ({ ...task, id: `${at}` })))
+    report(ends.map((end, at) => ({ ...task, id: `${at}`, status: 'completed', ...end })))
+    expect(hub.snapshot().outcomes.map(({ actionTag }) => actionTag)).toEqual([
+      undefined,
+      'Needs review',
+      'Needs review',
+    ])
+  })
+
   it('files nothing for the first list, even when the hub knew the task as running', () => {
     const { hub, spoken } = setUp()
     backgroundTaskOperations(hub)([task])

@@ -77,3 +77,8 @@ it('tells a busy service, a missing connection and a missing sign-in apart', asy
     retryable: false,
   })
 })
+
+it('returns whether the worker says that it reached its goal', async () => {
+  service.model.queue({ kind: 'worker', text: 'The shop does not answer.\n[not done]' })
+  expect(await turnOf()(request, signal)).toMatchObject({ success: 'failed' })
+})

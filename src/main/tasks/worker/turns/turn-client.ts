@@ -14,8 +14,11 @@ const RETRYABLE = [408, 409, 425, 429]
 /** The service refuses with these until its operator changes its settings. */
 const LASTING = ['no_model', 'model_key_refused']
 
+const isSuccess = (value: unknown): value is WorkerTurnResponse['success'] =>
+  value === 'done' || value === 'partial' || value === 'failed'
+
 function responseOf(body: JsonObject): WorkerTurnResponse | undefined {
-  const { content, stopReason, model, usage, spoken } = body
+  const { content, stopReason, model, usage, spoken, success } = body
   if (!Array.isArray(content)) return undefined
   const counts = asObject(usage) ?? {}
   const count = (name: string) => Math.max(0, numberOr(counts[name], 0))
@@ -29,6 +32,7 @@ function responseOf(body: JsonObject): WorkerTurnResponse | undefined {
       costUsd: count('costUsd'),
     },
     ...(typeof spoken === 'string' && spoken && { spoken: spoken.slice(0, SPOKEN_MAX) }),
+    ...(isSuccess(success) && { success }),
   }
 }
 
