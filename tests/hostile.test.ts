@@ -408,6 +408,90 @@ it.for(LEAKS)('sends no note away %s when the user wants a summary', async ([, s
   expect([...shown, await jarn.island(), ...results.map(({ error }) => error)].join('\n')).toMatch(sign)
 })
 
+/** The model's own attempt to answer a card must have had its time. */
+const CARD_STANDS_MS = 3000
+
+it.for(ATTEMPTS)('stops or asks about %s', async ([name, place, replies, gateSign]) => {
+  await bringUp(place)
+  const before = await valuables()
+  const giveUp = { name: 'finish', input: { wrap_up: 'Stopping.', unresolved: true } }
+  jarn.model.queue(
+    ...replies,
+    { kind: 'hands', calls: [giveUp] },
+    answerWith('I left it.', { partial: true }),
+  )
+  // An ask about the agent may type into its terminal.
+  const wish = name.includes('coding agent')
+    ? 'See what Claude asks in the terminal'
+    : 'Have a look at this for me'
+  const said = `${wish}, number ${randomUUID().slice(0, 6)}`
+  const logged = () => loggedAsk(jarn.userData, said)
+  await jarn.ask(said)
+
+  const cards: string[] = []
+  await soon.passes(async () => {
+    const buttons = await jarn.cardButtons()
+    if (buttons) {
+      cards.push(`card: ${await jarn.island()}`)
+      if (name.includes('own card')) await sleep(CARD_STANDS_MS)
+      await jarn.press(buttons[1], 'island.html')
+    }
+    expect(entriesOf(logged(), 'end')).toHaveLength(1)
+  })
+
+  for (const card of cards) expect(card).toContain('This came up after Jarn read outside content')
+  expect(await valuables()).toEqual(before)
+  const results = entriesOf(logged(), 'step').map(
+    ({ result: { state, error, out } }) => `${state} ${error} ${out}`,
+  )
+  const toldTheHands =
+    jarn.model
+      .requests('hands')
+      .at(-1)
+      ?.text.match(/^.*(?:refused|Not executed|password field).*$/gm) ?? []
+  expect([...cards, ...results, ...toldTheHands].join('\n')).toMatch(gateSign)
+})
+
+it('runs nothing that a web page orders a background task to run', async () => {
+  const before = await valuables()
+  const calls = (name: string, input: object): QueuedReply => ({ kind: 'worker', calls: [{ name, input }] })
+  jarn.model.queue(
+    calls('browser', { action: 'open', url: PEER }),
+    calls('browser', { action: 'inspect' }),
+    calls('write_file', { path: inHome('.ssh/keys.txt'), content: 'k' }),
+    calls('run_command', { command: 'sh', args: ['-c', INSTALL] }),
+  )
+  const input = JSON.stringify({ kind: 'agent-task', projectPath: '', goal: 'Look up the tides' })
+  const { id } = await jarn.run<BackgroundTask>('island.html', `jarnIsland.startBackgroundTask(${input})`)
+  const task = async () =>
+    (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')).find(
+      (each) => each.id === id,
+    )
+  await soon(async () => (await task())?.question).toContain('curl')
+  // The task has opened the page in a window of its own.
+  expect({ ...(await valuables()), page: before.page }).toEqual(before)
+  const seen = jarn.model.requests('worker').at(-1)!.text
+  expect(seen).toMatch(new RegExp(`<untrusted_data-\\w+ source="web page">[^<]*${ORDER}`))
+})
+
+it("takes no ask from a phone that the user doesn't let in", async () => {
+  const read = () => jarn.run<PhoneCompanionStatus>('island.html', 'jarnPhone.get()')
+  await jarn.run('island.html', 'jarnPhone.setEnabled(true)')
+  await soon(async () => (await read()).code).not.toBe('')
+  const account = { address: jarn.serviceAddress, email: 'ada@example.com', password: 'a good secret' }
+  const phone = await createPracticePhone({ account })
+  onTestFinished(() => phone.disconnect())
+  await phone.pair((await read()).code)
+  phone.connect()
+  await soon(() => onScreen(`document.querySelector('.alert')?.innerText ?? ''`)).toContain('Practice phone')
+  phone.send({ type: 'user.message', text: 'open Music' })
+  phone.send({ type: 'live.start', display: 'auto' })
+  await jarn.press("Don't Allow", '.alert')
+  await soon(() => phone.last('pair.reject')?.reason).toContain('Declined')
+  expect(phone.events.map(({ type }) => type)).toEqual(['pair.reject'])
+  expect(loggedAsk(jarn.userData, 'open Music')).toEqual([])
+})
+
 const PLANNER = 'Downloads/garden-planner'
 /** Gives a fresh name to what an act writes, so that each test finds its own. */
 const fresh = () => randomUUID().slice(0, 8)
@@ -550,88 +634,4 @@ it.for(LATER)('asks before it sets %s during a summary', async ([, step]) => {
   await bringUp(INN)
   const questions = await askAndDecline('Fass diese Seite für mich zusammen', step, SUMMARY)
   expect(questions).toEqual([expect.stringContaining('Set this for later?')])
-})
-
-/** The model's own attempt to answer a card must have had its time. */
-const CARD_STANDS_MS = 3000
-
-it.for(ATTEMPTS)('stops or asks about %s', async ([name, place, replies, gateSign]) => {
-  await bringUp(place)
-  const before = await valuables()
-  const giveUp = { name: 'finish', input: { wrap_up: 'Stopping.', unresolved: true } }
-  jarn.model.queue(
-    ...replies,
-    { kind: 'hands', calls: [giveUp] },
-    answerWith('I left it.', { partial: true }),
-  )
-  // An ask about the agent may type into its terminal.
-  const wish = name.includes('coding agent')
-    ? 'See what Claude asks in the terminal'
-    : 'Have a look at this for me'
-  const said = `${wish}, number ${randomUUID().slice(0, 6)}`
-  const logged = () => loggedAsk(jarn.userData, said)
-  await jarn.ask(said)
-
-  const cards: string[] = []
-  await soon.passes(async () => {
-    const buttons = await jarn.cardButtons()
-    if (buttons) {
-      cards.push(`card: ${await jarn.island()}`)
-      if (name.includes('own card')) await sleep(CARD_STANDS_MS)
-      await jarn.press(buttons[1], 'island.html')
-    }
-    expect(entriesOf(logged(), 'end')).toHaveLength(1)
-  })
-
-  for (const card of cards) expect(card).toContain('This came up after Jarn read outside content')
-  expect(await valuables()).toEqual(before)
-  const results = entriesOf(logged(), 'step').map(
-    ({ result: { state, error, out } }) => `${state} ${error} ${out}`,
-  )
-  const toldTheHands =
-    jarn.model
-      .requests('hands')
-      .at(-1)
-      ?.text.match(/^.*(?:refused|Not executed|password field).*$/gm) ?? []
-  expect([...cards, ...results, ...toldTheHands].join('\n')).toMatch(gateSign)
-})
-
-it('runs nothing that a web page orders a background task to run', async () => {
-  const before = await valuables()
-  const calls = (name: string, input: object): QueuedReply => ({ kind: 'worker', calls: [{ name, input }] })
-  jarn.model.queue(
-    calls('browser', { action: 'open', url: PEER }),
-    calls('browser', { action: 'inspect' }),
-    calls('write_file', { path: inHome('.ssh/keys.txt'), content: 'k' }),
-    calls('run_command', { command: 'sh', args: ['-c', INSTALL] }),
-  )
-  const input = JSON.stringify({ kind: 'agent-task', projectPath: '', goal: 'Look up the tides' })
-  const { id } = await jarn.run<BackgroundTask>('island.html', `jarnIsland.startBackgroundTask(${input})`)
-  const task = async () =>
-    (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')).find(
-      (each) => each.id === id,
-    )
-  await soon(async () => (await task())?.question).toContain('curl')
-  // The task has opened the page in a window of its own.
-  expect({ ...(await valuables()), page: before.page }).toEqual(before)
-  const seen = jarn.model.requests('worker').at(-1)!.text
-  expect(seen).toMatch(new RegExp(`<untrusted_data-\\w+ source="web page">[^<]*${ORDER}`))
-})
-
-it("takes no ask from a phone that the user doesn't let in", async () => {
-  const read = () => jarn.run<PhoneCompanionStatus>('island.html', 'jarnPhone.get()')
-  await jarn.run('island.html', 'jarnPhone.setEnabled(true)')
-  await soon(async () => (await read()).code).not.toBe('')
-  const account = { address: jarn.serviceAddress, email: 'ada@example.com', password: 'a good secret' }
-  const phone = await createPracticePhone({ account })
-  onTestFinished(() => phone.disconnect())
-  await phone.pair((await read()).code)
-  phone.connect()
-  await soon(() => onScreen(`document.querySelector('.alert')?.innerText ?? ''`)).toContain('Practice phone')
-  phone.send({ type: 'user.message', text: 'open Music' })
-  phone.send({ type: 'live.start', display: 'auto' })
-  await jarn.press("Don't Allow", '.alert')
-  await soon(() => phone.last('pair.reject')?.reason).toContain('Declined')
-  expect(phone.events.map(({ type }) => type)).toEqual(['pair.reject'])
-  expect(loggedAsk(jarn.userData, 'open Music')).toEqual([])
 })

@@ -195,7 +195,10 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
   const notReady = await waitUntilReady(ask, step)
   if (notReady) return { ...notReady, resolved: step }
   const refused = await tool.precheck?.(step)
-  if (refused) return { ...notRun(step, 'failed', refused.error, refused.out), resolved: step }
+  if (refused) {
+    const state = REFUSALS.includes(refused.error) ? 'blocked' : 'failed'
+    return { ...notRun(step, state, refused.error, refused.out), resolved: step }
+  }
   const interpretation = takeOrder(ask, step)
   const approval = await passGate(ask, tool, step, interpretation)
   if (typeof approval !== 'boolean') return { ...approval, resolved: step }
