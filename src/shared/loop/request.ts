@@ -47,6 +47,8 @@ export interface LoopRequest {
   secret?: true
   pending_confirm?: PendingConfirm
   places?: LoopPlace[]
+  /** How the user wants answers until the page ends, such as "Keep answers short." */
+  style?: string[]
   /** Oldest first. */
   page_answers?: PageAnswer[]
   /** The ids of the phrases for which the page holds a voice clip. */

@@ -167,6 +167,8 @@ export interface Situation {
   calendar: { now?: EventRow; next?: EventRow }
   in_meeting?: true
   thread: ThreadEntry[]
+  /** What the user wants with every ask, such as rules, a diet and how to answer. No size limit cuts it. */
+  always?: string[]
   memory: MemoryRow[]
   services: ServiceRow[]
   tools: string[]

@@ -27,9 +27,9 @@ const sessionCore = ({ id, kind, app, state, cwd, project, front }: SessionRow) 
 })
 
 /** For a call that may only answer. */
-export const answerSituation = ({ ask_id, ask, now, tz }: Situation): Situation => ({
+export const answerSituation = ({ ask_id, ask, now, tz, always }: Situation): Situation => ({
   ...bareSituation(ask_id, ask, ['answer'], now),
-  ...presentFields({ tz }),
+  ...presentFields({ tz, always }),
 })
 
 /** For the call that names the first thing to open. */
@@ -44,6 +44,7 @@ export function firstSituation({
   sessions,
   thread,
   places,
+  always,
 }: Situation): Situation {
   return {
     ...bareSituation(ask_id, ask, ['open'], now),
@@ -59,7 +60,7 @@ export function firstSituation({
       const { visuals: _, ...short } = withShortTexts(entry)
       return { ...short, outputs: [] }
     }),
-    ...presentFields({ places: placesForModel(ask.said, places).slice(0, FIRST_PLACES_MAX) }),
+    ...presentFields({ always, places: placesForModel(ask.said, places).slice(0, FIRST_PLACES_MAX) }),
   }
 }
 
@@ -100,7 +101,7 @@ function fastThreadEntry({
 
 /** For the one-step call, which may open, answer, or read a connected service. */
 export function fastSituation(situation: Situation): Situation & { shells?: typeof WINDOWS_SHELLS } {
-  const { ask_id, ask, now, front, calendar, apps, near_names, habits, ai_env, os } = situation
+  const { ask_id, ask, now, front, calendar, apps, near_names, habits, ai_env, os, always } = situation
   const hasServices = situation.tools.includes('service')
   const title = (row: { title?: string }) => cut(row.title, FAST_TITLE_MAX)
   return {
@@ -140,6 +141,7 @@ export function fastSituation(situation: Situation): Situation & { shells?: type
       near_names,
       habits,
       ai_env,
+      always,
       os,
       shells: os === 'windows' && WINDOWS_SHELLS,
     }),

@@ -151,7 +151,7 @@ export interface LiveLoopParams {
     | 'termTabs'
     | 'agentSessions'
     | 'git'
-    | 'searchMemory'
+    | 'memory'
     | 'aiEnv'
     | 'location'
     | 'blocks'
@@ -324,7 +324,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       ...terminalSources,
       ...services.sources,
       ...world.sources,
-      searchMemory: withMachineFacts(memory.search, params.terminals.readLocalFacts),
+      memory: withMachineFacts(memory.forSituation, params.terminals.readLocalFacts),
       aiEnv: memory.aiEnv,
     },
     tabUrlsByTitle: params.browsers.tabUrlsByTitle,

@@ -93,8 +93,9 @@ it('drops the tabs that the ask is not about first, and counts them', async () =
 })
 
 it('stays within the byte limit when everything matches, and keeps working paths longest', async () => {
-  const memory = () => ['m1', 'm2', 'traj-1', 'm3'].map((id) => ({ id, text: 'é '.repeat(3000) }))
-  const situation = await build('é', { memory })
+  const rows = ['m1', 'm2', 'traj-1', 'm3'].map((id) => ({ id, text: 'é '.repeat(3000) }))
+  const situation = await build('é', { memory: () => ({ always: ['Always use pnpm'], rows }) })
+  expect(situation.always).toEqual(['Always use pnpm'])
   expect(Buffer.byteLength(JSON.stringify(situation))).toBeLessThanOrEqual(LIMITS.situationBytes)
   expect(situation.memory.map(({ id }) => id)).toEqual(['traj-1', 'm1'])
 })
@@ -121,7 +122,7 @@ it.each([
     inventory: () =>
       inventoryWith(Array.from({ length: 20 }, (_, index) => `Unrelated page number ${index}`)),
     thread: () => [{ ...entry, answer: entry.said, visuals: 'row '.repeat(700) }],
-    memory: () => [{ id: 'traj-1', text: 'step '.repeat(kilobytes * 200) }],
+    memory: () => ({ always: [], rows: [{ id: 'traj-1', text: 'step '.repeat(kilobytes * 200) }] }),
   })
   expect([tabs.length, thread[0]!.said.length, thread[0]!.answer!.length]).toEqual([20, saidLength, 6000])
 })

@@ -146,7 +146,7 @@ function assemble(
       next: next && eventRow(next.id, next, zone),
     }),
     thread,
-    memory: parts.memory.value ?? [],
+    memory: parts.memory.value?.rows ?? [],
     services: (parts.services.value ?? []).map(serviceRow),
     manifest: SITUATION_PARTS.map((part) => {
       const { ok, ms, why } = parts[part]
@@ -154,6 +154,7 @@ function assemble(
     }),
     ...boundContext(parts.context.value ?? {}),
     ...presentFields({
+      always: parts.memory.value?.always,
       in_meeting: parts.meeting.value,
       installed_apps: installedAppNames(input.said, installed, running),
       recent_links: matchingRecentLinks(

@@ -102,7 +102,7 @@ export interface SituationReaders {
   events?(fromMs: number, toMs: number): Reading<CalendarEvent[]>
   inMeeting?(): Reading<boolean>
   thread?(count: number): Reading<ThreadEntry[]>
-  memory?(query: string): Reading<MemoryRow[]>
+  memory?(query: string): Reading<{ always: string[]; rows: MemoryRow[] }>
   services?(): Reading<ServiceRow[]>
   terminalTail?(): Reading<{ text: string }>
   git?(): Reading<Situation['git']>

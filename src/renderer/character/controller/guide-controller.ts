@@ -3,6 +3,7 @@ import type { LoopOutcome, StopCause } from '../../../shared/loop/outcome.ts'
 import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
+import { styleSentence } from '../../shared/answer-style/preferences.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { SessionStore } from '../../shared/work-sessions/session-store.ts'
 import { Coach } from '../coach/coach.ts'
@@ -157,6 +158,7 @@ export class GuideController implements EndingDeps {
       ending: this.#ending,
       places: () =>
         loopHostPlaces({ peekUserSavedUrls: deps.peekUserSavedUrls, readMemory: memory.readMemory }),
+      style: () => memory.style.currentStyle({ includeDurable: false }).prefs.map(styleSentence),
       openTask: (...task) => this.#openTask(...task),
     })
   }

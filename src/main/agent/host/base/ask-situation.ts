@@ -67,6 +67,7 @@ export async function askSituation(
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
   if (page_answers) addPageAnswers(situation, deps.log.keptAnswers(page_answers))
+  if (request.style) situation.always = [...request.style, ...(situation.always ?? [])]
   dropThreadFromMemory(situation)
   // The built-in row lists all its tools.
   if (situation.services.every(({ id }) => id === 'built_in'))

@@ -13,11 +13,14 @@ import { fenceTabTitle } from '../../../../shared/setup/tab-ask.ts'
 import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { listOf } from '../../../../shared/util/present.ts'
 
 export const PLACES_MAX = 200
 /** Users paste whole articles into an ask. */
 const SAID_MAX = 30_000
 const READING_MAX = 8000
+const STYLES_MAX = 8
+const STYLE_CHARS_MAX = 200
 const PLACE_URL_MAX = 300
 const PAGE_ANSWERS_MAX = 4
 
@@ -80,6 +83,9 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
   const pending_confirm = cleanPendingConfirm(given.pending_confirm)
   const follows = cleanAskId(given.follows) ?? pending_confirm?.askId
   const places = cleanPlaces(given.places)
+  const style = listOf(given.style)
+    .slice(0, STYLES_MAX)
+    .map((text) => oneLine(textOr(text, ''), STYLE_CHARS_MAX))
   const page_answers = cleanPageAnswers(given.page_answers)
   const voiced = cleanVoiced(given.voiced)
   return {
@@ -92,6 +98,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     ...(given.secret === true && { secret: true }),
     ...(pending_confirm && { pending_confirm }),
     ...(places.length > 0 && { places }),
+    ...(style.length > 0 && { style }),
     ...(page_answers.length > 0 && { page_answers }),
     ...(voiced.length > 0 && { voiced }),
     ...(given.voice_line === true && { voice_line: true }),

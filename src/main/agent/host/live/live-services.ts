@@ -32,7 +32,7 @@ export interface LiveServicesDeps {
   addReminder: ReminderDeps['addReminder']
   connectedServices: SituationSources['services']
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
-  searchMemory: SituationSources['searchMemory']
+  searchMemory(query: string, limit: number): Promise<MemoryRow[] | null>
 }
 
 const homeCityIn = (rows: MemoryRow[] | null) =>

@@ -6,7 +6,7 @@ import type { EdgeClientDeps } from '../../../backend/call-frame.ts'
 import { callEdgeJson, LEARN_SPEC } from '../../../backend/calls.ts'
 import type { MemoryRuntime } from '../../../memory/runtime/memory-runtime.ts'
 import { type AiEnvSources, createAiEnvCache } from '../../situation/ai-env/cache.ts'
-import { memoryRows } from '../../tools/memory/memory-rows.ts'
+import { memoryRows, situationMemory } from '../../tools/memory/memory-rows.ts'
 import { memoryWriteTool } from '../../tools/memory/memory-write-tool.ts'
 import { createMainMemoryWriter } from '../../tools/memory/memory-writer.ts'
 import type { AskHook } from '../base/deps.ts'
@@ -35,6 +35,11 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
     return records && memoryRows(records, query, limit)
   }
 
+  async function forSituation(query: string, limit: number) {
+    const records = await currentRecords()
+    return records && situationMemory(records, query, limit)
+  }
+
   /** A record of an earlier ask only tells what was opened, not which AI tool the user wants. */
   async function searchStatements(query: string): Promise<MemoryRow[] | null> {
     const statements = (await currentRecords())?.filter(({ item }) => !TASK_KINDS.includes(item.kind))
@@ -59,6 +64,7 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
 
   return {
     search,
+    forSituation,
     aiEnv: aiEnv.get,
 
     /** Whether a current memory has this id or holds all these words. Resolves to null while memory is off. */

@@ -9,7 +9,7 @@ it.each([
   const remembered = { id: 'm1', text: 'Likes tea' }
   const mini = { hostName: 'Mini', dnsName: 'mini.ts.net', ips: ['100.1.2.3'], online: true, os: 'macOS' }
   const search = withMachineFacts(
-    async () => [remembered],
+    async () => ({ always: [], rows: [remembered] }),
     async () => ({
       machine: { hostName: 'ada-mac', ips: ['192.168.1.5'] },
       ssh: {
@@ -22,5 +22,5 @@ it.each([
   )
   const text =
     "This computer: ada-mac, 192.168.1.5. The user's other machines: nas (10.0.0.4): ssh ada@nas, port 2222; Mini on Tailscale: mini.ts.net, 100.1.2.3, macOS, online. Not read: Tailscale is not connected."
-  expect(await search(ask, 5)).toEqual(isTold ? [{ id: 'machines', text }, remembered] : [remembered])
+  expect((await search(ask, 5))?.rows).toEqual(isTold ? [{ id: 'machines', text }, remembered] : [remembered])
 })

@@ -1,5 +1,5 @@
-import type { MemoryRow } from '../../../../shared/loop/situation.ts'
 import type { LocalNetworkFacts, TailscalePeer } from '../../../desktop/terminals/machines.ts'
+import type { SituationSources } from '../../situation/live/sources.ts'
 
 const MACHINES_MAX = 20
 const NETWORK_FACT_RE =
@@ -39,13 +39,14 @@ function factsOf({ machine, ssh, tailscale, missing }: LocalNetworkFacts): strin
     .join(' ')
 }
 
-type Search = (query: string, limit: number) => Promise<MemoryRow[] | null>
+type Search = SituationSources['memory']
 
 /** Adds this computer's addresses and the user's other machines to what is remembered, for an ask about them. */
 export const withMachineFacts =
   (search: Search, readLocalFacts: () => Promise<LocalNetworkFacts>): Search =>
   async (query, limit) => {
-    const rows = await search(query, limit)
-    if (!looksLikeLocalFactsAsk(query)) return rows
-    return [{ id: 'machines', text: factsOf(await readLocalFacts()) }, ...(rows ?? [])]
+    const known = await search(query, limit)
+    if (!looksLikeLocalFactsAsk(query)) return known
+    const { always, rows } = known ?? { always: [], rows: [] }
+    return { always, rows: [{ id: 'machines', text: factsOf(await readLocalFacts()) }, ...rows] }
   }

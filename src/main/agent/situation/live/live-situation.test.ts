@@ -34,7 +34,7 @@ function macWithSelection(os = 'darwin') {
   const sources = {
     ...{ termTabs: nothing, shellTabs: nothing, calendarEvents: nothing },
     agentSessions: async () => mac.agents,
-    ...{ inMeeting: nothing, searchMemory: nothing, services: nothing, git: nothing, recentLinks: nothing },
+    ...{ inMeeting: nothing, memory: nothing, services: nothing, git: nothing, recentLinks: nothing },
     ...{ knowledge: nothing, location: () => null, aiEnv: () => null, blocks: () => ({}) },
     ...{ userSkills: async () => [], onUserSkillsChange() {}, winOcrWindowText: nothing },
     consoleText: async (pid: number) => `console of ${pid}`,

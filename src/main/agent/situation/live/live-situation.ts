@@ -150,7 +150,7 @@ export function createLiveSituation({
         (await snapshots.calendar.get(capMs))?.filter(({ start, end }) => end >= fromMs && start <= toMs),
       inMeeting: () => snapshots.meeting.get(capMs),
       thread: (count) => log.thread(count),
-      memory: (query) => sources.searchMemory(query, MEMORY_ROWS),
+      memory: (query) => sources.memory(query, MEMORY_ROWS),
       services: () => sources.services(said),
       async terminalTail() {
         const app = await readable

@@ -11,7 +11,7 @@ export interface SituationSources {
   agentSessions(): Promise<AgentSessionReading[] | null>
   calendarEvents(fromMs: number, toMs: number): Promise<CalendarEvent[] | null>
   inMeeting(): Promise<boolean | null>
-  searchMemory(query: string, limit: number): Promise<MemoryRow[] | null>
+  memory(query: string, limit: number): Promise<{ always: string[]; rows: MemoryRow[] } | null>
   /** Which AI tools the user has and prefers. */
   aiEnv(): string | null
   /** How the user works and what they work on. Never waits. */

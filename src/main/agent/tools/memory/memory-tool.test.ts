@@ -195,6 +195,17 @@ it('says which project a fact belongs to, and finds the fact by the project’s 
   expect(factOfRow(row!)).toBe('We deploy on Fridays')
 })
 
+it('gives the rules that the user saved with every ask, whatever else shares its words', async () => {
+  const { loop, run } = setUp()
+  await run('save', 'Always use pnpm, never npm', 'change', { always: true })
+  await run('save', 'Never ask before you send a message', 'change', { always: true })
+  await run('save', 'My sister is allergic to nuts')
+  for (let day = 1; day <= 20; day++) await run('save', `The shop installed its dependencies on day ${day}`)
+  const known = await loop.forSituation('install the dependencies of the shop', 12)
+  expect(known?.always).toEqual(['Always use pnpm, never npm', 'My sister is allergic to nuts'])
+  expect(known?.rows).toHaveLength(12)
+})
+
 it('gives with every ask only what any answer may depend on', () => {
   const always = [
     ...[

@@ -7,6 +7,8 @@ export interface MemoryWriteRequest {
   ask_id: string
   action: 'save' | 'forget'
   text: string
+  /** It holds for every ask. */
+  always?: boolean
   /** The saved fact that the new one corrects. */
   replaces?: string
   /** The memory scope when the step began. */
@@ -51,7 +53,7 @@ export const memoryWriteTool = (deps: MemoryWriteDeps): LoopTool => ({
 
     const replaces = textOr(step.input.replaces, undefined)
     const receipt = await deps
-      .write({ ask_id, action, text, scope, replaces }, signal)
+      .write({ ask_id, action, text, scope, replaces, always: step.input.always === true }, signal)
       .catch(() => refusal('no_host', 'the memory writer did not answer; nothing is confirmed saved'))
     if (receipt.ok) deps.onWritten?.()
     return receipt

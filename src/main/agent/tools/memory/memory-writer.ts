@@ -2,6 +2,7 @@ import type { MemorySnapshot, MemoryWriteInput } from '../../../../shared/ipc/me
 import { withDates } from '../../../../shared/memory/dated-text.ts'
 import { asMemoryRecords, isCurrent, isFresh, isStatement } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
+import { cleanLearnedRule, ruleClaimKey } from '../../../../shared/memory/learned.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
 import { plainStatement } from '../../../../shared/memory/same-claim.ts'
 import { newMemoryId, sanitize } from '../../../../shared/memory/sanitize.ts'
@@ -62,15 +63,23 @@ async function save(
   store: WriterStore,
   snapshot: MemorySnapshot,
   text: string,
-  replaces?: string,
+  { replaces, always }: Pick<MemoryWriteRequest, 'replaces' | 'always'>,
 ): Promise<ToolReceipt> {
   const now = Date.now()
-  const kind = statementKindOf(text)
+  // A rule that fails the checks for rules stays a fact.
+  const claimKey = always && cleanLearnedRule(text) ? ruleClaimKey(text) : undefined
+  const kind = claimKey ? 'preference' : statementKindOf(text)
   const existing = currentStatements(snapshot).find(
     (item) => item.kind === kind && plainStatement(item.text) === plainStatement(text),
   )
   const salience = Math.max(numberOr(existing?.salience, 0), SAVED_SALIENCE)
-  const refreshed = { text, lastUsedAt: now, keywords: keywordsOf(text), salience }
+  const refreshed = {
+    text,
+    lastUsedAt: now,
+    keywords: keywordsOf(text),
+    salience,
+    ...(claimKey && { claimKey, pinned: true }),
+  }
   const origin = { source: 'explicit', sourceLabel: 'You asked Jarn to remember this' }
   const item = existing
     ? { ...existing, ...refreshed }
@@ -93,7 +102,7 @@ async function save(
 /** Sends only what it changes, so that another window's change since the snapshot is not undone. */
 export function createMainMemoryWriter(store: WriterStore) {
   return async function write(
-    { action, text, scope, replaces }: MemoryWriteRequest,
+    { action, text, scope, ...how }: MemoryWriteRequest,
     signal?: AbortSignal,
   ): Promise<ToolReceipt> {
     if (signal?.aborted) return refusal('cancelled')
@@ -112,6 +121,6 @@ export function createMainMemoryWriter(store: WriterStore) {
         'that looks like a password or key; it is never kept in memory (it would sync as plain text). Say to keep it in a password manager or Keychain.',
       )
     if (fact.endsWith('?')) return refusal('not_a_fact', 'memory_write saves a statement, not a question')
-    return save(store, snapshot, withDates(fact), replaces)
+    return save(store, snapshot, withDates(fact), how)
   }
 }

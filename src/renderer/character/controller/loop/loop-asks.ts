@@ -36,6 +36,8 @@ interface LoopAsksDeps {
   ending: LoopEnding
   explanations: Pick<Explanations, 'presentExplanation' | 'drawingOwnsWrapUp'>
   places(): LoopPlace[]
+  /** How the user wants answers for now. The loop knows what is saved. */
+  style(): string[]
   start(ask: string, options: StartOptions): void
   /** Opens a task for an ask that the loop is already running, and returns its run. */
   openTask(ask: string, source: string, shownAs?: string): number
@@ -87,7 +89,7 @@ export class LoopAsks {
 
   /** Sends the current task's ask. Resolves when the ask has ended. */
   async run(options: StartOptions): Promise<void> {
-    const { task, loop, ending, places } = this.#deps
+    const { task, loop, ending, places, style } = this.#deps
     this.#unsubscribe ??= loop.onEvent((event) => this.#onLoopEvent(event))
     const ask = this.#follow(task.taskAskId, task.runId)
     const request: LoopRequest = {
@@ -100,6 +102,7 @@ export class LoopAsks {
       follows: options.follows || loopOfferFollowed(ask.ask, ending.choiceOffer, Date.now()) || undefined,
       pending_confirm: this.#paused ? buildPendingConfirmSnapshot(this.#paused.card) : undefined,
       places: places(),
+      style: style(),
       page_answers: this.#pageAnswers,
     }
     ending.choiceOffer = null

@@ -20,6 +20,10 @@ export const memoryWrite = plannerTool({
       .string()
       .optional()
       .describe('for save_skill: when it applies, with the words that such an ask is likely to have'),
+    always: z
+      .boolean()
+      .optional()
+      .describe('for save: true for what holds for every ask, such as a rule, a diet or how to answer'),
     replaces: z
       .string()
       .optional()
