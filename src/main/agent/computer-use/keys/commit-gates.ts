@@ -150,7 +150,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       return ask(withPayment(`${what} in ${app}${place}? This may pay.`, { rows: rows ?? [] }))
     }
     if (options.trusted || navigation || onlyPrepares(press)) return { ok: true }
-    // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
+    // The question tells what the button does, also where the rows around it can't be read.
     const danger = press.danger ?? labelHold({ tag: control?.role, label: control?.label ?? '' }, [])?.danger
     const isSend = sends || danger === 'publish'
     // The yes to a deletion is none to a message or a payment, and the yes to a message none to a deletion.
