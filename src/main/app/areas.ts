@@ -341,7 +341,7 @@ export function installAreas(deps: AreasDeps) {
     toolchain,
     projects: userProjects,
     blockedFolders,
-    tasks: () => backgroundTasks.manager.list(),
+    tasks: () => backgroundTasks.own(),
     async workFolders() {
       const { sessions, terminals: open } = await terminals.getActiveWorkContext()
       return [...sessions.map(({ projectPath }) => projectPath), ...open.map(({ cwd }) => cwd)]
@@ -526,7 +526,7 @@ export function installAreas(deps: AreasDeps) {
     isCalendarDisconnected,
     memory,
     mailbox,
-    tasks: () => backgroundTasks.manager.list(),
+    tasks: () => backgroundTasks.own(),
     getPlans: projectPlans.getPlans,
     roadmaps: roadmap.roadmaps,
   })
@@ -586,7 +586,7 @@ export function installAreas(deps: AreasDeps) {
       findCommands: appKnowledge.describeCommands,
     },
     startTask: (input) => backgroundTasks.manager.start(input),
-    tasks: () => backgroundTasks.manager.list(),
+    tasks: () => backgroundTasks.own(),
     changeTask: (id, action) => backgroundTasks.manager.control(id, action, {}),
     changeCrew: (id, action) => crews.control(id, action),
     isCrewApplied: (id) => crews.list().find((crew) => crew.id === id)?.changes?.state === 'applied',

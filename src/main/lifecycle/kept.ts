@@ -22,6 +22,8 @@ type GivenSteps<Name extends KeptName> = (typeof KEPT_FILES)[Name]['deletes'] ex
 export interface Keeper {
   /** For rules about paths. A store asks for its own place. */
   readonly dataFolder: string
+  /** The account that is signed in now. */
+  accountId(): string | undefined
   /** Returns the path of a store that another area keeps. */
   placeOf(name: KeptName): string
   /** Returns the path of a store in the data folder, and registers how the user's deletions reach it. */
@@ -63,6 +65,7 @@ export function createKeeper(dataFolder: string) {
 
   return {
     dataFolder,
+    accountId: () => accountId(),
     placeOf,
     keep,
 

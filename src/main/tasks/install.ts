@@ -22,6 +22,7 @@ import { createCollectedValues } from './inputs/collected-values.ts'
 import { createTaskInputs } from './inputs/task-inputs.ts'
 import type { TaskManagerDeps } from './manager/deps.ts'
 import { createTaskManager } from './manager/task-manager.ts'
+import { ownTasks } from './own-tasks.ts'
 import { createRedact } from './redact.ts'
 import { reportPlanUpdate, type TaskPlanUpdate, taskResultPlanUpdate } from './reports/plan-rows.ts'
 import { createReportFiler } from './reports/report-file.ts'
@@ -56,6 +57,7 @@ interface TaskNeighbours<Skill extends { version: string }, Runtime> {
   start: Omit<TaskStartDeps<Skill, Runtime>, 'messages' | 'startTask'>
   updates: Omit<
     TaskUpdatesDeps<TaskPlanUpdate>,
+    | 'own'
     | 'recordTelemetry'
     | 'reportPlanUpdate'
     | 'taskResultPlanUpdate'
@@ -115,6 +117,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     onDismiss: (id) => void cloud.clear(id),
     mailbox,
     memory: deps.memory,
+    accountId: lifecycle.accountId,
     inputs: createTaskInputs({ os, isBlockedPath: deps.blockedFolders.isBlockedPath }),
     values: createCollectedValues(),
     environmentNote: createEnvironmentNote({ os, toolchain, notes: deps.notes }),
@@ -153,6 +156,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
 
   const updates = createTaskUpdates<TaskPlanUpdate>({
     ...neighbours.updates,
+    own: (tasks) => ownTasks(tasks, lifecycle.accountId()),
     recordTelemetry: telemetry.onTasks,
     reportPlanUpdate,
     taskResultPlanUpdate,
@@ -163,12 +167,14 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
       draft && existsSync(draft) ? delegateFollowup(deliver, draft) : null,
   })
 
+  const own = () => [...ownTasks(manager.list(), lifecycle.accountId())]
+  lifecycle.onAccountChange('tasks', () => updates.onChange(manager.list()))
   lifecycle.onStart('tasks', () => {
     void toolchain.primeLoginPath()
     manager.load()
     manager.subscribe(updates.onChange)
-    neighbours.onCharacterListening(() => updates.deliverDrafts(manager.list()))
-    registerTaskOps({ messages, manager })
+    neighbours.onCharacterListening(() => updates.deliverDrafts(own()))
+    registerTaskOps({ messages, manager, own })
     registerTaskStart({
       ...neighbours.start,
       messages,
@@ -188,6 +194,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
 
   return {
     manager,
+    own,
     /** Whether an update must wait. */
     backgroundBusy: () =>
       manager

@@ -3,6 +3,7 @@ import { createIpcClient } from '../../preload/client.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { BackgroundTask } from '../../shared/tasks/task.ts'
 import { type FakeWindow, fakeWindow } from '../lifecycle/application.testing.ts'
+import { ownTasks } from './own-tasks.ts'
 import { taskRecord } from './records/task.testing.ts'
 import { createTaskUpdates } from './task-updates.ts'
 
@@ -37,6 +38,7 @@ function setUp() {
       throw new Error('no hub')
     },
     recordTelemetry: () => {},
+    own: (tasks) => ownTasks(tasks, 'ada'),
     followInPip: () => {},
     getJobStore: () => jobs,
     userModel,
@@ -92,6 +94,18 @@ it('pastes a finished draft once, also after a relaunch and however many tasks t
     done('c', { deliver: notes }),
   ])
   expect(relaunched.asks).toEqual([])
+})
+
+it('shows a page only the tasks of the signed-in account, and those of nobody', () => {
+  const { hooks, updates } = setUp()
+  hooks.onChange([
+    done('ada', { account: 'ada', memoryScope: 'ben' }),
+    done('ben', { account: 'ben' }),
+    done('earlier-ben', { memoryScope: 'ben' }),
+    done('signed-out', { memoryScope: 'signed-out' }),
+    done('unknown'),
+  ])
+  expect(updates).toEqual(Array(2).fill('ada,signed-out,unknown'))
 })
 
 it('keeps a draft until a page takes asks', () => {

@@ -15,6 +15,8 @@ interface Plans<Update> {
 export interface TaskUpdatesDeps<Update> {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
+  /** Returns the tasks that the signed-in account may see. */
+  own(tasks: readonly BackgroundTask[]): readonly BackgroundTask[]
   /** Whether the character page takes asks. */
   characterListens(): boolean
   publishOperations(tasks: readonly BackgroundTask[]): unknown
@@ -82,20 +84,21 @@ export function createTaskUpdates<Update>(deps: TaskUpdatesDeps<Update>) {
     },
 
     onChange(tasks: readonly BackgroundTask[]): void {
+      const own = deps.own(tasks)
       const windows = [deps.getCharacterWindow(), deps.getIslandWindow()].filter((window) => window !== null)
-      emitToWindows(windows, IPC_DOMAIN.background, 'jarn:backgroundTasks:update', tasks)
+      emitToWindows(windows, IPC_DOMAIN.background, 'jarn:backgroundTasks:update', own)
       const jobs = deps.getJobStore()
       runSteps(
         'a change of the background tasks',
-        () => deps.publishOperations(tasks),
+        () => deps.publishOperations(own),
         () => deps.recordTelemetry(tasks),
-        () => deps.followInPip(tasks),
+        () => deps.followInPip(own),
         () => jobs?.onTasks(tasks),
         // A job is learnt from once, and not from each of its runs.
         () => userModel.onBackgroundTasks(tasks.filter(({ job }) => !job)),
         () => jobs && userModel.onJobs(jobs.list()),
         () => recordResults(tasks),
-        ...followUps(tasks),
+        ...followUps(own),
       )
     },
   }

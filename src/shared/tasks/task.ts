@@ -195,6 +195,8 @@ export interface BackgroundTask {
   runner?: TaskRunner
   /** The model of a managed session. */
   model?: string
+  /** The account that started it. Absent when nobody was signed in, and in records of earlier versions. */
+  account?: string
   /** The account scope whose saved memory the task may read. */
   memoryScope?: string
   /** Set for a task without a project of the user's. */

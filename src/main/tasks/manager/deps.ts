@@ -85,6 +85,8 @@ export interface TaskManagerDeps {
   inputs: TaskInputs
   places: TaskPlaces
   mailbox: TaskMailboxAccess
+  /** The account that is signed in. */
+  accountId?(): string | undefined
   memory: {
     /** Null while memory is off. */
     scope(): Promise<string | null | undefined>

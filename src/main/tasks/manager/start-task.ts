@@ -25,6 +25,7 @@ const isFolder = (path: string): boolean => {
 interface NewTaskOptions {
   /** Holds a folder for each task. */
   folder: string
+  account?: string
   memoryScope?: string
   parsePlan(goal: string): TaskPlanStep[]
   now: number
@@ -47,7 +48,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     deliver,
     skillSelection,
   } = input
-  const { folder, memoryScope, parsePlan, now } = options
+  const { folder, account, memoryScope, parsePlan, now } = options
   const crew = input.crew && crewLinkOf(input.crew)
   const budget = validateBudget(input.budget)
   const isAgent = isCommandLineAgent({ kind, provider })
@@ -84,6 +85,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     ...(askId && { askId }),
     ...(job && { job }),
     ...(crew && { crew }),
+    ...(account && { account }),
     ...(memoryScope && { memoryScope }),
     ...(planSteps.length > 0 && { planSteps }),
     ...(handoff && { handoff }),

@@ -396,6 +396,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       if (input.continues) throw new Error('No worker that can be told more is busy there now.')
       const task = newTask(input, {
         folder,
+        account: deps.accountId?.(),
         memoryScope: memoryScope ?? undefined,
         parsePlan: deps.inputs.parsePlan,
         now: now(),
