@@ -15,6 +15,7 @@ import { noteLearnerWords } from './walk/history.ts'
 import { Walkthrough } from './walk/walkthrough.ts'
 
 const RESUME_TOUR_ASK = 'go on with the tour'
+const TOUR_WAITS_MS = 10 * 60_000
 const FAILED: CoachEnding = { outcome: 'error', line: 'Something went wrong, so I stopped guiding you.' }
 
 export interface CoachHost extends StageDeps {
@@ -37,7 +38,7 @@ export class Coach {
   readonly #waiters: CoachRun['waiters'] = { tour: new WaiterSlot(), step: new WaiterSlot() }
   #live: GuideEvent['action'] | null = null
   /** The tour that is live, or that waits while a question of the user's is answered. */
-  #tour: { guide: GuideEvent; at: number } | null = null
+  #tour: { guide: GuideEvent; at: number; shownAt: number } | null = null
   #said = { text: '', source: 'voice' }
 
   constructor(host: CoachHost) {
@@ -65,7 +66,7 @@ export class Coach {
     this.#host.island.islandUpdate({ routeWord: 'explaining' })
 
     const onStop = (at: number) => {
-      this.#tour = { guide, at }
+      this.#tour = { guide, at, shownAt: Date.now() }
     }
     const playing = isTour
       ? runTourMode(run, guide, { from, onStop })
@@ -122,7 +123,8 @@ export class Coach {
   yieldTo(ask: string): void {
     const tour = this.#tour
     this.clearWaiters()
-    if (!isTaskLike(ask) || ask === RESUME_TOUR_ASK) this.#tour = tour
+    const waits = tour && Date.now() - tour.shownAt < TOUR_WAITS_MS
+    if (waits && (!isTaskLike(ask) || ask === RESUME_TOUR_ASK)) this.#tour = tour
   }
 
   /** Call it once a question has been answered. */
