@@ -35,7 +35,7 @@ interface RoadmapDeps {
   backend: Pick<Backend, 'access'>
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'isGuideActive' | 'nudgeFocus'>
   projects: Pick<Projects, 'git'>
-  projectKnowledge: Pick<ProjectKnowledge, 'isReadable' | 'readLinks' | 'readSignals'>
+  projectKnowledge: Pick<ProjectKnowledge, 'isReadable' | 'readLinks' | 'readSignals' | 'records'>
   removePlans(target: PlanTarget): boolean
 }
 
@@ -136,7 +136,10 @@ export function installRoadmap(deps: RoadmapDeps) {
   /** Works without the service: the project then stays hidden on this computer. */
   async function removeRoadmapProject(key: string, path: string | null): Promise<RoadmapResult> {
     const folder = lists.folderOf(path) ?? lists.folderOf(latest.get()?.projects[key]?.repo.project_path)
-    if (folder) lists.forgetFolder(folder)
+    if (folder) {
+      lists.forgetFolder(folder)
+      projectKnowledge.records.erase(folder)
+    }
     lists.markRoadmapDeleted(key)
     deps.removePlans({
       repoKey: key,

@@ -69,6 +69,7 @@ async function openRoadmap() {
       isReadable: async () => true,
       readLinks: async () => [{ service: 'Live site', url: 'https://template.vercel.app' }],
       readSignals: async () => ({}),
+      records: { erase() {} },
     },
     removePlans: () => false,
   } as unknown as Parameters<typeof installRoadmap>[0])

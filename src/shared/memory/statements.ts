@@ -1,6 +1,6 @@
 import { escapeRegExp, phrase, wholeWords } from '../util/phrase-pattern.ts'
 import { isCurrent, isStatement, type MemoryItem, TASK_KINDS } from './item.ts'
-import { keywordsOf, rootOf } from './keywords.ts'
+import { keywordsOf, namesIn, rootOf } from './keywords.ts'
 import { retellingOf } from './retold.ts'
 import { plainStatement } from './same-claim.ts'
 
@@ -8,11 +8,14 @@ import { plainStatement } from './same-claim.ts'
 
 const PREFERENCE_RE = phrase`^(?:i|my)\s+(?:now\s+)?(?:prefer|like|use|always|usually|favou?rite)\b`
 const FORGET_FRAMING = new Set(
-  keywordsOf('forget remove delete erase remember memory memories saved fact said told thing preference'),
+  keywordsOf(
+    'everything anything all forget remove delete erase remember memory memories saved fact said told thing preference',
+  ),
 )
 
 const OWN_RE = /^(?:my|our|i) /
 const QUESTION_WORD_RE = /^(?:where|what|who|when|how) (?=(?:my|our|i|(?:the )?user(?:['’]s)?) )/i
+const EVERYTHING_RE = /^(?:everything|anything|all)(?: (?:that )?you know)? (?:about|of) (?=\S)/i
 const OTHERS_RE = /\b(?!(?:user|it|that|there|he|she|who|what)['’])(\p{L}+)['’]s /giu
 const EARLIER_RE = phrase`\b(?:old|previous|former|earlier) (?=\S)`
 const NAME_OF_RE = /^(.*?(\S+?))['’]s? names?$/i
@@ -81,12 +84,23 @@ function statementsNaming(statements: readonly MemoryItem[], subject: string): M
   return called.length > 0 ? called : saying('(?:is|are)')
 }
 
+/** What is known about "my sister" is also saved under her name. */
+function statementsOfNamed(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
+  const names = statementsNaming(statements, `${subject}'s name`).flatMap(({ text }) => namesIn(text))
+  return statements.filter(({ text }) => names.some((name) => wholeWords(name).test(text)))
+}
+
 /** The statements that the user may mean. Those that have been replaced count only when no current one fits. */
 export function statementsToForget(
   items: readonly MemoryItem[],
   said: string,
   partial: boolean,
 ): MemoryItem[] {
+  const whole = said.replace(EVERYTHING_RE, '')
+  if (whole !== said) {
+    const current = items.filter((item) => isStatement(item) && isCurrent(item))
+    return [...new Set([...statementsToForget(items, whole, partial), ...statementsOfNamed(current, whole)])]
+  }
   const subject = said.replace(QUESTION_WORD_RE, '')
   const statements = items.filter(isStatement)
   const current = statements.filter((item) => isCurrent(item))

@@ -92,6 +92,14 @@ it('forgets the facts that hold the most of the words, if that is at least half'
   expect(await mac.texts()).toEqual(['Anna lives in Oslo'])
 })
 
+it("forgets with everything about a relative also what is saved under the relative's name", async () => {
+  const { mac, run } = setUp()
+  for (const note of ['My sister is called Julia', 'Julia lives in Bergen', 'My dentist is in Bergen'])
+    await mac.save(note)
+  expect(await run('forget', 'everything about my sister')).toMatchObject({ ok: true })
+  expect(await mac.texts()).toEqual(['My dentist is in Bergen'])
+})
+
 it.each([
   ['my work email', 'My email is ada@example.com', false],
   ['my work email', 'I work at Contoso', false],
