@@ -37,8 +37,9 @@ export interface Desktop {
   browsers: Pick<Browsers, 'withBrowserDom' | 'browserAct'>
   permissions: {
     screenAccessStatus(): string
-    /** Whether Jarn may click and type. Otherwise the user is led to the setting. */
-    checkAccessibility(reason: string): boolean
+    accessibilityTrusted(): boolean
+    /** Leads the user to the setting if it is off. */
+    checkAccessibility(reason: string): unknown
     checkScreenAccess(reason: string): unknown
     surfacePermissionCard(options: { relaunch: boolean; relaunchFor: 'helper'; reason: string }): unknown
   }

@@ -165,7 +165,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     noteVerdictObservation: () => 1,
     appScripts: { newRun() {}, reset() {} },
     guards: { readSystemModal: async () => screen.modal },
-    permissions: { checkAccessibility: () => screen.accessibility },
+    permissions: { accessibilityTrusted: () => screen.accessibility, checkAccessibility: vi.fn() },
     appMenus: { menuPressBridge: ({ path }: { path: string[] }) => send(`menu ${path.join('>')}`) },
     perception: {
       live: {

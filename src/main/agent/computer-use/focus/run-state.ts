@@ -21,8 +21,10 @@ interface FocusListing {
 export type RunState = ReturnType<typeof createRunState>
 
 /** The state that the observation, the checks and the actions of a run share, and the reads that all of them make. */
-export function createRunState({ platform, apps, windows, perception, accessibility }: Desktop) {
+export function createRunState({ platform, apps, windows, perception, accessibility, permissions }: Desktop) {
   const { userIdle } = perception
+  /** The ask in which the user was last led to the Accessibility setting. */
+  let ledInAsk: string | undefined
   return {
     pin: new TaskFocusPin(),
     guard: new ComputerFocusGuard({ idle: userIdle, now: Date.now }),
@@ -39,6 +41,13 @@ export function createRunState({ platform, apps, windows, perception, accessibil
 
     userInputIdle: userIdle,
     userActive: () => isUserActive(userIdle()),
+    /** Whether macOS lets Jarn click and type. If not, the user is led to the setting, once for each ask. */
+    mayAct(reason: string): boolean {
+      if (permissions.accessibilityTrusted()) return true
+      if (ledInAsk !== this.ask) permissions.checkAccessibility(reason)
+      ledInAsk = this.ask
+      return false
+    },
     readFront: () => apps.getFrontmostAppInfo({ quiet: true }),
     isJarn: ({ name, bundle }: AppRef) => apps.isJarnApp(name, bundle),
 

@@ -38,7 +38,7 @@ export interface Act {
 export type Bracket = ReturnType<typeof createBracket>
 
 /** Returns the wrapper that checks system dialogs, the observed window and the task's app around an action. */
-export function createBracket({ platform, input, overlay, permissions, loopGate }: Desktop, checks: Checks) {
+export function createBracket({ platform, input, overlay, loopGate }: Desktop, checks: Checks) {
   const { run, focus, taskFocus, dialogs } = checks
 
   /** The action has run, so its result stays. The guard learns where it left the focus. */
@@ -115,7 +115,7 @@ export function createBracket({ platform, input, overlay, permissions, loopGate 
     if (result.danger) trace.verdict(result)
     if (isOver()) result = result.ok ? result : ABORTED
     // A page's controls can be pressed without the permission.
-    else if (!result.ok && !result.danger && !permissions.checkAccessibility(action)) result = NOT_ALLOWED
+    else if (!result.ok && !result.danger && !run.mayAct(action)) result = NOT_ALLOWED
     else if (!hasSent && !result.ok) result = await dialogs.afterRefusal(action, result)
     else if (hasSent && guarded && result.ok) result = await afterInput(request, result)
     trace.done(result)

@@ -98,6 +98,8 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
     const textOnly = request.textOnly === true
     const guarded = focus.requiresComputerFocus(request)
     const [turn, epoch] = [guarded ? ++guardedCaptures : 0, run.pin.armEpoch()]
+    // Without the permission the model sees no controls, and may not even try.
+    if (guarded) run.mayAct('computerTurn')
     const before = guarded ? await focus.readComputerFocusState() : undefined
     if (before?.reason && !allowsReadOnlyFrame(before))
       return {
