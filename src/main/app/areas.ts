@@ -10,6 +10,7 @@ import { installAccount } from '../account/install.ts'
 import { installComputerAct } from '../agent/computer-use/executor/install.ts'
 import { installAgent } from '../agent/install.ts'
 import { nearScore } from '../agent/names/near-names.ts'
+import { savedRows } from '../agent/situation/rows/saved-rows.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { installAppActions } from '../app-knowledge/actions/install.ts'
 import { createAppVersions } from '../app-knowledge/atlas/app-versions.ts'
@@ -569,6 +570,12 @@ export function installAreas(deps: AreasDeps) {
         const { block } = appKnowledge.forAsk({ ask, frontApp, frontUrl, purpose: 'computer' })
         return [block, await appActions.offered(ask, front)].filter(Boolean).join('\n\n')
       },
+      saved: () =>
+        savedRows({
+          workspaces: workspaces.listWorkspaces(),
+          jobs: jobs.store.list(),
+          timers: daily.timers.live(),
+        }),
       shellTabs: agentWork.shellTabs,
       consoleText: agentWork.consoleText,
       userSkills: userSkills.fetchUserSkills,

@@ -177,6 +177,8 @@ export interface Situation {
   means?: { read: string[]; act: string[]; budget_s: number }
   /** How many rows were dropped from each list. */
   more?: Partial<Record<TrimmedList, number>>
+  /** The user's saved workspaces, scheduled jobs, timers and reminders, a line for each. */
+  saved?: string[]
   habits?: string
   threads?: string
   skills?: SkillRow[]

@@ -29,7 +29,8 @@ type SituationInput = Pick<
   'ask_id' | 'said' | 'via' | 'reading' | 'pointing' | 'follows' | 'places'
 >
 
-export interface SituationOptions extends Pick<Situation, 'tools' | 'os' | 'meta' | 'habits' | 'threads'> {
+export interface SituationOptions
+  extends Pick<Situation, 'tools' | 'os' | 'meta' | 'habits' | 'threads' | 'saved'> {
   handles?: Handles
   now?(): number
   aiEnv?: string
@@ -165,6 +166,7 @@ function assemble(
         parts.front.value?.url,
       ),
       habits: options.habits,
+      saved: options.saved,
       threads: options.threads,
       skills: options.skills?.(input.said, runningApps(parts.inventory.value)),
       ai_env: options.aiEnv,

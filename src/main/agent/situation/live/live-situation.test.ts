@@ -35,7 +35,7 @@ function macWithSelection(os = 'darwin') {
     ...{ termTabs: nothing, shellTabs: nothing, calendarEvents: nothing },
     agentSessions: async () => mac.agents,
     ...{ inMeeting: nothing, memory: nothing, services: nothing, git: nothing, recentLinks: nothing },
-    ...{ knowledge: nothing, location: () => null, aiEnv: () => null, blocks: () => ({}) },
+    ...{ knowledge: nothing, location: () => null, aiEnv: () => null, blocks: () => ({}), saved: () => [] },
     ...{ userSkills: async () => [], onUserSkillsChange() {}, winOcrWindowText: nothing },
     consoleText: async (pid: number) => `console of ${pid}`,
   }

@@ -3,6 +3,7 @@ import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { attempt } from '../../../../shared/util/attempt.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
@@ -191,6 +192,7 @@ export function createLiveSituation({
         launchedAt,
         aiEnv: sources.aiEnv() ?? undefined,
         ...sources.blocks(),
+        saved: attempt(sources.saved),
         os: os.name === 'win32' ? 'windows' : undefined,
         focus: (thread) => focusOf(thread, launchedAt, Date.now()),
       })

@@ -16,6 +16,7 @@ export interface SituationSources {
   aiEnv(): string | null
   /** How the user works and what they work on. Never waits. */
   blocks(): Pick<Situation, 'habits' | 'threads'>
+  saved(): string[]
   services(said: string): Promise<ServiceRow[] | null>
   git(): Promise<Situation['git'] | null>
   location(): Situation['location'] | null
