@@ -66,6 +66,21 @@ const delegate = (action: string, next: 'done' | 'continue' = 'done') => ({
 
 beforeAll(() => jarn.signIn())
 
+it('calls work that came to nothing done nowhere', async () => {
+  jarn.model.queue({
+    kind: 'worker',
+    text: "I couldn't compare the prices: the shop's server does not answer.\n[not done]",
+  })
+  const shown = await jarn.recordIsland()
+  await jarn.ask('In the background, compare the prices of kettles')
+  await soon(async () => (await latest())?.summary).toContain("couldn't compare")
+  expect((await latest()).status).toBe('failed')
+  await jarn.askUntil('Is the kettle task done?', "couldn't compare")
+  await openPage('History', 'kettles')
+  expect(await jarn.island()).not.toMatch(/\bdone\b(?!\?)/i)
+  expect(shown()).not.toContain('finished')
+})
+
 it('says that a fix waits, and puts it in and takes it out again when told to', async () => {
   const shop = await project('shop', {
     'package.json': JSON.stringify({ name: 'shop', scripts: { test: 'node test.js' } }),
@@ -106,20 +121,6 @@ it('leaves the answer up that the user reads while a task ends', async () => {
   await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(start)})`)
   await soon(shown).toContain('blog finished')
   expect(await jarn.island()).toContain(answer)
-})
-
-it('calls work that came to nothing done nowhere', async () => {
-  jarn.model.queue({
-    kind: 'worker',
-    text: "I couldn't compare the prices: the shop's server does not answer.\n[not done]",
-  })
-  const shown = await jarn.recordIsland()
-  await jarn.ask('In the background, compare the prices of kettles')
-  await soon(async () => (await latest())?.summary).toContain("couldn't compare")
-  await jarn.askUntil('Is the kettle task done?', "couldn't compare")
-  await openPage('History', 'kettles')
-  expect(await jarn.island()).not.toMatch(/\bdone\b(?!\?)/i)
-  expect(shown()).not.toContain('finished')
 })
 
 it('installs the dependencies of a project without a model', async () => {
