@@ -62,6 +62,15 @@ const KINDS: readonly [type: RegExp, words: RegExp][] = [
   [/\.(?:md|txt)$/i, anyWord('notes?|lists?|texts?|notizen?|listen?|notas?|listas?|not[ae]|list[ae]')],
   [/\.(?:zip|dmg|pkg|exe|msi|tar|gz|7z)$/i, anyWord('archives?|zips?|installers?|downloads?|archive?')],
 ]
+/** "Pasta 11 min, eggs 7" sets timers. */
+const TIMES = anyWord(
+  `timers?|countdowns?|alarms?|reminders?|wecker|erinnerung|minuteur|rappel|temporizador|recordatorio|promemoria|lembrete|
+  \\d+ ?(?:s|h|sec|sek|min|hour|hr|stunde|heure|hora|or[ae]|seg)\\p{L}*`,
+)
+/** "Extract the prices into a spreadsheet" */
+const INTO_FILE = anyWord(
+  '(?:into|as|to|in) (?:an?|one|new) (?:\\S+ ){0,2}(?:files?|spreadsheet|workbook|document|doc|presentation|csv|pdf)',
+)
 /** "Show me the shop" starts its server. */
 const SHOWS = anyWord(
   `open|show|preview|öffne|zeige?|ouvr\\p{L}*|montr\\p{L}*|abr[aei]\\p{L}*|mu[eé]str\\p{L}*|apri|mostr\\p{L}*`,
@@ -131,7 +140,11 @@ export function isOrderedAct(
   const isMeant = (place: ActPlace) => namesFolder(all, place.shown) || isOpen(place)
   switch (act.does) {
     case 'plan':
-      return orders('plan') || own.some((text) => WHEN.test(text) && ordersSomething(text))
+      return (
+        orders('plan') ||
+        own.some((text) => WHEN.test(text) && ordersSomething(text)) ||
+        (TIMES.test(all) && !orders('read'))
+      )
     case 'build':
       return (repairs() || orders('change') || SHOWS.test(all)) && isMeant(act.at)
     case 'command': {
@@ -149,7 +162,8 @@ export function isOrderedAct(
     }
     default: {
       const { does, at } = act
-      const isChange = orders('change') || (isOpen(at) && repairs())
+      const isChange =
+        orders('change') || (isOpen(at) && repairs()) || (does === 'create' && INTO_FILE.test(all))
       if (isInstructions(at) || (does === 'move' && isInstructions(act.to)))
         return isChange && NAMES_INSTRUCTIONS.test(all)
       // A translation of "letter.txt" becomes "letter-de.txt".

@@ -11,7 +11,9 @@ const ENGLISH: Verbs = {
   change: `add|put|write|copy|paste|insert|save|enter|type|note|move|log|fill|append|update|create|draft|delete|remove|erase|clear|
     clean|empty|trash|bin|discard|throw|get rid|tidy|sort|archive|rename|replace|overwrite|change|edit|fix|correct|make|set|turn|
     prepare|produce|export|convert|download|back up|restore|undo|reset|refactor|implement|improve|rewrite|merge|split|organi[sz]e|
-    take a (?:screen ?shot|picture|photo)|screenshot|store|generate|finish|continue|apply|import|format|build`,
+    take a (?:screen ?shot|picture|photo)|screenshot|store|generate|finish|continue|apply|import|format|build|
+    record|design|draw|develop|code|jot|complete|combine|compress|zip|unzip|rotate|crop|resize|sign|transcribe|commit|push|pull|
+    (?:need|want|would like) (?:an?|new) (?:\\S+ ){0,3}(?:file|doc|document|copy|spreadsheet|table|list|report|presentation|pdf|page|app|script)`,
   run: 'run|build|compile|start|launch|test|debug|install|execute|serve|fix|repair|finish|continue|investigate',
   plan: `remind|schedule|plan|set|wake|repeat|watch|monitor|follow up|notify|warn|ping|alert|don't let me|keep (?:an eye|checking|
     watching)`,
