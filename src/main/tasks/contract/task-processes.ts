@@ -9,6 +9,8 @@ export interface ProcessOptions {
   retain?: boolean
   /** The user allowed this command, so the policy is not asked. */
   approved?: boolean
+  /** The user was asked for this very command, so it may end by itself after the task. */
+  ordered?: boolean
   /** False when nobody types into it: its standard input is empty. */
   hasInput?: boolean
 }
@@ -26,7 +28,7 @@ export interface TaskProcesses {
   /** What the command policy must know of the open sessions. */
   sessions: TerminalSessions
   hasRetainedRunning(): boolean
-  /** The task has ended: stops every process that is not retained. */
+  /** The task has ended: stops every process that is not retained, and an ordered one only after a while. */
   finish(): Promise<void>
   /** Stops every process, also retained ones, and returns how many ran. */
   stopAll(): Promise<number>

@@ -118,6 +118,16 @@ test('stops retained servers only when it is told to, and wakes those that wait 
   await expect(processes.read('other')).rejects.toThrow('This process does not belong to this task.')
 })
 
+test('lets a command end that the user was asked for, also after its task', async () => {
+  const { processes } = setUp()
+  const { id } = await processes.start('bash', ['-c', 'sleep 0.3; echo published'], { ordered: true })
+  await processes.finish()
+  expect(await processes.read(id)).toMatchObject({
+    exitCode: 0,
+    output: expect.stringContaining('published'),
+  })
+})
+
 test('gives a command without input the end of a file, and says so to those that type', async () => {
   const { processes } = setUp()
   const { id } = await processes.start('bash', ['-c', 'cat; sleep 1000'], { hasInput: false })

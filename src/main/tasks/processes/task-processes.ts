@@ -4,6 +4,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { resolveCommandSpawn } from '../../desktop/toolchain/spawn/resolve-spawn.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
@@ -27,6 +28,8 @@ const INPUT_CHARS = 16_000
 /** For input that no policy checks, such as what the user pastes into an agent's terminal. */
 const PASTE_CHARS = 4_000_000
 const WAIT_MAX_MS = 120_000
+/** The time that is left to a publish or a deploy that the user has approved. */
+const ORDERED_MS = 10 * 60_000
 /** A listener compares and stores the whole task. */
 const OUTPUT_NOTICE_MS = 100
 const ENDED = 'This task has ended, so it starts no more processes.'
@@ -78,6 +81,7 @@ interface Row {
   remote?: string
   typedRemote?: string
   retained: boolean
+  ordered: boolean
   /** Resolves when the process has ended or was stopped. */
   ended: PromiseWithResolvers<void>
 }
@@ -159,7 +163,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       async start(
         command,
         args,
-        { pty = false, retain = false, approved = false, hasInput = true, env } = {},
+        { pty = false, retain = false, approved = false, ordered = false, hasInput = true, env } = {},
       ) {
         if (isClosed) throw new Error(ENDED)
         if (!approved) requireAllowed(command, args)
@@ -199,6 +203,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           typed: '',
           remote,
           retained: retain,
+          ordered,
           ended: Promise.withResolvers(),
         }
         rows.set(id, row)
@@ -284,7 +289,11 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       hasRetainedRunning: () =>
         [...rows.values()].some(({ retained, status }) => retained && status === 'running'),
       async finish() {
-        await stopRows([...rows.values()].filter(({ retained }) => !retained))
+        const own = [...rows.values()].filter(({ retained }) => !retained)
+        const ordered = own.filter((row) => row.ordered && row.status === 'running')
+        await stopRows(own.filter((row) => !ordered.includes(row)))
+        await settledWithin(Promise.all(ordered.map(({ ended }) => ended.promise)), ORDERED_MS, undefined)
+        await stopRows(ordered)
       },
       stopAll: () => stopRows([...rows.values()]),
 

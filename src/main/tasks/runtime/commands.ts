@@ -72,12 +72,16 @@ export function createTaskCommands(deps: CommandsDeps) {
     privateTexts.allow(decision.command)
   }
 
-  /** Rejects unless the command may run now. */
-  async function require(decision: CommandDecision | undefined, key: string): Promise<void> {
-    if (!decision) return
+  /** Rejects unless the command may run now. Resolves to whether the user was asked for it. */
+  async function require(decision: CommandDecision | undefined, key: string): Promise<boolean> {
+    if (!decision) return false
     if (decision.blocked) throw blockedCommandError(decision)
-    if (decision.verdict === 'allow') await holdPrivateText(decision, key)
-    else if (!approvals.allows(key, decision.grant)) throw new CommandPolicyHold(decision, key)
+    if (decision.verdict === 'allow') {
+      await holdPrivateText(decision, key)
+      return false
+    }
+    if (!approvals.allows(key, decision.grant)) throw new CommandPolicyHold(decision, key)
+    return true
   }
 
   const run: RunTaskCommand = async (command, args, { signal, approved }) => {
@@ -132,10 +136,12 @@ export function createTaskCommands(deps: CommandsDeps) {
     const { action, command = '', args = [], sessionId = '', text = '', waitMs } = call
     switch (action) {
       case 'start': {
-        await require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
+        const decision = policy.terminalCallDecision(call, context, processes.sessions)
+        const ordered = await require(decision, terminalCallKey(call))
         const { pty, retain } = call
         const session = await start(command, args, {
           approved: true,
+          ordered,
           pty: pty === true,
           retain: retain === true,
         })
