@@ -112,6 +112,13 @@ export const PAGE_KEYS = {
     of: 'own',
     stays: SETTING,
   },
+  unsavedSettings: {
+    at: 'jarn.unsavedSettings',
+    holds: 'settings that your account does not have yet',
+    deletes: [],
+    of: 'own',
+    stays: SETTING,
+  },
   memoryOn: { at: 'jarn.memory.enabled', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
   styleOn: { at: 'jarn.memory.style', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
   sessionsOn: { at: 'jarn.sessionsEnabled', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },

@@ -17,7 +17,7 @@ export function mountBackendSettings({ jarn, choices }: BackendSettingsDeps): ()
   let hydrated: UseCaseId | null = null
   let generation = 0
 
-  async function hydrate(mayUpload: boolean): Promise<void> {
+  async function hydrate(): Promise<void> {
     generation += 1
     const own = generation
     const [settings, voice, useCase] = await Promise.all([
@@ -33,7 +33,7 @@ export function mountBackendSettings({ jarn, choices }: BackendSettingsDeps): ()
     if (settings.useCase && settings.useCase !== useCase) {
       hydrated = settings.useCase
       await jarn.setUseCase(settings.useCase)
-    } else if (mayUpload && useCase && !settings.useCase) await choices.saveUserSettings({ useCase })
+    }
   }
 
   const release = releaseAll(
@@ -42,12 +42,11 @@ export function mountBackendSettings({ jarn, choices }: BackendSettingsDeps): ()
       hydrated = null
       if (useCase && !isEcho) withoutWaiting(() => choices.saveUserSettings({ useCase }))
     }),
-    // The local use case may be the previous account's, so it is not uploaded to the next one.
-    jarn.onAuthChanged(() => withoutWaiting(() => hydrate(false))),
+    jarn.onAuthChanged(() => withoutWaiting(hydrate)),
     () => {
       generation += 1
     },
   )
-  withoutWaiting(() => hydrate(true))
+  withoutWaiting(hydrate)
   return release
 }
