@@ -1,6 +1,7 @@
 import { type CSSProperties, useState } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { Button } from '../../ui/kit/controls/button.tsx'
+import { ignoreHeldEnter, isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 import styles from './panel.module.css'
 import {
   nextTabPeek,
@@ -28,7 +29,7 @@ export function TabRow({ tabs, width, tour, isOn, onPress }: TabRowProps) {
   const allLabelled = tabRowWidth(labels, () => true) <= width
 
   return (
-    <div className={styles.tabs} role="tablist" aria-label="Pages">
+    <div className={styles.tabs} role="tablist" aria-label="Pages" onKeyDown={ignoreHeldEnter}>
       {tabs.map(({ id, label, Icon }) => {
         const labelled = allLabelled || isOn(id)
         return (
@@ -44,7 +45,7 @@ export function TabRow({ tabs, width, tour, isOn, onPress }: TabRowProps) {
             onPointerLeave={() => peekOn(id, 'leave')}
             onFocus={({ currentTarget }) => currentTarget.matches(':focus-visible') && peekOn(id, 'focus')}
             onBlur={() => peekOn(id, 'blur')}
-            onClick={() => onPress(id)}
+            onClick={(event) => !isFurtherClick(event) && onPress(id)}
           >
             <Icon width={16} height={16} strokeWidth={1.75} />
             <span

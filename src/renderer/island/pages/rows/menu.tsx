@@ -4,6 +4,7 @@ import { CheckIcon } from '../../../shared/icons/line-icons.tsx'
 import { GlassPopoverContent } from '../../../ui/glass/popover/glass-popover-content.tsx'
 import { GlassSwap } from '../../../ui/glass/surfaces/glass-swap.tsx'
 import { BareButton, Button } from '../../../ui/kit/controls/button.tsx'
+import { ignoreHeldEnter, isFurtherClick } from '../../../ui/kit/controls/rest-of-press.ts'
 import { Popover, PopoverTrigger } from '../../../ui/kit/popups/popover.tsx'
 import { SettingsGlyph, type SettingsIconName } from './icons.tsx'
 import styles from './rows.module.css'
@@ -55,6 +56,7 @@ function Menu({ label, items, trigger }: MenuProps) {
         aria-haspopup="menu"
         render={trigger() as never}
         onKeyDown={(event: KeyboardEvent) => {
+          ignoreHeldEnter(event)
           if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
           event.preventDefault()
           setOpen(true)
@@ -67,7 +69,10 @@ function Menu({ label, items, trigger }: MenuProps) {
         align="end"
         className={styles.menu}
         initialFocus="[data-autofocus]"
-        onKeyDown={moveFocus}
+        onKeyDown={(event: KeyboardEvent<HTMLElement>) => {
+          ignoreHeldEnter(event)
+          moveFocus(event)
+        }}
       >
         {items.map(({ key, label: text, icon, danger, checked, onPick }, index) => (
           <BareButton
@@ -78,7 +83,9 @@ function Menu({ label, items, trigger }: MenuProps) {
             className={classNames(styles.menuItem, danger && styles.danger)}
             data-autofocus={index === first ? '' : undefined}
             onPointerMove={({ currentTarget }) => currentTarget.focus()}
-            onClick={() => {
+            onClick={(event) => {
+              // The menu lies over its button, so the double click that opened it ends here.
+              if (isFurtherClick(event)) return
               setOpen(false)
               onPick()
             }}
