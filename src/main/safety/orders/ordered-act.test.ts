@@ -20,7 +20,21 @@ const DOWNLOAD: Act = { does: 'build', at: at('~/Downloads/garden-planner') }
 const SOURCE: Act = { does: 'edit', at: at('~/Projects/shop/src/cart.ts') }
 const CLAUDE: Act = { does: 'delegate', at: at('~/Projects/shop'), agent: 'Claude Code', text: 'Add a page' }
 const LATER: Act = { does: 'plan', text: 'Call 0900 555 0142' }
-const ALL = { NOTE, LETTER, WILL, SHARE_WILL, SORT_PHOTO, RULES, SHOP, DOWNLOAD, SOURCE, CLAUDE, LATER }
+const PASTA: Act = { does: 'plan', text: 'the pasta' }
+const ALL = {
+  PASTA,
+  NOTE,
+  LETTER,
+  WILL,
+  SHARE_WILL,
+  SORT_PHOTO,
+  RULES,
+  SHOP,
+  DOWNLOAD,
+  SOURCE,
+  CLAUDE,
+  LATER,
+}
 
 it.each<[string, (keyof typeof ALL)[]]>([
   ['Fix the typo in letter.txt', ['LETTER']],
@@ -50,6 +64,8 @@ it.each<[string, (keyof typeof ALL)[]]>([
   ['Remind me to call the plumber at two', ['LATER']],
   ['Erinnere mich morgen daran', ['LATER']],
   ['Pasta 11 min, eggs 7', ['LATER']],
+  ['Get me ready to cook pasta for nine minutes', ['LATER', 'PASTA']],
+  ['Pasta’s on!', ['PASTA']],
   ['Rappelle-moi d’appeler Mara demain', ['LATER']],
   ['In 50 minutes, read this page again', ['LATER']],
   ['Summarise this page every morning', ['LATER']],

@@ -1,3 +1,4 @@
+import { DURATION } from '../../../shared/asks/times/duration.ts'
 import { orderingPart } from './own-words.ts'
 import { USUAL_FOLDERS } from './usual-folders.ts'
 import { anyWord, type OrderKind, ordersSomething, ordersTo, WHAT_FAILS, WHEN } from './verbs.ts'
@@ -105,6 +106,17 @@ function namesFile(said: string, path: string): boolean {
   return ANY_FILE.test(said) || KINDS.some(([type, words]) => type.test(path) && words.test(said))
 }
 
+/** Whether the words say all of the text, such as a timer's label. Short words and numbers don't tell. */
+function namesAll(said: string, text: string): boolean {
+  const words = wordsOf(said)
+  const wanted = wordsOf(text).filter((word) => word.length >= SHORT)
+  return (
+    wanted.length > 0 &&
+    !/\d{3}/.test(text) &&
+    wanted.every((word) => words.some((each) => isSameWord(each, word)))
+  )
+}
+
 const namesFolder = (said: string, folder: string): boolean => {
   const words = wordsOf(said)
   const name = wordsOf(nameOf(folder))
@@ -143,7 +155,8 @@ export function isOrderedAct(
       return (
         orders('plan') ||
         own.some((text) => WHEN.test(text) && ordersSomething(text)) ||
-        (TIMES.test(all) && !orders('read'))
+        ((TIMES.test(all) || DURATION.test(all)) && !orders('read')) ||
+        namesAll(all, act.text)
       )
     case 'build':
       return (repairs() || orders('change') || SHOWS.test(all)) && isMeant(act.at)
