@@ -95,7 +95,9 @@ export function installSurfaces(deps: SurfacesDeps) {
     synthInputHot: deps.synthInputHot,
     setupDisplay: setup.stageDisplay,
     setupWindowOnScreen: () => setup.getStageWindow()?.isVisible() ?? false,
-    onContent: ({ task = '', active = false }) => exitMarkers.noteIslandState(task, active),
+    // What the setup shows is no task of the user's.
+    onContent: ({ task = '', active = false }) =>
+      exitMarkers.noteIslandState(task, active && !setup.getStageWindow()),
   })
   const attachments = createAttachments(platform.filePicker, (attachedFiles) =>
     island.updateIsland({ attachedFiles }),

@@ -82,8 +82,10 @@ export function createSpeechVocabulary(sources: VocabularySources) {
     learnFrom(text: string, ask: SentAsk): VocabDraft | null {
       const correction = history.correctionIn(text, ask)
       if (!correction) return null
+      // What the user is asked about is kept only after a yes.
+      if ('source' in correction && history.claimVocabQuestion(correction)) return correction
       store.noteVoiceCorrection(correction)
-      return 'source' in correction && history.claimVocabQuestion(correction) ? correction : null
+      return null
     },
 
     /** Resolves to the memory once it is saved, or to null. */
@@ -102,6 +104,7 @@ export function createSpeechVocabulary(sources: VocabularySources) {
       })
       if (!stored) return null
       console.log(`[jarn-vocab] learned ${text} (${source})`)
+      store.noteVoiceCorrection(pair)
       store.noteLearnedVocabularyChanged()
       return stored
     },
