@@ -70,3 +70,18 @@ it('gives a page the microphone only when the Mac does, and says what is missing
   await soon(jarn.island).toMatch(/^DEV\s+Sign in to get started$/)
   expect(await listen()).toBe('hears')
 })
+
+it('leads the user to the Accessibility setting, once, when an act needs it', async () => {
+  await jarn.person.call('setPermission', { permission: 'automation', word: 'granted' })
+  await jarn.person.call('setPermission', { permission: 'screen', word: 'granted' })
+  await jarn.person.call('setPermission', { permission: 'accessibility', word: 'denied' })
+  await jarn.signIn()
+  await jarn.press('Chat', '#dock')
+  await jarn.ask('press Send in Chat')
+  await soon(() => jarn.onScreen('document.body.innerText')).toContain(
+    'Jarn needs Accessibility to click and type for you.',
+  )
+  await soon(settingsPage).toBe('Accessibility')
+  await jarn.untilEnded('press Send in Chat')
+  expect(jarn.log().split('ACCESSIBILITY not granted').length).toBeGreaterThan(1)
+})
