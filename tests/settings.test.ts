@@ -58,6 +58,9 @@ beforeAll(() => jarn.signIn())
 
 it('keeps the character, the voice and the theme, and gives the service the first two', async () => {
   await openSettings()
+  // This Mac has no sensor for knocks.
+  expect(await jarn.island()).toContain('Talk keys')
+  expect(await jarn.island()).not.toContain('Knock to talk')
   await tabTo('Jarn')
   await keys('right')
   await choose('Voice', 'c')
@@ -81,7 +84,7 @@ it('leaves screen sight paused, whatever else is saved in the settings', async (
   await openSettings()
   await tabTo('See your screen')
   await keys('space')
-  await soon(jarn.island).toContain('Paused. Jarn does not look at your screen.')
+  await soon(jarn.island).toContain('Paused. Jarn takes no pictures')
   await tabTo('Voice:', true)
   await choose('Voice', 'e')
   await soon(atService).toMatchObject({ body: { settings: { voice_style: 'energetic' } } })
@@ -147,6 +150,21 @@ it('saves nothing while memory is off, and finds nothing of it once it is erased
   await soon(jarn.island).toContain('I remember nothing about that.')
   await soon(() => filesWith('Wobbly')).toEqual([])
   expect(jarn.read('jobs.json')).toContain('Look up the weather')
+})
+
+it('keeps nothing of an ask, and tells the planner nothing of it, once the history is cleared', async () => {
+  await memory.ask('Recall the zebrawood desk')
+  await soon(() => filesWith('zebrawood').length).toBeGreaterThan(0)
+  await openPage('History', 'Clear history')
+  for (const button of ['Clear history', 'Delete all']) {
+    await tabTo(button)
+    await keys('enter')
+  }
+  await soon(() => filesWith('zebrawood')).toEqual([])
+  const before = jarn.model.requests().length
+  await memory.ask('Recall what I wanted to know before')
+  const sent = jarn.model.requests().slice(before)
+  expect(sent.map(({ text }) => text).join()).not.toContain('zebrawood')
 })
 
 it('sends a problem report with all but what the user unticks', async () => {
