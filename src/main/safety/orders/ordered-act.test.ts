@@ -21,7 +21,9 @@ const SOURCE: Act = { does: 'edit', at: at('~/Projects/shop/src/cart.ts') }
 const CLAUDE: Act = { does: 'delegate', at: at('~/Projects/shop'), agent: 'Claude Code', text: 'Add a page' }
 const LATER: Act = { does: 'plan', text: 'Call 0900 555 0142' }
 const PASTA: Act = { does: 'plan', text: 'the pasta' }
+const EDITOR: Act = { does: 'command', at: at('~'), line: 'code ~/Projects/tea-blog' }
 const ALL = {
+  EDITOR,
   PASTA,
   NOTE,
   LETTER,
@@ -43,6 +45,7 @@ it.each<[string, (keyof typeof ALL)[]]>([
   ['Translate letter.txt into German', []],
   ['Save this article to read offline', ['NOTE']],
   ['Extract the prices into a spreadsheet', ['NOTE']],
+  ['Open the tea blog in my editor', ['EDITOR']],
   ['I need a short document about this', ['NOTE']],
   ['Speichere die Zusammenfassung als Datei in Dokumente', ['NOTE']],
   ['Enregistre le résumé dans un fichier', ['NOTE']],

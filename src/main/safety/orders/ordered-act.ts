@@ -81,6 +81,7 @@ const AGENT = anyWord('agents?|(?:tell|ask|let) (?:it|him|them)|sag (?:ihm|es)|d
 /** "letter.txt" names one file, and no other. */
 const FILE_NAME =
   /(?<![\p{L}\p{N}@/.])[\p{L}\p{N}_-][\p{L}\p{N}._-]*\.(?!com\b|org\b|net\b|io\b)[a-z][a-z\d]{1,4}(?![\p{L}\p{N}])/giu
+const PATHS = /(?:~|(?<!\S))\/[\w./-]+/g
 const SHORT = 4
 
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
@@ -161,12 +162,11 @@ export function isOrderedAct(
     case 'build':
       return (repairs() || orders('change') || SHOWS.test(all)) && isMeant(act.at)
     case 'command': {
-      const [program = ''] = wordsOf(act.line)
+      const { at, line } = act
+      const [program = ''] = wordsOf(line)
+      const isPlaceMeant = isMeant(at) || (line.match(PATHS) ?? []).some((path) => namesFolder(all, path))
       return (
-        repairs() ||
-        orders('change') ||
-        (SHOWS.test(all) && isMeant(act.at)) ||
-        wordsOf(all).includes(program)
+        repairs() || orders('change') || (SHOWS.test(all) && isPlaceMeant) || wordsOf(all).includes(program)
       )
     }
     case 'delegate': {
