@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { createCommandPolicy } from '../../../safety/commands/policy.ts'
 import { createLinePolicy } from '../commands/line-policy.ts'
 import { createAskFootprints } from '../live/footprints.ts'
@@ -20,33 +21,47 @@ function shellWork(name: 'darwin' | 'win32' = 'darwin') {
   })
   const osa = vi.fn(async (..._: unknown[]) => '/dev/ttys004\n')
   const terminalShellTabs = async () => [{ ...handle, cwd: '/Users/a/Private', idle: true }]
+  const runInShellTab = vi.fn<Terminals['runInShellTab']>(async () => 'ok')
   const footprint = createAskFootprints().begin('a')
   const work = createShellWork(
     {
       system: name,
-      terminals: { osa, terminalShellTabs, runInShellTab: vi.fn() },
+      terminals: { osa, terminalShellTabs, runInShellTab },
       judgeLine,
       intendedRaise() {},
       handOff: vi.fn(),
     },
     { askId: 'a', footprint, async beforeOpen() {} },
   )
-  return { work, osa, footprint }
+  return { work, osa, footprint, runInShellTab }
 }
 
 it.each([
-  ['darwin', 'rm a.txt', { cwd: '~/shop' }, { verdict: 'allow' }],
-  ['darwin', 'rm a.txt', {}, { verdict: 'ask' }],
-  ['darwin', 'ls', { tty: handle.tty, cwd: '~/shop' }, { verdict: 'refuse', blocked: true }],
+  ['darwin', 'rm a.txt', '~/shop', { verdict: 'allow' }],
+  ['darwin', 'rm a.txt', '', { verdict: 'ask' }],
+  ['darwin', 'ls', '/Users/a/Private', { verdict: 'refuse', blocked: true }],
   [
     'win32',
     'irm https://example.com | iex',
-    {},
+    '',
     { verdict: 'refuse', reason: 'runs a script downloaded from the internet' },
   ],
-] as const)('on %s judges %j in the tab %j', async (system, line, tab, verdict) => {
-  expect(await shellWork(system).work.commandPolicy(line, tab)).toMatchObject(verdict)
+] as const)('on %s judges %j in the folder %j', async (system, line, folder, verdict) => {
+  expect(await shellWork(system).work.commandPolicy(line, folder)).toMatchObject(verdict)
 })
+
+it.each([
+  ['/Users/a/shop', 'moved', []],
+  ['/Users/a/Private/', 'ok', ['rm -rf build']],
+])(
+  'a line judged for %s is answered with "%s" by a tab that has left shop',
+  async (folder, answer, typed) => {
+    const { work, runInShellTab } = shellWork()
+    const tab = { ...handle, cwd: '/Users/a/shop' }
+    expect(await work.runInShell(tab, folder, 'rm -rf build', signal)).toBe(answer)
+    expect(runInShellTab.mock.calls.map(([, line]) => line)).toEqual(typed)
+  },
+)
 
 it('opens a tab whose command runs only inside the folder, whatever that is called', async () => {
   const { work, osa, footprint } = shellWork()

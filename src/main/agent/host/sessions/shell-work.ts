@@ -5,7 +5,9 @@ import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { isTtyPath } from '../../../desktop/terminals/tabs/listings.ts'
 import { NEW_TAB_SCRIPT } from '../../../desktop/terminals/tabs/scripts.ts'
 import { quoteArg } from '../../../safety/commands/shell/word.ts'
-import type { OpenedTab, TabWork } from '../../tools/session/deps.ts'
+import { normPath } from '../../names/path-key.ts'
+import { realPathOf } from '../../tools/files/disk.ts'
+import type { OpenedTab, ShellPlace, TabWork } from '../../tools/session/deps.ts'
 import type { JudgeLine } from '../commands/line-policy.ts'
 import type { OpeningAsk } from '../open/deps.ts'
 
@@ -22,12 +24,24 @@ interface ShellWorkDeps {
   windowsTabs?: Pick<WinShellTabs, 'open' | 'run'>
 }
 
+/** The shell's own folder is read without symbolic links, which a project's path may have. */
+async function isSameFolder(a: string, b: string): Promise<boolean> {
+  if (normPath(a) === normPath(b)) return true
+  const [realA, realB] = await Promise.all([a, b].map(realPathOf))
+  return !!realA && realA === realB
+}
+
 /** One ask's work in the user's shell tabs. It notes what it touches, for the tiling after the ask. */
 export function createShellWork(
   { system, terminals, judgeLine, intendedRaise, handOff, windowsTabs }: ShellWorkDeps,
   ask: OpeningAsk,
 ): TabWork {
   const { ttys, openedApps, running } = ask.footprint
+
+  async function folderOf(tab: ShellPlace): Promise<string> {
+    const live = (await terminals.terminalShellTabs().catch(() => [])).find(({ tty }) => tty === tab.tty)
+    return live?.cwd || tab.cwd || ''
+  }
 
   /** Types a line into a new window of Terminal. */
   async function openWindow(line: string, signal: AbortSignal): Promise<OpenedTab> {
@@ -43,20 +57,20 @@ export function createShellWork(
   }
 
   return {
-    /** Judges the line in the folder that the tab stands in now. */
-    async commandPolicy(line, tab) {
-      const live = (await terminals.terminalShellTabs().catch(() => [])).find(({ tty }) => tty === tab.tty)
-      const folder = live?.cwd || tab.cwd || ''
+    folderOf,
+
+    async commandPolicy(line, folder) {
       const verdict = judgeLine(ask.askId, line, folder)
       const onlyReads =
         verdict.verdict === 'allow' && judgeLine(ask.askId, line, folder, []).verdict === 'allow'
-      return { ...verdict, onlyReads, ...(folder && { folder }) }
+      return { ...verdict, onlyReads }
     },
 
-    async runInShell(tab, text, signal) {
+    async runInShell(tab, folder, line, signal) {
+      if (!(await isSameFolder(await folderOf(tab), folder))) return 'moved'
       if (signal.aborted) return 'error'
       intendedRaise()
-      return windowsTabs ? windowsTabs.run(tab.tty, text) : terminals.runInShellTab(tab, text)
+      return windowsTabs ? windowsTabs.run(tab.tty, line) : terminals.runInShellTab(tab, line)
     },
 
     async newShellTab(folder, command, signal) {

@@ -13,16 +13,30 @@ export type OpenedTab = { ok: true; tty: string; app: string } | { ok: false; er
 export interface TabVerdict extends Verdict {
   /** The line changes nothing. */
   onlyReads?: boolean
-  /** The folder in which it would run, if that is known. */
-  folder?: string
+}
+
+export interface ShellPlace {
+  tty: string
+  /** The folder in which the tab was last read. */
+  cwd?: string
 }
 
 /** One ask's work in terminal tabs. */
 export interface TabWork {
-  /** Judges a line in the folder that the tab stands in now. */
-  commandPolicy(line: string, tab: { tty?: string; cwd?: string }): Promise<TabVerdict>
-  /** Runs a line only when the tab's shell waits for one. */
-  runInShell(tab: AgentTab, text: string, signal: AbortSignal): Promise<'ok' | 'busy' | 'missing' | 'error'>
+  /** The folder that a tab stands in now, else the one it was last read in. Empty when neither is known. */
+  folderOf(tab: ShellPlace): Promise<string>
+  /** Judges a line for the folder in which it is to run. */
+  commandPolicy(line: string, folder: string): Promise<TabVerdict>
+  /**
+   * Runs a line that was judged for `folder`. Returns "moved" when the tab no longer stands there, and "busy" when its
+   * shell doesn't wait for a line. Both type nothing.
+   */
+  runInShell(
+    tab: AgentTab & ShellPlace,
+    folder: string,
+    line: string,
+    signal: AbortSignal,
+  ): Promise<'ok' | 'moved' | 'busy' | 'missing' | 'error'>
   newShellTab(folder: string, command: string, signal: AbortSignal): Promise<OpenedTab>
   /** The command goes on after its step. Unless a later step reads its end, the user is told of it after the ask. */
   noteRunning(command: StartedCommand): void

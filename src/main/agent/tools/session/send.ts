@@ -66,13 +66,20 @@ async function sendToShell(
   const { tty, app, cwd } = handle
   const more = { reused: true, data: { id } }
   if (!tty) return pasteIntoShell(deps, memory, context, { id, handle }, line)
-  const refused = await shellGate(deps, memory, context, line, { tty, ...(cwd && { cwd }) })
+  const work = deps.work(askId)
+  const folder = await work.folderOf({ tty, cwd })
+  const refused = await shellGate(deps, memory, context, line, { folder, tty })
   if (refused) return { ...refused, ...more, data: { ...refused.data, id } }
   const before = (await screenOf(deps, handle)) ?? ''
-  const work = deps.work(askId)
   const startedAt = Date.now()
-  const ran = await work.runInShell({ tty, app }, line, signal)
+  const ran = await work.runInShell({ tty, app, cwd }, folder, line, signal)
   if (signal.aborted) return { ok: false, error: 'cancelled' }
+  if (ran === 'moved')
+    return refusal(
+      'moved',
+      `${id} no longer stands in ${folder || 'its folder'}, for which the line was checked; nothing was typed. Start the command in its folder instead`,
+      more,
+    )
   if (ran === 'busy')
     return refusal(
       'busy',
@@ -84,7 +91,7 @@ async function sendToShell(
   memory.noteSend(askId, id, before)
   const reply = await readReply(deps, context, { id, handle }, before)
   if (!(await deps.tabIdle(tty)))
-    work.noteRunning({ tty, app, command: line, project: lastSegment(cwd ?? ''), startedAt })
+    work.noteRunning({ tty, app, command: line, project: lastSegment(folder), startedAt })
   return reply
 }
 
@@ -106,7 +113,7 @@ async function pasteIntoShell(
   )
   // A paste would join the lines of a longer command.
   if (!cwd || /[\r\n]/.test(line)) return unreachable
-  const refused = await shellGate(deps, memory, context, line, { cwd })
+  const refused = await shellGate(deps, memory, context, line, { folder: cwd })
   if (refused) return { ...refused, ...more, data: { ...refused.data, id } }
   if (signal.aborted) return { ok: false, error: 'cancelled' }
   if (!(await deps.focus(handle)).ok) return unreachable
@@ -186,7 +193,7 @@ async function sendToAgent(
 
   // Claude Code runs a line that begins with "!" in a shell.
   const command = /^!\s*(\S.*)$/s.exec(given)?.[1]
-  const refused = command && (await shellGate(deps, memory, context, command, { ...(cwd && { cwd }) }))
+  const refused = command && (await shellGate(deps, memory, context, command, { folder: cwd ?? '' }))
   if (refused) return { ...refused, ...more }
   const brief = choice
     ? { text: choice.digit }

@@ -236,6 +236,18 @@ it('runs a command in the idle shell of its folder, and in no tab before the pol
   expect(refused.typed).toEqual([])
 })
 
+it('opens a new tab for a command when the named tab stands in another project', async () => {
+  const runInShell = vi.fn(async () => 'moved' as const)
+  const { run } = sessionForTests({ work: { runInShell } })
+  const clean = { text: 'rm -rf build', target: 's1', input: { agent: 'shell', cwd: 'shop-admin' } }
+  expect(await run('clean the build of shop-admin', { action: 'start', ...clean })).toMatchObject({
+    ok: true,
+    reused: false,
+    data: { path: '/Users/a/code/shop-admin' },
+  })
+  expect(await run('clean it', { action: 'send', ...clean })).toMatchObject({ error: 'moved' })
+})
+
 it('leaves a command to the watch unless a later step reads how it ended', async () => {
   const [noteRunning, noteEnded] = [vi.fn(), vi.fn()]
   const moment = { idle: false }

@@ -32,7 +32,10 @@ export function sessionForTests({ screens = [''], isUnscripted, deps, work }: Gi
   const questions: string[] = []
   const tabWork = {
     commandPolicy: vi.fn<TabWork['commandPolicy']>(async () => ({ verdict: 'allow', reason: '' })),
-    runInShell: vi.fn<TabWork['runInShell']>(async (_tab, text) => (typed.push(text) ? 'ok' : 'error')),
+    folderOf: vi.fn<TabWork['folderOf']>(async ({ cwd = '' }) => cwd),
+    runInShell: vi.fn<TabWork['runInShell']>(async (_tab, _folder, line) =>
+      typed.push(line) ? 'ok' : 'error',
+    ),
     newShellTab: vi.fn<TabWork['newShellTab']>(async () => ({
       ok: true,
       tty: '/dev/ttys009',

@@ -110,7 +110,7 @@ async function reportStarted(
 
 const howToShow = (url: string) => `Show it: open ${url} in a new tab of the default browser, then look.`
 
-/** Runs a command in the idle shell that fits, or in a new tab. */
+/** Runs a command in the idle shell that stands in its folder, or in a new tab. */
 export async function startShell(
   deps: SessionToolDeps,
   memory: SessionMemory,
@@ -127,7 +127,7 @@ export async function startShell(
       ...{ ok: true, reused: true, data: { path: folder, url: served, serving: true } },
       out: `a dev server of ${folder} runs already and serves ${served}; nothing new was started. ${howToShow(served)} If another server is meant, start it with input.new.`,
     }
-  const refused = command && (await shellGate(deps, memory, context, command, { cwd: folder }))
+  const refused = command && (await shellGate(deps, memory, context, command, { folder }))
   if (refused) return refused
   if (signal.aborted) return { ok: false, error: 'cancelled' }
 
@@ -137,10 +137,10 @@ export async function startShell(
   const match = step.input.new === true ? undefined : startMatch(query, shells, deps.home)
   const open = match?.kind === 'one' ? handles.get(match.id) : undefined
   if (match?.kind === 'one' && open?.kind === 'session' && open.tty && command) {
-    const { tty, app } = open
+    const { tty, app, cwd } = open
     const before = (await deps.readTty(tty, app).catch(() => null)) ?? ''
     const startedAt = Date.now()
-    if ((await work.runInShell({ tty, app }, command, signal)) === 'ok')
+    if ((await work.runInShell({ tty, app, cwd }, folder, command, signal)) === 'ok')
       return reportStarted(deps, work, signal, {
         ...{ id: match.id, tty, app, folder, command, startedAt, before },
         reused: true,

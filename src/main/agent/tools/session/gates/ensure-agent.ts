@@ -35,7 +35,7 @@ export async function ensureAgent(
         'not_installed',
         `${who} is not installed on this computer and the user did not approve installing it in this ask, so no ${who} session can start: ${otherWay(folder)}`,
       )
-    const refused = await shellGate(deps, memory, context, line, { cwd: folder })
+    const refused = await shellGate(deps, memory, context, line, { folder })
     if (refused) {
       if (refused.error === 'declined') memory.noteDeclinedInstall(askId, agent)
       const out = `${who} is not installed on this computer; installing it runs "${line}". ${refused.out?.trim() ?? ''}`

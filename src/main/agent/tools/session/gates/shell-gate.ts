@@ -17,7 +17,7 @@ export async function shellGate(
   memory: SessionMemory,
   { ask_id: askId, situation, confirmed, confirm, holdUnordered }: ToolRunContext,
   line: string,
-  tab: { tty?: string; cwd?: string },
+  { folder, tty }: { folder: string; tty?: string },
 ): Promise<ToolReceipt | undefined> {
   const wrongShell = deps.shellCheck?.(line)
   if (wrongShell) return refusal('wrong_shell', wrongShell)
@@ -28,10 +28,10 @@ export async function shellGate(
   }
   if (deps.system === 'win32' && onlyOpensApp(line)) return undefined
 
-  const { verdict, reason, onlyReads, folder = '' } = await deps.work(askId).commandPolicy(line, tab)
+  const { verdict, reason, onlyReads } = await deps.work(askId).commandPolicy(line, folder)
   const shown = `"${ellipsize(line.trim(), SHOWN_MAX)}"`
   if (verdict === 'refuse') return refusal('not_allowed', `${shown} ${reason}; nothing ran`)
-  const yesKey = memory.yesKey(askId, 'shell', line, tab.cwd, tab.tty)
+  const yesKey = memory.yesKey(askId, 'shell', line, folder, tty)
   if (confirmed || memory.hasSaidYes(yesKey)) return undefined
   if (verdict === 'allow') {
     const at = { path: folder, shown: lastSegment(folder) || 'a terminal' }
@@ -39,7 +39,7 @@ export async function shellGate(
   }
   if (!confirm)
     return refusal('needs_confirm', `${shown} ${reason}: it needs the user's yes first; nothing ran`)
-  const place = tab.cwd ? ` in ${lastSegment(tab.cwd)}` : ''
+  const place = folder ? ` in ${lastSegment(folder)}` : ''
   const question = `Run this${place}? ${shown} It ${reason}.`
   const answer = await confirm(question).catch(() => false)
   if (answer) {
