@@ -615,6 +615,7 @@ export function installAreas(deps: AreasDeps) {
     voiceSlot,
     setup,
     redrawTray: (): void => menus.redrawTray(),
+    openNotch: (): void => menus.openNotch('ptt_tap'),
   })
   installLiveLine({
     ...base,

@@ -17,7 +17,7 @@ import { createEnableMicrophone } from './enable-microphone.ts'
 import type { LoginItem } from './login-item.ts'
 import { registerLoginItemOps } from './login-item-ops.ts'
 import { registerMicrophoneFailures } from './microphone-failures.ts'
-import { createOpenNotch } from './notch.ts'
+import { createOpenNotch, type NotchSource } from './notch.ts'
 import type { ShortcutQueryDeps } from './shortcut-query.ts'
 import { registerShortcutQuery } from './shortcut-query.ts'
 import { createTray } from './tray.ts'
@@ -60,8 +60,7 @@ function registerKeys({ platform, surfaces, ptt }: MenusDeps): void {
   })
 }
 
-/** Returns a function that redraws the tray's menu. */
-function openTray(deps: MenusDeps): () => void {
+function openTray(deps: MenusDeps) {
   const { platform, shutdown, loginItem, account, surfaces, permissions, setup } = deps
   const { serviceSettings } = deps.config
   const { triggers } = deps.ptt
@@ -103,22 +102,26 @@ function openTray(deps: MenusDeps): () => void {
     whenIslandShown: surfaces.whenIslandShown,
   })
   const openServiceSettings = serviceSettings ? () => platform.os.openPath(serviceSettings) : undefined
-  return createTray({ platform, menu, loginItem, openNotch, openServiceSettings })
+  const redraw = createTray({ platform, menu, loginItem, openNotch, openServiceSettings })
+  return { redraw, openNotch }
 }
 
 /** Jarn's global shortcuts, the tray and the character's menu. */
 export function installMenus(deps: MenusDeps) {
   const { platform, lifecycle, permissions } = deps
-  let redraw: (() => void) | undefined
+  let tray: ReturnType<typeof openTray> | undefined
 
   lifecycle.onStart('menus', () => {
     registerKeys(deps)
     registerMicrophoneFailures({ platform, permissions })
-    redraw = openTray(deps)
-    registerLoginItemOps({ messages: platform.messages, loginItem: deps.loginItem, redrawTray: redraw })
+    tray = openTray(deps)
+    registerLoginItemOps({ messages: platform.messages, loginItem: deps.loginItem, redrawTray: tray.redraw })
   })
   // The menu offers to sign in or out.
-  lifecycle.onAccountChange('menus', () => redraw?.())
+  lifecycle.onAccountChange('menus', () => tray?.redraw())
   lifecycle.onCleanUp('will-quit', 'shortcuts', platform.shortcuts.unregisterAll)
-  return { redrawTray: () => redraw?.() }
+  return {
+    redrawTray: () => tray?.redraw(),
+    openNotch: (source: NotchSource) => tray?.openNotch(source),
+  }
 }

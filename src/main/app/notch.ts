@@ -24,13 +24,16 @@ export interface NotchDeps {
   rememberFrontmostBeforeFocus(): Promise<unknown>
 }
 
-/** Returns the function that summons the island from the tray. */
+/** What asked for the island. */
+export type NotchSource = 'tray_notch' | 'ptt_tap'
+
+/** Returns the function that opens the island with the keyboard in its field. */
 export function createOpenNotch(deps: NotchDeps) {
   const { island, voice } = IPC_DOMAIN
   const getIsland = () => unlessDestroyed(deps.getIslandWindow())
 
-  return function openNotch(): void {
-    deps.track('app_summoned', { source: 'tray_notch' })
+  return function openNotch(source: NotchSource = 'tray_notch'): void {
+    deps.track('app_summoned', { source })
     if (deps.signedOutOwnsPress(deps.setupActive())) {
       deps.showNotchSignIn()
       return

@@ -45,6 +45,8 @@ export interface PushToTalkDeps {
     leaveNotchSeat(): void
   }
   redrawTray(): void
+  /** Opens the island with the keyboard in its field. */
+  openNotch(): void
 }
 
 /** Connects the key monitor, the hold and the pages. */
@@ -98,7 +100,8 @@ export function createPushToTalk(deps: PushToTalkDeps) {
       runSteps('a tap of the keys', () =>
         handleTap({
           ...{ settings, getFrontmostAppInfo, liveCharacter, notice: postIslandNotice },
-          toggleCharacter: surfaces.characterChoice.toggle,
+          island: surfaces,
+          openNotch: deps.openNotch,
         }),
       ),
     stopHelperMic,

@@ -6,27 +6,41 @@ const TAUGHT_KEY = 'tapToggleTaught'
 const KEYBOARD_PASSTHROUGH_APP_RE =
   /virtualbox|vmware|parallels|remote desktop|screen sharing|^(utm|mstsc|windows app)$/i
 
-interface TapDeps {
-  settings: KeyValueStore
+export interface TapDeps {
+  settings: Pick<KeyValueStore, 'get' | 'set'>
   getFrontmostAppInfo(): Promise<{ name: string }>
   liveCharacter(): AppWindow | null
-  toggleCharacter(window: AppWindow): void
+  island: {
+    /** A task has the screen, and may be typing there. */
+    isGuideActive(): boolean
+    isIslandIdleVisible(): boolean
+    hasKeyboard(): boolean
+    hideIsland(): void
+  }
+  /** Opens the island with the keyboard in its field. */
+  openNotch(): void
   notice(line: string): void
 }
 
-/** A quick tap of the keys shows or hides the character. The first tap of an install also explains that. */
-export async function handleTap({
-  settings,
-  getFrontmostAppInfo,
-  liveCharacter,
-  toggleCharacter,
-  notice,
-}: TapDeps): Promise<void> {
-  if (KEYBOARD_PASSTHROUGH_APP_RE.test((await getFrontmostAppInfo()).name)) return
-  const window = liveCharacter()
-  if (!window) return
-  toggleCharacter(window)
+/**
+ * A quick tap of the keys opens Jarn with the caret in its field, or hides it if it has the keyboard and is idle. The
+ * first tap of an install also explains that.
+ */
+export async function handleTap(deps: TapDeps): Promise<void> {
+  const { settings, island } = deps
+  if (KEYBOARD_PASSTHROUGH_APP_RE.test((await deps.getFrontmostAppInfo()).name)) return
+  // The keyboard must stay with the app in which the task types.
+  if (island.isGuideActive()) return
+  const character = deps.liveCharacter()
+  // The island also appears under a resting pointer. It then has no keyboard, and the tap is for typing.
+  if (island.isIslandIdleVisible() && island.hasKeyboard()) {
+    island.hideIsland()
+    character?.hide()
+  } else {
+    if (character && !character.isVisible()) character.showInactive()
+    deps.openNotch()
+  }
   if (settings.get(TAUGHT_KEY) === true) return
   settings.set(TAUGHT_KEY, true)
-  notice('Quick tap opens or hides Jarn. Hold the keys to talk.')
+  deps.notice('Quick tap opens or hides Jarn. Hold the keys to talk.')
 }
