@@ -66,7 +66,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
   const wipes = createListeners<[scope: string, wipedAt: number]>('[jarn-memory] a wipe')
   const deleteInPages = (deletion: PageDeletion) =>
     void emitToWindows(windows.all(), IPC_DOMAIN.memory, 'jarn:kept:deleted', deletion)
-  lifecycle.keep('log', { memory: eraseLog })
+  lifecycle.keep('log', { asks: eraseLog, memory: eraseLog })
   const memory = createMemoryRuntime({
     root: lifecycle.keep('memory'),
     signedInUserId: async () => (await auth.sessions.read())?.user.id,

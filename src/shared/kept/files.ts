@@ -44,7 +44,7 @@ export const KEPT_FILES = {
   log: {
     at: '',
     holds: "Jarn's log",
-    deletes: ['memory'],
+    deletes: ['asks', 'memory'],
     of: 'computer',
     stays: 'It tells why something failed.',
   },
