@@ -1,8 +1,8 @@
 import { win32 } from 'node:path'
 import { z } from 'zod'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
-import { publisherMatches } from './distinguished-name.ts'
 import { INSTALLER_FILE_NAME } from './feed-files.ts'
+import { publisherMatches } from './publisher-matches.ts'
 
 interface SignatureVerdict {
   /** Null when the installer is accepted. */
