@@ -27,6 +27,13 @@ export function isAsking(screen: string): boolean {
   return codingAgentAwaitingChoiceInText([menu]) || trustPromptCursor(menu) !== null
 }
 
+/** The question above the options that an agent shows. */
+export const questionOn = (screen: string): string =>
+  screen
+    .split('\n')
+    .map((line) => line.replace(/^[\s│┃]+|[\s│┃]+$/g, ''))
+    .findLast((line) => line.endsWith('?')) ?? 'Which option?'
+
 /** The two lines of the lowest frame that holds a prompt line. */
 function inputBox(lines: readonly string[]): { top: number; bottom: number } | undefined {
   let bottom = lines.findLastIndex((line) => RULE_LINE.test(line))

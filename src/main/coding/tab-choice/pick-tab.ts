@@ -25,11 +25,18 @@ export function tabFolderName({ cwd, title, app }: TermTabRow): string {
   return second && rest.length > 0 && nameKey(first) === nameKey(app) ? second : first
 }
 
-/** How well a tab fits a project's name, from 0 (not at all) to 3 (its folder has this name). */
-export function tabMatchScore({ cwd, title }: TermTabRow, name: string): number {
+/**
+ * How well a tab fits a project's name, from 0 (not at all) to 3 (its folder has this name). The name of a known project
+ * fits no tab whose name is only similar.
+ */
+export function tabMatchScore({ cwd, title }: TermTabRow, name: string, isKnown = false): number {
   const [wanted, folder] = [nameKey(name), nameKey(lastFolder(cwd))]
   if (wanted.length < 3) return 0
   if (folder === wanted) return 3
+  if (isKnown) {
+    if (cwd) return cwd.split(/[\\/]/).some((part) => nameKey(part) === wanted) ? 2 : 0
+    return title.split(/[\s/\\:]+/).some((word) => nameKey(word) === wanted) ? 1 : 0
+  }
   const isLong = Math.min(wanted.length, folder.length) >= 4
   if (isLong && (folder.includes(wanted) || wanted.includes(folder))) return 2
   return wanted.length >= 4 && nameKey(title).includes(wanted) ? 1 : 0
@@ -47,11 +54,11 @@ export function pickAgentTab(ask: string, rows: readonly TermTabRow[], known: re
   const name = projectInAsk(ask)
   if (!name) return { kind: 'none', reason: 'the ask names no project for the session' }
   if (rows.length === 0) return { kind: 'none', reason: 'no terminal tabs could be read' }
-  const scored = rows.map((row) => ({ row, score: tabMatchScore(row, name) }))
+  const isKnown = known.some((project) => nameKey(project) === nameKey(name))
+  const scored = rows.map((row) => ({ row, score: tabMatchScore(row, name, isKnown) }))
   const best = Math.max(...scored.map(({ score }) => score))
   if (best === 0) {
-    if (!known.some((project) => nameKey(project) === nameKey(name)))
-      return { kind: 'none', reason: `"${name}" is not a known project or an open tab folder` }
+    if (!isKnown) return { kind: 'none', reason: `"${name}" is not a known project or an open tab folder` }
     const agentsFirst = rows.toSorted((a, b) => Number(!!b.agent) - Number(!!a.agent))
     const candidates = [...new Set(agentsFirst.map(tabFolderName))].slice(0, CANDIDATES_MAX)
     const question = `I couldn't find a terminal tab for ${name}. Which one is it: ${listWords(candidates, 'or')}?`

@@ -27,8 +27,11 @@ it.each([
   ['/code/shop-app', 'shop', 2],
   ['/code/x', 'shop', 0],
   ['/code/ab', 'ab', 0],
-])('scores a tab in %s for %s', (cwd, name, score) => {
-  expect(tabMatchScore(tab(cwd), name)).toBe(score)
+  ['/code/shop', 'shop-admin', 0, true],
+  ['/code/shop-admin', 'shop', 0, true],
+  ['/code/shop/packages/web', 'shop', 2, true],
+])('scores a tab in %s for %s', (cwd, name, score, isKnown = false) => {
+  expect(tabMatchScore(tab(cwd), name, isKnown)).toBe(score)
 })
 
 it('prefers the agent that the user names, then any agent, and asks about a project without a tab', () => {

@@ -119,7 +119,7 @@ export const onlyGathers = (step: LoopStep): boolean =>
 function attemptedOf({ tool, action = '', text = '', input }: LoopStep): unknown[] {
   if (tool === 'computer') return [input.skill ?? '', input.params ?? '', input.do ?? '', text]
   if (tool === 'open') return [input.new === true, input.follow === true]
-  return [action, text, tool === 'session' ? (input.agent ?? '') : input]
+  return [action, text, tool === 'session' ? [input.agent ?? '', input.named ?? ''] : input]
 }
 
 /** Equal for two steps that would try the same thing on the same target. */

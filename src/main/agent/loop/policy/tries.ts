@@ -30,7 +30,7 @@ const SESSION_PENDING_RE = /\bstill (?:running|working|starting|building|install
 const GATE_OR_DECLINE =
   /^(?:gate[_-]|blocked|declined|user_declined|service_declined|held|no_answer|needs_confirm|not_asked|capture_off)/
 /** The ask was interrupted or waits for the user; the route itself did not fail. */
-const INTERRUPTIONS = ['cancelled', 'stopped', 'needs_user', 'asks_to_close']
+const INTERRUPTIONS = ['cancelled', 'stopped', 'needs_user', 'awaiting_choice', 'asks_to_close']
 const TARGET_ERRORS = [
   'not_found',
   'no_target',

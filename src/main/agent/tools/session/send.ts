@@ -2,12 +2,13 @@ import type { SessionRow } from '../../../../shared/loop/situation.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { agentName, type StartableAgent } from '../../../coding/agent-programs.ts'
-import { isAsking } from '../../../coding/session-work/agent-screen.ts'
+import { isAsking, questionOn } from '../../../coding/session-work/agent-screen.ts'
 import { menuChoice, namesOption } from '../../../desktop/terminals/menu-answer.ts'
 import { ttyHostOf } from '../../../desktop/terminals/tabs/tty-io.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { SessionHandle } from '../../names/handles.ts'
 import { lastSegment } from '../../names/path-key.ts'
+import { completedAsk } from '../../situation/completed-ask.ts'
 import type { SessionToolDeps } from './deps.ts'
 import { echoesAgent } from './echo.ts'
 import { briefGate } from './gates/brief-gate.ts'
@@ -16,6 +17,7 @@ import { shellGate } from './gates/shell-gate.ts'
 import type { SessionMemory } from './memory.ts'
 import { readReply } from './replies.ts'
 import { printed, screenOf } from './screen-text.ts'
+import { otherProject } from './targets/other-project.ts'
 import { sendTargetCheck } from './targets/send-target.ts'
 import { sessionsTalkedAbout } from './targets/talked-about.ts'
 
@@ -45,8 +47,17 @@ export async function sendToSession(
   const { id, agent, rows } = session
   const text = step.text?.trim()
   if (!text) return refusal('no_text', 'send needs the text to type')
-  const target = sendTargetCheck(id, trimmedText(step.input.named), rows, {
-    said: situation.ask.said,
+  const named = trimmedText(step.input.named)
+  const { said } = situation.ask
+  const other = session.row && (await otherProject(deps, session.row, said, named))
+  if (other)
+    return refusal(
+      'name_mismatch',
+      `the user means the project in ${other}, and ${id} works elsewhere; start a session in that folder, or ask; nothing sent`,
+      { reused: true, data: { id } },
+    )
+  const target = sendTargetCheck(id, named, rows, {
+    said: [completedAsk(situation)?.said, said].join(' ').trim(),
     talkedAbout: sessionsTalkedAbout(situation.thread, launchedAt, rows, deps.home),
   })
   if (!target.ok) return refusal(target.error, target.out, { reused: true, data: { id } })
@@ -179,7 +190,7 @@ async function sendToAgent(
     (menuChoice(screen, said, place)?.digit === choice.digit || namesOption(screen, said, choice.digit))
   if (choice ? !isOwnAnswer : echoesAgent(given, said, screen)) {
     const question = choice
-      ? `${who} asked, and this would be your answer: "${ellipsize(choice.label, SHOWN_MAX)}". Send it?`
+      ? `${who} asks: "${ellipsize(row?.asks || questionOn(screen), SHOWN_MAX)}" Answer "${ellipsize(choice.label, SHOWN_MAX)}"?`
       : `Send this to ${who}? "${ellipsize(given, SHOWN_MAX)}"`
     const answer = context.confirmed || (await confirm?.(question).catch(() => false))
     if (!answer)

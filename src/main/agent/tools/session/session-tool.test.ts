@@ -106,6 +106,43 @@ it('types nothing into another session than the user named when the ask could no
   expect(typed).toEqual([])
 })
 
+it.each([
+  ['tell the shop-admin session to add a gate', '', 'name_mismatch'],
+  ['tell shop-admin to add a gate', 'shop-admin', 'name_mismatch'],
+  ['tell the p2 session to add a gate', 'p2', undefined],
+  ['tell the pee two session to add a gate', '', undefined],
+])('after %j lets an agent in another project have the text or not', async (said, named, error) => {
+  const projectByName = async (name: string) => (name === 'shop-admin' ? '/Users/a/code/shop-admin' : null)
+  const { run, typed } = sessionForTests({
+    deps: { projectByName },
+    screens: [idle('● Done'), idle('● Added')],
+  })
+  const receipt = await run(said, { ...toAgent, text: 'add a gate', input: { named } })
+  expect([receipt.error, typed]).toEqual([error, error ? [] : ['add a gate']])
+})
+
+it('takes the session from the words of the ask that a reply completes', async () => {
+  const { run, typed } = sessionForTests({ screens: [idle('● Done'), idle('● Added')] })
+  const situation = bareSituation('b', { said: 'no, and update the changelog', via: 'typed' }, [], 'now')
+  const earlier = { at: 'then', steps: [], outputs: [], status: 'needs_user' }
+  const sessions = ['home', 'shop', 'blog'].map((project, index) => ({
+    id: `s${index + 1}`,
+    kind: index > 0 ? 'claude-code' : 'shell',
+    app: 'Terminal',
+    state: 'open',
+    project,
+  }))
+  await run('', { ...toAgent, text: 'update the changelog' }, undefined, {
+    situation: {
+      ...situation,
+      sessions,
+      ask: { ...situation.ask, follows: 'a' },
+      thread: [{ ...earlier, ask_id: 'a', said: 'the one in shop' }],
+    },
+  })
+  expect(typed).toEqual(['update the changelog'])
+})
+
 it('asks before an agent gets a destructive job, and forbids the refused act after a no', async () => {
   const start = { action: 'start', text: 'clean up', input: { agent: 'claude-code', cwd: 'shop' } }
   const asked = sessionForTests({ deps: held('command') })

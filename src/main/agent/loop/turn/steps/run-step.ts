@@ -30,7 +30,7 @@ import { holdUnordered } from './unordered-acts.ts'
 /** How long a tool may take to return its own receipt after the hard stop. */
 const STOP_GRACE_MS = 500
 /** The errors with which a tool refuses a step, as opposed to failing at it. */
-const REFUSALS = ['needs_user', NEEDS_CONFIRM, 'not_allowed', 'blocked', 'gate_denied']
+const REFUSALS = ['needs_user', NEEDS_CONFIRM, 'not_allowed', 'blocked', 'gate_denied', 'awaiting_choice']
 
 function resolveNow({ state, artifacts }: Ask, step: LoopStep): { step: LoopStep } | { missing: string } {
   const lookUp = (id: string) => state.outs.get(id) ?? artifacts.texts.get(id)

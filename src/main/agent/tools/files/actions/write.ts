@@ -9,6 +9,7 @@ import { withLineEndsOf } from '../../../../documents/text/line-ends.ts'
 import { type NewDocument, newDocument, replacementOf } from '../../../../documents/write-document.ts'
 import type { WriteMode } from '../../../../storage/user-files.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
+import { completedAsk } from '../../../situation/completed-ask.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
 import { unaskedRootFile } from '../paths/root-folders.ts'
@@ -82,11 +83,8 @@ export async function checkWrite(files: Workspace, step: LoopStep): Promise<void
   await refuseWorkbookChange(files, place, modeOf(step))
 }
 
-/** A reply to a question completes the ask that led to it. */
-function wordsOfAsk({ ask, thread = [] }: Situation): string {
-  const completed = thread.find(({ ask_id, status }) => ask_id === ask.follows && status === 'needs_user')
-  return [completed?.said, ask.said, ask.reading].join(' ')
-}
+const wordsOfAsk = (situation: Situation): string =>
+  [completedAsk(situation)?.said, situation.ask.said, situation.ask.reading].join(' ')
 
 async function create(
   files: Workspace,

@@ -57,7 +57,7 @@ export async function briefGate(
         { reused, ...(id && { data: { id } }) },
       ),
     }
-  const question = `This hands ${who} a job that ${why}. Let it do that? "${cutCharsSafe(text.trim(), CONFIRM_TEXT_MAX)}"`
+  const question = `This hands ${who} a job that ${why.replace(/\bthe user's\b/g, 'your')}. Let it do that? "${cutCharsSafe(text.trim(), CONFIRM_TEXT_MAX)}"`
   const answer = await confirm(question).catch(() => false)
   if (answer === null)
     return {

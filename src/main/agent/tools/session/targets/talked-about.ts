@@ -2,6 +2,7 @@ import type { SessionRow, ThreadEntry } from '../../../../../shared/loop/situati
 import { normFolder } from './start-match.ts'
 
 const SESSION_HANDLE = /^s\d+$/
+const USED = ['verified', 'unverified', 'blocked']
 
 /** The session that was started in a folder, by which the thread names a start. A long path ends in "…". */
 function startedIn(folder: string, rows: readonly SessionRow[], home: string): string[] {
@@ -30,7 +31,8 @@ export function sessionsTalkedAbout(
     .toReversed()
     .flatMap(({ steps }) => steps.toReversed())
     .filter(
-      ({ tool, state }) => tool === 'session' && (!state || state === 'verified' || state === 'unverified'),
+      // A blocked send has met a question of this session, or waits for the user's yes.
+      ({ tool, state }) => tool === 'session' && (!state || USED.includes(state)),
     )
     .flatMap(({ target }) => {
       if (!target) return []
