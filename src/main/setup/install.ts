@@ -86,7 +86,12 @@ export function installSetup(deps: SetupDeps) {
         .catch((error) => console.warn('[jarn-stage] gone handler failed:', error)),
   })
   stage.onClosed(dragCard.hideDragHelper)
-  stage.onClosed(rehearsal.destroySettingsMockup)
+  let helps = 0
+  stage.onClosed(() => {
+    // Help that still waits for System Settings comes too late.
+    helps++
+    rehearsal.destroySettingsMockup()
+  })
   const setTourDemo = createTourDemo({ getIslandWindow, character })
   stage.onClosed(() => setTourDemo(false))
 
@@ -158,7 +163,6 @@ export function installSetup(deps: SetupDeps) {
     stage.openStage('use-case')
   }
 
-  let helps = 0
   async function helpWithPermission(permission: 'mic' | 'screen' | 'ax' | null) {
     const mine = ++helps
     const sideOf = (frame: Frame | null) => settingsDisplaySide(frame, stage.onboardingDisplay().bounds)

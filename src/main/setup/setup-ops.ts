@@ -30,7 +30,7 @@ export interface SetupOpsDeps {
   endings: Endings
   character: SetupCharacter
   dragCard: DragCard
-  stage: Pick<Stage, 'whileOpen'>
+  stage: Pick<Stage, 'whileOpen' | 'isOpenPage'>
   contextChips(): Promise<StarterChip[]>
   replayTour(): void
   /** Helps with a permission's list in System Settings; null ends that. */
@@ -78,7 +78,11 @@ export function registerSetupOps(deps: SetupOpsDeps): void {
   ipc.handle(
     'jarn:setup:dragHelper',
     { ...fromStage, args: [z.enum(['mic', 'screen', 'ax']).nullable()] },
-    async (_event, permission) => ({ settingsSide: await deps.helpWithPermission(permission) }),
+    async (event, permission) => {
+      // A closed stage may only end the help.
+      if (permission !== null && !deps.stage.isOpenPage(event)) return { settingsSide: null }
+      return { settingsSide: await deps.helpWithPermission(permission) }
+    },
   )
   ipc.on('jarn:setup:dragApp', fromCard, dragCard.dragApp)
   ipc.on('jarn:setup:dragHelperClose', fromCard, dragCard.hideDragHelper)

@@ -10,7 +10,6 @@ import type { Progress } from './progress.ts'
 import type { Stage } from './windows/stage/stage-window.ts'
 
 const fromStage = { callers: ['stage'] } as const
-const ok = { ok: true }
 
 const scene = z.custom<SceneId>(isSceneId)
 const step = z.enum(SETUP_STEPS)
@@ -66,17 +65,22 @@ export function registerStageOps(deps: StageOpsDeps): void {
     fromStage,
     tell(() => progress.save('characterPicked', true)),
   )
-  ipc.handle('jarn:stage:relaunchForScreen', { ...fromStage, args: [step] }, (_event, next) => {
-    progress.save('step', next)
-    // The page gets its answer before the process ends.
-    setImmediate(deps.relaunch, 'screen recording was granted during setup')
-    return ok
-  })
+  ipc.handle(
+    'jarn:stage:relaunchForScreen',
+    { ...fromStage, args: [step] },
+    tell((next) => {
+      progress.save('step', next)
+      // The page gets its answer before the process ends.
+      setImmediate(deps.relaunch, 'screen recording was granted during setup')
+    }),
+  )
 
   ipc.handle(
     'jarn:stage:tour',
     { ...fromStage, args: [z.enum([TOUR_START, ...TOUR_TARGETS]).nullable()] },
-    async (_event, target) => {
+    async (event, target) => {
+      // A closed stage may only end its tour.
+      if (target !== null && !stage.isOpenPage(event)) return false
       if (target === TOUR_START) {
         deps.setTourDemo(true)
         return true

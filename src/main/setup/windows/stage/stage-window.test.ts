@@ -48,21 +48,23 @@ function setUp() {
   })
   const { progress } = createSetupState({ get: () => undefined, set: () => ({ ok: true }) })
   const notches: unknown[] = []
+  const tourStops: unknown[] = []
+  const relaunch = vi.fn()
   registerStageOps({
     messages: platform.messages,
     progress,
     stage,
     notch: { show: ({ mode }) => void notches.push(mode) },
-    relaunch() {},
+    relaunch,
     setTourDemo() {},
-    tourTo: async () => false,
+    tourTo: async (target) => tourStops.push(target) > 0,
   })
   function open() {
     stage.openStage()
     const opened = desktop.windows.at(-1)!
     return { ...opened, page: createJarnStage(opened.client) }
   }
-  return { desktop, dock, stage, open, onGone, notches }
+  return { desktop, dock, stage, open, onGone, notches, tourStops, relaunch }
 }
 
 test('covers the display with the notch, and becomes a window of the size of the card', async () => {
@@ -113,6 +115,19 @@ test('a stage that fades out neither comes back nor disturbs the next one', asyn
   expect(onGone).not.toHaveBeenCalled()
   second.window.destroy()
   expect(onGone).toHaveBeenCalledOnce()
+})
+
+test('a closed stage can end its tour, but can neither show a stop of it nor restart Jarn', async () => {
+  const { open, stage, tourStops, relaunch } = setUp()
+  const { page } = open()
+  expect(await page.tour('connections')).toBe(true)
+  stage.closeStage()
+  expect(await page.tour('history')).toBe(false)
+  await page.tour(null)
+  expect(await page.relaunchForScreen('perms')).toEqual({ ok: false })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(tourStops).toEqual(['connections', null])
+  expect(relaunch).not.toHaveBeenCalled()
 })
 
 test('the character leaves the notch at a press, or once the pointer clearly moves', async () => {

@@ -232,6 +232,8 @@ export function createStage(deps: StageDeps) {
     }
   }
 
+  const isOpenPage = ({ sender }: MessageEvent) => sender === current?.window.page
+
   return {
     openStage,
     closeStage,
@@ -242,13 +244,15 @@ export function createStage(deps: StageDeps) {
     /** Where the setup card is while the stage is an ordinary window. */
     cardBounds: () => (current?.windowed ? current.window.bounds() : null),
     /**
-     * Returns a handler for what the page of the open stage asks. A page that is fading out still runs its scene, which
+     * Whether the open stage sends the message. The page of a closed one still runs its scene while it fades out, which
      * must not disturb the first ask or the next stage.
      */
+    isOpenPage,
+    /** Returns a handler that does nothing for the page of a closed stage. */
     whileOpen:
       <Args extends unknown[]>(work: (...args: Args) => void) =>
-      ({ sender }: MessageEvent, ...args: Args): { ok: boolean } => {
-        const isOpen = sender === current?.window.page
+      (event: MessageEvent, ...args: Args): { ok: boolean } => {
+        const isOpen = isOpenPage(event)
         if (isOpen) work(...args)
         return { ok: isOpen }
       },
