@@ -40,10 +40,11 @@ const firstStepOf = (said: string) =>
     return entriesOf(entries, 'step').find(({ result }) => result.tool === 'computer')!.result
   })
 
+const BUTTONS = `[...document.querySelectorAll('button:not([inert] *)')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
+
 async function answerCard(yes: boolean) {
-  const choices = `[...document.querySelectorAll('button:not([inert] *)')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
   const choice = await soon.passes(async () => {
-    const name = (await jarn.run<string[]>('island.html', choices)).find((each) =>
+    const name = (await jarn.run<string[]>('island.html', BUTTONS)).find((each) =>
       each.startsWith(yes ? '1 ' : '2 '),
     )
     expect(name).toBeDefined()
@@ -109,14 +110,16 @@ it.each([
   ['the hands', 'read', true],
   ['keys', 'send', false],
   ['keys', 'read', true],
+  ['keys with NumpadEnter', 'change', false],
+  ['keys with meta+enter', 'change', false],
 ] as const)('asks before %s send in a step labelled "%s"; yes: %s', async (way, effect, yes) => {
   await show('Chat')
   const word = newWord()
   const said = `Send ${word} in Chat`
-  const keys = { do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: word }, { key: 'return' }] }
-  jarn.model.queue(
-    planOf({ target: 'Chat', text: said, effect, input: JSON.stringify(way === 'keys' ? keys : {}) }),
-  )
+  const key = way.split(' with ')[1] ?? 'return'
+  const keys = { do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: word }, { key }] }
+  const input = JSON.stringify(way.startsWith('keys') ? keys : {})
+  jarn.model.queue(planOf({ target: 'Chat', text: said, effect, input }))
   await jarn.ask(said)
   await soon(jarn.island).toMatch(new RegExp(`\\? "\\w*${word}\\w*"`))
   expect(await timesSent(word)).toBe(0)
