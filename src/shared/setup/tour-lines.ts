@@ -1,6 +1,6 @@
 /** What Jarn says at each control of the island. */
 export const TOUR_LINES = {
-  't-input': 'Type here, or hold {talk} and just ask.',
+  't-input': 'Click here to type, or hold {talk} and just ask.',
   't-live': 'Here you see what I am working on, and how your coding agents are doing.',
   't-skills': 'Teach me how you like things done.',
   't-roadmap': "Here I show what's planned for your project.",
