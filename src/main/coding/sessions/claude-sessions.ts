@@ -174,7 +174,7 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
   async function readFile(file: SeenFile) {
     const tail = await reader.parseTail(file.path)
     const projectPath =
-      tail && (tail.cwd || tail.start.cwd || (await decodeProjectDir(basename(join(file.path, '..')))))
+      tail && (tail.start.cwd || tail.cwd || (await decodeProjectDir(basename(join(file.path, '..')))))
     return tail && projectPath ? { tail, projectPath } : null
   }
 

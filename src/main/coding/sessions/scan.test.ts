@@ -122,6 +122,11 @@ it.each([
   },
 )
 
+it('calls a session by the project in which it began', async () => {
+  transcript('one', [prompt(1, 'Release it'), reply(2, 'Released.', { cwd: '/code/shop/packages/web' })])
+  expect(await scan()).toMatchObject([{ projectPath: '/code/shop', projectName: 'shop' }])
+})
+
 it('goes by the time of the last row when the process writes no status', async () => {
   transcript('thinks', [prompt(55, 'Release it')])
   transcript('waits', asked, 5 * MINUTE)

@@ -38,3 +38,25 @@ it('keeps all options of a question that a session asks', () => {
   const context = { handles: new Handles(), frontApp: '', windows: [], nowMs: 0 }
   expect(sessionRows([], [session], context)[0]!.asks).toBe(asks)
 })
+
+it.each([
+  ['one agent in a terminal that tells no tty', 1, 1, 1],
+  ['two tabs and two sessions of one folder', 2, 2, 4],
+])('lists %s as often as it is certain', (_name, tabCount, sessionCount, listed) => {
+  const cwd = '/Users/a/code/shop'
+  const tabs = Array.from({ length: tabCount }, (_, tab) => ({
+    ...{ app: 'Ghostty', pid: 7, window: 0, tab, title: 'shop', selected: false, cwd },
+    agent: 'claude-code' as const,
+  }))
+  const sessions = Array.from({ length: sessionCount }, (_, index) => ({
+    ...{
+      sessionId: `${index}`,
+      agent: 'claude-code',
+      state: 'working',
+      cwd: `${cwd}/`,
+      tty: `/dev/ttys00${index}`,
+    },
+  }))
+  const context = { handles: new Handles(), frontApp: '', windows: [], nowMs: 0 }
+  expect(sessionRows(tabs, sessions, context)).toHaveLength(listed)
+})

@@ -3,6 +3,7 @@ import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { detectCliAgentFromTitle, sniffModelFromScreenText } from '../../../desktop/terminals/cli-sniffing.ts'
 import type { Handles } from '../../names/handles.ts'
+import { normPath } from '../../names/path-key.ts'
 import { LIMITS } from '../limits.ts'
 import type { AgentSessionReading, TermTabRow } from '../readers.ts'
 import { type OwnedWindow, placeSessions } from './place-sessions.ts'
@@ -55,13 +56,35 @@ function sessionRow(
   }
 }
 
-/** One row for each terminal tab, joined by tty with the coding agent in it; then the agents that have no tab. */
+/**
+ * Finds the coding agent's session of each tab: by the tty, else by agent and folder where only one tab and one session
+ * of these are left. Some terminals tell no tty of a tab, and Windows none of a session.
+ */
+function sessionsInTabs(tabs: readonly TermTabRow[], sessions: readonly AgentSessionReading[]) {
+  const byTty = tabs.map((tab) => sessions.find(({ tty }) => tty && tty === tab.tty))
+  const leftTabs = tabs.filter((_, at) => !byTty[at])
+  const leftSessions = sessions.filter((session) => !byTty.includes(session))
+  const fits = (tab: TermTabRow, { agent, cwd = '', tty, app }: AgentSessionReading) =>
+    agent === tab.agent &&
+    !!cwd &&
+    normPath(cwd) === normPath(tab.cwd ?? '') &&
+    !(tty && tab.tty) &&
+    (!app || app === tab.app)
+  return tabs.map((tab, at) => {
+    const [session, ...others] = byTty[at] ? [] : leftSessions.filter((each) => fits(tab, each))
+    const isOnly =
+      session && others.length === 0 && leftTabs.filter((each) => fits(each, session)).length === 1
+    return byTty[at] ?? (isOnly ? session : undefined)
+  })
+}
+
+/** One row for each terminal tab, joined with the coding agent in it; then the agents that have no tab. */
 export function sessionRows(
   tabs: readonly TermTabRow[],
   sessions: readonly AgentSessionReading[],
   context: SessionContext,
 ): SessionRow[] {
-  const inTabs = tabs.map((tab) => sessions.find(({ tty }) => tty && tty === tab.tty))
+  const inTabs = sessionsInTabs(tabs, sessions)
   const rows = [
     ...tabs.map((tab, index) => sessionRow(tab, inTabs[index], context)),
     ...sessions

@@ -64,7 +64,7 @@ export async function searchClaudeHistory(
     files.map(async ({ path, mtimeMs }) => {
       const tail = await parseTail(path, false)
       if (!tail) return []
-      const folder = tail.cwd || tail.start.cwd || (await decodeProjectDir(basename(join(path, '..'))))
+      const folder = tail.start.cwd || tail.cwd || (await decodeProjectDir(basename(join(path, '..'))))
       const parts = [tail.lastAssistantText, ...tail.trail.map(({ line }) => line), tail.ask].filter(Boolean)
       const relevant = relevantHistorySummary(parts, terms)
       const score = (relevant?.score ?? 0) + scoreOf(folder, terms)
