@@ -18,7 +18,7 @@ const leave = () => withoutWaiting(() => window.jarnSetup.later())
 /** Return to the scene before, or put the setup off, as Escape does. */
 export function SceneControls() {
   const { platform, back } = useStage()
-  const { scene, useCase, fading, closing } = useStageNow()
+  const { scene, useCase, canHoldKeys, fading, closing } = useStageNow()
   // The setup card is an ordinary window, which Escape does not close.
   const canLeave = scene !== null && scene !== 'setup' && !fading && !closing
 
@@ -34,7 +34,7 @@ export function SceneControls() {
   if (!canLeave || WITHOUT_CONTROLS.includes(scene)) return null
   return (
     <Interactive className={styles.controls}>
-      {!WITHOUT_WAY_BACK.includes(prevSceneFor(scene, platform, useCase)) && (
+      {!WITHOUT_WAY_BACK.includes(prevSceneFor(scene, platform, useCase, canHoldKeys)) && (
         // The key drops the focus after each use, in which the Space of a talk shortcut would press the button again.
         <BareButton key={scene} className={styles.back} onClick={() => back()}>
           <ChevronLeft size={16} aria-hidden="true" />

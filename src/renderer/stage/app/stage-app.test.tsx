@@ -15,7 +15,7 @@ const PERMISSIONS = { mic: true, ax: true, input: true, screen: true }
 /** Opens the stage at a scene. Its lines are spoken, but take no time. With `stays`, its first line never ends. */
 async function openStage(
   savedScene: SceneId,
-  { signedIn = true, savedStep = '', screen = true, stays = false } = {},
+  { signedIn = true, savedStep = '', mic = true, screen = true, stays = false } = {},
 ) {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   simulateAudio({ ends: !stays })
@@ -30,7 +30,7 @@ async function openStage(
   main.answer(setup, 'jarn:setup:get', () => ({ active: false, stage: 0, stageName: 'intro' }))
   main.answer(auth, 'jarn:auth:session', () => (signedIn ? ({ email: 'ada@example.com' } as never) : null))
   main.answer(memory, 'jarn:userName', () => ({ name: 'Ada', userId: '1', source: 'typed' }))
-  main.answer(permissions, 'jarn:permissions:grants', () => ({ ...PERMISSIONS, screen }) as never)
+  main.answer(permissions, 'jarn:permissions:grants', () => ({ ...PERMISSIONS, mic, screen }) as never)
   window.jarn.edge.voiceClip = async () => ({
     ...{ ok: true, status: 200, contentType: 'audio/wav', data: new Uint8Array(1) },
     headers: { ttsModel: '', ttsVoice: '', ttsStyle: '', serverTiming: '' },
@@ -129,6 +129,15 @@ it('opens no settings for a permission that the user has skipped meanwhile', asy
   prompt.resolve({} as never)
   await new Promise(requestAnimationFrame)
   expect(main.calls(permissions, 'jarn:permissions:openPane')).toEqual([])
+})
+
+it('does not ask a user without a microphone to try the talk keys', async () => {
+  await openStage('setup', { savedStep: 'perms', mic: false })
+  const skip = () =>
+    [...document.querySelectorAll('button')].find((each) => each.textContent === 'Skip for now')
+  await soon(skip).toBeDefined()
+  skip()!.click()
+  await soon(scene).toBe('character')
 })
 
 it('opens the card at the sign-in when nobody is signed in', async () => {

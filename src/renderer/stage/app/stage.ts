@@ -20,6 +20,7 @@ import { createStageMicrophone } from '../push-to-talk/microphone/stage-micropho
 import { createStageVoice, type StageVoice } from '../push-to-talk/stage-voice.ts'
 import { createStageTranscriber } from '../push-to-talk/transcribe.ts'
 import { createUtterances } from '../push-to-talk/utterances.ts'
+import { canHoldKeys, readPerms } from '../scenes/setup-card/perms/permissions.ts'
 import { nextSceneFor, prevSceneFor, resolveFirstScene, scenesFor } from '../script/scene-order.ts'
 import type { Stage } from '../script/stage-context.ts'
 import { Speaker } from '../speech/speaker.ts'
@@ -96,7 +97,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
     dispatch: utterances.dispatchUtterance,
   })
 
-  const stepEvents = createStageStepTracker(() => scenesFor(platform, now().useCase))
+  const stepEvents = createStageStepTracker(() => scenesFor(platform, now().useCase, now().canHoldKeys))
 
   function enter(scene: SceneId, options?: { skipped: boolean }): void {
     store.set({ scene, leavingScene: false, pointer: null, cursorHidden: false, caption: NO_CAPTION })
@@ -109,8 +110,8 @@ export function createStage(page: Window, canvas: () => Element | null) {
   }
 
   function next(options?: { skipped: boolean }): void {
-    const { scene, useCase, leavingScene } = now()
-    const following = scene && nextSceneFor(scene, platform, useCase)
+    const { scene, useCase, canHoldKeys, leavingScene } = now()
+    const following = scene && nextSceneFor(scene, platform, useCase, canHoldKeys)
     if (!following || leavingScene) return
     if (scene !== 'use-case' || !isDemo(following)) {
       enter(following, options)
@@ -121,8 +122,8 @@ export function createStage(page: Window, canvas: () => Element | null) {
   }
 
   function back(): void {
-    const { scene, useCase, leavingScene } = now()
-    const earlier = scene && prevSceneFor(scene, platform, useCase)
+    const { scene, useCase, canHoldKeys, leavingScene } = now()
+    const earlier = scene && prevSceneFor(scene, platform, useCase, canHoldKeys)
     if (earlier && !leavingScene) enter(earlier)
   }
 
@@ -180,7 +181,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
   /** Reads what the first scene depends on. A read that fails leaves the default. */
   async function readStart(): Promise<void> {
     const read = <T>(call: () => Promise<T>) => settledWithin(call, READ_LIMIT_MS, undefined)
-    const [style, id, useCase, shortcut, origin, saved, setup] = await Promise.all([
+    const [style, id, useCase, shortcut, origin, saved, setup, perms] = await Promise.all([
       read(jarn.getVoice),
       read(jarn.getCharacter),
       read(jarn.getUseCase),
@@ -188,6 +189,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
       read(jarnStage.origin),
       read(jarnStage.savedScene),
       read(jarnSetup.get),
+      read(readPerms),
     ])
     const trigger = asPttTrigger(shortcut?.armedTrigger ?? shortcut?.trigger)
     store.set({
@@ -195,6 +197,7 @@ export function createStage(page: Window, canvas: () => Element | null) {
       ...(id && { character: id }),
       ...(isUseCaseId(useCase) && !now().useCase && { useCase }),
       ...(trigger && { trigger }),
+      ...(perms && { canHoldKeys: canHoldKeys(perms) }),
     })
     if (origin) setDisplay(origin)
     if (now().closing) return

@@ -29,6 +29,8 @@ export interface StageState {
   cursorHidden: boolean
   /** The user has just finished the setup card. */
   hasFinishedCard: boolean
+  /** The permissions for holding the keys to talk are there. */
+  canHoldKeys: boolean
   /** The user has held the keys to talk once. */
   hasUsedKeys: boolean
   /** The last demo or choice leaves the screen before the next scene begins. */
@@ -58,6 +60,7 @@ export function createStageStore(platform: 'darwin' | 'win32') {
     pointer: null,
     cursorHidden: false,
     hasFinishedCard: false,
+    canHoldKeys: true,
     hasUsedKeys: false,
     leavingScene: false,
     fading: false,

@@ -22,6 +22,11 @@ it.each([
   expect(prevSceneFor(scene, 'darwin', useCase)).toBe(prev)
 })
 
+it('leaves out the scene of the talk keys while they cannot work', () => {
+  expect(nextSceneFor('setup', 'darwin', null, false)).toBe('character')
+  expect(prevSceneFor('character', 'darwin', null, false)).toBe('setup')
+})
+
 it('begins with the scene that was asked for, or else where the user stopped', () => {
   expect(resolveFirstScene('#scene=keys', 'setup', 'darwin')).toBe('keys')
   expect(resolveFirstScene('#scene=gone', 'setup', 'darwin')).toBe('setup')

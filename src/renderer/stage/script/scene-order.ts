@@ -17,12 +17,16 @@ import {
 
 export type StagePlatform = keyof typeof ABSENT_SCENES
 
-/** The scenes that play, in order. */
-export function scenesFor(platform: StagePlatform, useCase?: UseCaseId | null): SceneId[] {
+/** The scenes that play, in order. A user who can't hold the keys to talk yet is not asked to try them. */
+export function scenesFor(
+  platform: StagePlatform,
+  useCase?: UseCaseId | null,
+  canHoldKeys = true,
+): SceneId[] {
   const scenes = isUseCaseId(useCase)
     ? [...FIRST_RUN_PREFIX, ...ICP_DEMO_SCENES[useCase], ...FIRST_RUN_SUFFIX]
     : FIRST_RUN_SCENES
-  return scenes.filter((scene) => !ABSENT_SCENES[platform].has(scene))
+  return scenes.filter((scene) => !ABSENT_SCENES[platform].has(scene) && (canHoldKeys || scene !== 'keys'))
 }
 
 /** After a scene that does not play for this user, the next one that does. */
@@ -30,9 +34,10 @@ export function nextSceneFor(
   scene: SceneId,
   platform: StagePlatform,
   useCase?: UseCaseId | null,
+  canHoldKeys = true,
 ): SceneId | null {
   if (scene === 'payoff') return null
-  const active = scenesFor(platform, useCase)
+  const active = scenesFor(platform, useCase, canHoldKeys)
   if (active.includes(scene)) return active[active.indexOf(scene) + 1] ?? null
   return SCENES.slice(SCENES.indexOf(scene) + 1).find((later) => active.includes(later)) ?? null
 }
@@ -42,8 +47,9 @@ export function prevSceneFor(
   scene: SceneId,
   platform: StagePlatform,
   useCase?: UseCaseId | null,
+  canHoldKeys = true,
 ): SceneId | null {
-  const active = scenesFor(platform, useCase)
+  const active = scenesFor(platform, useCase, canHoldKeys)
   if (active.includes(scene)) return active[active.indexOf(scene) - 1] ?? null
   return SCENES.slice(0, SCENES.indexOf(scene)).findLast((earlier) => active.includes(earlier)) ?? null
 }

@@ -9,14 +9,14 @@ import { useStage } from '../../script/stage-context.ts'
  */
 export function useShowMe(isPrompted: boolean, onShow: () => void) {
   const { store } = useStage()
-  const [{ scene, isEarly }] = useState(() => ({
-    scene: store.get().scene,
-    isEarly: !store.get().hasUsedKeys,
-  }))
+  const [{ scene, isEarly, after }] = useState(() => {
+    const { scene, hasUsedKeys, canHoldKeys } = store.get()
+    return { scene, isEarly: !hasUsedKeys, after: !canHoldKeys ? 0 : hasUsedKeys ? 9000 : 4000 }
+  })
   return {
     trackContinued: (via: 'voice' | 'button') => track('setup_demo_continued', { scene, via }),
     button: (isPrompted || isEarly) && (
-      <NudgeButton label="Show me" after={isEarly ? 4000 : 9000} strong={isEarly} onClick={onShow} />
+      <NudgeButton label="Show me" after={after} strong={isEarly} onClick={onShow} />
     ),
   }
 }

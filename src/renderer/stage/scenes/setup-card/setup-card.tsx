@@ -4,6 +4,7 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { useStage } from '../../script/stage-context.ts'
 import { CardFrame } from './card-frame.tsx'
 import { Name } from './name.tsx'
+import { canHoldKeys, readPerms } from './perms/permissions.ts'
 import { Perms } from './perms/perms.tsx'
 import { Privacy } from './privacy.tsx'
 import { SignIn } from './sign-in.tsx'
@@ -32,14 +33,15 @@ export function SetupCard() {
   const [step, go] = useSetupStep()
   useWindowed()
   const View = step && STEP_VIEWS[step]
-  const finish = (done: SetupStep) => {
+  const finish = async (done: SetupStep) => {
     const following = SETUP_STEPS[SETUP_STEPS.indexOf(done) + 1]
     if (following) {
       go(following)
       return
     }
-    store.set({ hasFinishedCard: true })
+    const perms = await readPerms()
+    store.set({ hasFinishedCard: true, ...(perms && { canHoldKeys: canHoldKeys(perms) }) })
     next()
   }
-  return <CardFrame>{View && <View key={step} onDone={() => finish(step)} />}</CardFrame>
+  return <CardFrame>{View && <View key={step} onDone={() => void finish(step)} />}</CardFrame>
 }

@@ -1,5 +1,6 @@
 import type { DisplaySide } from '../../../../../shared/ipc/setup.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
+import { IS_WIN } from '../../../../shared/platform-wording.ts'
 
 export const PERMS = ['mic', 'ax', 'input', 'screen'] as const
 export type Perm = (typeof PERMS)[number]
@@ -25,6 +26,9 @@ export async function readPerms(): Promise<PermState | null> {
     ...(isRefused && { micSettingsOnly: true }),
   }
 }
+
+/** On Windows, only the microphone needs a permission. */
+export const canHoldKeys = ({ mic, ax, input }: PermState): boolean => mic && (IS_WIN || (ax && input))
 
 /** Raises the system's prompt. Returns true when that alone granted the permission. */
 async function askSystem(id: Perm): Promise<boolean> {
