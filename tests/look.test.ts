@@ -146,7 +146,8 @@ it('neither reads nor pictures a sign-in page', async () => {
 
 it('blacks out a password field in the timeline, and deletes its files when it is switched off', async () => {
   const inPage = <T>(script: string) => jarn.run<T>('index.html', script)
-  const stored = () => filesUnder(join(jarn.userData, 'screen-timeline'), '.bin')
+  const stored = () =>
+    filesUnder(join(jarn.userData, 'accounts'), '.bin').filter((path) => path.includes('screen-timeline'))
   await browse('account', '/')
   await inPage('jarn.screenTimeline.configure({ enabled: true })')
   const skipped = () => jarn.log().split('nothing recorded').length
