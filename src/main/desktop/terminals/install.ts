@@ -64,6 +64,7 @@ export function installTerminals({
     frontAppName: async () => (await apps.getFrontmostAppInfo({ quiet: true })).name,
     tabGroups: createTabGroups(layout),
     workTerminals: async () => (await getActiveWorkContext()).terminals,
+    shellTabs: terminalShellTabs,
   })
   const ttyIo = createTtyIo(osa)
   const frontTerminalText = async (app: string) => (await accessibility.getTerminalText(app)).text

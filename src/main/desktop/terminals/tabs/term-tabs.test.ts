@@ -28,6 +28,7 @@ function readTabs(name: string, listing: string[][], groups: TabGroup[] = []) {
     frontAppName: async () => 'Notes',
     tabGroups: async () => groups,
     workTerminals: async () => [{ app: name, cwd: '/Users/a/shop/', command: 'codex' }],
+    shellTabs: async () => [{ tty: '/dev/ttys001', cwd: '/Users/a/shop' }],
   }).termTabsNow()
 }
 const bar = (...titles: string[]): TabGroup => ({
@@ -36,10 +37,10 @@ const bar = (...titles: string[]): TabGroup => ({
 })
 
 it("places Terminal's tabs in their bar, and takes an agent's folder from its process", async () => {
-  const group = bar('~/shop — -zsh', '~/blog — claude')
+  const group = bar('shop — -zsh', '~/blog — claude')
   const listing = [
     ['~/blog — claude — 80×24', '1', '/dev/ttys002', '-zsh,claude', '1', 'TRUE', '1'],
-    ['~/shop — -zsh — 80×24', '1', '/dev/ttys001', 'login,-zsh', '2', 'true', '1'],
+    ['shop — -zsh — 80×24', '1', '/dev/ttys001', 'login,-zsh', '2', 'true', '1'],
     ['no tty', '1', '', ''],
   ]
   expect(await readTabs('Terminal', listing, [group, group])).toMatchObject([

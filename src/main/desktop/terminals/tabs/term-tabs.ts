@@ -6,6 +6,7 @@ import { NO_TTY, type ProcessReaders } from '../processes.ts'
 import { agentCwdsByTty, agentOfProcesses, commandsOnTty } from '../tty-agents.ts'
 import { parseItermSessionList } from './listings.ts'
 import { ITERM_SESSIONS_SCRIPT, type Script, TERMINAL_TABS_SCRIPT } from './scripts.ts'
+import type { ShellTab } from './shell-tabs.ts'
 import { placeTabs, withTabBars } from './tab-bars.ts'
 import { cwdFromTabTitle } from './tab-layout.ts'
 import type { TabGroup, TermTabRow } from './tab-row.ts'
@@ -30,6 +31,7 @@ interface TermTabsDeps {
   frontAppName(): Promise<string>
   tabGroups(pid: number): Promise<TabGroup[]>
   workTerminals(): Promise<readonly WorkTerminal[]>
+  shellTabs(): Promise<readonly Pick<ShellTab, 'tty' | 'cwd'>[]>
 }
 
 /** The rows of a terminal that can't be scripted, from its titles alone. */
@@ -104,16 +106,22 @@ export function createTermTabs(deps: TermTabsDeps) {
       const apps = await terminalApps()
       if (!apps?.length) return apps && []
       const rows = placeTabs((await Promise.all(apps.map(rowsOf))).flat())
-      const folders = await agentCwdsByTty(
-        processes,
-        rows.flatMap(({ tty, agent }) => (agent && tty) || []),
-      )
+      const [folders, shells] = await Promise.all([
+        agentCwdsByTty(
+          processes,
+          rows.flatMap(({ tty, agent }) => (agent && tty) || []),
+        ),
+        rows.some(({ tty }) => tty) ? deps.shellTabs().catch(() => []) : [],
+      ])
       console.log(
         `[jarn-loop] term tabs ${rows.length}, by tty ${rows.filter(({ tty }) => tty).length}, in a tab bar ${rows.filter(({ bar }) => bar).length}`,
       )
       return rows.map((row) => {
         const cwd = folders.get(row.tty ?? '')
-        return cwd ? { ...row, cwd, cwdFromAgent: true } : row
+        if (cwd) return { ...row, cwd, cwdFromAgent: true }
+        // Terminal's titles hold no path unless the user's shell writes one there.
+        const shell = shells.find(({ tty }) => tty === row.tty)
+        return shell?.cwd ? { ...row, cwd: shell.cwd } : row
       })
     },
 
