@@ -170,7 +170,10 @@ it('pauses at the safety net, goes on once, and ends at the second', async () =>
   await soon(states).toBe('one paused, two paused')
   expect(await crew()).toMatchObject({ budgetUsd: 20, budgetAsk: { at: expect.any(String) } })
   expect(await control('resume')).toMatchObject({ ok: false })
-  await jarn.ask('keep going')
+  await jarn.ask('ten more dollars')
+  await soon(jarn.island).toContain('Should they keep going?')
+  expect((await crew()).budgetAsk).not.toHaveProperty('answered')
+  await jarn.ask('please keep going')
   await soon(async () => (await crew()).budgetAsk?.answered).toBe('continue')
   await soon(status).toBe('failed')
   expect(await crew()).toMatchObject({
