@@ -102,7 +102,7 @@ export function installLiveLists(deps: LiveListsDeps) {
     const island = surfaces.getIslandWindow()
     if (!island || island.isDestroyed() || !island.isVisible()) return
     const [servers, tools] = await Promise.all([startedServers(), runningTools()])
-    const now = JSON.stringify([servers, tools])
+    const now = JSON.stringify([island.id, servers, tools])
     if (now === sent || island.isDestroyed()) return
     emitDomainEvent(island, background, 'jarn:devServers', servers)
     emitDomainEvent(island, background, 'running-tools:update', tools)
