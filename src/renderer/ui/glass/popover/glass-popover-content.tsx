@@ -249,8 +249,6 @@ function Surface({ children, opening, matchWidth }: { children: ReactNode } & Gr
 
 interface GlassPopoverContentProps extends Omit<ComponentProps<typeof PopoverContent>, 'children'> {
   children?: ReactNode
-  /** Lays the panel over its trigger: centred, or with the edges in line. By default it stands beside it. */
-  over?: 'center' | 'edge'
   /** "menu" uncovers the items as the glass grows over them, "list" lets them appear one after the other. */
   opening?: Growth['opening']
   /** Makes the panel as wide as its trigger. */
@@ -259,7 +257,6 @@ interface GlassPopoverContentProps extends Omit<ComponentProps<typeof PopoverCon
 
 /** The panel of a `Popover`, made of glass that grows out of the trigger. */
 export const GlassPopoverContent = ({
-  over,
   opening = 'morph',
   matchWidth = false,
   className,
@@ -269,8 +266,6 @@ export const GlassPopoverContent = ({
   <PopoverContent
     data-glass-popup=""
     data-glass-skip=""
-    data-over={over}
-    sideOffset={over ? 0 : undefined}
     className={withClass(styles.panel, className)}
     {...props}
   >

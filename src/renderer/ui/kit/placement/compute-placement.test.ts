@@ -46,6 +46,30 @@ it.each([
     placed: { x: 300, y: 124, side: 'bottom' },
   },
   {
+    name: 'over its anchor, with the edges in line',
+    anchor: at(400, 300),
+    options: { over: 'edge' },
+    placed: { x: 350, y: 300, side: 'bottom', available: { height: 584 } },
+  },
+  {
+    name: 'over its anchor and upwards at the bottom edge',
+    anchor: at(400, 560),
+    options: { over: 'edge' },
+    placed: { x: 350, y: 480, side: 'top', available: { height: 584 } },
+  },
+  {
+    name: 'over the middle of its anchor',
+    anchor: at(400, 300),
+    options: { over: 'center' },
+    placed: { x: 350, y: 260 },
+  },
+  {
+    name: 'inside the bottom edge over an anchor that stands there',
+    anchor: at(400, 580),
+    options: { over: 'center' },
+    placed: { x: 350, y: 492, available: { height: 584 } },
+  },
+  {
     name: 'to the right, along the end',
     anchor: at(400, 200),
     options: { side: 'right', align: 'end', alignOffset: 5 },

@@ -13,6 +13,8 @@ export interface PlacementOptions {
   collisionPadding: number
   /** How close the arrow may come to the popup's corners. */
   arrowPadding: number
+  /** Lays the popup over its anchor, above or below it: centred, or with the edges in line. */
+  over?: 'center' | 'edge' | undefined
   rtl: boolean
 }
 
@@ -97,6 +99,33 @@ export function available(
   return { width: Math.max(0, room.width), height: Math.max(0, room.height) }
 }
 
+/** Where a popup stands that lies over its anchor. It may fill the whole height of the page. */
+function placeOver(
+  anchor: Box,
+  size: Size,
+  visible: Box,
+  options: PlacementOptions,
+  over: 'center' | 'edge',
+): Placement {
+  const padding = options.collisionPadding
+  const below = anchor.y
+  const above = anchor.y + anchor.height - size.height
+  const lowest = visible.y + visible.height - padding - size.height
+  const side = over === 'edge' && below > lowest && above >= visible.y + padding ? 'top' : 'bottom'
+  const y = over === 'center' ? (below + above) / 2 : side === 'top' ? above : below
+  const { x } = place(anchor, size, 'bottom', options)
+  const farthest = visible.x + visible.width - padding - size.width
+  return {
+    x: clamp(x, visible.x + padding, farthest),
+    y: clamp(y, visible.y + padding, lowest),
+    side,
+    available: {
+      width: Math.max(0, visible.width - 2 * padding),
+      height: Math.max(0, visible.height - 2 * padding),
+    },
+  }
+}
+
 /** Where a popup stands beside its anchor. It flips to the other side only when it fits better there. */
 export function computePlacement(
   anchor: Box,
@@ -104,6 +133,7 @@ export function computePlacement(
   visible: Box,
   options: PlacementOptions,
 ): Placement {
+  if (options.over) return placeOver(anchor, size, visible, options, options.over)
   const padding = options.collisionPadding
   const candidates = [options.side, OPPOSITE[options.side]].map((side) => {
     const point = place(anchor, size, side, options)

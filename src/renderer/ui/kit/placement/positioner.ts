@@ -182,9 +182,10 @@ export function position(
       if (value !== undefined) Object.assign(options, { [name]: value })
     const visible = visibleArea(win)
 
-    const { popup, side, room } = anchorable(anchor, el, visible)
-      ? placeBy(anchor, anchorBox, options, visible)
-      : placeAt(anchorBox, options, visible)
+    const { popup, side, room } =
+      !options.over && anchorable(anchor, el, visible)
+        ? placeBy(anchor, anchorBox, options, visible)
+        : placeAt(anchorBox, options, visible)
     const [originX, originY] = transformOrigin(anchorBox, popup, side, options)
     popupWriter.style('transform-origin', `${Math.round(originX)}px ${Math.round(originY)}px`)
     popupWriter.style('--anchor-width', `${anchorBox.width}px`)

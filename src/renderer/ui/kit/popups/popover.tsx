@@ -44,6 +44,7 @@ export function PopoverContent({
   alignOffset,
   collisionPadding,
   arrowPadding,
+  over,
   anchor,
   container,
   className,
@@ -51,7 +52,7 @@ export function PopoverContent({
 }: ContentProps) {
   const content = usePart(popoverPrimitive, 'content', {
     ...props,
-    placement: { side, align, sideOffset, alignOffset, collisionPadding, arrowPadding, anchor },
+    placement: { side, align, sideOffset, alignOffset, collisionPadding, arrowPadding, over, anchor },
     hasLabel: 'aria-label' in props,
     className: withClass(styles.popover, className),
   })

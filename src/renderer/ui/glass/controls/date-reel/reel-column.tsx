@@ -79,9 +79,13 @@ export function ReelColumn({
       el,
       'wheel',
       (event) => {
-        // The page scrolls on past a column that isn't in use.
-        if (!el.contains(document.activeElement)) return
         event.preventDefault()
+        // A drum that still rolls when its column loses the focus keeps its target.
+        if (!el.contains(document.activeElement)) {
+          const field = el.querySelector('input')!
+          field.dataset.pressed = ''
+          field.focus({ preventScroll: true })
+        }
         if (event.timeStamp - turnedAt > WHEEL_PAUSE_MS) rows = 0
         turnedAt = event.timeStamp
         rows += event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? event.deltaY / DATE_REEL.row : event.deltaY
