@@ -34,6 +34,7 @@ it('leads through the setup again, shows what Jarn can do, and ends at the notch
   await soon(wizard).toContain('You are all set')
 
   await jarn.press('See what Jarn can do', 'onboarding.html')
+  await jarn.press('Show me on my desktop', 'onboarding.html')
   // The card stands aside only until the video ends, which a slow machine could miss.
   await soon(jarn.log).toContain('welcome-video: sliding to the top-right corner')
   await soon(() => jarn.onScreen(`document.querySelector('[data-app=Terminal]')?.innerText`)).toContain(

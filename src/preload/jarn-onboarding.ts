@@ -26,7 +26,7 @@ export function createJarnOnboarding({ invokeOp, onDomainEvent }: IpcClient) {
       onDomainEvent(onboarding, 'onboarding:goToStep', callback),
     saveStep: (step: number) => invokeOp(onboarding, 'jarn:onboarding:step', step),
     /** The window hides until the video is over. */
-    playVideo: () => invokeOp(onboarding, 'jarn:onboarding:video'),
+    playVideo: (onDesktop: boolean) => invokeOp(onboarding, 'jarn:onboarding:video', onDesktop),
     flyToNotch: (request: ExitFlightRequest) => invokeOp(onboarding, 'jarn:onboarding:flyToNotch', request),
     liftForExit: () => invokeOp(onboarding, 'jarn:onboarding:liftForExit'),
     complete: () => invokeOp(onboarding, 'jarn:onboarding:complete'),

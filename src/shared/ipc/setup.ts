@@ -97,8 +97,11 @@ declare module './ipc.ts' {
     'jarn:onboarding:open': (step?: number) => void
     /** Keeps the step for the next start. */
     'jarn:onboarding:step': (step: number) => void
-    /** Plays the welcome video in place of the window, which comes back when it is over. */
-    'jarn:onboarding:video': () => void
+    /**
+     * Plays the welcome video in place of the window, which comes back when it is over. With `onDesktop`,
+     * Jarn does on the user's desktop what the video shows.
+     */
+    'jarn:onboarding:video': (onDesktop: boolean) => void
     /** `leg1Ms` is how long the character flies inside the onboarding window. */
     'jarn:onboarding:flyToNotch': (request: ExitFlightRequest) => { ok: true; leg1Ms: number } | { ok: false }
     /** Returns by how many pixels the window grew upward. */

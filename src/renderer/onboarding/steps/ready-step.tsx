@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import { type RefObject, useState } from 'react'
 import { PTT_TRIGGER_LABEL } from '../../../shared/voice/ptt-trigger.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { classNames } from '../../shared/class-names.ts'
@@ -16,6 +16,8 @@ interface ReadyStepProps {
 
 export function ReadyStep({ flight, heroRef }: ReadyStepProps) {
   const keys = PTT_TRIGGER_LABEL[useTrigger()]
+  const [isAsking, setIsAsking] = useState(false)
+  const play = (onDesktop: boolean) => withoutWaiting(() => window.jarnOnboarding.playVideo(onDesktop))
   return (
     <section className={styles.ready}>
       <div
@@ -30,13 +32,25 @@ export function ReadyStep({ flight, heroRef }: ReadyStepProps) {
           ? `Jarn lives at the top of your screen. Hold ${keys} any time to call it.`
           : 'Here is where Jarn lives.'}
       </p>
-      <Button
-        small
-        className={styles.video}
-        onClick={() => withoutWaiting(() => window.jarnOnboarding.playVideo())}
-      >
-        See what Jarn can do
-      </Button>
+      {isAsking ? (
+        <>
+          <p className={styles.video}>
+            During the video, Jarn opens a terminal, runs a command and opens a site in your browser.
+          </p>
+          <div className={styles.choices}>
+            <Button small onClick={() => play(false)}>
+              Only the video
+            </Button>
+            <Button small onClick={() => play(true)}>
+              Show me on my desktop
+            </Button>
+          </div>
+        </>
+      ) : (
+        <Button small className={styles.video} onClick={() => setIsAsking(true)}>
+          See what Jarn can do
+        </Button>
+      )}
     </section>
   )
 }

@@ -93,7 +93,7 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
     end(window, `renderer signalled done=${value}`)
   }
 
-  function create(src: string, at: { x: number; y: number }): void {
+  function create(src: string, at: { x: number; y: number }, onDesktop: boolean): void {
     const window = windows.create({
       title: 'Welcome to Jarn',
       ...at,
@@ -135,14 +135,17 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
       current = null
       settleWelcomeVideoDone('the window was closed')
     })
-    const cues = Object.entries(CUES).map(([cue, seconds]) => `${seconds}:${cue}`)
+    const cues = Object.entries(onDesktop ? CUES : {}).map(([cue, seconds]) => `${seconds}:${cue}`)
     const place = `src=${encodeURIComponent(src)}&cues=${encodeURIComponent(cues.join())}&hold=${HOLD_MS}`
     void load(`${ownPageAddress(platform, 'welcome')}#${place}`)
   }
 
   return {
-    /** Plays the video on the display of `anchor`, and calls `done` once when it is over. */
-    showWelcomeVideo(anchor: Rectangle, done: () => void): void {
+    /**
+     * Plays the video on the display of `anchor`, and calls `done` once when it is over. Without `onDesktop`, Jarn does
+     * nothing meanwhile.
+     */
+    showWelcomeVideo(anchor: Rectangle, onDesktop: boolean, done: () => void): void {
       onDone = done
       const address = welcomeVideoUrl()
       if (!address) {
@@ -157,7 +160,7 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
         return
       }
       demo.resetFounderDemo()
-      create(address, at)
+      create(address, at, onDesktop)
     },
 
     /** Moves the card out of the way of a beat. */

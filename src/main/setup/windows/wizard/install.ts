@@ -72,9 +72,9 @@ export function installWizard(deps: WizardInstallDeps) {
       wizard,
       openSetup: setup.openOnboardingWindow,
       saveStep: (step) => deps.state.progress.save('wizardStep', step),
-      playVideo() {
+      playVideo(onDesktop) {
         const place = wizard.stepAside()
-        if (place) video.showWelcomeVideo(place, () => wizard.openWizardWindow())
+        if (place) video.showWelcomeVideo(place, onDesktop, () => wizard.openWizardWindow())
       },
       completeOnboarding() {
         video.destroyWelcomeVideo()

@@ -17,7 +17,7 @@ interface WizardOpsDeps {
   /** Keeps the step for the next start. */
   saveStep(step: number): void
   /** Plays the welcome video in place of the window. */
-  playVideo(): void
+  playVideo(onDesktop: boolean): void
   completeOnboarding(): Promise<{ ok: true }>
   /** Points out the island's controls. */
   walkThrough(): void
@@ -36,7 +36,9 @@ export function registerWizardOps({ messages, wizard, ...deps }: WizardOpsDeps):
     wizard.handOffExitFlight(request),
   )
   ipc.handle('jarn:onboarding:liftForExit', own, wizard.liftOnboardingForExit)
-  ipc.handle('jarn:onboarding:video', own, deps.playVideo)
+  ipc.handle('jarn:onboarding:video', { ...own, args: [z.boolean()] }, (_event, onDesktop) =>
+    deps.playVideo(onDesktop),
+  )
   ipc.handle('jarn:onboarding:complete', own, () => deps.completeOnboarding())
   ipc.handle('jarn:onboarding:walkthrough', own, deps.walkThrough)
   ipc.handle('jarn:onboarding:close', own, wizard.close)
