@@ -90,6 +90,7 @@ export function installSurfaces(deps: SurfacesDeps) {
         onClick,
         onScroll: scrollListeners.emit,
       }),
+    fileDialogAt: platform.filePicker.lastOpenAt,
     isAppShuttingDown,
     isDebugRun,
     synthInputHot: deps.synthInputHot,

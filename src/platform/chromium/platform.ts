@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import build from '../../../package.json' with { type: 'json' }
 import type { ApplicationEvents } from '../application.ts'
+import { filePickerOf } from '../file-picker.ts'
 import type { Platform } from '../platform.ts'
 import { createApplication } from './application.ts'
 import { createClipboard } from './clipboard.ts'
@@ -80,7 +81,7 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
     images,
     clipboard: createClipboard(mac),
     dialogs: { showMessage: (box) => mac.call('showMessage', box) },
-    filePicker: { pickFiles: (request) => mac.call('pickFiles', request) },
+    filePicker: filePickerOf((request) => mac.call('pickFiles', request)),
     notifications: createNotifications(mac),
     menus: createMenus(mac),
     shortcuts: createShortcuts(mac),

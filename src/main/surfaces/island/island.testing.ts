@@ -16,7 +16,7 @@ export function islandForTests(displays?: Display[]) {
   vi.useFakeTimers({ now: new Date('2026-01-01T12:00:00Z') })
   const desktop = fakeDesktop(displays)
   const { platform } = desktop
-  const world = { synthInput: false, setupOnScreen: false, debug: false }
+  const world = { fileDialogAt: 0, synthInput: false, setupOnScreen: false, debug: false }
   const clickWatchers = new Set<(point: Point) => void>()
 
   function openWindow(name: PageName) {
@@ -54,6 +54,7 @@ export function islandForTests(displays?: Display[]) {
       pages.push(openIslandPage(onRendererGone))
       return pages.at(-1)!.window
     },
+    fileDialogAt: () => world.fileDialogAt,
     watchClicks(onClick) {
       clickWatchers.add(onClick)
       return () => clickWatchers.delete(onClick)

@@ -29,6 +29,7 @@ import { createVisibility } from './visibility.ts'
 
 export interface IslandDeps {
   platform: Pick<Platform, 'os' | 'power' | 'screen' | 'windows'>
+  fileDialogAt: StackingDeps['fileDialogAt']
   createWindow(onRendererGone: () => void): AppWindow
   watchClicks: StackingDeps['watchClicks']
   isAppShuttingDown(): boolean
@@ -137,6 +138,7 @@ export function createIsland(deps: IslandDeps) {
       menuBarShowsAt: (point) => menuBarShowsAt(model, point),
       selfFocusAt: keyboard.selfFocusAt,
       summonedAt: () => model.summonedAt,
+      fileDialogAt: deps.fileDialogAt,
       gaveUpKeyboard: keyboard.gaveUpKeyboard,
       background: visibility.backgroundIsland,
       watchClicks: deps.watchClicks,

@@ -24,6 +24,23 @@ it('retracts an answer after a click outside and keeps it for the next show', as
   expect(clickWatchers.size).toBe(0)
 })
 
+it('stays while the user chooses a file, and after the click that closes the dialog', async () => {
+  const { shown, click, world } = islandForTests()
+  const { bridge, window, blur } = await shown()
+  await wait(LONG_MS)
+  await bridge.nudgeFocus(true)
+  await wait(LONG_MS)
+  world.fileDialogAt = Date.now() + 1
+  blur()
+  click(outside)
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(true)
+
+  click(outside)
+  await wait(CLICK_CHECK_MS + LEAVE_MS)
+  expect(window.isVisible()).toBe(false)
+})
+
 it('retracts while the user goes on clicking quickly outside', async () => {
   const { shown, click } = islandForTests()
   const { window } = await shown()

@@ -7,7 +7,7 @@ const WATCH_DELAY_MS = 50
 export const CLICK_CHECK_MS = 80
 /** After a focus change of the island's own, the system may need this long to settle. */
 export const SELF_FOCUS_MS = 500
-/** The helper may report the click that summoned the island this much later than the summons itself. */
+/** The helper may report the click that summoned the island, or closed a dialog, this much later. */
 const SUMMONS_GRACE_MS = 300
 
 export interface StackingDeps {
@@ -18,6 +18,8 @@ export interface StackingDeps {
   menuBarShowsAt(point: Point): boolean
   selfFocusAt(): number
   summonedAt(): number
+  /** When the user was last in a file dialog of Jarn's. */
+  fileDialogAt(): number
   /** True when the island itself gave up the keyboard. */
   gaveUpKeyboard(): boolean
   background(): void
@@ -42,7 +44,7 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
 
   function check(afterClick: boolean, causedAt: number): void {
     // A click on the tray's menu is an outside click too.
-    if (causedAt < deps.summonedAt() + SUMMONS_GRACE_MS) return
+    if (causedAt < Math.max(deps.summonedAt(), deps.fileDialogAt()) + SUMMONS_GRACE_MS) return
     if (!eligible() || (!afterClick && window.isFocused()) || deps.otherJarnFocused()) return
     const settlesInMs = deps.selfFocusAt() + SELF_FOCUS_MS - Date.now()
     if (settlesInMs > 0) {
