@@ -11,7 +11,8 @@ it('copies no prompt that the page has cancelled', async () => {
   const reply = Promise.withResolvers<Awaited<ReturnType<CallAsUser>>>()
   const callAsUser = vi.fn<CallAsUser>(() => reply.promise)
   const writeText = vi.fn(async () => {})
-  registerLearningIpc({ messages, clipboard: { writeText } as unknown as Platform['clipboard'] }, callAsUser)
+  const clipboard = { writeText } as unknown as Platform['clipboard']
+  registerLearningIpc({ messages, clipboard }, callAsUser, () => true)
   const page = appLearningMembers(createIpcClient(connectPage('character').endpoint))
 
   const session = { subject: 'Codex in shop', history: 'The cart is ready.' }

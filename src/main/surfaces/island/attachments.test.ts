@@ -10,7 +10,7 @@ function picking(files: Record<string, string | Buffer | null>) {
   const folder = tempFolder()
   for (const [name, content] of Object.entries(files)) if (content) writeFileSync(join(folder, name), content)
   return createAttachments(
-    { pickFiles: async () => Object.keys(files).map((name) => join(folder, name)) },
+    { pickFiles: async () => Object.keys(files).map((name) => join(folder, name)), lastOpenAt: () => 0 },
     () => {},
   )
 }

@@ -26,7 +26,10 @@ function pointing({ captureMs = 0 } = {}) {
     drawing: [] as boolean[],
   }
   const hold = createPointingHold()
-  const attached = createAttachedContext(hold, createAttachments({ pickFiles: async () => [] }, vi.fn()))
+  const attached = createAttachedContext(
+    hold,
+    createAttachments({ pickFiles: async () => [], lastOpenAt: () => 0 }, vi.fn()),
+  )
   const composite = vi.fn(async (_frame: unknown, _points: readonly Point[], _style: StrokeStyle) => 'marked')
   const host = new PointingMarkHost({
     screen: { pointer: () => desk.pointer, displayNearest: () => DISPLAY },
