@@ -49,9 +49,9 @@ it('leaves the island to a tour that begins meanwhile', async () => {
 })
 
 it.each([
-  ['speaks', { listening: true }, ['Type']],
-  ['closes the island', null, ['Type']],
-  ['only looks at it', { level: 1 }, ['Type', 'Here']],
+  ['speaks', { listening: true }, [TOUR_LINES['t-input']]],
+  ['closes the island', null, [TOUR_LINES['t-input']]],
+  ['only looks at it', { level: 1 }, [TOUR_LINES['t-input'], TOUR_LINES['t-live']]],
 ])('ends the walkthrough when the user %s', async (_name, patch, expected) => {
   const updates = createListeners<[IslandState]>('update')
   const dismissals = createListeners<[]>('dismissal')
@@ -61,7 +61,7 @@ it.each([
     isWanted: () => said.length < 2,
     tourTo: async () => true,
     async speak(line) {
-      said.push(line.split(' ')[0]!)
+      said.push(line)
       if (patch) updates.emit(patch)
       else dismissals.emit()
     },
