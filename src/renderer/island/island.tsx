@@ -111,6 +111,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
     inUse: view.inUse,
     leaving: presence !== 'shown',
     realtimeLiveOrActive: inputs.realtimeActive || speaking,
+    hasFailed: mirror.taskReceipt?.ok === false,
   })
   const closeStrayReply = useEffectEvent(handlers.closeStrayReply)
   useEffect(() => {

@@ -5,6 +5,7 @@ import { outcomeOf } from '../outcomes/records.testing.ts'
 import { taskOutcomeOf } from './task-outcome.ts'
 
 const stepOf = (tool: string) => [stepResult({ id: 's1', tool })]
+const failedStep = (tool: string) => [{ ...stepResult({ id: 's1', tool }), state: 'failed' as const }]
 
 it.each<[Partial<LoopOutcome>, object]>([
   [
@@ -20,6 +21,11 @@ it.each<[Partial<LoopOutcome>, object]>([
     { outcome: 'gave_up', errorClass: 'signed-out' },
   ],
   [{ status: 'stopped' }, { outcome: 'aborted' }],
+  [
+    { status: 'done', done_basis: 'answer', steps: failedStep('computer') },
+    { outcome: 'gave_up', extra: { give_up_class: 'step_failed' } },
+  ],
+  [{ status: 'done', done_basis: 'answer', steps: failedStep('look') }, { outcome: 'done' }],
 ])('taskOutcomeOf(%j) is %j', (fields, expected) => {
   expect(taskOutcomeOf(outcomeOf(fields))).toMatchObject(expected)
 })

@@ -22,13 +22,19 @@ const PLANNER_ERROR_CLASS: ReadonlyMap<string, string> = new Map([
   ['unavailable', 'planner'],
 ])
 
+/** Whether the last act failed, so that the answer after it can only say so. */
+const answersFailure = ({ done_basis, steps }: LoopOutcome) =>
+  done_basis === 'answer' && steps.findLast(({ tool }) => isActingTool(tool))?.state === 'failed'
+
 export function taskOutcomeOf(result: LoopOutcome | undefined): TaskOutcome {
   if (!result) return { outcome: 'error', extra: { done_basis: 'none', loop_status: 'none' } }
   const { status, why, turns } = result
   const extra = { done_basis: result.done_basis, loop_status: status }
   switch (status) {
     case 'done':
-      return { outcome: 'done', extra }
+      return answersFailure(result)
+        ? { outcome: 'gave_up', extra: { ...extra, give_up_class: 'step_failed' }, errorClass: 'step' }
+        : { outcome: 'done', extra }
     case 'needs_user':
       return why === 'plan_ask' && !result.steps.some(({ tool }) => isActingTool(tool))
         ? { outcome: 'needs_input', extra: { ...extra, turns }, why }

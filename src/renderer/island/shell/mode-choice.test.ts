@@ -54,6 +54,7 @@ it.each<[Partial<StrayReplyInputs>, boolean]>([
   [{ composingReply: true }, false],
   [{ hasChips: true }, false],
   [{ answerText: 'Run `ls`.' }, false],
+  [{ hasFailed: true }, false],
 ])('decides whether a reply with %j closes by itself', (change, closes) => {
   expect(shouldAutoDismissStrayReply({ mode: 'answer', answerText: 'Noon.', ...card, ...change })).toBe(
     closes,

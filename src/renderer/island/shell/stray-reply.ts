@@ -21,6 +21,8 @@ export interface StrayReplyInputs extends IslandModeInputs {
   hasChips?: boolean
   hasCopyTargets?: boolean
   copied?: boolean
+  /** It says that the ask did not work. */
+  hasFailed?: boolean
 }
 
 const hasCopyableAnswerMarkup = (text: string) => /`[^`]+`/.test(text)
@@ -44,6 +46,7 @@ const KEEP_OPEN = [
   'hasChips',
   'hasCopyTargets',
   'copied',
+  'hasFailed',
 ] as const
 
 /** Whether the reply on screen closes by itself: nobody engages with it and it has nothing to act on. */

@@ -106,10 +106,11 @@ export class LoopEnding {
   #leaveReceipt(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string): void {
     const { task, island } = this.#deps
     if (outcome?.question || !outcome?.steps.some(({ tool }) => isActingTool(tool))) return
-    const ok = outcome.status === 'done'
+    const ok = taskOutcomeOf(outcome).outcome === 'done'
     // The steps behind an answer may only have read something.
     if (ok && (ask.answer || answer) && !outcome.reports?.length) return
-    const text = ok ? doOutcomeReceipt(outcome, '', task.shownAsk) : unfinishedLine(outcome)
+    const failure = outcome.status === 'done' ? answer : unfinishedLine(outcome)
+    const text = ok ? doOutcomeReceipt(outcome, '', task.shownAsk) : failure
     if (text) island.islandUpdate({ taskReceipt: { askId: ask.askId, text, ok } })
   }
 
@@ -155,6 +156,7 @@ export class LoopEnding {
   #showResult(ask: LoopAsk, outcome: LoopOutcome, answer: string): void {
     const { task, offers, session, noteFor } = this.#deps
     const message = doOutcomeReceipt(outcome, answer, task.shownAsk)
+    const ok = taskOutcomeOf(outcome).outcome === 'done'
     if (ask.answer || answer) {
       // A card may consist of its extras alone, and then needs no receipt as its text.
       const shown = answer.trim() ? message : ''
@@ -167,7 +169,7 @@ export class LoopEnding {
         ...{ answer: text, route: task.routeOf(), demoAsk, server },
         tools: outcome.steps.map(({ tool }) => tool),
       })
-      this.#show(ask, text, true, demoAsk ? offers.offerDemo(demoAsk) : nextStep, undefined, {
+      this.#show(ask, text, ok, demoAsk ? offers.offerDemo(demoAsk) : nextStep, undefined, {
         answerDemoAsk: demoAsk,
         ctoNote: noteFor({ ask: task.userAsk, answer: text, view: { ctoNote: advice }, declinedLast }),
       })
