@@ -155,6 +155,7 @@ function playLive(main: Main): void {
   const timer = { id: 't', durationMs: 1_500_000, createdAt: now, dueAt: now + 1_458_500 }
   const timers: TimerSnapshot = {
     timers: [timer],
+    ended: [{ ...timer, id: 'ended', label: 'Pasta', dueAt: now - 60_000, tellingAt: now - 60_000 }],
     pomodoro: { active: true, phase: 'work', workMin: 25, breakMin: 5, timer },
   }
   main.answer(background, DAILY_IPC.timerState, () => timers)

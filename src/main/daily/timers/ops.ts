@@ -20,7 +20,11 @@ export function registerTimerOps(handle: Handle, timers: TimerStore): void {
   handle(TIMER_IPC.list, () => timers.live())
 
   handle(DAILY_IPC.timerQuick, (_event, id, label) => timers.setQuick(textOr(id, ''), textOr(label, '')))
-  handle(DAILY_IPC.timerState, () => ({ timers: timers.live(), pomodoro: pomodoro.pomodoroState() }))
+  handle(DAILY_IPC.timerState, () => ({
+    timers: timers.live(),
+    ended: timers.ended(),
+    pomodoro: pomodoro.pomodoroState(),
+  }))
   handle(DAILY_IPC.timerPomodoro, (_event, action, options) => {
     const { workMin, breakMin } = asObject(options) ?? {}
     if (action === 'start') return pomodoro.startPomodoro(workMin, breakMin)

@@ -55,10 +55,13 @@ export class Pomodoro {
     return this.pomodoroState()
   }
 
+  isPhase(timerId: string): boolean {
+    return timerId === this.#latest?.timerId
+  }
+
   /** A focus phase that ended while the machine slept gets no break. */
   timerFired(id: string, reason: FireReason): void {
-    if (id === this.#latest?.timerId && this.#latest.phase === 'work' && reason === 'on-time')
-      this.#begin('break')
+    if (this.isPhase(id) && this.#latest?.phase === 'work' && reason === 'on-time') this.#begin('break')
   }
 
   #begin(phase: Phase): PomodoroView {

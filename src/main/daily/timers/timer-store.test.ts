@@ -191,3 +191,16 @@ describe('the pomodoro', () => {
     expect(store.live().map(({ label }) => label)).toEqual(labels)
   })
 })
+
+it('lists a timer that has ended until the user closes it, also after a restart, but no phase of a pomodoro', () => {
+  const { start } = setUp()
+  const store = start()
+  store.set({ durationMs: MINUTE, label: 'pasta' })
+  store.pomodoro.startPomodoro(1, 1)
+  vi.advanceTimersByTime(2 * MINUTE)
+  store.dispose()
+  const restarted = start()
+  expect(restarted.ended().map(({ label }) => label)).toEqual(['pasta'])
+  restarted.cancel({ id: restarted.ended()[0]!.id })
+  expect(restarted.ended()).toEqual([])
+})

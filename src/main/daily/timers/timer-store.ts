@@ -109,8 +109,21 @@ export class TimerStore {
     return liveTimers(this.#timers).map((timer) => this.#view(timer))
   }
 
+  /** The latest first. */
+  ended(): TimerEntry[] {
+    const isShown = (timer: TimerEntry) =>
+      timer.tellingAt && !timer.closedAt && !isOfOtherAccount(timer, this.#account)
+    return this.#timers.filter(isShown).sort((a, b) => endedAt(b) - endedAt(a))
+  }
+
+  /** A timer that has ended is only taken off the list of those. */
   cancel({ id, all }: TimerSelector = {}): TimerCancelResult {
     const live = liveTimers(this.#timers)
+    const ended = this.ended().find((timer) => timer.id === id)
+    if (ended) {
+      ended.closedAt = Date.now()
+      this.#save()
+    }
     const targets = id ? live.filter((timer) => timer.id === id) : live.slice(0, all ? live.length : 1)
     for (const timer of targets) {
       timer.canceledAt = Date.now()
@@ -163,6 +176,8 @@ export class TimerStore {
   #fire(timer: TimerEntry, reason: FireReason): void {
     if (!isLive(timer)) return
     timer.tellingAt = Date.now()
+    // The next phase tells that this one has ended.
+    if (this.pomodoro.isPhase(timer.id)) timer.closedAt = timer.tellingAt
     this.#disarm(timer.id)
     this.#save()
     void this.#tell(timer, reason)

@@ -17,8 +17,8 @@ import {
 } from '../chips/status-chips.tsx'
 import { TaskReceiptChip } from '../chips/task-receipt-chip.tsx'
 import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
-import { CountdownLine } from '../quick-tools/countdown-line.tsx'
 import { MeetingRows } from '../quick-tools/meeting-rows.tsx'
+import { TimerLines } from '../quick-tools/timer-lines.tsx'
 
 interface PanelChipsInputs {
   mirror: IslandState
@@ -58,7 +58,7 @@ export function usePanelChips({
   return (
     <>
       <MeetingRows />
-      <CountdownLine />
+      <TimerLines />
       {paused && <PausedChip {...paused} />}
       {taskReceipt && <TaskReceiptChip key={taskReceipt.askId} {...taskReceipt} />}
       {closedReply && !isReceipt && (

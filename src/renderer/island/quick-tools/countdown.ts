@@ -13,6 +13,8 @@ export interface ActiveCountdown {
 export const formatRemainingClock = (remainingMs: number): string =>
   formatClockSeconds(Math.ceil(remainingMs / 1000))
 
+export const timerLabel = ({ label }: TimerEntry): string => label?.trim() || 'Timer'
+
 export function pomodoroPhaseLabel({ active, phase, workMin, breakMin }: PomodoroView): string {
   if (active && phase === 'work') return 'Focus'
   if (active && phase === 'break') return 'Break'
@@ -21,7 +23,7 @@ export function pomodoroPhaseLabel({ active, phase, workMin, breakMin }: Pomodor
 
 /** The countdown to show: that of a running pomodoro, else that of the timer that is due first. */
 export function pickActiveCountdown(
-  { timers, pomodoro }: TimerSnapshot,
+  { timers, pomodoro }: Omit<TimerSnapshot, 'ended'>,
   now: number,
 ): ActiveCountdown | null {
   const runs = (timer: TimerEntry | null): timer is TimerEntry =>
@@ -30,5 +32,5 @@ export function pickActiveCountdown(
   if (pomodoro.active && pomodoro.phase !== 'idle' && runs(pomodoro.timer))
     return { kind: 'pomodoro', label: pomodoroPhaseLabel(pomodoro), ...remaining(pomodoro.timer) }
   const [first] = timers.filter(runs).sort((one, other) => one.dueAt - other.dueAt)
-  return first ? { kind: 'timer', label: first.label?.trim() || 'Timer', ...remaining(first) } : null
+  return first ? { kind: 'timer', label: timerLabel(first), ...remaining(first) } : null
 }

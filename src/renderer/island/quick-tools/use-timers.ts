@@ -8,6 +8,7 @@ import { useFetched } from '../pages/rows/use-fetched.ts'
 
 const NO_TIMERS: TimerSnapshot = {
   timers: [],
+  ended: [],
   pomodoro: {
     active: false,
     phase: 'idle',

@@ -14,6 +14,8 @@ export interface TimerEntry {
   tellingAt?: number
   firedAt?: number
   canceledAt?: number
+  /** When the user closed the row that says that the timer has ended. */
+  closedAt?: number
 }
 
 /** "asleep" and "closed" mean that the timer came due while the machine slept or Jarn was not running. */

@@ -23,5 +23,7 @@ export interface PomodoroView {
 export interface TimerSnapshot {
   /** The live timers, soonest first. */
   timers: TimerEntry[]
+  /** The timers that have ended and whose rows the user has not closed, the latest first. */
+  ended: TimerEntry[]
   pomodoro: PomodoroView
 }
