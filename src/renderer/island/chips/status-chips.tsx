@@ -42,8 +42,7 @@ export function LingeringLineChip({ endsAt }: { endsAt: number }) {
   const time = new Date(endsAt).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
   return (
     <div className={styles.paused}>
-      <StatusDot state="finished" />
-      <span>{`Voice chat stays open until ${time}`}</span>
+      <span>{`Jarn isn’t listening. The voice chat stays open until ${time}`}</span>
       <Button small onClick={() => void window.jarnIsland.endRealtime()}>
         Hang up
       </Button>

@@ -35,6 +35,17 @@ it('asks only the latest of two asks on one line, and shows its reply as the ans
   expect(page.requests()).toEqual([])
 })
 
+it('shows until when the line stays open only after the user has spoken on it', async () => {
+  const { page, line } = await askOnColdLine()
+  line.connect()
+  line.on.onLinger(5000)
+  expect(page.island().lingerEndsAt ?? null).toBeNull()
+  line.say('Why did the sheep cross the road?')
+  await line.hear('why')
+  line.on.onLinger(6000)
+  expect(page.island().lingerEndsAt).toBe(6000)
+})
+
 it.each<[string, (line: FakeLine, page: Page) => unknown]>([
   ['the connect stalls', (_, page) => page.wait(DIRECT_CHAT_CONNECT_MS)],
   ['the line does not take it', (line) => [line.session.answerTurn.mockReturnValue(null), line.connect()]],

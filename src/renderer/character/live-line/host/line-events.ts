@@ -20,12 +20,16 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
     stopSnowIfIdle: deps.stopSnowIfIdle,
   })
 
+  /** A line that has only answered typed asks stays open without the user's knowledge, as it heard nobody. */
+  let hasHeardUser = false
+
   function onUserTurn(turn: LineTurn): void {
     holds.noteWords()
     if (directChat.noteUserTurn()) {
       view.addTurn(turn)
       return
     }
+    hasHeardUser = true
     directChat.cancel()
     deps.noteActivity()
     heard.noteSpokenTurn(turn.text)
@@ -58,7 +62,7 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
     onSpokenLineLost: (line) => speech.respeakLostLine(line),
     onReadAlong: (readAlong) => view.send({ readAlong }),
     onVoiceTalking: (voiceTalking) => view.send({ voiceTalking }),
-    onLinger: (lingerEndsAt) => view.send({ lingerEndsAt }),
+    onLinger: (endsAt) => view.send({ lingerEndsAt: hasHeardUser ? endsAt : null }),
 
     onLevel(rms) {
       // The page shows a hold's level itself.
