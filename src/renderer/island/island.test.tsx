@@ -233,7 +233,7 @@ it('rechecks once at a time and leaves the permission card up with a message', a
 it.each([
   ['ok', 'Hold fn + control to talk'],
   ['starting', 'Getting push-to-talk ready…'],
-  ['not-trusted', 'Push-to-talk is off. Jarn needs Accessibility again'],
+  ['not-trusted', 'Push-to-talk is off. Jarn needs Accessibility'],
 ] as const)('explains the keys in the tooltip of the talk button when they are "%s"', async (reason, tip) => {
   const main = await showIsland({})
   main.emit(IPC_DOMAIN.ptt, 'ptt:health', { alive: reason === 'ok', reason })

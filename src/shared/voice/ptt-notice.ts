@@ -52,7 +52,8 @@ function describe({ reason, holder }: PttHealth): Omit<PttNotice, 'clickToTalk'>
     case 'not-trusted':
       return {
         title: 'Push-to-talk is off',
-        detail: 'Jarn needs Accessibility again. Turn Jarn on in Privacy & Security, Accessibility.',
+        detail:
+          'Jarn needs Accessibility to hear your shortcut. Turn Jarn on in Privacy & Security, Accessibility.',
         cta: 'accessibility',
         ctaLabel: 'Fix',
       }

@@ -58,7 +58,7 @@ export function pttTeachLine(health: PttHealth | null | undefined, keys: string)
     case 'secure-input':
       return `Push-to-talk paused. ${cleanHolderName(health.holder) || 'Another app'} is blocking shortcuts`
     case 'not-trusted':
-      return 'Push-to-talk is off. Jarn needs Accessibility again'
+      return 'Push-to-talk is off. Jarn needs Accessibility'
     case 'input-monitoring':
       return 'Push-to-talk is off. Jarn needs Input Monitoring'
     case 'helper-missing':
