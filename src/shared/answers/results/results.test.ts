@@ -53,6 +53,15 @@ test.each([
   expect(resolveTaskArtifact(raw!, 'Report', '/run')?.target).toBe(target)
 })
 
+test.each([
+  ['Added /api/checkout.', false],
+  ['Wrote /home/ada/notes/plan.', true],
+  ['Wrote /run/plan.md.', true],
+  ['Wrote ./docs/plan.', true],
+])('takes the path of %j for a file: %j', (line, isFile) => {
+  expect(taskResultInline(line, '/run').some(({ kind }) => kind === 'link')).toBe(isFile)
+})
+
 test('keeps a refused link and the punctuation after an address as text', () => {
   const parts = taskResultInline('[Bad](../x) 2 * 3 * 4, ``a`` https://a.example/b.')
   expect(parts.map(({ kind, text }) => `${kind}:${text}`)).toEqual([

@@ -15,6 +15,12 @@ const TASK_TOKEN = new RegExp(
   'gi',
 )
 
+/** The folders at the root of a disk in which a task may have left a file without an extension. */
+const DISK_ROOT = /^\/(?:Applications|etc|home|Library|mnt|opt|private|root|tmp|Users|usr|var|Volumes)\//
+
+/** Whether a path that stands in the text may name a file, and not a route of a site such as "/api/checkout". */
+const mayBeFile = (path: string) => !path.startsWith('/') || DISK_ROOT.test(path) || /\.\w+$/.test(path)
+
 export const taskTokens = (text: string) => [...text.matchAll(TASK_TOKEN)]
 
 function partsOfToken(groups: Record<string, string | undefined>, artifactRoot?: string): InlinePart[] {
@@ -26,7 +32,7 @@ function partsOfToken(groups: Record<string, string | undefined>, artifactRoot?:
     return [artifact ? { kind: 'link', text: artifact.title, artifact } : { kind: 'text', text: title }]
   }
   const text = trimEndChars(bare, '.,;!?')
-  const artifact = resolveTaskArtifact(text, text, artifactRoot)
+  const artifact = mayBeFile(text) ? resolveTaskArtifact(text, text, artifactRoot) : undefined
   return [
     artifact ? { kind: 'link', text, artifact } : { kind: 'text', text },
     { kind: 'text', text: bare.slice(text.length) },
