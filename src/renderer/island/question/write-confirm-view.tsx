@@ -61,9 +61,6 @@ export function WriteConfirmView({ card, onSize }: WriteConfirmViewProps) {
           ),
       )}
       <div className={styles.verdict}>
-        <Button disabled={sent !== undefined} aria-pressed={sent === 'no'} onClick={() => void send('no')}>
-          No
-        </Button>
         <Button
           tone="ink"
           disabled={sent !== undefined || editing}
@@ -71,6 +68,9 @@ export function WriteConfirmView({ card, onSize }: WriteConfirmViewProps) {
           onClick={() => void send('yes')}
         >
           Yes
+        </Button>
+        <Button disabled={sent !== undefined} aria-pressed={sent === 'no'} onClick={() => void send('no')}>
+          No
         </Button>
       </div>
       <p className={styles.hints}>

@@ -18,14 +18,15 @@ export function ActionRow({ actions, state }: ActionRowProps) {
       <p role="status" className={text.note} data-tone={armed ? 'warn' : undefined}>
         {armed ? primary?.confirm?.question : note}
       </p>
-      {secondary && (
-        <Button title={secondary.hint} onClick={() => runAction(secondary)}>
-          {secondary.label}
-        </Button>
-      )}
+      {/* The yes stands first, as in every card that asks. */}
       {primary && (
         <Button tone="ink" title={primary.hint} disabled={launched} onClick={() => runAction(primary)}>
           {copied ? 'Copied' : primary.label}
+        </Button>
+      )}
+      {secondary && (
+        <Button title={secondary.hint} onClick={() => runAction(secondary)}>
+          {secondary.label}
         </Button>
       )}
     </div>
