@@ -76,6 +76,8 @@ export function DashboardPagesInner({ page, signedIn, pages, onHistoryCleared }:
   const settings = useDashboardSettings(signedIn)
   const Page = pages[page]
   const isTour = useTourDemo()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the toasts of a page go with it
+  useEffect(() => () => void dashToaster.dismiss(), [page])
   return (
     <>
       <GlassToaster toaster={dashToaster} align="center" />
