@@ -25,10 +25,14 @@ export function PastedKey({ form, isBusy, disabled, connect }: PastedKeyProps) {
     setValues({})
     connect(values)
   }
-  const input = ({ id, label: fieldLabel, placeholder: example, secret, multiline }: KeyField) => (
+  const input = (
+    { id, label: fieldLabel, placeholder: example, secret, multiline }: KeyField,
+    index: number,
+  ) => (
     <Field key={id}>
       <FieldLabel>{fieldLabel}</FieldLabel>
       <Input
+        data-autofocus={index === 0 ? '' : undefined}
         type={secret ? 'password' : 'text'}
         autoComplete="off"
         spellCheck={false}

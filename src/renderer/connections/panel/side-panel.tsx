@@ -53,9 +53,11 @@ export function PanelPage({ title, mark, subtitle, children }: PanelPageProps) {
 }
 
 /** A sentence about a failure. Screen readers say it at once. */
+const scrollIntoView = (el: HTMLElement | null) => el?.scrollIntoView({ block: 'nearest' })
+
 export const Fault = ({ children }: { children: ReactNode }) =>
   children ? (
-    <p role="alert" className={styles.fault}>
+    <p ref={scrollIntoView} role="alert" className={styles.fault}>
       {children}
     </p>
   ) : null

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { PhoneCompanionStatus } from '../../../../../shared/ipc/phone.ts'
 import { BareButton, Button } from '../../../../ui/kit/controls/button.tsx'
 import { useCopy } from '../../../controls/copy.ts'
@@ -6,6 +6,8 @@ import { SwitchRow } from '../../rows/switch-row.tsx'
 import { useFetched } from '../../rows/use-fetched.ts'
 import styles from './phone-row.module.css'
 import { codeMinutesLeft, formatPairingCode, phoneStatusLine } from './phone-status.ts'
+
+const scrollIntoView = (el: HTMLElement | null) => el?.scrollIntoView({ block: 'nearest' })
 
 const PHONE_ROW_TITLE = 'Pair your phone'
 const POLL_MS = 2000
@@ -48,6 +50,7 @@ export function PhoneRow() {
   const api = window.jarnPhone
   const { value: status, set, reload } = useFetched<PhoneCompanionStatus | null>(api.get, null)
   const isOn = status?.enabled === true
+  const [wasPressed, setWasPressed] = useState(false)
 
   // The code, its minutes and the link change without an event.
   const readAgain = useEffectEvent(reload)
@@ -70,10 +73,13 @@ export function PhoneRow() {
           : 'Send Jarn tasks, watch your screen and talk to Jarn from the Jarn app on your phone.'
       }
       checked={isOn}
-      onChange={(on) => show(api.setEnabled(on))}
+      onChange={(on) => {
+        setWasPressed(true)
+        show(api.setEnabled(on))
+      }}
     >
       {isOn && (
-        <div className={styles.phone}>
+        <div ref={wasPressed ? scrollIntoView : undefined} className={styles.phone}>
           {status.code && <PairingCode status={status} onNewCode={() => show(api.newCode())} />}
           <p className={styles.status} data-connected={status.connected !== null}>
             {phoneStatusLine(status)}
