@@ -15,13 +15,15 @@ const contentOpacity = () => panel() && getComputedStyle(panel()!.querySelector(
 
 async function open() {
   await render(
-    <Popover>
-      <GlassPopoverTrigger>Why?</GlassPopoverTrigger>
-      <GlassPopoverContent over="edge">
-        <p>Because it asks first.</p>
-        <PopoverClose>Got it</PopoverClose>
-      </GlassPopoverContent>
-    </Popover>,
+    <div style={{ padding: 40 }}>
+      <Popover>
+        <GlassPopoverTrigger>Why?</GlassPopoverTrigger>
+        <GlassPopoverContent over="edge">
+          <p>Because it asks first.</p>
+          <PopoverClose>Got it</PopoverClose>
+        </GlassPopoverContent>
+      </Popover>
+    </div>,
   )
   const draw = vi.spyOn(WebGL2RenderingContext.prototype, 'drawArrays')
   await userEvent.click(trigger())
