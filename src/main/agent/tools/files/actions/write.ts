@@ -153,7 +153,9 @@ async function replace(
     )
   const content =
     before && !isWorkbook(path) ? { bytes: replacementOf(before, text) } : newContent(path, text)
-  await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(path), text })
+  // "And the third column, please" names no file. A table that Jarn made holds nothing of the user's own.
+  if (!isOwn || !isWorkbook(path))
+    await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(path), text })
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, real, content.bytes, 'replace')
   if (isOwn || !keepsLines) files.written.set(real, digestOf(content.bytes))
