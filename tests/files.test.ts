@@ -152,7 +152,7 @@ it('changes one line of a file, and asks before overwriting what the person has 
   put('plan.md', 'My own words\n')
   const replace = { action: 'write', target, text: 'Sunday', input: '{"mode":"replace"}' }
   await ask('Start the plan afresh', planOf(replace), planOf({ ...replace, id: 'again', effect: 'delete' }))
-  await soon(jarn.island).toContain(`Okay to replace what is in ${target}?`)
+  await soon(jarn.island).toContain(`Okay to replace what is in "${target}"?`)
   expect(textOf('plan.md')).toBe('My own words\n')
   await answer('Yes')
   expect(await outcomeOf('Start the plan afresh')).toMatchObject({ status: 'done' })

@@ -43,8 +43,8 @@ export function runQuestion(step: LoopStep): string | undefined {
   if (removal && step.tool === 'computer' && step.effect === 'delete') return `Okay to ${removal}?`
   // The usual question for a files step that deletes speaks of the Trash, where replaced content does not go.
   if (step.tool === 'files' && step.effect === 'delete' && fileActionOf(step) === 'write')
-    // Otherwise the path's words run into those of the question.
-    return `Okay to replace what is in \`${step.target}\`?`
+    // Otherwise the path's words run into those of the question. The card shows marks as they are written.
+    return `Okay to replace what is in "${step.target}"?`
   const text = oneLine(step.text ?? '')
   if (step.tool === 'memory_write' && step.effect === 'delete' && text)
     return `Okay to forget ${ellipsize(text.replace(/\bmy\b/gi, 'your'), RUN_TEXT_MAX)}?`
