@@ -2,9 +2,10 @@ import { retry } from '../practice/jarn-controls.ts'
 import type { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
+// The button of the live agents is named after the one that needs the user.
 const FOCUSED = `(() => {
-  const { ariaLabel, labels, innerText, title } = document.activeElement
-  return (ariaLabel || labels?.[0]?.innerText || innerText || title || '').replace(/\\s+/g, ' ').trim()
+  const { ariaLabel, labels, innerText, title, dataset } = document.activeElement
+  return (dataset.tour === 'live' ? 'Live agents' : ariaLabel || labels?.[0]?.innerText || innerText || title || '').replace(/\\s+/g, ' ').trim()
 })()`
 
 const OPEN_TAB = `document.querySelector('[role=tab][aria-selected=true]')?.textContent`

@@ -8,7 +8,7 @@ import { answerWith, filesUnder, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ beyond: ['audiocap'] })
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
