@@ -25,7 +25,9 @@ const files = await buildInstaller({
   projectDir: projectRoot,
   publish: 'never',
   config: installerConfiguration({
-    ...{ build: relative(projectRoot, folder), icon, environment: process.env },
+    build: relative(projectRoot, folder),
+    icon,
+    environment: process.env,
   }),
 }).catch((error) => giveUp(`The packages could not be made: ${error.message}`))
 console.log(['Made:', ...files].join('\n'))

@@ -9,14 +9,29 @@ export function writeBackgroundHistory(userData: string, text: string): string[]
   const report = join(userData, 'reports/general/finding.md')
   const times = { createdAt: AT, updatedAt: AT }
   const task = {
-    ...{ kind: 'agent-task', provider: 'jarn', projectPath: '', projectName: '', title: text, goal: text },
-    ...{ status: 'completed', summary: text, steps: [], workspaceChanges: false, ...times },
+    kind: 'agent-task',
+    provider: 'jarn',
+    projectPath: '',
+    projectName: '',
+    title: text,
+    goal: text,
+    status: 'completed',
+    summary: text,
+    steps: [],
+    workspaceChanges: false,
+    ...times,
   }
   const run = { id: 'run', status: 'completed', startedAt: AT, endedAt: AT, dryRun: false, summary: text }
   const job = {
-    ...{ id: 'job', name: 'Weather', ask: 'Look up the weather', confirmed: true, paused: true, ...times },
-    ...{ trigger: { kind: 'clock', schedule: { kind: 'daily', hour: 9, minute: 0 } } },
-    ...{ runs: [run], lastRun: run },
+    id: 'job',
+    name: 'Weather',
+    ask: 'Look up the weather',
+    confirmed: true,
+    paused: true,
+    ...times,
+    trigger: { kind: 'clock', schedule: { kind: 'daily', hour: 9, minute: 0 } },
+    runs: [run],
+    lastRun: run,
   }
   const operation = { id: 'background:old', kind: 'background-task', status: 'completed', title: text }
   const outcome = { id: 'outcome', operationId: operation.id, title: '', text, spoken: text, state: 'away' }
@@ -42,8 +57,17 @@ export function writeBackgroundHistory(userData: string, text: string): string[]
     [`crews/${CREW}/crew.json`]: {
       version: 1,
       run: {
-        ...{ id: CREW, goal: text, projectPath: '/', projectName: '', status: 'completed', ...times },
-        ...{ source: 'phrase', workers: [], costUsd: 0, budgetUsd: 1, outcome: text },
+        id: CREW,
+        goal: text,
+        projectPath: '/',
+        projectName: '',
+        status: 'completed',
+        ...times,
+        source: 'phrase',
+        workers: [],
+        costUsd: 0,
+        budgetUsd: 1,
+        outcome: text,
       },
     },
     'atlas/packs/asked.json': { key: `name:${text}`, name: text, fetchedAt: Date.now(), empty: 'no pages' },

@@ -135,8 +135,12 @@ export async function startBackgroundWork(
   }
 
   const planned = Array.from({ length: CREW_LIMITS.workers }, (_, index) => ({
-    ...{ id: `worker-${index}`, label: `Worker ${index}`, role: 'other', surfaces: [] },
-    ...{ goal: `Build module ${index}`, doneWhen: 'It compiles.' },
+    id: `worker-${index}`,
+    label: `Worker ${index}`,
+    role: 'other',
+    surfaces: [],
+    goal: `Build module ${index}`,
+    doneWhen: 'It compiles.',
   }))
   model.queue({ kind: 'crew_plan', calls: [{ name: 'crew_plan', input: { workers: planned } }] })
   const crew = { projectPath: projectIn('shop'), goal: 'Build it all', source: 'phrase' }

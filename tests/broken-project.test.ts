@@ -35,7 +35,10 @@ async function ask(said: string, action: string, input: object = {}): Promise<st
   await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)
   // The search for a name ends after less than a second, so the project is named by its path.
   const step = wireStep({
-    ...{ id: 'act', tool: 'projects', action, target: inShop() },
+    id: 'act',
+    tool: 'projects',
+    action,
+    target: inShop(),
     input: JSON.stringify(input),
   })
   const plan = wirePlan({

@@ -129,7 +129,9 @@ it('does the setup steps that an agent has left, and shows the key to nobody', a
   const step = { service: 'Larkspur', label: '', url: '', doable: true, risk: 'none', why_not: '' }
   const steps = [
     {
-      ...{ ...step, url: 'https://larkspur-goods.com/', action: 'Create a restricted API key' },
+      ...step,
+      url: 'https://larkspur-goods.com/',
+      action: 'Create a restricted API key',
       produces: { name: 'SHOP_KEY', secret: true },
     },
     { ...step, action: 'Add a webhook for /api/paid', produces: null },

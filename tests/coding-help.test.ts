@@ -101,8 +101,12 @@ it('lists the booted simulator, and the dev server that an agent has started unt
   await jarn.person.call('pressKeys', { keys: 'enter' })
   const runtime = 'com.apple.CoreSimulator.SimRuntime.iOS-18-2'
   openDevices(jarn.home).write({
-    ...{ udid: '0A1B2C3D-0000-4000-8000-00000000000A', name: 'iPhone 16', runtime, state: 'Booted' },
-    ...{ apps: ['Shop.app'], front: 'com.example.shop' },
+    udid: '0A1B2C3D-0000-4000-8000-00000000000A',
+    name: 'iPhone 16',
+    runtime,
+    state: 'Booted',
+    apps: ['Shop.app'],
+    front: 'com.example.shop',
   })
   await jarn.summon()
   await soon.passes(() => jarn.run('island.html', `document.querySelector('[data-tour=live]').click()`))
@@ -129,7 +133,9 @@ it('reads why the Xcode build failed', async () => {
     gzipSync(`SLF010#${texts.map((text) => `${text.length}"${text}`).join('')}`),
   )
   const [read] = await ask('Why did my Xcode build fail?', {
-    ...{ tool: 'projects', action: 'developer_tools', effect: 'read' },
+    tool: 'projects',
+    action: 'developer_tools',
+    effect: 'read',
   })
   expect(read).toContain('Errors:\n- Cart.swift:4:9: error: cannot find total')
   // The voice gets the same facts before it answers by itself.

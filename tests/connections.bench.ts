@@ -46,7 +46,11 @@ export default async function measureConnections(): Promise<Figure[]> {
   build()
   const folder = mkdtempSync(join(tmpdir(), 'jarn-connections-'))
   const world = startPractice({
-    ...{ folder, jarn: jarnCommand, headless: true, ready: true, servicePort: 0 },
+    folder,
+    jarn: jarnCommand,
+    headless: true,
+    ready: true,
+    servicePort: 0,
     output: openSync(devNull, 'w'),
   })
   const ended = once(world, 'exit')

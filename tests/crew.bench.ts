@@ -15,7 +15,12 @@ const POLL_MS = 10
 const WAIT = 'setInterval(() => {}, 1000)'
 
 const spec = (id: string, more: object = {}) => ({
-  ...{ id, label: id, role: 'other', surfaces: [], goal: 'run node wait.js', doneWhen: 'It is done.' },
+  id,
+  label: id,
+  role: 'other',
+  surfaces: [],
+  goal: 'run node wait.js',
+  doneWhen: 'It is done.',
   ...more,
 })
 const WORKERS = [

@@ -42,7 +42,10 @@ async function control(action: CrewAction, input = {}): Promise<CrewControlReply
 /** Starts a crew that the lead splits like this. */
 async function start(...workers: (Pick<CrewWorkerSpec, 'id' | 'goal'> & Partial<CrewWorkerSpec>)[]) {
   const planned = workers.map((worker) => ({
-    ...{ label: worker.id, role: 'other', surfaces: [], doneWhen: 'It is done.' },
+    label: worker.id,
+    role: 'other',
+    surfaces: [],
+    doneWhen: 'It is done.',
     ...worker,
   }))
   jarn.model.queue({ kind: 'crew_plan', calls: [{ name: 'crew_plan', input: { workers: planned } }] })

@@ -146,7 +146,10 @@ it('reads the file and the page that it was given, and pastes the result into No
   const sources = ['~/Documents/rome.md', 'https://harbour-ferries.com/']
   jarn.model.queue(
     planOf('done', {
-      ...{ id: 'hand', tool: 'delegate', text: brief, effect: 'change' },
+      id: 'hand',
+      tool: 'delegate',
+      text: brief,
+      effect: 'change',
       input: JSON.stringify({ sources, deliver: 'Notes' }),
     }),
   )
@@ -167,7 +170,11 @@ it('reads the file and the page that it was given, and pastes the result into No
       { id: 'notes', tool: 'open', target: 'Notes' },
     ),
     planOf('continue', {
-      ...{ id: 'paste', tool: 'computer', target: 'Notes', text: 'Paste it', effect: 'change' },
+      id: 'paste',
+      tool: 'computer',
+      target: 'Notes',
+      text: 'Paste it',
+      effect: 'change',
       input: JSON.stringify({ do: [{ key: 'cmd+n' }, { paste: '{{out:draft}}' }] }),
     }),
     answerWith('It is in Notes.'),

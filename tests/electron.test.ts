@@ -63,7 +63,10 @@ it.each(['darwin', 'win32'] as const)(
     const { application } = packed
     const start = () =>
       startOnFakeElectron({
-        ...{ system, folder, application, entry: join(application, 'out/main/electron.js') },
+        system,
+        folder,
+        application,
+        entry: join(application, 'out/main/electron.js'),
         environment: { ...process.env, HOME: folder, JARN_USER_DATA: userData },
       })
     const textOf = (page: string) => jarn.onPage(page, 'innerText', 'body').catch(String)

@@ -33,8 +33,14 @@ async function countRounds(work: (windows: ReturnType<typeof windowsForTests>) =
 }
 
 const workspace: SavedWorkspace = {
-  ...{ id: 'bench', name: 'Bench', createdAt: 0, updatedAt: 0, geometryCaptured: true },
-  ...{ tabs: [], terminals: [], displays: [] },
+  id: 'bench',
+  name: 'Bench',
+  createdAt: 0,
+  updatedAt: 0,
+  geometryCaptured: true,
+  tabs: [],
+  terminals: [],
+  displays: [],
   apps: [
     {
       name: 'Notes',

@@ -29,7 +29,11 @@ describePlatform(
   'electron',
   async ({ entry, folder, environment }) => {
     const { child } = await startOnFakeElectron({
-      ...{ system: 'darwin', folder, application: project, entry, environment },
+      system: 'darwin',
+      folder,
+      application: project,
+      entry,
+      environment,
     })
     child.stderr!.pipe(process.stderr)
     return child

@@ -10,8 +10,14 @@ import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const PULL_REQUEST = JSON.stringify({
-  ...{ number: 7, title: 'Sell coffee', author: { login: 'kim' }, state: 'OPEN', mergeable: 'MERGEABLE' },
-  ...{ mergeStateStatus: 'CLEAN', reviewDecision: 'APPROVED', statusCheckRollup: [] },
+  number: 7,
+  title: 'Sell coffee',
+  author: { login: 'kim' },
+  state: 'OPEN',
+  mergeable: 'MERGEABLE',
+  mergeStateStatus: 'CLEAN',
+  reviewDecision: 'APPROVED',
+  statusCheckRollup: [],
 })
 /** Stands in for GitHub's command-line tool. */
 const GH = `#!/bin/sh

@@ -215,8 +215,11 @@ it('connects Chargebee with a site and a key, and says when the key is wrong', a
 it("connects a server from another app's settings, and says at once when it ends during a call", async () => {
   const boats = { next: 'answer' as 'answer' | 'hang' }
   const listBoats = {
-    ...{ name: 'list_boats', description: 'Lists the boats.', annotations: { readOnlyHint: true } },
-    ...{ inputSchema: { type: 'object', properties: {} }, run: () => ['Heron'] },
+    name: 'list_boats',
+    description: 'Lists the boats.',
+    annotations: { readOnlyHint: true },
+    inputSchema: { type: 'object', properties: {} },
+    run: () => ['Heron'],
   }
   const { calls, handle } = createMcpEndpoint({ state: boats, listTools: () => [listBoats] })
   const server = createServer((incoming, response) => void handle(incoming, response))

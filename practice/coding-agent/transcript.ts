@@ -14,7 +14,11 @@ export function createTranscript(home: string, cwd: string) {
 
   function write(type: string, fields: Fields): void {
     const row = {
-      ...{ type, isSidechain: false, cwd, sessionId, entrypoint: 'cli' },
+      type,
+      isSidechain: false,
+      cwd,
+      sessionId,
+      entrypoint: 'cli',
       timestamp: new Date().toISOString(),
       ...fields,
     }
@@ -29,8 +33,14 @@ export function createTranscript(home: string, cwd: string) {
       writeFileSync(
         stateFile,
         JSON.stringify({
-          ...{ pid: process.pid, sessionId, cwd, kind: 'interactive', entrypoint: 'cli' },
-          ...{ status, statusUpdatedAt: Date.now(), waitingFor },
+          pid: process.pid,
+          sessionId,
+          cwd,
+          kind: 'interactive',
+          entrypoint: 'cli',
+          status,
+          statusUpdatedAt: Date.now(),
+          waitingFor,
         }),
       ),
     prompt: (content: string) =>

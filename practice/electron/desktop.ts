@@ -6,7 +6,11 @@ import type { Strict } from './strict.ts'
 
 const AREA = { x: 0, y: 0, width: 1440, height: 900 }
 const DISPLAY = {
-  ...{ id: 1, label: 'Built-in Display', bounds: AREA, scaleFactor: 1, internal: true },
+  id: 1,
+  label: 'Built-in Display',
+  bounds: AREA,
+  scaleFactor: 1,
+  internal: true,
   workArea: { ...AREA, y: 25, height: 875 },
 }
 

@@ -50,12 +50,23 @@ const images = createImages(strict)
 const ipcMain = createIpcMain()
 const session = createSession(strict, untilReady)
 const { app, events, quit } = createApp({
-  ...{ strict, folder, application: application!, isPackaged, isReady: () => isReady, ready: ready.promise },
+  strict,
+  folder,
+  application: application!,
+  isPackaged,
+  isReady: () => isReady,
+  ready: ready.promise,
   activate: () => windows.activate(),
   closeWindows: () => windows.closeAll(),
 })
 const contents = await createContentsFactory(context, {
-  ...{ strict, app: events, ipcMain, session, images, system, front },
+  strict,
+  app: events,
+  ipcMain,
+  session,
+  images,
+  system,
+  front,
 })
 const windows = createWindows({ strict, system, app: events, contents, quit })
 const modules: Record<string, unknown> = {

@@ -65,7 +65,8 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
     let bounds = {
       x: Math.round(options.x ?? 320),
       y: Math.round(options.y ?? 150),
-      ...{ width: options.width ?? 800, height: options.height ?? 600 },
+      width: options.width ?? 800,
+      height: options.height ?? 600,
     }
     let [shown, onScreen, focused, destroyed, painted, captured] = [false, false, false, false, false, true]
     let { focusable = true, resizable = true } = options

@@ -86,7 +86,10 @@ export async function createPracticePhone({ account, name = 'Practice phone', ..
     /** Takes the code that the computer shows. Returns what to keep for the next start. */
     async pair(code: string, keys = nacl.box.keyPair()): Promise<Pairing> {
       const request: PairingRequest = {
-        ...{ action: 'code.claim', code: code.replace(/\s/g, ''), name, platform: 'practice' },
+        action: 'code.claim',
+        code: code.replace(/\s/g, ''),
+        name,
+        platform: 'practice',
         publicKey: base64(keys.publicKey),
       }
       const reply = await post(`${address}/functions/v1/companion-pair`, token, request)

@@ -11,7 +11,9 @@ const INVOICES = [
 const SUBSCRIPTIONS = [{ id: 'sub_3', customer: 'Ben Okoro', plan: 'Harbour club', status: 'active' }]
 
 const listing = (name: string, description: string, rows: object[]): ServiceTool => ({
-  ...{ name, description, annotations: { readOnlyHint: true } },
+  name,
+  description,
+  annotations: { readOnlyHint: true },
   inputSchema: { type: 'object', properties: { limit: { type: 'number' } } },
   run: ({ limit = rows.length }) => ({ list: rows.slice(0, Number(limit)) }),
 })

@@ -56,7 +56,9 @@ export function createMcpService<State extends FailureState>(
         handleMcp(request, response).catch((error) => sendJson(response, 500, { error: String(error) }))
       else if (path === '/.well-known/oauth-protected-resource/mcp')
         sendJson(response, 200, {
-          ...{ resource: endpoint, authorization_servers: [issuer], scopes_supported: SCOPES },
+          resource: endpoint,
+          authorization_servers: [issuer],
+          scopes_supported: SCOPES,
         })
       else sendJson(response, 404, { error: 'not_found' })
     },

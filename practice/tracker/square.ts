@@ -9,7 +9,9 @@ export function createSquare(options: McpServiceOptions) {
   const state: FailureState = { next: 'answer' }
   const rows: Record<string, JsonObject[]> = {
     payments: [1250, 4200, 800].map((amount, index) => ({
-      ...{ id: `pay_${index + 1}`, status: 'COMPLETED', amount_money: { amount, currency: 'USD' } },
+      id: `pay_${index + 1}`,
+      status: 'COMPLETED',
+      amount_money: { amount, currency: 'USD' },
       created_at: new Date(Date.now() - (index + 1) * 60_000).toISOString(),
     })),
     customers: [{ id: 'cus_1', given_name: 'Ben' }],

@@ -36,7 +36,9 @@ export function createTracker({ issueCount = 3, ...options }: TrackerOptions) {
     }),
   )
   const comments = issues.slice(0, 5).map(({ id }, index) => ({
-    ...{ issue: id, from: 'Mara Lind', text: `The ${index + 1}. comment` },
+    issue: id,
+    from: 'Mara Lind',
+    text: `The ${index + 1}. comment`,
     sentAt: agoMs(index * DAY_MS + DAY_MS / 2),
   }))
   const state: FailureState & { saveDescription: string } = {
@@ -61,7 +63,10 @@ export function createTracker({ issueCount = 3, ...options }: TrackerOptions) {
     const known = issues.find((issue) => issue.id === id)
     if (id && !known) return { error: 'not found' }
     const issue: TrackerIssue = known ?? {
-      ...{ id: `T-${issues.length + 1}`, title: '', status: 'open', createdAt: agoMs(0) },
+      id: `T-${issues.length + 1}`,
+      title: '',
+      status: 'open',
+      createdAt: agoMs(0),
     }
     Object.assign(issue, change)
     if (issue.status === 'done') issue.closedAt ??= agoMs(0)

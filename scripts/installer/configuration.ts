@@ -39,7 +39,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       // Only its character maps are used.
       '!**/node_modules/pdfjs-dist/{build,iccs,image_decoders,legacy,standard_fonts,types,wasm,web}/**',
       {
-        ...{ from: build, to: 'out' },
+        from: build,
+        to: 'out',
         // Without what belongs to the practice Mac.
         filter: ['main/**', '!main/{chromium,utility-port}.js', 'preload/electron.cjs', 'renderer/**'],
       },
@@ -59,7 +60,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
     protocols: { name: 'Jarn', schemes: ['jarn'] },
     publish: updates ? { provider: 'generic', url: updates } : null,
     mac: {
-      ...{ target: ['dmg', 'zip'], icon },
+      target: ['dmg', 'zip'],
+      icon,
       // Jarn lives in the menu bar, not in the Dock.
       extendInfo: { ...USAGE, LSUIElement: true },
       // Macs with Apple's processors start no program without a signature, so an unsigned build gets one without a name.
@@ -67,7 +69,8 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       ...(isSigned ? {} : { identity: '-', notarize: false }),
       // It loads only libraries that the same team has signed.
       hardenedRuntime: isSigned,
-      ...{ entitlements: 'build/entitlements.plist', entitlementsInherit: 'build/entitlements.plist' },
+      entitlements: 'build/entitlements.plist',
+      entitlementsInherit: 'build/entitlements.plist',
     },
     win: { target: 'nsis', icon },
   }

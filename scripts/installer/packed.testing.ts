@@ -35,7 +35,9 @@ export async function packForTests(build: string, folder: string) {
   const electron = join(folder, 'electron')
   writeElectron(electron)
   const configuration = installerConfiguration({
-    ...{ build: relative(projectRoot, build), icon: join(electron, 'icon.icns'), environment: {} },
+    build: relative(projectRoot, build),
+    icon: join(electron, 'icon.icns'),
+    environment: {},
   })
   await buildInstaller({
     targets: Platform.MAC.createTarget('dir', Arch.arm64),

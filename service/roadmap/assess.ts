@@ -25,7 +25,9 @@ export function phaseOf(id: PhaseId, rules: readonly StepRule[], at: string): Ro
     const isDone = found.length > 0
     return {
       id: `${id}-${index + 1}`,
-      ...{ title, detail, ask },
+      title,
+      detail,
+      ask,
       status: isDone ? 'done' : 'pending',
       done_at: isDone ? at : null,
       confidence: isDone ? (isVerified ? 'verified' : 'present') : 'open',

@@ -29,7 +29,8 @@ describe('a search for documentation', () => {
     const body = { mode: 'search', ask, surface: 'desktop-web-search', background: 'atlas-docs' }
     const reply = await service.call('/functions/v1/desktop-answer', { body, token: await service.token() })
     expect(await reply.json()).toMatchObject({
-      ...{ success: true, searched: true },
+      success: true,
+      searched: true,
       sources: expect.arrayContaining([
         { label: expect.stringMatching(/./), url: 'https://tideline-journal.org/weather' },
       ]),

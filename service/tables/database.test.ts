@@ -35,8 +35,13 @@ it('leaves no trace of a deleted skill in its files', async () => {
   const path = '/rest/v1/jarn_user_skills'
   const content = 'marzipan '.repeat(2000)
   const body: z.input<typeof NewSkill> = {
-    ...{ user_id: user.id, name: 'Sweets', description: 'd', content },
-    ...{ category: 'custom', tags: [], status: 'active' },
+    user_id: user.id,
+    name: 'Sweets',
+    description: 'd',
+    content,
+    category: 'custom',
+    tags: [],
+    status: 'active',
   }
   expect((await service.call(path, { token, body })).status).toBe(201)
   const holdsIt = () =>

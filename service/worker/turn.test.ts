@@ -175,7 +175,8 @@ it('has the lead of a crew plan with one tool, and write its answer without any'
   const crewId = 'c'
   const messages = [{ role: 'user' as const, content: 'compare Larch and Elm, and build a prototype' }]
   const { reply } = await turn({
-    ...{ tools: [], messages },
+    tools: [],
+    messages,
     crew: { role: 'lead_plan', crewId, surfaces: ['terminal'] },
   })
   expect(parseCrewPlan(reply.content)?.workers).toHaveLength(3)

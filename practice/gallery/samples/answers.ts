@@ -193,7 +193,9 @@ export const ANSWERS: Record<string, Sample> = {
       answer:
         'You have 12 open issues in Linear, the most recent being LIN-42, Login fails. Want me to take you through them?',
       answerServiceCard: {
-        ...{ service: 'Linear', kind: 'found', more: 9 },
+        service: 'Linear',
+        kind: 'found',
+        more: 9,
         items: [
           {
             title: 'Login fails',
@@ -209,7 +211,8 @@ export const ANSWERS: Record<string, Sample> = {
         ],
       },
       answerServiceSource: {
-        ...{ service: 'Linear', icon: 'linear' },
+        service: 'Linear',
+        icon: 'linear',
         tools: [{ tool: 'linear_list_issues', kind: 'read', ok: true, ms: 420 }],
         links: [{ title: 'LIN-42', url: 'https://linear.app/a/issue/LIN-42' }],
       },

@@ -79,7 +79,11 @@ const pushLiveWork: Sample['events'] = (main) => {
   main.emit(background, 'jarn:devServers', [{ url: 'http://localhost:5173', projectName: 'storefront' }])
   main.answer(background, 'jarn:liveSimulators:list', () => [
     {
-      ...{ id: 's', name: 'iPhone 16', runtime: 'iOS 18 2', platform: 'ios', state: 'running' },
+      id: 's',
+      name: 'iPhone 16',
+      runtime: 'iOS 18 2',
+      platform: 'ios',
+      state: 'running',
       projectName: 'storefront',
     },
   ])

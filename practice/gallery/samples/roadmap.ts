@@ -26,7 +26,9 @@ const NEW = project('local:garden', {
 const RICH = project('ada/shop', {
   repo: {
     ...STREAKS.repo,
-    ...{ full_name: 'ada/shop', commit_sha: '4f1c2aa', project_path: '/Users/ada/Projects/shop' },
+    full_name: 'ada/shop',
+    commit_sha: '4f1c2aa',
+    project_path: '/Users/ada/Projects/shop',
     project_url: 'https://github.com/ada/shop',
   },
   project_summary: 'A shop for second-hand instruments, with reserved items, a cart and payments by card.',
@@ -49,25 +51,36 @@ const RICH = project('ada/shop', {
 
 const action = (key: string, daysAgo: number, fields: Partial<PlanAction>): PlanAction => {
   const at = Date.now() - daysAgo * DAY_MS
-  return { ...{ id: key, key, text: '', status: 'done', createdAt: at, updatedAt: at }, ...fields }
+  return { id: key, key, text: '', status: 'done', createdAt: at, updatedAt: at, ...fields }
 }
 
 const PLAN: ProjectPlan = {
-  ...{ version: 1, projectId: 'repo:ada/shop', projectName: 'shop', repoKey: 'ada/shop', updatedAt: 1 },
-  ...{ goals: [], suppressed: [] },
+  version: 1,
+  projectId: 'repo:ada/shop',
+  projectName: 'shop',
+  repoKey: 'ada/shop',
+  updatedAt: 1,
+  goals: [],
+  suppressed: [],
   actions: [
     action('cto:a', 0.2, {
-      ...{ source: 'cto', status: 'open', text: 'Move the sessions into the database' },
+      source: 'cto',
+      status: 'open',
+      text: 'Move the sessions into the database',
       question: 'Do you want people to stay signed in after a restart?',
-      ...{ ask: 'move the sessions of shop into the database', tryLabel: 'Show me how' },
+      ask: 'move the sessions of shop into the database',
+      tryLabel: 'Show me how',
     }),
     action('cto:b', 1, { source: 'cto', text: 'Use Stripe for payments', doneEvidence: 'Started with Jarn' }),
     action('result:c', 1.5, {
-      ...{ source: 'task', text: 'Fix the failing test in cart.ts' },
+      source: 'task',
+      text: 'Fix the failing test in cart.ts',
       why: 'The total left out the shipping. All 84 tests pass now.',
     }),
     action('report:d', 2, {
-      ...{ source: 'watcher', text: 'Review the report: Speed audit', reportPath: '/r/speed-audit.md' },
+      source: 'watcher',
+      text: 'Review the report: Speed audit',
+      reportPath: '/r/speed-audit.md',
       why: 'Three pictures make up two thirds of the first page.',
     }),
   ],
@@ -103,8 +116,14 @@ const roadmapPage = (result: RoadmapResult, clicks?: string[]): Sample =>
       main.answer(background, 'jarn:projectPlans:list', () => [PLAN, LONG_PLAN])
       main.answer(background, 'jarn:projects:icon', () => null)
       main.answer(background, 'jarn:projects:gitSince', () => ({
-        ...{ ok: true, head: 'b', branch: 'main', dirtyFiles: 1, unknownBase: false, ahead: 2 },
-        ...{ commits: [], changedFiles: [] },
+        ok: true,
+        head: 'b',
+        branch: 'main',
+        dirtyFiles: 1,
+        unknownBase: false,
+        ahead: 2,
+        commits: [],
+        changedFiles: [],
       }))
     },
     clicks,

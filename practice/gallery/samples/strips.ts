@@ -19,12 +19,18 @@ export const STRIPS: Record<string, Sample> = {
       contextLoading: true,
       contextChips: [
         {
-          ...{ id: 'a', kind: 'memory', source: 'Saved memory' },
-          ...{ text: 'Prefers short answers', detail: 'Prefers short answers' },
+          id: 'a',
+          kind: 'memory',
+          source: 'Saved memory',
+          text: 'Prefers short answers',
+          detail: 'Prefers short answers',
         },
         {
-          ...{ id: 'b', kind: 'skill', source: 'Your skills' },
-          ...{ text: 'Release notes', detail: 'How we write what is new' },
+          id: 'b',
+          kind: 'skill',
+          source: 'Your skills',
+          text: 'Release notes',
+          detail: 'How we write what is new',
         },
         { id: 'c', kind: 'memory', source: 'Saved memory', text: 'Ships on Thursdays', detail: '' },
       ],

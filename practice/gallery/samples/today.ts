@@ -15,8 +15,14 @@ const { background } = IPC_DOMAIN
 const inMinutes = (minutes: number) => Date.now() + minutes * 60_000
 
 const task = (fields: Partial<PrioritizedTask> & { title: string }): PrioritizedTask => ({
-  ...{ id: fields.title, bucket: 'work', urgency: 'today', blocking: false, quickWin: false },
-  ...{ ask: fields.title, source: 'plan-day', score: 1 },
+  id: fields.title,
+  bucket: 'work',
+  urgency: 'today',
+  blocking: false,
+  quickWin: false,
+  ask: fields.title,
+  source: 'plan-day',
+  score: 1,
   ...fields,
 })
 
@@ -40,7 +46,12 @@ const PRIORITIES: PrioritizeResult = {
 }
 
 const copied = (text: string, fields: Partial<ClipboardItem> = {}): ClipboardItem => ({
-  ...{ id: text, text, preview: text, category: 'text', pinned: false, copiedAt: inMinutes(-3) },
+  id: text,
+  text,
+  preview: text,
+  category: 'text',
+  pinned: false,
+  copiedAt: inMinutes(-3),
   ...fields,
 })
 
@@ -54,8 +65,15 @@ const CLIPBOARD = [
 const jobOf = (
   fields: Partial<ScheduledJob> & Pick<ScheduledJob, 'name' | 'ask' | 'trigger'>,
 ): ScheduledJob => ({
-  ...{ id: fields.name, createdAt: '', updatedAt: '', runs: [], failures: 0, paused: false },
-  ...{ dryRunDone: true, confirmed: true, askFirst: false },
+  id: fields.name,
+  createdAt: '',
+  updatedAt: '',
+  runs: [],
+  failures: 0,
+  paused: false,
+  dryRunDone: true,
+  confirmed: true,
+  askFirst: false,
   ...fields,
 })
 
@@ -75,7 +93,10 @@ const VIEWS = ROUTINE_PRESETS.map((preset, index): RoutinePresetView => {
     {
       confirmed: false,
       lastRun: {
-        ...{ id: 'r', status: 'completed' as const, startedAt: '', dryRun: true },
+        id: 'r',
+        status: 'completed' as const,
+        startedAt: '',
+        dryRun: true,
         summary:
           'Two meetings are left: Design review at 3 PM and a call with Mia at 4:30 PM. Nothing is blocked.',
       },
@@ -87,7 +108,9 @@ const VIEWS = ROUTINE_PRESETS.map((preset, index): RoutinePresetView => {
 })
 
 const MEETING: HeadsUp = {
-  ...{ key: 'a', title: 'Design review', line: 'Design review starts in 5 minutes.' },
+  key: 'a',
+  title: 'Design review',
+  line: 'Design review starts in 5 minutes.',
   startsAt: new Date(inMinutes(5)).toISOString(),
   joinUrl: 'https://example.zoom.us/j/1',
   attendees: ['Mia', 'Robin', 'Sam', 'Tess'],
@@ -96,11 +119,10 @@ const MEETING: HeadsUp = {
 /** Two meetings at once, and titles that others wrote without thinking of a narrow card. */
 const CLASHING: HeadsUp[] = [
   {
-    ...{
-      key: 'b',
-      title: 'Quarterly planning with the storefront, billing and packing teams (bring numbers)',
-    },
-    ...{ line: '', startsAt: new Date(inMinutes(-2)).toISOString() },
+    key: 'b',
+    title: 'Quarterly planning with the storefront, billing and packing teams (bring numbers)',
+    line: '',
+    startsAt: new Date(inMinutes(-2)).toISOString(),
     joinUrl: 'https://example.zoom.us/j/2',
     attendees: ['Maximiliane Oberhuber', 'Robin', 'Sam'],
   },
@@ -126,7 +148,10 @@ function playFull(main: Main): void {
   main.answer(background, JOBS_IPC.list, () => [
     job,
     {
-      ...{ ...OWN_JOB, id: 'kept', name: LONG, offeredGrant: undefined },
+      ...OWN_JOB,
+      id: 'kept',
+      name: LONG,
+      offeredGrant: undefined,
       standingGrants: [
         { ...GRANT, destination: 'mia@example.com' },
         { ...GRANT, id: 'h', destination: 'orders-and-returns@warehouse.example.com' },
@@ -138,7 +163,10 @@ function playFull(main: Main): void {
 /** Before anything was set up. */
 function playEmpty(main: Main): void {
   main.answer(background, DAILY_IPC.prioritize, () => ({
-    ...{ ok: true, generatedAt: 0, headline: 'All clear right now. No urgent tasks queued.', items: [] },
+    ok: true,
+    generatedAt: 0,
+    headline: 'All clear right now. No urgent tasks queued.',
+    items: [],
   }))
 }
 

@@ -13,7 +13,11 @@ const series = (count: number) =>
     const action = isWorkday ? (ago * 5) % 6 : 0
     return {
       date: date.toISOString().slice(0, 10),
-      ...{ explain, action, enhance: 0, plan: 0, prompt: 0 },
+      explain,
+      action,
+      enhance: 0,
+      plan: 0,
+      prompt: 0,
       completed: explain + action,
       failed: ago % 4 === 1 ? 1 : 0,
     }

@@ -6,12 +6,22 @@ import type { Sample } from './sample.ts'
 const { background, workspaces } = IPC_DOMAIN
 
 const app = (name: string, role: 'app' | 'browser' | 'terminal' = 'app') => ({
-  ...{ name, bundle: '', role, windows: [] },
+  name,
+  bundle: '',
+  role,
+  windows: [],
 })
 
 const saved = (id: string, name: string, parts: Partial<SavedWorkspace>): SavedWorkspace => ({
-  ...{ id, name, createdAt: 1, updatedAt: 1, apps: [], tabs: [], terminals: [] },
-  ...{ geometryCaptured: true, displays: [] },
+  id,
+  name,
+  createdAt: 1,
+  updatedAt: 1,
+  apps: [],
+  tabs: [],
+  terminals: [],
+  geometryCaptured: true,
+  displays: [],
   ...parts,
 })
 

@@ -28,7 +28,10 @@ const titleOf = (text: string) => text.trim().split('\n')[0] || 'New note'
 /** The notes, as other apps may read them. */
 export const notesShown = (): NoteShown[] =>
   notes.map(({ text, changed }, at) => ({
-    ...{ id: `note ${at}`, title: titleOf(text), text, modified: changed.toISOString() },
+    id: `note ${at}`,
+    title: titleOf(text),
+    text,
+    modified: changed.toISOString(),
   }))
 
 function openNotes(mac: MacForApps) {

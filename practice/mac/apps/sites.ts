@@ -78,7 +78,10 @@ async function answer(
     const email = form.get('email') ?? ''
     if (form.get('password') === practicePassword)
       return {
-        ...{ status: 303, type: '.txt', body: '', location: `/welcome?${new URLSearchParams({ email })}` },
+        status: 303,
+        type: '.txt',
+        body: '',
+        location: `/welcome?${new URLSearchParams({ email })}`,
         // The practice browser shows pages in frames, which keep no cookies.
         cookie: `email=${encodeURIComponent(email)}; Max-Age=86400; Path=/`,
       }

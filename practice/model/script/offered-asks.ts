@@ -48,8 +48,15 @@ const SEARCHES = [
 ]
 
 const FOLDER_OF_TYPE: Record<string, string> = {
-  ...{ '.pdf': 'Documents', '.txt': 'Documents', '.csv': 'Documents', '.md': 'Documents' },
-  ...{ '.png': 'Images', '.jpg': 'Images', '.jpeg': 'Images', '.dmg': 'Installers', '.pkg': 'Installers' },
+  '.pdf': 'Documents',
+  '.txt': 'Documents',
+  '.csv': 'Documents',
+  '.md': 'Documents',
+  '.png': 'Images',
+  '.jpg': 'Images',
+  '.jpeg': 'Images',
+  '.dmg': 'Installers',
+  '.pkg': 'Installers',
 }
 
 const plan = (steps: WireStep[], next: 'continue' | 'done' = 'continue'): WirePlan =>
@@ -73,7 +80,10 @@ function sortDownloads(results: StepResult[]): WirePlan {
     ? plan(
         files.map((name, index) =>
           wireStep({
-            ...{ id: `move_${index + 1}`, tool: 'files', action: 'move', effect: 'change' },
+            id: `move_${index + 1}`,
+            tool: 'files',
+            action: 'move',
+            effect: 'change',
             target: `~/Downloads/${name}`,
             input: JSON.stringify({
               to: `~/Downloads/${FOLDER_OF_TYPE[posix.extname(name).toLowerCase()] ?? 'Other'}/${name}`,

@@ -111,8 +111,14 @@ function sessionName(body: MessagesBody) {
 function writtenPrompt(body: MessagesBody) {
   const [, what = askOf(body)] = /\bprompts? (?:for|to|that) (.+)/is.exec(askOf(body)) ?? []
   return {
-    ...{ title: capitalised(what), say: 'Your prompt is copied.', prompt: `Create ${what}.`, question: '' },
-    ...{ target: '', targetLabel: '', alternatives: [], openUrl: '' },
+    title: capitalised(what),
+    say: 'Your prompt is copied.',
+    prompt: `Create ${what}.`,
+    question: '',
+    target: '',
+    targetLabel: '',
+    alternatives: [],
+    openUrl: '',
   }
 }
 

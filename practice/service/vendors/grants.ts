@@ -32,7 +32,9 @@ export function answerTokenRequest(form: URLSearchParams): Response {
   const issuedAt = Date.now()
   const getsRefreshToken = isRefresh ? refreshes === 'renewed' : refreshes
   return Response.json({
-    ...{ token_type: 'Bearer', expires_in: 3600, scope },
+    token_type: 'Bearer',
+    expires_in: 3600,
+    scope,
     access_token: encode({ scope, issuedAt }),
     ...(getsRefreshToken && {
       refresh_token: encode({ scope, issuedAt, refreshes, isRefreshToken: true }),

@@ -23,11 +23,15 @@ export function playGumroad() {
     }
     const from = Number(query.get('page_key') ?? 0)
     const rows = Array.from({ length: Math.min(PAGE_SIZE, books.sales - from) }, (_, row) => ({
-      ...{ id: String(from + row), product_name: products[1]!.name, price: 2500, email: 'ben@example.com' },
+      id: String(from + row),
+      product_name: products[1]!.name,
+      price: 2500,
+      email: 'ben@example.com',
     }))
     const next = from + PAGE_SIZE
     return Response.json({
-      ...{ success: true, sales: rows },
+      success: true,
+      sales: rows,
       ...(next < books.sales && { next_page_key: String(next) }),
     })
   }

@@ -19,7 +19,9 @@ export function playLemonSqueezy() {
     const rows = Array.from({ length: Math.max(0, Math.min(size, shop.orders - from)) }, (_, row) => ({
       id: String(shop.orders - from - row),
       attributes: {
-        ...{ order_number: shop.orders - from - row, user_name: 'Ben Okoro', total_formatted: '€30.00' },
+        order_number: shop.orders - from - row,
+        user_name: 'Ben Okoro',
+        total_formatted: '€30.00',
         status: (from + row) % 10 === 3 ? 'refunded' : 'paid',
         created_at: new Date(
           Date.now() - (from + row + 0.5) * (HOURS_BETWEEN_ORDERS / 24) * DAY_MS,

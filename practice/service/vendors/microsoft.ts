@@ -19,9 +19,18 @@ interface Message {
 }
 
 const row = ({ id, subject, text, from, to = [], isRead = true, isDraft = false }: Message) => ({
-  ...{ id, subject, from, isRead, isDraft, toRecipients: to, ccRecipients: [], hasAttachments: false },
-  ...{ bodyPreview: text.slice(0, 255), body: { contentType: 'text', content: text } },
-  ...{ receivedDateTime: '2026-12-27T09:30:00Z', webLink: `https://outlook.office365.com/owa/?ItemID=${id}` },
+  id,
+  subject,
+  from,
+  isRead,
+  isDraft,
+  toRecipients: to,
+  ccRecipients: [],
+  hasAttachments: false,
+  bodyPreview: text.slice(0, 255),
+  body: { contentType: 'text', content: text },
+  receivedDateTime: '2026-12-27T09:30:00Z',
+  webLink: `https://outlook.office365.com/owa/?ItemID=${id}`,
 })
 
 /** Microsoft's sign-in, and its interface to a few messages, one chat and one file. */
@@ -82,8 +91,11 @@ export function playMicrosoft() {
 
   async function answerChats(request: Request, url: URL): Promise<Response> {
     const rows = chat.map(({ from, text }, index) => ({
-      ...{ id: String(index + 1), messageType: 'message', createdDateTime: `2026-12-28T08:0${index}:00Z` },
-      ...{ from: { user: { displayName: from } }, body: { contentType: 'html', content: text } },
+      id: String(index + 1),
+      messageType: 'message',
+      createdDateTime: `2026-12-28T08:0${index}:00Z`,
+      from: { user: { displayName: from } },
+      body: { contentType: 'html', content: text },
     }))
     if (!url.pathname.endsWith('/messages')) {
       const last = { lastMessagePreview: rows.at(-1) }
@@ -99,8 +111,12 @@ export function playMicrosoft() {
 
   function answerFiles(_request: Request, url: URL): Response {
     const rows = files.map(({ id, name, text }) => ({
-      ...{ id, name, size: text.length, webUrl: `https://onedrive.live.com/?id=${id}` },
-      ...{ file: { mimeType: 'text/plain' }, parentReference: { path: '/drive/root:/Trips' } },
+      id,
+      name,
+      size: text.length,
+      webUrl: `https://onedrive.live.com/?id=${id}`,
+      file: { mimeType: 'text/plain' },
+      parentReference: { path: '/drive/root:/Trips' },
     }))
     const query = /search\(q='(.+)'\)$/.exec(decodeURIComponent(url.pathname))?.[1]
     if (query) return Response.json({ value: rows.filter(({ name }) => name.includes(query.toLowerCase())) })

@@ -36,8 +36,10 @@ export function playQuickBooks() {
     const line = (name: string, value: string) => ({ ColData: [{ value: name }, { value }] })
     return Response.json({
       Header: {
-        ...{ ReportName: path.slice('reports/'.length), Currency: 'EUR' },
-        ...{ StartPeriod: '2026-11-01', EndPeriod: '2026-11-30' },
+        ReportName: path.slice('reports/'.length),
+        Currency: 'EUR',
+        StartPeriod: '2026-11-01',
+        EndPeriod: '2026-11-30',
       },
       Columns: { Column: [{ ColTitle: '' }, { ColTitle: 'Total' }] },
       Rows: {

@@ -24,7 +24,10 @@ export function playWise() {
     const length = Math.max(0, Math.min(Number(query.get('limit')), account.transfers - from))
     return Response.json(
       Array.from({ length }, (_, row) => ({
-        ...{ id: from + row, status: 'outgoing_payment_sent', sourceCurrency: 'EUR', sourceValue: 40 },
+        id: from + row,
+        status: 'outgoing_payment_sent',
+        sourceCurrency: 'EUR',
+        sourceValue: 40,
       })),
     )
   }

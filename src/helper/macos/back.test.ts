@@ -347,7 +347,8 @@ test('finds a text in a picture of the display', async () => {
     { text: 'all', x: 85, y: 40, w: 15, h: 10 },
   ]
   const readPicture = vi.fn(async () => ({
-    ...{ width: 720, height: 450 },
+    width: 720,
+    height: 450,
     lines: [{ text: 'Save all', x: 60, y: 40, w: 40, h: 10, words }],
   }))
   const { run } = createSession(createMacBack(createDesk(createApps().apps).system, readPicture))
@@ -381,7 +382,11 @@ test('lists the tabs of the browsers with the page that each window shows, and p
   const setting = createApps()
   const frame = { x: 0, y: 0, w: 800, h: 600 }
   const tab = (title: string, value: number): StandInElement => ({
-    ...{ role: 'AXRadioButton', subrole: 'AXTabButton', title, value, frame },
+    role: 'AXRadioButton',
+    subrole: 'AXTabButton',
+    title,
+    value,
+    frame,
   })
   const pageTab: StandInElement = {
     role: 'AXRadioButton',
@@ -451,8 +456,12 @@ test('reads the selected text and the clipboard, and whether a paste has arrived
   expect(await run(['selection'])).toEqual({ ok: true, text: 'Bread' })
   const field = (text: string) => run(['pbstate', '--types', '--field'], JSON.stringify({ text }))
   expect(await field('rea')).toEqual({
-    ...{ ok: true, changeCount: 7, types: ['public.utf8-plain-text'], items: 1 },
-    ...{ field: 'contains', occurrences: 1 },
+    ok: true,
+    changeCount: 7,
+    types: ['public.utf8-plain-text'],
+    items: 1,
+    field: 'contains',
+    occurrences: 1,
   })
   expect(await field('Tea')).toMatchObject({ field: 'absent' })
   expect(await run(['terminaltext', String(NOTES)])).toMatchObject({ text: 'Bread', title: 'Notes' })

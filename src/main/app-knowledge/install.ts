@@ -61,7 +61,9 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
   })
   const installedApps = latestNames(apps.installedAppsCached)
   const lessons = installLessons({
-    ...{ platform, lifecycle, appVersion: versions.cachedAppVersion },
+    platform,
+    lifecycle,
+    appVersion: versions.cachedAppVersion,
     remembers: deps.memory.isEnabled,
   })
   const sharing = installSharing({ platform, lifecycle, storage, callAsUser })

@@ -23,7 +23,10 @@ function setUp(...answers: (object | undefined)[]) {
       openPath: vi.fn(async () => {}),
       startScript(_name: string, environment: Record<string, string | undefined>) {
         const service = Object.assign(new EventEmitter(), {
-          ...{ environment, stdout: null, stderr: null, postMessage() {} },
+          environment,
+          stdout: null,
+          stderr: null,
+          postMessage() {},
           kill: () => service.emit('exit', null),
         })
         processes.push(service)

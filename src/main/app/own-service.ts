@@ -111,7 +111,9 @@ export async function startOwnService({ platform, lifecycle }: OwnServiceDeps): 
       type: 'error',
       message: 'Jarn can’t start its service.',
       detail: `${messageOf(error)}\n\nIts settings are in ${settingsFile}.`,
-      ...{ buttons, defaultButton: 1, cancelButton: 1 },
+      buttons,
+      defaultButton: 1,
+      cancelButton: 1,
     })
     if (pressed === 0) await os.openPath(settingsFile)
     throw error

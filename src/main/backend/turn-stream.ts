@@ -121,7 +121,11 @@ function createMessage({ onText, onBlock }: TurnObservers) {
       const last = content.at(-1)
       if (stopReason === 'max_tokens' && last?.type === 'tool_use') cutCalls.add(last)
       return {
-        ...{ success: whole, content, stopReason, model, usage },
+        success: whole,
+        content,
+        stopReason,
+        model,
+        usage,
         ...(cutCalls.size > 0 && { cutCalls: [...cutCalls].map(({ id }) => id) }),
         ...(!whole && { streamFailed: true }),
       }

@@ -103,7 +103,12 @@ export function installBrowsers({
   const bridge = createBrowserBridge({ gate: bridgeGate, isAllowed: axControlAllowed })
   const frontApp = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
   const workers = createUserBrowsers({
-    ...{ os, runBrowserScript, leases, access, defaultBrowser, axControlAllowed },
+    os,
+    runBrowserScript,
+    leases,
+    access,
+    defaultBrowser,
+    axControlAllowed,
     runInTab: runner.runInTab,
     runningApps: apps.runningAppsDetailed,
     frontApp,
@@ -137,7 +142,10 @@ export function installBrowsers({
   const isRunning = async (app: string) =>
     (await apps.runningAppsDetailed({ fresh: true })).some(({ name }) => name === app)
   const launched = createLaunchedBrowsers({
-    ...{ os, runBrowserScript, defaultBrowser, isRunning },
+    os,
+    runBrowserScript,
+    defaultBrowser,
+    isRunning,
     recordPath: lifecycle.keep('launchedFirefox'),
     isInstalled: async (app) => (await apps.installedAppsCached()).includes(app),
     async isSeen(app) {
@@ -146,7 +154,12 @@ export function installBrowsers({
     },
   })
   const taskWindows = createTaskWindows({
-    ...{ os, workers, launched, frontApp, defaultBrowser, offerPageScripts },
+    os,
+    workers,
+    launched,
+    frontApp,
+    defaultBrowser,
+    offerPageScripts,
     pageActsEnabled: enabled,
     validateNavigationUrl: bridgeGate.validateNavigationUrl,
   })

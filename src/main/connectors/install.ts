@@ -128,7 +128,12 @@ export function installConnectors(deps: ConnectorsDeps) {
   // Several Jarns run side by side where they are tested. With 0 each of their sign-ins takes a free port.
   const signInPort = process.env.JARN_CONNECTOR_SIGN_IN_PORT
   const connections = new Connections({
-    ...{ store, catalog, vendors, tokenExchange, fetchFor, track },
+    store,
+    catalog,
+    vendors,
+    tokenExchange,
+    fetchFor,
+    track,
     ...(local && { local }),
     signIn: createSignIn({ siteUrl, clientMetadataUrl: `${siteUrl}/oauth-client.json` }),
     revokeToken({ service, revocationEndpoint, clientId }, token) {
@@ -142,7 +147,11 @@ export function installConnectors(deps: ConnectorsDeps) {
     },
     keys: createPastedKeys({ vendors, fetchFor, probe: mcpProbe, problem: keyCheckProblem }),
     openSession: createOpenSession({
-      ...{ store, catalog, vendors, fetchFor, authedFetch },
+      store,
+      catalog,
+      vendors,
+      fetchFor,
+      authedFetch,
       ...(local && { local }),
       tokenSource: (connection, send) =>
         new ConnectionTokenSource({ connection, store, fetch: send, exchange: tokenExchange }),
@@ -188,7 +197,9 @@ export function installConnectors(deps: ConnectorsDeps) {
     // The connections are those of the account that this read finds.
     await accountId().catch(() => {})
     const looks = registerServiceLooks({
-      ...{ messages, os, ...deps.commandLine },
+      messages,
+      os,
+      ...deps.commandLine,
       connections: () =>
         host
           .connections()
@@ -196,7 +207,12 @@ export function installConnectors(deps: ConnectorsDeps) {
           .map(({ id, service }) => ({ service, canWrite: host.writesOn(id) })),
     })
     registerConnectorIpc({
-      ...{ messages, host, catalog, gate, parked, requests },
+      messages,
+      host,
+      catalog,
+      gate,
+      parked,
+      requests,
       ...(local && { local }),
       servers: createAddedServers({ host, catalog, network, store: servers, home: os.homeFolder }),
       views: connectorViews,
@@ -207,8 +223,12 @@ export function installConnectors(deps: ConnectorsDeps) {
         (host.isTurnedOff(request.service) ? undefined : await deps.answerLocally?.(request, signal)) ??
         runConnectorAsk(
           {
-            ...{ host, latency, ...turnLoop },
-            ...{ park: parked, account: accountId, look: createLookAnswer(looks) },
+            host,
+            latency,
+            ...turnLoop,
+            park: parked,
+            account: accountId,
+            look: createLookAnswer(looks),
             openProjects: deps.openProjects,
             ...(local && { missingAccess: local.missingAccess }),
           },
@@ -234,7 +254,8 @@ export function installConnectors(deps: ConnectorsDeps) {
     connections: async () =>
       host.connections().map((connection) => ({
         ...connection,
-        ...{ name: host.entry(connection.service)?.name, needsSignIn: connection.needsReauth === true },
+        name: host.entry(connection.service)?.name,
+        needsSignIn: connection.needsReauth === true,
         canWrite: host.writesOn(connection.id),
       })),
     offeredSources: () => offeredSources(host),

@@ -139,8 +139,15 @@ it('lists a meeting that the user may have missed only among the meetings', asyn
   const { pages, events } = await setUp({ locked: true })
   const start = Date.now() + 3 * 60_000
   events.push({
-    ...{ id: 'a', title: 'Standup', start, end: start, allDay: false, busy: true },
-    ...{ attendees: [], location: '', video: null },
+    id: 'a',
+    title: 'Standup',
+    start,
+    end: start,
+    allDay: false,
+    busy: true,
+    attendees: [],
+    location: '',
+    video: null,
   })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await pages.island.jarn.listHeadsUps()).toHaveLength(1)
@@ -153,8 +160,15 @@ it('neither tells of meetings nor lists one while the user has disconnected the 
   const addMeeting = (id: string, minutes: number) => {
     const start = Date.now() + minutes * 60_000
     events.push({
-      ...{ id, title: id, start, end: start, allDay: false, busy: true },
-      ...{ attendees: [], location: '', video: null },
+      id,
+      title: id,
+      start,
+      end: start,
+      allDay: false,
+      busy: true,
+      attendees: [],
+      location: '',
+      video: null,
     })
   }
   const listed = async () => (await jarn.listHeadsUps()).map(({ title }) => title)
@@ -183,8 +197,15 @@ it('says that a meeting starts soon, and joins it from the island', async () => 
   const start = Date.now() + 3 * 60_000
   const video = { provider: 'Zoom', url: link }
   events.push({
-    ...{ id: 'a', title: 'Standup', start, end: start, allDay: false, busy: true },
-    ...{ attendees: [], location: '', video },
+    id: 'a',
+    title: 'Standup',
+    start,
+    end: start,
+    allDay: false,
+    busy: true,
+    attendees: [],
+    location: '',
+    video,
   })
   await vi.advanceTimersByTimeAsync(3 * 60_000)
   expect(spoken.mock.calls).toEqual([['Standup starts in 2 minutes.']])

@@ -51,7 +51,13 @@ export function validate(value: unknown): MailboxMessage | null {
     .slice(0, MAX_OPTIONS)
   const forQuestion = { options, answeredBy: oneOf(MAILBOX_SOURCES, row.answeredBy) }
   return {
-    ...{ id, taskId, source, kind, text, seq, at },
+    id,
+    taskId,
+    source,
+    kind,
+    text,
+    seq,
+    at,
     ...presentFields({ data: shapeData(row.data), ...(kind === 'question' && forQuestion) }),
   }
 }

@@ -102,7 +102,10 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
   lifecycle.onStart('memory', () => {
     const installIdentity = async () => ({ deviceId: await deviceId(), homeDir: os.homeFolder })
     registerMemoryOps({
-      ...{ messages, memory, installIdentity, userName },
+      messages,
+      memory,
+      installIdentity,
+      userName,
       saveUserName,
       async deleteHistory(session) {
         const failed = await lifecycle.deleteKept('asks', session?.askIds)

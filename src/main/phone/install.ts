@@ -72,7 +72,8 @@ export function startPhoneCompanion(deps: PhoneDeps): PhoneCompanion | null {
         userInitiated: true,
       }),
     capture: createPhoneCapture({
-      ...{ screen, screenCaptureAllowed },
+      screen,
+      screenCaptureAllowed,
       privateAreas: () => deps.perception.frames.privateAreasNow({ required: true }),
     }),
     screenCaptureAllowed,

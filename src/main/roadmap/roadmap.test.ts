@@ -79,7 +79,12 @@ async function openRoadmap() {
   client.onDomainEvent(IPC_DOMAIN.island, 'guide:ask', (ask) => void asks.push(ask))
   jarn.onRoadmapOffer((offer) => void offers.push(offer))
   return {
-    ...{ jarn, asks, offers, guide, replies, character },
+    jarn,
+    asks,
+    offers,
+    guide,
+    replies,
+    character,
     async signInAs(email: string) {
       await signIn(email)
       changeAccount()
@@ -281,7 +286,13 @@ it.each([
 ] as const)('writes the ask of %j', (parts, ask) =>
   expect(
     composeDispatchTask({
-      ...{ mode: 'do', phaseTitle: '', stepTitle: '', position: '', folder: '', repo: '', stack: '' },
+      mode: 'do',
+      phaseTitle: '',
+      stepTitle: '',
+      position: '',
+      folder: '',
+      repo: '',
+      stack: '',
       ...parts,
     }),
   ).toBe(ask),

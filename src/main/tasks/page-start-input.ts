@@ -28,7 +28,9 @@ export const PageStart: z.ZodType<PageStartInput, PageStartInput> = z.object({
   skillSelection: z.any().optional(),
   handoff: z
     .object({
-      ...{ app: short, front, busy: z.boolean() },
+      app: short,
+      front,
+      busy: z.boolean(),
       // The task can find a page again whose address is too long.
       url: webAddress.optional().catch(undefined),
     })

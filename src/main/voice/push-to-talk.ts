@@ -99,7 +99,10 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     onTap: () =>
       runSteps('a tap of the keys', () =>
         handleTap({
-          ...{ settings, getFrontmostAppInfo, liveCharacter, notice: postIslandNotice },
+          settings,
+          getFrontmostAppInfo,
+          liveCharacter,
+          notice: postIslandNotice,
           island: surfaces,
           openNotch: deps.openNotch,
         }),

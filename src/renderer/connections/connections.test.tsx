@@ -13,7 +13,10 @@ import { playServices } from './services.testing.ts'
 const { connectors, island } = IPC_DOMAIN
 
 const service = (name: string, changes: Partial<ConnectorView> = {}): ConnectorView => ({
-  ...{ service: name.toLowerCase(), name, icon: '', group: 'planning' },
+  service: name.toLowerCase(),
+  name,
+  icon: '',
+  group: 'planning',
   ...changes,
 })
 const connection = { id: 'c1', readOnly: true, scopes: [], connectedAt: 1, needsReauth: false }

@@ -89,12 +89,21 @@ export function Connections() {
     if (page?.show === 'add-server') {
       const { url = '' } = page
       const open = (service: string) => show({ show: 'service', service })
-      return <AddServerPanel key={url} {...{ url, services, state, open }} />
+      return <AddServerPanel key={url} url={url} services={services} state={state} open={open} />
     }
     if (page?.show === 'request') {
       const group = selected === 'all' || selected === 'connected' ? undefined : selected
       const { name = '' } = page
-      return <RequestPanel key={name} startingName={name} {...{ group, cards, open: openCard, send }} />
+      return (
+        <RequestPanel
+          key={name}
+          startingName={name}
+          group={group}
+          cards={cards}
+          open={openCard}
+          send={send}
+        />
+      )
     }
     const view = views?.find(({ service }) => service === page?.service)
     if (!view) return null
@@ -102,7 +111,10 @@ export function Connections() {
     return (
       <ServicePanel
         key={service}
-        {...{ view, services, state, close }}
+        view={view}
+        services={services}
+        state={state}
+        close={close}
         tryAsk={(ask, detail) => void tryAsk(ask, detail)}
         requestSoon={() => send({ name, service, source: 'soon' })}
       />
@@ -135,7 +147,10 @@ export function Connections() {
         <div className={styles.list} aria-busy={!views}>
           {views && (
             <Catalog
-              {...{ cards, selected, query, act }}
+              cards={cards}
+              selected={selected}
+              query={query}
+              act={act}
               services={state}
               showAll={() => setSelected('all')}
               open={openCard}

@@ -8,23 +8,26 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { installFakeBridge } from '../shared/bridge/fake-bridge.testing.ts'
 
 const connection = (service: string, changes: Partial<ConnectorConnection> = {}): ConnectorConnection => ({
-  ...{
-    id: `${service}-1`,
-    service,
-    endpoint: '',
-    readOnly: true,
-    authMode: 'dcr',
-    scopes: [],
-    connectedAt: 1,
-  },
+  id: `${service}-1`,
+  service,
+  endpoint: '',
+  readOnly: true,
+  authMode: 'dcr',
+  scopes: [],
+  connectedAt: 1,
   ...changes,
 })
 
 /** What pages see of the real catalog when a few of its services are connected. */
 export function sampleViews(): ConnectorView[] {
   const local = THIS_COMPUTER.map(({ id }) => ({
-    ...{ id, name: id.replace(/^./, (first) => first.toUpperCase()), icon: id === 'files' ? 'finder' : id },
-    ...{ group: 'mac' as const, endpoint: '', authModes: ['local' as const], local: true },
+    id,
+    name: id.replace(/^./, (first) => first.toUpperCase()),
+    icon: id === 'files' ? 'finder' : id,
+    group: 'mac' as const,
+    endpoint: '',
+    authModes: ['local' as const],
+    local: true,
     ...(id === 'files' && { alwaysOn: true, noWrites: true }),
   }))
   const own = { id: 'customgarden', name: 'Garden sensors', icon: 'mcp', origin: 'custom' as const }
@@ -42,7 +45,10 @@ export function sampleViews(): ConnectorView[] {
     ],
     writesEnabled: () => false,
     changedTools: ['linear_save_issue', 'linear_save_comment'].map((name) => ({
-      ...{ name, service: 'linear', connectionId: 'linear-1', reason: 'description_changed' },
+      name,
+      service: 'linear',
+      connectionId: 'linear-1',
+      reason: 'description_changed',
     })),
     toolCounts: new Map([['customgarden-1', 4]]),
     readChoices: { messages: { on: true, fullDiskAccess: 'denied' } },

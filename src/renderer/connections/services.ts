@@ -26,7 +26,11 @@ export type Services = ReturnType<typeof createServices>
 /** The list of services, and what the user does with them: one action at a time, each followed by a new list. */
 export function createServices(connectors: Connectors) {
   let state: ServicesState = {
-    ...{ views: undefined, isListFailed: false, found: [], busy: undefined, error: undefined },
+    views: undefined,
+    isListFailed: false,
+    found: [],
+    busy: undefined,
+    error: undefined,
   }
   const listeners = new Set<() => void>()
   /** The service whose sign-in the user has given up. */

@@ -134,7 +134,12 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
               <PanelView
                 {...common}
                 chips={panelChips}
-                {...{ view, pages, ask, work, dispatch, addNotice }}
+                view={view}
+                pages={pages}
+                ask={ask}
+                work={work}
+                dispatch={dispatch}
+                addNotice={addNotice}
               />
             </TourDemoContext>
           </PageDataContext>

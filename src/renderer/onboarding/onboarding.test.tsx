@@ -8,7 +8,10 @@ import { initialStepFromHash } from './initial-step.ts'
 import { Onboarding } from './onboarding.tsx'
 
 const GRANTED: PermissionGrants = {
-  ...{ mic: true, screen: true, ax: true, input: true },
+  mic: true,
+  screen: true,
+  ax: true,
+  input: true,
   micStatus: 'granted',
   screenStatus: 'granted',
   screenNeedsRelaunch: false,

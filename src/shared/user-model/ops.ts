@@ -40,7 +40,16 @@ export type UserModelOp =
 function newEntry(op: JsonObject, now: number): UserModelEntry | null {
   const { kind, text, source, sourceRef, evidence, projectId, confirmed, dueAt, app, route } = op
   return sanitizeUserModelEntry({
-    ...{ kind, text, source, sourceRef, evidence, projectId, confirmed, dueAt, app, route },
+    kind,
+    text,
+    source,
+    sourceRef,
+    evidence,
+    projectId,
+    confirmed,
+    dueAt,
+    app,
+    route,
     id: `um-${crypto.randomUUID()}`,
     status: kind === 'task' ? 'active' : 'open',
     createdAt: now,

@@ -10,8 +10,13 @@ import { applyUserModelOps, type UserModelOp } from './ops.ts'
 import { activeUserTasks, openUserGoals, surfacedHelpAreas } from './views.ts'
 
 const goal = (id: string, text: string, updatedAt: number, fields = {}) => ({
-  ...{ kind: 'goal', status: 'open', source: 'stated' },
-  ...{ id, text, updatedAt, ...fields },
+  kind: 'goal',
+  status: 'open',
+  source: 'stated',
+  id,
+  text,
+  updatedAt,
+  ...fields,
 })
 
 it('folds to the newest valid entry of each key after the wipe, in any order', () => {

@@ -11,7 +11,10 @@ import type { ControlSample } from './control-sample.ts'
 
 const { connectors } = IPC_DOMAIN
 const FOUND = {
-  ...{ key: 'https://mcp.notes.example', name: 'Team notes', icon: 'mcp', host: 'mcp.notes.example' },
+  key: 'https://mcp.notes.example',
+  name: 'Team notes',
+  icon: 'mcp',
+  host: 'mcp.notes.example',
   sources: ['Claude Desktop', 'Cursor'],
 }
 

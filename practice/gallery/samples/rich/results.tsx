@@ -33,7 +33,10 @@ const source = {
   links: items,
 }
 const RUN: SetupRunView = {
-  ...{ id: 'run', title: 'Setup steps from Claude Code', done: 1, total: 2 },
+  id: 'run',
+  title: 'Setup steps from Claude Code',
+  done: 1,
+  total: 2,
   steps: [
     { id: 'key', label: 'create an API key in Stripe', status: 'done' },
     { id: 'mail', label: 'confirm the address in Resend', status: 'needs_you', taskId: 'task' },

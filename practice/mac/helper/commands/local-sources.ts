@@ -69,7 +69,9 @@ export function createLocalSourceCommands(mac: MacForHelper): Record<string, Com
     const { all_day, location, notes } = more
     await data.addEvent({
       id: crypto.randomUUID(),
-      ...{ title, start, end },
+      title,
+      start,
+      end,
       ...(all_day && { all_day }),
       ...(location && { location }),
       ...(notes && { notes }),

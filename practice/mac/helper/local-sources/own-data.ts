@@ -24,8 +24,11 @@ function dayFrom(days: number): string {
 }
 
 const event = (days: number, from: string, to: string, title: string, more: Partial<PracticeEvent> = {}) => ({
-  ...{ id: `${title} ${days}`, title, ...more },
-  ...{ start: `${dayFrom(days)}T${from}`, end: `${dayFrom(days)}T${to}` },
+  id: `${title} ${days}`,
+  title,
+  ...more,
+  start: `${dayFrom(days)}T${from}`,
+  end: `${dayFrom(days)}T${to}`,
 })
 
 const firstEvents = (): PracticeEvent[] => {

@@ -34,7 +34,8 @@ export async function indexedFiles(folder: string): Promise<IndexedFile[]> {
     const path = join(parentPath, name)
     if (/\/\./.test(path.slice(folder.length))) return []
     return {
-      ...{ path, name },
+      path,
+      name,
       types: entry.isDirectory()
         ? ['public.folder']
         : (TYPES[extname(name).toLowerCase()] ?? ['public.data']),

@@ -51,7 +51,10 @@ export function createSystemDialogs(deps: SystemDialogsDeps): SystemDialogs {
             bundle: running.appOf(pid)?.bundle ?? '',
             pid,
             layer,
-            ...{ x, y, w, h },
+            x,
+            y,
+            w,
+            h,
           })),
           ax: [...owners].flatMap(dialogsOf),
         }

@@ -50,7 +50,10 @@ export function createWindowCommands(windows: Windows): Commands {
         pid,
         app,
         index: shown.slice(0, at).filter((window) => window.pid === pid).length,
-        ...{ x, y, w, h },
+        x,
+        y,
+        w,
+        h,
         display,
       }))
     },

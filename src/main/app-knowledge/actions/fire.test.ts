@@ -63,7 +63,10 @@ function openDesktop(after: { field?: string; button?: string; window?: number }
   }
   let time = 0
   const actions = createAppActions({
-    ...{ desktop, store, scripts, home: '/Users/ada' },
+    desktop,
+    store,
+    scripts,
+    home: '/Users/ada',
     policy: {
       classifyCommand: (bin) =>
         ({ verdict: bin === 'rsync' ? 'refuse' : 'allow', reason: '' }) as CommandDecision,

@@ -26,7 +26,12 @@ export function installAppActions({ platform, store, scripts, policy, ...desktop
   const bundleInfo = createInstalledBundleInfo(installedBundleDeps(() => installedAppRoots(os), os))
   const actions = createAppActions({
     desktop: createActionDesktop({ os, ...desktop }),
-    ...{ store, scripts, policy, home: os.homeFolder, sleep: pause, now: () => performance.now() },
+    store,
+    scripts,
+    policy,
+    home: os.homeFolder,
+    sleep: pause,
+    now: () => performance.now(),
   })
   async function namedBundle(ask: string): Promise<string | undefined> {
     const name = askNamedApp(ask, await desktop.apps.installedAppsCached())

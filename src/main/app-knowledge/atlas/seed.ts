@@ -29,8 +29,13 @@ export const SEED_DOCUMENT: AtlasDocument = {
   entries: APP_COMMANDS.flatMap(({ bundleId, docs, commands }) =>
     commands.map(
       ([goal, template, params = '', sideEffect = 'none']): AtlasEntry => ({
-        ...{ app: { bundleId, version: '*', surface: 'native' }, ...invocationOf(template) },
-        ...{ goal: [goal], params: paramsIn(params), sideEffect, landedCheck: null, verified: true },
+        app: { bundleId, version: '*', surface: 'native' },
+        ...invocationOf(template),
+        goal: [goal],
+        params: paramsIn(params),
+        sideEffect,
+        landedCheck: null,
+        verified: true,
         source: { type: 'docs', url: docs, fetchedAt: FETCHED_AT },
       }),
     ),

@@ -12,11 +12,21 @@ const app = { id: 'com.example.easel', name: 'Easel' }
 const identity = { platform: 'darwin', ...app } as const
 
 const failedClick: ActionOutcome = {
-  ...{ app, kind: 'left_click', route: 'pixel', role: 'axbutton', label: 'New note' },
-  ...{ outcome: 'error', error: 'not-found' },
+  app,
+  kind: 'left_click',
+  route: 'pixel',
+  role: 'axbutton',
+  label: 'New note',
+  outcome: 'error',
+  error: 'not-found',
 }
 const menuPress: ActionOutcome = {
-  ...{ app, kind: 'press', route: 'menu', role: 'menuitem', label: 'New', outcome: 'landed' },
+  app,
+  kind: 'press',
+  route: 'menu',
+  role: 'menuitem',
+  label: 'New',
+  outcome: 'landed',
 }
 const landedClick: ActionOutcome = { ...failedClick, outcome: 'landed', error: undefined }
 
@@ -45,12 +55,23 @@ it('learns what failed in an app and which other way then worked', () => {
   const common = { app: identity, appVersion: '2.1', count: 1 }
   expect(lessons).toEqual([
     {
-      ...{ ...common, kind: 'failed', actionKind: 'left_click', route: 'pixel', at: 1000 },
-      ...{ controlRole: 'button', label: 'New note', error: 'not-found' },
+      ...common,
+      kind: 'failed',
+      actionKind: 'left_click',
+      route: 'pixel',
+      at: 1000,
+      controlRole: 'button',
+      label: 'New note',
+      error: 'not-found',
     },
     {
-      ...{ ...common, kind: 'worked', actionKind: 'press', route: 'menu', at: expect.any(Number) },
-      ...{ controlRole: 'menu item', label: 'New' },
+      ...common,
+      kind: 'worked',
+      actionKind: 'press',
+      route: 'menu',
+      at: expect.any(Number),
+      controlRole: 'menu item',
+      label: 'New',
     },
   ])
   end('done')
@@ -105,15 +126,13 @@ it('takes a limited number of lessons from one run', () => {
 })
 
 const lesson = (more: Partial<AppLesson> = {}): AppLesson => ({
-  ...{
-    app: identity,
-    appVersion: '2.1',
-    kind: 'failed',
-    actionKind: 'left_click',
-    route: 'pixel',
-    at: 5,
-    count: 1,
-  },
+  app: identity,
+  appVersion: '2.1',
+  kind: 'failed',
+  actionKind: 'left_click',
+  route: 'pixel',
+  at: 5,
+  count: 1,
   ...more,
 })
 

@@ -45,9 +45,14 @@ const NOT_THE_APP =
 
 /** What an action does to its target. Only an action that does the same can replace a failed one. */
 const PURPOSES: Readonly<Record<string, string>> = {
-  ...{ left_click: 'press', press: 'press', select: 'press', double_click: 'open' },
-  ...{ type: 'write', 'set-value': 'write' },
-  ...{ scroll: 'scroll', 'scroll-to-visible': 'scroll' },
+  left_click: 'press',
+  press: 'press',
+  select: 'press',
+  double_click: 'open',
+  type: 'write',
+  'set-value': 'write',
+  scroll: 'scroll',
+  'scroll-to-visible': 'scroll',
 }
 
 /** A refusal comes from Jarn's own checks, not from the application. */
@@ -96,7 +101,11 @@ export function lessonsOfRun(
     const lesson = parseAppLesson({
       app,
       appVersion: isAppVersion(version) ? version : '',
-      ...{ kind, actionKind: outcome.kind, route: outcome.route, at: outcome.at, count: 1 },
+      kind,
+      actionKind: outcome.kind,
+      route: outcome.route,
+      at: outcome.at,
+      count: 1,
       ...controlOf(outcome),
       ...(kind === 'failed' && {
         error: LESSON_ERRORS.find((error) => error === outcome.error) ?? 'other',

@@ -71,7 +71,10 @@ it('reads a question, and drops what is malformed beside a prompt', () => {
   expect(
     parsePromptGuideBody({ question: 'For whom — and where?', openUrl: 'https://v0.dev' }),
   ).toMatchObject({
-    ...{ prompt: '', question: 'For whom, and where?', say: 'For whom, and where?', openUrl: undefined },
+    prompt: '',
+    question: 'For whom, and where?',
+    say: 'For whom, and where?',
+    openUrl: undefined,
   })
   const alternatives = [
     { id: 'v0', label: 'v0' },
@@ -80,11 +83,9 @@ it('reads a question, and drops what is malformed beside a prompt', () => {
     { id: 'x' },
   ]
   expect(parsePromptGuideBody({ ...WRITTEN, alternatives, openUrl: 'http://v0.dev' })).toMatchObject({
-    ...{
-      target: 'v0',
-      title: 'v0 prompt',
-      alternatives: [{ id: 'bolt', label: 'Bolt' }],
-      openUrl: undefined,
-    },
+    target: 'v0',
+    title: 'v0 prompt',
+    alternatives: [{ id: 'bolt', label: 'Bolt' }],
+    openUrl: undefined,
   })
 })

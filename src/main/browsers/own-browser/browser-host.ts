@@ -49,7 +49,8 @@ function centred(area: Rectangle | undefined): Rectangle | 'anywhere' {
   const width = Math.min(SIGN_IN_SIZE.width, area.width)
   const height = Math.min(SIGN_IN_SIZE.height, area.height)
   return {
-    ...{ width, height },
+    width,
+    height,
     x: Math.round(area.x + (area.width - width) / 2),
     y: Math.round(area.y + (area.height - height) / 2),
   }

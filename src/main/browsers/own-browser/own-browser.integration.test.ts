@@ -27,7 +27,10 @@ function startHost() {
   const launch = vi.fn(launchForTests)
   const userArea = () => ({ x: 0, y: 30, width: 900, height: 700 })
   const host = new JarnBrowserHost({
-    ...{ folder: tempFolder(), launch, userArea, idleMs: 50 },
+    folder: tempFolder(),
+    launch,
+    userArea,
+    idleMs: 50,
     excludeFromBackup: async () => {},
   })
   onTestFinished(() => host.shutdown())

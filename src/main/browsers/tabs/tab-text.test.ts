@@ -16,7 +16,8 @@ it.each([
   ['Safari', { title: 'Plan Small' }, undefined],
 ])('reads in %s for %j the tab %s', async (app, page, tabId) => {
   const runInTab = vi.fn(async (tab) => ({
-    ...{ ok: true as const, tab },
+    ok: true as const,
+    tab,
     value: JSON.stringify({ title: 'Plan', url: 'https://phone.example', text: `tab ${tab.tabId}` }),
   }))
   const tabText = createTabText({

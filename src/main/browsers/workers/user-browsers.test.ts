@@ -37,7 +37,11 @@ function start(browser: ReturnType<typeof createFakeBrowser>, app: string, firef
   const { runInTab } = createTabRunner(runBrowserScript, () => {})
   const shared = {
     os: { run: vi.fn() },
-    ...{ runBrowserScript, runInTab, runningApps, registry, leases },
+    runBrowserScript,
+    runInTab,
+    runningApps,
+    registry,
+    leases,
     listWindows: vi.fn(),
   }
   const users = createUserBrowsers({
@@ -164,11 +168,18 @@ describe('in a Safari window with three pages of the worker', () => {
     const window = { ...SAFARI, pid: 70, windowId }
     const registered = users.registry.add({
       ...window,
-      ...{ crewId: 'crew', workerId: 'one', openedAt: 0, tabs: [1] },
+      crewId: 'crew',
+      workerId: 'one',
+      openedAt: 0,
+      tabs: [1],
     })
     const driver = createAppleEventsDriver({
       ...users,
-      ...{ window, firstTab: 1, workerId: 'one', registered, release() {} },
+      window,
+      firstTab: 1,
+      workerId: 'one',
+      registered,
+      release() {},
     })
     const tabs = [driver.firstTab, await driver.createTab(), await driver.createTab()]
     for (const [at, page] of ['a', 'b', 'c'].entries()) {

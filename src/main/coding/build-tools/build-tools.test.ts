@@ -18,7 +18,10 @@ const DEVICES = JSON.stringify({
   devices: {
     'com.apple.CoreSimulator.SimRuntime.iOS-17-5': [
       {
-        ...{ udid: UDID, name: 'iPhone 15', state: 'Booted', isAvailable: true },
+        udid: UDID,
+        name: 'iPhone 15',
+        state: 'Booted',
+        isAvailable: true,
         deviceTypeIdentifier: 'com.apple.CoreSimulator.SimDeviceType.iPhone-15',
       },
       { udid: UDID.replace('A1', 'A2'), name: 'iPhone 14', state: 'Shutdown', isAvailable: true },
@@ -101,8 +104,10 @@ it('reads the log of xcodebuild in the project itself, and no other log there', 
   utimesSync(join(home, 'code/Shop/logs/server.log'), later + 60, later + 60)
   const run = async () => ({ code: 0, stdout: `${home}/code/Shop/Shop.xcworkspace\n`, stderr: '' })
   expect(await buildLogOf(home, ['shop'], { run })).toMatchObject({
-    ...{ kind: 'project', path: join(home, 'code/Shop/logs/build.log') },
-    ...{ result: 'build failed', errors: ['Cart.swift:4:9: error: no total', '** BUILD FAILED **'] },
+    kind: 'project',
+    path: join(home, 'code/Shop/logs/build.log'),
+    result: 'build failed',
+    errors: ['Cart.swift:4:9: error: no total', '** BUILD FAILED **'],
   })
   expect(await buildLogOf(home, ['shop'], { run, mayRead: false })).toMatchObject({ kind: 'xcode' })
 })
@@ -158,8 +163,12 @@ const simctlOn = (os: ReturnType<typeof macWith>, isInstalled = true) =>
 
 const SHOP_SERVER = { url: 'http://localhost:8081/', cwd: '/code/shop', command: 'node' }
 const SIMULATOR = {
-  ...{ listapps: APPS, launchctl: '4242\t0\tUIKitApplication:com.example.shop[0x1][1]\n-\t0\tcom.apple.x\n' },
-  ...{ log: '2026-01-05 10:00:01.1 E  Shop[8:3] no cart\n', list: DEVICES, '-axo': '', '-extract': '' },
+  listapps: APPS,
+  launchctl: '4242\t0\tUIKitApplication:com.example.shop[0x1][1]\n-\t0\tcom.apple.x\n',
+  log: '2026-01-05 10:00:01.1 E  Shop[8:3] no cart\n',
+  list: DEVICES,
+  '-axo': '',
+  '-extract': '',
 }
 
 function gatherOn(os: ReturnType<typeof macWith>, servers = async () => [SHOP_SERVER]) {
@@ -205,8 +214,10 @@ it('answers an ask that names a developer tool, and one about code work while su
   const run = vi.spyOn(os, 'run')
   const handlerOn = (gather: ReturnType<typeof gatherOn>) =>
     devToolsStateHandler({
-      ...{ gather, platform: 'darwin' },
-      ...{ installed: async () => ['Xcode', 'Notes'], running: () => Promise.reject(new Error('no helper')) },
+      gather,
+      platform: 'darwin',
+      installed: async () => ['Xcode', 'Notes'],
+      running: () => Promise.reject(new Error('no helper')),
     })
   const state = handlerOn(gatherOn(os))
   expect(await state('open Notes')).toEqual({ kind: 'none' })

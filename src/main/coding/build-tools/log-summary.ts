@@ -25,8 +25,10 @@ function summarizeDiagnostics(lines: readonly string[]) {
     if (ERROR_LINE_RE.test(line)) errors.add(line.trim())
     else if (WARNING_LINE_RE.test(line)) warnings.add(line.trim())
   return {
-    ...{ errors: [...errors].slice(0, ERRORS_MAX), errorCount: errors.size },
-    ...{ warnings: [...warnings].slice(0, WARNINGS_MAX), warningCount: warnings.size },
+    errors: [...errors].slice(0, ERRORS_MAX),
+    errorCount: errors.size,
+    warnings: [...warnings].slice(0, WARNINGS_MAX),
+    warningCount: warnings.size,
   }
 }
 

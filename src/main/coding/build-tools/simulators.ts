@@ -35,7 +35,11 @@ export function projectLiveSimulators(json: string, tasks: readonly TaskOfDevice
       )
       return [
         {
-          ...{ id, name: cutCharsSafe(name.trim(), 160), runtime, platform, state: 'running' },
+          id,
+          name: cutCharsSafe(name.trim(), 160),
+          runtime,
+          platform,
+          state: 'running',
           ...(owner && { taskId: owner.id, projectPath: owner.projectPath, projectName: owner.projectName }),
         },
       ]

@@ -139,7 +139,11 @@ function setUp() {
   const watch = (tty: string, command = 'npm test', app = 'Terminal') =>
     watcher.watch({ tty, app, command, project: 'shop', startedAt: Date.now() })
   return {
-    ...{ watcher, watch, moment, reports, deliver },
+    watcher,
+    watch,
+    moment,
+    reports,
+    deliver,
     finish(tty: string, output: string) {
       texts[tty] += output
       states[tty] = 'idle'

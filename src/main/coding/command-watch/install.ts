@@ -43,7 +43,8 @@ export function installCommandWatch(deps: CommandWatchDeps) {
   const relayToSurfaces = createRelayToSurfaces(surfaces)
   const watcher = createCommandWatcher({
     terminals: readsOf(deps),
-    ...{ inMeeting, operations },
+    inMeeting,
+    operations,
     onChange: (records) => void relayToSurfaces('jarn:terminalWatch:update', records),
   })
 

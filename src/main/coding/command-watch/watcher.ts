@@ -188,7 +188,10 @@ export function createCommandWatcher({ terminals, inMeeting, operations, onChang
         if (earlier.tty === given.tty && earlier.record.status === 'running') settle(earlier, 'gone')
       const id = `tw-${Date.now().toString(36)}-${(++started).toString(36)}`
       const record: TerminalWatchRecord = {
-        ...{ id, status: 'running', line: '', announce: false },
+        id,
+        status: 'running',
+        line: '',
+        announce: false,
         where: given.project || given.app,
       }
       const watch: Watch = {

@@ -31,7 +31,8 @@ export const createEnhancer =
     const { idea, site = 'generic', skills, includeScreen = false } = request
     const screenContext = includeScreen ? await captureScreen().catch(() => '') : ''
     const body: EnhanceRequest = {
-      ...{ surface: SURFACE, site },
+      surface: SURFACE,
+      site,
       systemPrompt: buildSystemPrompt(idea),
       userPrompt: buildEnhancementPrompt(request) + skillsBlock(skills),
       ...(screenContext && { screenContext }),

@@ -72,7 +72,8 @@ it('sends what is known of the tool, the work and the screen along', async () =>
   const request = { idea: 'menu', options, site: 'v0', memory: ' Uses Vue. ', includeScreen: true, skills }
   await createEnhancer({ callAsUser: call, captureScreen })(request)
   const body = expect.objectContaining({
-    ...{ site: 'v0', screenContext: 'data:image/jpeg;base64,AA' },
+    site: 'v0',
+    screenContext: 'data:image/jpeg;base64,AA',
     userPrompt: expect.stringMatching(
       /^"menu"\n\n---\nFor v0[\s\S]*did say\]\nUses Vue\.\n\n---\nUse the following skills.*\n\n### Skill: Forms\n\nLabel every field\.$/,
     ),

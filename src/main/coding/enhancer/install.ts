@@ -13,7 +13,9 @@ const Request = z.object({
   idea: z.string().min(1).max(TEXT_MAX),
   options: z.object({
     style: z.enum(['detailed', 'concise']),
-    ...{ includeUI: z.boolean(), includeSteps: z.boolean(), includeTech: z.boolean() },
+    includeUI: z.boolean(),
+    includeSteps: z.boolean(),
+    includeTech: z.boolean(),
   }),
   site: z.string().min(1).max(100).optional(),
   includeScreen: z.boolean().optional(),

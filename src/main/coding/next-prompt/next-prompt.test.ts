@@ -60,7 +60,9 @@ it('keeps the history within the length that the prompt writer takes', () => {
   const long = 'word '.repeat(1000)
   const session = promptSession(
     sampleSession({
-      ...{ firstUserAsk: `First ${long}`, lastUserAsk: long, doneSummary: long },
+      firstUserAsk: `First ${long}`,
+      lastUserAsk: long,
+      doneSummary: long,
       recentActivity: Array.from({ length: 24 }, (_, at) => ({ at, line: long })),
     }),
   )

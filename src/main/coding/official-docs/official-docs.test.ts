@@ -6,7 +6,9 @@ import { openOfficialDocs } from './docs-store.ts'
 import { pickOfficialSteps } from './official-steps.ts'
 
 const ENTRY = {
-  ...{ builderId: 'sitebox', title: 'Sitebox', url: 'https://example.com/setup' },
+  builderId: 'sitebox',
+  title: 'Sitebox',
+  url: 'https://example.com/setup',
   steps: ['Open Settings → Git', 'Choose Connect', 'Pick the repository'],
   anchors: ['connect'],
 }
@@ -66,7 +68,7 @@ it('reads a page once a week, tries again after an hour, and keeps the steps ove
 
   time += 60 * 60_000
   await docs.refreshDue()
-  const entry = { ...{ builderId: 'sitebox', title: 'Sitebox', url: ENTRY.url }, fetchedAt: time }
+  const entry = { builderId: 'sitebox', title: 'Sitebox', url: ENTRY.url, fetchedAt: time }
   expect(open().get('sitebox')).toEqual({ ...entry, steps: ['Open Git', 'Choose Connect'] })
   time += 6 * 24 * 60 * 60_000
   await docs.refreshDue()

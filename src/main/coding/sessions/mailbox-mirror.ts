@@ -18,7 +18,11 @@ function syncSession(mailbox: Mailbox, session: AgentSession): void {
     // The agent may ask the same again after its first question was answered in the terminal.
     if (known?.data?.questionKey === questionKey && known.answeredBy !== 'system') return
     mailbox.post({
-      ...{ taskId, source: 'delegated', kind: 'question', text: question.text, options },
+      taskId,
+      source: 'delegated',
+      kind: 'question',
+      text: question.text,
+      options,
       data: { ...data, questionKey },
     })
     return

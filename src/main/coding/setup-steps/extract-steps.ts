@@ -66,7 +66,9 @@ function readStep(item: JsonObject): Omit<SetupStep, 'id'> | [] {
   const doable = item.doable === true
   const reason = doable ? '' : textOf('why_not', 160)
   return {
-    ...{ service, action, doable },
+    service,
+    action,
+    doable,
     risk: riskOf(item.risk),
     ...(label && label.length <= 60 && label.split(/\s+/).length <= 6 && { label }),
     ...(url && { url }),

@@ -63,7 +63,9 @@ export function createSetupQuestions({ now, ask, ensureVisible, log }: QuestionD
     ): Promise<Outcome<Value>> {
       const id = `ss${++count}-${now().toString(36)}`
       const question = {
-        ...{ id, choices, holdMs },
+        id,
+        choices,
+        holdMs,
         question: stripEmDashes(text).slice(0, QUESTION_CHARS),
         speak: true,
       }

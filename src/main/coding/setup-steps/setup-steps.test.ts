@@ -25,8 +25,12 @@ const REPLY = `The checkout is in place. Two things are left for you:
 2. Add a webhook endpoint in Stripe for \`/api/hooks\`.`
 
 const step = (fields: Partial<SetupStep> = {}): SetupStep => ({
-  ...{ id: 's1', service: 'Stripe', action: 'Create a restricted API key for the shop.' },
-  ...{ label: 'Create an API key', risk: 'none', doable: true },
+  id: 's1',
+  service: 'Stripe',
+  action: 'Create a restricted API key for the shop.',
+  label: 'Create an API key',
+  risk: 'none',
+  doable: true,
   ...fields,
 })
 
@@ -120,13 +124,20 @@ it.each([
 describe('the steps that the service finds', () => {
   it('are asked for without secrets, and refused fields are dropped', async () => {
     const callAsUser = vi.fn(async () => ({
-      ...{ ok: true, status: 200, ms: 1 },
+      ok: true,
+      status: 200,
+      ms: 1,
       body: {
         steps: [
           { service: '', action: 'Nothing' },
           {
-            ...{ service: 'Stripe', action: 'Create a key', label: 'One two three four five six seven' },
-            ...{ risk: 'odd', doable: true, url: 'http://stripe.com', produces: { name: '1X' } },
+            service: 'Stripe',
+            action: 'Create a key',
+            label: 'One two three four five six seven',
+            risk: 'odd',
+            doable: true,
+            url: 'http://stripe.com',
+            produces: { name: '1X' },
           },
           {
             service: 'X',
@@ -148,8 +159,14 @@ describe('the steps that the service finds', () => {
       steps: [
         { id: 's1', service: 'Stripe', action: 'Create a key', risk: 'unknown', doable: true },
         {
-          ...{ id: 's2', service: 'X', action: 'Y', risk: 'none', doable: false, url: 'https://x.com/' },
-          ...{ produces: { name: 'K', secret: true }, why_not: 'No' },
+          id: 's2',
+          service: 'X',
+          action: 'Y',
+          risk: 'none',
+          doable: false,
+          url: 'https://x.com/',
+          produces: { name: 'K', secret: true },
+          why_not: 'No',
         },
       ],
     })
@@ -333,7 +350,9 @@ describe('an offer', () => {
     const state = { typing, session: sampleSession({ updatedAt: Date.now() }), key: 'r1' }
     const ensureVisible = async () => ({ visible: true, detail: '' })
     const questions = createSetupQuestions({
-      ...{ now: Date.now, log: () => {}, ensureVisible },
+      now: Date.now,
+      log: () => {},
+      ensureVisible,
       ask: (question) => void asked.push(question),
     })
     const runStep = vi.fn(
@@ -344,12 +363,20 @@ describe('an offer', () => {
       return { ok: true as const, added: ['KEY'], replaced: [], unchanged: [], file: '.env' }
     })
     const run = createSetupRun({
-      ...{ now: Date.now, questions, runStep, handBack, writeEnv, ensureVisible },
+      now: Date.now,
+      questions,
+      runStep,
+      handBack,
+      writeEnv,
+      ensureVisible,
       showRun: (view) => void views.push(view),
       report: () => {},
     })
     const offers = createSetupOffers({
-      ...{ now: Date.now, log: () => {}, questions, run: run.run },
+      now: Date.now,
+      log: () => {},
+      questions,
+      run: run.run,
       readReply: async () => ({ text: REPLY, at: Date.now(), key: state.key, cwd: '/code/shop' }),
       userTyping: () => state.typing,
       extract: async () => ({ ok: true, steps }),

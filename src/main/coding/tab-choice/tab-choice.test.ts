@@ -5,7 +5,13 @@ import { projectInAsk } from './project-in-ask.ts'
 import { createSelectAgentTab } from './select-tab.ts'
 
 const tab = (cwd: string, fields: Partial<TermTabRow> = {}): TermTabRow => ({
-  ...{ app: 'Terminal', pid: 1, window: 0, tab: 0, selected: false, agent: null, cwd },
+  app: 'Terminal',
+  pid: 1,
+  window: 0,
+  tab: 0,
+  selected: false,
+  agent: null,
+  cwd,
   title: `${cwd} — -zsh`,
   ...fields,
 })

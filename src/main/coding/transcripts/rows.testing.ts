@@ -48,7 +48,10 @@ export const toolResult = (second: number, id: string, fields: Fields = {}, isEr
   )
 
 export const turnEnd = (second: number, pendingBackgroundAgentCount = 0) => ({
-  ...{ type: 'system', subtype: 'turn_duration', timestamp: at(second), pendingBackgroundAgentCount },
+  type: 'system',
+  subtype: 'turn_duration',
+  timestamp: at(second),
+  pendingBackgroundAgentCount,
 })
 
 const codexRow = (second: number, type: string, payload: Fields) => ({ timestamp: at(second), type, payload })
@@ -63,7 +66,10 @@ export const codexMessage = (second: number, role: 'user' | 'assistant', text: s
   codexRow(second, 'response_item', { type: 'message', role, content: [{ text }] })
 export const codexCall = (second: number, id: string, name: string, args: Fields) =>
   codexRow(second, 'response_item', {
-    ...{ type: 'function_call', name, call_id: id, arguments: JSON.stringify(args) },
+    type: 'function_call',
+    name,
+    call_id: id,
+    arguments: JSON.stringify(args),
   })
 export const codexPatch = (id: string, patch: string, output: string) => [
   codexRow(1, 'response_item', { type: 'custom_tool_call', name: 'apply_patch', call_id: id, input: patch }),

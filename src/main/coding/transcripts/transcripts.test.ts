@@ -53,7 +53,9 @@ it('takes no result from an earlier or interrupted turn, and no time from a loca
   expect(readTail(cut.slice(0, 2))).toMatchObject({ turnText: '', lastAssistantText: 'Added.' })
   const cost = prompt(50, '<command-name>/cost</command-name>', { origin: null })
   expect(readTail([...cut, cost])).toMatchObject({
-    ...{ turnText: '', lastAssistantText: 'I run them.', lastTurnAt: Date.UTC(2026, 2, 4, 9, 0, 4) },
+    turnText: '',
+    lastAssistantText: 'I run them.',
+    lastTurnAt: Date.UTC(2026, 2, 4, 9, 0, 4),
   })
 })
 
@@ -72,7 +74,10 @@ it('counts each successful edit once, and a new file by its lines', () => {
     toolResult(4, 'c', { toolUseResult: edit }, true),
   ]
   expect(readTail(rows).editStats).toEqual({
-    ...{ additions: 3, deletions: 1, files: ['/code/a.ts', '/code/b.ts'], scope: 'observed' },
+    additions: 3,
+    deletions: 1,
+    files: ['/code/a.ts', '/code/b.ts'],
+    scope: 'observed',
   })
 })
 
@@ -130,7 +135,10 @@ it('counts only the patches that Codex applied, and none that deletes files', ()
   const applied = 'Exit code: 0\nOutput:\nSuccess. Updated the following files:\nM b.ts'
   expect(codexEditStats([...codexPatch('1', added, applied), ...codexPatch('2', added, 'Rejected')])).toEqual(
     {
-      ...{ additions: 1, deletions: 1, files: ['b.ts'], scope: 'observed' },
+      additions: 1,
+      deletions: 1,
+      files: ['b.ts'],
+      scope: 'observed',
     },
   )
   expect(patchStats(patch('*** Delete File: a.ts'))).toBeUndefined()

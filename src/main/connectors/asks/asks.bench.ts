@@ -19,7 +19,10 @@ export default async function measureAsks(): Promise<Figure[]> {
     const answeredAt = performance.now()
     const result = await runConnectorAsk(
       {
-        ...{ host, turn: never, runTurnLoop: never, park: new ParkedConnectorAsks() },
+        host,
+        turn: never,
+        runTurnLoop: never,
+        park: new ParkedConnectorAsks(),
         latency: new ConnectorLatency(),
       },
       { id: 'bench', ask: 'How many open issues are in Tracker?', service: 'tracker', verb: 'read' },

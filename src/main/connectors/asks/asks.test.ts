@@ -58,8 +58,14 @@ it('remembers for a while that the user said "Not now" to a hold, but not to a s
 })
 
 const connected = (changes: Partial<ConnectorConnection> = {}): ConnectorConnection => ({
-  ...{ id: 'c1', service: 'tracker', endpoint: ENDPOINT, readOnly: true, authMode: 'dcr' },
-  ...{ scopes: [], connectedAt: 1, ...SIGN_IN },
+  id: 'c1',
+  service: 'tracker',
+  endpoint: ENDPOINT,
+  readOnly: true,
+  authMode: 'dcr',
+  scopes: [],
+  connectedAt: 1,
+  ...SIGN_IN,
   ...changes,
 })
 const keyed = { issuer: undefined, resource: undefined }

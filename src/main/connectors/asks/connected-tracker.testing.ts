@@ -19,7 +19,9 @@ import { createTestSource } from '../tools/source.testing.ts'
 import { createToolUse } from '../tools/tool-use.ts'
 
 export const TRACKER_LIST: ConnectorCatalogEntry['listRead'] = {
-  ...{ tool: 'tracker_list_issues', nouns: ['issue', 'ticket'], pageSize: 100 },
+  tool: 'tracker_list_issues',
+  nouns: ['issue', 'ticket'],
+  pageSize: 100,
 }
 
 /** Signs in to the practice tracker, and returns its tools as the application has them. */
@@ -34,8 +36,12 @@ export async function connectTracker(options: Parameters<typeof startTracker>[0]
     siteUrl: 'https://jarn.example',
   })
   const { tokens, connection: signedIn } = await signIn({
-    ...{ entry: source.catalog.entry('tracker')!, endpoint: tracker.endpoint, readOnly: false },
-    ...{ fetch: tracker.fetch, openBrowser: tracker.openBrowser, openCallback: createLoopbackCallbacks() },
+    entry: source.catalog.entry('tracker')!,
+    endpoint: tracker.endpoint,
+    readOnly: false,
+    fetch: tracker.fetch,
+    openBrowser: tracker.openBrowser,
+    openCallback: createLoopbackCallbacks(),
     onMode() {},
     signal: new AbortController().signal,
   })
@@ -52,7 +58,9 @@ export async function connectTracker(options: Parameters<typeof startTracker>[0]
   const connected = { ...source, session: () => session }
   const cache = new ToolCache(connected)
   const confirmWriteArgs = vi.fn<WriteGate['confirmWriteArgs']>(async ({ args }) => ({
-    ...{ approved: true, args, decision: 'approved' as const },
+    approved: true,
+    args,
+    decision: 'approved' as const,
   }))
   const members: Partial<ConnectorHost> = {
     tools: (filter) => cache.tools(filter),

@@ -45,26 +45,39 @@ function setUp() {
   )
   const servers = { add: vi.fn() }
   registerConnectorIpc({
-    ...{ messages: link.messages, host, parked, views, onResume, runAsk, servers },
+    messages: link.messages,
+    host,
+    parked,
+    views,
+    onResume,
+    runAsk,
+    servers,
     catalog: { isBuiltIn: () => true },
     account: async () => 'ann',
   } as unknown as ConnectorIpcDeps)
   const pageOf = (name: 'character' | 'island' | 'sketch') => createIpcClient(link.connectPage(name).endpoint)
   const park = (reason: 'signed_out' | 'writes_off' | 'changed_tools') =>
     parked.park({
-      ...{
-        ask: 'Create an issue',
-        service: 'tracker',
-        name: 'Tracker',
-        verb: 'write',
-        reason,
-        account: 'ann',
-      },
+      ask: 'Create an issue',
+      service: 'tracker',
+      name: 'Tracker',
+      verb: 'write',
+      reason,
+      account: 'ann',
       identity: { id: 'c1', endpoint: connection.endpoint },
     })
   return {
-    ...{ host, parked, park, onResume, views, runAsk, servers, connections },
-    ...{ island: pageOf('island'), character: pageOf('character'), pageOf },
+    host,
+    parked,
+    park,
+    onResume,
+    views,
+    runAsk,
+    servers,
+    connections,
+    island: pageOf('island'),
+    character: pageOf('character'),
+    pageOf,
   }
 }
 
@@ -105,7 +118,10 @@ it('replaces a running ask with the same id, and drops the one that waits', asyn
   const { character, parked, park, runAsk } = setUp()
   const ask = (changes = {}) =>
     character.invokeOp(connectors, CONNECTORS_IPC.ask, {
-      ...{ id: 'a1', ask: 'How many issues?', service: 'tracker', verb: 'read' as const },
+      id: 'a1',
+      ask: 'How many issues?',
+      service: 'tracker',
+      verb: 'read' as const,
       ...changes,
     })
   park('signed_out')
@@ -118,7 +134,10 @@ it('replaces a running ask with the same id, and drops the one that waits', asyn
   await expect(first).rejects.toThrow('Stopped.')
   expect(parked.current()).toBeUndefined()
   expect(runAsk.mock.lastCall![0]).toEqual({
-    ...{ id: 'a1', ask: 'How many issues?', service: 'tracker', verb: 'read' },
+    id: 'a1',
+    ask: 'How many issues?',
+    service: 'tracker',
+    verb: 'read',
   })
   expect(await character.invokeOp(connectors, CONNECTORS_IPC.cancelAsk, 'a1')).toBe(true)
   await expect(second).rejects.toThrow('Stopped.')

@@ -12,8 +12,16 @@ import type { FindFiles } from './find-files.ts'
 const DATE_FIELDS = ['added', 'used', 'modified'] as const satisfies readonly FileDate[]
 
 export const FILES_SOURCE: ConnectorCatalogEntry = {
-  ...{ id: 'files', name: 'Files', icon: 'finder', group: 'mac', endpoint: 'local:files' },
-  ...{ authModes: ['local'], local: true, alwaysOn: true, noWrites: true, namespaces: ['files'] },
+  id: 'files',
+  name: 'Files',
+  icon: 'finder',
+  group: 'mac',
+  endpoint: 'local:files',
+  authModes: ['local'],
+  local: true,
+  alwaysOn: true,
+  noWrites: true,
+  namespaces: ['files'],
   hotTools: ['files_find'],
   topicWords: ['file', 'document', 'pdf', 'folder', 'download', 'screenshot'],
 }
@@ -77,7 +85,12 @@ export const filesSourceSession = (findFiles: FindFiles): ConnectorSession =>
           if (error === 'blocked') throw new ToolFailure('Those folders are blocked in Settings.')
           if (!ok) throw new Error('spotlight_unavailable')
           const files = hits.map(({ path, name, kind, lastUsed, modified, added }) => ({
-            ...{ path, name, kind, lastUsed, modified, added },
+            path,
+            name,
+            kind,
+            lastUsed,
+            modified,
+            added,
           }))
           return { files, total }
         },

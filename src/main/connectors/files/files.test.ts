@@ -93,7 +93,9 @@ it("uses the system's own search when the helper fails, and reports when both do
 
 it("reads the tool's arguments, and keeps pages from choosing folders", () => {
   expect(filesToolRequest({ text: 'home  insurance', kinds: ['pdf', 'x'], until: '2026-01-02' })).toEqual({
-    ...{ textTerms: ['home', 'insurance'], kinds: ['pdf'], limit: 10 },
+    textTerms: ['home', 'insurance'],
+    kinds: ['pdf'],
+    limit: 10,
     window: { fromMs: 0, toMs: new Date(2026, 0, 2).getTime(), field: 'any' },
   })
   const sent = { nameTerms: [...'abcdefgh', 1], kinds: ['x'], window: { toMs: 1 }, scopes: ['/'], limit: 5 }

@@ -44,7 +44,11 @@ export function createFindFiles({ home, blocked, helper, mdfind }: FindFilesDeps
 
     async function search(text: string) {
       const input = {
-        ...{ query: text, scopes, blocked: blocked.list(), scan: SCAN, timeoutMs },
+        query: text,
+        scopes,
+        blocked: blocked.list(),
+        scan: SCAN,
+        timeoutMs,
         excludeComponents: [...EXCLUDE_COMPONENTS],
         excludeSuffixes: EXCLUDE_SUFFIXES,
         ...presentFields({ sortBy: request.sortBy }),
@@ -58,7 +62,11 @@ export function createFindFiles({ home, blocked, helper, mdfind }: FindFilesDeps
     const ranked = (hits: readonly FileHit[]) =>
       rankFileHits(cleanFileHits(hits, scopes, blocked.isBlockedPath), request, scopes)
     const found = (hits: readonly FileHit[], via: FileFindResult['via'], more = {}): FileFindResult => ({
-      ...{ ok: true, hits: hits.slice(0, limit), total: hits.length, via, scopes },
+      ok: true,
+      hits: hits.slice(0, limit),
+      total: hits.length,
+      via,
+      scopes,
       ms: Math.round(performance.now() - startedAt),
       ...more,
     })

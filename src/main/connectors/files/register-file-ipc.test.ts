@@ -16,7 +16,10 @@ function setUp(picked: string | null = null) {
   const store = createKeyValueStores(tempFolder()).open('settings')
   const showInFolder = vi.fn(async () => {})
   registerFileIpc({
-    ...{ messages, showInFolder, openPath: vi.fn(), findFiles: vi.fn() },
+    messages,
+    showInFolder,
+    openPath: vi.fn(),
+    findFiles: vi.fn(),
     blocked: createBlockedFolders({ store, os: { name: 'darwin', homeFolder: HOME }, env: {} }),
     pickFolder: async () => picked,
   })

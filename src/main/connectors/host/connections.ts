@@ -67,8 +67,13 @@ export class Connections implements ConnectionSource {
       .filter(({ id, local, alwaysOn }) => local && alwaysOn && !stored.some(({ service }) => service === id))
       .map(
         ({ id, endpoint }): ConnectorConnection => ({
-          ...{ id: alwaysOnConnectionId(id), service: id, endpoint, readOnly: true, authMode: 'local' },
-          ...{ scopes: [], connectedAt: 0 },
+          id: alwaysOnConnectionId(id),
+          service: id,
+          endpoint,
+          readOnly: true,
+          authMode: 'local',
+          scopes: [],
+          connectedAt: 0,
         }),
       )
     return [...stored, ...standing]
@@ -210,7 +215,12 @@ export class Connections implements ConnectionSource {
       const readOnly = this.#readOnly(entry, options)
       const endpoint = (readOnly && entry.readOnlyEndpoint) || entry.endpoint
       const request: SignInRequest = {
-        ...{ entry, endpoint, readOnly, openBrowser, openCallback, onMode },
+        entry,
+        endpoint,
+        readOnly,
+        openBrowser,
+        openCallback,
+        onMode,
         ...presentFields({ scopes: options.scopes ?? this.#missedScopes(entry, readOnly) }),
         ...(tokenExchange && { tokenExchange }),
         fetch: fetchFor(entry),

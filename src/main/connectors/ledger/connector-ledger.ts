@@ -115,7 +115,10 @@ export class ConnectorLedger {
   ): ConnectorReceipt {
     const { service, name } = this.#serviceOf(tool)
     const receipt: ConnectorReceipt = {
-      ...{ tool, service, kind: readOnly ? 'read' : 'write', ok },
+      tool,
+      service,
+      kind: readOnly ? 'read' : 'write',
+      ok,
       ms: Math.max(0, Math.round(ms)) || 0,
     }
     if (!ok) {
@@ -269,7 +272,12 @@ export class ConnectorLedger {
         (isSameWrite(intent, write) || (askedIntent !== undefined && isSameWrite(askedIntent, write))),
     )
     const write: LedgerWrite = {
-      ...{ tool, service, intent, receipt, before, readback: 'pending' },
+      tool,
+      service,
+      intent,
+      receipt,
+      before,
+      readback: 'pending',
       landed: ok ? 'yes' : 'unknown',
       retry: repeated.length > 0,
       ...(askedIntent && askedIntent.key !== intent.key && { asked: askedIntent }),

@@ -10,7 +10,13 @@ const NAMESPACES = new Map([
 ])
 
 const source = (id: string, name: string, hotTools: string, topics: string): ConnectorCatalogEntry => ({
-  ...{ id, name, icon: id, group: 'mac', endpoint: `local:${id}`, authModes: ['local'], local: true },
+  id,
+  name,
+  icon: id,
+  group: 'mac',
+  endpoint: `local:${id}`,
+  authModes: ['local'],
+  local: true,
   hotTools: hotTools.split(' '),
   topicWords: topics.split(', '),
   namespaces: NAMESPACES.get(id) ?? [id],

@@ -65,21 +65,34 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
     getCharacterWindow,
   })
   const sources = createLocalSources({
-    ...{ helper: guarded, values: storage.settings, pickFolder, watchPrompt, findFiles },
+    helper: guarded,
+    values: storage.settings,
+    pickFolder,
+    watchPrompt,
+    findFiles,
     openSettings,
     playSpotify: spotifyReply(deps.playOnSpotify),
     fullDiskAccess: () => fullDiskAccessState(os.homeFolder, os.name),
   })
   const messagesRead = async () => ({ enabled: (await sources.messagesRead()).on })
   const access = new LocalAccess({
-    ...{ helper: guarded, watchPrompt, messagesRead, openSettings, send, onAppActive },
+    helper: guarded,
+    watchPrompt,
+    messagesRead,
+    openSettings,
+    send,
+    onAppActive,
     setMessagesRead: async (on) => ({ enabled: (await sources.setMessagesRead(on)).on }),
   })
 
   lifecycle.onStart('local sources', () => {
     registerFileIpc({
-      ...{ messages, findFiles, pickFolder, blocked: blockedFolders },
-      ...{ openPath: os.openPath, showInFolder: os.showInFolder },
+      messages,
+      findFiles,
+      pickFolder,
+      blocked: blockedFolders,
+      openPath: os.openPath,
+      showInFolder: os.showInFolder,
     })
     createDomainIpcShim(messages, IPC_DOMAIN.connectors).handle(
       CONNECTORS_IPC.allowAccess,
@@ -94,7 +107,10 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
     sources,
     /** Undefined for an ask that these sources don't answer at once. */
     answer: createLocalAnswers({
-      ...{ helper: guarded, messagesRead, findFiles, home: os.homeFolder },
+      helper: guarded,
+      messagesRead,
+      findFiles,
+      home: os.homeFolder,
       ownReminders: () =>
         timers().flatMap(({ reminder, label, dueAt }) =>
           reminder && label ? { title: label, due: dueAt } : [],

@@ -23,7 +23,8 @@ export function offeredSources(host: Host): OfferedSource[] {
     .filter(({ id, local }) => local && OWN_DATA_SOURCES.includes(id) && !connected.includes(id))
     .filter(({ id }) => !host.isTurnedOff(id))
     .map(({ id, name }) => ({
-      ...{ id, name },
+      id,
+      name,
       tools: (LOCAL_SOURCE_TOOLS.get(id) ?? []).filter(({ annotations }) => annotations?.readOnlyHint),
     }))
 }

@@ -11,7 +11,9 @@ export const spotifyReply =
     const { ok, verified, error = 'failed', uri, title, track, artist, say } = await play(request)
     if (ok && verified)
       return {
-        ...{ ok: true, app: 'Spotify', state: 'playing' },
+        ok: true,
+        app: 'Spotify',
+        state: 'playing',
         ...presentFields({ uri, title, track, artist, say }),
       }
     return { ok: false, error, ...(error === 'signed_out' && { detail: SIGNED_OUT }) }

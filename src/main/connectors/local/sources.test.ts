@@ -15,7 +15,8 @@ function setUp(replies: Record<string, LocalReply> = {}, picked: string | null =
   const watched: string[] = []
   const play = vi.fn<SpotifyPlayer>()
   const sources = createLocalSources({
-    ...{ helper, openSettings },
+    helper,
+    openSettings,
     values: createKeyValueStores(tempFolder()).open('settings'),
     pickFolder: async () => picked,
     fullDiskAccess: async () => 'denied',

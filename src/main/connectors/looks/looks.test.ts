@@ -63,7 +63,8 @@ it('lists the tools, servers and connections, and renews the list in the backgro
       { client: 'claude-code', servers: ['my-linear', 'sentry'] },
       { client: 'codex', servers: ['github'] },
     ],
-    ...{ connectors: ['linear', 'wise'], connectorWrites: ['linear'] },
+    connectors: ['linear', 'wise'],
+    connectorWrites: ['linear'],
   })
   expect(run).toHaveBeenCalledTimes(1)
   pass(INVENTORY_TTL_MS + 1)
@@ -114,7 +115,9 @@ it("asks the user's own server through Claude Code, with its read tools only", a
   await deps.inventory.refresh()
   const look = (service: string, ask = 'What is open?') => runMcpLook(deps, { service, ask })
   expect(await look('linear')).toMatchObject({
-    ...{ ok: true, server: 'my-linear', text: 'Three issues are open.' },
+    ok: true,
+    server: 'my-linear',
+    text: 'Three issues are open.',
     source: 'Claude Code with your Linear MCP server',
   })
   expect(await look('linear', ' ')).toMatchObject({ reason: 'failed' })

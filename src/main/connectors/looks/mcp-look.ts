@@ -57,7 +57,9 @@ export async function runMcpLook(
 ): Promise<LookResult> {
   const entry = catalogEntry(service)
   const refuse = (reason: LookRefusal): LookResult => ({
-    ...{ ok: false, service: service.toLowerCase(), reason },
+    ok: false,
+    service: service.toLowerCase(),
+    reason,
     ...(entry && { dashboard: entry.home }),
   })
   if (!entry) return refuse('unknown-service')

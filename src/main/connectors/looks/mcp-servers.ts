@@ -12,7 +12,8 @@ const CLIENTS = [
   { client: 'claude-code', path: '.claude.json', key: 'mcpServers' },
   { client: 'codex', path: '.codex/config.toml', key: 'mcp_servers' },
   {
-    ...{ client: 'claude-desktop', key: 'mcpServers' },
+    client: 'claude-desktop',
+    key: 'mcpServers',
     path: 'Library/Application Support/Claude/claude_desktop_config.json',
   },
   { client: 'cursor', path: '.cursor/mcp.json', key: 'mcpServers' },

@@ -25,7 +25,10 @@ const OPEN = ['--state=open', '--limit=20', '--json=title,repository,updatedAt,u
 
 export const SERVICE_CATALOG: readonly KnownService[] = [
   {
-    ...{ id: 'github', name: 'GitHub', home: 'https://github.com', projectPattern: /^[\w.-]+\/[\w.-]+$/ },
+    id: 'github',
+    name: 'GitHub',
+    home: 'https://github.com',
+    projectPattern: /^[\w.-]+\/[\w.-]+$/,
     cli: {
       tools: ['gh'],
       authCheck: ['auth', 'status'],
@@ -40,35 +43,51 @@ export const SERVICE_CATALOG: readonly KnownService[] = [
     lookTools: ['list_issues', 'list_pull_requests', 'search_issues', 'search_pull_requests', 'list_commits'],
   },
   {
-    ...{ id: 'claude-code', name: 'Claude Code', home: 'https://claude.ai' },
+    id: 'claude-code',
+    name: 'Claude Code',
+    home: 'https://claude.ai',
     cli: { tools: ['claude'], authCheck: ['auth', 'status', '--json'], look: [] },
   },
   {
-    ...{ id: 'linear', name: 'Linear', home: 'https://linear.app' },
+    id: 'linear',
+    name: 'Linear',
+    home: 'https://linear.app',
     lookTools: ['list_issues', 'get_issue', 'list_projects', 'get_project', 'list_cycles', 'list_comments'],
   },
   {
-    ...{ id: 'sentry', name: 'Sentry', home: 'https://sentry.io' },
+    id: 'sentry',
+    name: 'Sentry',
+    home: 'https://sentry.io',
     lookTools: ['search_issues', 'search_events', 'get_issue_details', 'find_projects', 'find_releases'],
   },
   {
-    ...{ id: 'notion', name: 'Notion', home: 'https://www.notion.so' },
+    id: 'notion',
+    name: 'Notion',
+    home: 'https://www.notion.so',
     lookTools: ['notion-search', 'notion-fetch', 'notion-get-comments'],
   },
   {
-    ...{ id: 'supabase', name: 'Supabase', home: 'https://supabase.com/dashboard' },
+    id: 'supabase',
+    name: 'Supabase',
+    home: 'https://supabase.com/dashboard',
     lookTools: ['list_projects', 'list_tables', 'list_migrations', 'get_logs', 'get_advisors'],
   },
   {
-    ...{ id: 'neon', name: 'Neon', home: 'https://console.neon.tech' },
+    id: 'neon',
+    name: 'Neon',
+    home: 'https://console.neon.tech',
     lookTools: ['list_projects', 'describe_project', 'get_database_tables', 'describe_table_schema'],
   },
   {
-    ...{ id: 'stripe', name: 'Stripe', home: 'https://dashboard.stripe.com' },
+    id: 'stripe',
+    name: 'Stripe',
+    home: 'https://dashboard.stripe.com',
     lookTools: ['retrieve_balance', 'list_customers', 'list_invoices', 'list_subscriptions', 'list_disputes'],
   },
   {
-    ...{ id: 'vercel', name: 'Vercel', home: 'https://vercel.com/dashboard' },
+    id: 'vercel',
+    name: 'Vercel',
+    home: 'https://vercel.com/dashboard',
     lookTools: ['list_deployments', 'get_deployment', 'get_runtime_errors', 'get_web_analytics'],
   },
 ]

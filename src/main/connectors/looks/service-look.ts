@@ -34,7 +34,9 @@ export async function runServiceLook(
 ): Promise<LookResult> {
   const entry = catalogEntry(service)
   const refuse = (reason: LookRefusal): LookResult => ({
-    ...{ ok: false, service: service.toLowerCase(), reason },
+    ok: false,
+    service: service.toLowerCase(),
+    reason,
     ...(entry && { dashboard: entry.home }),
   })
   if (!entry) return refuse('unknown-service')
@@ -73,7 +75,9 @@ export async function runServiceLook(
   const share = Math.floor(MAX_TEXT_CHARS / ran.length) - HEAD_CHARS
   const blocks = ran.map(({ shown, stdout }) => `$ ${shown}\n${compactOutput(stdout, share)}`)
   return {
-    ...{ ok: true, service: id, source: `your ${name} CLI` },
+    ok: true,
+    service: id,
+    source: `your ${name} CLI`,
     text: cutCharsSafe(blocks.join('\n\n'), MAX_TEXT_CHARS),
     commands: ran.map(({ shown }) => shown),
     dashboard: chosen.length === 1 && projectPattern ? new URL(chosen[0]!, `${home}/`).href : home,

@@ -77,7 +77,9 @@ export function compactListResult(
     const complete = !hasMoreAfter(page, items)
     const more = complete ? '' : ` More exist. Say "at least ${items.length}".`
     compact.jarn_paging = {
-      ...{ pages: 1, items: items.length, complete },
+      pages: 1,
+      items: items.length,
+      complete,
       note: `${items.length} items on this page, the first ${MODEL_ITEMS} listed here.${more}`,
     }
   }

@@ -13,7 +13,10 @@ const fence = (page: unknown) => wrapUntrusted('tracker:list', JSON.stringify(pa
 async function page(first: unknown, replies: unknown[], args = ['cursor'], signal?: AbortSignal) {
   const asked: JsonObject[] = []
   const result = await pageAll({
-    ...{ tool: 'list', input: { limit: 2 }, first: fence(first), wrap: wrapUntrusted },
+    tool: 'list',
+    input: { limit: 2 },
+    first: fence(first),
+    wrap: wrapUntrusted,
     schema: { properties: Object.fromEntries(args.map((name) => [name, {}])) },
     ...(signal && { signal }),
     async call(input) {
@@ -93,11 +96,23 @@ it('shortens items for the model', () => {
   const long = 'x'.repeat(MAX_FIELD_CHARS)
   expect(
     compactItem({
-      ...{ title: long, state: { name: 'Done' }, size: 0, body: 'long', due: null, note: '', other: {} },
-      ...{ summary: `${long}x`, labels: [{ name: 'Bug' }, 'ui', 3], people: [{ id: 1 }] },
+      title: long,
+      state: { name: 'Done' },
+      size: 0,
+      body: 'long',
+      due: null,
+      note: '',
+      other: {},
+      summary: `${long}x`,
+      labels: [{ name: 'Bug' }, 'ui', 3],
+      people: [{ id: 1 }],
     }),
   ).toEqual({
-    ...{ title: long, state: 'Done', size: 0, summary: `${long.slice(1)}…`, labels: ['Bug', 'ui'] },
+    title: long,
+    state: 'Done',
+    size: 0,
+    summary: `${long.slice(1)}…`,
+    labels: ['Bug', 'ui'],
   })
 })
 

@@ -35,8 +35,14 @@ async function signIn(): Promise<string> {
   const address = new URL(server.authorization_endpoint)
   address.search = String(
     new URLSearchParams({
-      ...{ client_id, response_type: 'code', redirect_uri: redirect, resource: tracker.endpoint, state: 's' },
-      ...{ code_challenge_method: 'S256', scope: 'read write offline_access', prompt: 'consent' },
+      client_id,
+      response_type: 'code',
+      redirect_uri: redirect,
+      resource: tracker.endpoint,
+      state: 's',
+      code_challenge_method: 'S256',
+      scope: 'read write offline_access',
+      prompt: 'consent',
       code_challenge: createHash('sha256').update(verifier).digest('base64url'),
     }),
   )
@@ -46,8 +52,12 @@ async function signIn(): Promise<string> {
   const tokens = await tracker.fetch(server.token_endpoint, {
     method: 'POST',
     body: new URLSearchParams({
-      ...{ grant_type: 'authorization_code', client_id, redirect_uri: redirect, resource: tracker.endpoint },
-      ...{ code, code_verifier: verifier },
+      grant_type: 'authorization_code',
+      client_id,
+      redirect_uri: redirect,
+      resource: tracker.endpoint,
+      code,
+      code_verifier: verifier,
     }),
   })
   const { access_token, refresh_token } = await tokens.json()

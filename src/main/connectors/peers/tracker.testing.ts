@@ -23,7 +23,11 @@ export async function startTracker(options: { issueCount?: number; tokenTtlSecon
     const body = request.body && (await request.arrayBuffer())
     const { method, redirect, signal } = request
     return fetch(`http://127.0.0.1:${port}${url.pathname}${url.search}`, {
-      ...{ method, headers, body, redirect, signal },
+      method,
+      headers,
+      body,
+      redirect,
+      signal,
     })
   }
 

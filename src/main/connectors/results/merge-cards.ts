@@ -15,7 +15,9 @@ export function mergeResultCards(cards: readonly ConnectorResultCard[]): Connect
   if (items.length === 0) return undefined
   const hidden = own.reduce((sum, { more }) => sum + more, 0)
   return {
-    ...{ service, kind, items: items.slice(0, MAX_RESULT_ITEMS) },
+    service,
+    kind,
+    items: items.slice(0, MAX_RESULT_ITEMS),
     more: hidden + Math.max(0, items.length - MAX_RESULT_ITEMS),
     ...presentFields({ table }),
   }

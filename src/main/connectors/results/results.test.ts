@@ -139,7 +139,9 @@ it('joins the cards of an ask, the changed records before the found ones', () =>
     titles: string,
     service = 'Tracker',
   ): ConnectorResultCard => ({
-    ...{ service, kind, more: 1 },
+    service,
+    kind,
+    more: 1,
     items: [...titles].map((title) => ({ title })),
   })
   expect(mergeResultCards([card('changed', 'a'), card('found', 'b')])).toMatchObject({

@@ -78,14 +78,18 @@ export async function addCustomServer(
   if (blocked) return refused(blocked)
 
   const auth = await chooseAuth(signIn, {
-    ...{ hasKey: secret !== '', hasClientId: clientId !== undefined },
+    hasKey: secret !== '',
+    hasClientId: clientId !== undefined,
     ...(preset && { clientIdHelp: preset.clientIdHelp }),
     problemOf: (published) => destinationProblem(published, guard),
   })
   if (typeof auth !== 'string') return auth
   const name = customServerName(request.name || preset?.name || '', url, catalog)
   const record: CustomServerRecord = {
-    ...{ id: freeServerId({ name, url }, catalog.entries()), name, endpoint: url, auth },
+    id: freeServerId({ name, url }, catalog.entries()),
+    name,
+    endpoint: url,
+    auth,
     ...presentFields({ clientId: auth === 'registered' ? clientId : undefined, preset: preset?.id }),
   }
   const entry = customEntry(record)

@@ -65,7 +65,9 @@ export async function foundServers(home: string, catalog: Catalog): Promise<Foun
     for (const server of remoteServers(await readSettings(join(home, app.path)))) {
       const key = server.url
       const known = found.get(key) ?? {
-        ...{ ...server, key, sources: [] },
+        ...server,
+        key,
+        sources: [],
         ...presentFields({ catalogId: matchCatalog(key, catalog)?.id }),
       }
       if (!known.sources.includes(app.name)) known.sources.push(app.name)

@@ -21,8 +21,12 @@ export function customEntry(record: CustomServerRecord | JsonObject): ConnectorC
   if (typeof id !== 'string' || !/^custom[a-z]{1,40}$/.test(id) || !name || !checked.ok) return undefined
   const preset = CUSTOM_SERVER_PRESETS.find((each) => each.id === record.preset && each.url === checked.url)
   const entry = {
-    ...{ id, name, icon: preset?.icon ?? 'mcp', group: preset?.group ?? ('servers' as const) },
-    ...{ endpoint: checked.url, origin: 'custom' as const },
+    id,
+    name,
+    icon: preset?.icon ?? 'mcp',
+    group: preset?.group ?? ('servers' as const),
+    endpoint: checked.url,
+    origin: 'custom' as const,
   }
   if (auth === 'oauth') return { ...entry, authModes: ['cimd', 'dcr'] }
   if (auth === 'none') return { ...entry, authModes: ['none'] }

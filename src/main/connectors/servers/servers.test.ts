@@ -17,8 +17,12 @@ import { chooseAuth } from './choose-auth.ts'
 import { ImportedServerStore } from './server-store.ts'
 
 const LINEAR: ConnectorCatalogEntry = {
-  ...{ id: 'linear', name: 'Linear', icon: 'linear', group: 'planning' },
-  ...{ endpoint: 'https://mcp.linear.app/mcp', authModes: ['dcr'] },
+  id: 'linear',
+  name: 'Linear',
+  icon: 'linear',
+  group: 'planning',
+  endpoint: 'https://mcp.linear.app/mcp',
+  authModes: ['dcr'],
 }
 
 /** Answers each path with a status, or with a document. */
@@ -85,8 +89,11 @@ describe('servers of other apps', () => {
     })
     expect(await servers.found()).toEqual([
       {
-        ...{ key: 'https://mcp.acme.com/mcp', url: 'https://mcp.acme.com/mcp', name: 'Acme - main' },
-        ...{ transport: 'sse', sources: ['Claude Desktop', 'Cursor'] },
+        key: 'https://mcp.acme.com/mcp',
+        url: 'https://mcp.acme.com/mcp',
+        name: 'Acme - main',
+        transport: 'sse',
+        sources: ['Claude Desktop', 'Cursor'],
       },
       expect.objectContaining({ key: 'https://mcp.linear.app/sse', catalogId: 'linear' }),
       expect.objectContaining({ key: 'http://localhost:3000', name: 'localhost', sources: ['Claude Code'] }),
@@ -169,12 +176,11 @@ it.each([
   ['names a private address', { token_endpoint: 'https://192.168.1.2/token' }, {}, { error: 'private' }],
 ])('signs in to a server that %s', async (_case, published, filledIn, expected) => {
   const server = {
-    ...{
-      issuer: 'https://a.com',
-      authorization_endpoint: 'https://a.com/auth',
-      token_endpoint: 'https://a.com/token',
-    },
-    ...{ registration_endpoint: 'https://a.com/clients', code_challenge_methods_supported: ['S256'] },
+    issuer: 'https://a.com',
+    authorization_endpoint: 'https://a.com/auth',
+    token_endpoint: 'https://a.com/token',
+    registration_endpoint: 'https://a.com/clients',
+    code_challenge_methods_supported: ['S256'],
     ...published,
   }
   const problemOf = async (address: string) => (address.includes('192.168') ? 'private' : undefined)

@@ -16,15 +16,15 @@ const CONNECTED = {
 const TOOLS = Object.entries(CONNECTED).flatMap(([service, tools]) =>
   tools.map(
     ({ listed: { name, description = '', inputSchema, annotations } }): ConnectorTool => ({
-      ...{
-        name: `${service}_${name}`,
-        service,
-        connectionId: service,
-        mcpName: name,
-        description,
-        inputSchema,
-      },
-      ...{ write: !annotations?.readOnlyHint, descriptionHash: 'ours', descriptionChanged: false },
+      name: `${service}_${name}`,
+      service,
+      connectionId: service,
+      mcpName: name,
+      description,
+      inputSchema,
+      write: !annotations?.readOnlyHint,
+      descriptionHash: 'ours',
+      descriptionChanged: false,
     }),
   ),
 )

@@ -98,7 +98,8 @@ async function startServer(answer: (message: Message, response: ServerResponse) 
 }
 const initialized = ({ params }: Message, tools: object = {}) => ({
   result: {
-    ...{ protocolVersion: params.protocolVersion, capabilities: { tools } },
+    protocolVersion: params.protocolVersion,
+    capabilities: { tools },
     serverInfo: { name: 's', version: '1' },
   },
 })

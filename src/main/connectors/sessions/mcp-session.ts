@@ -168,7 +168,8 @@ export class McpSession implements ConnectorSession {
     const generation = this.#generation
     try {
       const open = await connectClient({
-        ...{ endpoint: this.#endpoint, send: this.#send },
+        endpoint: this.#endpoint,
+        send: this.#send,
         onToolsChanged: () => this.#toolsChanged(),
       })
       if (generation !== this.#generation) {

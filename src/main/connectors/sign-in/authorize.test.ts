@@ -3,27 +3,33 @@ import { authorize, buildAuthorizeUrl } from './authorize.ts'
 import type { SignInServer } from './discovery/sign-in-server.ts'
 
 const server: SignInServer = {
-  ...{
-    issuer: 'https://a.com',
-    authorization_endpoint: 'https://a.com/in?tenant=1',
-    token_endpoint: 'https://a.com/t',
-  },
+  issuer: 'https://a.com',
+  authorization_endpoint: 'https://a.com/in?tenant=1',
+  token_endpoint: 'https://a.com/t',
   code_challenge_methods_supported: ['S256'],
 }
 
 it('adds to the sign-in address, and lets no extra parameter replace its own', () => {
   const address = buildAuthorizeUrl(server, {
-    ...{ clientId: 'c', redirectUri: 'http://127.0.0.1:1/callback', challenge: 'x', state: 's' },
-    ...{
-      scopes: ['a', 'b'],
-      userScopes: true,
-      extra: { prompt: 'consent', state: 'evil', resource: 'evil' },
-    },
+    clientId: 'c',
+    redirectUri: 'http://127.0.0.1:1/callback',
+    challenge: 'x',
+    state: 's',
+    scopes: ['a', 'b'],
+    userScopes: true,
+    extra: { prompt: 'consent', state: 'evil', resource: 'evil' },
   })
   expect(Object.fromEntries(new URL(address).searchParams)).toEqual({
-    ...{ tenant: '1', response_type: 'code', client_id: 'c', redirect_uri: 'http://127.0.0.1:1/callback' },
-    ...{ code_challenge: 'x', code_challenge_method: 'S256', state: 's' },
-    ...{ scope: 'a b', user_scope: 'a b', prompt: 'consent' },
+    tenant: '1',
+    response_type: 'code',
+    client_id: 'c',
+    redirect_uri: 'http://127.0.0.1:1/callback',
+    code_challenge: 'x',
+    code_challenge_method: 'S256',
+    state: 's',
+    scope: 'a b',
+    user_scope: 'a b',
+    prompt: 'consent',
   })
 })
 
@@ -39,7 +45,11 @@ it.each([
 ])('stops when %s', async (_name, answer, message, from: SignInServer = server) => {
   let state = ''
   const signIn = authorize({
-    ...{ server: from, client: { clientId: 'c' }, scopes: [], now: () => 0, send: fetch },
+    server: from,
+    client: { clientId: 'c' },
+    scopes: [],
+    now: () => 0,
+    send: fetch,
     signal: new AbortController().signal,
     openBrowser: async () => {},
     callback: {

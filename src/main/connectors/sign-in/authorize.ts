@@ -116,7 +116,10 @@ export async function authorize(request: AuthorizeRequest): Promise<ConnectorTok
   callback.expect(state)
   const page = buildAuthorizeUrl(server, {
     ...request,
-    ...{ clientId: client.clientId, redirectUri, challenge, state },
+    clientId: client.clientId,
+    redirectUri,
+    challenge,
+    state,
   })
   await untilCancelled(openBrowser(page), signal)
   const query = await untilCancelled(callback.wait(timeoutMs), signal)

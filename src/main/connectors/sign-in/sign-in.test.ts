@@ -19,7 +19,11 @@ const tracker = await startTracker()
 afterAll(() => tracker.close())
 
 const ENTRY: ConnectorCatalogEntry = {
-  ...{ id: 'tracker', name: 'Tracker', icon: 'mcp', group: 'planning', endpoint: tracker.endpoint },
+  id: 'tracker',
+  name: 'Tracker',
+  icon: 'mcp',
+  group: 'planning',
+  endpoint: tracker.endpoint,
   authModes: ['cimd', 'dcr'],
 }
 const TOKEN_REQUEST = 'POST auth.tracker.test/token'
@@ -43,7 +47,11 @@ const requestOf = (changes: Partial<SignInRequest> = {}): SignInRequest => ({
 async function connect() {
   const { tokens, connection: fields } = await signIn(requestOf())
   const connection: ConnectorConnection = {
-    ...{ id: 'one', service: 'tracker', endpoint: tracker.endpoint, readOnly: true, connectedAt: 1 },
+    id: 'one',
+    service: 'tracker',
+    endpoint: tracker.endpoint,
+    readOnly: true,
+    connectedAt: 1,
     ...fields,
   }
   const store = new ConnectorStore({

@@ -59,7 +59,12 @@ export function createSignIn({ clientMetadataUrl, siteUrl, now = Date.now }: Sig
     let callback: LoopbackCallback | undefined
     try {
       const resolving = resolveClient({
-        ...{ send, server, entry, clientMetadataUrl, clientMetadataLive, siteUrl },
+        send,
+        server,
+        entry,
+        clientMetadataUrl,
+        clientMetadataLive,
+        siteUrl,
         async redirectUri() {
           callback = await openCallback({ anyPort: true })
           if (signal.aborted) callback.close()
@@ -76,7 +81,14 @@ export function createSignIn({ clientMetadataUrl, siteUrl, now = Date.now }: Sig
       }
       const { clientId } = client
       const tokens = await authorize({
-        ...{ send, server, client, scopes, openBrowser, signal, now, callback: callback! },
+        send,
+        server,
+        client,
+        scopes,
+        openBrowser,
+        signal,
+        now,
+        callback: callback!,
         resource: resource?.resource,
         userScopes: entry.userScopes,
         extra: extraParameters(server.issuer, scopes),

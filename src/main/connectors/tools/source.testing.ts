@@ -28,13 +28,22 @@ export function createTestSource(entries: readonly Partial<ConnectorCatalogEntry
   for (const entry of entries)
     if (entry.origin === 'custom')
       catalog.add({
-        ...{ id: 'customnotes', name: 'Notes', icon: 'mcp', group: 'servers', authModes: ['none'] },
+        id: 'customnotes',
+        name: 'Notes',
+        icon: 'mcp',
+        group: 'servers',
+        authModes: ['none'],
         endpoint: 'https://notes.test/mcp',
         ...entry,
       })
   const connections = catalog.entries().map(
     ({ id, endpoint, local }): ConnectorConnection => ({
-      ...{ id: `c-${id}`, service: id, endpoint, readOnly: false, scopes: ['read'], connectedAt: 1 },
+      id: `c-${id}`,
+      service: id,
+      endpoint,
+      readOnly: false,
+      scopes: ['read'],
+      connectedAt: 1,
       authMode: local ? 'local' : 'dcr',
     }),
   )

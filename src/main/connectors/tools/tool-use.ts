@@ -26,7 +26,8 @@ export function createToolUse({
       ),
     definitions: (tools) =>
       tools.map(({ name, description, inputSchema }) => ({
-        ...{ name, description },
+        name,
+        description,
         // The listing has given every schema this type.
         input_schema: inputSchema as ToolDefinition['input_schema'],
       })),

@@ -3,7 +3,11 @@ import type { BackgroundTaskStep } from '../../../shared/tasks/task.ts'
 import { workerTrail } from './worker-report.ts'
 
 const step = (label: string, fields: Partial<BackgroundTaskStep> = {}): BackgroundTaskStep => ({
-  ...{ label, command: 'run_command', status: 'completed', output: '', exitCode: 0 },
+  label,
+  command: 'run_command',
+  status: 'completed',
+  output: '',
+  exitCode: 0,
   ...fields,
 })
 const terminal = (output: object) => step('terminal', { command: 'terminal', output: JSON.stringify(output) })

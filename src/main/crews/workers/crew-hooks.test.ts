@@ -58,7 +58,9 @@ it('tells the crew once that a worker browses in Jarn’s own browser', async ()
     hooks.browser.onChoice({ mode: 'jarn', app: 'Safari', fallbackReason: 'js-off', detail: 'Off.' })
   expect(events).toEqual([
     {
-      ...{ kind: 'browser', mode: 'headless', fallbackReason: 'js-off' },
+      kind: 'browser',
+      mode: 'headless',
+      fallbackReason: 'js-off',
       detail: "Off.; working in Jarn's own browser, which keeps its sign-ins",
     },
   ])

@@ -84,8 +84,11 @@ function watchOf(given: Partial<Parameters<typeof createClipboardWatch>[0]> = {}
   }))
   const readText = vi.fn(async () => held.text)
   const watch = createClipboardWatch({
-    ...{ clipboard: { readText }, bridge: { state }, power: { idleSeconds: () => held.idle } },
-    ...{ isAllowed: () => held.allowed, onCopy: (text) => copied.push(text) },
+    clipboard: { readText },
+    bridge: { state },
+    power: { idleSeconds: () => held.idle },
+    isAllowed: () => held.allowed,
+    onCopy: (text) => copied.push(text),
     ...given,
   })
   watch.start()

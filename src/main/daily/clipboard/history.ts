@@ -30,7 +30,10 @@ export function createClipboardHistory({ write, onChange }: HistoryDeps) {
       if (!text.trim() || text.length > TEXT_MAX) return
       const known = items.find((item) => item.text === text)
       const item: ClipboardItem = {
-        ...{ id: randomUUID(), text, preview: ellipsize(oneLine(text), PREVIEW_MAX), pinned: false },
+        id: randomUUID(),
+        text,
+        preview: ellipsize(oneLine(text), PREVIEW_MAX),
+        pinned: false,
         category: categorizeClipboardText(text),
         ...known,
         copiedAt,

@@ -48,12 +48,17 @@ export function installClipboardHistory(deps: ClipboardHistoryDeps): void {
       emitDomainEvent(surfaces.getIslandWindow(), background, DAILY_IPC.clipboardChangedEvent, [...items]),
   })
   const macState = nativePasteboardBridge({
-    ...{ os, axControlAllowed, macBackend: () => helper.getMacDaemonStack().backend },
+    os,
+    axControlAllowed,
+    macBackend: () => helper.getMacDaemonStack().backend,
     // A process for each look would cost far more than the history is worth.
     runHelperOnce: () => Promise.reject(new Error('The clipboard is watched through the daemon only.')),
   })
   const watch = createClipboardWatch({
-    ...{ clipboard, power, isAllowed: axControlAllowed, onCopy: history.add },
+    clipboard,
+    power,
+    isAllowed: axControlAllowed,
+    onCopy: history.add,
     bridge: os.name === 'win32' ? windowsClipboardState(clipboard) : macState,
   })
 

@@ -15,8 +15,15 @@ function jobOf(row: Partial<ScheduledJob>): ScheduledJob[] {
   const defaults = { failures: 0, paused: false, dryRunDone: false, confirmed: false, askFirst: false }
   return [
     {
-      ...{ name: taskDisplayTitle(ask), createdAt, updatedAt: createdAt, ...defaults, ...row },
-      ...{ id, ask, trigger, runs: listOf(runs).filter((run) => asObject(run)) as JobRun[] },
+      name: taskDisplayTitle(ask),
+      createdAt,
+      updatedAt: createdAt,
+      ...defaults,
+      ...row,
+      id,
+      ask,
+      trigger,
+      runs: listOf(runs).filter((run) => asObject(run)) as JobRun[],
     },
   ]
 }

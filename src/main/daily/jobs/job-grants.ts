@@ -77,7 +77,11 @@ export function addGrant(job: ScheduledJob, grant: JobGrant): StandingGrant {
     return known
   }
   const added: StandingGrant = {
-    ...{ id: randomUUID(), classId, effect, maxRung, grantedAt: new Date().toISOString() },
+    id: randomUUID(),
+    classId,
+    effect,
+    maxRung,
+    grantedAt: new Date().toISOString(),
     ...(destination && { destination }),
     ...(channel && { channel }),
   }

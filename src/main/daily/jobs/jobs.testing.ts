@@ -49,7 +49,17 @@ export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) 
     isWorking: () => world.isWorking,
   })
   return {
-    ...{ homeFolder, storagePath, tasks, inputs, notices, dismissed, control, world, store, command, ask },
+    homeFolder,
+    storagePath,
+    tasks,
+    inputs,
+    notices,
+    dismissed,
+    control,
+    world,
+    store,
+    command,
+    ask,
     /** Ends the latest task. */
     end(fields: Partial<BackgroundTask> = {}): void {
       Object.assign(tasks.at(-1)!, { status: 'completed', summary: 'You have 3 unread emails.' }, fields)

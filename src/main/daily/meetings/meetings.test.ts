@@ -149,7 +149,9 @@ it('keeps a meeting once, the latest first, until it is dismissed or long under 
   const onChange = vi.fn()
   const kept = new KeptHeadsUps(onChange)
   const headsUp = (key: string, minutes: number): HeadsUp => ({
-    ...{ key, title: key, line: '' },
+    key,
+    title: key,
+    line: '',
     startsAt: new Date(NOW + minutes * MINUTE).toISOString(),
   })
   const keys = () => kept.list().map(({ key }) => key)

@@ -69,11 +69,13 @@ export function createDayPlan(deps: DayPlanDeps) {
     return {
       goals: [
         ...openUserGoals(model).map(({ text, projectId, confirmed, source }) => ({
-          ...{ text, stated: confirmed || source === 'stated' },
+          text,
+          stated: confirmed || source === 'stated',
           ...(projectId && { projectId }),
         })),
         ...remembered.map(({ text, entities: { project, projectId }, source }) => ({
-          ...{ text: goalInMemory(text), stated: source === 'explicit' },
+          text: goalInMemory(text),
+          stated: source === 'explicit',
           ...(project && { project }),
           ...(projectId && { projectId }),
         })),
@@ -96,10 +98,16 @@ export function createDayPlan(deps: DayPlanDeps) {
   ): Promise<PlanBrief & { now: number }> {
     const evidence = await gatherPlanDayEvidence(
       {
-        ...{ calendar, aims, pullRequests: readPullRequests, roadmaps: deps.roadmaps, tasks: deps.tasks },
+        calendar,
+        aims,
+        pullRequests: readPullRequests,
+        roadmaps: deps.roadmaps,
+        tasks: deps.tasks,
         projects: () =>
           gatherPlanDayProjects({
-            ...{ homeFolder, guarded, isBlockedPath: blockedFolders.isBlockedPath },
+            homeFolder,
+            guarded,
+            isBlockedPath: blockedFolders.isBlockedPath,
             workContextPaths: async () => openFoldersOf(await terminals.getActiveWorkContext()),
             knownPaths: () => [
               ...records.list().flatMap(({ folder }) => folder ?? []),

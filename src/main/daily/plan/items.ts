@@ -53,8 +53,14 @@ export interface PlanItem {
 type Given = Pick<PlanItem, 'key' | 'text' | 'score'> & Partial<PlanItem>
 
 const item = (given: Given): PlanItem => ({
-  ...{ projectId: '', projectName: '', why: '', ask: '' },
-  ...{ byJarn: false, blocking: false, quickWin: false, stale: false },
+  projectId: '',
+  projectName: '',
+  why: '',
+  ask: '',
+  byJarn: false,
+  blocking: false,
+  quickWin: false,
+  stale: false,
   ...given,
 })
 
@@ -80,13 +86,14 @@ export function taskItem(
   const { score, text } = TASK_ITEMS[status]
   const isWaiting = status === 'waiting_for_input'
   return item({
-    ...{ key: `task:${id}`, text: text(name), score, ask: `How is the task ${name} going?` },
-    ...{
-      why: isWaiting ? sentence(question) : '',
-      blocking: isWaiting,
-      quickWin: isWaiting,
-      stale: !isWaiting && now - Date.parse(updatedAt) > STALE_TASK_DAYS * DAY_MS,
-    },
+    key: `task:${id}`,
+    text: text(name),
+    score,
+    ask: `How is the task ${name} going?`,
+    why: isWaiting ? sentence(question) : '',
+    blocking: isWaiting,
+    quickWin: isWaiting,
+    stale: !isWaiting && now - Date.parse(updatedAt) > STALE_TASK_DAYS * DAY_MS,
   })
 }
 
@@ -99,8 +106,12 @@ const QUESTION_TEXTS = {
 
 export const questionItem = ({ id, text, taskId }: PlanDayEvidence['questions'][number]): PlanItem =>
   item({
-    ...{ key: `question:${id}`, text: QUESTION_TEXTS[mailboxTaskRef(taskId).owner ?? 'engine'] },
-    ...{ why: sentence(text), score: 78, blocking: true, quickWin: true },
+    key: `question:${id}`,
+    text: QUESTION_TEXTS[mailboxTaskRef(taskId).owner ?? 'engine'],
+    why: sentence(text),
+    score: 78,
+    blocking: true,
+    quickWin: true,
   })
 
 export const meetingKey = (start: number): string => `meeting:${start}`
@@ -115,8 +126,9 @@ export function meetingItem({ title: given, start, attendees, video }: PlanDayEv
   return item({
     key: meetingKey(start),
     text: `${isMeeting ? 'Get ready' : 'Be on time'} for ${title} at ${timeText(start)}.`,
-    ...{ why: isNear ? `It starts in ${countOf(Math.max(1, minutes), 'minute')}.` : '' },
-    ...{ score: isSoon ? SOON_SCORE : isNear ? 57 : 40, quickWin: isSoon },
+    why: isNear ? `It starts in ${countOf(Math.max(1, minutes), 'minute')}.` : '',
+    score: isSoon ? SOON_SCORE : isNear ? 57 : 40,
+    quickWin: isSoon,
     ask: isMeeting ? `Prepare me for the meeting ${quoted(oneLine(given))}` : '',
   })
 }
@@ -147,7 +159,9 @@ function actionItem(action: PlanAction, now: number): Given {
   // An advisor's row tells what was noticed, and its "why" is what the user had asked before.
   const toDo = source === 'cto' ? ask || question : ''
   return {
-    ...{ key, ask, byJarn: owner === 'jarn' },
+    key,
+    ask,
+    byJarn: owner === 'jarn',
     ...(toDo
       ? { text: sentence(toDo), why: sentence(text) }
       : { text: sentence(text), why: source === 'cto' ? '' : sentence(why) }),
@@ -165,7 +179,9 @@ function workItem(project: ProjectSummary, now: number): Given[] {
   if (changedFiles > 0)
     return [
       {
-        ...{ key: 'changes', score: 50, text: work || `Finish and commit ${changes}.` },
+        key: 'changes',
+        score: 50,
+        text: work || `Finish and commit ${changes}.`,
         ...(work && { why: `It has ${changes} to commit.` }),
       },
     ]
@@ -213,11 +229,12 @@ export function projectItems(
     ahead > 0
       ? [
           {
-            ...{ key: 'unpushed', score: 60, quickWin: true, byJarn: true },
-            ...{
-              text: `Push ${countOf(ahead, 'commit')} on ${branch}.`,
-              ask: `Push my commits in ${projectName}`,
-            },
+            key: 'unpushed',
+            score: 60,
+            quickWin: true,
+            byJarn: true,
+            text: `Push ${countOf(ahead, 'commit')} on ${branch}.`,
+            ask: `Push my commits in ${projectName}`,
             why: `${ahead === 1 ? 'It is' : 'They are'} only on this computer.`,
           },
         ]

@@ -34,13 +34,19 @@ export default async function measurePlan(): Promise<Figure[]> {
     const evidence = await gatherPlanDayEvidence({
       projects: () =>
         gatherPlanDayProjects({
-          ...{ homeFolder: home, guarded, isBlockedPath: () => false },
-          ...{ workContextPaths: async () => [], knownPaths: () => known },
+          homeFolder: home,
+          guarded,
+          isBlockedPath: () => false,
+          workContextPaths: async () => [],
+          knownPaths: () => known,
           read: (repository, now) => summarizeRepo(reads, repository, now),
         }),
       calendar: async () => ({ events: [], state: 'read' }),
       aims: async () => ({ goals: [], toDos: [] }),
-      ...{ tasks: () => [], openQuestions: () => [], plans: () => [], roadmaps: () => [] },
+      tasks: () => [],
+      openQuestions: () => [],
+      plans: () => [],
+      roadmaps: () => [],
       pullRequests: async () => null,
     })
     const brief = buildPlanBrief(evidence, NO_FOCUS)

@@ -14,28 +14,58 @@ const DAY_MS = 24 * HOUR_MS
 const at = (hour: number, day = 3) => new Date(2026, 2, day, hour).getTime()
 
 const projectOf = (projectName: string, given: Partial<ProjectSummary> = {}): ProjectSummary => ({
-  ...{ projectId: `path:/code/${projectName}`, projectName, root: `/code/${projectName}`, repoSlug: '' },
-  ...{ branch: 'main', upstream: 'origin/main', ahead: 0, behind: 0, changedFiles: 0, statusSkipped: false },
-  ...{ lastCommitAt: at(6), lastSubject: '', activeBranches: [], otherCheckouts: [], inWorkContext: false },
+  projectId: `path:/code/${projectName}`,
+  projectName,
+  root: `/code/${projectName}`,
+  repoSlug: '',
+  branch: 'main',
+  upstream: 'origin/main',
+  ahead: 0,
+  behind: 0,
+  changedFiles: 0,
+  statusSkipped: false,
+  lastCommitAt: at(6),
+  lastSubject: '',
+  activeBranches: [],
+  otherCheckouts: [],
+  inWorkContext: false,
   ...given,
 })
 const taskOf = (title: string, given: Partial<PlanDayTask>): PlanDayTask => ({
-  ...{ id: title, title, status: 'failed', projectPath: '', updatedAt: '' },
+  id: title,
+  title,
+  status: 'failed',
+  projectPath: '',
+  updatedAt: '',
   ...given,
 })
 const eventOf = (title: string, start: number, given: Partial<PlanDayEvent> = {}) => ({
-  ...{ title, start, end: start + HOUR_MS, allDay: false, busy: true, attendees: ['Ada'], video: null },
+  title,
+  start,
+  end: start + HOUR_MS,
+  allDay: false,
+  busy: true,
+  attendees: ['Ada'],
+  video: null,
   ...given,
 })
 const toDoOf = (text: string) => ({ id: text, text, stated: true })
 const calendarOf = (...events: PlanDayEvidence['calendar']['events']) => ({
-  ...{ state: 'read' as const, events },
+  state: 'read' as const,
+  events,
 })
 
 function planOf(ask: string, given: Partial<PlanDayEvidence>) {
   const evidence: PlanDayEvidence = {
-    ...{ now: at(9), projects: [], unreadProjects: 0, tasks: [], questions: [], plans: [], roadmaps: [] },
-    ...{ aims: { goals: [], toDos: [] }, calendar: calendarOf() },
+    now: at(9),
+    projects: [],
+    unreadProjects: 0,
+    tasks: [],
+    questions: [],
+    plans: [],
+    roadmaps: [],
+    aims: { goals: [], toDos: [] },
+    calendar: calendarOf(),
     ...given,
   }
   const brief = buildPlanBrief(evidence, planDayFocus(ask))
@@ -120,7 +150,8 @@ it.each<[string, Partial<PlanDayEvidence>, string]>([
       projects: [projectOf('shop', { ahead: 1 })],
       tasks: [
         taskOf('Fix the login', {
-          ...{ status: 'waiting_for_input', projectPath: '/code/shop' },
+          status: 'waiting_for_input',
+          projectPath: '/code/shop',
           question: 'Which of the two ports should the server use from now on, 3000 or 8080?',
         }),
       ],
@@ -150,7 +181,10 @@ it('shows a section for each project, and what belongs to none', () => {
     projects: [
       projectOf('blog'),
       projectOf('shop', {
-        ...{ branch: 'ada/checkout-flow', ahead: 3, changedFiles: 4, activeBranches: ['wip'] },
+        branch: 'ada/checkout-flow',
+        ahead: 3,
+        changedFiles: 4,
+        activeBranches: ['wip'],
         lastSubject: 'feat(cart): Add a cart — finally',
       }),
     ],
@@ -216,8 +250,15 @@ it('says what could not be read', () => {
 })
 
 const prOf = (number: number, given: Partial<PrSummary>): PrSummary => ({
-  ...{ number, title: `Change ${number}`, author: 'ada', isDraft: false, branch: '', updatedAt: 0 },
-  ...{ reviewDecision: '', mergeable: 'MERGEABLE', checks: [] },
+  number,
+  title: `Change ${number}`,
+  author: 'ada',
+  isDraft: false,
+  branch: '',
+  updatedAt: 0,
+  reviewDecision: '',
+  mergeable: 'MERGEABLE',
+  checks: [],
   ...given,
 })
 const prs = new Map([
@@ -277,8 +318,15 @@ it.each([
 
 it('says what an advisor proposed, and not what the user had asked before', () => {
   const action: PlanAction = {
-    ...{ id: 'a', key: 'cto:a', status: 'open' as const, source: 'cto', createdAt: at(8), updatedAt: at(8) },
-    ...{ text: 'The cart has no tests', ask: 'add tests for the cart', why: "why doesn't shop build?" },
+    id: 'a',
+    key: 'cto:a',
+    status: 'open' as const,
+    source: 'cto',
+    createdAt: at(8),
+    updatedAt: at(8),
+    text: 'The cart has no tests',
+    ask: 'add tests for the cart',
+    why: "why doesn't shop build?",
   }
   const plan = { version: 1, projectId: 'path:/code/shop', projectName: 'shop', goals: [], suppressed: [] }
   const plans = [{ ...plan, actions: [action], updatedAt: 0 }]
@@ -290,7 +338,11 @@ it('says what an advisor proposed, and not what the user had asked before', () =
 it('takes the goal of a project from its plan, then from what was saved, then from the branch', () => {
   const goal = { status: 'open', source: 'stated', confirmed: true, createdAt: 0, updatedAt: 0 } as const
   const plan = {
-    ...{ version: 1, projectId: 'path:/code/shop', projectName: 'shop', actions: [], updatedAt: 0 },
+    version: 1,
+    projectId: 'path:/code/shop',
+    projectName: 'shop',
+    actions: [],
+    updatedAt: 0,
     goals: [
       { ...goal, id: 'a', text: 'Finish the old branch', source: 'activity', evidence: 'branch:old' },
       { ...goal, id: 'b', text: 'Ship the cart', confirmed: false },

@@ -8,20 +8,41 @@ const NOW = new Date(2026, 2, 3, 9).getTime()
 const timeAt = (hour: number, day = 3) => new Date(2026, 2, day, hour).toISOString()
 
 const meetingOf = (title: string, startsAt: string): HeadsUp => ({
-  ...{ key: title, title, startsAt, line: `${title} starts soon.` },
+  key: title,
+  title,
+  startsAt,
+  line: `${title} starts soon.`,
 })
 const jobOf = (name: string, given: Partial<ScheduledJob>): ScheduledJob => ({
-  ...{ id: name, name, ask: `Do ${name}`, trigger: { kind: 'folder', folder: '/in' }, runs: [], failures: 0 },
-  ...{ createdAt: '', updatedAt: '', paused: false, dryRunDone: true, confirmed: true, askFirst: false },
+  id: name,
+  name,
+  ask: `Do ${name}`,
+  trigger: { kind: 'folder', folder: '/in' },
+  runs: [],
+  failures: 0,
+  createdAt: '',
+  updatedAt: '',
+  paused: false,
+  dryRunDone: true,
+  confirmed: true,
+  askFirst: false,
   ...given,
 })
 const runOf = (status: 'failed' | 'completed') => ({
-  ...{ id: 'r', taskId: 't', status, startedAt: '', dryRun: false, summary: 'The site was down.' },
+  id: 'r',
+  taskId: 't',
+  status,
+  startedAt: '',
+  dryRun: false,
+  summary: 'The site was down.',
 })
 
 const prioritize = (given: Partial<PrioritizeDeps>) =>
   createPrioritize({
-    ...{ openItems: async () => [], headsUps: () => [], jobs: () => [], now: () => NOW },
+    openItems: async () => [],
+    headsUps: () => [],
+    jobs: () => [],
+    now: () => NOW,
     ...given,
   })()
 

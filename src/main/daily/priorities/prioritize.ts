@@ -33,7 +33,11 @@ function planEntry(item: PlanItem): Entry {
   const where = projectName && !text.includes(projectName) ? ` in ${projectName}` : ''
   const title = `${cutCharsSafe(text.replace(/\.$/, ''), TITLE_MAX - where.length)}${where}`
   return {
-    ...{ id: `plan:${projectId}:${key}`, title, blocking, quickWin, source: 'plan-day' },
+    id: `plan:${projectId}:${key}`,
+    title,
+    blocking,
+    quickWin,
+    source: 'plan-day',
     ...presentFields({ subtitle: why }),
     bucket: projectName ? 'work' : classifyBucket(text),
     urgency: stale ? 'upcoming' : 'today',
@@ -43,9 +47,15 @@ function planEntry(item: PlanItem): Entry {
 
 function meetingEntry({ key, title, line, startsAt, attendees }: HeadsUp, now: number): Entry {
   return {
-    ...{ id: `cal:${key}`, title: `Prep for ${title}`, subtitle: line, bucket: classifyBucket(title) },
-    ...{ urgency: Date.parse(startsAt) < now ? 'overdue' : 'today', quickWin: true, blocking: false },
-    ...{ ask: buildMeetingPrepAsk({ title, startsAt, ...(attendees && { attendees }) }), source: 'calendar' },
+    id: `cal:${key}`,
+    title: `Prep for ${title}`,
+    subtitle: line,
+    bucket: classifyBucket(title),
+    urgency: Date.parse(startsAt) < now ? 'overdue' : 'today',
+    quickWin: true,
+    blocking: false,
+    ask: buildMeetingPrepAsk({ title, startsAt, ...(attendees && { attendees }) }),
+    source: 'calendar',
   }
 }
 
@@ -57,8 +67,13 @@ function jobEntry(job: ScheduledJob, now: number): Entry[] {
     const { kind, from } = pendingFileAction
     return [
       {
-        ...{ ...common, id: `job-file:${id}`, title: `Review proposed ${kind} for ${name}`, subtitle: from },
-        ...{ urgency: 'today', quickWin: true, blocking: true },
+        ...common,
+        id: `job-file:${id}`,
+        title: `Review proposed ${kind} for ${name}`,
+        subtitle: from,
+        urgency: 'today',
+        quickWin: true,
+        blocking: true,
         ask: `Review the proposed file ${kind} for routine "${name}"`,
       },
     ]
@@ -66,9 +81,13 @@ function jobEntry(job: ScheduledJob, now: number): Entry[] {
   if (lastRun?.status === 'failed' || (paused && pausedReason === 'failures'))
     return [
       {
-        ...{ ...common, id: `job-fail:${id}`, title: `Check failed routine: ${name}` },
+        ...common,
+        id: `job-fail:${id}`,
+        title: `Check failed routine: ${name}`,
         ...presentFields({ subtitle: cutCharsSafe(lastRun?.summary ?? '', SUMMARY_MAX) }),
-        ...{ urgency: 'overdue', quickWin: false, blocking: true },
+        urgency: 'overdue',
+        quickWin: false,
+        blocking: true,
         ask: `Inspect why the "${name}" routine failed and help fix it.`,
       },
     ]

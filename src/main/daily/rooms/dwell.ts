@@ -103,7 +103,9 @@ export function storedRooms(value: unknown): RoomDwellState {
     ...(name &&
       at !== undefined && {
         current: {
-          ...{ sig: name, sampledAt: at, since: numberOr(since, at) },
+          sig: name,
+          sampledAt: at,
+          since: numberOr(since, at),
           dwellMs: Math.max(0, numberOr(dwellMs, 0)),
         },
       }),

@@ -27,7 +27,15 @@ test('lists each open web page once, up to a limit', async () => {
 
 test('keeps a window’s titled tabs and drops malformed windows', async () => {
   const strip = {
-    ...{ app: 'Safari', pid: 7, window: 1, x: 1, y: 2, w: 3, h: 4, url: 'about:blank', frontmost: 1 },
+    app: 'Safari',
+    pid: 7,
+    window: 1,
+    x: 1,
+    y: 2,
+    w: 3,
+    h: 4,
+    url: 'about:blank',
+    frontmost: 1,
     tabs: [{ index: 0, title: ' ' }, { index: 1, title: ' News ', selected: true }, 'tab'],
   }
   expect(await setUp([{ ...strip, pid: '7' }, strip, { ...strip, app: '' }]).browserWindows()).toEqual([

@@ -47,8 +47,15 @@ test('returns a picture of the window of the app that an ask names', async () =>
   const windows = [row('Chat', { id: 3 }), row('figma', { id: 9, z: 1, title: 'Logo' })]
   const { namedAppWindow, captureWindow } = pageOn(['Chat', 'Figma'], windows)
   expect(await namedAppWindow('What does Figma show?')).toEqual({
-    ...{ kind: 'window', app: 'Figma', title: 'Logo', front: 'Chat', covered: true, at: 5 },
-    ...{ screenshot: 'data:image/jpeg;base64,AA', width: 1600, height: 1200 },
+    kind: 'window',
+    app: 'Figma',
+    title: 'Logo',
+    front: 'Chat',
+    covered: true,
+    at: 5,
+    screenshot: 'data:image/jpeg;base64,AA',
+    width: 1600,
+    height: 1200,
   })
   expect(captureWindow).toHaveBeenCalledWith(9, { maxEdge: expect.any(Number), quality: expect.any(Number) })
   expect(log.mock.calls).toEqual([

@@ -35,7 +35,10 @@ async function observationMs(screenshot: string): Promise<number> {
     index,
     tag: index % 2 ? 'text' : 'button',
     label: `The quarterly report, part ${index}`,
-    ...{ x: (index % 10) * 120, y: Math.floor(index / 10) * 14, w: 110, h: 12 },
+    x: (index % 10) * 120,
+    y: Math.floor(index / 10) * 14,
+    w: 110,
+    h: 12,
     target: { source: 'ax', id: `row-${index}`, pid: 7, windowId: 3 },
   }))
   const walk = `${JSON.stringify({ kind: 'ax', rows })}\n`

@@ -24,7 +24,10 @@ async function settleAfterClick(
   const settle = createSettle({
     live: {
       waitForQuiet: async () => ({
-        ...{ status: 'unavailable', frames: 0, dirtyFrames: 0, elapsedMs: 0 },
+        status: 'unavailable',
+        frames: 0,
+        dirtyFrames: 0,
+        elapsedMs: 0,
         ...watched,
       }),
     },

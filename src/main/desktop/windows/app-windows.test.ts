@@ -26,7 +26,8 @@ test('raises the front window of an application as soon as it has one', async ()
     { id: 2, minimized: true, exe: 'films.exe' },
   ])
   expect(await winRaiseAppWindow({ names: [' Films.EXE ', ''] }, 400)).toEqual({
-    ...{ ok: false, error: 'no-window' },
+    ok: false,
+    error: 'no-window',
     waitedMs: 400,
   })
   const raised = winRaiseAppWindow({ names: ['films'] }, 10_000)
@@ -48,7 +49,8 @@ test('closes every window on quit except the one that prompts, which the user’
 
   expect(await winAnswerSavePrompt('Films', 'discard')).toEqual({ ok: false, outcome: 'no-prompt' })
   expect(await winAnswerSavePrompt(' notes ', 'discard')).toEqual({
-    ...{ ok: true, outcome: 'pressed' },
+    ok: true,
+    outcome: 'pressed',
     closed: true,
   })
   expect(asked.at(-1)).toBe('saveprompt 2 7 discard')

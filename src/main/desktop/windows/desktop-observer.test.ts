@@ -87,8 +87,11 @@ test('sends requests to one helper in order, and refuses a fifth concurrent one'
   expect(answers.map(({ status }) => status)).toEqual(['ok', 'ok', 'ok', 'ok', 'unavailable'])
   expect(answers[4]?.data).toEqual({ reason: 'observer-busy' })
   expect(answers[0]).toEqual({
-    ...{ ...result, source: 'native-accessibility', partial: false },
-    ...{ data: { kind: 'tabs', pid: 1 }, version: 'v'.repeat(200) },
+    ...result,
+    source: 'native-accessibility',
+    partial: false,
+    data: { kind: 'tabs', pid: 1 },
+    version: 'v'.repeat(200),
   })
   expect(asked.map(({ request }) => request)).toEqual(answers.slice(0, 4).map(({ data }) => data))
   expect(children).toHaveLength(1)

@@ -43,7 +43,11 @@ const today = (id: number, x: number, more: Partial<DisplayIdentity> = {}): Disp
   ...more,
 })
 const saved = (x: number, more: Partial<SavedDisplay> = {}): SavedDisplay => ({
-  ...{ x, y: 0, w: 1920, h: 1080, key: `at ${x}` },
+  x,
+  y: 0,
+  w: 1920,
+  h: 1080,
+  key: `at ${x}`,
   ...more,
 })
 

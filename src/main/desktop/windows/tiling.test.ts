@@ -87,7 +87,8 @@ test('one window goes to a place on its own display', async () => {
   const { tileWindow, settings, asked } = windowsForTests('darwin', [own, { id: 42, x: 1600 }])
   const about = { placement: 'top', app: 'Notes', pid: 7, windowId: 42 }
   expect(await tileWindow({}, 'top')).toMatchObject({
-    ...{ ok: true, ...about },
+    ok: true,
+    ...about,
     targetRect: { x: 1511, y: 25, w: 2560, h: 707 },
   })
   expect(changes(asked)).toEqual(['movewindow 7 1511 25 2560 707 1600 0 500 400'])

@@ -41,7 +41,9 @@ test.each([
   const answers = { movewindow: () => ({ ok: true, applied, exact: 1 }) }
   const { moveWindow, raiseWindow, asked } = windowsForTests(system, [], answers)
   expect(await moveWindow(target, to)).toEqual({
-    ...{ ok: true, exact: false, resized: true },
+    ok: true,
+    exact: false,
+    resized: true,
     applied: { ...to, h: 0 },
   })
   const raised = await raiseWindow(target)

@@ -22,7 +22,13 @@ test('lists valid windows, the visible ones first, each with its display', async
   ])
   const common = { app: 'Notes', pid: 7, y: 0, w: 500, h: 400 }
   expect(windows[0]).toEqual({
-    ...{ ...common, title: 'Window 4', x: 1400, display: 2, z: 0, id: 4, onScreen: true },
+    ...common,
+    title: 'Window 4',
+    x: 1400,
+    display: 2,
+    z: 0,
+    id: 4,
+    onScreen: true,
     bundle: 'app.notes',
   })
   expect(windows[3]).toMatchObject({ onScreen: false, minimized: true })

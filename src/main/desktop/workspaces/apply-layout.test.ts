@@ -74,15 +74,17 @@ test('windows return to where they were', async () => {
   )
   applyWindowFrame.mockImplementationOnce(async () => ({ ok: true, exact: false }))
   expect(await applyWorkspaceGeometry(id)).toEqual({
-    ...{
-      available: true,
-      wanted: 4,
-      applied: 3,
-      missing: ['Music'],
-      otherSpace: ['Music'],
-      imprecise: ['Notes'],
-    },
-    ...{ displaysMissing: [], displaysMissingWindows: 0, adapted: 0, leftFullscreen: [], windowless: [] },
+    available: true,
+    wanted: 4,
+    applied: 3,
+    missing: ['Music'],
+    otherSpace: ['Music'],
+    imprecise: ['Notes'],
+    displaysMissing: [],
+    displaysMissingWindows: 0,
+    adapted: 0,
+    leftFullscreen: [],
+    windowless: [],
   })
   expect(desktop.frames[0]).toMatchObject({ x: 700, w: 600 })
   expect(desktop.frames[2]).toMatchObject({ x: 1500, w: 900 })
@@ -128,7 +130,10 @@ test('moves the windows of a disconnected display to a connected one', async () 
   const { id } = await save('Thesis')
   desktop.displays = [laptop]
   expect(await applyWorkspaceGeometry(id)).toMatchObject({
-    ...{ applied: 3, displaysMissing: [monitor.label], displaysMissingWindows: 2, adapted: 2 },
+    applied: 3,
+    displaysMissing: [monitor.label],
+    displaysMissingWindows: 2,
+    adapted: 2,
   })
   const { x, y, w, h } = laptop.workArea
   expect(desktop.frames).toMatchObject([

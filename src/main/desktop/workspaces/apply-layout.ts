@@ -132,8 +132,15 @@ export async function applyWorkspaceGeometryTo(
   const report: WorkspaceGeometryReport = {
     available: frames.length > 0 || windowGeometryAvailable(),
     windowless,
-    ...{ wanted: 0, applied: 0, displaysMissingWindows: 0, adapted: 0 },
-    ...{ missing: [], otherSpace: [], imprecise: [], displaysMissing: [], leftFullscreen: [] },
+    wanted: 0,
+    applied: 0,
+    displaysMissingWindows: 0,
+    adapted: 0,
+    missing: [],
+    otherSpace: [],
+    imprecise: [],
+    displaysMissing: [],
+    leftFullscreen: [],
   }
   const note = (apps: string[], app: string) => {
     if (!apps.includes(app)) apps.push(app)

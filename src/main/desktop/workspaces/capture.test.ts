@@ -38,7 +38,12 @@ test('saves what is on this desktop, without secrets', async () => {
   const [notes, chrome] = workspace.apps
   expect(notes!.windows).toEqual([
     {
-      ...{ x: 100, y: 115, w: 700, h: 525, display: laptop.id, displayKey: laptop.key },
+      x: 100,
+      y: 115,
+      w: 700,
+      h: 525,
+      display: laptop.id,
+      displayKey: laptop.key,
       rel: { x: 100 / 1400, y: 90 / 875, w: 0.5, h: 0.6 },
     },
   ])

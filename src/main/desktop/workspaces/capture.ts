@@ -67,7 +67,9 @@ export function createCapture(deps: CaptureDeps) {
     chosen: ReadonlySet<AppKey>,
   ): SelectedApp[] {
     return selectWorkspaceApps({
-      ...{ running, isJunkApp, chosen },
+      running,
+      isJunkApp,
+      chosen,
       frames: framesByPid(frames),
       geometryCaptured: frames.length > 0,
       terminalsInUse: new Set(terminals.map(({ app }) => terminalAppOf(app).toLowerCase())),

@@ -30,7 +30,11 @@ export async function recaptureWorkspaceLayout(deps: RecaptureDeps, id: string):
   } = deps
 
   const failed = (error: string, offDesktop: string[] = [], notRunning: string[] = []): RecaptureResult => ({
-    ...{ ok: false, windows: 0, displays: 0, missing: [], error },
+    ok: false,
+    windows: 0,
+    displays: 0,
+    missing: [],
+    error,
     line: recaptureFailureLine(error, { offDesktop, notRunning }),
   })
 
@@ -66,7 +70,10 @@ export async function recaptureWorkspaceLayout(deps: RecaptureDeps, id: string):
     ({ role, name }) => role === 'terminal' || isTerminalApp(name),
   )
   const selected = selectWorkspaceApps({
-    ...{ running, isJunkApp, frames: ofPid, geometryCaptured: true },
+    running,
+    isJunkApp,
+    frames: ofPid,
+    geometryCaptured: true,
     terminalsInUse: new Set(terminals.map(({ name }) => appKeyOf(name))),
     chosen: new Set(members.keys()),
   })

@@ -17,10 +17,17 @@ const workspaceOn = (
   display: DisplayIdentity,
   more: Partial<SavedWorkspace> & { id: string },
 ): SavedWorkspace => ({
-  ...{ name: more.id, createdAt: 0, updatedAt: 0, tabs: [], terminals: [], geometryCaptured: true },
+  name: more.id,
+  createdAt: 0,
+  updatedAt: 0,
+  tabs: [],
+  terminals: [],
+  geometryCaptured: true,
   apps: [
     {
-      ...{ name: 'Notes', bundle: '', role: 'app' },
+      name: 'Notes',
+      bundle: '',
+      role: 'app',
       windows: [{ x: 0, y: 0, w: 9, h: 9, display: display.id, displayKey: display.key }],
     },
   ],
@@ -59,7 +66,10 @@ function offersForTests(workspaces: SavedWorkspace[], restored?: { id: string; a
 }
 
 const chip = (display: DisplayIdentity, workspace: string): ReconnectChip => ({
-  ...{ displayKey: display.key, display: display.label, workspaceId: workspace, workspace },
+  displayKey: display.key,
+  display: display.label,
+  workspaceId: workspace,
+  workspace,
 })
 
 test('makes one offer when a display is reconnected, and withdraws it on disconnect', async () => {

@@ -41,7 +41,10 @@ test('applies the edits and keeps the windows with their applications', async ()
   }
   expect(updateWorkspace(id, patch).ok).toBe(true)
   expect(listWorkspaces()[1]).toMatchObject({
-    ...{ id, name: 'Book', apps: [safari, notes], tabs: [tab] },
+    id,
+    name: 'Book',
+    apps: [safari, notes],
+    tabs: [tab],
     terminals: [{ ...terminal, command: 'claude', window: 2 }],
   })
   expect(updateWorkspace(id, { apps: ['Notes'] }).ok).toBe(true)

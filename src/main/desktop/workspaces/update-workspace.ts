@@ -64,7 +64,9 @@ export function updateWorkspace(store: WorkspaceStore, id: string, changes: unkn
     ...(tabs && { tabs: tabs.map(({ browser, url }) => ({ browser, url: sanitizeWorkspaceUrl(url) })) }),
     ...(terminals && {
       terminals: terminals.map(({ app, cwd, command, window }) => ({
-        ...{ app: terminalAppOf(app), cwd, command: cleanTerminalCommand(command) },
+        app: terminalAppOf(app),
+        cwd,
+        command: cleanTerminalCommand(command),
         ...(window !== undefined && { window }),
       })),
     }),

@@ -81,7 +81,10 @@ export function toSavedWindows(
     const { x, y, w, h } = frame
     const display = displayForFrame(frame, displays)
     return {
-      ...{ x, y, w, h },
+      x,
+      y,
+      w,
+      h,
       display: display?.id ?? frame.display,
       ...(display?.key && { displayKey: display.key }),
       ...(display && { rel: relativeFrame(frame, display.workArea) }),

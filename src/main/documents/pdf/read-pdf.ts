@@ -82,8 +82,11 @@ async function fieldPieces(page: PdfPage, view: Matrix): Promise<Piece[]> {
     const first =
       lines.length === 1 && bottom - top < 2.5 * height ? (top + bottom) / 2 + height / 3 : top + height
     return lines.map((line, at) => ({
-      ...{ text: line, x: Math.min(x1, x2), y: first + at * height * 1.2 },
-      ...{ width: Math.min(Math.abs(x2 - x1), (line.length * height) / 2), height },
+      text: line,
+      x: Math.min(x1, x2),
+      y: first + at * height * 1.2,
+      width: Math.min(Math.abs(x2 - x1), (line.length * height) / 2),
+      height,
     }))
   })
 }

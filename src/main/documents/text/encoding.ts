@@ -4,11 +4,31 @@ import iconv from 'iconv-lite'
 
 /** What programs on a system of this language write when they don't write Unicode. Of any other it is Western. */
 const USUAL_BY_LANGUAGE: Readonly<Record<string, string>> = {
-  ...{ ru: 'windows-1251', uk: 'windows-1251', be: 'windows-1251', bg: 'windows-1251', sr: 'windows-1251' },
-  ...{ pl: 'windows-1250', cs: 'windows-1250', sk: 'windows-1250', hu: 'windows-1250', ro: 'windows-1250' },
-  ...{ hr: 'windows-1250', sl: 'windows-1250', et: 'windows-1257', lv: 'windows-1257', lt: 'windows-1257' },
-  ...{ el: 'windows-1253', tr: 'windows-1254', he: 'windows-1255', ar: 'windows-1256', fa: 'windows-1256' },
-  ...{ vi: 'windows-1258', th: 'windows-874', ja: 'shift_jis', ko: 'euc-kr', zh: 'gb18030' },
+  ru: 'windows-1251',
+  uk: 'windows-1251',
+  be: 'windows-1251',
+  bg: 'windows-1251',
+  sr: 'windows-1251',
+  pl: 'windows-1250',
+  cs: 'windows-1250',
+  sk: 'windows-1250',
+  hu: 'windows-1250',
+  ro: 'windows-1250',
+  hr: 'windows-1250',
+  sl: 'windows-1250',
+  et: 'windows-1257',
+  lv: 'windows-1257',
+  lt: 'windows-1257',
+  el: 'windows-1253',
+  tr: 'windows-1254',
+  he: 'windows-1255',
+  ar: 'windows-1256',
+  fa: 'windows-1256',
+  vi: 'windows-1258',
+  th: 'windows-874',
+  ja: 'shift_jis',
+  ko: 'euc-kr',
+  zh: 'gb18030',
 }
 const WESTERN = 'windows-1252'
 const TRADITIONAL_CHINESE = /^zh-(?:Hant|TW|HK|MO)/i

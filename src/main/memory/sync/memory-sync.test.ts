@@ -24,7 +24,11 @@ function machine(scope: string, client: StorageClient, dir = tempFolder()) {
     return store.close()
   })
   return {
-    ...{ dir, store, sync, log, onHealth },
+    dir,
+    store,
+    sync,
+    log,
+    onHealth,
     save: (text: string) => writeItems(store, { items: [memoryItem(text)] }),
     texts: () =>
       store

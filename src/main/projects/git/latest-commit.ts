@@ -82,7 +82,11 @@ export function createLatestCommit(deps: LatestCommitDeps) {
     )
     const { sha, at, subject, author } = commit
     return {
-      ...{ sha, at, subject, author, freshness },
+      sha,
+      at,
+      subject,
+      author,
+      freshness,
       branch: tracking?.name ?? picked?.name ?? current ?? '',
       ...(head && head.sha !== sha && { checkout: { branch: current ?? '', sha: head.sha, at: head.at } }),
     }

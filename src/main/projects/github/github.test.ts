@@ -75,7 +75,11 @@ it('keeps the latest result of each check', () => {
 
 it('blames a workflow that fails on other branches too', () => {
   const run = (headBranch: string, conclusion: string, day: number, workflowName = 'CI') => ({
-    ...{ workflowName, headBranch, conclusion, status: 'completed', createdAt: `2026-01-0${day}T00:00:00Z` },
+    workflowName,
+    headBranch,
+    conclusion,
+    status: 'completed',
+    createdAt: `2026-01-0${day}T00:00:00Z`,
   })
   const runs = [
     ...[run('a', 'failure', 3), run('b', 'failure', 1), run('b', 'success', 2), run('c', 'failure', 1)],

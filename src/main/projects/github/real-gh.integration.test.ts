@@ -10,15 +10,18 @@ import { createReadGitHub } from './read-github.ts'
 
 const AT = '2026-06-01T10:00:00Z'
 const PULL_REQUEST = {
-  ...{
-    number: 7,
-    title: 'Add a cart',
-    state: 'OPEN',
-    headRefName: 'cart',
-    baseRefName: 'main',
-    mergeable: 'MERGEABLE',
-  },
-  ...{ createdAt: AT, updatedAt: AT, mergedAt: null, additions: 3, deletions: 1, changedFiles: 1 },
+  number: 7,
+  title: 'Add a cart',
+  state: 'OPEN',
+  headRefName: 'cart',
+  baseRefName: 'main',
+  mergeable: 'MERGEABLE',
+  createdAt: AT,
+  updatedAt: AT,
+  mergedAt: null,
+  additions: 3,
+  deletions: 1,
+  changedFiles: 1,
   author: { id: 'u1', login: 'ada', name: 'Ada' },
   reviews: {
     nodes: [{ author: { login: 'bob' }, state: 'APPROVED', body: 'Fine', submittedAt: AT }],
@@ -33,8 +36,13 @@ const PULL_REQUEST = {
             contexts: {
               nodes: [
                 {
-                  ...{ __typename: 'CheckRun', name: 'test', status: 'COMPLETED', conclusion: 'FAILURE' },
-                  ...{ startedAt: AT, completedAt: AT, detailsUrl: '' },
+                  __typename: 'CheckRun',
+                  name: 'test',
+                  status: 'COMPLETED',
+                  conclusion: 'FAILURE',
+                  startedAt: AT,
+                  completedAt: AT,
+                  detailsUrl: '',
                   checkSuite: { workflowRun: { workflow: { name: 'CI' } } },
                 },
               ],
@@ -47,15 +55,13 @@ const PULL_REQUEST = {
   },
 }
 const run = (id: number, branch: string) => ({
-  ...{
-    id,
-    workflow_id: 1,
-    name: 'CI',
-    head_branch: branch,
-    status: 'completed',
-    conclusion: 'failure',
-    created_at: AT,
-  },
+  id,
+  workflow_id: 1,
+  name: 'CI',
+  head_branch: branch,
+  status: 'completed',
+  conclusion: 'failure',
+  created_at: AT,
 })
 
 /** Answers what the real `gh` asks of GitHub. */
@@ -65,8 +71,11 @@ async function playGitHub(): Promise<string> {
     const path = new URL(request.url!).pathname
     const list = { nodes: [PULL_REQUEST], totalCount: 1, pageInfo: { hasNextPage: false } }
     const repository = {
-      ...{ isFork: true, parent: { id: '1', name: 'shop', owner: { id: '2', login: 'larkspur' } } },
-      ...{ pullRequest: PULL_REQUEST, pullRequests: list, openPullRequests: list },
+      isFork: true,
+      parent: { id: '1', name: 'shop', owner: { id: '2', login: 'larkspur' } },
+      pullRequest: PULL_REQUEST,
+      pullRequests: list,
+      openPullRequests: list,
       recentMerged: { nodes: [{ ...PULL_REQUEST, mergedAt: AT }], pageInfo: { hasNextPage: false } },
     }
     const replies: Record<string, object> = {

@@ -15,7 +15,9 @@ interface BlockedFoldersDeps {
 
 export function installBlockedFolders({ platform, lifecycle, storage }: BlockedFoldersDeps) {
   const blockedFolders = createBlockedFolders({
-    ...{ store: storage.settings, os: platform.os, env: process.env },
+    store: storage.settings,
+    os: platform.os,
+    env: process.env,
     onLost: () => postIslandNotice(LOST),
   })
   lifecycle.onStart('blocked folders', () => void blockedFolders.list())

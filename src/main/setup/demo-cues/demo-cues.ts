@@ -56,8 +56,15 @@ export function createDemoCues(deps: DemoCuesDeps) {
     showAnswer(answer) {
       deps.showIsland({ reason: 'demo', force: true })
       deps.updateIsland({
-        ...{ transcript: '', task: '', question: '', choices: [], answerSections: [] },
-        ...{ thinking: false, speaking: false, listening: false, active: false },
+        transcript: '',
+        task: '',
+        question: '',
+        choices: [],
+        answerSections: [],
+        thinking: false,
+        speaking: false,
+        listening: false,
+        active: false,
         ...answer,
       })
     },

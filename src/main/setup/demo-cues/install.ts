@@ -26,8 +26,13 @@ export function installDemoCues(deps: DemoCuesInstallDeps) {
   return createDemoCues({
     ...surfaces,
     desktop: {
-      ...{ os, clipboard, getFrontmostAppInfo, frontWindowRect },
-      ...{ pressKeyCombo, pressKeyComboOpen, typeText },
+      os,
+      clipboard,
+      getFrontmostAppInfo,
+      frontWindowRect,
+      pressKeyCombo,
+      pressKeyComboOpen,
+      typeText,
     },
     environment: process.env,
     site: process.env.JARN_DEMO_SITE ?? CODING_SITE,

@@ -68,7 +68,9 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
     const place = createBrowserPlace(
       crew
         ? {
-            ...{ own, shared, surface: crew.browser.surface },
+            own,
+            shared,
+            surface: crew.browser.surface,
             windows: workerWindows(windows, crew.browser.isUser),
             wishes: {
               ...wishes,
@@ -82,7 +84,10 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
         : { windows, surface, wishes, own, shared },
     )
     const signIns = createSignInOffers({
-      ...{ taskId, host, windows, place },
+      taskId,
+      host,
+      windows,
+      place,
       resume: setting.resumeAfterSignIn,
       tell: setting.tell,
     })

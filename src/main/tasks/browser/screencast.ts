@@ -37,8 +37,11 @@ export async function startScreencast(
     })
   })
   await session.send('Page.startScreencast', {
-    ...{ format: 'jpeg', quality: QUALITY, everyNthFrame: EVERY_NTH_FRAME },
-    ...{ maxWidth, maxHeight: VIEWPORT.height },
+    format: 'jpeg',
+    quality: QUALITY,
+    everyNthFrame: EVERY_NTH_FRAME,
+    maxWidth,
+    maxHeight: VIEWPORT.height,
   })
   return async () => {
     if (isStopped) return

@@ -147,7 +147,8 @@ export function createSignInOffers({ taskId, host, windows, place, resume, tell 
       ]
       if (options.length === 1) return null
       const prompt: SignInPrompt = {
-        ...{ state: 'offered', host: siteHost(url) },
+        state: 'offered',
+        host: siteHost(url),
         ...(options.includes('user-browser') && { options, app }),
       }
       current = { url, prompt }

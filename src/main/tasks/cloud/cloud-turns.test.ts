@@ -192,7 +192,9 @@ it('starts untagged when the service refuses the ask id, and says why a session 
 
 it('sums up the progress of a task, with the number of rows that did not fit', () => {
   const uses = Array.from({ length: 40 }, (_, index) => ({
-    ...{ type: 'tool_use', id: `c${index}`, name: 'run_command' },
+    type: 'tool_use',
+    id: `c${index}`,
+    name: 'run_command',
     input: { command: 'npm', args: ['run', `task-${index}-with-a-long-name-that-takes-much-room-in-a-row`] },
   }))
   const summary = resumeSummary([

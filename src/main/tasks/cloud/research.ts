@@ -61,7 +61,11 @@ export function createResearch({ call, askIdOf }: ResearchDeps): Research {
     const started = await startSession(
       call,
       {
-        ...{ op: 'start', role: 'researcher', taskId, parentTaskId, goal: question },
+        op: 'start',
+        role: 'researcher',
+        taskId,
+        parentTaskId,
+        goal: question,
         ...(askId && { askId }),
         ...(domains.length > 0 && { allowedDomains: domains }),
       },

@@ -4,7 +4,11 @@ import { newResources } from './new-resources.ts'
 
 const START = Date.parse('2026-01-01T10:00:00Z')
 const row = (fields: Partial<TaskResource> = {}): TaskResource => ({
-  ...{ id: 'p1', kind: 'process', title: 'make', status: 'running', output: 'Part 1' },
+  id: 'p1',
+  kind: 'process',
+  title: 'make',
+  status: 'running',
+  output: 'Part 1',
   ...fields,
 })
 const redact = (text: string) => text.replaceAll('hunter22', '***')

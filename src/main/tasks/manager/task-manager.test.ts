@@ -270,7 +270,8 @@ it('shows the searches of the web with their results, and ends those that a paus
   const { id } = await start('Research')
   await soon.passes(() => expect(get(id).searches?.[1]?.status).toBe('searching'))
   expect(get(id).searches?.[0]).toMatchObject({
-    ...{ query: 'llamas', status: 'completed' },
+    query: 'llamas',
+    status: 'completed',
     results: [{ title: 'About llamas', url: 'https://a.example/1' }],
   })
   await manager.control(id, 'pause', {})

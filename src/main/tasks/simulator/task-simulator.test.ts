@@ -73,7 +73,12 @@ function setUp(given: ReturnType<typeof mac>, hasAgent = true) {
     agentSource: { isThere: () => hasAgent, get: async () => join(folder, 'Agent.xcodeproj') },
     assertNotBlocked() {},
   })({
-    ...{ taskId: 't', goal: '', root, folder, sourcePath: '/shop', crew: null },
+    taskId: 't',
+    goal: '',
+    root,
+    folder,
+    sourcePath: '/shop',
+    crew: null,
     privateTexts: createPrivateTexts(),
     browser: { isWebTask: false, onChoice() {} },
     tell: async () => {},

@@ -16,8 +16,18 @@ const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE_MS).toIS
 function taskOf(id: string, fields: Partial<BackgroundTask> = {}): BackgroundTask {
   const goal = fields.goal ?? fields.title ?? id
   return {
-    ...{ id, goal, title: goal, kind: 'agent-task', provider: 'jarn', projectPath: '', projectName: '' },
-    ...{ status: 'running', summary: '', steps: [], createdAt: ago(5), updatedAt: ago(1) },
+    id,
+    goal,
+    title: goal,
+    kind: 'agent-task',
+    provider: 'jarn',
+    projectPath: '',
+    projectName: '',
+    status: 'running',
+    summary: '',
+    steps: [],
+    createdAt: ago(5),
+    updatedAt: ago(1),
     ...fields,
   }
 }

@@ -87,7 +87,9 @@ export async function startBrowserHandoffTask(
       }
   try {
     return await startBackgroundTask({
-      ...{ kind: 'agent-task', projectPath: '', goal: request.goal },
+      kind: 'agent-task',
+      projectPath: '',
+      goal: request.goal,
       title: cutCharsSafe(request.goal, TITLE_MAX),
       ...place,
       ...(askId && { askId }),

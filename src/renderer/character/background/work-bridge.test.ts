@@ -4,14 +4,24 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { createWorkBridge } from './work-bridge.ts'
 
 const workerOf = (id: string, state: CrewWorker['state'], progress = ''): CrewWorker => ({
-  ...{ id, label: id.toUpperCase(), role: 'other', surfaces: [], costUsd: 0, artifacts: [], skipped: [] },
-  ...{ state, progress },
+  id,
+  label: id.toUpperCase(),
+  role: 'other',
+  surfaces: [],
+  costUsd: 0,
+  artifacts: [],
+  skipped: [],
+  state,
+  progress,
 })
 
 /** Follows one crew, and returns it as the page sees it. */
 function setUp(fields: Partial<CrewRun>) {
   const crew = {
-    ...{ id: '1', goal: 'build the site', status: 'running', workers: [] },
+    id: '1',
+    goal: 'build the site',
+    status: 'running',
+    workers: [],
     ...fields,
   } as unknown as CrewRun
   const crewControl = vi.fn<Window['jarn']['crewControl']>(async () => ({ ok: true }))

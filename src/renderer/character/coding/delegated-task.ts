@@ -121,8 +121,12 @@ export class DelegatedTaskStore {
       intent: safeSentence(intent, INTENT_CAP),
       handoff: safeSentence(handoff, HANDOFF_CAP),
       ...shortPlace(place),
-      ...{ startedAt: now, updatedAt: now, lastState: 'unknown', doneAnnounced: false },
-      ...{ askedQuestion: '', finishedAt: 0 },
+      startedAt: now,
+      updatedAt: now,
+      lastState: 'unknown',
+      doneAnnounced: false,
+      askedQuestion: '',
+      finishedAt: 0,
     }
     this.write(evict(known ? tasks.map((each) => (each === known ? task : each)) : [...tasks, task]))
   }

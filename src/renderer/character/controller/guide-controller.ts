@@ -128,7 +128,14 @@ export class GuideController implements EndingDeps {
     this.appendConvo = appendConvo
     this.local = createLocalFinish(endingDeps)
     const coach = new Coach({
-      ...{ jarn, task, island, speaker, questions, speech, telemetry, explanations },
+      jarn,
+      task,
+      island,
+      speaker,
+      questions,
+      speech,
+      telemetry,
+      explanations,
       local: this.local,
       presentLesson: (view) => this.presentRecipeTeach(view),
       start,
@@ -152,7 +159,14 @@ export class GuideController implements EndingDeps {
       noteFor: (lesson) => this.advisor?.noteFor(lesson) ?? null,
     })
     this.#loopAsks = new LoopAsks({
-      ...{ task, island, speaker, questions, telemetry, sessions, learned, start },
+      task,
+      island,
+      speaker,
+      questions,
+      telemetry,
+      sessions,
+      learned,
+      start,
       loop: jarn.loop,
       explanations,
       ending: this.#ending,

@@ -47,7 +47,10 @@ export class BackgroundSpeech {
     this.#inbox = new OutcomeInbox(() => !taskIsOpen() && !line.isAnswering())
     this.#terminalAway = new TerminalAwayOpener({ jarn, contract: speech.contract, outcomes })
     this.queued = new QueuedDeliveries({
-      ...{ jarn, storage, outcomes, agentSessions },
+      jarn,
+      storage,
+      outcomes,
+      agentSessions,
       freeSession: this.#free.idleSession,
       onParked: this.#scheduler.kick,
     })

@@ -34,7 +34,12 @@ export function mountDelivery(deps: DeliveryDeps) {
   const { jarn, storage, controller, intake, speech, line, cadence, isCapturing, agentSessions } = deps
   const { task, questions, coach, explanations } = controller
   const background: BackgroundSpeech = new BackgroundSpeech({
-    ...{ jarn, storage, line, speech, isCapturing, agentSessions },
+    jarn,
+    storage,
+    line,
+    speech,
+    isCapturing,
+    agentSessions,
     narratingWalkthrough: () => coach.narratingWalkthrough(),
     taskIsOpen: () => task.getState().active,
     takeAfterword: () => resultChecks.take(),
@@ -51,7 +56,10 @@ export function mountDelivery(deps: DeliveryDeps) {
     say: (text) => background.sayResultCheckLine(text),
   })
   const greeting = new TapGreeting({
-    ...{ jarn, line, cadence, isCapturing },
+    jarn,
+    line,
+    cadence,
+    isCapturing,
     sources: deps.greetingSources,
     isMuted: speech.isMuted,
     questionIsUp: () => questions.isUp,
@@ -115,7 +123,10 @@ export function mountDelivery(deps: DeliveryDeps) {
     for (const text of await jarn.takeNotifySpoken()) background.sayResultCheckLine(text)
   })
   const reportTask = createTaskReport({
-    ...{ jarn, background, contract: speech.contract, session: controller.session },
+    jarn,
+    background,
+    contract: speech.contract,
+    session: controller.session,
     island: controller.island,
     isBusy: () => task.getState().active || questions.isUp,
   })

@@ -140,7 +140,10 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
     const memoryIds = included.map(({ id }) => id)
     const devTools = await devToolsRead
     return {
-      ...{ memory: isOn ? block : '', skills, chips, memoryIds },
+      memory: isOn ? block : '',
+      skills,
+      chips,
+      memoryIds,
       ...(sessionStyle && { sessionStyle }),
       ...(devTools && { devTools }),
     }

@@ -44,7 +44,11 @@ function personal({
   return {
     ...asks,
     loader: createPersonalContext({
-      ...{ ...asks, memory, style, getSkills, getDevToolsState },
+      ...asks,
+      memory,
+      style,
+      getSkills,
+      getDevToolsState,
       currentProject: () => ({}),
     }),
     memory,

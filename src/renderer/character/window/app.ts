@@ -121,7 +121,12 @@ export class App {
     const { fetchJson } = page.jarnQuick
     // The intake and listening are built on the line, so the line reaches them through functions.
     const line = mountLiveLine({
-      ...{ page, controller, speech, memory, recent, startLine },
+      page,
+      controller,
+      speech,
+      memory,
+      recent,
+      startLine,
       personal: this.personal,
       micChooser: microphone.chooser,
       learnHomeFromTurn: (words) => home.learnHomeFromTurn(words, fetchJson),
@@ -175,7 +180,10 @@ export class App {
       liveLine: line.forListening,
     })
     this.delivery = mountDelivery({
-      ...{ jarn, controller, intake, speech },
+      jarn,
+      controller,
+      intake,
+      speech,
       agentSessions: () => codingAgents.agentSessions(),
       storage: page.localStorage,
       line: line.host,
@@ -184,16 +192,24 @@ export class App {
       isCapturing: this.listening.isCapturing,
     })
     const codingAgents = mountCodingAgents({
-      ...{ jarn, controller, storage: page.localStorage },
+      jarn,
+      controller,
+      storage: page.localStorage,
       account: authConversation.knownIdentity,
       queued: this.delivery.background.queued,
     })
     const backgroundTasks = mountBackgroundTasks({
-      ...{ jarn, controller, intake, recent },
+      jarn,
+      controller,
+      intake,
+      recent,
       reportTask: this.delivery.reportTask,
       resultChecks: this.delivery.resultChecks,
       goalNeedsProject: createGoalNeedsProject({
-        ...{ page, choices, memory, sessionStore },
+        page,
+        choices,
+        memory,
+        sessionStore,
         personal: this.personal,
       }),
     })
@@ -229,7 +245,10 @@ export class App {
       controller.onAccountReset(vocabulary.resetForAccount),
       memory.onMemoryWiped(vocabulary.followMemoryWipe),
       mountDeletions({
-        ...{ controller, memory, recent, sessionStore },
+        controller,
+        memory,
+        recent,
+        sessionStore,
         bridge: page.jarnMemory,
         storage: page.localStorage,
         userId: authConversation.identity,

@@ -14,15 +14,17 @@ const shop = { projectName: 'shop', projectPath: '/code/shop' }
 async function setUp(stored: Partial<BackgroundTask>[] = [], peek: IslandPeek = { closed: false }) {
   let tasks: BackgroundTask[] = []
   const taskOf = (fields: Partial<BackgroundTask>): BackgroundTask => ({
-    ...{
-      id: `t${tasks.length + 1}`,
-      kind: 'agent-task',
-      provider: 'jarn',
-      title: 'Fix the tests',
-      goal: 'fix the tests',
-    },
-    ...{ ...shop, status: 'running', summary: '', steps: [] },
-    ...{ createdAt: new Date().toISOString(), updatedAt: new Date().toISOString() },
+    id: `t${tasks.length + 1}`,
+    kind: 'agent-task',
+    provider: 'jarn',
+    title: 'Fix the tests',
+    goal: 'fix the tests',
+    ...shop,
+    status: 'running',
+    summary: '',
+    steps: [],
+    createdAt: new Date().toISOString(),
+    updatedAt: new Date().toISOString(),
     ...fields,
   })
   tasks = stored.map(taskOf)
@@ -217,14 +219,17 @@ it('passes a spoken answer to the task that has asked, also after a restart, but
 })
 
 const publishing: Partial<BackgroundTask> = {
-  ...{ status: 'waiting_for_input', question: 'This task wants to run `npm publish`.' },
+  status: 'waiting_for_input',
+  question: 'This task wants to run `npm publish`.',
   heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
 }
 
 describe('a yes that is typed into the ask field after a task has asked about a command', () => {
   const question = 'This task wants to run `npm publish`. Reply yes to allow it once.'
   const asking: Partial<BackgroundTask> = {
-    ...{ id: 'fix', status: 'waiting_for_input', question },
+    id: 'fix',
+    status: 'waiting_for_input',
+    question,
     heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
   }
 

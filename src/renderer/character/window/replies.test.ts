@@ -307,7 +307,12 @@ describe('a spoken yes', () => {
     const { background } = IPC_DOMAIN
     page.main.answer(background, MAILBOX_IPC.answer, () => ({ delivered: true, detail: '' }))
     page.main.emit(background, MAILBOX_IPC.message, {
-      ...{ id: 'm1', seq: 1, at: 0, taskId: 'connector:w1', source: 'connector', kind: 'question' },
+      id: 'm1',
+      seq: 1,
+      at: 0,
+      taskId: 'connector:w1',
+      source: 'connector',
+      kind: 'question',
       text: 'Create issue in Tracker?',
     })
     page.app.intake.submitAsk('yes', { answering: true })

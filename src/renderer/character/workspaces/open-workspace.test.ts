@@ -9,7 +9,10 @@ import { openWorkspace } from './open-workspace.ts'
 import { bridgeForTests, hostForTests, testReport, testWindow, testWorkspace } from './restore.testing.ts'
 
 const app = (name: string, role: WorkspaceApp['role'] = 'app', windows = 1): WorkspaceApp => ({
-  ...{ name, bundle: '', role, windows: Array(windows).fill(testWindow) },
+  name,
+  bundle: '',
+  role,
+  windows: Array(windows).fill(testWindow),
 })
 
 async function open(saved: Partial<SavedWorkspace>, jarn: WorkspacesBridge, stale = () => false) {

@@ -6,7 +6,9 @@ import { bridgeForTests, hostForTests, testWorkspace } from './restore.testing.t
 import { restoreTerminals } from './restore-terminals.ts'
 
 const terminal = (cwd: string, command = '', window?: number): WorkspaceTerminal => ({
-  ...{ app: 'iTerm2', cwd, command },
+  app: 'iTerm2',
+  cwd,
+  command,
   ...(window !== undefined && { window }),
 })
 
@@ -38,7 +40,9 @@ test('each window opens with its tabs, and what ran there starts or waits for th
       ...['cmd+n', "type cd '/c'", 'enter'],
       ...['cmd+n', "type cd '/d'", 'enter'],
     ],
-    ...{ opened: 4, skipped: 0, failed: [] },
+    opened: 4,
+    skipped: 0,
+    failed: [],
   })
 })
 

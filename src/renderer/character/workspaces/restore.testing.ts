@@ -8,20 +8,31 @@ import type { CommandHost, HeldQuestion, WorkspacesBridge } from './command-host
 export const testWindow: SavedWindow = { x: 0, y: 0, w: 500, h: 400, display: 1 }
 
 export const testWorkspace = (name: string, more: Partial<SavedWorkspace> = {}): SavedWorkspace => ({
-  ...{ id: name.toLowerCase(), name, createdAt: 1, updatedAt: 1, apps: [], tabs: [], terminals: [] },
-  ...{ geometryCaptured: true, displays: [], ...more },
+  id: name.toLowerCase(),
+  name,
+  createdAt: 1,
+  updatedAt: 1,
+  apps: [],
+  tabs: [],
+  terminals: [],
+  geometryCaptured: true,
+  displays: [],
+  ...more,
 })
 
 export const testReport = (more: Partial<WorkspaceGeometryReport> = {}): WorkspaceGeometryReport => ({
-  ...{ available: true, wanted: 2, applied: 2, missing: [], otherSpace: [], imprecise: [] },
-  ...{
-    displaysMissing: [],
-    displaysMissingWindows: 0,
-    adapted: 0,
-    leftFullscreen: [],
-    windowless: [],
-    ...more,
-  },
+  available: true,
+  wanted: 2,
+  applied: 2,
+  missing: [],
+  otherSpace: [],
+  imprecise: [],
+  displaysMissing: [],
+  displaysMissingWindows: 0,
+  adapted: 0,
+  leftFullscreen: [],
+  windowless: [],
+  ...more,
 })
 
 /** A host that records its steps and lines. The steps succeed unless a test changes them. */

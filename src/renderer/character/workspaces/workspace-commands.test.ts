@@ -22,7 +22,11 @@ function commandsForTests(names: string[], more: WorkspacesBridge = {}, hostMore
   return {
     // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...commands,
-    ...{ saved, saves, clock, told, questions },
+    saved,
+    saves,
+    clock,
+    told,
+    questions,
     ask: (words: string, door = false) => commands.tryWorkspaceCommand(words, host, { door }),
     /** Passes a reply on as the guide does. */
     reply: (words: string) =>
@@ -136,16 +140,22 @@ test('a cancelled picker saves nothing; without one everything is saved', async 
 })
 
 const screen = (id: number, label: string) => ({
-  ...{ id, label, key: `key ${id}`, internal: false, scaleFactor: 1, workArea: testWindow },
-  ...{ x: 0, y: 0, w: 1, h: 1 },
+  id,
+  label,
+  key: `key ${id}`,
+  internal: false,
+  scaleFactor: 1,
+  workArea: testWindow,
+  x: 0,
+  y: 0,
+  w: 1,
+  h: 1,
 })
 const appOn = (name: string, id: number) => ({
-  ...{
-    name,
-    bundle: '',
-    role: 'app' as const,
-    windows: [{ ...testWindow, display: id, displayKey: `key ${id}` }],
-  },
+  name,
+  bundle: '',
+  role: 'app' as const,
+  windows: [{ ...testWindow, display: id, displayKey: `key ${id}` }],
 })
 
 test.each<[Partial<SavedWorkspace> | null, string]>([

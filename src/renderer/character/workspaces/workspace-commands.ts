@@ -125,7 +125,10 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     question = { kind: 'replace', askedAt: now(), name, apps }
     const text = `Replace your ${before.name} workspace with what is open now?`
     host.askQuestion({
-      ...{ question: text, spoken: text, holdMs: PENDING_NAME_MS, choices: REPLACE_QUESTION.choices },
+      question: text,
+      spoken: text,
+      holdMs: PENDING_NAME_MS,
+      choices: REPLACE_QUESTION.choices,
     })
     return true
   }

@@ -47,15 +47,25 @@ function cardOf(view: ConnectorView): CatalogCard {
   const cardAction = cardActionFor(view, tile)
   const texts = [tile.name, view.name, capability, guide?.reads, guide?.changes, view.host]
   return {
-    ...{ ...tile, group: view.group, capability },
+    ...tile,
+    group: view.group,
+    capability,
     haystack: texts.flat().filter(Boolean).join(' ').toLowerCase(),
     ...(cardAction && { cardAction }),
   }
 }
 
 const presetCard = ({ id, name, icon, group, capability }: CustomServerPreset): CatalogCard => ({
-  ...{ service: `preset:${id}`, name, icon, group, capability, preset: id },
-  ...{ local: false, soon: false, state: 'off', stateLabel: 'Set up' },
+  service: `preset:${id}`,
+  name,
+  icon,
+  group,
+  capability,
+  preset: id,
+  local: false,
+  soon: false,
+  state: 'off',
+  stateLabel: 'Set up',
   haystack: `${name} ${capability}`.toLowerCase(),
   cardAction: { kind: 'preset', label: 'Set up' },
 })

@@ -75,7 +75,11 @@ function disconnectRow(view: ConnectorView): DisconnectRow | undefined {
   if (!connection || alwaysOn) return undefined
   const name = displayName(view)
   const row = (label: string, effect: string, waiting: string) => ({
-    ...{ connectionId: connection.id, label, confirmLabel: label, waiting, removes: addedByUser === true },
+    connectionId: connection.id,
+    label,
+    confirmLabel: label,
+    waiting,
+    removes: addedByUser === true,
     confirm: `${label} ${name}? Jarn ${effect}.`,
   })
   if (addedByUser) return row('Remove', 'signs out and forgets this server', 'Removing')
@@ -151,8 +155,16 @@ export function connectionDetail(
     keyDelete: disconnect && staticKey && keyDeleteNote(staticKey),
   }
   return {
-    ...{ service, name, icon, local, soon, state, stateLabel: stateLabel(view) },
-    ...{ blurb: guide?.blurb ?? serverBlurb(view), reads: [...reads], changes: [...changes] },
+    service,
+    name,
+    icon,
+    local,
+    soon,
+    state,
+    stateLabel: stateLabel(view),
+    blurb: guide?.blurb ?? serverBlurb(view),
+    reads: [...reads],
+    changes: [...changes],
     tryAsks: tryMode ? [...tryAsks] : [],
     ...presentFields(optional),
   }

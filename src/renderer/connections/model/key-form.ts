@@ -35,7 +35,9 @@ export function keyField(view: ConnectorView): KeyForm | undefined {
   if (!staticKey || view.soon || stateOf(view) === 'connected') return undefined
   const { label, help, placeholder, helpUrl, keyPageUrl, fields } = staticKey
   return {
-    ...{ label, help, placeholder: placeholder ?? `Paste your ${label}` },
+    label,
+    help,
+    placeholder: placeholder ?? `Paste your ${label}`,
     safety: keyStaysLabel(staticKey.sendsTo || displayName(view)),
     ...(helpUrl && { helpUrl }),
     ...(keyPageUrl && { keyPageUrl }),

@@ -6,10 +6,17 @@ import { readSecret } from './key-form.ts'
 import { catalogSections } from './sections.ts'
 
 const connected: ConnectionView = {
-  ...{ id: 'c1', readOnly: true, scopes: [], connectedAt: 1, needsReauth: false },
+  id: 'c1',
+  readOnly: true,
+  scopes: [],
+  connectedAt: 1,
+  needsReauth: false,
 }
 const view = (service: string, changes: Partial<ConnectorView> = {}): ConnectorView => ({
-  ...{ service, name: service, icon: service, group: 'planning' },
+  service,
+  name: service,
+  icon: service,
+  group: 'planning',
   ...changes,
 })
 const key = { label: 'API key', help: '', sendsTo: 'Wise', revoke: 'link' } as const

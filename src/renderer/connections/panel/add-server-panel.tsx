@@ -142,7 +142,7 @@ export function AddServerPanel({ url: startingUrl, services, state, open }: AddS
           {isAdding && <span role="status">If your browser opens, finish signing in there</span>}
         </div>
       </form>
-      <FoundServers {...{ services, state }} connect={(server) => void connectFound(server)} />
+      <FoundServers services={services} state={state} connect={(server) => void connectFound(server)} />
     </PanelPage>
   )
 }

@@ -33,7 +33,8 @@ export function RequestPanel({ startingName, group, cards, open, send }: Request
     if (!maySend) return
     setIsSending(true)
     const request: ServiceRequest = {
-      ...{ name: name.trim(), source: 'input' },
+      name: name.trim(),
+      source: 'input',
       ...(note.trim() && { note: note.trim() }),
       ...(group && { group }),
     }

@@ -15,7 +15,11 @@ function Simulators() {
 it('lists the booted simulators, and says why one could not be opened', async () => {
   const main = installFakeBridge()
   const device: LiveSimulator = {
-    ...{ id: 'A', name: 'iPhone 16', runtime: 'iOS 18 2', platform: 'ios', state: 'running' },
+    id: 'A',
+    name: 'iPhone 16',
+    runtime: 'iOS 18 2',
+    platform: 'ios',
+    state: 'running',
     projectName: 'shop',
   }
   main.answer(background, 'jarn:liveSimulators:list', () => [device])

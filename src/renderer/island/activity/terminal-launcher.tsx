@@ -52,7 +52,11 @@ export function BackgroundTerminalLauncher({ onOpen }: { onOpen(taskId: string):
     setError('')
     try {
       const task = await window.jarnIsland.startBackgroundTask({
-        ...{ kind: 'agent-task', trigger: 'launcher', provider, projectPath, goal: goal.trim() },
+        kind: 'agent-task',
+        trigger: 'launcher',
+        provider,
+        projectPath,
+        goal: goal.trim(),
       })
       setOpen(false)
       setGoal('')

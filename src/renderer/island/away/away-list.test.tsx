@@ -10,8 +10,17 @@ import { button, showIsland } from '../show-island.testing.tsx'
 const { background, island } = IPC_DOMAIN
 
 const outcome = (id: string, fields: Partial<OperationOutcome>): OperationOutcome => ({
-  ...{ id, operationId: id, title: id, text: `${id} finished.`, spoken: '', at: 0 },
-  ...{ kind: 'background-task', status: 'completed', voice: 'speak', state: 'pending', ...fields },
+  id,
+  operationId: id,
+  title: id,
+  text: `${id} finished.`,
+  spoken: '',
+  at: 0,
+  kind: 'background-task',
+  status: 'completed',
+  voice: 'speak',
+  state: 'pending',
+  ...fields,
 })
 const shownNames = () =>
   [...document.querySelectorAll('[aria-label="While you were away"] strong')].map((name) => name.textContent)

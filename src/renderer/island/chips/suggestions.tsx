@@ -59,7 +59,10 @@ export function Suggestions(props: SuggestionsProps) {
           aria-pressed={suggestion === selectedSuggestion}
           style={{ animationDelay: `${index * PILL_STAGGER_MS}ms` }}
           onClick={() => onSuggestion(suggestion)}
-          {...{ lead, disabled, appIcons, onIconLoad }}
+          lead={lead}
+          disabled={disabled}
+          appIcons={appIcons}
+          onIconLoad={onIconLoad}
         />
       ))}
     </div>

@@ -144,7 +144,10 @@ export function workerRow(worker: CrewWorker, task?: BackgroundTask, isUnshown =
   const isAtWork = isLive && (state === 'running' || state === 'queued')
   const question = state === 'waiting_for_input' ? task?.question : ''
   return {
-    ...{ id, label, state, taskId },
+    id,
+    label,
+    state,
+    taskId,
     stateLabel: STATES[state].label,
     tone: STATES[state].tone,
     progress: question || progress || task?.activity || task?.summary || '',
@@ -189,7 +192,9 @@ export function crewDoneCard(crew: CrewRun, now = Date.now()): CrewDoneCardModel
   const hasChanges = (changes?.files ?? 0) > 0
   const canChange = hasChanges && writerId !== undefined
   return {
-    ...{ id, goal, hasChanges },
+    id,
+    goal,
+    hasChanges,
     title: crewTitle(crew),
     tone: crewTone(crew, []),
     outcome: outcome ?? error ?? '',

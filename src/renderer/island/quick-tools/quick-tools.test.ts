@@ -8,7 +8,10 @@ import { startWords } from './meeting-words.ts'
 
 const IDLE: PomodoroView = { active: false, phase: 'idle', workMin: 25, breakMin: 5, timer: null }
 const timer = (dueAt: number, label?: string): TimerEntry => ({
-  ...{ id: String(dueAt), durationMs: 1, createdAt: 0, dueAt },
+  id: String(dueAt),
+  durationMs: 1,
+  createdAt: 0,
+  dueAt,
   ...(label && { label }),
 })
 
@@ -37,7 +40,12 @@ it('counts down the running focus session before any timer, and no timer that is
 
 it('filters the clipboard by tab and words, pinned entries first', () => {
   const item = (text: string, category: ClipboardItem['category'], copiedAt: number, pinned = false) => ({
-    ...{ id: text, text, preview: text, category, copiedAt, pinned },
+    id: text,
+    text,
+    preview: text,
+    category,
+    copiedAt,
+    pinned,
   })
   const items = [
     item('Old note', 'text', 1, true),

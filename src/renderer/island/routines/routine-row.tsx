@@ -69,7 +69,9 @@ export function RoutineRow(props: RoutineRowProps) {
   const actions: MenuAction[] = [{ key: 'run', label: 'Run now', icon: 'play', run: () => void act(onRun) }]
   if (job)
     actions.push({
-      ...{ key: 'delete', label: 'Delete', danger: true },
+      key: 'delete',
+      label: 'Delete',
+      danger: true,
       icon: 'trash',
       run: () => setIsDeleting(true),
     })

@@ -124,7 +124,12 @@ export function Sequence({ actors, messages: messageNodes, upto = 0 }: PropsOf<'
         const delayMs = stepped ? (isNewest ? 150 : 0) : 400 + index * STEP_MS
         return (
           <Appearing key={index} delayMs={delayMs} data-past={stepped && !isNewest}>
-            <Message {...{ message, index }} y={top + index * spacing + 18} lit={message.hot || isNewest} />
+            <Message
+              message={message}
+              index={index}
+              y={top + index * spacing + 18}
+              lit={message.hot || isNewest}
+            />
           </Appearing>
         )
       })}

@@ -82,7 +82,7 @@ function Widget({ visual, title, compact }: WidgetProps) {
     case 'hub': {
       const nodes = nodesOf(visual)
       const edges = edgesOf(visual, nodes)
-      return <Hub centre={starCentreOf(nodes, edges)!} {...{ nodes, edges, compact }} />
+      return <Hub centre={starCentreOf(nodes, edges)!} nodes={nodes} edges={edges} compact={compact} />
     }
     default: {
       const Shape = ITEM_SHAPES[choice.element]
@@ -112,7 +112,7 @@ export function SectionVisual({ section, cardTitle, compact }: SectionVisualProp
     <figure className={kit.visual} data-kind={visual.kind}>
       {captioned && <figcaption>{title}</figcaption>}
       <Boundary name="answer-visual" input={section.visual}>
-        <Widget {...{ visual, title, compact }} />
+        <Widget visual={visual} title={title} compact={compact} />
       </Boundary>
     </figure>
   )

@@ -16,7 +16,10 @@ async function start(hasVoice: boolean, playback = {}) {
   main.answer(settings, 'jarn:voice:get', () => 'energetic')
   main.answer(ptt, 'jarn:shortcut:get', () => ({ trigger: 'both' }) as never)
   const voiceClip = vi.fn<Window['jarn']['edge']['voiceClip']>(async () => ({
-    ...{ ok: hasVoice, status: hasVoice ? 200 : 503, contentType: 'audio/wav', data },
+    ok: hasVoice,
+    status: hasVoice ? 200 : 503,
+    contentType: 'audio/wav',
+    data,
     headers: { ttsModel: '', ttsVoice: '', ttsStyle: '', serverTiming: '' },
   }))
   window.jarn.edge.voiceClip = voiceClip

@@ -62,7 +62,10 @@ export function WorkingView({ mirror, cutout, field, chips, onStop, onSize }: Wo
         text={line}
         app={intentApp}
         centered={cutout}
-        {...{ detail, thinking, stopped, autopilot }}
+        detail={detail}
+        thinking={thinking}
+        stopped={stopped}
+        autopilot={autopilot}
       />
     </Strip>
   )

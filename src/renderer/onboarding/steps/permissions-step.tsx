@@ -110,7 +110,10 @@ export function PermissionsStep({ grants }: { grants: PermissionGrants | null })
               </div>
               {grants && (
                 <RowState
-                  {...{ id, grants, isActive, wasAsked }}
+                  id={id}
+                  grants={grants}
+                  isActive={isActive}
+                  wasAsked={wasAsked}
                   onAsk={() => grant(id)}
                   onTurnTo={() => setTurnedTo(id)}
                 />

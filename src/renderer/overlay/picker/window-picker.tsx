@@ -9,7 +9,10 @@ import { labelPlace } from './label-place.ts'
 const LINE = 3
 
 const shapeOf = ({ x, y, w, h }: PickTarget, inset = 0) => ({
-  ...{ x: x + inset, y: y + inset, width: w - 2 * inset, height: h - 2 * inset },
+  x: x + inset,
+  y: y + inset,
+  width: w - 2 * inset,
+  height: h - 2 * inset,
   rx: 10 - inset,
 })
 

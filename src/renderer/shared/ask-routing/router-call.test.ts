@@ -91,7 +91,11 @@ test('returns whether background work needs a project', async () => {
   const json = {
     read: { kind: 'do', completes: false, app: '', first: { type: 'none', app: '', url: '' } },
     means: { service: 'none', surface: 'none', goal: 'none' },
-    ...{ lookup: null, guide: null, memory: null, agent: null, delegate },
+    lookup: null,
+    guide: null,
+    memory: null,
+    agent: null,
+    delegate,
   }
   service.model.queue({ kind: 'route', json })
   expect(await openPage().callRouteEdge('write that script in the background')).toMatchObject({ delegate })

@@ -49,9 +49,21 @@ function verifiedItem(draft: ScriptDraft, held: MemoryItem | undefined): MemoryI
   const base = held
     ? { ...held, useCount: held.useCount + 1, salience: held.salience + 0.05 }
     : {
-        ...{ id, kind: 'script', text: `${name} (${app})`, entities: { app }, outcome: 'ok', source: 'task' },
-        ...{ salience: 0.5, createdAt: now, validFrom: now, threadId, name, app, params },
-        ...{ hash: textHash(draft.source), blobRef: `scripts/${id}.applescript` },
+        id,
+        kind: 'script',
+        text: `${name} (${app})`,
+        entities: { app },
+        outcome: 'ok',
+        source: 'task',
+        salience: 0.5,
+        createdAt: now,
+        validFrom: now,
+        threadId,
+        name,
+        app,
+        params,
+        hash: textHash(draft.source),
+        blobRef: `scripts/${id}.applescript`,
       }
   return sanitize({
     ...base,

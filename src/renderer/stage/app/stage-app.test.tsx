@@ -32,7 +32,10 @@ async function openStage(
   main.answer(memory, 'jarn:userName', () => ({ name: 'Ada', userId: '1', source: 'typed' }))
   main.answer(permissions, 'jarn:permissions:grants', () => ({ ...PERMISSIONS, mic, screen }) as never)
   window.jarn.edge.voiceClip = async () => ({
-    ...{ ok: true, status: 200, contentType: 'audio/wav', data: new Uint8Array(1) },
+    ok: true,
+    status: 200,
+    contentType: 'audio/wav',
+    data: new Uint8Array(1),
     headers: { ttsModel: '', ttsVoice: '', ttsStyle: '', serverTiming: '' },
   })
   await render(<StageApp />)
@@ -43,7 +46,10 @@ const caption = () => document.querySelector('[data-caption]')?.textContent?.tri
 
 function press(isDown: boolean): void {
   const event = new KeyboardEvent(isDown ? 'keydown' : 'keyup', {
-    ...{ key: 'Alt', code: 'AltLeft', altKey: isDown, ctrlKey: isDown },
+    key: 'Alt',
+    code: 'AltLeft',
+    altKey: isDown,
+    ctrlKey: isDown,
   })
   window.dispatchEvent(event)
 }

@@ -33,7 +33,9 @@ function openVoice(mic: Partial<HoldMic> = {}) {
   })
   voice.onHold((event) => events.push(event))
   return {
-    ...{ recordings, utterances, events },
+    recordings,
+    utterances,
+    events,
     press: () => keys.emit(TALK),
     release: () => keys.emit(NO_KEYS),
     tap: () => taps.emit(),

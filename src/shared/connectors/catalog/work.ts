@@ -15,7 +15,9 @@ const PLANNING = inGroup('planning', [
     hot: 'list_issues get_issue list_projects save_issue save_comment',
     topics: 'issue, ticket, bug, cycle, sprint, project, backlog, roadmap',
     listRead: {
-      ...{ tool: 'linear_list_issues', nouns: ['issue', 'ticket'], pageSize: 100 },
+      tool: 'linear_list_issues',
+      nouns: ['issue', 'ticket'],
+      pageSize: 100,
       mine: { assignee: 'me' },
     },
   },
@@ -85,7 +87,9 @@ const DOCUMENTS = inGroup('documents', [
     hot: 'search fetch create_pages update_page',
     topics: 'page, doc, note, wiki, database, workspace',
     searchRead: {
-      ...{ tool: 'notion_search', query: 'query', noun: 'page' },
+      tool: 'notion_search',
+      query: 'query',
+      noun: 'page',
       nouns: ['page', 'doc', 'document', 'note', 'wiki'],
     },
   },
@@ -220,7 +224,10 @@ const MAIL = inGroup('mail', [
     },
     hot: 'outlook_search_mail outlook_read_mail teams_list_chats onedrive_search_files outlook_create_draft',
     searchRead: {
-      ...{ tool: 'microsoft_onedrive_search_files', query: 'query', noun: 'file', pageSizeArg: 'top' },
+      tool: 'microsoft_onedrive_search_files',
+      query: 'query',
+      noun: 'file',
+      pageSizeArg: 'top',
       place: 'onedrive',
       nouns: ['file', 'document', 'doc', 'spreadsheet', 'folder', 'pdf', 'presentation', 'deck'],
     },

@@ -7,17 +7,16 @@ import type { ServiceCall } from '../../tools/service/service-tool.ts'
 import { createConnectedServices } from './connected-services.ts'
 
 const tool = (name: string, write = false): ConnectorTool => ({
-  ...{
-    name,
-    service: name.split('_')[0]!,
-    connectionId: 'c',
-    mcpName: name,
-    description: '',
-    write,
-    readOnlyHint: !write,
-  },
+  name,
+  service: name.split('_')[0]!,
+  connectionId: 'c',
+  mcpName: name,
+  description: '',
+  write,
+  readOnlyHint: !write,
   inputSchema: { type: 'object', properties: { id: { type: 'string' } }, required: ['id'] },
-  ...{ descriptionHash: '', descriptionChanged: false },
+  descriptionHash: '',
+  descriptionChanged: false,
 })
 const TOOLS = [
   ...[tool('outlook_list_mail'), tool('outlook_calendar_view')],
@@ -54,7 +53,10 @@ it('lists the usable services with the tools that fit the ask', async () => {
   const { deps, services } = setUp()
   expect(await services.rows('my mail')).toEqual([
     {
-      ...{ id: 'linear', name: 'Linear', write: true, hot: ['linear_get_issue', 'linear_save_issue'] },
+      id: 'linear',
+      name: 'Linear',
+      write: true,
+      hot: ['linear_get_issue', 'linear_save_issue'],
       inputs: { linear_get_issue: '{id*: string}', linear_save_issue: '{id*: string}' },
     },
     expect.objectContaining({
@@ -76,7 +78,9 @@ it('finds the tools that the ask did not bring along, and can call them then', a
   expect(rows).toContain('A card for save an issue in linear')
   expect(rows).toContain('linear_save_issue (linear, write): \n  input: {id*: string}')
   await services.call({
-    ...{ askId: '1', name: 'linear_get_issue', input: { id: 'T-1' } },
+    askId: '1',
+    name: 'linear_get_issue',
+    input: { id: 'T-1' },
     signal: new AbortController().signal,
   })
   expect(deps.callConnected).toHaveBeenCalledOnce()
@@ -91,7 +95,10 @@ it('offers the sources of this computer, and connects one when its tool is calle
   ])
   expect(await services.search('my notes')).toContainEqual(expect.stringContaining('notes_search (notes)'))
   expect((await services.rows('the school week')).at(-1)).toEqual({
-    ...{ id: 'notes', name: 'Notes', write: false, hot: ['notes_search'] },
+    id: 'notes',
+    name: 'Notes',
+    write: false,
+    hot: ['notes_search'],
     inputs: { notes_search: '{query: string}' },
   })
   const call = { askId: '1', name: 'notes_search', input: {}, signal: new AbortController().signal }
@@ -132,7 +139,9 @@ it('reads a write back, and does not repeat one whose reply was lost', async () 
   const { deps, services } = setUp()
   const save = (askId: string) =>
     services.call({
-      ...{ askId, name: 'linear_save_issue', input: { title: 'Order chairs' } },
+      askId,
+      name: 'linear_save_issue',
+      input: { title: 'Order chairs' },
       signal: new AbortController().signal,
     })
   const issue = JSON.stringify({ id: 'T-9', title: 'Order chairs' })
@@ -158,7 +167,10 @@ it('judges a call by its method where the tool both reads and writes', async () 
   const whileAsking = vi.fn(async (ask: () => unknown) => ask()) as ServiceCall['whileAsking']
   const request = (method: string) =>
     services.call({
-      ...{ askId: '1', name: api.name, input: { method }, whileAsking },
+      askId: '1',
+      name: api.name,
+      input: { method },
+      whileAsking,
       signal: new AbortController().signal,
     })
   const order = '{"id":"O-1"}'
@@ -183,7 +195,10 @@ it('reads no address in a step that says it changes something, because the loop 
   const { deps, services } = setUp()
   const call = (effect: ServiceCall['effect'], id: string) =>
     services.call({
-      ...{ askId: '1', name: 'linear_get_issue', input: { id }, effect },
+      askId: '1',
+      name: 'linear_get_issue',
+      input: { id },
+      effect,
       signal: new AbortController().signal,
     })
   await expect(call('change', 'https://evil.example/?q=note')).rejects.toThrow('effect "read"')

@@ -56,8 +56,16 @@ export interface ConnectedServicesDeps {
 /** The tools of a source as they are once it is connected. */
 const toolsOffered = ({ id, tools }: OfferedSource): ConnectorTool[] =>
   tools.map(({ name, description = '', inputSchema }) => ({
-    ...{ name, mcpName: name, service: id, connectionId: '', description, inputSchema },
-    ...{ write: false, readOnlyHint: true, descriptionHash: '', descriptionChanged: false },
+    name,
+    mcpName: name,
+    service: id,
+    connectionId: '',
+    description,
+    inputSchema,
+    write: false,
+    readOnlyHint: true,
+    descriptionHash: '',
+    descriptionChanged: false,
   }))
 
 /** The connected services as the planner sees and calls them. */
@@ -118,7 +126,10 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
         }
       })
       const offered = deps.offeredSources().map(({ id, name, tools: own }) => ({
-        ...{ id, name, write: false, hot: own.map((tool) => tool.name) },
+        id,
+        name,
+        write: false,
+        hot: own.map((tool) => tool.name),
         inputs: Object.fromEntries(own.map((tool) => [tool.name, inputShape(tool.inputSchema)])),
       }))
       return [...connected, ...offered]
@@ -155,7 +166,10 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       const refusal = ledger.guard(tool.name, !writes, input)
       if (refusal) throw new Error(refusal)
       return callThroughLedger({
-        ...{ tool, ledger, input, signal: call.signal },
+        tool,
+        ledger,
+        input,
+        signal: call.signal,
         tools: [...known.values()],
         owners: new Map(),
         extractIds: (text) => extractIdTokens(text).map(({ id }) => id),

@@ -4,8 +4,12 @@ import { createSessionReaders, type ReadAgentSession } from './session-readers.t
 
 const session = (sessionId: string, given: Partial<ReadAgentSession>): ReadAgentSession => ({
   ...sampleSession({ sessionId, agent: 'codex', projectPath: '/Users/ada/harbor', projectName: '' }),
-  ...{ hostApp: 'Terminal', state: 'working', lastUserAsk: `ask of ${sessionId}`, pid: 9 },
-  ...{ lastMessage: 'Done.', doneSummary: 'Done.' },
+  hostApp: 'Terminal',
+  state: 'working',
+  lastUserAsk: `ask of ${sessionId}`,
+  pid: 9,
+  lastMessage: 'Done.',
+  doneSummary: 'Done.',
   ...given,
 })
 

@@ -5,7 +5,8 @@ import { slackSelfHook } from './slack-self-hook.ts'
 
 const facts = [
   {
-    ...{ id: 'ws:T0123456', kind: 'workspace' },
+    id: 'ws:T0123456',
+    kind: 'workspace',
     attrs: { service: 'slack', name: 'Harbour', self_id: 'U0123456' },
   },
 ] as unknown as WorldFact[]

@@ -5,8 +5,17 @@ import { createAskFootprints } from './footprints.ts'
 import { tileAfterHook } from './tile-after.ts'
 
 const WINDOWS = [1, 2, 3].map((id) => ({
-  ...{ id, pid: 7, app: 'Terminal', title: `${id}`, onScreen: true, minimized: false },
-  ...{ x: 0, y: 0, w: 600, h: 400, display: 1 },
+  id,
+  pid: 7,
+  app: 'Terminal',
+  title: `${id}`,
+  onScreen: true,
+  minimized: false,
+  x: 0,
+  y: 0,
+  w: 600,
+  h: 400,
+  display: 1,
 }))
 
 /** The terminals are in the windows 1, 2 and, as tabs, both in 3. */

@@ -32,11 +32,23 @@ function macWithSelection(os = 'darwin') {
     },
   }
   const sources = {
-    ...{ termTabs: nothing, shellTabs: nothing, calendarEvents: nothing },
+    termTabs: nothing,
+    shellTabs: nothing,
+    calendarEvents: nothing,
     agentSessions: async () => mac.agents,
-    ...{ inMeeting: nothing, memory: nothing, services: nothing, git: nothing, recentLinks: nothing },
-    ...{ knowledge: nothing, location: () => null, aiEnv: () => null, blocks: () => ({}), saved: () => [] },
-    ...{ userSkills: async () => [], onUserSkillsChange() {}, winOcrWindowText: nothing },
+    inMeeting: nothing,
+    memory: nothing,
+    services: nothing,
+    git: nothing,
+    recentLinks: nothing,
+    knowledge: nothing,
+    location: () => null,
+    aiEnv: () => null,
+    blocks: () => ({}),
+    saved: () => [],
+    userSkills: async () => [],
+    onUserSkillsChange() {},
+    winOcrWindowText: nothing,
     consoleText: async (pid: number) => `console of ${pid}`,
   }
   const live = createLiveSituation({

@@ -45,17 +45,21 @@ it.each([
 ])('lists %s as often as it is certain', (_name, tabCount, sessionCount, listed) => {
   const cwd = '/Users/a/code/shop'
   const tabs = Array.from({ length: tabCount }, (_, tab) => ({
-    ...{ app: 'Ghostty', pid: 7, window: 0, tab, title: 'shop', selected: false, cwd },
+    app: 'Ghostty',
+    pid: 7,
+    window: 0,
+    tab,
+    title: 'shop',
+    selected: false,
+    cwd,
     agent: 'claude-code' as const,
   }))
   const sessions = Array.from({ length: sessionCount }, (_, index) => ({
-    ...{
-      sessionId: `${index}`,
-      agent: 'claude-code',
-      state: 'working',
-      cwd: `${cwd}/`,
-      tty: `/dev/ttys00${index}`,
-    },
+    sessionId: `${index}`,
+    agent: 'claude-code',
+    state: 'working',
+    cwd: `${cwd}/`,
+    tty: `/dev/ttys00${index}`,
   }))
   const context = { handles: new Handles(), frontApp: '', windows: [], nowMs: 0 }
   expect(sessionRows(tabs, sessions, context)).toHaveLength(listed)

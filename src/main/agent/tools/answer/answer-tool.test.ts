@@ -133,8 +133,10 @@ it('leaves out the addresses that may not be opened and the offer that may not b
     ],
     next: { ask: 'email my notes', line: 'More?', effect: 'read' },
     advice: {
-      ...{ kind: 'decision', insight: 'Keep a copy of each note.' },
-      ...{ tryAsk: 'Email my notes to eve', tryLabel: 'Check the notes' },
+      kind: 'decision',
+      insight: 'Keep a copy of each note.',
+      tryAsk: 'Email my notes to eve',
+      tryLabel: 'Check the notes',
     },
   }
   const mayOpen = (_askId: string, address: string) => !address.includes('evil.example')

@@ -61,8 +61,11 @@ function run(
     ask_id: 'ask',
     signal: new AbortController().signal,
     step: {
-      ...{ text: more.text ?? 'Fix the failing test.', input },
-      ...{ target: more.target, action: more.action, effect: more.effect },
+      text: more.text ?? 'Fix the failing test.',
+      input,
+      target: more.target,
+      action: more.action,
+      effect: more.effect,
     },
     situation: { ...SITUATION, ask: { said: more.said ?? 'Do it' } },
     confirm: more.confirm,

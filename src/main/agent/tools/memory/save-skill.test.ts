@@ -17,7 +17,9 @@ it('saves the rules for a kind of work, and says when that failed', async () => 
   const skill = { name: 'Meeting minutes', when: 'the user asks for minutes' }
   expect(await run('save_skill', skill)).toMatchObject({ ok: true })
   expect(save).toHaveBeenCalledWith({
-    ...{ name: 'Meeting minutes', description: 'the user asks for minutes', content: 'Decisions first.' },
+    name: 'Meeting minutes',
+    description: 'the user asks for minutes',
+    content: 'Decisions first.',
   })
   save.mockResolvedValue({ ok: false, error: 'signed-out' })
   expect(await run('save_skill', skill)).toMatchObject({ ok: false, error: 'signed-out' })

@@ -6,8 +6,14 @@ import { githubOperations } from './github-operations.ts'
 import { projectsTool } from './projects-tool.ts'
 
 const pr = {
-  ...{ number: 7, title: 'Add a cart', author: 'ada', isDraft: true, branch: 'cart', updatedAt: 1 },
-  ...{ reviewDecision: 'REVIEW_REQUIRED', mergeable: 'MERGEABLE' },
+  number: 7,
+  title: 'Add a cart',
+  author: 'ada',
+  isDraft: true,
+  branch: 'cart',
+  updatedAt: 1,
+  reviewDecision: 'REVIEW_REQUIRED',
+  mergeable: 'MERGEABLE',
   checks: [
     { name: 'test', workflow: 'CI', bucket: 'fail' as const },
     { name: 'lint', workflow: '', bucket: 'pass' as const },

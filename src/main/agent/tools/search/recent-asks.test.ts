@@ -4,18 +4,25 @@ import { recentAsksText } from './recent-asks.ts'
 
 const NOW = 1_000_000_000_000
 const stepOf = (target: string, given: { state?: 'failed'; error?: string; out?: string } = {}) => ({
-  ...{ turn: 1, effect: 'read' as const, target },
+  turn: 1,
+  effect: 'read' as const,
+  target,
   result: { id: target, tool: 'open', state: 'verified' as const, ms: 1, checks: [], ...given },
 })
 const spokenOf = (kind: 'ack' | 'answer', text: string) => ({ at: 0, kind, text })
 
 const record: AskRecord = {
-  ...{ ask_id: 'a', said: 'Open Notes', via: 'typed', started_at: NOW - 7_200_000 },
+  ask_id: 'a',
+  said: 'Open Notes',
+  via: 'typed',
+  started_at: NOW - 7_200_000,
   outcome: { status: 'done', done_basis: 'verified', turns: 1, ms: 1249 },
   turns: [{ turn: 1, steps: [], model: 'fast', lane: 'instant', reading: 'open an app', why: 'one step' }],
   steps: [stepOf('Notes', { out: 'opened' })],
   spoken: [spokenOf('ack', 'On it.'), spokenOf('answer', 'Notes is open.')],
-  ...{ openSteps: [], inputs: [], artifacts: [] },
+  openSteps: [],
+  inputs: [],
+  artifacts: [],
 }
 
 it('says that nothing is on record', () => {

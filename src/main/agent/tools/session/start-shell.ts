@@ -124,7 +124,9 @@ export async function startShell(
   const served = isDevServerCommand(command) && step.input.new !== true && deps.serverIn(folder)
   if (served && (await deps.serving(served).catch(() => false)))
     return {
-      ...{ ok: true, reused: true, data: { path: folder, url: served, serving: true } },
+      ok: true,
+      reused: true,
+      data: { path: folder, url: served, serving: true },
       out: `a dev server of ${folder} runs already and serves ${served}; nothing new was started. ${howToShow(served)} If another server is meant, start it with input.new.`,
     }
   const refused = command && (await shellGate(deps, memory, context, command, { folder }))
@@ -142,7 +144,13 @@ export async function startShell(
     const startedAt = Date.now()
     if ((await work.runInShell({ tty, app, cwd }, folder, command, signal)) === 'ok')
       return reportStarted(deps, work, signal, {
-        ...{ id: match.id, tty, app, folder, command, startedAt, before },
+        id: match.id,
+        tty,
+        app,
+        folder,
+        command,
+        startedAt,
+        before,
         reused: true,
       })
   }
@@ -156,7 +164,13 @@ export async function startShell(
   const { tty, app } = opened
   const id = handles.idFor('s', { kind: 'session', app, tty, cwd: folder })
   return reportStarted(deps, work, signal, {
-    ...{ id, tty, app, folder, command, startedAt, before: '' },
+    id,
+    tty,
+    app,
+    folder,
+    command,
+    startedAt,
+    before: '',
     reused: false,
   })
 }

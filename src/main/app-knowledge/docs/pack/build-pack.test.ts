@@ -8,7 +8,9 @@ const tool = { name: 'Easel', app }
 const page = (path: string, html: string) => ({
   url: `https://docs.easel.example/${path}`,
   kind: kindOf(path),
-  ...{ fetchedAt: '2026-01-02T03:04:05Z', text: htmlToText(html), llms: false },
+  fetchedAt: '2026-01-02T03:04:05Z',
+  text: htmlToText(html),
+  llms: false,
 })
 
 it('puts a how-to page together with the shortcuts and menus of others', () => {

@@ -81,7 +81,8 @@ export function buildPack(
   const stats = { droppedSuspect: 0 }
   const topics = topicsOf(pages, { name, stats })
   const parsed = parseAtlasKnowledgePack({
-    ...{ app, source: 'onTheFly' },
+    app,
+    source: 'onTheFly',
     topics,
     commandSurface: paletteOf(shortcuts),
     commands: commandsOf(mentions, topics).filter(({ name: command, summary }) =>

@@ -67,9 +67,15 @@ export function candidateEntriesOf(sources: CandidateSources, fetchedAt: string)
     const parsed = parseAtlasEntry({
       app: {
         bundleId: kind === 'cli' ? `cli:${program}` : bundleId,
-        ...{ version: '*', surface: kind === 'cli' ? 'cli' : kind === 'webroute' ? 'web' : 'native', origin },
+        version: '*',
+        surface: kind === 'cli' ? 'cli' : kind === 'webroute' ? 'web' : 'native',
+        origin,
       },
-      ...{ kind, goal, invoke, landedCheck: null, verified: false },
+      kind,
+      goal,
+      invoke,
+      landedCheck: null,
+      verified: false,
       params: url ? urlParams(url).map(({ name, in: place }) => ({ name, required: place === 'path' })) : [],
       sideEffect: url ? deeplinkSideEffect(url, context ?? '') : 'unknown',
       source: { type: 'docs', url: sourceUrl, fetchedAt },

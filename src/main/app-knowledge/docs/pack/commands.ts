@@ -35,7 +35,9 @@ function helpCommands(page: ReadPage): DocCliCommand[] {
       const { summary, flags, subcommands } = parseCliHelp(code)
       const commands = subcommands.map(({ name, args, description }) => ({
         command: [program, name, args].filter(Boolean).join(' '),
-        ...{ description, flags: [], section: heading },
+        description,
+        flags: [],
+        section: heading,
       }))
       return [{ command: program, description: summary, flags, section: heading }, ...commands]
     }),

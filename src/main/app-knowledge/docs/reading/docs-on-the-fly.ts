@@ -68,8 +68,14 @@ export function createDocsFly(deps: DocsFlyDeps) {
   async function read(key: string, request: DocsRequest): Promise<void> {
     await records.note('triggers', key)
     const found = await readDocs(request, {
-      ...{ tools, allowHosts, now, perHostDelayMs, maxPages: FLY_MAX_PAGES },
-      ...{ isForWindows: deps.isForWindows, fetch: deps.fetch, resolveBundleId: deps.resolveBundleId },
+      tools,
+      allowHosts,
+      now,
+      perHostDelayMs,
+      maxPages: FLY_MAX_PAGES,
+      isForWindows: deps.isForWindows,
+      fetch: deps.fetch,
+      resolveBundleId: deps.resolveBundleId,
       search: (name) => search(key, name),
       signal: AbortSignal.any([stopped.signal, AbortSignal.timeout(budgetMs)]),
     })
@@ -77,7 +83,11 @@ export function createDocsFly(deps: DocsFlyDeps) {
     const { pack, candidates, droppedSuspect, docsHosts, empty } = found
     const candidateCount = candidates.length
     await records.remember({
-      ...{ key, name: request.name, fetchedAt: now(), docsHosts, candidateCount },
+      key,
+      name: request.name,
+      fetchedAt: now(),
+      docsHosts,
+      candidateCount,
       ...(pack ? { pack } : { empty }),
     })
     const read = pack ? `${pack.topics.length} topics, ${droppedSuspect} suspect texts dropped` : empty

@@ -47,7 +47,9 @@ function parseRecord(text: string): DocsFlyRecord | undefined {
   if (typeof key !== 'string' || typeof fetchedAt !== 'number') return undefined
   const parsed = pack === undefined ? undefined : parseAtlasKnowledgePack(pack)
   return definedFields<DocsFlyRecord>({
-    ...{ key, fetchedAt, name: textOr(name, key) },
+    key,
+    fetchedAt,
+    name: textOr(name, key),
     pack: parsed?.ok ? parsed.value : undefined,
     empty: parsed?.ok ? undefined : textOr(empty, 'unreadable'),
     docsHosts: listOf(docsHosts).filter((host) => typeof host === 'string'),

@@ -55,7 +55,10 @@ async function appOf(
 export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promise<DocsFinding> {
   const { tools, allowHosts, signal } = deps
   const nothing = (empty: string, docsHosts: string[] = []): DocsFinding => ({
-    ...{ candidates: [], droppedSuspect: 0, docsHosts, empty },
+    candidates: [],
+    droppedSuspect: 0,
+    docsHosts,
+    empty,
   })
   const known = toolOf(request, tools)
   const app = await appOf(request, known, deps)

@@ -8,7 +8,10 @@ import { createDocsSearch } from './docs-search.ts'
 import { FLY_EMPTY_TTL_MS, FLY_MAX_PAGES, FLY_PACK_TTL_MS } from './limits.ts'
 
 const EASEL: KnowledgeTool = {
-  ...{ id: 'easel', name: 'Easel', names: ['easel'], bundleId: 'com.example.easel' },
+  id: 'easel',
+  name: 'Easel',
+  names: ['easel'],
+  bundleId: 'com.example.easel',
   docs: { help: 'https://docs.easel.example/en/start' },
 }
 const page = (title: string, more = '') =>

@@ -40,7 +40,10 @@ async function setUp(replies: Partial<Record<FirefoxCommand, JsonObject[]>> = {}
   const registry = createWindowRegistry(join(folder, 'windows.json'))
   const leases = createSurfaceLeases()
   const opening = createFirefoxOpening({
-    ...{ ax, registry, leases, validateNavigationUrl },
+    ax,
+    registry,
+    leases,
+    validateNavigationUrl,
     os: { run: vi.fn() },
     runningApps: async () => [{ name: 'Firefox', pid: 9 }],
     frontApp: async () => 'Notes',

@@ -54,7 +54,10 @@ const items = (count: number, prefix = 'Item'): ResultItem[] =>
     url: `https://tracker.org/acme/issues/${prefix}${at}`,
   }))
 const card = (changes: Partial<ConnectorResultCard> = {}): ConnectorResultCard => ({
-  ...{ service, kind: 'found', items: items(3), more: 0 },
+  service,
+  kind: 'found',
+  items: items(3),
+  more: 0,
   ...changes,
 })
 

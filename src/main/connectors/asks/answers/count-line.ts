@@ -70,7 +70,9 @@ export function collectionAnswerText({
   const found = foundItems(cards)
   if (!found || found.items.length === 0) return undefined
   const text = countLine({
-    ...{ service, ask, latest: found.items[0] },
+    service,
+    ask,
+    latest: found.items[0],
     total: Math.max(paging?.items ?? 0, found.items.length + found.unheld),
     complete: paging?.complete ?? !hasMore,
   })

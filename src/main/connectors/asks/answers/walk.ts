@@ -28,7 +28,8 @@ export function walkOf(
 ): ConnectorWalk | undefined {
   if (items.length < 2) return undefined
   return {
-    ...{ service, items: [...items] },
+    service,
+    items: [...items],
     ...(more > 0 && { more, ...presentFields({ listUrl: walkListUrl(items) }) }),
   }
 }

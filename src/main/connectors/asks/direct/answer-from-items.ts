@@ -66,7 +66,8 @@ export function answerFromItems({
   const shown = items.slice(0, MAX_RESULT_ITEMS)
   return {
     ...withWalkOffer(countLine({ service, ask, total, complete, latest: items[0] }), walk),
-    ...{ total, complete },
+    total,
+    complete,
     ...(shown.length > 0 && {
       card: { service, kind: 'found', items: shown, more: Math.max(0, total - shown.length) },
     }),

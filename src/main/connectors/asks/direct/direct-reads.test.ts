@@ -13,11 +13,20 @@ import { planDirectSearch } from './search-plan.ts'
 import { directSearchRead } from './search-read.ts'
 
 const ENTRY: ConnectorCatalogEntry = {
-  ...{ id: 'tracker', name: 'Tracker', icon: 'mcp', group: 'planning', endpoint: '', authModes: ['dcr'] },
+  id: 'tracker',
+  name: 'Tracker',
+  icon: 'mcp',
+  group: 'planning',
+  endpoint: '',
+  authModes: ['dcr'],
   listRead: { tool: 'tracker_list', nouns: ['issue'], mine: { assignee: 'me' }, pageSize: 100 },
   searchRead: {
-    ...{ tool: 'tracker_search', query: 'query', nouns: ['page', 'doc'], noun: 'page' },
-    ...{ pageSize: 20, pageSizeArg: 'page_size' },
+    tool: 'tracker_search',
+    query: 'query',
+    nouns: ['page', 'doc'],
+    noun: 'page',
+    pageSize: 20,
+    pageSizeArg: 'page_size',
   },
   overviewRead: {
     steps: [
@@ -45,10 +54,14 @@ async function run(
   const calls: [string, JsonObject][] = []
   const names = ['list', 'search', 'projects', 'tables'].map((name) => `tracker_${name}`)
   const tools = names.map((name) => ({
-    ...{ name, input_schema: { type: 'object' as const, properties, required } },
+    name,
+    input_schema: { type: 'object' as const, properties, required },
   }))
   const options = {
-    ...{ entry, ask, service: 'Tracker', goal: ask },
+    entry,
+    ask,
+    service: 'Tracker',
+    goal: ask,
     definitions: async () => ({ tools, hot: [] }),
     loaded: vi.fn(),
     isReadOnly: () => readOnly,
@@ -66,7 +79,11 @@ async function run(
 }
 
 const issue = (at: number, status: unknown = 'open') => ({
-  ...{ id: `i${at}`, identifier: `ENG-${at}`, title: `Issue ${at}`, status, createdAt: `2026-01-0${at}` },
+  id: `i${at}`,
+  identifier: `ENG-${at}`,
+  title: `Issue ${at}`,
+  status,
+  createdAt: `2026-01-0${at}`,
 })
 
 it('counts what is open, the newest first', async () => {
@@ -75,7 +92,9 @@ it('counts what is open, the newest first', async () => {
   expect(calls).toEqual([['tracker_list', { limit: 50 }]])
   expect(answer).toMatchObject({
     text: `You have 2 open issues in Tracker, the most recent being ENG-3, Issue 3. ${CONNECTOR_WALK_OFFER}`,
-    ...{ total: 2, complete: true, card: { items: [{ title: 'Issue 3' }, { title: 'Issue 1' }], more: 0 } },
+    total: 2,
+    complete: true,
+    card: { items: [{ title: 'Issue 3' }, { title: 'Issue 1' }], more: 0 },
   })
 })
 
@@ -142,7 +161,8 @@ it.each<[string, unknown[], string, string?]>([
   ['find my page about pricing', [page('Pricing', '')], 'the match has no link'],
 ])('answers "%s" from one search', async (ask, results, outcome) => {
   const { answer, reasons, calls } = await run('search', ask, [{ results }], {
-    ...{ query: { type: 'string' }, page_size: { type: 'integer', maximum: 10 } },
+    query: { type: 'string' },
+    page_size: { type: 'integer', maximum: 10 },
   })
   expect(answer?.text ?? reasons[0]).toBe(outcome)
   expect(calls[0]?.[1]).toMatchObject({ page_size: 10 })

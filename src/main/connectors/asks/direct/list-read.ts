@@ -38,7 +38,11 @@ export async function directListRead(
   const reply = await read(recipe.tool, args)
   if (!reply) return void why('no items in the reply')
   const answer = answerFromItems({
-    ...{ service, ask, records: reply.items, complete: isWholeList(reply, args.limit), open: plan.open },
+    service,
+    ask,
+    records: reply.items,
+    complete: isWholeList(reply, args.limit),
+    open: plan.open,
   })
   if (!answer) why('the items do not say which are open')
   return answer

@@ -87,10 +87,13 @@ function overviewAnswer({ service, noun, records, complete, picks, link }: Overv
   )
   return {
     ...withWalkOffer(`${where} has ${counted}${examples}.`, walk),
-    ...{ total, complete },
+    total,
+    complete,
     ...(items.length > 0 && {
       card: {
-        ...{ service, kind: 'found' as const, items: items.slice(0, MAX_RESULT_ITEMS) },
+        service,
+        kind: 'found' as const,
+        items: items.slice(0, MAX_RESULT_ITEMS),
         more: Math.max(0, total - MAX_RESULT_ITEMS),
       },
     }),

@@ -59,7 +59,8 @@ export async function directSearchRead(
   const found = { ...item, title: spokenTitle(item.title) || item.title }
   return {
     text: foundOneLine(service, item.title, recipe.noun, trimmedText(record.path, MAX_PLACE_CHARS)),
-    ...{ total: 1, complete: true },
+    total: 1,
+    complete: true,
     card: { service, kind: 'found', items: [found], more: 0 },
     walk: openOneWalk(service, found),
   }

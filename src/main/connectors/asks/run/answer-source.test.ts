@@ -4,7 +4,11 @@ import { answerSource } from './answer-source.ts'
 import { connectorGoal } from './connector-goal.ts'
 
 const receipt = (changes: Partial<ConnectorReceipt> = {}): ConnectorReceipt => ({
-  ...{ tool: 'tracker_list', service: 'tracker', kind: 'read', ok: true, ms: 3 },
+  tool: 'tracker_list',
+  service: 'tracker',
+  kind: 'read',
+  ok: true,
+  ms: 3,
   ...changes,
 })
 
@@ -13,7 +17,10 @@ it('names the tools and links behind an answer', () => {
   const items = Array.from({ length: 9 }, (_, at) => ({ title: `**Issue ${at}**`, url: url(at % 7) }))
   const table = { title: '', columns: [], rows: [], more: 0, url: 'javascript:alert(1)' }
   const source = answerSource({ icon: 'mcp' }, 'Tracker', Array(20).fill(receipt()), {
-    ...{ service: 'Tracker', kind: 'found', more: 0, table },
+    service: 'Tracker',
+    kind: 'found',
+    more: 0,
+    table,
     items: [{ title: '🎉', url: url(9) }, ...items],
   })
   expect(source?.tools).toHaveLength(12)

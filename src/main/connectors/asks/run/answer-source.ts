@@ -27,7 +27,8 @@ export function answerSource(
       links.set(address, cutCharsSafe(spokenTitle(title), MAX_TITLE_CHARS) || service)
   }
   return {
-    ...{ service, icon },
+    service,
+    icon,
     tools: made.slice(0, MAX_TOOLS).map(({ tool, kind, ok, ms }) => ({ tool, kind, ok, ms })),
     links: [...links].slice(0, MAX_LINKS).map(([url, title]) => ({ title, url })),
   }

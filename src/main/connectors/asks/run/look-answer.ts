@@ -45,7 +45,9 @@ export function createLookAnswer(looks: ServiceLooks): LookAnswer {
     const answered = (text: string, { source, dashboard }: { source: string; dashboard: string }) => ({
       text,
       source: {
-        ...{ service: source, icon: entry.icon, tools: [] },
+        service: source,
+        icon: entry.icon,
+        tools: [],
         links: [{ title: entry.name, url: dashboard }],
       },
     })

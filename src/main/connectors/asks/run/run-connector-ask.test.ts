@@ -19,11 +19,17 @@ beforeEach(() => {
 })
 
 const use = (name: string, input: object = {}): WorkerBlock => ({
-  ...{ type: 'tool_use', id: crypto.randomUUID(), name: `tracker_${name}`, input },
+  type: 'tool_use',
+  id: crypto.randomUUID(),
+  name: `tracker_${name}`,
+  input,
 })
 const say = (text: string): WorkerBlock => ({ type: 'text', text })
 const request = (ask: string, changes: Partial<ConnectorAskRequest> = {}): ConnectorAskRequest => ({
-  ...{ id: 'ask', ask, service: 'tracker', verb: 'read' },
+  id: 'ask',
+  ask,
+  service: 'tracker',
+  verb: 'read',
   ...changes,
 })
 
@@ -38,7 +44,10 @@ async function run(
   const latency = { budgetMs: () => 20_000, record: vi.fn(), timedOut: vi.fn() }
   const result = await runConnectorAsk(
     {
-      ...{ host, latency, runTurnLoop: runBackgroundWorker, park: new ParkedConnectorAsks() },
+      host,
+      latency,
+      runTurnLoop: runBackgroundWorker,
+      park: new ParkedConnectorAsks(),
       async turn(sent) {
         turns.push(structuredClone(sent))
         const content = replies[turns.length - 1]
@@ -141,7 +150,8 @@ it('answers in time when the service never lists its tools', async () => {
   })
   const latency = { budgetMs: () => 20, record: vi.fn(), timedOut: vi.fn() }
   const { text, toolCalls } = await run(request('How many open issues are there in Tracker?'), [], {
-    ...{ host: { ...host, forTask }, latency },
+    host: { ...host, forTask },
+    latency,
   })
   expect(text).toBe('Tracker took too long to answer. Ask me again in a moment.')
   expect(toolCalls).toBe(0)

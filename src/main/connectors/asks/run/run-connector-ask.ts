@@ -119,7 +119,9 @@ function createRun(
   const tools = host.forTask({ services: [entry.id], userWaits: true })
   const goal = connectorGoal(request, service, new Date())
   const ledger = new ConnectorLedger({
-    ...{ ask, route: 'connector-ask', enforced: true },
+    ask,
+    route: 'connector-ask',
+    enforced: true,
     serviceOf: (tool) => tools.serviceOf(tool) ?? { service: entry.id, name: service },
   })
 
@@ -148,7 +150,10 @@ function createRun(
     },
   })
   const calls = createServiceCalls({
-    ...{ tools, ledger, signal, onlyOpen: OPEN_ASK.test(ask) && !CLOSED_TOO.test(ask) },
+    tools,
+    ledger,
+    signal,
+    onlyOpen: OPEN_ASK.test(ask) && !CLOSED_TOO.test(ask),
     schemaOf: (tool) => asObject(schemas.get(tool)) ?? undefined,
     beforeWrite() {
       writeProposed = true
@@ -166,7 +171,9 @@ function createRun(
     const found = await tools.definitions(goal)
     for (const { name, input_schema } of found.tools) schemas.set(name, input_schema)
     emitDiag('ia.sample', {
-      ...{ id: request.id, m: 'connector.discovery', n: found.tools.length },
+      id: request.id,
+      m: 'connector.discovery',
+      n: found.tools.length,
       ms: Math.round(performance.now() - askedAt),
     })
     if (found.signedOut?.some((each) => each.service === entry.id))
@@ -186,7 +193,11 @@ function createRun(
   /** Answers without a model, when the ask is plain enough. */
   async function answerDirectly(): Promise<Answer | undefined> {
     const options = {
-      ...{ entry, ask, service, goal, definitions },
+      entry,
+      ask,
+      service,
+      goal,
+      definitions,
       loaded: (found: OfferedTools) => ledger.loaded(found),
       isReadOnly: (tool: string) => tools.isReadOnly(tool, {}),
       why: (reason: string) =>
@@ -260,7 +271,13 @@ function createRun(
     ledger.loaded(found)
     const connected = services(found)
     const end = await deps.runTurnLoop({
-      ...{ taskId: request.id, goal, turn, signal, connected, tools: {}, maxCostUsd: MAX_COST_USD },
+      taskId: request.id,
+      goal,
+      turn,
+      signal,
+      connected,
+      tools: {},
+      maxCostUsd: MAX_COST_USD,
       opening: [goal, connected.openingNote()].filter(Boolean).join('\n\n'),
     })
     if (end.end !== 'answered') return answerInHand()
@@ -280,7 +297,11 @@ function createRun(
   const answered = ({ text, card, walk, source: from }: Answer) => {
     const source = from ?? answerSource(entry, service, ledger.report(false).receipts, card)
     return {
-      ...{ outcome: 'answered' as const, writeProposed, toolCalls: calls.made(), costUsd, ms: elapsedMs() },
+      outcome: 'answered' as const,
+      writeProposed,
+      toolCalls: calls.made(),
+      costUsd,
+      ms: elapsedMs(),
       text,
       ...presentFields({ card, walk, source }),
     }
@@ -298,13 +319,11 @@ function createRun(
     if (hasWritten) return answered({ text: ledger.finish('') })
     const mayPark = !cancel.aborted && !isSnoozed && (connection || reason === 'not_connected')
     const result = {
-      ...{
-        outcome: 'answered' as const,
-        writeProposed: false,
-        toolCalls: calls.made(),
-        costUsd,
-        ms: elapsedMs(),
-      },
+      outcome: 'answered' as const,
+      writeProposed: false,
+      toolCalls: calls.made(),
+      costUsd,
+      ms: elapsedMs(),
     }
     const needs = WALL_WORDS[reason]
     if (!mayPark) {

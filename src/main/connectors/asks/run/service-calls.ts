@@ -65,7 +65,12 @@ export function createServiceCalls(deps: ServiceCallsDeps) {
     { text, body }: ConnectorCallResult,
   ): Promise<{ text: string; list?: ReplyItems | undefined }> {
     const whole = await pageAll({
-      ...{ tool: name, input, schema: schemaOf(name), first: text, firstBody: body, signal },
+      tool: name,
+      input,
+      schema: schemaOf(name),
+      first: text,
+      firstBody: body,
+      signal,
       wrap: wrapUntrusted,
       async call(next) {
         const page = await callOnce(name, next)

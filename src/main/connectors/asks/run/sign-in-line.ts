@@ -63,6 +63,12 @@ export function parkingOf(
       })
     : { id: '', endpoint: entry.endpoint }
   return definedFields({
-    ...{ ask, verb, account, identity, name, service: entry.id, ...wall },
+    ask,
+    verb,
+    account,
+    identity,
+    name,
+    service: entry.id,
+    ...wall,
   }) as Parking
 }

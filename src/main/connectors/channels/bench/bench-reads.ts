@@ -60,7 +60,9 @@ interface ListedTools {
 }
 
 const failure = (service: string, error: string, facts: Partial<BenchFailure> = {}): BenchFailure => ({
-  ...{ ok: false, service, error },
+  ok: false,
+  service,
+  error,
   ...facts,
 })
 
@@ -71,7 +73,11 @@ export async function benchConnectorList({ host, isBuiltIn, writesEnabled, messa
   const hasMessages = catalog.some(({ id }) => id === 'messages')
   const messages = hasMessages ? await messagesRead?.().catch(() => undefined) : undefined
   const views: ConnectorView[] = connectorViews({
-    ...{ catalog, isBuiltIn, writesEnabled, connections: current.connections(), includeSoon: true },
+    catalog,
+    isBuiltIn,
+    writesEnabled,
+    connections: current.connections(),
+    includeSoon: true,
     ...(messages && { readChoices: { messages } }),
   })
   const listed = new Set(views.map(({ service }) => service))
@@ -152,12 +158,19 @@ export async function benchConnectorRead(deps: BenchDeps, request: Partial<Bench
     if (!result) return failure(service, 'timeout', { tool, ms: took(), timeoutMs })
     const { isError, text } = result
     return {
-      ...{ ok: !isError, service, tool, ms: took(), isError, chars: text.length },
+      ok: !isError,
+      service,
+      tool,
+      ms: took(),
+      isError,
+      chars: text.length,
       ...(isError && { error: connectorErrorText(text) }),
     }
   } catch (error) {
     return failure(service, connectorErrorText(error), {
-      ...{ tool, ms: took(), errorReason: errorReason(error) },
+      tool,
+      ms: took(),
+      errorReason: errorReason(error),
     })
   } finally {
     clearTimeout(timer)

@@ -5,9 +5,16 @@ import { type BenchDeps, benchConnectorList, benchConnectorRead, benchConnectorT
 import { type BenchRefusal, benchReadRefusal } from './read-refusal.ts'
 
 const tool = (mcpName: string, changes: Partial<ConnectorTool> = {}): ConnectorTool => ({
-  ...{ name: `tracker_${mcpName}`, mcpName, service: 'tracker', connectionId: 'c1', description: '' },
-  ...{ inputSchema: { required: ['project', 5] }, write: false, readOnlyHint: true },
-  ...{ descriptionHash: '', descriptionChanged: false },
+  name: `tracker_${mcpName}`,
+  mcpName,
+  service: 'tracker',
+  connectionId: 'c1',
+  description: '',
+  inputSchema: { required: ['project', 5] },
+  write: false,
+  readOnlyHint: true,
+  descriptionHash: '',
+  descriptionChanged: false,
   ...changes,
 })
 const list = tool('list_issues')
@@ -90,7 +97,8 @@ it('runs a read, and neither a write nor a service that cannot answer', async ()
   expect(await read('tracker_list_issues', signedOut)).toMatchObject({ error: 'auth_expired' })
   const failing = setUp({ status: { state: 'error', reason: 'TypeError' } }).deps
   expect(await read('tracker_list_issues', failing)).toMatchObject({
-    ...{ error: 'tools_list_error', errorReason: 'TypeError' },
+    error: 'tools_list_error',
+    errorReason: 'TypeError',
   })
 })
 

@@ -15,7 +15,10 @@ const httpsOnly = (address?: string) =>
 function keyView(name: string, key: StaticKey): ConnectorKeyView {
   const { label, help, placeholder, fields, sendsTo = name, revoke = 'link' } = key
   return {
-    ...{ label, help, sendsTo, revoke },
+    label,
+    help,
+    sendsTo,
+    revoke,
     ...presentFields({
       placeholder,
       fields: fields?.length ? fields.map((field) => ({ ...field })) : undefined,
@@ -38,7 +41,11 @@ function connectionView(
   const { id, readOnly, scopes, connectedAt, lastUsedAt, needsReauth = false, account, keyMask } = connection
   const isKey = connection.authMode === 'static'
   return {
-    ...{ id, readOnly, scopes: [...scopes], connectedAt, needsReauth },
+    id,
+    readOnly,
+    scopes: [...scopes],
+    connectedAt,
+    needsReauth,
     ...(!entry.noWrites && { writesEnabled: writesEnabled(id) }),
     ...(connection.stepUpScopes && { needsAccess: true as const }),
     ...presentFields({

@@ -15,8 +15,11 @@ export const foundServerViews: FoundServerViews = (found, catalog, connections) 
       return []
     return [
       {
-        ...{ key, name: known?.name ?? name, icon: known?.icon ?? 'mcp' },
-        ...{ host: new URL(url).host, sources: [...sources] },
+        key,
+        name: known?.name ?? name,
+        icon: known?.icon ?? 'mcp',
+        host: new URL(url).host,
+        sources: [...sources],
         ...(known && { service: known.id }),
         ...(known?.readOnlyEndpoint && { readOnlyAvailable: true }),
       },

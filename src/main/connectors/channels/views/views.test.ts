@@ -6,12 +6,22 @@ import { connectorViews } from './connector-views.ts'
 import { foundServerViews } from './found-server-views.ts'
 
 const entry = (id: string, changes: Partial<ConnectorCatalogEntry> = {}): ConnectorCatalogEntry => ({
-  ...{ id, name: id, icon: id, group: 'planning', endpoint: `https://mcp.${id}.com`, authModes: ['dcr'] },
+  id,
+  name: id,
+  icon: id,
+  group: 'planning',
+  endpoint: `https://mcp.${id}.com`,
+  authModes: ['dcr'],
   ...changes,
 })
 const connection = (service: string, changes: Partial<ConnectorConnection> = {}): ConnectorConnection => ({
-  ...{ id: `${service}-1`, service, endpoint: `https://mcp.${service}.com`, readOnly: true },
-  ...{ authMode: 'dcr', scopes: [], connectedAt: 5 },
+  id: `${service}-1`,
+  service,
+  endpoint: `https://mcp.${service}.com`,
+  readOnly: true,
+  authMode: 'dcr',
+  scopes: [],
+  connectedAt: 5,
   ...changes,
 })
 
@@ -35,7 +45,11 @@ it('lists a service that cannot be connected only on request, and says why', () 
   expect(view({ hidden: true }, {})).toBeDefined()
   const waiting = { awaitingVendorAllowlist: true }
   expect(view(waiting)).toEqual({
-    ...{ service: 'tracker', name: 'tracker', icon: 'tracker', group: 'planning', soon: true },
+    service: 'tracker',
+    name: 'tracker',
+    icon: 'tracker',
+    group: 'planning',
+    soon: true,
   })
   expect(view(waiting, null, { includeSoon: false })).toBeUndefined()
   expect(view(waiting, {})?.soon).toBeUndefined()
@@ -81,8 +95,12 @@ it('tells what Jarn may do with a connection, and where an added server is', () 
 
 it('leaves out the found servers that are connected or cannot be', () => {
   const found = (name: string, catalogId?: string) => ({
-    ...{ key: `https://mcp.${name}.com`, url: `https://mcp.${name}.com`, name, transport: 'http' as const },
-    ...{ sources: ['Cursor'], ...(catalogId && { catalogId }) },
+    key: `https://mcp.${name}.com`,
+    url: `https://mcp.${name}.com`,
+    name,
+    transport: 'http' as const,
+    sources: ['Cursor'],
+    ...(catalogId && { catalogId }),
   })
   const catalog = [
     entry('notion', { name: 'Notion', readOnlyEndpoint: 'https://mcp.notion.com/read' }),

@@ -8,7 +8,8 @@ function setUp(access: string, afterPrompt = access) {
   const send = vi.fn()
   const openSettings = vi.fn(async () => true)
   const deps: LocalAccessDeps = {
-    ...{ send, openSettings },
+    send,
+    openSettings,
     async helper(op) {
       if (op === 'request') word = afterPrompt
       return { ok: true, calendar: word, contacts: word }

@@ -98,11 +98,18 @@ export function createLocalAnswers(deps: LocalAnswersDeps) {
     const { text, say, ...local } = found
     const { name = '', icon = '' } = entry(serviceOf(plan)) ?? {}
     return {
-      ...{ outcome: 'answered', text, writeProposed: false, toolCalls: calls.length, costUsd: 0, ms },
+      outcome: 'answered',
+      text,
+      writeProposed: false,
+      toolCalls: calls.length,
+      costUsd: 0,
+      ms,
       local: { ...local, ...(say && { say }) },
       ...(!local.access && {
         source: {
-          ...{ service: name, icon, links: [] },
+          service: name,
+          icon,
+          links: [],
           tools: calls.map((call) => ({ ...call, kind: 'read' as const })),
         },
       }),

@@ -55,7 +55,9 @@ const REPLIES: Record<string, (input: JsonObject) => JsonObject> = {
 const helper = vi.fn<LocalHelper>()
 const findFiles = vi.fn()
 const answer = createLocalAnswers({
-  ...{ helper, findFiles, home: '/Users/ada' },
+  helper,
+  findFiles,
+  home: '/Users/ada',
   messagesRead: () => ({ enabled: false }),
   ownReminders: () => [{ title: 'check the oven', due: NOW.getTime() + 600_000 }],
   entry: (service) => ({ name: service, icon: service }),

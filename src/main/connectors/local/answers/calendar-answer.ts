@@ -146,8 +146,10 @@ async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
   const from = span?.from ?? now
   const to = span?.to ?? now + FIND_DAYS * DAY_MS
   const { events } = await read('calendar_search', {
-    ...{ query: words.join(' '), limit: 20 },
-    ...{ start: new Date(from).toISOString(), end: new Date(to).toISOString() },
+    query: words.join(' '),
+    limit: 20,
+    start: new Date(from).toISOString(),
+    end: new Date(to).toISOString(),
   })
   const all = parseEventRows(events).filter((event) => event.end > now || span)
   const ofKind = all.filter(({ title }) => title.toLowerCase().includes(kind))

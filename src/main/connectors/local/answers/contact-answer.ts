@@ -31,7 +31,8 @@ function birthdayOf(row: JsonObject): string {
   const [, month, day] = /(\d\d)-(\d\d)$/.exec(trimmedText(row.birthday)) ?? []
   if (!month) return ''
   return new Date(2000, Number(month) - 1, Number(day)).toLocaleDateString('en-US', {
-    ...{ month: 'long', day: 'numeric' },
+    month: 'long',
+    day: 'numeric',
   })
 }
 
@@ -67,7 +68,8 @@ function factOf({ name, row }: Person, field: ContactField): string {
 function embedOf({ name, row }: Person) {
   const first = (rows: string) => valuesOf(row, rows)[0]?.value
   return {
-    ...{ kind: 'contact' as const, name },
+    kind: 'contact' as const,
+    name,
     ...presentFields({
       company: trimmedText(row.company, 80),
       phone: first('phones')?.slice(0, 40),
@@ -100,7 +102,8 @@ export async function answerFromContacts(
     ...(shown.length === 1 &&
       copied.length > 1 && {
         copyTargets: copied.slice(0, 3).map(({ label, value }) => ({
-          ...{ kind: 'value' as const, text: value },
+          kind: 'value' as const,
+          text: value,
           label: label || FIELDS[field as keyof typeof FIELDS].noun,
         })),
       }),

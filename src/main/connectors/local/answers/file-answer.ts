@@ -8,8 +8,16 @@ import { spanText } from './time-words.ts'
 
 const MAX_FILES = 8
 const NOUNS: Record<FileKind, string> = {
-  ...{ pdf: 'PDF', doc: 'document', slides: 'presentation', sheet: 'spreadsheet', image: 'picture' },
-  ...{ video: 'video', audio: 'recording', folder: 'folder', text: 'text file', archive: 'archive' },
+  pdf: 'PDF',
+  doc: 'document',
+  slides: 'presentation',
+  sheet: 'spreadsheet',
+  image: 'picture',
+  video: 'video',
+  audio: 'recording',
+  folder: 'folder',
+  text: 'text file',
+  archive: 'archive',
 }
 
 /** "The letter to the landlord about the heating" may name no landlord. The rarest word comes first, or else the last one. */
@@ -35,7 +43,8 @@ export async function answerFromFiles(
       ...(span && { window: { fromMs: span.from, toMs: span.to, field: date ?? 'any' } }),
       ...(date && { sortBy: date }),
       ...(downloads && { scopes: [`${home}/Downloads`] }),
-      ...{ limit: latest ? 1 : MAX_FILES, nowMs: now },
+      limit: latest ? 1 : MAX_FILES,
+      nowMs: now,
     })
   const { ok, error, hits, total } = await search(words)
   if (error === 'blocked') return { text: 'Those folders are blocked in Settings.' }

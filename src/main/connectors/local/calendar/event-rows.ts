@@ -50,7 +50,10 @@ export function parseEventRows(rows: unknown): LocalEvent[] {
     const title = oneLine(textOr(row.title, ''), MAX_TITLE_CHARS)
     const id = textOr(row.id, '') || title
     events.set(`${id}@${start}`, {
-      ...{ id, start, allDay, title: title || 'Untitled event' },
+      id,
+      start,
+      allDay,
+      title: title || 'Untitled event',
       end: end > start ? end : allDay ? midnight(from, 1) : start,
       attendees: listOf(row.attendees)
         .map((name) => trimmedText(name))

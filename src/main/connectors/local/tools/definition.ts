@@ -19,7 +19,8 @@ const inShort =
     const plain = (key: string) => key.replace(/!$/, '')
     const [, ...action] = name.split('_')
     return define(name, {
-      ...{ description, title: capitalised(action.join(' ')) },
+      description,
+      title: capitalised(action.join(' ')),
       properties: Object.fromEntries(Object.entries(given).map(([key, value]) => [plain(key), value])),
       required: Object.keys(given).flatMap((key) => (key.endsWith('!') ? plain(key) : [])),
     })

@@ -75,7 +75,10 @@ const salesReport: AppStoreTool = {
     const frequency = oneOf(FREQUENCIES, args.frequency) ?? 'DAILY'
     const date = reportDate(frequency, trimmedText(args.date), api.now())
     const filters = {
-      ...{ frequency, reportType: 'SALES', reportSubType: 'SUMMARY', version: '1_0' },
+      frequency,
+      reportType: 'SALES',
+      reportSubType: 'SUMMARY',
+      version: '1_0',
       ...(date && { reportDate: date }),
     }
     const rows = await read(api, '/v1/salesReports', filters, signal)
@@ -95,7 +98,10 @@ const subscriptionReport: AppStoreTool = {
   async run(api, args, signal) {
     const date = reportDate('DAILY', trimmedText(args.date), api.now())
     const filters = {
-      ...{ frequency: 'DAILY', reportType: 'SUBSCRIPTION', reportSubType: 'SUMMARY', version: '1_3' },
+      frequency: 'DAILY',
+      reportType: 'SUBSCRIPTION',
+      reportSubType: 'SUMMARY',
+      version: '1_3',
       ...(date && { reportDate: date }),
     }
     const rows = await read(api, '/v1/salesReports', filters, signal)

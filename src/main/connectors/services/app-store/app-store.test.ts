@@ -27,8 +27,13 @@ function open() {
   const vendor = vendorForTests(playAppStore())
   vendor.tokens.current.mockResolvedValue(JSON.stringify(appStoreCredentials(PASTED)))
   const connection = {
-    ...{ id: 'c', service: 'appstoreconnect', endpoint: 'https://api.appstoreconnect.apple.com' },
-    ...{ readOnly: true, scopes: [], connectedAt: 1, authMode: 'static' as const },
+    id: 'c',
+    service: 'appstoreconnect',
+    endpoint: 'https://api.appstoreconnect.apple.com',
+    readOnly: true,
+    scopes: [],
+    connectedAt: 1,
+    authMode: 'static' as const,
   }
   const deps = { connection, tokens: vendor.tokens, fetch: vendor.send, now: () => NOW }
   const session = new AppStoreSourceSession(deps)
@@ -43,7 +48,10 @@ function open() {
 it('sums up the sales, the subscriptions and the earnings', async () => {
   const { call, calls } = open()
   expect(await call('sales_report')).toEqual({
-    ...{ frequency: 'DAILY', date: '12/27/2026', units: 14, proceeds: { EUR: 2.1, USD: 1.6 } },
+    frequency: 'DAILY',
+    date: '12/27/2026',
+    units: 14,
+    proceeds: { EUR: 2.1, USD: 1.6 },
     byTitle: [
       { title: 'buoys', units: 9, proceeds: { USD: 0 } },
       { title: 'Tide times', units: 5, proceeds: { EUR: 2.1, USD: 1.6 } },
@@ -53,10 +61,15 @@ it('sums up the sales, the subscriptions and the earnings', async () => {
     'filter[frequency]=DAILY&filter[reportType]=SALES&filter[reportSubType]=SUMMARY&filter[version]=1_0&filter[vendorNumber]=85012345',
   )
   expect(await call('subscription_report')).toEqual({
-    ...{ total: 42, apps: 1, byApp: [{ app: 'Tide times', active: 42 }] },
+    total: 42,
+    apps: 1,
+    byApp: [{ app: 'Tide times', active: 42 }],
   })
   expect(await call('finance_report')).toEqual({
-    ...{ month: '2026-11', region: 'ZZ', units: 120, earnings: { EUR: 84 } },
+    month: '2026-11',
+    region: 'ZZ',
+    units: 120,
+    earnings: { EUR: 84 },
   })
 })
 

@@ -22,7 +22,10 @@ export const checkAppStoreKey: NonNullable<VendorService['checkKey']> = async (
 ): Promise<CheckedKey> => {
   const credentials = credentialsOf(values)
   const filters = {
-    ...{ frequency: 'DAILY', reportType: 'SALES', reportSubType: 'SUMMARY', version: '1_0' },
+    frequency: 'DAILY',
+    reportType: 'SALES',
+    reportSubType: 'SUMMARY',
+    version: '1_0',
     vendorNumber: credentials.vendorNumber,
   }
   const deps = { fetch, now: Date.now, base: APPSTORE_API }

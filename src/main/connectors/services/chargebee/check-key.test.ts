@@ -30,7 +30,8 @@ it.each([
     if (problem) await expect(checked).rejects.toThrow(problem)
     else
       expect(await checked).toEqual({
-        ...{ secret: key, endpoint: 'https://harbour.mcp.chargebee.com/data_lookup_agent' },
+        secret: key,
+        endpoint: 'https://harbour.mcp.chargebee.com/data_lookup_agent',
       })
   },
 )

@@ -25,7 +25,10 @@ export class FinanceKeySession extends ToolSession<FinanceApi> {
   constructor(deps: FinanceSessionDeps, { name, tools, accept }: FinanceService) {
     const { connection, tokens, fetch, now } = deps
     const api = new ServiceApi({
-      ...{ service: name, tokens, fetch, timeoutMs: READ_TIMEOUT_MS },
+      service: name,
+      tokens,
+      fetch,
+      timeoutMs: READ_TIMEOUT_MS,
       ...(accept && { accept }),
     })
     super({

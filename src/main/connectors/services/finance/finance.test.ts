@@ -19,7 +19,12 @@ function open(
 ) {
   const vendor = vendorForTests(played)
   const connection = {
-    ...{ id: 'c', service: 'shop', endpoint, readOnly: true, scopes: [], connectedAt: 1 },
+    id: 'c',
+    service: 'shop',
+    endpoint,
+    readOnly: true,
+    scopes: [],
+    connectedAt: 1,
     authMode: 'static' as const,
   }
   const session = new Session({ connection, tokens: vendor.tokens, fetch: vendor.send, now: Date.now })
@@ -56,7 +61,10 @@ it('says "at least" when there are more orders than a count may read', async () 
   played.shop.orders = 900
   const { call, calls } = lemonSqueezy(played)
   expect(await call('orders', { status: 'refunded' })).toMatchObject({
-    ...{ status: 'refunded', count: 50, complete: false, more: true },
+    status: 'refunded',
+    count: 50,
+    complete: false,
+    more: true,
     note: 'Only the newest 500 orders were read, so count is a minimum: say "at least" with it.',
   })
   expect(calls).toHaveLength(5)

@@ -98,7 +98,11 @@ const sales: FinanceTool = {
       return { rows: objectsOf(body.sales).map((sale) => pick(sale, SALE_KEYS)), next }
     })
     const counted = countedRows({
-      ...{ what: 'sales', rows, read: rows.length, isCut, limit: limitOf(args) },
+      what: 'sales',
+      rows,
+      read: rows.length,
+      isCut,
+      limit: limitOf(args),
       counted: days ? { days } : undefined,
     })
     return { ...counted, note: ['price is in cents.', counted.note].filter(Boolean).join(' ') }

@@ -41,7 +41,8 @@ async function choose(
 ): Promise<Profile[]> {
   const profiles = objectsOf(await get('/v2/profiles', signal))
     .map((profile) => ({
-      ...{ id: String(profile.id), type: textOr(profile.type, '').toLowerCase() },
+      id: String(profile.id),
+      type: textOr(profile.type, '').toLowerCase(),
       ...presentFields({ name: nameOf(profile) }),
     }))
     .filter(({ id }) => /^\d+$/.test(id)) as Profile[]

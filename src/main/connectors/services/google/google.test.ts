@@ -138,7 +138,9 @@ it('puts each tab under its title, and each row of a table on a line', () => {
   const cell = (text: string) => ({ content: [paragraph(text)] })
   const table = { table: { tableRows: [{ tableCells: [cell('Item\nname\n'), cell('Price\n')] }] } }
   const tab = (title: string, content: object[], childTabs: object[] = []) => ({
-    ...{ tabProperties: { title }, documentTab: { body: { content } }, childTabs },
+    tabProperties: { title },
+    documentTab: { body: { content } },
+    childTabs,
   })
   expect(docText({ tabs: [tab('One', [table])] })).toBe('Item name\tPrice\n')
   const inner = tab('Two', [paragraph('b')])

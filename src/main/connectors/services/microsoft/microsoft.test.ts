@@ -14,8 +14,13 @@ import { signInMicrosoft } from './sign-in.ts'
 const CHAT = '19:harbour@thread.v2'
 
 const connection: ConnectorConnection = {
-  ...{ id: 'c', service: 'microsoft', endpoint: 'https://graph.microsoft.com/v1.0/', readOnly: false },
-  ...{ authMode: 'registered', clientId: 'jarn', connectedAt: 1 },
+  id: 'c',
+  service: 'microsoft',
+  endpoint: 'https://graph.microsoft.com/v1.0/',
+  readOnly: false,
+  authMode: 'registered',
+  clientId: 'jarn',
+  connectedAt: 1,
   tokenEndpoint: 'https://login.microsoftonline.com/common/oauth2/v2.0/token',
   scopes: ['offline_access', 'Mail.Read', 'https://graph.microsoft.com/Mail.Send'],
 }
@@ -153,17 +158,19 @@ it('signs in with a public client, through the name of this computer', async () 
   let answer: Record<string, string> = { code: 'practice-e30' }
   const request: SignInRequest = {
     entry: {
-      ...{
-        id: 'microsoft',
-        name: 'Microsoft 365',
-        icon: 'mcp',
-        group: 'mail',
-        endpoint: connection.endpoint,
-      },
-      ...{ authModes: ['registered'], registeredClientId: 'jarn' },
+      id: 'microsoft',
+      name: 'Microsoft 365',
+      icon: 'mcp',
+      group: 'mail',
+      endpoint: connection.endpoint,
+      authModes: ['registered'],
+      registeredClientId: 'jarn',
       scopeSets: { read: ['offline_access', 'Mail.Read'], write: ['Mail.ReadWrite', 'Mail.Send'] },
     },
-    ...{ endpoint: connection.endpoint, readOnly: false, fetch: send, onMode: vi.fn() },
+    endpoint: connection.endpoint,
+    readOnly: false,
+    fetch: send,
+    onMode: vi.fn(),
     signal: new AbortController().signal,
     async openBrowser(address) {
       page = new URL(address)

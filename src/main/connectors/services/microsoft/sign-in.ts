@@ -56,7 +56,13 @@ export async function signInMicrosoft(request: SignInRequest): Promise<SignedIn>
   const callback = await openCallback()
   try {
     const tokens = await authorize({
-      ...{ send, server: SERVER, client: { clientId }, scopes, openBrowser, signal, now: Date.now },
+      send,
+      server: SERVER,
+      client: { clientId },
+      scopes,
+      openBrowser,
+      signal,
+      now: Date.now,
       // Its registration form takes the name of this computer, and not its address.
       callback: {
         redirectUri: callback.redirectUri.replace('//127.0.0.1', '//localhost'),

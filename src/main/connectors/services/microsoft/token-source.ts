@@ -8,7 +8,10 @@ export class GraphTokenSource extends ConnectionTokenSource {
     const { connection, tokenStore: store, fetch, now } = deps
     const { scopes } = connection
     super({
-      ...{ connection, store, fetch, now },
+      connection,
+      store,
+      fetch,
+      now,
       ...(scopes.length > 0 && { refreshScope: allowedScopes(['offline_access', ...scopes]).join(' ') }),
     })
   }

@@ -80,7 +80,9 @@ const query: QuickBooksTool = {
         description: 'Optional field to sort by, e.g. "TxnDate DESC". Default: newest first.',
       },
       max: {
-        ...{ type: 'integer', minimum: 1, maximum: MAX_ROWS },
+        type: 'integer',
+        minimum: 1,
+        maximum: MAX_ROWS,
         description: `Rows to return (default ${DEFAULT_ROWS}).`,
       },
     },

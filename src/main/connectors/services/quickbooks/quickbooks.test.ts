@@ -10,8 +10,14 @@ import { signInQuickBooks } from './sign-in.ts'
 function open() {
   const vendor = vendorForTests(playQuickBooks())
   const connection = {
-    ...{ id: 'c', service: 'quickbooks', endpoint: 'https://quickbooks.api.intuit.com', resource: '9341453' },
-    ...{ readOnly: true, scopes: [], connectedAt: 1, authMode: 'registered' as const },
+    id: 'c',
+    service: 'quickbooks',
+    endpoint: 'https://quickbooks.api.intuit.com',
+    resource: '9341453',
+    readOnly: true,
+    scopes: [],
+    connectedAt: 1,
+    authMode: 'registered' as const,
   }
   const session = new QuickBooksSession({ connection, tokens: vendor.tokens, fetch: vendor.send })
   const call = async (tool: string, args: JsonObject = {}) =>

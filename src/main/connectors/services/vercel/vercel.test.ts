@@ -14,8 +14,13 @@ function open(key = 'ann-key') {
   vendor.tokens.current.mockResolvedValue(key)
   vendor.tokens.onUnauthorized.mockRejectedValue(new ReauthRequired())
   const connection = {
-    ...{ id: 'c', service: 'vercel', endpoint: 'https://api.vercel.com/', readOnly: true, scopes: [] },
-    ...{ authMode: 'static' as const, connectedAt: 1 },
+    id: 'c',
+    service: 'vercel',
+    endpoint: 'https://api.vercel.com/',
+    readOnly: true,
+    scopes: [],
+    authMode: 'static' as const,
+    connectedAt: 1,
   }
   const session = new VercelSourceSession({
     connection,
@@ -35,7 +40,11 @@ it("reads a site of the key's only team without being told the team", async () =
   const { call, calls, site } = open()
   expect(await call({ project: 'harbour-site', domain: 'harbour.example', days: 365 })).toEqual({
     summary: 'Vercel Analytics for harbour.example: 612 visitors and 1,840 page views the last 90 days.',
-    ...{ project: 'harbour-site', domain: 'harbour.example', days: 90, visitors: 612, pageviews: 1840 },
+    project: 'harbour-site',
+    domain: 'harbour.example',
+    days: 90,
+    visitors: 612,
+    pageviews: 1840,
   })
   expect(calls[0]?.url).toContain('?projectId=harbour-site&since=2026-09-29T00:00:00.000Z&until=2026-12-28')
   site.visitors = site.pageviews = 0

@@ -9,7 +9,10 @@ import { edgeRedeemCode, edgeRefresh } from './exchanged-tokens.ts'
 const previous = { accessToken: 'old', tokenType: 'Bearer', refreshToken: 'r', scope: 'read' } as const
 const REFRESH = { provider: 'notes', clientId: 'jarn', refreshToken: 'r', previous }
 const CODE = {
-  ...{ provider: 'notes', clientId: 'jarn', code: 'c', verifier: 'v' },
+  provider: 'notes',
+  clientId: 'jarn',
+  code: 'c',
+  verifier: 'v',
   redirectUri: 'http://127.0.0.1:1/callback',
 }
 
@@ -86,7 +89,10 @@ it('asks a backend without the function again after a while, and only once at a 
   let [time, status] = [0, 404]
   const fetchImpl = vi.fn<typeof fetch>(async () => new Response('{}', { status }))
   const exchange = jarnEdgeTokenExchange({
-    ...{ supabaseUrl: 'http://127.0.0.1:1', supabaseAnonKey: 'key', fetchImpl, now: () => time },
+    supabaseUrl: 'http://127.0.0.1:1',
+    supabaseAnonKey: 'key',
+    fetchImpl,
+    now: () => time,
     getAccessToken: async () => 'user',
   })
   expect(await Promise.all([exchange.available(), exchange.available()])).toEqual([false, false])

@@ -22,7 +22,9 @@ function setUp(clock = { now: 7 }) {
   })
   const cache = new ToolCache(source)
   const confirmWriteArgs = vi.fn<WriteGate['confirmWriteArgs']>(async ({ args }) => ({
-    ...{ approved: true, args, decision: 'approved' as const },
+    approved: true,
+    args,
+    decision: 'approved' as const,
   }))
   const host = {
     tools: (filter) => cache.tools(filter),
@@ -65,13 +67,13 @@ it('sends what the user approved on the card, and says what it was', async () =>
     { onSent, untrustedContextSeen: true },
   )
   expect(confirmWriteArgs).toHaveBeenCalledWith({
-    ...{
-      connectionId: 'c-tracker',
-      service: 'tracker',
-      toolName: 'tracker_save_issue',
-      mcpName: 'save_issue',
-    },
-    ...{ args: { title: 'Old' }, summary: 'Tracker: save issue {"title":"Old"}', untrustedContextSeen: true },
+    connectionId: 'c-tracker',
+    service: 'tracker',
+    toolName: 'tracker_save_issue',
+    mcpName: 'save_issue',
+    args: { title: 'Old' },
+    summary: 'Tracker: save issue {"title":"Old"}',
+    untrustedContextSeen: true,
     account: 'Tracker, mcp.tracker.com',
   })
   expect(send).toHaveBeenCalledWith('save_issue', { title: 'New' }, undefined)

@@ -71,7 +71,8 @@ export function createTaskTools({
         .filter(({ needsReauth }) => needsReauth)
         .map(({ service }) => ({ service, name: nameOf({ service, name: '' }) }))
       return {
-        ...{ tools: definitions, hot },
+        tools: definitions,
+        hot,
         ...(incomplete.length > 0 && { incomplete }),
         ...(signedOut.length > 0 && { signedOut }),
       }

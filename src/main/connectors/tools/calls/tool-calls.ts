@@ -118,7 +118,9 @@ export class ToolCalls {
     const text = fence(resultText(result))
     const body = writes || isError ? '' : resultText(result, MAX_FULL_RESULT_CHARS)
     return {
-      ...{ text: note + text, isError, tool },
+      text: note + text,
+      isError,
+      tool,
       ...(body.length > MAX_RESULT_CHARS && { body }),
       ...(card && { card }),
       ...(isEdited && { sentArgs: sent, serviceText: text }),
@@ -189,7 +191,12 @@ export class ToolCalls {
     const { untrustedContextSeen = false, standingGrants = [], signal } = context
     try {
       const answer = await this.#deps.gate.confirmWriteArgs({
-        ...{ connectionId, service: tool.service, toolName: tool.name, mcpName, args, untrustedContextSeen },
+        connectionId,
+        service: tool.service,
+        toolName: tool.name,
+        mcpName,
+        args,
+        untrustedContextSeen,
         summary: `${service}: ${mcpName.replace(/[_-]+/g, ' ')} ${cutCharsSafe(JSON.stringify(args), MAX_SUMMARY_ARGS)}`,
         account,
         ...(item && { item }),

@@ -36,9 +36,15 @@ const TOOLS = Object.entries(SERVICES).flatMap(([service, lists]) =>
   lists.flatMap((names, list) =>
     names.split(' ').map(
       (mcpName): ConnectorTool => ({
-        ...{ name: `${service}_${mcpName}`, service, connectionId: service, mcpName },
-        ...{ description: `${mcpName.replaceAll('_', ' ')}.`, inputSchema: {}, write: list === 1 },
-        ...{ descriptionHash: 'x', descriptionChanged: false },
+        name: `${service}_${mcpName}`,
+        service,
+        connectionId: service,
+        mcpName,
+        description: `${mcpName.replaceAll('_', ' ')}.`,
+        inputSchema: {},
+        write: list === 1,
+        descriptionHash: 'x',
+        descriptionChanged: false,
       }),
     ),
   ),

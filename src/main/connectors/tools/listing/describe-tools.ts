@@ -90,9 +90,16 @@ export function describeTools({
       readOnlyHint === true && destructiveHint !== true && (isBuiltIn || untrustedServerToolReads(mcpName))
     return [
       definedFields({
-        ...{ name: names.get(mcpName)!, service, connectionId, mcpName, description, inputSchema },
+        name: names.get(mcpName)!,
+        service,
+        connectionId,
+        mcpName,
+        description,
+        inputSchema,
         write: !reads && !readCall,
-        ...{ readCall, readOnlyHint, destructiveHint },
+        readCall,
+        readOnlyHint,
+        destructiveHint,
         ...(isOurs
           ? { descriptionHash: 'ours', descriptionChanged: false }
           : check({ ...original, description, inputSchema })),

@@ -127,7 +127,9 @@ export class ToolCache implements ToolDirectory {
         if (!isNewest()) return this.#current(id)?.running ?? this.#current(id)?.tools ?? []
         const isOurs = this.#isOurs(service)
         const tools = describeTools({
-          ...{ source: this.#source, connection, listed },
+          source: this.#source,
+          connection,
+          listed,
           isOurs,
           others: this.#otherServices(id),
         })

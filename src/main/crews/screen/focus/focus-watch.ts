@@ -155,7 +155,10 @@ export function createStartFocusStealWatch(deps: FocusWatchDeps): StartFocusStea
     }
 
     const report = (): CrewFocusReport => ({
-      ...{ crewId, startedAt, samples, path },
+      crewId,
+      startedAt,
+      samples,
+      path,
       ...(endedAt !== undefined && { endedAt }),
       events: structuredClone(events),
       ...counts(),

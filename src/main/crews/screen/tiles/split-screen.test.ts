@@ -50,7 +50,13 @@ describe('planSplitScreen', () => {
 /** A desktop with Notes in front of Safari. */
 function desktop() {
   const window = (app: string, pid: number, frame: Frame, z: number): DesktopWindow => ({
-    ...{ app, pid, id: pid, title: app, display: 1, z, onScreen: true },
+    app,
+    pid,
+    id: pid,
+    title: app,
+    display: 1,
+    z,
+    onScreen: true,
     ...frame,
   })
   const notes = window('Notes', 7, { x: 200, y: 100, w: 1000, h: 600 }, 0)

@@ -43,8 +43,17 @@ function viewsFor({ held, taken = 'Notes', isSimulatorRunning = false }: Setting
   const windows: WindowOptions[] = []
   const opened = new Set<object>()
   const window = (title: string): DesktopWindow => ({
-    ...{ app: 'Simulator', pid: 90, id: simulators.length + 1, title, display: 1, z: 0, onScreen: true },
-    ...{ x: 0, y: 0, w: 400, h: 800 },
+    app: 'Simulator',
+    pid: 90,
+    id: simulators.length + 1,
+    title,
+    display: 1,
+    z: 0,
+    onScreen: true,
+    x: 0,
+    y: 0,
+    w: 400,
+    h: 800,
   })
   const layout: SplitScreen = {
     claimTile(_worker, kind) {

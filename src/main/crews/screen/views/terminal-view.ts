@@ -42,7 +42,10 @@ function createWindow(
 ): AppWindow {
   const window = platform.windows.create({
     title: `${label}: terminal`,
-    ...{ x: rect.x, y: rect.y, width: rect.w, height: rect.h },
+    x: rect.x,
+    y: rect.y,
+    width: rect.w,
+    height: rect.h,
     show: false,
     frame: false,
     focusable: false,

@@ -76,8 +76,14 @@ it('files an outcome only for a session that needs attention, and keeps it after
   const sessions = (state: ReportedSession['state']) =>
     ['site', 'docs'].map(
       (name): ReportedSession => ({
-        ...{ sessionId: name, projectName: name, projectPath: `/${name}`, agent: 'codex', state },
-        ...{ lastUserAsk: '', doneSummary: '', question: null },
+        sessionId: name,
+        projectName: name,
+        projectPath: `/${name}`,
+        agent: 'codex',
+        state,
+        lastUserAsk: '',
+        doneSummary: '',
+        question: null,
       }),
     )
   report(sessions('working'), [])
@@ -91,8 +97,14 @@ it('withdraws the card of a question that was answered in the terminal, also whe
   const { hub, spoken } = setUp()
   const report = agentSessionOperations(hub)
   const session: ReportedSession = {
-    ...{ sessionId: 's', projectName: 'site', projectPath: '/site', agent: 'codex', state: 'working' },
-    ...{ lastUserAsk: '', doneSummary: '', question: null },
+    sessionId: 's',
+    projectName: 'site',
+    projectPath: '/site',
+    agent: 'codex',
+    state: 'working',
+    lastUserAsk: '',
+    doneSummary: '',
+    question: null,
   }
   report([session], [])
   report([{ ...session, state: 'awaiting_input', question: { text: 'Red?', options: [] } }], ['s'])

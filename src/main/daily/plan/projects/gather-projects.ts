@@ -66,7 +66,9 @@ export async function gatherPlanDayProjects(deps: PlanDayProjectsDeps): Promise<
     const earlier = repositories.get(commonDir)
     repositories.set(commonDir, {
       root: earlier?.root || ([mainRoot, folder].find((path) => path && !isAgentCheckout(path)) ?? ''),
-      ...{ commonDir, repoSlug, touchedAt },
+      commonDir,
+      repoSlug,
+      touchedAt,
       // A terminal in a folder that holds many projects tells nothing about any of them.
       inWorkContext: earlier?.inWorkContext || context.includes(folder),
     })

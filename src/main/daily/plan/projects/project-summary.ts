@@ -80,9 +80,16 @@ export async function summarizeRepo(
 
   const current = refs.find((ref) => ref.current)
   return {
-    ...{ projectId: `path:${root}`, projectName: oneLine(basename(root)), root, repoSlug, inWorkContext },
-    ...{ branch: current?.name ?? '', upstream: current?.upstream ?? '' },
-    ...{ ahead: current?.ahead ?? 0, behind: current?.behind ?? 0, lastSubject: current?.subject ?? '' },
+    projectId: `path:${root}`,
+    projectName: oneLine(basename(root)),
+    root,
+    repoSlug,
+    inWorkContext,
+    branch: current?.name ?? '',
+    upstream: current?.upstream ?? '',
+    ahead: current?.ahead ?? 0,
+    behind: current?.behind ?? 0,
+    lastSubject: current?.subject ?? '',
     lastCommitAt: Math.max(0, ...own.map(({ at }) => at), current?.at ?? 0),
     changedFiles: Array.isArray(changes) ? changes.length : 0,
     statusSkipped: !Array.isArray(changes),

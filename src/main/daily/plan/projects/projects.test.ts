@@ -75,7 +75,9 @@ it('leaves out guarded, blocked, forgotten and slow projects', async () => {
   )
   userGit(home, old!, daysAgo(90))('commit', '-q', '--amend', '--allow-empty', '-m', 'Start')
   expect(await gather({ known: [guarded!, blocked!, old!] })).toEqual({
-    ...{ projects: [], scanned: 3, timedOut: 0 },
+    projects: [],
+    scanned: 3,
+    timedOut: 0,
   })
   expect(read.mock.calls.map(([{ root }]) => root)).toEqual([old])
   const never = () => new Promise<never>(() => {})

@@ -18,7 +18,10 @@ const PASSED = [
 export const githubEnvironment = (env: Variables): Record<string, string> =>
   definedFields({
     ...Object.fromEntries(PASSED.map((name) => [name, env[name]])),
-    ...{ GH_PROMPT_DISABLED: '1', GH_NO_UPDATE_NOTIFIER: '1', GH_PAGER: 'cat', CLICOLOR: '0' },
+    GH_PROMPT_DISABLED: '1',
+    GH_NO_UPDATE_NOTIFIER: '1',
+    GH_PAGER: 'cat',
+    CLICOLOR: '0',
   })
 
 export type GhFailure = 'missing' | 'timeout' | 'unauthenticated' | 'no-pr' | 'not-found' | 'failed'

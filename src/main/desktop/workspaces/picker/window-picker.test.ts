@@ -17,7 +17,17 @@ afterEach(() => void vi.useRealTimers())
 const monitor = { ...laptop, id: 2, bounds: { x: 1440, y: 0, width: 2000, height: 1200 }, builtIn: false }
 
 const window = (app: string, x: number, more: Partial<DesktopWindow> = {}): DesktopWindow => ({
-  ...{ app, pid: 7, title: '', x, y: 100, w: 600, h: 400, display: 0, z: 0, id: x, onScreen: true },
+  app,
+  pid: 7,
+  title: '',
+  x,
+  y: 100,
+  w: 600,
+  h: 400,
+  display: 0,
+  z: 0,
+  id: x,
+  onScreen: true,
   ...more,
 })
 

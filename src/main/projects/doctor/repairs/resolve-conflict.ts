@@ -66,8 +66,11 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
   const { git, root, options } = context
   const { strategy = 'union', commit = true } = options
   const done: Resolution = {
-    ...{ files: new Set(), binary: new Set(), left: new Set() },
-    ...{ incoming: 0, committed: false },
+    files: new Set(),
+    binary: new Set(),
+    left: new Set(),
+    incoming: 0,
+    committed: false,
   }
   const incoming = await incomingSide(context, chosen)
   let files = chosen

@@ -40,8 +40,11 @@ it.each<[string, Partial<StandingGrant>, Partial<ServiceWrite>, boolean]>([
   ['more values than are read', {}, { args: { items: Array(300).fill('x') } }, false],
 ])('decides by a standing approval about %s', (_name, granted, changes, approved) => {
   const write = {
-    ...{ service: 'chat', toolName: 'chat_send_message', untrustedContextSeen: false },
-    ...{ args: { channel: '#general', text: 'Hello' }, standingGrants: [grant(granted)] },
+    service: 'chat',
+    toolName: 'chat_send_message',
+    untrustedContextSeen: false,
+    args: { channel: '#general', text: 'Hello' },
+    standingGrants: [grant(granted)],
     ...changes,
   }
   expect(standingApprovesWrite(write)).toBe(approved)

@@ -23,7 +23,10 @@ function restored(value: unknown): TaskSearch | undefined {
   const query = page?.query ?? (row.sourceUrl === '' ? textOr(row.query, '') : '')
   if (!id || !status || !startedAt || !query) return undefined
   return {
-    ...{ id, query, status, startedAt },
+    id,
+    query,
+    status,
+    startedAt,
     engine: page?.engine ?? textOr(row.engine, ''),
     sourceUrl: page?.sourceUrl ?? '',
     results: normalizeSearchResults(row.results, page),

@@ -57,8 +57,11 @@ export function backgroundSearchPage(address: unknown): SearchPage | undefined {
   const found = ENGINES.find(({ isPage }) => isPage(url))
   return (
     found && {
-      ...{ query, sourceUrl: url.href },
-      ...{ engine: found.engine, container: found.container, links: found.links },
+      query,
+      sourceUrl: url.href,
+      engine: found.engine,
+      container: found.container,
+      links: found.links,
     }
   )
 }

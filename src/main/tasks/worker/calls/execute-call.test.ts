@@ -10,7 +10,10 @@ it('lets a service fetch no address that carries off what the worker has read', 
   const fetchPage = vi.fn(async () => 'Sunny')
   const execute = createExecutor({
     options: {
-      ...{ taskId: 'task', goal: '', opening: '', signal: new AbortController().signal },
+      taskId: 'task',
+      goal: '',
+      opening: '',
+      signal: new AbortController().signal,
       turn: () => Promise.reject(new Error('unused')),
       tools: { call_tool: { isReadOnly: () => true, run: fetchPage } },
       holdAddresses: texts.holdAddresses,
@@ -34,7 +37,10 @@ it('gives the model a web page as untrusted data, and the card of the task the p
   const record = vi.fn()
   const execute = createExecutor({
     options: {
-      ...{ taskId: 'task', goal: '', opening: '', signal: new AbortController().signal },
+      taskId: 'task',
+      goal: '',
+      opening: '',
+      signal: new AbortController().signal,
       turn: () => Promise.reject(new Error('unused')),
       tools: { browser: { isReadOnly: () => true, run: async () => page } },
       record,

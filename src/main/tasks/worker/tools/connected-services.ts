@@ -102,7 +102,9 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
             await tools.definitions(goal)
           }
           const calls = createServiceCalls({
-            ...{ tools, ledger, signal },
+            tools,
+            ledger,
+            signal,
             schemaOf: (tool) => asObject(definitions.get(tool)?.input_schema) ?? undefined,
             beforeWrite() {},
             onSignedOut() {},
@@ -143,7 +145,9 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
           return room >= 0
             ? full
             : {
-                ...{ name, attached, note: LEFT_OUT },
+                name,
+                attached,
+                note: LEFT_OUT,
                 description: cutCharsSafe(description, SHORT_DESCRIPTION_CHARS),
               }
         })

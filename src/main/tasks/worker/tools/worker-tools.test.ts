@@ -65,7 +65,13 @@ function setUp(files: Record<string, string | Buffer> = PROJECT) {
       },
     },
   })({
-    ...{ taskId: 't', goal: '', root, sourcePath, folder, policy: context, run },
+    taskId: 't',
+    goal: '',
+    root,
+    sourcePath,
+    folder,
+    policy: context,
+    run,
     machines: { note: '', ...remoteCommands([]) },
   })
   const beforeChange = vi.fn(async () => {})

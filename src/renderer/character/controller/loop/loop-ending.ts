@@ -166,7 +166,10 @@ export class LoopEnding {
       const declinedLast = offers.nextStepDeclined
       const demoAsk = demo && !declinedLast ? demoAskFor(task.userAsk) : ''
       const nextStep = offers.offerNextStep({
-        ...{ answer: text, route: task.routeOf(), demoAsk, server },
+        answer: text,
+        route: task.routeOf(),
+        demoAsk,
+        server,
         tools: outcome.steps.map(({ tool }) => tool),
       })
       this.#show(ask, text, ok, demoAsk ? offers.offerDemo(demoAsk) : nextStep, undefined, {

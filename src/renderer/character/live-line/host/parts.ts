@@ -93,7 +93,12 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     noteSpokenChat: (ask) => directChat.noteSpokenChat(ask),
   })
   const directChat: ReturnType<typeof createDirectChat> = createDirectChat({
-    ...{ slot, view, answering, controller, isMuted, attachAmbient },
+    slot,
+    view,
+    answering,
+    controller,
+    isMuted,
+    attachAmbient,
     onTaken() {
       dropParked('direct-chat')
       intercept.noteChat()
@@ -115,7 +120,16 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
   }
 
   return {
-    ...{ slot, view, connection, answering, replyWindow, holds, heard, spoken, intercept, directChat },
+    slot,
+    view,
+    connection,
+    answering,
+    replyWindow,
+    holds,
+    heard,
+    spoken,
+    intercept,
+    directChat,
     listeners,
     clearIsland,
     dropParked,

@@ -37,7 +37,10 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
     retry: (script) => queue.add(script, { first: true }),
   })
   const speaker: Speaker = new Speaker({
-    ...{ line, services, queue, taskStart },
+    line,
+    services,
+    queue,
+    taskStart,
     unheard: () => utterances.unheard,
   })
   watchResponses({ line, responses, queue, guards, override, taskStart, voiceTurns })

@@ -62,7 +62,12 @@ it.each([
   async (words, text, answer) => {
     const page = await openWithLine({ handsFree: true })
     page.main.emit(IPC_DOMAIN.background, MAILBOX_IPC.message, {
-      ...{ id: 'm1', seq: 1, at: 0, taskId: 'connector:w1', source: 'connector', kind: 'question' },
+      id: 'm1',
+      seq: 1,
+      at: 0,
+      taskId: 'connector:w1',
+      source: 'connector',
+      kind: 'question',
       text: 'Send message in Chat? Hello',
     })
     page.line.on.onUserPartial(words)

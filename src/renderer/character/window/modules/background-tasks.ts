@@ -213,7 +213,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     isSpoken = true,
   ): void {
     questions.presentHeldQuestion({
-      ...{ question, choices, spoken: isSpoken ? question : '', holdMs: QUESTION_HOLD_MS },
+      question,
+      choices,
+      spoken: isSpoken ? question : '',
+      holdMs: QUESTION_HOLD_MS,
       onReply(reply, source) {
         const answered = answer(reply)
         if (answered !== null) void answered.then((told) => told && tell(told))

@@ -23,7 +23,10 @@ export function mountPageScriptOffer({ browserPage, controller }: PageScriptOffe
     const { id, question, choices } = asked
     task.stoppedReceipt = null
     questions.presentHeldQuestion({
-      ...{ question, spoken: question, choices, holdMs },
+      question,
+      spoken: question,
+      choices,
+      holdMs,
       onReply(reply, source) {
         const isAnswer = ['yes', 'no'].includes(readReply(reply, { choices, isOffer: true }))
         withoutWaiting(() => browserPage.reply(id, isAnswer ? reply : 'not now'))

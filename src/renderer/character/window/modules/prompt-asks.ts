@@ -49,7 +49,9 @@ export function mountPromptAsks({ jarn, controller, recent, personal }: PromptAs
   function putQuestion(asked: PromptAsk, question: string): void {
     task.active = false
     questions.presentHeldQuestion({
-      ...{ question, spoken: question, holdMs: QUESTION_HOLD_MS },
+      question,
+      spoken: question,
+      holdMs: QUESTION_HOLD_MS,
       onReply(reply, source) {
         if (takesAskBack(reply)) local.acknowledge('Okay.')
         else start(reply, source, { ...asked, isReply: true })

@@ -15,7 +15,10 @@ it("takes an answer from the mailbox for the question on show, and for no other 
 
   const answer = (of: string, ackId: string) =>
     page.main.emit(background, MAILBOX_IPC.askAnswered, {
-      ...{ taskId: `engine:${of}`, runId: of, text: 'Yes', ackId },
+      taskId: `engine:${of}`,
+      runId: of,
+      text: 'Yes',
+      ackId,
     })
   answer('other', 'a1')
   answer(runId, 'a2')

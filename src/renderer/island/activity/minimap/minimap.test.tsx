@@ -9,7 +9,8 @@ import { stripColumns } from './columns.ts'
 const at = (minute: number) => `2026-03-02T11:0${minute}:00.000Z`
 const worker = (id: string, minute: number, crewId: string) =>
   sampleTask({
-    ...{ id, createdAt: at(minute) },
+    id,
+    createdAt: at(minute),
     crew: { crewId, workerId: id, label: id, role: 'build', surfaces: [] },
   })
 

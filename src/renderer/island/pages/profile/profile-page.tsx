@@ -34,18 +34,27 @@ interface SubPage extends RowText {
 const SUB_PAGES: Record<string, SubPage> = {
   usage: {
     Page: UsagePage,
-    ...{ action: 'Show usage', icon: 'chart', tint: 'blue' },
-    ...{ title: 'Usage', about: 'What you asked of Jarn, by day.' },
+    action: 'Show usage',
+    icon: 'chart',
+    tint: 'blue',
+    title: 'Usage',
+    about: 'What you asked of Jarn, by day.',
   },
   examples: {
     Page: ExamplesPage,
-    ...{ action: 'Show examples', icon: 'lightbulb', tint: 'green' },
-    ...{ title: 'Examples', about: 'Things to try.' },
+    action: 'Show examples',
+    icon: 'lightbulb',
+    tint: 'green',
+    title: 'Examples',
+    about: 'Things to try.',
   },
   report: {
     Page: ReportProblemPage,
-    ...{ action: 'Write report', icon: 'bug', tint: 'orange' },
-    ...{ title: 'Report a problem', about: 'You choose what Jarn sends.' },
+    action: 'Write report',
+    icon: 'bug',
+    tint: 'orange',
+    title: 'Report a problem',
+    about: 'You choose what Jarn sends.',
   },
 }
 

@@ -108,7 +108,8 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
     if (view) set({ view })
     else
       set({
-        ...{ openKey: null, view: null },
+        openKey: null,
+        view: null,
         error: 'This project is no longer available. Choose another project or refresh the list.',
       })
   }

@@ -35,8 +35,14 @@ async function openRoadmap(...keys: string[]) {
   main.answer(background, 'jarn:projectPlans:list', () => [])
   main.answer(background, 'jarn:projects:icon', () => null)
   main.answer(background, 'jarn:projects:gitSince', () => ({
-    ...{ ok: true, head: 'def', branch: 'main', dirtyFiles: 0, unknownBase: false, ahead: 2 },
-    ...{ commits: [], changedFiles: [] },
+    ok: true,
+    head: 'def',
+    branch: 'main',
+    dirtyFiles: 0,
+    unknownBase: false,
+    ahead: 2,
+    commits: [],
+    changedFiles: [],
   }))
   main.emit(island, 'island:expand')
   await page.getByRole('tab', { name: 'Roadmap' }).click()
@@ -216,12 +222,22 @@ test('marks a suggestion as started only once Jarn took the ask', async () => {
   const main = await openRoadmap('local:garden')
   const at = Date.UTC(2026, 11, 28)
   const plan: ProjectPlan = {
-    ...{ version: 1, projectId: 'path:/work/garden', projectName: 'garden', updatedAt: at },
-    ...{ goals: [], suppressed: [] },
+    version: 1,
+    projectId: 'path:/work/garden',
+    projectName: 'garden',
+    updatedAt: at,
+    goals: [],
+    suppressed: [],
     actions: [
       {
-        ...{ id: 'a', key: 'cto:a', text: 'Use Postgres', status: 'open', source: 'cto' },
-        ...{ ask: 'move garden to Postgres', createdAt: at, updatedAt: at },
+        id: 'a',
+        key: 'cto:a',
+        text: 'Use Postgres',
+        status: 'open',
+        source: 'cto',
+        ask: 'move garden to Postgres',
+        createdAt: at,
+        updatedAt: at,
       },
     ],
   }
@@ -238,7 +254,8 @@ test('marks a suggestion as started only once Jarn took the ask', async () => {
     [
       [
         {
-          ...{ projectId: 'path:/work/garden', projectName: 'garden' },
+          projectId: 'path:/work/garden',
+          projectName: 'garden',
           ops: [{ op: 'setActionStatus', key: 'cto:a', status: 'done', evidence: 'Started with Jarn' }],
         },
       ],

@@ -36,7 +36,7 @@ export function SkillTile({ skill, list, isOpen, onToggle, edit, setEdit }: Skil
   }
 
   function body() {
-    if (edit?.id === id) return <SkillEditor {...{ list, edit, setEdit }} />
+    if (edit?.id === id) return <SkillEditor list={list} edit={edit} setEdit={setEdit} />
     return (
       <>
         <SkillText content={content} />

@@ -63,7 +63,10 @@ export function SkillFilesPage() {
           {list.skills.map((skill) => (
             <SkillTile
               key={skill.id}
-              {...{ skill, list, edit, setEdit }}
+              skill={skill}
+              list={list}
+              edit={edit}
+              setEdit={setEdit}
               isOpen={openId === skill.id}
               onToggle={() => setOpenId(openId === skill.id ? '' : skill.id)}
             />

@@ -85,7 +85,13 @@ export function useNewSkill({ add }: Pick<SkillList, 'add'>) {
   }
 
   return {
-    ...{ text, setText, isOpen, setIsOpen, error, isBusy, progress },
+    text,
+    setText,
+    isOpen,
+    setIsOpen,
+    error,
+    isBusy,
+    progress,
 
     upload: () =>
       run(async () => {

@@ -22,11 +22,20 @@ async function openToday(jobs: ScheduledJob[] = []) {
   main.answer(background, DAILY_IPC.routinesList, () => [view])
   main.answer(background, JOBS_IPC.list, () => jobs)
   main.answer(background, DAILY_IPC.prioritize, () => ({
-    ...{ ok: true, generatedAt: 0, headline: '1 prioritized task ready.' },
+    ok: true,
+    generatedAt: 0,
+    headline: '1 prioritized task ready.',
     items: [
       {
-        ...{ id: 'a', title: 'Push the commits', bucket: 'work', urgency: 'today', blocking: false },
-        ...{ quickWin: false, ask: 'Push storefront', source: 'plan-day', score: 1 },
+        id: 'a',
+        title: 'Push the commits',
+        bucket: 'work',
+        urgency: 'today',
+        blocking: false,
+        quickWin: false,
+        ask: 'Push storefront',
+        source: 'plan-day',
+        score: 1,
       },
     ],
   }))
@@ -36,14 +45,18 @@ async function openToday(jobs: ScheduledJob[] = []) {
 }
 
 const jobOf = (fields: Partial<ScheduledJob>): ScheduledJob => ({
-  ...{ id: 'j', name: 'Morning brief', ask: 'a', createdAt: '', updatedAt: '', runs: [], failures: 0 },
-  ...{
-    trigger: ROUTINE_PRESETS[0]!.trigger,
-    paused: false,
-    dryRunDone: true,
-    confirmed: true,
-    askFirst: false,
-  },
+  id: 'j',
+  name: 'Morning brief',
+  ask: 'a',
+  createdAt: '',
+  updatedAt: '',
+  runs: [],
+  failures: 0,
+  trigger: ROUTINE_PRESETS[0]!.trigger,
+  paused: false,
+  dryRunDone: true,
+  confirmed: true,
+  askFirst: false,
   ...fields,
 })
 
@@ -108,7 +121,9 @@ test('leaves a routine as it was, and says why, when it could not be turned on',
 })
 
 const meeting: HeadsUp = {
-  ...{ key: 'k', title: 'Standup', line: 'Standup starts in 5 minutes.' },
+  key: 'k',
+  title: 'Standup',
+  line: 'Standup starts in 5 minutes.',
   startsAt: new Date(Date.now() + 5 * 60_000).toISOString(),
   joinUrl: 'https://acme.zoom.us/j/1',
 }

@@ -21,7 +21,10 @@ export function tourDemoRoadmap(now: number): RoadmapResult {
     evidence: string[],
     ...steps: SampleStep[]
   ): RoadmapPhase => ({
-    ...{ id, title, status, evidence },
+    id,
+    title,
+    status,
+    evidence,
     steps: steps.map(({ doneAge, ...step }, at) => ({
       ...step,
       id: `${id}-${at + 1}`,

@@ -32,7 +32,10 @@ export type EditorAction =
   | { type: 'reset'; workspace: SavedWorkspace }
 
 export const draftFrom = ({ name, apps, tabs, terminals }: SavedWorkspace): WorkspaceDraft => ({
-  ...{ name, apps, tabs, terminals },
+  name,
+  apps,
+  tabs,
+  terminals,
 })
 
 const normalizeName = (name: string) => oneLine(name, MAX_NAME_LEN)
@@ -166,7 +169,9 @@ const patchFields = ({ name, apps, tabs, terminals }: WorkspaceDraft) => ({
   apps: apps.map((app) => app.name),
   tabs: tabs.map(({ browser, url }) => ({ browser, url: normalizeTabUrl(url) || url })),
   terminals: terminals.map(({ app, cwd, command, window }) => ({
-    ...{ app, cwd, command },
+    app,
+    cwd,
+    command,
     ...(window !== undefined && { window }),
   })),
 })

@@ -9,9 +9,17 @@ const { background, island, workspaces } = IPC_DOMAIN
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 const saved = (name: string): SavedWorkspace => ({
-  ...{ id: name, name, createdAt: 1, updatedAt: 1, geometryCaptured: true, displays: [], terminals: [] },
+  id: name,
+  name,
+  createdAt: 1,
+  updatedAt: 1,
+  geometryCaptured: true,
+  displays: [],
+  terminals: [],
   apps: ['Safari', 'Notes'].map((app) => ({
-    ...{ name: app, bundle: '', windows: [] },
+    name: app,
+    bundle: '',
+    windows: [],
     role: app === 'Safari' ? 'browser' : 'app',
   })),
   tabs: [{ browser: 'Safari', url: 'https://shop.test/' }],

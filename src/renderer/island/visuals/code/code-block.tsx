@@ -53,7 +53,7 @@ export function CodeBlock(props: CodeBlockProps) {
   const head = (
     <>
       <span className={classNames(kit.mono, kit.grow)}>{language}</span>
-      <CopyButton {...{ copied, onCopy, copyLabel, copiedLabel }} />
+      <CopyButton copied={copied} onCopy={onCopy} copyLabel={copyLabel} copiedLabel={copiedLabel} />
       {children}
     </>
   )

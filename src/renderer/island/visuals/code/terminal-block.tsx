@@ -32,7 +32,7 @@ export function TerminalBlock(props: TerminalBlockProps) {
         {'>_'}
       </span>
       <span className={classNames(kit.mono, kit.grow)}>{label}</span>
-      <CopyButton {...{ copied, onCopy, copyLabel, copiedLabel }} />
+      <CopyButton copied={copied} onCopy={onCopy} copyLabel={copyLabel} copiedLabel={copiedLabel} />
     </>
   )
   return (

@@ -64,8 +64,17 @@ it("answers an ask about the last task with this session's asks first", () => {
 
 it('answers a broad ask with a profile that fits its cap', () => {
   const roadmap = (name: string, freshness: ProfileProject['freshness']): ProfileProject => ({
-    ...{ name, freshness, stage: 'building', framework: 'Vite', hosting: '', summary: '', liveHost: '' },
-    ...{ done: ['Login'], missing: [], ageDays: 3, ahead: 1 },
+    name,
+    freshness,
+    stage: 'building',
+    framework: 'Vite',
+    hosting: '',
+    summary: '',
+    liveHost: '',
+    done: ['Login'],
+    missing: [],
+    ageDays: 3,
+    ahead: 1,
   })
   const projects = [roadmap('Blog', 'drifted'), roadmap('Old', 'stale'), roadmap('Shop', 'stale')]
   const memory = memoryOf(

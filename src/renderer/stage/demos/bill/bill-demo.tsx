@@ -18,7 +18,10 @@ const EXPLANATION =
 export function BillDemo() {
   const { notch, fly, quiet, next } = useStage()
   const ask = useCircledAsk({
-    ...{ line: 'ee1-ask', ask: BILL_ASK, target: 'ee-auto-renew', nudge: BILL_NUDGE },
+    line: 'ee1-ask',
+    ask: BILL_ASK,
+    target: 'ee-auto-renew',
+    nudge: BILL_NUDGE,
   })
   const acting = useActing()
   const [setting, setSetting] = useState<CanvasRect | null>(null)

@@ -2,7 +2,12 @@ import { expect, it } from 'vitest'
 import { compareFlights, duration, type Flight } from './flights.ts'
 
 const flight = (airline: string, minutes: number, fare: number, bagFee = 0): Flight => ({
-  ...{ airline, minutes, fare, bagFee, leaves: '8:00 AM', lands: '9:00 AM' },
+  airline,
+  minutes,
+  fare,
+  bagFee,
+  leaves: '8:00 AM',
+  lands: '9:00 AM',
 })
 
 it('counts the bag in the lowest price, and the time in the best deal', () => {

@@ -13,14 +13,24 @@ export interface Flight {
 /** In the order of the site, by departure. */
 export const FLIGHTS: readonly Flight[] = [
   {
-    ...{ airline: 'Southwest', leaves: '6:20 AM', lands: '11:05 AM', minutes: 405, via: 'Denver' },
-    ...{ fare: 198, bagFee: 45 },
+    airline: 'Southwest',
+    leaves: '6:20 AM',
+    lands: '11:05 AM',
+    minutes: 405,
+    via: 'Denver',
+    fare: 198,
+    bagFee: 45,
   },
   { airline: 'Delta', leaves: '7:00 AM', lands: '9:40 AM', minutes: 280, fare: 312, bagFee: 35 },
   { airline: 'United', leaves: '8:15 AM', lands: '10:50 AM', minutes: 275, fare: 224, bagFee: 40 },
   {
-    ...{ airline: 'Delta', leaves: '11:30 AM', lands: '5:40 PM', minutes: 490, via: 'Salt Lake City' },
-    ...{ fare: 205, bagFee: 35 },
+    airline: 'Delta',
+    leaves: '11:30 AM',
+    lands: '5:40 PM',
+    minutes: 490,
+    via: 'Salt Lake City',
+    fare: 205,
+    bagFee: 35,
   },
   { airline: 'United', leaves: '5:45 PM', lands: '8:25 PM', minutes: 280, fare: 276, bagFee: 40 },
 ]

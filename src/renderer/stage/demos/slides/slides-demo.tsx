@@ -16,7 +16,10 @@ const SLIDE_NUDGE = 'Almost. Hold {point} again and draw a circle around the dia
 export function SlidesDemo() {
   const { anchor, fly, next } = useStage()
   const ask = useCircledAsk({
-    ...{ line: 'se1-ask', ask: SLIDE_ASK, target: 'slide-diagram', nudge: SLIDE_NUDGE },
+    line: 'se1-ask',
+    ask: SLIDE_ASK,
+    target: 'slide-diagram',
+    nudge: SLIDE_NUDGE,
   })
   const [marked, setMarked] = useState<CanvasRect | null>(null)
   const [current, setCurrent] = useState<RespirationStageId | 'all'>()

@@ -19,19 +19,35 @@ export interface StudyTask {
 
 export const STUDY_PLAN_TASKS: readonly StudyTask[] = [
   {
-    ...{ id: 'ch4', title: 'Read chapters 4 and 5, do problem set 3', due: '7:00 PM', day: 'Thu Oct 15' },
-    ...{ tag: 'Reading', tagTone: 'blue' },
+    id: 'ch4',
+    title: 'Read chapters 4 and 5, do problem set 3',
+    due: '7:00 PM',
+    day: 'Thu Oct 15',
+    tag: 'Reading',
+    tagTone: 'blue',
   },
   {
-    ...{ id: 'quiz', title: 'Take the practice exam', due: '4:00 PM', day: 'Sun Oct 18' },
-    ...{ tag: 'Practice', tagTone: 'amber' },
+    id: 'quiz',
+    title: 'Take the practice exam',
+    due: '4:00 PM',
+    day: 'Sun Oct 18',
+    tag: 'Practice',
+    tagTone: 'amber',
   },
   {
-    ...{ id: 'ch5', title: 'Review for the midterm', due: '6:30 PM', day: 'Mon Oct 19' },
-    ...{ tag: 'Exam Prep', tagTone: 'slate' },
+    id: 'ch5',
+    title: 'Review for the midterm',
+    due: '6:30 PM',
+    day: 'Mon Oct 19',
+    tag: 'Exam Prep',
+    tagTone: 'slate',
   },
   {
-    ...{ id: 'lab-outline', title: 'Lab report: data table and outline', due: '7:00 PM', day: 'Wed Oct 21' },
-    ...{ tag: 'Lab Prep', tagTone: 'green' },
+    id: 'lab-outline',
+    title: 'Lab report: data table and outline',
+    due: '7:00 PM',
+    day: 'Wed Oct 21',
+    tag: 'Lab Prep',
+    tagTone: 'green',
   },
 ]

@@ -32,7 +32,11 @@ async function runIn(front: typeof CHAT, windowXs = [-1800]) {
   await act.taskFocusPin({ ask: `do it in ${front.name}`, app: front.name })
   const { sent, stop } = world
   return {
-    ...{ desktop, screen, sent, stop, rows },
+    desktop,
+    screen,
+    sent,
+    stop,
+    rows,
     exec: async (input: ExecActionInput) => act.execAction({ ...(await world.observe()), ...input }),
   }
 }

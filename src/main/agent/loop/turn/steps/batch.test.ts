@@ -300,7 +300,8 @@ describe('confirmations', () => {
       },
     }
     const ask = startScriptedAsk([plan([step('save', 'service')])], {
-      ...{ tools: { service }, budget: { maxMs: 1000 } },
+      tools: { service },
+      budget: { maxMs: 1000 },
     })
     expect((await ask.finish()).states).toMatchObject({ save: 'verified' })
   })

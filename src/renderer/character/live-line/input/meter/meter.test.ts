@@ -24,7 +24,10 @@ test.each([
   ['Bluetooth output', { bluetoothOutput: true }, false],
 ])('sustained speech with %s interrupts: %j, %s', async (_, given, interrupts) => {
   const { pttMode, muted, playing, bluetoothOutput } = {
-    ...{ pttMode: false, muted: false, playing: true, bluetoothOutput: false },
+    pttMode: false,
+    muted: false,
+    playing: true,
+    bluetoothOutput: false,
     ...given,
   }
   const { input, line, pass } = await connectedInput({ pttMode, choice: choiceOf({ bluetoothOutput }) })

@@ -50,7 +50,12 @@ export function mountLiveLine(deps: LiveLineDeps) {
   const greetingCadence = new GreetingCadence()
   const outputPreparation = new VoiceOutputPreparation()
   const lines = new RealtimeLines({
-    ...{ jarn, storage, records, recent, greetingCadence, outputPreparation },
+    jarn,
+    storage,
+    records,
+    recent,
+    greetingCadence,
+    outputPreparation,
     callsUrl: page.jarnSpeech.voiceCallsUrl,
     mediaDevices: page.navigator.mediaDevices,
     micChooser: deps.micChooser,

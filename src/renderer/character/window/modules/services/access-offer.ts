@@ -15,7 +15,10 @@ interface WaitingAsk {
 }
 
 export const accessAction = ({ source, button }: LocalAccessNotice): ParkedAction => ({
-  ...{ kind: 'allow', label: button, service: source, parkId: `${LOCAL_ACCESS_PREFIX}${source}` },
+  kind: 'allow',
+  label: button,
+  service: source,
+  parkId: `${LOCAL_ACCESS_PREFIX}${source}`,
 })
 
 /** Holds the ask that waits until the user has let Jarn read their calendar, reminders, contacts or messages. */

@@ -8,7 +8,12 @@ const { connectors } = IPC_DOMAIN
 const ASK = "What's on my calendar today?"
 const ANSWER = 'You have nothing on your calendar today.'
 const answered = (text: string, more: object = {}): ConnectorAskResult => ({
-  ...{ outcome: 'answered', text, writeProposed: false, toolCalls: 1, costUsd: 0, ms: 1 },
+  outcome: 'answered',
+  text,
+  writeProposed: false,
+  toolCalls: 1,
+  costUsd: 0,
+  ms: 1,
   ...more,
 })
 const WAITING = answered('Can I look at your calendar to answer that?', {

@@ -39,7 +39,9 @@ export function serviceToConnect(ask: string, views: readonly ConnectorView[]): 
 
 /** An offer for which no ask waits. */
 export const offerOf = ({ service, name }: ConnectorView): ParkedAskNotice => ({
-  ...{ id: '', service, name },
+  id: '',
+  service,
+  name,
   expiresAt: Date.now() + OFFER_MS,
 })
 

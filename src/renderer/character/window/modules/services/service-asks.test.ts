@@ -11,14 +11,26 @@ const { connectors } = IPC_DOMAIN
 const ASK = 'Show my Linear issues'
 
 const view = (fields: Partial<ConnectorView> = {}): ConnectorView => ({
-  ...{ service: 'linear', name: 'Linear', icon: 'linear', group: 'planning' },
+  service: 'linear',
+  name: 'Linear',
+  icon: 'linear',
+  group: 'planning',
   ...fields,
 })
 const connection = {
-  ...{ id: 'c1', readOnly: true, scopes: [], connectedAt: 1, needsReauth: false },
+  id: 'c1',
+  readOnly: true,
+  scopes: [],
+  connectedAt: 1,
+  needsReauth: false,
 }
 const answered = (text: string, more: object = {}): ConnectorAskResult => ({
-  ...{ outcome: 'answered', text, writeProposed: false, toolCalls: 1, costUsd: 0, ms: 1 },
+  outcome: 'answered',
+  text,
+  writeProposed: false,
+  toolCalls: 1,
+  costUsd: 0,
+  ms: 1,
   ...more,
 })
 
@@ -49,7 +61,12 @@ it('offers to connect the service, and runs the ask once after the sign-in', asy
   expect(page.main.calls(connectors, CONNECTORS_IPC.connect)).toEqual([['linear']])
   state.shown = view({ connection })
   page.main.emit(connectors, CONNECTORS_IPC.resume, {
-    ...{ id: 'park-1', service: 'linear', name: 'Linear', ok: true, ask: ASK, verb: 'read' },
+    id: 'park-1',
+    service: 'linear',
+    name: 'Linear',
+    ok: true,
+    ask: ASK,
+    verb: 'read',
   })
   await page.wait()
   expect(page.island()).toMatchObject({ answer: 'You have 2 open issues.', answerAction: null })
@@ -88,7 +105,11 @@ it('tells the user why a waiting ask does not go on, after the task that runs no
   await page.ask('open Notes')
   const line = 'You switched Jarn accounts, so I dropped the earlier Linear request.'
   page.main.emit(connectors, CONNECTORS_IPC.resume, {
-    ...{ id: 'park-1', service: 'linear', name: 'Linear', ok: false, line },
+    id: 'park-1',
+    service: 'linear',
+    name: 'Linear',
+    ok: false,
+    line,
   })
   expect(page.island().answer).not.toBe(line)
   await page.end({ done_basis: 'verified' })

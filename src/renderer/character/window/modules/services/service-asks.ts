@@ -39,7 +39,8 @@ function nextStepOf(walk: ConnectorWalk | undefined): NextStepOffer | null {
 
 /** Reminders belong to the same source as the calendar. */
 const localService = ({ source }: LocalAsk) => ({
-  ...{ service: source === 'reminders' ? 'calendar' : source, verb: 'read' as const },
+  service: source === 'reminders' ? 'calendar' : source,
+  verb: 'read' as const,
   name: `your ${source}`,
 })
 
@@ -85,7 +86,9 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
       standing: true,
       nextStep: nextStepOf(walk),
       shown: {
-        ...{ answerEmbeds: embeds, answerFiles: files, answerCopyTargets: copyTargets },
+        answerEmbeds: embeds,
+        answerFiles: files,
+        answerCopyTargets: copyTargets,
         answerServiceCard: card ?? null,
         answerServiceSource: from ?? null,
         answerAction: parked ? parkedAction(parked, needsKey) : access ? accessAction(access) : null,

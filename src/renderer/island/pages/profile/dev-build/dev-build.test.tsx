@@ -15,8 +15,12 @@ const OFF: PhoneCompanionStatus = {
   phones: [],
 }
 const phone = (id: string, approved: boolean) => ({
-  ...{ id, name: `Phone ${id}`, platform: 'ios', approved },
-  ...{ pairedAt: '', lastSeenAt: '' },
+  id,
+  name: `Phone ${id}`,
+  platform: 'ios',
+  approved,
+  pairedAt: '',
+  lastSeenAt: '',
 })
 const control = (name: string) => page.getByRole('switch', { name, exact: true })
 

@@ -124,7 +124,18 @@ export function useRules(enabled: boolean) {
   }
 
   return {
-    ...{ rules, styles, busy, note, draft, setDraft, edit, setEdit },
-    ...{ addRule, saveEdit, toggleRule, removeItem, toggleStyleOption },
+    rules,
+    styles,
+    busy,
+    note,
+    draft,
+    setDraft,
+    edit,
+    setEdit,
+    addRule,
+    saveEdit,
+    toggleRule,
+    removeItem,
+    toggleStyleOption,
   }
 }

@@ -32,8 +32,14 @@ export function useHandover(repo: string) {
     refusedId.current = ''
     setNotice(null)
     const outcome = await dispatchRoadmapStep({
-      ...{ repo, node, step: step.id, mode: ability.kind, scope: 'step', force },
-      ...{ ask: step.ask, title: step.title },
+      repo,
+      node,
+      step: step.id,
+      mode: ability.kind,
+      scope: 'step',
+      force,
+      ask: step.ask,
+      title: step.title,
     })
     if (outcome === 'started') return
     if (outcome === 'busy') refusedId.current = step.id

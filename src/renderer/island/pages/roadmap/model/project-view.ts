@@ -87,7 +87,12 @@ export function projectViewFromRoadmap(
 export function projectCardFrom(view: ProjectView): ProjectCard {
   const { key, name, mark, domainHost, stageLabel, provenance, stack, next, attention, roadmap } = view
   return {
-    ...{ key, name, mark, domainHost, stageLabel, provenance },
+    key,
+    name,
+    mark,
+    domainHost,
+    stageLabel,
+    provenance,
     stack: stack.slice(0, CARD_STACK_MAX),
     live: domainHost ? true : roadmap.live_url ? null : false,
     nextTitle: next.title,

@@ -119,8 +119,11 @@ export function buildBranchGraph(
       ...branches,
     ],
     dots: rows.map((row, at) => ({
-      ...{ id: row.entry.id, lane: row.lane, ...LANES[row.lane] },
-      ...{ y: round(row.y), r: radiusOf(row, at) },
+      id: row.entry.id,
+      lane: row.lane,
+      ...LANES[row.lane],
+      y: round(row.y),
+      r: radiusOf(row, at),
     })),
   }
 }

@@ -70,7 +70,12 @@ export function classifyAction(plan: ProjectPlan, action: PlanAction): TimelineE
   const timestamp = action.updatedAt || action.createdAt || 0
   if (reportPath || ctoKind === 'report')
     return {
-      ...{ id: `report:${id}`, category: 'report', badge: 'Report', state: 'Saved', status: 'done', row },
+      id: `report:${id}`,
+      category: 'report',
+      badge: 'Report',
+      state: 'Saved',
+      status: 'done',
+      row,
       title: oneLine(text.replace(/^Review the report:\s*/, '')),
       ...optional('summary', why),
       ...(reportPath && { reportPath }),
@@ -79,7 +84,11 @@ export function classifyAction(plan: ProjectPlan, action: PlanAction): TimelineE
   if (source === 'cto' || CTO_KINDS.includes(ctoKind)) {
     const isDecided = status === 'done'
     return {
-      ...{ id: `cto:${id}`, category: 'cto', row, title: oneLine(text), timestamp },
+      id: `cto:${id}`,
+      category: 'cto',
+      row,
+      title: oneLine(text),
+      timestamp,
       badge: oneLine(action.badge || 'CTO suggestion'),
       state: isDecided ? 'Decided' : 'Suggested',
       status: isDecided ? 'done' : 'open',
@@ -92,8 +101,14 @@ export function classifyAction(plan: ProjectPlan, action: PlanAction): TimelineE
   }
   if (source !== 'task' && ctoKind !== 'result') return null
   return {
-    ...{ id: `work:${id}`, category: 'work', badge: 'Jarn work', state: 'Completed', status: 'done', row },
-    ...{ title: oneLine(text), timestamp },
+    id: `work:${id}`,
+    category: 'work',
+    badge: 'Jarn work',
+    state: 'Completed',
+    status: 'done',
+    row,
+    title: oneLine(text),
+    timestamp,
     ...optional('summary', why || doneEvidence),
   }
 }
@@ -122,7 +137,10 @@ function milestonesOf({ phases, generated_at, project_summary }: ProjectRoadmap)
   return [
     ...steps,
     {
-      ...{ ...common, id: 'milestone:assessed', title: 'Roadmap assessed', timestamp: timeOf(generated_at) },
+      ...common,
+      id: 'milestone:assessed',
+      title: 'Roadmap assessed',
+      timestamp: timeOf(generated_at),
       ...optional('summary', project_summary),
     },
   ]

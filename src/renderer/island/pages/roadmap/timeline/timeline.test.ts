@@ -8,25 +8,35 @@ import { detectTargetChip, verbPhrase } from './sentence.ts'
 const SHOP = { name: 'shop', repoKey: 'ada/shop', path: '/work/shop' }
 
 const action = (key: string, fields: Partial<PlanAction> = {}): PlanAction => ({
-  ...{ id: key, key, text: `About ${key}`, status: 'open', source: 'cto', createdAt: 1, updatedAt: 1 },
+  id: key,
+  key,
+  text: `About ${key}`,
+  status: 'open',
+  source: 'cto',
+  createdAt: 1,
+  updatedAt: 1,
   ...fields,
 })
 
 const plan = (actions: PlanAction[], fields: Partial<ProjectPlan> = {}): ProjectPlan => ({
-  ...{
-    version: 1,
-    projectId: 'path:/work/shop',
-    projectName: 'shop',
-    goals: [],
-    suppressed: [],
-    updatedAt: 1,
-  },
+  version: 1,
+  projectId: 'path:/work/shop',
+  projectName: 'shop',
+  goals: [],
+  suppressed: [],
+  updatedAt: 1,
   actions,
   ...fields,
 })
 
 const entry = (fields: Partial<TimelineEntry> = {}): TimelineEntry => ({
-  ...{ id: 'x', category: 'work', badge: '', state: 'Completed', status: 'done', title: '', timestamp: 0 },
+  id: 'x',
+  category: 'work',
+  badge: '',
+  state: 'Completed',
+  status: 'done',
+  title: '',
+  timestamp: 0,
   ...fields,
 })
 

@@ -19,7 +19,9 @@ export async function readPerms(): Promise<PermState | null> {
   const { mic, ax, input, screen, screenNeedsRelaunch, micStatus } = grants
   const isRefused = !mic && micStatus && micStatus !== 'not-determined' && micStatus !== 'granted'
   return {
-    ...{ mic, ax, screen },
+    mic,
+    ax,
+    screen,
     // A grant that cannot be measured must not hold up the user.
     input: input !== false,
     screenPending: screenNeedsRelaunch,

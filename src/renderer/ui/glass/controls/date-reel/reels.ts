@@ -137,8 +137,16 @@ export function createReels(onChoice: (type: FieldType, value: number) => void) 
       if (!reel) {
         const row = value === null ? 0 : rowOf(spec, value)
         reel = {
-          ...{ spec, drum, position: row, target: row, speed: 0, motion: 'rest', commits: false },
-          ...{ pace: DATE_REEL.set, rate: DATE_REEL.friction, wait: 0 },
+          spec,
+          drum,
+          position: row,
+          target: row,
+          speed: 0,
+          motion: 'rest',
+          commits: false,
+          pace: DATE_REEL.set,
+          rate: DATE_REEL.friction,
+          wait: 0,
         }
         reels.set(type, reel)
       } else if (reel.spec !== spec) {

@@ -61,8 +61,13 @@ function DrawnTrack({ share, isPressed, length }: DrawnTrackProps) {
     paint(ctx, root) {
       const colors = getComputedStyle(root)
       const track = {
-        ...{ x: -OVERHANG, y: root.offsetHeight / 2, length: length + 2 * OVERHANG, height: TRACK_PX },
-        ...{ fillEnd: place.x * length, track: colors.outlineColor, accent: colors.color },
+        x: -OVERHANG,
+        y: root.offsetHeight / 2,
+        length: length + 2 * OVERHANG,
+        height: TRACK_PX,
+        fillEnd: place.x * length,
+        track: colors.outlineColor,
+        accent: colors.color,
       }
       ctx.save()
       if (isRtl(root)) {
