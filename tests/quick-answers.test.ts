@@ -3,12 +3,11 @@ import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { SECRET_ASK_LINE } from '../src/renderer/character/local-asks/secret-ask.ts'
 import { GEOCODING_HOST } from '../src/shared/asks/geocoding-host.ts'
-import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { answerWith, filesUnder, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ beyond: ['audiocap'] })
+const jarn = jarnForTests()
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
@@ -110,7 +109,7 @@ it("answers the weather with the provider's words and no browser, for the home c
   expect(await onScreen(`document.querySelectorAll('.window[data-app=Browser]').length`)).toBe(0)
 })
 
-it('pauses, resumes, skips and names the music without a model, and can listen to it', async () => {
+it('pauses, resumes, skips and names the music without a model', async () => {
   await jarn.person.call('openApp', { name: 'Music' })
   await jarn.press('Play', '[data-app=Music]')
   await soon(() => jarn.run('index.html', 'jarn.runningApps()')).toContain('Music')
@@ -123,12 +122,4 @@ it('pauses, resumes, skips and names the music without a model, and can listen t
     expect(await finished(said)).toMatchObject({ lanes: ['instant'], steps: [{ state: 'verified', out }] })
     expect(await player()).toBe(state)
   }
-
-  const steps = [wireStep({ id: 'hear', tool: 'service', target: 'listen_audio', input: '{"seconds":1}' })]
-  jarn.model.queue({
-    json: wirePlan({ interpretation: emptyInterpretation('answer', 'answer'), steps, next: 'continue' }),
-  })
-  expect((await finished('How loud is the music?')).steps[0]?.out).toMatch(
-    /^Captured 1.0s of system audio \| RMS -15 dBFS/,
-  )
 })

@@ -9,7 +9,7 @@ import { soon } from './soon.testing.ts'
 /** Long enough for the page to have looked for a free moment several times. */
 const SEVERAL_FLUSHES_MS = 2000
 
-const jarn = jarnForTests({ withVoice: true })
+const jarn = jarnForTests({ withVoice: true, beyond: ['localsource'] })
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen', 'microphone'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
