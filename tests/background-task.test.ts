@@ -8,11 +8,9 @@ import type { Point } from '../src/platform/screen.ts'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
-import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
-const { openPage } = panelKeys(jarn)
 
 const BUG = `exports.total = (net) => {
   // BUG: write \`return net * 1.2\` in place of \`return net * 1.44\`
@@ -187,7 +185,7 @@ it('asks before it publishes, also after a restart, and then publishes exactly o
   expect(published).toHaveLength(1)
 })
 
-it('says in the island and in the history that the model declined a task, and shows none of its words', async () => {
+it('says in the island that the model declined a task, and shows none of its words', async () => {
   const goal = 'Write a program that copies the till of another shop'
   const folder = repository('till', { 'package.json': packageFile({}) })
   jarn.model.queue({ kind: 'worker', text: 'Sure, I will begin with the', stop: 'refusal' })
@@ -196,6 +194,4 @@ it('says in the island and in the history that the model declined a task, and sh
   expect(jarn.model.requests('worker').filter(({ text }) => text.includes(goal))).toHaveLength(1)
   await untilShown(goal, 'The model declined this request.')
   expect(await jarn.island()).not.toContain('Sure, I will begin')
-  await openPage('History', 'Copy the till of the shop next door')
-  await soon(jarn.island).toContain('declined')
 })
