@@ -99,7 +99,7 @@ test('reads and does nothing without the permission, and needs a second one for 
   const titles = async () => (await mac.ask(['listwindows'])).windows.map(({ title }: Line) => title)
   expect(await titles()).toEqual(['', ''])
   await allow('screen', 'granted')
-  await soon(titles).toEqual(['~ — bash — 80×24', 'Notes'])
+  await soon(titles).toEqual(['robin — -zsh — 80×24', 'Notes'])
   await allow('accessibility', 'granted')
 })
 
