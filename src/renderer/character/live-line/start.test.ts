@@ -35,6 +35,8 @@ function openPage(choice = choiceOf()) {
     outputPreparation: new VoiceOutputPreparation(),
     lastAskStartedAt: () => 0,
     taskNarrationEnabled: () => false,
+    isMuted: () => false,
+    onMuteChange: () => () => {},
     handOffHeldLine,
     refuseSecret: () => false,
     questionOpen: () => false,

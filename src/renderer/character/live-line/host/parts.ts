@@ -90,6 +90,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     clearIsland,
     pointingMarkPending: jarn.pointingMarkPending,
     silenceTask: () => spoken.silenceTask(),
+    isMuted,
     noteSpokenChat: (ask) => directChat.noteSpokenChat(ask),
   })
   const directChat: ReturnType<typeof createDirectChat> = createDirectChat({

@@ -16,7 +16,7 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
   const voiceTurns = new VoiceTurns(line)
   const taskStart = new TaskStart(line)
   const override = new ReplyOverride(line)
-  const playback = new Playback(services.outputPreparation)
+  const playback = new Playback(services)
   const utterances = new Utterances({
     line,
     responses,

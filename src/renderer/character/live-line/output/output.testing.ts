@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import { createListeners } from '../../../../shared/util/listeners.ts'
 import type { ResponseCreateEvent } from '../../../../shared/voice/realtime/client-events.ts'
 import { fakeLine } from '../line.testing.ts'
 import type { OutputServices } from '../parts/output.ts'
@@ -8,7 +9,8 @@ import { createLineOutput } from './line-output.ts'
 /** A line with its real output, whose service and sound level the test plays. Needs fake timers. */
 export function outputOnFakeLine() {
   const fake = fakeLine()
-  const page = { askStartedAt: 1, narrating: false, level: 0, held: [] as string[] }
+  const page = { askStartedAt: 1, narrating: false, muted: false, level: 0, held: [] as string[] }
+  const muteChanges = createListeners<[]>('mute switch')
   const element = { addEventListener() {} } as unknown as HTMLAudioElement
   const services: OutputServices = {
     greetingCadence: new GreetingCadence(),
@@ -18,6 +20,8 @@ export function outputOnFakeLine() {
     },
     lastAskStartedAt: () => page.askStartedAt,
     taskNarrationEnabled: () => page.narrating,
+    isMuted: () => page.muted,
+    onMuteChange: muteChanges.add,
     handOffHeldLine: (line) => page.held.push(line) > 0,
   }
   fake.line.input.audioContext = {
@@ -75,6 +79,10 @@ export function outputOnFakeLine() {
           const part = response?.input?.[0]?.content[0]
           return part && 'text' in part ? part.text.replace(/<\/?read_aloud>/g, '').trim() : 'reply'
         }),
+    mute(muted: boolean): void {
+      page.muted = muted
+      muteChanges.emit()
+    },
     hear(level: number, ms: number): void {
       page.level = level
       vi.advanceTimersByTime(ms)

@@ -40,6 +40,10 @@ export interface OutputServices {
   /** The start time of the page's latest ask, or 0. */
   lastAskStartedAt(): number
   taskNarrationEnabled(): boolean
+  /** The user has switched Jarn's voice off. */
+  isMuted(): boolean
+  /** Returns an unsubscribe function. */
+  onMuteChange(listener: () => void): () => void
   /** Receives a line that waited to be spoken when the user interrupted. Returns whether it took the line. */
   handOffHeldLine(line: string, cause: 'interrupted'): boolean
 }

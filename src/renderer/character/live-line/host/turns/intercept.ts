@@ -42,6 +42,8 @@ interface InterceptDeps extends TurnSources {
   clearIsland(): void
   /** The voice is to answer this ask, unless it fails. */
   noteSpokenChat(ask: string): void
+  /** What the voice answers would not be heard. */
+  isMuted(): boolean
 }
 
 /** Decides, for every ask that the line hears, whether the window takes it or the voice answers it. */
@@ -55,7 +57,7 @@ export function createIntercept(deps: InterceptDeps) {
   async function answerAboutMark(ask: string, session: RealtimeSession, isCurrent: () => boolean) {
     const mark = await deps.pointingMarkPending().catch(() => null)
     if (!mark) return null
-    const voiceSeesIt = isCurrent() && (await session.injectImage(mark, POINTING_CAPTION))
+    const voiceSeesIt = isCurrent() && !deps.isMuted() && (await session.injectImage(mark, POINTING_CAPTION))
     if (!isCurrent()) return true
     void controller.startExplain(ask, { source: 'voice' })
     if (voiceSeesIt) deps.silenceTask()
@@ -124,6 +126,7 @@ export function createIntercept(deps: InterceptDeps) {
       // "Yes" in mid-task answers what the voice has asked, since the intake takes it for no ask.
       const isForVoice = intake.isListeningOnly(words)
       const isForLoop =
+        deps.isMuted() ||
         personal.isPersonalMemoryAsk(words) ||
         liveTurnGoesToLoop(words, Date.now() < chatUntil, recentSearch())
       if (isForLoop && !isForVoice) {

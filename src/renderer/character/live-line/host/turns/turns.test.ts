@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
 import { SECRET_ASK_LINE } from '../../../local-asks/secret-ask.ts'
+import { SPEECH_MUTED_KEY } from '../../../speaking/speech.ts'
 import { openWithLine } from '../line-window.testing.ts'
 import { RT_LINGER_HIDE_MS } from '../view/line-view.ts'
 import { liveTurnGoesToLoop } from './turn-kinds.ts'
@@ -49,6 +50,15 @@ it('starts one task with the words that were heard, and leaves chat to the voice
   expect([await page.hear('how are you'), await page.hear('open Notes')]).toEqual([false, true])
   expect(page.requests()).toMatchObject([{ said: 'open Notes', via: 'voice' }])
   expect(page.island().realtime?.answering).toBe(false)
+})
+
+it('answers chat on the island while the voice is muted', async () => {
+  const page = await openWithLine()
+  page.stored.set(SPEECH_MUTED_KEY, '1')
+  expect(await page.hear('how are you')).toBe(true)
+  page.send({ kind: 'say', line: { at: 0, kind: 'answer', text: 'Fine, thanks.' } })
+  await page.wait()
+  expect([page.said(), page.line.spoken()]).toEqual([['how are you'], []])
 })
 
 it('leaves a yes in mid-task to the voice, which has asked something', async () => {

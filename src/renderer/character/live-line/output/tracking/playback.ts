@@ -10,17 +10,21 @@ interface Probe {
   analyser: AnalyserNode
 }
 
+type PlaybackServices = Pick<OutputServices, 'outputPreparation' | 'isMuted' | 'onMuteChange'>
+
 /** Plays the service's audio stream and reads its level. */
 export class Playback {
-  readonly #preparation: OutputServices['outputPreparation']
+  readonly #services: PlaybackServices
   readonly #samples = new Float32Array(PROBE_SAMPLES)
   readonly #disposed = new AbortController()
   #element: HTMLAudioElement | undefined
   #probe: Probe | undefined
   #muted = false
 
-  constructor(preparation: OutputServices['outputPreparation']) {
-    this.#preparation = preparation
+  constructor(services: PlaybackServices) {
+    this.#services = services
+    const unsubscribe = services.onMuteChange(() => this.setMuted(this.#muted))
+    this.#disposed.signal.addEventListener('abort', unsubscribe)
   }
 
   attach(stream: MediaStream, context: AudioContext | undefined): void {
@@ -31,13 +35,13 @@ export class Playback {
       () => trace.instant('voice.outputPlaying', { ms: Math.round(performance.now() - attachedAt) }),
       { once: true, signal: this.#disposed.signal },
     )
-    Object.assign(this.#element, { autoplay: true, muted: this.#muted, srcObject: stream })
+    Object.assign(this.#element, { autoplay: true, muted: this.#isSilent(), srcObject: stream })
     this.#attachProbe(stream, context)
   }
 
   setMuted(muted: boolean): void {
     this.#muted = muted
-    if (this.#element) this.#element.muted = muted
+    if (this.#element) this.#element.muted = this.#isSilent()
   }
 
   /** Returns null when nothing can be measured, which must not be taken for silence. */
@@ -50,12 +54,16 @@ export class Playback {
   dispose(): void {
     this.#disposed.abort()
     this.#detachProbe()
-    if (this.#element) this.#preparation.release(this.#element)
+    if (this.#element) this.#services.outputPreparation.release(this.#element)
     this.#element = undefined
   }
 
+  #isSilent(): boolean {
+    return this.#muted || this.#services.isMuted()
+  }
+
   #acquire(): HTMLAudioElement {
-    const { element, preparation } = this.#preparation.acquire()
+    const { element, preparation } = this.#services.outputPreparation.acquire()
     const { status, reason, ageMs } = preparation
     console.log(
       `[jarn-latency] voice-output ${status} (${reason}${ageMs === null ? '' : `, ${Math.round(ageMs)}ms old`})`,

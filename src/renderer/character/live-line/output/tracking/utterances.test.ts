@@ -126,6 +126,19 @@ test('captions follow the response that plays, not the one that is generated mea
   expect(callbacks.onReadAlong).toHaveBeenLastCalledWith(null)
 })
 
+test('a muted voice falls silent in mid-sentence, and stays so after a hold', () => {
+  const { output, element, respond, mute } = outputOnFakeLine()
+  respond().start().say(SENTENCE)
+  expect(element.muted).toBe(false)
+  mute(true)
+  expect(element.muted).toBe(true)
+  output.setMuted(true)
+  output.setMuted(false)
+  expect(element.muted).toBe(true)
+  mute(false)
+  expect(element.muted).toBe(false)
+})
+
 test('teardown in mid-sentence reports the cut, returns the element and leaves no timer', () => {
   const { output, services, element, respond, hear } = outputOnFakeLine()
   respond().start().say(SENTENCE)

@@ -62,6 +62,12 @@ export function mountLiveLine(deps: LiveLineDeps) {
     notePttLevel: listening.notePttLevel,
     lastAskStartedAt: speech.lastAskStartedAt,
     taskNarrationEnabled: speech.taskNarrationEnabled,
+    isMuted: speech.isMuted,
+    // The panel has the switch, and another page's change of the storage is an event here.
+    onMuteChange(listener) {
+      page.addEventListener('storage', listener)
+      return () => page.removeEventListener('storage', listener)
+    },
     offers: controller.offers.pending,
     // A walkthrough takes "okay" as its next step.
     questionOpen: () => controller.questions.isUp || controller.coach.narratingWalkthrough(),
