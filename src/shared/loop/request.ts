@@ -51,7 +51,5 @@ export interface LoopRequest {
   style?: string[]
   /** Oldest first. */
   page_answers?: PageAnswer[]
-  /** The ids of the phrases for which the page holds a voice clip. */
-  voiced?: string[]
   voice_line?: true
 }

@@ -633,7 +633,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       protocol: PLANNER_PROTOCOL,
       // A backend on this computer needs no internet.
       isOffline: async () => backend.access.supabaseUrl.startsWith('https:') && macOffline(platform.network),
-      phrase: (group, voiced) => pickPhrase(group, voiced, phraseRotation, Math.random, platform.os.name),
+      phrase: (group) => pickPhrase(group, phraseRotation, Math.random, platform.os.name),
       confirm: gate.confirm,
       judgeStep: gate.judgeStep,
       outflow: outflows.of,

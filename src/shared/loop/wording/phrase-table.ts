@@ -1,4 +1,3 @@
-/** Voice clips are stored under "group:index", so lines may be appended but never reordered or reworded. */
 export const PHRASES = {
   question: [
     'Let me check.',

@@ -1,5 +1,4 @@
 import { clamp } from '../../util/clamp.ts'
-import { listOf } from '../../util/present.ts'
 import { PHRASES, type PhraseGroup } from './phrase-table.ts'
 
 export type { PhraseGroup }
@@ -8,27 +7,19 @@ export type { PhraseGroup }
 export type PhraseRotation = Partial<Record<PhraseGroup, number[]>>
 
 export const NO_REPEAT = 5
-const VOICED_MAX = 400
 const NAMES_THE_MAC = /\bMac\b/
 
-export const phraseId = (group: string, index: number): string => `${group}:${index}`
-
-const PHRASE_IDS: ReadonlySet<unknown> = new Set(
-  Object.entries(PHRASES).flatMap(([group, lines]) => lines.map((_, index) => phraseId(group, index))),
-)
-
-/** Picks line 0 or a line that has a voice clip, avoiding the latest picks, and records it in `rotation`. */
+/** Picks a line of the group, avoiding the latest picks, and records it in `rotation`. */
 export function pickPhrase(
   group: PhraseGroup,
-  voiced: readonly string[] | undefined,
   rotation: PhraseRotation,
   random: () => number = Math.random,
   platform = 'darwin',
 ): string {
   const lines: readonly string[] = PHRASES[group]
-  const candidates = [...lines.keys()]
-    .filter((index) => index === 0 || voiced?.includes(phraseId(group, index)))
-    .filter((index) => platform === 'darwin' || !NAMES_THE_MAC.test(lines[index]!))
+  const candidates = [...lines.keys()].filter(
+    (index) => platform === 'darwin' || !NAMES_THE_MAC.test(lines[index]!),
+  )
   const recent = rotation[group] ?? []
   const avoidCount = Math.min(NO_REPEAT, candidates.length - 1)
   const avoided = avoidCount > 0 ? recent.slice(-avoidCount) : []
@@ -40,8 +31,3 @@ export function pickPhrase(
 
 /** Whether the line only fills a wait, as "Still on it." does. */
 export const isWorkingPhrase = (text: string): boolean => PHRASES.working.some((line) => line === text.trim())
-
-/** The distinct ids of a request that name an existing line. */
-export function cleanVoiced(value: unknown): string[] {
-  return [...new Set(listOf(value).slice(0, VOICED_MAX))].filter((id): id is string => PHRASE_IDS.has(id))
-}

@@ -19,7 +19,7 @@ it('drops unknown and mistyped fields', () => {
     via: 'Typed',
     pointing: 'true',
     reading: ' ',
-    voiced: ['done:99'],
+    voiced: ['done:0'],
     signal: 1,
   }
   expect(cleanInput(request)).toStrictEqual({ ...valid, via: 'voice' })

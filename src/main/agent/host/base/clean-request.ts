@@ -8,7 +8,6 @@ import {
   type PendingConfirm,
   PLACE_FROM,
 } from '../../../../shared/loop/request.ts'
-import { cleanVoiced } from '../../../../shared/loop/wording/phrases.ts'
 import { fenceTabTitle } from '../../../../shared/setup/tab-ask.ts'
 import { cutWithNote } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
@@ -87,7 +86,6 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     .slice(0, STYLES_MAX)
     .map((text) => oneLine(textOr(text, ''), STYLE_CHARS_MAX))
   const page_answers = cleanPageAnswers(given.page_answers)
-  const voiced = cleanVoiced(given.voiced)
   return {
     ask_id,
     said,
@@ -100,7 +98,6 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     ...(places.length > 0 && { places }),
     ...(style.length > 0 && { style }),
     ...(page_answers.length > 0 && { page_answers }),
-    ...(voiced.length > 0 && { voiced }),
     ...(given.voice_line === true && { voice_line: true }),
   }
 }

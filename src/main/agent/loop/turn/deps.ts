@@ -74,7 +74,7 @@ export interface LoopDeps {
   isOffline?(): Promise<boolean>
   say(line: SpokenLine): void
   /** Returns an empty text when no phrase fits. */
-  phrase?(group: 'action' | 'working', voiced: readonly string[] | undefined): string
+  phrase?(group: 'action' | 'working'): string
   /** Resolves to null when the card timed out or was withdrawn. */
   confirm(request: ConfirmRequest): Promise<boolean | null>
   /** Judges the steps of the tools whose gate is "loop". */

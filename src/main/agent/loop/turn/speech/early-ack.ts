@@ -28,7 +28,7 @@ export function createEarlyAck({ input, deps, state, stops, confirmations }: Spe
       held = true
       timer.start(waitMs, fire)
     } else {
-      say('ack', deps.phrase?.('action', input.voiced) || LINES.early_act)
+      say('ack', deps.phrase?.('action') || LINES.early_act)
     }
   }
 

@@ -24,7 +24,7 @@ export function createWorkingLines(context: SpeechContext, say: Say, earlyAck: E
   function sayWorkingLine(): boolean {
     if (state.latestIntent && say('step', state.latestIntent)) return true
     if (saidCount > 0 || state.spoken.some(({ kind }) => kind !== 'ack')) return false
-    return say('step', deps.phrase?.('working', input.voiced) ?? '')
+    return say('step', deps.phrase?.('working') ?? '')
   }
 
   function fire(): void {
