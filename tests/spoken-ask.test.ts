@@ -1,6 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
-import type { ScopedDictation } from '../src/shared/ipc/dictation.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -62,7 +61,7 @@ it('shows captions during a hold, and sends nothing once the island is closed', 
  * Speaks into the page's own microphone, which captures in real time and loses sound on a busy machine. Like a
  * person who was misunderstood, it says the words again.
  */
-async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>, endTurn = async () => {}) {
+async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>) {
   const turnsOver = () =>
     jarn.log().match(/stt result|nothing was transcribed|ptt turn cancelled/g)?.length ?? 0
   for (let attempt = 0; attempt < 10 && !transcribed().includes(text); attempt++) {
@@ -71,23 +70,25 @@ async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>
     // On a busy machine a turn that ends by itself can be over before anything was said.
     await soon(async () => (await microphoneUsers()).length > 0 || turnsOver() > before).toBe(true)
     await jarn.say(text)
-    await endTurn()
     await soon(turnsOver).toBeGreaterThan(before)
   }
   expect(transcribed().at(-1)).toBe(text)
 }
 
-it('opens a turn at a click, and sends it at the next click', async () => {
-  await sayUntilUnderstood(
-    'Open the browser',
-    async () => {
-      await jarn.summon()
-      await jarn.press('Click to talk', 'island.html')
-    },
-    () => jarn.press('Stop talking', 'island.html'),
-  )
+it('writes what is said into the ask field, and sends it at the next click', async () => {
+  const written = () => jarn.run<string>('island.html', `document.querySelector('input')?.value ?? ''`)
+  await jarn.summon()
+  await jarn.press('Click to talk', 'island.html')
+  await soon(async () => (await microphoneUsers()).length).toBeGreaterThan(0)
+  await soon.passes(async () => {
+    await jarn.say('Open the browser')
+    expect(await written()).toMatch(/browser/i)
+  })
+  expect(await openApps()).not.toContain('Browser')
+  await jarn.press('Send what you said', 'island.html')
   await soon(openApps).toContain('Browser')
-  await jarn.untilEnded('Open the browser')
+  await soon(microphoneUsers).toEqual([])
+  await soon(written).toBe('')
 })
 
 it('ends a turn that a double knock opened when the person stops talking, and then closes the microphone', async () => {
@@ -107,32 +108,6 @@ it('ends a turn that a double knock opened when the person stops talking, and th
   expect(jarn.log()).toContain('end of speech, sending')
   await soon(openApps).toContain('Notes')
   await soon(microphoneUsers).toEqual([])
-})
-
-it('relays a dictation to the island as it is spoken, and asks nothing', async () => {
-  const updates = () => jarn.run<ScopedDictation[]>('island.html', 'updates')
-  const toggle = () => jarn.run('island.html', `jarn.toggleDictation('a field')`)
-  await jarn.run(
-    'island.html',
-    'window.updates = []; void jarn.onDictation((update) => updates.push(update))',
-  )
-  await toggle()
-  await soon(updates).toMatchObject([{ phase: 'start', scope: 'a field' }])
-  await soon.passes(async () => {
-    await jarn.say('open the terminal')
-    expect((await updates()).at(-1)).toMatchObject({
-      phase: 'partial',
-      text: expect.stringMatching(/terminal/i),
-    })
-  })
-  await toggle()
-  await soon(async () => (await updates()).at(-1)).toMatchObject({
-    phase: 'final',
-    text: expect.stringMatching(/terminal/i),
-    scope: 'a field',
-  })
-  await soon(microphoneUsers).toEqual([])
-  expect(await openApps()).not.toContain('Terminal')
 })
 
 it('lets the character page connect to no other address than the speech service', async () => {

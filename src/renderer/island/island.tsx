@@ -53,7 +53,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   const { ordinaryAnswer } = facts
   const handlers = createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice })
   const close = () => void handlers.closeNotch()
-  const ask = useAskDraft(handlers.sendTypedAsk)
+  const ask = useAskDraft(handlers.sendTypedAsk, addNotice)
   const panelChips = usePanelChips({
     mirror,
     closedReply: view.closedReply,

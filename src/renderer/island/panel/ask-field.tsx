@@ -1,16 +1,20 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
+import { MicIcon } from '../../shared/icons/line-icons.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { BareInput } from '../../ui/kit/forms/input.tsx'
-import { isSendKey, takeKeyboard } from '../controls/keyboard.ts'
+import { giveKeyboardTo, isSendKey, takeKeyboard } from '../controls/keyboard.ts'
 import { pttTeachLine, usePttHealth, useWinTriggerLabel } from '../permission/ptt-health.tsx'
-import { PillTalkButton } from '../voice/talk-button.tsx'
 import styles from './panel.module.css'
+import type { useDictation } from './use-dictation.ts'
+
+const SEND = 'Send what you said'
 
 export interface AskFieldProps {
   draft: string
+  dictation: ReturnType<typeof useDictation>
   /** The highlighted stop of the product tour. */
   tour?: string | null
   autoFocus?: boolean
@@ -21,6 +25,7 @@ export interface AskFieldProps {
 
 export function AskField({
   draft,
+  dictation,
   setDraft,
   submit,
   onAttach,
@@ -33,13 +38,21 @@ export function AskField({
   useEffect(() => {
     if (autoFocus) input.current?.focus({ preventScroll: true })
   }, [autoFocus])
+  const stopListening = useEffectEvent(() => dictation.giveUp())
+  useEffect(() => () => stopListening(), [])
+
+  function onTalk(): void {
+    if (input.current) giveKeyboardTo(input.current)
+    if (dictation.dictating) dictation.finish()
+    else dictation.begin()
+  }
 
   return (
     <div className={classNames(styles.ask, tour === 'input' && 'notch-tour-hot')} data-tour="input">
       <BareInput
         ref={input}
         value={draft}
-        placeholder="Ask Jarn…"
+        placeholder={dictation.dictating ? 'Listening…' : 'Ask Jarn…'}
         aria-label="Ask Jarn"
         autoComplete="off"
         spellCheck={false}
@@ -54,7 +67,15 @@ export function AskField({
           submit()
         }}
       />
-      <PillTalkButton listening={false} title={pttTeachLine(health, keys)} />
+      <IconButton
+        small
+        label={dictation.dictating ? SEND : 'Click to talk'}
+        title={dictation.dictating ? SEND : pttTeachLine(health, keys)}
+        aria-pressed={dictation.dictating}
+        onClick={onTalk}
+      >
+        <MicIcon />
+      </IconButton>
       <IconButton
         small
         label="Attach files"

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { setUserProps, track } from '../../shared/analytics/track.ts'
+import { useDictation } from './use-dictation.ts'
 
 /** The main process holds the picked files and lists them in the island's state. */
 async function handleAttach(): Promise<void> {
@@ -15,8 +16,8 @@ const accountId = () =>
     () => undefined,
   )
 
-/** The ask being typed. It is dropped when the account changes. */
-export function useAskDraft(send: (ask: string) => Promise<boolean>) {
+/** The ask being typed or dictated. It is dropped when the account changes. */
+export function useAskDraft(send: (ask: string) => Promise<boolean>, addNotice: (line: string) => void) {
   const [draft, setDraft] = useState('')
   useEffect(() => {
     let current = accountId()
@@ -35,5 +36,24 @@ export function useAskDraft(send: (ask: string) => Promise<boolean>) {
     if (!(await send(text))) setDraft((typedSince) => typedSince || text)
   }
 
-  return { draft, setDraft, onAttach: () => void handleAttach(), submit: () => void submitAskText(draft) }
+  const dictation = useDictation({
+    draft,
+    setDraft,
+    send: (text) => void submitAskText(text),
+    addNotice,
+  })
+
+  return {
+    draft,
+    dictation,
+    setDraft(typed: string) {
+      dictation.giveUp({ unsent: true })
+      setDraft(typed)
+    },
+    onAttach: () => void handleAttach(),
+    submit() {
+      if (dictation.dictating) dictation.finish()
+      else void submitAskText(draft)
+    },
+  }
 }

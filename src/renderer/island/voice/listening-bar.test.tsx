@@ -11,19 +11,18 @@ function bandInk(): number {
   return data.reduce((sum, value, index) => (index % 4 === 3 ? sum + value : sum), 0)
 }
 
-it('opens a turn with "Click to talk" and sends it with "Stop talking"', async () => {
-  const main = await showIsland({})
-  let holding = false
+it.each(['a click', 'a knock'])('sends a turn that %s opened with "Stop talking"', async (opened) => {
+  const main = await showIsland({ listening: true })
+  // The main process has no hold for a knock's turn.
+  let holding = opened === 'a click'
   main.answer(IPC_DOMAIN.ptt, 'jarn:ptt:pillToggle', () => {
     holding = !holding
     main.update({ listening: holding })
     return { holding, holdGenId: 1, source: holding ? 'pill' : null }
   })
-  await button('Click to talk').click()
-  await soon(shownMode).toBe('listening')
-  await page.getByRole('region', { name: 'Listening' }).getByRole('button', { name: 'Stop talking' }).click()
+  await button('Stop talking').click()
   await soon(shownMode).toBe('panel')
-  await expect.element(button('Click to talk')).toHaveAttribute('aria-pressed', 'false')
+  expect(holding).toBe(false)
 })
 
 it('offers the ask field when the island is summoned over a spoken reply', async () => {

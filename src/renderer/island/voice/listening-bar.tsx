@@ -7,7 +7,7 @@ import { Composer } from '../controls/reply-field.tsx'
 import { Strip } from '../controls/strip.tsx'
 import { ToolLogo } from '../tiles/tool-tile.tsx'
 import { VoiceBeam } from './beam/voice-beam.tsx'
-import { PillTalkButton } from './talk-button.tsx'
+import { StopTalkingButton } from './stop-talking-button.tsx'
 import styles from './voice.module.css'
 import { Wave } from './wave.tsx'
 
@@ -71,9 +71,9 @@ export function ListeningBar({ mirror, onClose, onSize }: ListeningBarProps) {
   const trail = (
     <>
       {recording && (
-        <PillTalkButton listening className={styles.stopTalking}>
+        <StopTalkingButton className={styles.stopTalking}>
           <Wave level={level} />
-        </PillTalkButton>
+        </StopTalkingButton>
       )}
       <IconButton small label="Close" onClick={onClose}>
         <XIcon />

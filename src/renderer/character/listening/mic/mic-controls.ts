@@ -21,7 +21,8 @@ interface MicControlsDeps extends Omit<AskTakerDeps, 'isWindows'> {
 /** The microphone toggle, the review field and dictation. */
 export function createMicControls(deps: MicControlsDeps) {
   const { jarn, controller, state, mic, turn, line, transcripts, liveLine } = deps
-  const askTaker = createAskTaker({ ...deps, isWindows: jarn.platform === 'win32' })
+  const isWindows = jarn.platform === 'win32'
+  const askTaker = createAskTaker({ ...deps, isWindows })
   const isTaken = () => mic.stage !== 'idle' || state.getPhase() !== 'idle'
 
   function takeOverFromVoice(): void {
@@ -68,11 +69,11 @@ export function createMicControls(deps: MicControlsDeps) {
     },
 
     async toggleDictation(captureId = ''): Promise<void> {
-      const taker: CaptureTaker = createDictationTaker(
-        captureId,
-        (relay) => withoutWaiting(() => jarn.dictation(relay)),
-        (text) => transcripts.refuseSecret(text),
-      )
+      const taker: CaptureTaker = createDictationTaker(captureId, {
+        send: (relay) => withoutWaiting(() => jarn.dictation(relay)),
+        refuseSecret: (text) => transcripts.refuseSecret(text),
+        isWindows,
+      })
       const isDictating = mic.taker !== undefined && mic.taker !== askTaker
       if (isDictating && mic.stage === 'opening') return mic.cancel()
       if (isDictating) return mic.end('send')

@@ -60,6 +60,18 @@ it('relays a dictation under its first id, and never asks it', async () => {
   expect(await page.asked()).toEqual([])
 })
 
+it.each([
+  ['open', ['a cancel Microphone unavailable. Check mic permissions in System Settings.']],
+  ['stop', ['a start', "a cancel Couldn't transcribe that. Try again."]],
+])('ends a dictation with the reason when its microphone fails to %s', async (step, relays) => {
+  const page = await openDictation()
+  const failing = step === 'open' ? page.microphone.startStreamingMic : page.mic.stop
+  failing.mockRejectedValue(new Error('broken'))
+  await page.toggle('a')
+  if (step === 'stop') await page.toggle('b')
+  expect(page.relays()).toEqual(relays)
+})
+
 it('cancels a dictation once, and closes its microphone, when it is toggled while opening', async () => {
   const page = await openDictation()
   const opening = Promise.withResolvers<typeof page.mic>()

@@ -7,8 +7,12 @@ import type { Transcripts } from '../transcripts.ts'
 import type { CaptureTaker } from './mic-capture.ts'
 
 const MIC_UNAVAILABLE = 'Microphone unavailable'
+const NOT_TRANSCRIBED = "Couldn't transcribe that. Try again."
 const MIC_UNAVAILABLE_HIDE_MS = 2400
 const VOICE_ERROR_HIDE_MS = 2600
+
+const unavailableLine = (isWindows: boolean) =>
+  `${MIC_UNAVAILABLE}. ${isWindows ? 'Check Settings > Privacy & security > Microphone.' : 'Check mic permissions in System Settings.'}`
 
 export interface AskTakerDeps {
   line: CaptureLine
@@ -41,15 +45,12 @@ export function createAskTaker({ line, transcripts, vocabulary, isWindows }: Ask
     openFailed() {
       transcripts.drop()
       interactionEnd('mic-failed')
-      const where = isWindows
-        ? 'Check Settings > Privacy & security > Microphone.'
-        : 'Check mic permissions in System Settings.'
-      line.showFailure(MIC_UNAVAILABLE, `${MIC_UNAVAILABLE}. ${where}`, MIC_UNAVAILABLE_HIDE_MS)
+      line.showFailure(MIC_UNAVAILABLE, unavailableLine(isWindows), MIC_UNAVAILABLE_HIDE_MS)
     },
     stopFailed(error, end) {
       console.error('[jarn-voice] the capture could not be transcribed', error)
       abandon('asr-failed')
-      if (end === 'review') line.showNotice("Couldn't transcribe that. Try again.")
+      if (end === 'review') line.showNotice(NOT_TRANSCRIBED)
       else
         line.showFailure('Voice error. Try again', "Voice didn't go through. Try again.", VOICE_ERROR_HIDE_MS)
     },
@@ -57,19 +58,24 @@ export function createAskTaker({ line, transcripts, vocabulary, isWindows }: Ask
   }
 }
 
+interface DictationTakerDeps {
+  send(relay: DictationRelay): void
+  refuseSecret(text: string): boolean
+  isWindows: boolean
+}
+
 /** Relays a capture to whoever asked for the dictation. Its text never becomes an ask. */
 export function createDictationTaker(
   captureId: string,
-  send: (relay: DictationRelay) => void,
-  refuseSecret: (text: string) => boolean,
+  { send, refuseSecret, isWindows }: DictationTakerDeps,
 ): CaptureTaker {
   const relay = (phase: DictationRelay['phase'], text = '') => send({ captureId, phase, text })
   return {
     started: () => relay('start'),
     partial: (text) => relay('partial', looksLikeSecret(text) ? '' : text),
     final: (text) => (refuseSecret(text) ? relay('cancel') : relay('final', text)),
-    openFailed: () => relay('cancel', MIC_UNAVAILABLE),
-    stopFailed: () => relay('cancel'),
+    openFailed: () => relay('cancel', unavailableLine(isWindows)),
+    stopFailed: () => relay('cancel', NOT_TRANSCRIBED),
     cancelled: () => relay('cancel'),
   }
 }

@@ -1,0 +1,13 @@
+import type { ComponentProps } from 'react'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import { IconButton } from '../../ui/kit/controls/button.tsx'
+
+/** Sends the open turn. */
+export function StopTalkingButton(props: Pick<ComponentProps<'button'>, 'children' | 'className'>) {
+  async function stop(): Promise<void> {
+    const { holding } = await window.jarnIsland.pttPillToggle('act')
+    // A knock's turn has no hold in the main process, so the first toggle only took the turn over.
+    if (holding) await window.jarnIsland.pttPillToggle('act')
+  }
+  return <IconButton small label="Stop talking" {...props} onClick={() => withoutWaiting(stop)} />
+}
