@@ -100,6 +100,7 @@ export interface ThreadStep {
   target?: string
   state: string
   sent?: string
+  /** What a files step read, and what any step read for an ask that waits for the user. */
   read?: string
   /** What a files step changed, such as both paths of a move. */
   did?: string
@@ -110,6 +111,8 @@ export interface ThreadEntry {
   ask_id: string
   at: string
   said: string
+  /** The id of the ask that this one followed. */
+  follows?: string
   status: string
   steps: ThreadStep[]
   outputs: { id: string; kind: string; title: string; chars: number }[]

@@ -27,7 +27,10 @@ import { sessionRows } from './rows/session-rows.ts'
 type SituationInput = Pick<
   LoopRequest,
   'ask_id' | 'said' | 'via' | 'reading' | 'pointing' | 'follows' | 'places'
->
+> & {
+  /** The words by which the parts are chosen: those of the ask, and of the asks that it follows. */
+  about?: string
+}
 
 export interface SituationOptions
   extends Pick<Situation, 'tools' | 'os' | 'meta' | 'habits' | 'threads' | 'saved'> {
@@ -60,7 +63,7 @@ function emptySituation(
   }
 }
 
-async function readParts(readers: SituationReaders, said: string, now: () => number) {
+async function readParts(readers: SituationReaders, about: string, now: () => number) {
   const { read, dispose } = startPartReads(now)
   const reads = {
     front: read('core', readers.front),
@@ -73,7 +76,7 @@ async function readParts(readers: SituationReaders, said: string, now: () => num
     agentSessions: read('sessions', readers.agentSessions),
     calendar: read('part', readers.events, now(), now() + NEXT_EVENT_WITHIN_MS),
     meeting: read('part', readers.inMeeting),
-    memory: read('part', readers.memory, said),
+    memory: read('part', readers.memory, about),
     services: read('part', readers.services),
     terminalTail: read('part', readers.terminalTail),
     git: read('part', readers.git),
@@ -126,6 +129,7 @@ function assemble(
   nowMs: number,
 ): Situation {
   const zone = options.meta?.tz
+  const { about = input.said } = input
   const { now, next } = pickEvents(parts.calendar.value ?? [], nowMs)
   const wholeThread = parts.thread.value ?? []
   // The next ask may be about a text that was pasted into the latest one or written for it.
@@ -157,9 +161,9 @@ function assemble(
     ...presentFields({
       always: parts.memory.value?.always,
       in_meeting: parts.meeting.value,
-      installed_apps: installedAppNames(input.said, installed, running),
+      installed_apps: installedAppNames(about, installed, running),
       recent_links: matchingRecentLinks(
-        input.said,
+        about,
         parts.recentLinks.value ?? [],
         nowMs,
         3,
@@ -168,7 +172,7 @@ function assemble(
       habits: options.habits,
       saved: options.saved,
       threads: options.threads,
-      skills: options.skills?.(input.said, runningApps(parts.inventory.value)),
+      skills: options.skills?.(about, runningApps(parts.inventory.value)),
       ai_env: options.aiEnv,
       near_names: nearNameRows(input.said, { ...desktop, places: input.places, running, installed }),
       focus: options.focus?.(thread),
@@ -192,10 +196,10 @@ export async function buildSituation(
   const { handles = new Handles(), now = Date.now } = options
   const nowMs = now()
   try {
-    const parts = await readParts(readers, input.said, now)
+    const parts = await readParts(readers, input.about ?? input.said, now)
     // The main thread handles other events before the next long piece of work.
     await sleep(0)
-    const query = cutCharsSafe(`${input.said} ${input.reading ?? ''}`, 1000)
+    const query = cutCharsSafe(`${input.about ?? input.said} ${input.reading ?? ''}`, 1000)
     const situation = trimByRelevance(assemble(input, parts, { ...options, handles }, nowMs), query)
     return { handles, situation: fitBytes(situation, query) }
   } catch (error) {

@@ -36,6 +36,7 @@ export interface AskRecord {
   ask_id: string
   said: string
   via: AskVia
+  follows?: string
   started_at: number
   outcome: { status: LoopStatus | 'running'; done_basis: DoneBasis; turns: number; ms: number }
   turns: RecordedTurn[]
@@ -133,6 +134,7 @@ export function foldRecord(entries: readonly ActionLogEntry[]): AskRecord | null
     inputs: (ask.inputs ?? []).map(({ part, ok }) => ({ part, ok })),
     artifacts: outputsOf(entries),
     ...presentFields({
+      follows: ask.follows,
       answer,
       links: linkLinesOf(entries),
       visuals: answer && visualsOf(input),

@@ -11,7 +11,14 @@ const nothing = async () => null
 
 /** A computer whose front app shows the text "buy milk", of which "milk" is selected. */
 function macWithSelection(os = 'darwin') {
-  const mac = { app: 'Notes', selected: 'milk', reads: [] as string[], agents: [] as object[] }
+  const mac = {
+    app: 'Notes',
+    selected: 'milk',
+    reads: [] as string[],
+    agents: [] as object[],
+    thread: [] as object[],
+    chosenBy: [] as string[],
+  }
   const apps = {
     async getFrontmostAppInfo() {
       await new Promise(setImmediate)
@@ -38,7 +45,10 @@ function macWithSelection(os = 'darwin') {
     agentSessions: async () => mac.agents,
     inMeeting: nothing,
     memory: nothing,
-    services: nothing,
+    async services(about: string) {
+      mac.chosenBy.push(about)
+      return null
+    },
     git: nothing,
     recentLinks: nothing,
     knowledge: nothing,
@@ -57,7 +67,7 @@ function macWithSelection(os = 'darwin') {
     accessibility,
     sources,
     prefetchedText: async () => ({ text: 'buy milk', app: mac.app, via: 'store' }),
-    log: { thread: async () => [] },
+    log: { thread: async () => mac.thread },
     handles: new Handles(),
     skills: () => [],
   } as unknown as Parameters<typeof createLiveSituation>[0])
@@ -126,4 +136,17 @@ it('tells an ask of the agent that the ask before has just started', async () =>
 it('shows the planner the end of the console in front on Windows', async () => {
   const { askIn } = macWithSelection('win32')
   expect(await askIn('Windows PowerShell')).toMatchObject({ tail: 'console of 8' })
+})
+
+it('chooses tools by the words of the asks that a reply completes', async () => {
+  const { mac, live } = macWithSelection()
+  const asked = { status: 'needs_user', steps: [], outputs: [], at: '' }
+  mac.thread = [
+    { ...asked, ask_id: 'first', said: "remind me when I'm back" },
+    { ...asked, ask_id: 'second', said: 'tomorrow', follows: 'first' },
+  ]
+  const reply = { ask_id: 'third', said: 'at three', via: 'typed' } as const
+  await live.buildSituation({ ...reply, follows: 'second' }, [])
+  await live.buildSituation(reply, [])
+  expect(mac.chosenBy).toEqual(["remind me when I'm back\ntomorrow\nat three", 'at three'])
 })

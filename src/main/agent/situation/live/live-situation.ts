@@ -14,6 +14,8 @@ import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import { focusOf } from '../../loop/history/focus.ts'
 import type { Handles } from '../../names/handles.ts'
 import { buildSituation, type SituationOptions } from '../build-situation.ts'
+import { wordsWithFollowed } from '../completed-ask.ts'
+import { LIMITS } from '../limits.ts'
 import { NEXT_EVENT_WITHIN_MS } from '../pieces/calendar.ts'
 import type { SituationReaders } from '../readers.ts'
 import { createFrontReader } from '../screen/front.ts'
@@ -35,6 +37,8 @@ const KNOWLEDGE_FRONT_CAP_MS = 250
 /** Right after a prewarm, the older value was read while the user was speaking. */
 const PREWARMED_CAP_MS = 30
 const PREWARMED_FOR_MS = 2000
+/** The log is in memory, except right after the start. */
+const THREAD_CAP_MS = 250
 const MEMORY_ROWS = 12
 const SELECTION_AGES = { freshMs: 500, maxAgeMs: 500 }
 const FRONT_AGES = { freshMs: 250, maxAgeMs: 3000 }
@@ -122,7 +126,7 @@ export function createLiveSituation({
   }
 
   /** An ask that a web search answers needs neither the screen nor the user's work. */
-  function readers({ ask_id, said, via }: LoopRequest, isPublicWeb: boolean): SituationReaders {
+  function readers({ ask_id, via }: LoopRequest, about: string, isPublicWeb: boolean): SituationReaders {
     // While the user types, they can't switch windows unseen: `onAskFocus` forgets what was read before.
     const prewarmedCapMs = via === 'typed' ? 0 : PREWARMED_CAP_MS
     const capMs = isPrewarmed() ? prewarmedCapMs : SNAPSHOT_CAP_MS
@@ -152,7 +156,7 @@ export function createLiveSituation({
       inMeeting: () => snapshots.meeting.get(capMs),
       thread: (count) => log.thread(count),
       memory: (query) => sources.memory(query, MEMORY_ROWS),
-      services: () => sources.services(said),
+      services: () => sources.services(about),
       async terminalTail() {
         const app = await readable
         if (!app || !apps.isTerminalTarget(app.app, app.bundle ?? '')) return null
@@ -169,9 +173,9 @@ export function createLiveSituation({
       async context() {
         if (isPublicWeb) return null
         const knowledgeNow = async () =>
-          sources.knowledge(said, await settledWithin(front, KNOWLEDGE_FRONT_CAP_MS, null))
+          sources.knowledge(about, await settledWithin(front, KNOWLEDGE_FRONT_CAP_MS, null))
         const [knowledge, userSkills] = await Promise.all([knowledgeNow().catch(() => null), userSkillsNow()])
-        return { knowledge, user_skills: relevantSkills(said, userSkills) }
+        return { knowledge, user_skills: relevantSkills(about, userSkills) }
       },
     }
   }
@@ -185,17 +189,23 @@ export function createLiveSituation({
       const { said, follows, pointing, pending_confirm: pendingConfirm } = request
       const isPublicWeb =
         tools.includes('service') && matchPublicWebResearchAsk(said, { follows, pendingConfirm, pointing })
-      const { situation } = await buildSituation(request, readers(request, isPublicWeb), {
-        tools,
-        handles,
-        skills,
-        launchedAt,
-        aiEnv: sources.aiEnv() ?? undefined,
-        ...sources.blocks(),
-        saved: attempt(sources.saved),
-        os: os.name === 'win32' ? 'windows' : undefined,
-        focus: (thread) => focusOf(thread, launchedAt, Date.now()),
-      })
+      const thread = follows && (await settledWithin(log.thread(LIMITS.threadAsks), THREAD_CAP_MS, []))
+      const about = wordsWithFollowed(request, thread || [])
+      const { situation } = await buildSituation(
+        { ...request, about },
+        readers(request, about, isPublicWeb),
+        {
+          tools,
+          handles,
+          skills,
+          launchedAt,
+          aiEnv: sources.aiEnv() ?? undefined,
+          ...sources.blocks(),
+          saved: attempt(sources.saved),
+          os: os.name === 'win32' ? 'windows' : undefined,
+          focus: (thread) => focusOf(thread, launchedAt, Date.now()),
+        },
+      )
       return situation
     },
 
