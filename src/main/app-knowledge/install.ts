@@ -80,7 +80,6 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
   const { forAsk, commandSearch, describeCommands } = createAtlasKnowledge({
     store,
     tools: BUNDLED_TOOLS,
-    os: platform.os,
     lessonsFor: lessons.lessonsFor,
     installedApps,
     requestDocs: docs.requestDocs,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { KnowledgeRequest } from '../../../shared/ipc/app-knowledge.ts'
+import { sameApp } from '../../desktop/focus/same-app.ts'
 import { createBackgroundDocsNote } from './background-note.ts'
 import { command, knowledgeOf, packOf, topic } from './known.testing.ts'
 import { BUNDLED_TOOLS } from './tools/bundled-tools.ts'
@@ -123,16 +124,24 @@ test('leaves out rows that give orders to a model, and shell commands', () => {
 })
 
 test('prefers the lessons of a named tool, then of a named application, over those of the front', () => {
+  const used = [
+    { name: 'Adobe Premiere Pro 2025', bundle: 'com.adobe.PremierePro.25' },
+    { name: 'AfterFX', bundle: 'afterfx.exe' },
+    { name: 'Mail', bundle: 'com.apple.mail' },
+    { name: 'Safari', bundle: 'com.apple.Safari' },
+  ]
   const { forAsk } = knowledgeOf([], {
-    lessonsFor: ({ id, name }) => [
-      { app: { name: `${name} ${id}`.trim() }, kind: 'failed', actionKind: 'left_click', route: 'pixel' },
-    ],
+    lessonsFor: (apps) =>
+      used
+        .filter((app) => apps.some((each) => sameApp(each, app)))
+        .map(({ name }) => ({ app: { name }, kind: 'failed', actionKind: 'left_click', route: 'pixel' })),
   })
   const appOf = (ask: string) => /RUNS IN (.*) ON THIS/.exec(forAsk(request(ask, 'Safari')).block)?.[1]
-  expect(appOf('crop it in Photoshop')).toBe('Photoshop com.adobe.Photoshop')
+  expect(appOf('cut the clip in Premiere Pro')).toBe('Adobe Premiere Pro 2025')
+  expect(appOf('render it in After Effects')).toBe('AfterFX')
   expect(appOf('open Mail and write to Anna')).toBe('Mail')
   expect(appOf('scroll down')).toBe('Safari')
-  expect(forAsk({ ...request('crop it in Photoshop'), purpose: 'howto' }).block).toBe('')
+  expect(forAsk({ ...request('cut it in Premiere Pro'), purpose: 'howto' }).block).toBe('')
 })
 
 test('finds the commands of an application by a part of their name, and none of an unknown one', () => {

@@ -1,4 +1,3 @@
-import type { SystemName } from '../../../platform/operating-system.ts'
 import type { AtlasKnowledgePack, AtlasTopic } from '../../../shared/atlas/document.ts'
 import { TOOL_KEY_PREFIX } from '../../../shared/atlas/select.ts'
 import {
@@ -10,9 +9,10 @@ import {
 } from '../../../shared/ipc/app-knowledge.ts'
 import { cutCharsSafe, trimmedText } from '../../../shared/util/cut-text.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
-import { APP_NAME_MAX, type AppIdentity } from '../../desktop/apps/app-identity.ts'
+import { APP_NAME_MAX } from '../../desktop/apps/app-identity.ts'
 import { APP_ALIASES } from '../../desktop/apps/app-mention-words.ts'
 import { askNamedApp } from '../../desktop/apps/named-app.ts'
+import { type AppRef, withoutVersion } from '../../desktop/focus/same-app.ts'
 import type { AtlasStore } from '../atlas/store.ts'
 import { asksHow, coversAsk, wantsMore } from './asked.ts'
 import { renderCommandBlock } from './blocks/command-block.ts'
@@ -41,9 +41,8 @@ const HOWTO_COMMAND_FLOOR = 3
 export interface KnowledgeDeps {
   store: Pick<AtlasStore, 'lookupKnowledge' | 'loadToolPack' | 'rejected'>
   tools: readonly KnowledgeTool[]
-  os: { name: SystemName }
   /** The lessons of earlier runs in one application, the most useful first. */
-  lessonsFor(app: AppIdentity): readonly ShownLesson[]
+  lessonsFor(apps: readonly AppRef[]): readonly ShownLesson[]
   installedApps(): readonly string[]
   /** Has a tool's documentation read in the background, unless it was read lately. */
   requestDocs(tool: Pick<KnowledgeTool, 'name' | 'bundleId' | 'origin'> & { about: string }): void
@@ -70,6 +69,12 @@ interface Finding {
 const keysOf = ({ id, bundleId, bundleIds = [], origin }: KnowledgeTool): string[] =>
   [bundleId, ...bundleIds, origin, TOOL_KEY_PREFIX + id].filter((key) => key !== undefined)
 
+/** How the systems may report a tool's application. Windows knows it by the name of its program file. */
+const appRefsOf = ({ names, frontNames = [], bundleId, bundleIds = [] }: KnowledgeTool): AppRef[] => [
+  ...[bundleId ?? '', ...bundleIds].map((bundle) => ({ name: '', bundle: withoutVersion(bundle) })),
+  ...[...names, ...frontNames].map((name) => ({ name, bundle: '' })),
+]
+
 /** The words of a tool's names, which say nothing about what is wanted in it. */
 const nameWordsOf = ({ name, names }: KnowledgeTool): ReadonlySet<string> =>
   new Set([name, ...names].flatMap((each) => normText(each).split(' ')))
@@ -79,7 +84,7 @@ const isSameList = <Item>(one: readonly Item[], other: readonly Item[]): boolean
 
 /** Answers what is known of the user's applications, from documentation and from earlier runs. */
 export function createAtlasKnowledge(deps: KnowledgeDeps) {
-  const { store, tools, os, now = Date.now, log = console.log } = deps
+  const { store, tools, now = Date.now, log = console.log } = deps
   const references = new Map<string, { packs: readonly AtlasKnowledgePack[]; reference: AppReference }>()
 
   function referenceFor(tool: KnowledgeTool): AppReference {
@@ -179,14 +184,13 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
 
   function lessonsFor({ ask, frontApp, purpose }: KnowledgeRequest): string {
     if (purpose === 'howto' || !ask.trim()) return ''
-    const platform = os.name
-    const apps = namedToolsIn(ask, tools).flatMap(({ bundleId, name }) =>
-      bundleId ? [{ platform, id: bundleId, name }] : [],
-    )
+    const apps = namedToolsIn(ask, tools)
+      .filter(({ origin }) => !origin)
+      .map(appRefsOf)
     const other = trimmedText(askNamedApp(ask, deps.installedApps()) || frontApp, APP_NAME_MAX)
-    if (apps.length === 0 && other) apps.push({ platform, id: '', name: other })
-    for (const app of apps) {
-      const block = renderLessonBlock(deps.lessonsFor(app))
+    if (apps.length === 0 && other) apps.push([{ name: other, bundle: '' }])
+    for (const refs of apps) {
+      const block = renderLessonBlock(deps.lessonsFor(refs))
       if (block) return block
     }
     return ''

@@ -38,7 +38,6 @@ export function knowledgeOf(packs: readonly AtlasKnowledgePack[], deps: Partial<
       rejected: () => [],
     },
     tools: BUNDLED_TOOLS,
-    os: { name: 'darwin' },
     lessonsFor: () => [],
     installedApps: () => ['Adobe Photoshop 2026', 'Mail', 'Notes', 'Preview'],
     requestDocs() {},

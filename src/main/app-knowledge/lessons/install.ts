@@ -1,6 +1,6 @@
 import type { Platform } from '../../../platform/platform.ts'
 import { onActionOutcome } from '../../desktop/apps/action-outcomes.ts'
-import type { AppIdentity } from '../../desktop/apps/app-identity.ts'
+import type { AppRef } from '../../desktop/focus/same-app.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { onTraceLive } from '../../telemetry/trace/store.ts'
 import type { AppLesson } from './app-lesson.ts'
@@ -34,5 +34,7 @@ export function installLessons({ platform, lifecycle, appVersion, remembers }: L
   lifecycle.onCleanUp('will-quit', 'lessons', () => {
     for (const stop of stops) stop()
   })
-  return { lessonsFor: (app: AppIdentity): AppLesson[] => (remembers() && store?.lessonsFor(app)) || [] }
+  return {
+    lessonsFor: (apps: readonly AppRef[]): AppLesson[] => (remembers() && store?.lessonsFor(apps)) || [],
+  }
 }

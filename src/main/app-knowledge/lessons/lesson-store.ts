@@ -1,4 +1,4 @@
-import type { AppIdentity } from '../../desktop/apps/app-identity.ts'
+import { type AppRef, sameApp } from '../../desktop/focus/same-app.ts'
 import { StoredList } from '../../storage/stored-list.ts'
 import { type AppLesson, LESSON_COUNT_MAX, parseAppLesson } from './app-lesson.ts'
 import { appKey, lessonKey } from './run-lessons.ts'
@@ -12,12 +12,6 @@ interface LessonStoreDeps {
   /** Returns the installed version, or "" when it is not known. */
   appVersion(id: string): string
   now?(): number
-}
-
-/** A request may know an application by its name only. */
-function isSameApp(one: AppIdentity, other: AppIdentity): boolean {
-  if (one.id && other.id) return one.id.toLowerCase() === other.id.toLowerCase()
-  return one.name !== '' && one.name.toLowerCase() === other.name.toLowerCase()
 }
 
 /** Keeps the lessons on this computer, the newest first. */
@@ -55,7 +49,11 @@ export function openLessonStore({ path, appVersion, now = Date.now }: LessonStor
       lessons = []
       file.write(lessons)
     },
-    lessonsFor: (app: AppIdentity): AppLesson[] =>
-      lessons.filter((lesson) => isSameApp(lesson.app, app) && isFresh(lesson) && !isOutdated(lesson)),
+    /** `apps` are the names and ids under which the system may report one application. */
+    lessonsFor: (apps: readonly AppRef[]): AppLesson[] =>
+      lessons.filter((lesson) => {
+        const app = { name: lesson.app.name, bundle: lesson.app.id }
+        return apps.some((each) => sameApp(each, app)) && isFresh(lesson) && !isOutdated(lesson)
+      }),
   }
 }

@@ -10,6 +10,7 @@ import { LESSONS_PER_RUN } from './run-lessons.ts'
 
 const app = { id: 'com.example.easel', name: 'Easel' }
 const identity = { platform: 'darwin', ...app } as const
+const ref = { name: app.name, bundle: app.id }
 
 const failedClick: ActionOutcome = {
   app,
@@ -156,16 +157,16 @@ it('keeps lessons across restarts, counts repeats, and forgets old ones and thos
   const worked = lesson({ kind: 'worked', route: 'menu', at: 7 })
   open().record([lesson({ at: 6 }), worked])
   const store = open()
-  expect(store.lessonsFor(identity)).toEqual([worked, lesson({ at: 6, count: 2 })])
-  expect(store.lessonsFor({ platform: 'darwin', id: '', name: 'easel' })).toHaveLength(2)
-  expect(store.lessonsFor({ platform: 'darwin', id: 'other', name: 'Easel' })).toEqual([])
+  expect(store.lessonsFor([ref])).toEqual([worked, lesson({ at: 6, count: 2 })])
+  expect(store.lessonsFor([{ name: 'easel', bundle: '' }])).toHaveLength(2)
+  expect(store.lessonsFor([{ name: 'Easel', bundle: 'other' }])).toEqual([])
   state.version = '3.0'
-  expect(store.lessonsFor(identity)).toEqual([worked])
+  expect(store.lessonsFor([ref])).toEqual([worked])
   state.now += LESSON_MAX_AGE_MS
-  expect(store.lessonsFor(identity)).toEqual([])
+  expect(store.lessonsFor([ref])).toEqual([])
   state.now = 10
   store.eraseAll()
-  expect(open().lessonsFor(identity)).toEqual([])
+  expect(open().lessonsFor([ref])).toEqual([])
 })
 
 it('starts empty from a damaged file and keeps the valid lessons of another', () => {
@@ -176,5 +177,5 @@ it('starts empty from a damaged file and keeps the valid lessons of another', ()
   open().record([lesson()])
   const stored = JSON.parse(readFileSync(path, 'utf8')) as object[]
   writeFileSync(path, JSON.stringify([{ ...stored[0], count: 'many' }, ...stored]))
-  expect(open().lessonsFor(identity)).toEqual([lesson()])
+  expect(open().lessonsFor([ref])).toEqual([lesson()])
 })

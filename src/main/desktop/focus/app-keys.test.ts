@@ -63,6 +63,10 @@ test.each([
   [{ name: 'Notes', bundle: 'com.apple.Notes' }, { name: 'Notes', bundle: 'org.example.notes' }, false],
   [{ name: 'Chrome', bundle: '' }, { name: 'Google Chrome', bundle: 'com.google.Chrome' }, true],
   [{ name: '', bundle: '' }, { name: '', bundle: '' }, false],
+  [{ name: '', bundle: 'com.adobe.PremierePro' }, { name: '', bundle: 'com.adobe.PremierePro.25' }, true],
+  [{ name: '', bundle: 'com.autodesk.AutoCAD2026' }, { name: '', bundle: 'com.autodesk.AutoCAD2027' }, false],
+  [{ name: '', bundle: 'C:\\Adobe\\Photoshop.exe' }, { name: '', bundle: 'photoshop.exe' }, true],
+  [{ name: 'AfterFX', bundle: '' }, { name: 'After Effects', bundle: 'afterfx.exe' }, true],
 ])('%o and %o are one application: %s', (one, other, same) => {
   expect(sameApp(one, other)).toBe(same)
 })

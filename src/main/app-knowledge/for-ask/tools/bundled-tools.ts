@@ -138,6 +138,7 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
     names: ['davinci resolve', 'da vinci resolve', 'davinci', 'resolve'],
     bundleId: 'com.blackmagic-design.DaVinciResolve',
     bundleIds: ['com.blackmagic-design.DaVinciResolveLite'],
+    docs: { help: 'https://www.blackmagicdesign.com/products/davinciresolve/training' },
   },
   {
     id: 'matlab',
@@ -200,14 +201,30 @@ export const BUNDLED_TOOLS: readonly KnowledgeTool[] = [
     toolPack: true,
     docs: { help: 'https://central.xero.com/s/article/Reconcile-your-bank-account' },
   },
-  { id: 'google-docs', name: 'Google Docs', names: ['google docs', 'google doc'], origin: GOOGLE_EDITORS },
+  {
+    id: 'google-docs',
+    name: 'Google Docs',
+    names: ['google docs', 'google doc'],
+    origin: GOOGLE_EDITORS,
+    docs: { help: 'https://support.google.com/docs/answer/13466905' },
+  },
   {
     id: 'google-sheets',
     name: 'Google Sheets',
     names: ['google sheets', 'google sheet', 'google spreadsheet'],
     origin: GOOGLE_EDITORS,
+    docs: { shortcuts: 'https://support.google.com/docs/answer/181110' },
   },
-  { id: 'google-slides', name: 'Google Slides', names: ['google slides'], origin: GOOGLE_EDITORS },
+  {
+    id: 'google-slides',
+    name: 'Google Slides',
+    names: ['google slides'],
+    origin: GOOGLE_EDITORS,
+    docs: {
+      shortcuts: 'https://support.google.com/docs/answer/1696717',
+      help: 'https://support.google.com/docs/answer/1694830',
+    },
+  },
   {
     id: 'linear',
     name: 'Linear',
