@@ -144,6 +144,21 @@ describe('spare secrets', () => {
     expect(await world.mint(PTT)).toMatchObject({ value: 'ek_2' })
   })
 
+  it('replaces the spare, or one on its way, when the user has new names', async () => {
+    const { secrets, mint, requests, holdNextAnswer } = setUp()
+    secrets.renewSpares('new names')
+    await pass(5000)
+    expect(requests).toEqual([])
+    const answer = holdNextAnswer()
+    secrets.prewarmRealtimeOnActivation('launch')
+    await pass()
+    secrets.renewSpares('new names')
+    answer()
+    await pass(5000)
+    expect(await mint(PTT)).toMatchObject({ value: 'ek_2' })
+    expect(requests).toHaveLength(2)
+  })
+
   it('drops a pre-warm that completes after a forced fresh mint', async () => {
     const { secrets, mint, holdNextAnswer } = setUp()
     const answer = holdNextAnswer()

@@ -76,6 +76,7 @@ export function createClientSecrets(deps: ClientSecretDeps) {
   return {
     warmTokenEdge: edge.warmTokenEdge,
     invalidateRealtimeTokenCache: pool.invalidateRealtimeTokenCache,
+    renewSpares: pool.renewSpares,
 
     async mintRealtimeClientSecret({ pttMode, forceFresh }: MintOptions = {}): Promise<RealtimeClientSecret> {
       const slot = pttMode ? undefined : voiceSlot.acquireVoiceSlot('realtime_ambient')

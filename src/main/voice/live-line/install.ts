@@ -12,7 +12,7 @@ import { getDeviceId } from '../../telemetry/analytics/device-id.ts'
 import type { VoiceSlot } from '../hold/voice-slot.ts'
 import { createClientSecrets } from './client-secrets.ts'
 
-/** By then the stored session is loaded and the character page has sent the vocabulary. */
+/** By then the stored session is loaded. */
 const LAUNCH_PREWARM_DELAY_MS = 4000
 
 interface LiveLineDeps {
@@ -24,7 +24,7 @@ interface LiveLineDeps {
   account: Account
   backend: Backend
   voiceSlot: VoiceSlot
-  speech: { voiceVocabulary(): readonly string[] }
+  speech: { voiceVocabulary(): readonly string[]; onNewTerms(listener: () => void): unknown }
   voice: { onHoldChange(listener: () => void): unknown }
 }
 
@@ -63,6 +63,7 @@ export function installLiveLine(deps: LiveLineDeps) {
     })
     secrets.warmTokenEdge('launch')
     setTimeout(() => secrets.prewarmRealtimeOnActivation('launch'), LAUNCH_PREWARM_DELAY_MS).unref()
+    speech.onNewTerms(() => secrets.renewSpares('the user has new names'))
     deps.voice.onHoldChange(() => void secrets.prewarmRealtimeOnActivation('push-to-talk'))
   })
 

@@ -85,8 +85,29 @@ export function createSparePool(edge: TokenEdge, readMintIdentity: () => Promise
     }
   }
 
+  function schedulePrewarm(pttMode: boolean, reason: string): void {
+    const slot = slotOf(pttMode)
+    if (slot.spare || slot.prewarmTimer) return
+    slot.prewarmTimer = setTimeout(() => {
+      slot.prewarmTimer = undefined
+      void runPrewarm(pttMode, reason)
+    }, PREWARM_DELAY_MS).unref()
+  }
+
+  function discardSpares(): void {
+    poolEpoch += 1
+    if (slots.ptt.spare || slots.handsFree.spare)
+      console.log('[jarn-realtime] pre-warmed client secret(s) discarded')
+    for (const slot of Object.values(slots)) {
+      clearTimeout(slot.prewarmTimer)
+      clearTimeout(slot.refreshTimer)
+      slot.spare = slot.prewarmTimer = slot.refreshTimer = undefined
+    }
+  }
+
   return {
     scheduleWarmBeforeExpiry,
+    invalidateRealtimeTokenCache: discardSpares,
 
     /** Empties the slot, and returns its secret if that is still usable. */
     takeSpare(pttMode: boolean, identity: MintIdentity): MintedSecret | undefined {
@@ -115,12 +136,17 @@ export function createSparePool(edge: TokenEdge, readMintIdentity: () => Promise
     },
 
     schedulePrewarm(pttMode: boolean, reason: string): void {
-      const slot = slotOf(pttMode)
-      if (slot.spare || slot.inFlight || slot.prewarmTimer) return
-      slot.prewarmTimer = setTimeout(() => {
-        slot.prewarmTimer = undefined
-        void runPrewarm(pttMode, reason)
-      }, PREWARM_DELAY_MS).unref()
+      if (!slotOf(pttMode).inFlight) schedulePrewarm(pttMode, reason)
+    },
+
+    /** Replaces the secrets that are kept or on their way, because what a line is told at its start has changed. */
+    renewSpares(reason: string): void {
+      const kinds = [true, false].filter((pttMode) => {
+        const { spare, inFlight, prewarmTimer } = slotOf(pttMode)
+        return spare || inFlight || prewarmTimer
+      })
+      discardSpares()
+      for (const pttMode of kinds) schedulePrewarm(pttMode, reason)
     },
 
     /** Starts a push-to-talk pre-warm at once, unless one is needless or was started a moment ago. */
@@ -131,17 +157,6 @@ export function createSparePool(edge: TokenEdge, readMintIdentity: () => Promise
       activatedAt = Date.now()
       void runPrewarm(true, reason)
       return true
-    },
-
-    invalidateRealtimeTokenCache(): void {
-      poolEpoch += 1
-      if (slots.ptt.spare || slots.handsFree.spare)
-        console.log('[jarn-realtime] pre-warmed client secret(s) discarded')
-      for (const slot of Object.values(slots)) {
-        clearTimeout(slot.prewarmTimer)
-        clearTimeout(slot.refreshTimer)
-        slot.spare = slot.prewarmTimer = slot.refreshTimer = undefined
-      }
     },
   }
 }

@@ -1,5 +1,6 @@
 import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import { boundKeyterms } from '../../../shared/voice/vocabulary-term.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -12,9 +13,12 @@ interface VocabularyDeps {
 /** Keeps the speech vocabulary that the character page last sent, for the live line's transcription. */
 export function installRealtimeVocabulary({ platform, lifecycle }: VocabularyDeps) {
   let voiceVocabulary: readonly string[] = []
+  const newTerms = createListeners('[jarn-realtime] speech vocabulary')
 
   function setRealtimeVocabulary(terms: unknown): void {
+    const known = new Set(voiceVocabulary)
     voiceVocabulary = Array.isArray(terms) ? boundKeyterms(terms) : []
+    if (voiceVocabulary.some((term) => !known.has(term))) newTerms.emit()
   }
 
   lifecycle.onStart('speech vocabulary', () =>
@@ -27,5 +31,5 @@ export function installRealtimeVocabulary({ platform, lifecycle }: VocabularyDep
     ),
   )
   lifecycle.onAccountChange('speech vocabulary', () => setRealtimeVocabulary([]))
-  return { voiceVocabulary: () => voiceVocabulary }
+  return { voiceVocabulary: () => voiceVocabulary, onNewTerms: newTerms.add }
 }

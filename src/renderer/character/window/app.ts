@@ -216,6 +216,8 @@ export class App {
     const jobAsks = mountJobAsks({ jarn, controller, recent })
     const workspaceAsks = mountWorkspaceAsks({ jarn, controller })
     const writeReplies = mountWriteReplies({ jarn, intake })
+    // The secret of the next voice line is made ahead of its first use, and carries the user's names.
+    void authConversation.firstRead.then(vocabulary.primeVoiceVocabulary)
     this.controller = controller
     this.intake = intake
     this.line = line
@@ -237,7 +239,9 @@ export class App {
         ...memory.projects,
       }),
       intake.onInput(line.noteInput),
-      jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
+      jarn.onAuthChanged(async (signedIn) => {
+        if (await authConversation.changed(signedIn)) vocabulary.primeVoiceVocabulary()
+      }),
       controller.task.onBegin(() => speech.noteAskStarted()),
       intake.onInput(() => speech.noteAskStarted()),
       controller.onAccountReset(() => speech.resetForAccount()),

@@ -5,7 +5,7 @@ export function conversationAuthBoundary(readIdentity: () => Promise<string | nu
   let epoch = 0
   let disposed = false
 
-  readIdentity().then(
+  const firstRead = readIdentity().then(
     (identity) => {
       if (epoch === 0) known = identity
     },
@@ -16,6 +16,7 @@ export function conversationAuthBoundary(readIdentity: () => Promise<string | nu
     identity: (): string | null => known ?? null,
     /** Undefined until the identity has been read. */
     knownIdentity: () => known,
+    firstRead,
 
     /** Resolves to false when the identity could not be read or a newer change overtook this one. */
     async changed(signedIn: boolean): Promise<boolean> {
