@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { createProcessReaders } from '../../../src/main/desktop/terminals/processes.ts'
-import { createShellTabs } from '../../../src/main/desktop/terminals/tabs/shell-tabs.ts'
+import { createTerminalShells } from '../../../src/main/desktop/terminals/tabs/terminal-shells.ts'
 import {
   createShellRunner,
   createTtyIo,
@@ -25,7 +25,7 @@ const osa: Osa = async (script, args) => {
   return code === 0 ? stdout : null
 }
 const processes = createProcessReaders({ name: 'darwin', run })
-const { terminalShellTabs, ttyForegroundState } = createShellTabs(processes, -1)
+const { terminalShellTabs, ttyForegroundState } = createTerminalShells(processes, -1)
 const runInShellTab = createShellRunner({ osa, ttyForegroundState, isRunning: async () => true })
 const selectedTty = () => selectedTerminalTty(osa, 'Terminal')
 const type = (text: string) => mac.person.call('typeText', { text })

@@ -1,6 +1,6 @@
-import { basename } from 'node:path'
 import { shows } from '../../../src/helper/program/commands/command.ts'
 import {
+  CLOSE_WINDOW_SCRIPT,
   FIELD_SEPARATOR,
   NEW_TAB_SCRIPT,
   SELECTED_TTY_SCRIPTS,
@@ -10,7 +10,6 @@ import {
 } from '../../../src/main/desktop/terminals/tabs/scripts.ts'
 import { runScript } from '../chromium/screen-page.ts'
 import type { MacForTools } from '../helper/deps.ts'
-import { macProcesses } from './process-tools.ts'
 import type { Shell } from './shell.ts'
 
 type Script = (mac: MacForTools, args: string[]) => Promise<unknown>
@@ -65,14 +64,12 @@ const runInNewWindow: Script = async (mac, [line = '']) => {
 /** One line for each tab, front window first. */
 async function listTabs(mac: MacForTools): Promise<string> {
   const windows = (await mac.sight.windows()).filter(({ app }) => app.name === 'Terminal')
-  const processes = await macProcesses(mac)
   const lines = windows.map(async ({ id, title }, window) => {
     const script = `[...document.querySelectorAll('[data-window="${id}"] [role=tab]')].map((tab) => [tab.dataset.tty, tab.ariaSelected])`
     const tabs = (await onScreen(mac, script)) as [tty: string, selected: string][]
-    return tabs.map(([tty, selected], tab) => {
-      const names = processes.filter((row) => `/dev/${row.tty}` === tty).map(({ comm }) => basename(comm))
-      return [title, tab + 1, tty, names.join(','), window + 1, selected, tabs.length].join(FIELD_SEPARATOR)
-    })
+    return tabs.map(([tty, selected], tab) =>
+      [title, tab + 1, tty, window + 1, selected, tabs.length].join(FIELD_SEPARATOR),
+    )
   })
   return (await Promise.all(lines)).flat().join('\n')
 }
@@ -108,6 +105,19 @@ const scripts: [readonly string[], Script][] = [
   [terminal.raise, inTab((mac, shell) => raise(mac, shell).then(() => 'OK'))],
   [TERMINAL_TABS_SCRIPT, listTabs],
   [NEW_TAB_SCRIPT, runInNewWindow],
+  [
+    CLOSE_WINDOW_SCRIPT,
+    inTab(async (mac, shell) => {
+      const window = `${tabOf(shell)}.closest('[data-window]')`
+      const tabs = await onScreen(mac, `${window}.querySelectorAll('[role=tab]').length`)
+      if (shell.isBusy() || tabs !== 1) return 'in use'
+      await mac.screen.call('changeWindow', {
+        window: Number(await onScreen(mac, `${window}.dataset.window`)),
+        close: true,
+      })
+      return 'closed'
+    }),
+  ],
   [terminal.run, runLine(true)],
   [terminal.runInBackground, runLine(false)],
   [

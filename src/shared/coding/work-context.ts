@@ -20,8 +20,6 @@ export interface WorkTerminal {
   cwd: string
   /** The newest program that it runs; empty when there is none. */
   command: string
-  /** A coding agent started the shell. */
-  byAgent?: true
 }
 
 export interface LinkedSupabaseProject {

@@ -54,12 +54,15 @@ it('prunes only ids that are not live, and never reuses a number', () => {
   expect([handles.size, handles.idFor('w', window(2))]).toEqual([1, 'w3'])
 })
 
-it('recognises a terminal session by its tty after the tab has moved', () => {
+it('recognises a terminal session by its tty after the tab has moved, unless another shell has got that tty', () => {
   const handles = new Handles()
   const ids = [
     { tty: 'ttys1', tab: 1 },
     { tty: 'ttys2', tab: 1 },
-    { tty: 'ttys1', tab: 2 },
+    { tty: 'ttys1', tab: 2, shellPid: 20 },
+    { tty: 'ttys1' },
+    { tty: 'ttys1', tab: 2, shellPid: 30 },
+    { tty: 'ttys1' },
   ].map((session) => handles.idFor('s', { kind: 'session', app: 'Terminal', ...session }))
-  expect(ids).toEqual(['s1', 's2', 's1'])
+  expect(ids).toEqual(['s1', 's2', 's1', 's1', 's3', 's3'])
 })

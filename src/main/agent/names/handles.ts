@@ -19,6 +19,8 @@ export interface SessionHandle {
   kind: 'session'
   app: string
   tty?: string
+  /** The first process of the tab. A closed tab's tty can come back with another one. */
+  shellPid?: number
   cwd?: string
   agent?: string
   sessionId?: string
@@ -33,6 +35,7 @@ export type HandlePrefix = 'w' | 't' | 's'
 /** Compares the strongest identifier that both readings have. */
 function sameSession(a: SessionHandle, b: SessionHandle): boolean {
   if (a.sessionId && b.sessionId) return a.sessionId === b.sessionId
+  if (a.shellPid && b.shellPid && a.shellPid !== b.shellPid) return false
   if (a.tty && b.tty) return a.tty === b.tty
   if (a.tty || b.tty || a.sessionId || b.sessionId) return false
   return a.app === b.app && a.pid === b.pid && a.window === b.window && a.tab === b.tab && a.cwd === b.cwd
@@ -66,7 +69,9 @@ export class Handles {
     const known = this.#find(record, prefix)
     const id = known ?? `${prefix}${++this.#counters[prefix]}`
     const url = record.kind === 'tab' && !record.url ? this.urlOf(id) : undefined
-    this.#records.set(id, { ...record, ...(url && { url }) })
+    const held = this.#records.get(id)
+    const shellPid = record.kind === 'session' && held?.kind === 'session' ? held.shellPid : undefined
+    this.#records.set(id, { ...(shellPid && { shellPid }), ...record, ...(url && { url }) })
     this.#live?.add(id)
     return id
   }
@@ -124,7 +129,7 @@ export class Handles {
   }
 
   #find(record: HandleRecord, prefix: string): string | undefined {
-    for (const [id, held] of this.#records) if (id.startsWith(prefix) && same(held, record)) return id
-    return undefined
+    // Of two tabs that had the same tty, the later one is open.
+    return [...this.#records].findLast(([id, held]) => id.startsWith(prefix) && same(held, record))?.[0]
   }
 }

@@ -44,6 +44,8 @@ export interface TermTabRow extends TerminalTab {
   title?: string
   cwd?: string
   agent?: string | null
+  /** The first process of the tab. */
+  shellPid?: number
   bar?: TabBarPlace
 }
 

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { normalFolder } from '../../desktop/terminals/host-terminal.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
-import type { ShellTab } from '../../desktop/terminals/tabs/shell-tabs.ts'
+import type { ShellTab } from '../../desktop/terminals/tabs/terminal-shells.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import { agentStarted, type RunningAgent, runningAgents } from './running-agents.ts'
 import { terminalHandoffCommand } from './start-command.ts'

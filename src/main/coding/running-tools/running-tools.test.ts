@@ -19,7 +19,6 @@ it.each([
   ],
   [
     [
-      { ...terminal, byAgent: true as const },
       { ...terminal, command: 'vim' },
       { ...terminal, command: '' },
     ],

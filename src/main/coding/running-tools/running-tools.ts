@@ -31,12 +31,12 @@ export function deriveRunningTools(
   const keyOf = (folder: string, command: string) => `${folder}\0${command}`
   const servers = new Set(devServers.map(({ cwd, command }) => keyOf(absoluteDirectory(cwd, path), command)))
   const tools = new Map<string, RunningTool>()
-  for (const { app, cwd, command, byAgent } of terminals.slice(0, TERMINALS_MAX)) {
+  for (const { app, cwd, command } of terminals.slice(0, TERMINALS_MAX)) {
     const projectPath = absoluteDirectory(cwd, path)
     const hostApp = app.trim()
     const isTool = projectPath && command && !IGNORED_COMMANDS.has(command.toLowerCase())
     const isKnownApp = hostApp && hostApp.length <= APP_MAX && !CONTROL.test(hostApp)
-    if (byAgent || !isTool || !isKnownApp || servers.has(keyOf(projectPath, command))) continue
+    if (!isTool || !isKnownApp || servers.has(keyOf(projectPath, command))) continue
     const id = JSON.stringify([projectPath, command, hostApp])
     tools.set(id, { id, projectPath, projectName: path.basename(projectPath), command, hostApp })
   }

@@ -1,7 +1,7 @@
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { normalFolder } from '../../desktop/terminals/host-terminal.ts'
 import { NO_TTY, type ProcessReaders } from '../../desktop/terminals/processes.ts'
-import { agentOfProcesses } from '../../desktop/terminals/tty-agents.ts'
+import { agentOfProcess } from '../../desktop/terminals/tty-agents.ts'
 
 type Session = Pick<AgentSession, 'sessionId' | 'agent' | 'projectPath' | 'pid'>
 
@@ -23,7 +23,7 @@ export async function sessionTtys(
   }
 
   const apart = live.filter(({ agent, sessionId }) => agent === 'codex' && !ttys.has(sessionId))
-  const programs = apart.length > 0 ? onTtys.filter(({ comm }) => agentOfProcesses([comm]) === 'codex') : []
+  const programs = apart.length > 0 ? onTtys.filter(({ comm }) => agentOfProcess(comm) === 'codex') : []
   const folders = await processes.folders(programs.map(({ pid }) => pid))
   for (const { sessionId, projectPath } of apart) {
     const inFolder = (path = '') => normalFolder(path) === normalFolder(projectPath)

@@ -2,7 +2,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { ProcessReaders } from '../../desktop/terminals/processes.ts'
-import { agentInForeground } from '../../desktop/terminals/tabs/shell-tabs.ts'
+import { agentInForeground } from '../../desktop/terminals/tabs/foreground.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import { isAsking, textStillInInput } from './agent-screen.ts'
 

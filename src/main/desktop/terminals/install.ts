@@ -11,9 +11,9 @@ import type { FolderReader } from '../folder-reader.ts'
 import type { Helper } from '../helper/install.ts'
 import { createLocalFactsReader } from './machines.ts'
 import { createProcessReaders } from './processes.ts'
-import { createShellTabs } from './tabs/shell-tabs.ts'
 import { createTabGroups, createTerminalSlots } from './tabs/tab-layout.ts'
 import { createTermTabs } from './tabs/term-tabs.ts'
+import { createTerminalShells } from './tabs/terminal-shells.ts'
 import { createShellRunner, createTtyIo, type Osa, selectedTerminalTty } from './tabs/tty-io.ts'
 import { createWorkContextCache, gatherWorkContext } from './work-context/work-context.ts'
 
@@ -42,9 +42,9 @@ export function installTerminals({
 }: TerminalsDeps) {
   const { os, messages } = platform
   const processes = createProcessReaders(os)
-  const { terminalShellTabs, ttyForegroundState } = createShellTabs(processes)
+  const { terminalShells, terminalShellTabs, ttyForegroundState } = createTerminalShells(processes)
   const getActiveWorkContext = createWorkContextCache(() =>
-    gatherWorkContext(os, processes, folders.inBackground),
+    gatherWorkContext(os, processes, terminalShells, folders.inBackground),
   )
 
   const osa: Osa = async (script, args, timeoutMs, maxBytes) => {
@@ -63,8 +63,7 @@ export function installTerminals({
     runningApps: () => apps.runningAppsDetailed({ fresh: true }),
     frontAppName: async () => (await apps.getFrontmostAppInfo({ quiet: true })).name,
     tabGroups: createTabGroups(layout),
-    workTerminals: async () => (await getActiveWorkContext()).terminals,
-    shellTabs: terminalShellTabs,
+    terminalShells,
   })
   const ttyIo = createTtyIo(osa)
   const frontTerminalText = async (app: string) => (await accessibility.getTerminalText(app)).text

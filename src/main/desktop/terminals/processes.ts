@@ -51,6 +51,9 @@ const appOfComm = (comm: string): string =>
 
 export const isInteractiveShellComm = (comm: string): boolean => /^(?:zsh|bash|fish|sh)$/.test(baseName(comm))
 
+/** Terminal starts each shell through `login`, which stays on the tty. */
+export const isLoginComm = (comm: string): boolean => baseName(comm) === 'login'
+
 /** A program's short name; empty when the process has replaced it with free text. */
 export function commandName(comm: string): string {
   const text = comm.trim()
@@ -113,9 +116,6 @@ export function processTree(rows: readonly PsRow[], ownPid: number) {
       ancestors(row)
         .map(({ comm }) => appOfComm(comm))
         .find(Boolean) ?? '',
-    /** Whether it is the top shell of a terminal tab. */
-    isTabShell: ({ comm, tty, ppid }: PsRow) =>
-      isInteractiveShellComm(comm) && tty !== NO_TTY && !isInteractiveShellComm(byPid.get(ppid)?.comm ?? ''),
   }
 }
 

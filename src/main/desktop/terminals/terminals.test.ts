@@ -10,10 +10,9 @@ import { codingAgentBusyInText, codingAgentInText } from './coding-agent-text.ts
 import { pickHostTerminal } from './host-terminal.ts'
 import { createProcessReaders } from './processes.ts'
 import { parseItermSessionList } from './tabs/listings.ts'
-import { createShellTabs, type TtyState } from './tabs/shell-tabs.ts'
+import { createTerminalShells, type TtyState } from './tabs/terminal-shells.ts'
 import { createShellRunner } from './tabs/tty-io.ts'
 import { gridRects } from './tiling.ts'
-import { openTerminals } from './work-context/shells.ts'
 import { createWorkContextCache, gatherWorkContext } from './work-context/work-context.ts'
 
 const JARN_PID = 90
@@ -43,28 +42,38 @@ function systemWith(homeFolder: string): Pick<OperatingSystem, 'name' | 'homeFol
 }
 
 test("lists the user's tabs with the nested shell's folder, and none of Jarn's own shells", async () => {
-  const tabs = createShellTabs(createProcessReaders(systemWith('/home')), JARN_PID)
-  expect(await tabs.terminalShellTabs()).toEqual([
+  const tabs = createTerminalShells(createProcessReaders(systemWith('/home')), JARN_PID)
+  expect(await tabs.terminalShellTabs()).toMatchObject([
     { app: 'Terminal', tty: '/dev/ttys001', cwd: '/code/shop', idle: false },
     { app: 'Terminal', tty: '/dev/ttys002', cwd: '/code/Käse', idle: true },
     { app: 'Terminal', tty: '/dev/ttys003', cwd: '', idle: false },
   ])
 })
 
-test('names the coding agents that npm installed, and the shells that they started', async () => {
+test('reads one tab for each terminal, whatever runs in it, and none of those that agents open', async () => {
   const packages = '/opt/homebrew/lib/node_modules'
   const stdout = `
  10  1 10  0 S  ??      /System/Applications/Utilities/Terminal.app/Contents/MacOS/Terminal
+ 19  1 19 20 S  ttys001 node
  20 10 20 21 Ss ttys001 -zsh
  21 20 21 21 S+ ttys001 node
  22 21 21 21 S+ ttys001 ${packages}/@openai/codex/vendor/codex/codex
- 30 10 30 31 Ss ttys002 -zsh
- 31 30 31 31 S+ ttys002 ${packages}/@anthropic-ai/claude-code/bin/claude.exe
- 32 31 32  0 S  ??      /bin/zsh`
-  const folders = async (pids: readonly number[]) => new Map(pids.map((pid) => [pid, '/code/shop']))
+ 23 22 23 23 Ss+ ttys002 /bin/zsh
+ 30 10 30 31 Ss ttys003 login
+ 31 30 31 33 S  ttys003 -zsh
+ 32 31 33 33 S+ ttys003 sudo
+ 33 32 33 33 S+ ttys003 zsh
+ 40 10 40 41 Ss ttys004 -zsh
+ 41 40 41 41 S+ ttys004 npm run dev
+ 42 41 41 41 S+ ttys004 sh`
+  const folders = async (pids: readonly number[]) => new Map(pids.map((pid) => [pid, `/code/${pid}`]))
   const readers = createProcessReaders({ name: 'darwin', run: async () => ({ code: 0, stdout, stderr: '' }) })
-  const shells = await openTerminals({ ...readers, folders }, JARN_PID)
-  expect(shells.map(({ command, byAgent }) => command || byAgent)).toEqual([true, 'claude', 'codex'])
+  const shells = await createTerminalShells({ ...readers, folders }, JARN_PID).terminalShells()
+  expect(shells).toMatchObject([
+    { tty: '/dev/ttys001', shellPid: 20, cwd: '/code/20', command: 'codex', agent: { name: 'codex' } },
+    { tty: '/dev/ttys003', shellPid: 31, agent: null },
+    { tty: '/dev/ttys004', shellPid: 40, cwd: '/code/40', command: 'npm', idle: false },
+  ])
 })
 
 test.each([
@@ -93,12 +102,14 @@ test("summarises sessions and tabs without running the repository's monitor comm
   )
 
   const os = systemWith(home)
+  const processes = createProcessReaders(os)
+  const { terminalShells } = createTerminalShells(processes, JARN_PID)
   const gather = (...blocked: string[]) =>
     gatherWorkContext(
       os,
-      createProcessReaders(os),
+      processes,
+      terminalShells,
       testReader((path) => blocked.includes(path)),
-      JARN_PID,
     )
   const { summary } = await gather()
   expect(summary).toBe(

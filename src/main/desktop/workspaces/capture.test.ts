@@ -19,7 +19,6 @@ test('saves what is on this desktop, without secrets', async () => {
   desktop.terminals = [
     { app: 'iTerm2', cwd: '/code/app', command: 'Claude' },
     { app: 'shell', cwd: '/code/site', command: 'curl' },
-    { app: 'iTerm2', cwd: '/code/agent', command: '', byAgent: true },
     { app: 'iTerm2', cwd: '/code/robin’s', command: '' },
   ]
 

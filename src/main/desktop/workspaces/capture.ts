@@ -32,8 +32,6 @@ export interface OpenTerminal {
   app: string
   cwd: string
   command: string
-  /** A coding agent has opened it. */
-  byAgent?: boolean
 }
 
 export interface CaptureDeps {
@@ -58,7 +56,10 @@ export function createCapture(deps: CaptureDeps) {
   const { getActiveWorkContext, isJunkApp } = deps
 
   const openTerminals = (fresh: boolean) =>
-    orNone(getActiveWorkContext({ fresh }).then(({ terminals }) => terminals.filter((each) => !each.byAgent)))
+    getActiveWorkContext({ fresh }).then(
+      ({ terminals }) => terminals,
+      () => [],
+    )
 
   function select(
     running: RunningApp[],

@@ -1,6 +1,6 @@
 import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import { isTerminalTarget } from '../../desktop/focus/app-keys.ts'
-import type { ShellTab } from '../../desktop/terminals/tabs/shell-tabs.ts'
+import type { ShellTab } from '../../desktop/terminals/tabs/terminal-shells.ts'
 
 const TERMINAL_INPUT_REFUSAL_PREFIX = 'terminal-input-refused:'
 const TERMINAL_RAISE_REFUSAL_PREFIX = 'terminal-raise-refused:'

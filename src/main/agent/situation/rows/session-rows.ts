@@ -29,6 +29,7 @@ function sessionRow(
   const titled = session ? null : detectCliAgentFromTitle(tab?.title ?? '')
   const identity = presentFields({
     tty: tab?.tty ?? session?.tty,
+    shellPid: tab?.shellPid,
     cwd,
     agent,
     sessionId: session?.sessionId,

@@ -83,6 +83,13 @@ export const TAB_SCRIPTS = {
   }),
 }
 
+/** Closes Terminal's window of the tab whose tty is the first argument, unless a program runs there or it has other tabs. */
+export const CLOSE_WINDOW_SCRIPT: Script = inTab('terminal', [
+  'if busy of t or (count of tabs of w) is not 1 then return "in use"',
+  'close w saving no',
+  'return "closed"',
+])
+
 export const SELECTED_TTY_SCRIPTS: Record<TtyHost, Script> = {
   terminal: [
     'if application "Terminal" is running then',
@@ -141,20 +148,11 @@ export const ITERM_SESSIONS_SCRIPT: Script = [
   'return out',
 ]
 
-const TAB_FIELDS = [
-  '(name of w)',
-  'ti',
-  '(tty of t)',
-  '((processes of t) as text)',
-  'wi',
-  '(selected of t)',
-  '(count of tabs of w)',
-]
+const TAB_FIELDS = ['(name of w)', 'ti', '(tty of t)', 'wi', '(selected of t)', '(count of tabs of w)']
 
 /** Prints one line for each of Terminal's tabs, as `parseTerminalTabList` reads it. */
 export const TERMINAL_TABS_SCRIPT: Script = [
   'set out to ""',
-  'set AppleScript\'s text item delimiters to ","',
   'if application "Terminal" is running then',
   'tell application "Terminal"',
   'repeat with wi from 1 to count of windows',

@@ -1,4 +1,4 @@
-import { barTitleKey, type TabBarPlace, type TabGroup, type TermTabRow } from './tab-row.ts'
+import { barTitleKey, type ListedTab, type TabBarPlace, type TabGroup } from './tab-row.ts'
 
 const keysFit = (a: string, b: string) =>
   a !== '' && b !== '' && (a === b || a.startsWith(`${b} `) || b.startsWith(`${a} `))
@@ -16,7 +16,7 @@ function positionsOf(groups: readonly TabGroup[]) {
 }
 
 /** Places rows into the application's tab bars by title. An ambiguous title gets no place. */
-export function withTabBars(rows: readonly TermTabRow[], groups: readonly TabGroup[]): TermTabRow[] {
+export function withTabBars(rows: readonly ListedTab[], groups: readonly TabGroup[]): ListedTab[] {
   const positions = positionsOf(groups)
   const claims = rows.map(({ title }) => {
     const fitting = positions.filter(({ key }) => keysFit(key, barTitleKey(title)))
@@ -32,8 +32,8 @@ export function withTabBars(rows: readonly TermTabRow[], groups: readonly TabGro
 }
 
 /** Places the rows that have no bar yet by their tab numbers. Split panes share one position. */
-export function placeTabs(rows: readonly TermTabRow[]): TermTabRow[] {
-  const keyOf = ({ app, pid, window }: TermTabRow) => `${app}:${pid}:w${window}`
+export function placeTabs(rows: readonly ListedTab[]): ListedTab[] {
+  const keyOf = ({ app, pid, window }: ListedTab) => `${app}:${pid}:w${window}`
   const windows = Map.groupBy(
     rows.filter(({ bar, tab }) => !bar && tab >= 0),
     keyOf,

@@ -8,8 +8,10 @@ export interface TabBarPlace {
   active: boolean
 }
 
-export interface TermTabRow {
+/** A tab as its application lists it. */
+export interface ListedTab {
   app: string
+  /** Of the application. */
   pid: number
   /** 0 for the application's front window. */
   window: number
@@ -17,13 +19,17 @@ export interface TermTabRow {
   tab: number
   title: string
   selected: boolean
-  /** Empty when it is unknown. */
-  cwd: string
-  agent: CodingAgent | null
   tty?: string
   bar?: TabBarPlace
-  /** `cwd` was read from the agent's process, not from the title. */
-  cwdFromAgent?: true
+}
+
+/** A listed tab, joined with its processes. */
+export interface TermTabRow extends ListedTab {
+  /** The coding agent's folder, else the shell's. Empty when it is unknown. */
+  cwd: string
+  agent: CodingAgent | null
+  /** Tells the tab from a later one that got its tty. */
+  shellPid?: number
 }
 
 /** One window of an application, as Accessibility shows it. */

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
 import { detectCliAgentFromTitle, sniffModelFromScreenText } from '../cli-sniffing.ts'
-import { type ProcessReaders, parsePsRows } from '../processes.ts'
+import { parsePsRows } from '../processes.ts'
 import { ttyTabState } from '../tty-agents.ts'
 import type { TabGroup } from './tab-row.ts'
 import { createTermTabs } from './term-tabs.ts'
+import type { TerminalShell } from './terminal-shells.ts'
 
 const PS = parsePsRows(`
   10 1 ttys001 /usr/bin/login
@@ -12,12 +13,22 @@ const PS = parsePsRows(`
   21 20 ttys002 /opt/homebrew/bin/claude
   31 1 ttys003 /Users/a/claude/vim`)
 
-function readTabs(name: string, listing: string[][], groups: TabGroup[] = []) {
-  const folders = async () => new Map([[21, '/Users/a/real']])
+const shell = (tty: string, cwd: string, agentCwd = ''): TerminalShell => ({
+  shellPid: 11,
+  app: 'Terminal',
+  tty: `/dev/${tty}`,
+  cwd,
+  command: '',
+  agent: agentCwd ? { name: 'claude-code', cwd: agentCwd } : null,
+  idle: !agentCwd,
+})
+const SHELLS = [shell('ttys001', '/Users/a/shop'), shell('ttys002', '/Users/a/blog', '/Users/a/real')]
+
+function readTabs(name: string, listing: string[][], groups: TabGroup[] = [], shells = SHELLS) {
   return createTermTabs({
     home: '/Users/a',
     osa: async () => listing.map((fields) => fields.join('|~|')).join('\n'),
-    processes: { all: async () => PS, folders } as unknown as ProcessReaders,
+    processes: { all: async () => PS },
     runningApps: async () =>
       name
         ? [
@@ -27,8 +38,7 @@ function readTabs(name: string, listing: string[][], groups: TabGroup[] = []) {
         : [],
     frontAppName: async () => 'Notes',
     tabGroups: async () => groups,
-    workTerminals: async () => [{ app: name, cwd: '/Users/a/shop/', command: 'codex' }],
-    shellTabs: async () => [{ tty: '/dev/ttys001', cwd: '/Users/a/shop' }],
+    terminalShells: async () => shells.map((each) => ({ ...each, app: name })),
   }).termTabsNow()
 }
 const bar = (...titles: string[]): TabGroup => ({
@@ -39,16 +49,16 @@ const bar = (...titles: string[]): TabGroup => ({
 it("places Terminal's tabs in their bar, and takes an agent's folder from its process", async () => {
   const group = bar('shop — -zsh', '~/blog — claude')
   const listing = [
-    ['~/blog — claude — 80×24', '1', '/dev/ttys002', '-zsh,claude', '1', 'TRUE', '1'],
-    ['shop — -zsh — 80×24', '1', '/dev/ttys001', 'login,-zsh', '2', 'true', '1'],
-    ['no tty', '1', '', ''],
+    ['~/blog — claude — 80×24', '1', '/dev/ttys002', '1', 'TRUE', '1'],
+    ['shop — -zsh — 80×24', '1', '/dev/ttys001', '2', 'true', '1'],
+    ['no tty', '1', ''],
   ]
   expect(await readTabs('Terminal', listing, [group, group])).toMatchObject([
     {
       tab: -1,
       agent: 'claude-code',
       cwd: '/Users/a/real',
-      cwdFromAgent: true,
+      shellPid: 11,
       bar: { bar: 'Terminal:7:ax0', index: 1, active: true },
     },
     { window: 1, agent: null, cwd: '/Users/a/shop', bar: { index: 0, count: 2, active: false } },
@@ -56,7 +66,7 @@ it("places Terminal's tabs in their bar, and takes an agent's folder from its pr
 })
 
 it('places no tab whose title is ambiguous, and reads a listing without window numbers', async () => {
-  const listing = ['/dev/ttys001', '/dev/ttys003'].map((tty) => ['zsh', '1', tty, 'zsh'])
+  const listing = ['/dev/ttys001', '/dev/ttys003'].map((tty) => ['zsh', '1', tty])
   const rows = await readTabs('Terminal', listing, [bar('zsh', 'vim')])
   expect(rows?.map(({ window, selected, bar }) => [window, selected, bar])).toEqual([
     [0, true, undefined],
@@ -84,9 +94,13 @@ it("numbers iTerm2's tabs without gaps, and finds the agent on a tty", async () 
 })
 
 it('reads other terminals from their titles, and returns null when the applications are unread', async () => {
-  expect(await readTabs('Ghostty', [], [bar('~/shop', '~/shop — vim')])).toMatchObject([
-    { agent: 'codex' },
+  expect(await readTabs('Ghostty', [], [bar('~/real', '~/real — vim')])).toMatchObject([
+    { agent: 'claude-code', cwd: '/Users/a/real' },
     { agent: null },
+  ])
+  const only = [{ title: 'Fix the cart', tabs: [] }]
+  expect(await readTabs('Ghostty', [], only, SHELLS.slice(1))).toMatchObject([
+    { agent: 'claude-code', cwd: '/Users/a/real' },
   ])
   expect(await readTabs('', [])).toBeNull()
 })
@@ -115,6 +129,6 @@ it.each([
 ])('finds on the screen %j the model %s', (text, model) => expect(sniffModelFromScreenText(text)).toBe(model))
 
 it("takes no tty or agent from a title that imitates the listing's fields", async () => {
-  const listing = [['x|~|1|~|/dev/ttys009|~|claude', '1', '/dev/ttys001', '-zsh', '1', 'true', '1']]
+  const listing = [['x|~|1|~|/dev/ttys009|~|claude', '1', '/dev/ttys001', '1', 'true', '1']]
   expect(await readTabs('Terminal', listing)).toMatchObject([{ tty: '/dev/ttys001', agent: null }])
 })

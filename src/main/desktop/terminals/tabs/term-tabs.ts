@@ -1,16 +1,14 @@
-import type { WorkTerminal } from '../../../../shared/coding/work-context.ts'
 import { isTerminalTarget } from '../../focus/app-keys.ts'
 import { codingAgentInText } from '../coding-agent-text.ts'
-import { codingAgentOfCommand, normalFolder } from '../host-terminal.ts'
+import { normalFolder } from '../host-terminal.ts'
 import { NO_TTY, type ProcessReaders } from '../processes.ts'
-import { agentCwdsByTty, agentOfProcesses, commandsOnTty } from '../tty-agents.ts'
 import { parseItermSessionList } from './listings.ts'
 import { ITERM_SESSIONS_SCRIPT, type Script, TERMINAL_TABS_SCRIPT } from './scripts.ts'
-import type { ShellTab } from './shell-tabs.ts'
 import { placeTabs, withTabBars } from './tab-bars.ts'
 import { cwdFromTabTitle } from './tab-layout.ts'
-import type { TabGroup, TermTabRow } from './tab-row.ts'
+import type { ListedTab, TabGroup, TermTabRow } from './tab-row.ts'
 import { parseTerminalTabList, terminalRowsFromList } from './terminal-list.ts'
+import type { TerminalShell } from './terminal-shells.ts'
 import { type Osa, ttyHostOf } from './tty-io.ts'
 
 const LISTING_TIMEOUT_MS = 3000
@@ -25,37 +23,51 @@ interface App {
 interface TermTabsDeps {
   home: string
   osa: Osa
-  processes: ProcessReaders
+  processes: Pick<ProcessReaders, 'all'>
   /** Empty when the read fails. */
   runningApps(): Promise<App[]>
   frontAppName(): Promise<string>
   tabGroups(pid: number): Promise<TabGroup[]>
-  workTerminals(): Promise<readonly WorkTerminal[]>
-  shellTabs(): Promise<readonly Pick<ShellTab, 'tty' | 'cwd'>[]>
+  terminalShells(): Promise<readonly TerminalShell[]>
 }
 
-/** The rows of a terminal that can't be scripted, from its titles alone. */
-function agentTabRows(
-  app: App,
-  groups: readonly TabGroup[],
-  shells: readonly WorkTerminal[],
-  home: string,
-): TermTabRow[] {
-  const agentIn = (cwd: string) =>
-    shells
-      .filter((shell) => cwd && normalFolder(shell.cwd) === normalFolder(cwd))
-      .map(({ command }) => codingAgentOfCommand(command))
-      .find(Boolean) ?? null
-  return groups.flatMap((group, window) => {
-    const hasBar = group.tabs.length > 0
-    return (hasBar ? group.tabs : [{ title: group.title, selected: true }]).map(
-      ({ title, selected }, tab) => {
-        const cwd = cwdFromTabTitle(title, home)
-        // A title with a dash names what runs in the tab, so another shell of the same folder says nothing about it.
-        const agent = codingAgentInText([title]) ?? (title.includes(' — ') ? null : agentIn(cwd))
-        return { app: app.name, pid: app.pid, window, tab: hasBar ? tab : -1, title, selected, cwd, agent }
-      },
-    )
+/** The tabs of a terminal that can't be scripted, as its windows show them. */
+const shownTabs = ({ name: app, pid }: App, groups: readonly TabGroup[]): ListedTab[] =>
+  groups.flatMap(({ title: windowTitle, tabs }, window) => {
+    const hasBar = tabs.length > 0
+    return (hasBar ? tabs : [{ title: windowTitle, selected: true }]).map(({ title, selected }, tab) => ({
+      app,
+      pid,
+      window,
+      tab: hasBar ? tab : -1,
+      title,
+      selected,
+    }))
+  })
+
+const folderOf = ({ cwd, agent }: TerminalShell) => agent?.cwd || cwd
+
+/** Joins the listed tabs with their processes: by the tty, or where an application has one of each. */
+function joinTabs(tabs: readonly ListedTab[], shells: readonly TerminalShell[], home: string): TermTabRow[] {
+  return tabs.map((tab) => {
+    const { title, tty, app } = tab
+    const ofApp = shells.filter((shell) => shell.app.toLowerCase() === app.toLowerCase())
+    const isOnly = ofApp.length === 1 && tabs.filter((other) => other.app === app).length === 1
+    const shell = tty ? shells.find((each) => each.tty === tty) : isOnly ? ofApp[0] : undefined
+    if (shell)
+      return {
+        ...tab,
+        cwd: folderOf(shell) || cwdFromTabTitle(title, home),
+        agent: shell.agent?.name ?? null,
+        shellPid: shell.shellPid,
+      }
+    const cwd = cwdFromTabTitle(title, home)
+    // A title with a dash names what runs in the tab, so another tab of the same folder says nothing about it.
+    const twin =
+      cwd && !tty && !title.includes(' — ')
+        ? ofApp.find((each) => each.agent && normalFolder(folderOf(each)) === normalFolder(cwd))
+        : undefined
+    return { ...tab, cwd, agent: codingAgentInText([title]) ?? twin?.agent?.name ?? null }
   })
 }
 
@@ -71,33 +83,30 @@ export function createTermTabs(deps: TermTabsDeps) {
     return apps.length > 0 ? apps.filter(({ name, bundle = '' }) => isTerminalTarget(name, bundle)) : null
   }
 
-  async function itermRows({ name: app, pid }: App): Promise<TermTabRow[]> {
-    const [sessions, rows] = await Promise.all([listing(ITERM_SESSIONS_SCRIPT), processes.all()])
-    return parseItermSessionList(sessions).map(({ window, tab, tabs, title, tty, current }) => ({
-      app,
-      pid,
-      window,
-      tab: tabs > 1 ? tab : -1,
-      title,
-      selected: current,
-      cwd: cwdFromTabTitle(title, home),
-      agent: agentOfProcesses(commandsOnTty(rows, tty)),
-      tty,
-    }))
+  async function itermTabs({ name: app, pid }: App): Promise<ListedTab[]> {
+    return parseItermSessionList(await listing(ITERM_SESSIONS_SCRIPT)).map(
+      ({ window, tab, tabs, title, tty, current }) => ({
+        app,
+        pid,
+        window,
+        tab: tabs > 1 ? tab : -1,
+        title,
+        selected: current,
+        tty,
+      }),
+    )
   }
 
-  async function rowsOf(app: App): Promise<TermTabRow[]> {
+  async function tabsOf(app: App): Promise<ListedTab[]> {
     const host = ttyHostOf(app.name)
-    const sessions = host === 'iterm' ? await itermRows(app) : []
+    const sessions = host === 'iterm' ? await itermTabs(app) : []
     if (sessions.length > 0) return sessions
     const [groups, tabs] = await Promise.all([
       tabGroups(app.pid),
       host === 'terminal' ? listing(TERMINAL_TABS_SCRIPT) : '',
     ])
     const list = parseTerminalTabList(tabs)
-    return list.length > 0
-      ? withTabBars(terminalRowsFromList(list, app.pid, home), groups)
-      : agentTabRows(app, groups, await deps.workTerminals().catch(() => []), home)
+    return list.length > 0 ? withTabBars(terminalRowsFromList(list, app.pid), groups) : shownTabs(app, groups)
   }
 
   return {
@@ -105,24 +114,15 @@ export function createTermTabs(deps: TermTabsDeps) {
     async termTabsNow(): Promise<TermTabRow[] | null> {
       const apps = await terminalApps()
       if (!apps?.length) return apps && []
-      const rows = placeTabs((await Promise.all(apps.map(rowsOf))).flat())
-      const [folders, shells] = await Promise.all([
-        agentCwdsByTty(
-          processes,
-          rows.flatMap(({ tty, agent }) => (agent && tty) || []),
-        ),
-        rows.some(({ tty }) => tty) ? deps.shellTabs().catch(() => []) : [],
+      const [listed, shells] = await Promise.all([
+        Promise.all(apps.map(tabsOf)),
+        deps.terminalShells().catch(() => []),
       ])
+      const rows = joinTabs(placeTabs(listed.flat()), shells, home)
       console.log(
         `[jarn-loop] term tabs ${rows.length}, by tty ${rows.filter(({ tty }) => tty).length}, in a tab bar ${rows.filter(({ bar }) => bar).length}`,
       )
-      return rows.map((row) => {
-        const cwd = folders.get(row.tty ?? '')
-        if (cwd) return { ...row, cwd, cwdFromAgent: true }
-        // Terminal's titles hold no path unless the user's shell writes one there.
-        const shell = shells.find(({ tty }) => tty === row.tty)
-        return shell?.cwd ? { ...row, cwd: shell.cwd } : row
-      })
+      return rows
     },
 
     /** Changes when a terminal's processes, the terminal applications or the front terminal do. */

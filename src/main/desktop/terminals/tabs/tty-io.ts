@@ -6,7 +6,7 @@ import {
   TAB_SCRIPTS,
   type TtyHost,
 } from './scripts.ts'
-import type { ShellTab, TtyState } from './shell-tabs.ts'
+import type { ShellTab, TtyState } from './terminal-shells.ts'
 
 const RUNNING_TIMEOUT_MS = 3000
 const READ_TIMEOUT_MS = 4000

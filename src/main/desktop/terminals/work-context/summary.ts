@@ -1,7 +1,7 @@
 import type { RecentClaudeSession, WorkTerminal } from '../../../../shared/coding/work-context.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { countOf } from '../../../../shared/util/words.ts'
-import { isWorkFolder } from './shells.ts'
+import { isWorkFolder } from './work-terminals.ts'
 
 const SUMMARY_CHARS = 900
 const SUMMARY_TERMINALS = 6

@@ -7,6 +7,7 @@ import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import { runTool } from '../../../../platform/run-tool.ts'
 import { testReader } from '../../../safety/blocked-folders/folder-reader.testing.ts'
 import { createProcessReaders } from '../processes.ts'
+import { createTerminalShells } from '../tabs/terminal-shells.ts'
 import { gatherWorkContext } from './work-context.ts'
 
 const SHELLS = 24
@@ -45,7 +46,9 @@ export default async function measureWorkContext(): Promise<Figure[]> {
     const times: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
       const start = performance.now()
-      const { terminals } = await gatherWorkContext(os, createProcessReaders(os), testReader())
+      const processes = createProcessReaders(os)
+      const { terminalShells } = createTerminalShells(processes)
+      const { terminals } = await gatherWorkContext(os, processes, terminalShells, testReader())
       times.push(performance.now() - start)
       if (terminals.length === 0) throw new Error('The shells were not found.')
     }

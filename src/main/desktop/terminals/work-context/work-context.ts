@@ -4,10 +4,11 @@ import type { ActiveWorkContext, RecentClaudeSession } from '../../../../shared/
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { FolderReader } from '../../folder-reader.ts'
 import type { ProcessReaders } from '../processes.ts'
+import type { TerminalShell } from '../tabs/terminal-shells.ts'
 import { folderFacts, linkedSupabaseProjects } from './folder-facts.ts'
-import { openTerminals, uniqueWorkTerminals } from './shells.ts'
 import { buildSummary } from './summary.ts'
 import { recentTranscripts } from './transcripts.ts'
+import { uniqueWorkTerminals, workTerminals } from './work-terminals.ts'
 
 const CACHE_MS = 15_000
 const TOTAL_BUDGET_MS = 1500
@@ -48,19 +49,18 @@ async function claudeSessions(os: System, folders: FolderReader): Promise<Recent
 
 export async function gatherWorkContext(
   os: System,
-  processes: ProcessReaders,
+  processes: Pick<ProcessReaders, 'count'>,
+  terminalShells: () => Promise<readonly TerminalShell[]>,
   reader: FolderReader,
-  ownPid = process.pid,
 ): Promise<ActiveWorkContext> {
-  const [sessions, allShells, claudeCliCount] = await Promise.all([
+  const [sessions, shells, claudeCliCount] = await Promise.all([
     claudeSessions(os, reader).catch(() => []),
-    openTerminals(processes, ownPid),
+    terminalShells(),
     processes.count('claude'),
   ])
-  const shells = allShells.filter(({ cwd, shown }) => !reader.isBlocked(cwd) && !reader.isBlocked(shown.cwd))
-  const terminals = uniqueWorkTerminals(shells, os.homeFolder)
+  const tabs = workTerminals(shells.filter(({ cwd }) => !reader.isBlocked(cwd)))
+  const terminals = uniqueWorkTerminals(tabs, os.homeFolder)
   const folders = [...sessions.map(({ projectPath }) => projectPath), ...terminals.map(({ cwd }) => cwd)]
-  const tabs = shells.filter(({ tab }) => tab).map(({ app, shown }) => ({ app, ...shown }))
   return {
     sessions,
     terminals,
