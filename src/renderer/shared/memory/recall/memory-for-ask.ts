@@ -100,8 +100,8 @@ export function createRecall({ sources, memoryEnabled, readMemory, noteMemoryUse
       log(`broad ask → profile, ${profile.length} chars`)
       return profile === EMPTY_PROFILE && whenEmpty === 'silent' ? '' : profile
     }
-    const project = context.project || sources.resolveProjectName({ url, app }) || undefined
-    const hits = evidenceSafeHits(recall({ ...context, project }, limit), ask)
+    const openProject = context.project ? undefined : sources.resolveProjectName({ url, app })
+    const hits = evidenceSafeHits(recall({ ...context, openProject: openProject ?? undefined }, limit), ask)
     const block = memoryBlock(hits, cap ?? BLOCK_CAP)
     if (block) log(`recalled ${hits.length} item(s)`)
     return withUserName(block)

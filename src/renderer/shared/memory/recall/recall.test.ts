@@ -2,10 +2,11 @@ import { expect, it } from 'vitest'
 import { memoryItem } from '../../../../shared/memory/item.testing.ts'
 import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import { testPageMemory, testStorage } from '../page-memory.testing.ts'
-import { EMPTY_PROFILE, type ProfileSources } from '../profile/profile.ts'
+import { EMPTY_PROFILE } from '../profile/profile.ts'
 import type { ProfileProject } from '../profile/project-lines.ts'
 import { MEMORY_KEY } from '../store/backing.ts'
 import { agoLabel } from './blocks.ts'
+import type { RecallSources } from './memory-for-ask.ts'
 import { relativeMemoryProject, resolveProject } from './project-keys.ts'
 
 const MINUTE_MS = 60_000
@@ -13,7 +14,7 @@ const saved = (text: string, fields: Partial<MemoryItem> = {}, minutesAgo = 0) =
   memoryItem(text, { createdAt: Date.now() - minutesAgo * MINUTE_MS, ...fields })
 const asked = (prompt: string, threadId: string, minutesAgo: number) =>
   saved(`Asked "${prompt}", done`, { kind: 'outcome', source: 'task', threadId }, minutesAgo)
-const memoryOf = (items: MemoryItem[], sources: Partial<ProfileSources> = {}) =>
+const memoryOf = (items: MemoryItem[], sources: Partial<RecallSources> = {}) =>
   testPageMemory({ storage: testStorage(new Map([[MEMORY_KEY, JSON.stringify(items)]])), sources })
 
 it('finds the one old memory that fits among 2,000 that rank higher', () => {
@@ -35,6 +36,20 @@ it('prefers shared words to a shared place, keeps pinned items and leaves other 
   const lines = (ask: string) => memory.memoryForAsk({ ask, project: 'shop' }).split('\n').sort()
   expect(lines('deploy it')).toEqual(['- fact: Deploys from main (Shop)', '- prefers: Be brief'])
   expect(lines('and then')).toContain('- fact: Uses Postgres (Shop)')
+})
+
+it('recalls what fits the ask while another project is open, after what is known of that one', () => {
+  const garden = { entities: { project: 'Garden' } }
+  const items = [
+    saved('The garden demo is on Friday', garden),
+    saved('The shop demo was moved', { entities: { project: 'Shop' } }),
+    saved('Waters the beds by hand', garden),
+  ]
+  const memory = memoryOf(items, { resolveProjectName: () => 'shop' })
+  expect(memory.memoryForAsk({ ask: 'when is the demo?' }).split('\n')).toEqual([
+    '- fact: The shop demo was moved (Shop)',
+    '- fact: The garden demo is on Friday (Garden)',
+  ])
 })
 
 it("puts the user's name and newest safe details in front", () => {

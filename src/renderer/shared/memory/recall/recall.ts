@@ -28,6 +28,8 @@ export interface RecallContext extends ProjectNames {
   ask: string
   app?: string
   url?: string
+  /** The project that the user is working in. What is known of it ranks first, and nothing is left out for it. */
+  openProject?: string
   threadId?: string
 }
 
@@ -41,14 +43,15 @@ export const isFailure = ({ kind, outcome }: MemoryItem): boolean => kind === 'f
 /** Returns the function that scores an item for the ask. It returns null for one that has nothing to do with it. */
 function scorerFor(context: RecallContext, now: number) {
   const terms = new Set(keywordsOf(context.ask).map(rootOf))
-  const projectTerms = keywordsOf(context.project ?? '')
+  const near = namesProject(context) ? context : { project: context.openProject }
+  const projectTerms = keywordsOf(near.project ?? '')
   const isRetry = RETRY_RE.test(context.ask)
   const host = stripUrl(context.url ?? '')
     .replace(/^[^/]*\/\//, '')
     .split('/')[0]
 
   function entityMatch({ entities }: MemoryItem): number {
-    if (namesProject(context) && sameMemoryProject(context, entities)) return 1
+    if (namesProject(near) && sameMemoryProject(near, entities)) return 1
     if (host && entities.url?.includes(host)) return 0.8
     return context.app && context.app === entities.app ? 0.5 : 0
   }
