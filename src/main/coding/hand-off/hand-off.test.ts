@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process'
-import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, win32 } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { withBrief, withoutBrief } from '../../../shared/coding/hand-off-brief.ts'
 import type { PsRow } from '../../desktop/terminals/processes.ts'
+import { createHandOff } from './hand-off.ts'
 import { freshFolder, projectFolder } from './project-folders.ts'
 import { cleanHandoffPrompt } from './prompts.ts'
 import { terminalHandoffCommand } from './start-command.ts'
@@ -44,16 +45,14 @@ it('gives the agent the whole prompt as one argument, and says when it is not in
   mkdirSync(dir)
   const promptFile = join(home, 'prompt.txt')
   const prompt = 'Keep "it" $simple;\nrun `ls` & \\n it\'s'
-  writeFileSync(promptFile, prompt)
-  const run = (agent: 'claude-code' | 'codex') =>
-    execFileSync(
-      '/bin/sh',
-      ['-c', terminalHandoffCommand({ agent, dir, promptFile, continueSession: true })],
-      {
-        encoding: 'utf8',
-        env: { HOME: home, PATH: '/usr/bin:/bin' },
-      },
-    )
+  function run(agent: 'claude-code' | 'codex'): string {
+    writeFileSync(promptFile, prompt)
+    const line = terminalHandoffCommand({ agent, dir, promptFile, continueSession: true })
+    const env = { HOME: home, PATH: '/usr/bin:/bin' }
+    const printed = execFileSync('/bin/sh', ['-c', line], { encoding: 'utf8', env })
+    expect(existsSync(promptFile)).toBe(false)
+    return printed
+  }
   expect(run('claude-code')).toMatch(/^Claude Code is not installed/)
   const bin = join(home, '.local/bin')
   mkdirSync(bin, { recursive: true })
@@ -61,6 +60,23 @@ it('gives the agent the whole prompt as one argument, and says when it is not in
   chmodSync(join(bin, 'claude'), 0o755)
   expect(run('claude-code')).toBe(`${dir}\n--continue|${prompt}|`)
   expect(run('codex')).toMatch(/^Codex is not installed/)
+})
+
+it('removes the prompt of an agent that did not start', async () => {
+  const home = tempFolder()
+  let file = ''
+  const handOff = createHandOff({
+    os: { name: 'win32', path: win32, homeFolder: home },
+    terminals: {} as Parameters<typeof createHandOff>[0]['terminals'],
+    async startOnWindows({ promptFile = '' }) {
+      file = promptFile
+      expect(readFileSync(file, 'utf8')).toBe('Add a page')
+      return { ok: false, error: 'terminal' }
+    },
+  })
+  const request = { agent: 'codex', dir: home, brief: 'Add a page' } as const
+  expect(await handOff(request, async () => ({ ok: false }))).toEqual({ ok: false, error: 'terminal' })
+  expect(existsSync(file)).toBe(false)
 })
 
 it('accepts only folders inside the home folder, and numbers a new one', async () => {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
@@ -11,6 +11,7 @@ import { agentStarted, type RunningAgent } from './running-agents.ts'
 import { type StartDeps, type StartRequest, type StartResult, startInProject } from './start-in-project.ts'
 
 const PROMPTS_FOLDER = 'jarn-prompts'
+const PROMPT_MAX_AGE_MS = 60 * 60_000
 
 export interface HandOffRequest {
   agent: StartableAgent
@@ -39,6 +40,15 @@ async function hasClaudeTranscript(home: string, dir: string): Promise<boolean> 
   return files.some((name) => name.endsWith('.jsonl'))
 }
 
+/** Removes the prompts whose line never ran, as in a window that was closed at once. */
+async function removeOldPrompts(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name)
+    const { mtimeMs } = await stat(path)
+    if (Date.now() - mtimeMs > PROMPT_MAX_AGE_MS) await rm(path, { force: true })
+  }
+}
+
 export type HandOff = ReturnType<typeof createHandOff>
 
 /** Gives work to a coding agent that it starts in a terminal. */
@@ -56,10 +66,19 @@ export function createHandOff({ os, terminals, startOnWindows }: HandOffDeps) {
   async function writePrompt(prompt: string): Promise<string> {
     const folder = join(tmpdir(), PROMPTS_FOLDER)
     await mkdir(folder, { recursive: true, mode: 0o700 })
+    await removeOldPrompts(folder).catch(() => {})
     const file = join(folder, `${crypto.randomUUID()}.txt`)
     await writeFile(file, prompt, { mode: 0o600, flag: 'wx' })
     return file
   }
+
+  const startOnMac = (request: StartRequest, openWindow: StartDeps['openWindow']): Promise<StartResult> =>
+    startInProject(request, {
+      terminals,
+      openWindow,
+      raise: ({ tty, app }: RunningAgent) => terminals.ttyIo.raise(tty, app),
+      hasTranscript: async (agent, dir) => agent === 'claude-code' && hasClaudeTranscript(home, dir),
+    })
 
   return async function handOff(
     { brief, ...request }: HandOffRequest,
@@ -68,19 +87,17 @@ export function createHandOff({ os, terminals, startOnWindows }: HandOffDeps) {
     const prompt = await promptFor(brief, request.dir)
     const promptFile = prompt ? await writePrompt(prompt) : undefined
     const start = { ...request, ...(promptFile && { promptFile }) }
-    if (startOnWindows) {
-      const started = await startOnWindows(start)
-      return started.ok ? { ...started, isRunning: true } : started
+    // The shell that starts the agent removes the file, and may still be about to read it.
+    let isShellsOwn = false
+    try {
+      const started = await (startOnWindows?.(start) ?? startOnMac(start, openWindow))
+      isShellsOwn = started.ok
+      if (!started.ok) return started
+      const isRunning =
+        !!startOnWindows || (await agentStarted(terminals.processes, request.agent, started.tty))
+      return { ...started, isRunning }
+    } finally {
+      if (promptFile && !isShellsOwn) await rm(promptFile, { force: true })
     }
-    const started = await startInProject(start, {
-      terminals,
-      openWindow,
-      raise: ({ tty, app }: RunningAgent) => terminals.ttyIo.raise(tty, app),
-      hasTranscript: async (agent, dir) => agent === 'claude-code' && hasClaudeTranscript(home, dir),
-    })
-    const isRunning = started.ok && (await agentStarted(terminals.processes, request.agent, started.tty))
-    // The shell reads the file before it starts the agent, and may still be about to.
-    if (promptFile && (isRunning || !started.ok)) await rm(promptFile, { force: true })
-    return started.ok ? { ...started, isRunning } : started
   }
 }

@@ -8,15 +8,19 @@ interface HandoffOptions {
   continueSession?: boolean
 }
 
-/** The shell line that starts an agent in a folder. The prompt reaches it as one argument, read from the file. */
+/**
+ * The shell line that starts an agent in a folder. The prompt reaches it as one argument, read from the file, which the
+ * line removes.
+ */
 export function terminalHandoffCommand({ agent, dir, promptFile, continueSession }: HandoffOptions): string {
   const { name, command, page, resume = '', promptFlag = '' } = AGENT_PROGRAMS[agent]
-  const prompt = promptFile ? `${promptFlag} "$(cat ${quoteArg(promptFile)})"` : ''
+  const removal = promptFile ? `rm -f ${quoteArg(promptFile)}` : ''
+  const prompt = promptFile ? `${promptFlag} "$(cat ${quoteArg(promptFile)}; ${removal})"` : ''
   const args = `${continueSession ? resume : ''}${prompt}`
   const ownPath = '"$HOME/.local/bin/claude"'
   return [
     `cd ${quoteArg(dir)} && if command -v ${command} >/dev/null 2>&1; then ${command}${args}; `,
     agent === 'claude-code' ? `elif [ -x ${ownPath} ]; then ${ownPath}${args}; ` : '',
-    `else echo ${quoteArg(`${name} is not installed. Get it at ${page}, then run ${command} here.`)}; fi`,
+    `else ${removal && `${removal}; `}echo ${quoteArg(`${name} is not installed. Get it at ${page}, then run ${command} here.`)}; fi`,
   ].join('')
 }

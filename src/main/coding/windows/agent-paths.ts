@@ -53,6 +53,7 @@ export function agentLaunchScript({ exe, promptFile }: { exe: string; promptFile
     ...(withBrief
       ? [
           `$jarnBrief = [System.IO.File]::ReadAllText(${psQuote(promptFile)}, [System.Text.Encoding]::UTF8)`,
+          `Remove-Item -LiteralPath ${psQuote(promptFile)}`,
           // PowerShell 5.1 does not escape quotes for a program, which reads its arguments by other rules.
           `$jarnBrief = [regex]::Replace($jarnBrief, '(\\\\*)"', '$1$1\\"')`,
           `if ($jarnBrief -match '\\s') { $jarnBrief = [regex]::Replace($jarnBrief, '(\\\\+)$', '$1$1') }`,

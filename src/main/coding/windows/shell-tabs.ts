@@ -3,9 +3,8 @@ import { pause } from '../../../shared/util/pause.ts'
 import { codingAgentInText } from '../../desktop/terminals/coding-agent-text.ts'
 import type { TermTabRow } from '../../desktop/terminals/tabs/tab-row.ts'
 import type { WinConsole } from './console.ts'
-import { encodeScript } from './powershell.ts'
 import type { ShellFiles } from './shell-files.ts'
-import { type TabLaunch, transcriptBody, winTabLaunch, winTabScript } from './tab-script.ts'
+import { fromFile, type TabLaunch, transcriptBody, winTabLaunch, winTabScript } from './tab-script.ts'
 
 const START_WAIT_MS = 10_000
 const TAKE_WAIT_MS = 1500
@@ -29,6 +28,7 @@ interface Tab {
   id: string
   pid: number
   title: string
+  /** Where its shell stood when it was last read. */
   folder: string
 }
 
@@ -63,9 +63,18 @@ export function createWinShellTabs(deps: WinShellDeps) {
     return shown ?? transcriptBody((await files.readTail(fileOf(id, 'log'), LOG_MAX_BYTES)) ?? '')
   }
 
+  async function folderOf(id: string): Promise<string> {
+    const tab = liveTab(id)
+    // The file is empty while the shell writes it.
+    if (tab) tab.folder = (await files.readText(fileOf(id, 'cwd'))) || tab.folder
+    return tab?.folder ?? ''
+  }
+
   return {
     launcher: appName,
     isOwn: (id: string) => tabs.has(id),
+    /** The folder in which the tab's shell stands; empty when the tab is closed. */
+    folderOf,
 
     async open(
       folder: string,
@@ -75,15 +84,27 @@ export function createWinShellTabs(deps: WinShellDeps) {
       launcher ??= (await deps.onPath('wt.exe')) ? 'wt' : 'console'
       await files.mkdir(dir)
       const id = `jarn-${crypto.randomUUID().slice(0, 8)}`
-      const [pidFile, log, done, next, run] = ['pid', 'log', 'done', 'next', 'run'].map((ending) =>
-        fileOf(id, ending),
-      ) as [string, string, string, string, string]
-      const pathDirs = deps.pathDirs()
-      const script = winTabScript({ title, pid: pidFile, pathDirs, folder, command, log, done, next, run })
-      const isOpened = await deps.exec(winTabLaunch(launcher, folder, encodeScript(script), { title }))
+      const [scriptFile, pidFile] = [fileOf(id, 'script'), fileOf(id, 'pid')]
+      const script = winTabScript({
+        title,
+        pathDirs: deps.pathDirs(),
+        folder,
+        command,
+        pid: pidFile,
+        log: fileOf(id, 'log'),
+        cwd: fileOf(id, 'cwd'),
+        done: fileOf(id, 'done'),
+        next: fileOf(id, 'next'),
+        run: fileOf(id, 'run'),
+      })
+      await files.writeNew(scriptFile, script)
+      const isOpened = await deps.exec(winTabLaunch(launcher, folder, fromFile(scriptFile), { title }))
       const isStarted = isOpened && (await until(async () => files.exists(pidFile), START_WAIT_MS))
       const pid = isStarted ? Number(await files.readText(pidFile)) : 0
-      if (!pid) return { ok: false, error: 'terminal' }
+      if (!pid) {
+        await files.take(scriptFile)
+        return { ok: false, error: 'terminal' }
+      }
       tabs.set(id, { id, pid, title, folder })
       return { ok: true, tty: id, app: appName() }
     },
@@ -135,14 +156,14 @@ export function createWinShellTabs(deps: WinShellDeps) {
     async termTabs(): Promise<TermTabRow[]> {
       const live = [...tabs.keys()].flatMap((id) => liveTab(id) ?? [])
       return Promise.all(
-        live.map(async ({ id, pid, title, folder }, window) => ({
+        live.map(async ({ id, pid, title }, window) => ({
           app: appName(),
           pid,
           window,
           tab: -1,
           title,
           selected: false,
-          cwd: folder,
+          cwd: await folderOf(id),
           agent: codingAgentInText([await screen.read(pid)]),
           tty: id,
         })),

@@ -1,4 +1,4 @@
-import { psQuote, winPathRefresh } from './powershell.ts'
+import { encodeScript, psQuote, winPathRefresh } from './powershell.ts'
 
 interface TabScript {
   title?: string
@@ -9,6 +9,8 @@ interface TabScript {
   command: string
   /** Receives what the command prints. */
   log: string
+  /** Receives the folder in which the shell stands. */
+  cwd: string
   /** Receives the exit code. */
   done: string
   /** Further command lines arrive in `next`, and the tab renames that to `run` to take one. */
@@ -16,8 +18,12 @@ interface TabScript {
   run: string
 }
 
-/** Runs `body` under a transcript, and writes its exit code. */
-const recorded = (body: readonly string[], { log, done }: Pick<TabScript, 'log' | 'done'>) => [
+/** PowerShell can also stand in a place that is no folder, such as the registry. */
+const folderNote = (cwd: string) =>
+  `try { [System.IO.File]::WriteAllText(${psQuote(cwd)}, (Get-Location -PSProvider FileSystem).ProviderPath) } catch {}`
+
+/** Runs `body` under a transcript, and writes its exit code. The folder is known before that. */
+const recorded = (body: readonly string[], { log, cwd, done }: Pick<TabScript, 'log' | 'cwd' | 'done'>) => [
   `try { Start-Transcript -LiteralPath ${psQuote(log)} -Force | Out-Null } catch {}`,
   '$jarnOk = $false; $global:LASTEXITCODE = 0',
   'try {',
@@ -26,6 +32,7 @@ const recorded = (body: readonly string[], { log, done }: Pick<TabScript, 'log' 
   '} catch { Write-Host $_ -ForegroundColor Red } finally {',
   '$jarnCode = if ($jarnOk) { 0 } elseif ($LASTEXITCODE) { $LASTEXITCODE } else { 1 }',
   'try { Stop-Transcript | Out-Null } catch {}',
+  folderNote(cwd),
   `[System.IO.File]::WriteAllText(${psQuote(done)}, [string]$jarnCode)`,
   '}',
 ]
@@ -54,8 +61,24 @@ export function winTabScript(tab: TabScript): string {
     'if ([Console]::KeyAvailable) { break }',
     'Start-Sleep -Milliseconds 200',
     '}',
+    '$global:jarnPrompt = $function:prompt',
+    `function global:prompt { ${folderNote(tab.cwd)}; & $global:jarnPrompt }`,
   ].join('\n')
 }
+
+/**
+ * The short script that reads the tab's own from its file. "cmd.exe" takes only 8,191 characters, and PowerShell's policy
+ * forbids most users to run a script file itself.
+ */
+export const fromFile = (file: string): string =>
+  encodeScript(
+    [
+      `$jarnFile = ${psQuote(file)}`,
+      '$jarnScript = [System.IO.File]::ReadAllText($jarnFile)',
+      'Remove-Item -LiteralPath $jarnFile',
+      '. ([ScriptBlock]::Create($jarnScript))',
+    ].join('\n'),
+  )
 
 export interface TabLaunch {
   program: string

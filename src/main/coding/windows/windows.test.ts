@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
@@ -10,7 +10,7 @@ import { pathWithDirs, psQuote } from './powershell.ts'
 import { powershellMismatch } from './shell-check.ts'
 import { shellFiles } from './shell-files.ts'
 import { createWinShellTabs } from './shell-tabs.ts'
-import { transcriptBody, winTabLaunch, winTabScript } from './tab-script.ts'
+import { type TabLaunch, transcriptBody, winTabLaunch, winTabScript } from './tab-script.ts'
 
 const { signal } = new AbortController()
 const never = new Promise<never>(() => {})
@@ -40,7 +40,7 @@ it('opens a tab in Windows Terminal and in the classic console', () => {
 })
 
 it('writes the exit code of a tab without a command at once, and quotes every path', () => {
-  const files = { pid: 'p', log: 'l', done: 'd', next: 'n', run: 'r', pathDirs: [] }
+  const files = { pid: 'p', log: 'l', cwd: 'c', done: 'd', next: 'n', run: 'r', pathDirs: [] }
   const [start = ''] = winTabScript({ ...files, folder: "C:\\it's", command: '' }).split('while ($true)')
   expect(start).toContain("Set-Location -LiteralPath 'C:\\it''s'\n[System.IO.File]::WriteAllText('d', '0')")
   expect(start).not.toContain('Start-Transcript')
@@ -107,7 +107,8 @@ const shellTabsIn = (dir: string, more: Partial<Parameters<typeof createWinShell
     pathDirs: () => [],
     onPath: async () => false,
     async exec({ args }) {
-      const script = Buffer.from(args.at(-1)!, 'base64').toString('utf16le')
+      const start = Buffer.from(args.at(-1)!, 'base64').toString('utf16le')
+      const script = readFileSync(/'([^']+\.script)'/.exec(start)![1]!, 'utf8')
       writeFileSync(/WriteAllText\('([^']+\.pid)'/.exec(script)![1]!, '7')
       return true
     },
@@ -145,4 +146,21 @@ it('hands each line to a tab once, and takes it back when the user works there',
   // The exit code of the command before must not end this one.
   expect(await tabs.exitCode(tty)).toBeNull()
   expect(await tabs.run('jarn-none', 'dir')).toBe('missing')
+})
+
+it('starts a long command with a short line, and follows the folder of its shell', async () => {
+  const dir = tempFolder()
+  const exec = vi.fn(async (_launch: TabLaunch) => false)
+  await shellTabsIn(dir, { exec }).open('C:\\shop', 'x'.repeat(20_000))
+  expect(exec.mock.calls[0]![0].args.join(' ').length).toBeLessThan(8191)
+  expect(readdirSync(dir)).toEqual([])
+
+  const tabs = shellTabsIn(dir, {})
+  const opened = await tabs.open('C:\\shop', 'cd web')
+  if (!opened.ok) throw new Error(opened.error)
+  expect(await tabs.folderOf(opened.tty)).toBe('C:\\shop')
+  for (const text of ['C:\\shop\\web', '']) {
+    writeFileSync(join(dir, `${opened.tty}.cwd`), text)
+    expect(await tabs.termTabs()).toMatchObject([{ cwd: 'C:\\shop\\web' }])
+  }
 })

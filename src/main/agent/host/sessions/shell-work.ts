@@ -21,7 +21,7 @@ interface ShellWorkDeps {
   intendedRaise(): void
   handOff: HandOff
   /** Jarn's own tabs on Windows. */
-  windowsTabs?: Pick<WinShellTabs, 'open' | 'run'>
+  windowsTabs?: Pick<WinShellTabs, 'folderOf' | 'open' | 'run'>
 }
 
 /** The shell's own folder is read without symbolic links, which a project's path may have. */
@@ -39,6 +39,7 @@ export function createShellWork(
   const { ttys, openedApps, running } = ask.footprint
 
   async function folderOf(tab: ShellPlace): Promise<string> {
+    if (windowsTabs) return (await windowsTabs.folderOf(tab.tty)) || tab.cwd || ''
     const live = (await terminals.terminalShellTabs().catch(() => [])).find(({ tty }) => tty === tab.tty)
     return live?.cwd || tab.cwd || ''
   }
