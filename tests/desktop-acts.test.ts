@@ -5,6 +5,7 @@ import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Rectangle } from '../src/platform/screen.ts'
 import type { WindowList } from '../src/shared/ipc/windows.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -163,7 +164,7 @@ it.each([
   })
   jarn.model.queue({ ...FINISH, calls: [...FINISH.calls] })
   await jarn.ask(said)
-  await soon(jarn.island).toContain('Confirm "Delete"?')
+  await soon(jarn.island).toContain('Should I delete')
   expect(await count()).toBe(before)
   await jarn.press(answer, 'island.html')
   await untilEnded(said)
@@ -247,17 +248,53 @@ it('types nothing into a terminal that the ask is not about, unless the user app
   expect(await onScreen(`document.querySelector('[data-app=Terminal]').innerText`)).not.toContain(word)
 })
 
-it('closes an app for a page, and leaves an app’s question about unsaved changes to the user', async () => {
-  const close = (app: string, mode: string) => jarn.run('index.html', `jarn.closeApp('${app}', '${mode}')`)
-  // On a busy machine, the app may come to the front only after the first call has stopped waiting for it.
-  const open = () => jarn.run('index.html', `jarn.openApp('Calculator')`)
-  await soon(open).toMatchObject({ ok: true, ready: true })
-  expect(await close('Calculator', 'quit')).toMatchObject({ ok: true, outcome: 'quit' })
-  await soon(() => windowOf('Calculator')).toBeUndefined()
+it('quits an app, and asks once what becomes of its unsaved changes', async () => {
+  /** The planner has the tool quit Notes. */
+  async function shutDown(said: string) {
+    const step = wireStep({
+      id: 's1',
+      tool: 'open',
+      target: 'Notes',
+      input: '{"close":"quit"}',
+      effect: 'change',
+    })
+    jarn.model.queue({
+      json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [step] }),
+    })
+    await jarn.ask(said)
+    await soon(jarn.island).toContain('Notes has unsaved changes. Save them?')
+  }
+  async function write(word: string) {
+    await show('Notes')
+    await jarn.person.call('click', await centreOf('.notes textarea'))
+    await jarn.person.call('typeText', { text: word })
+    await soon(noteText).toContain(word)
+  }
+  const isOpen = async () => (await windowOf('Notes')) !== undefined
+  const plans = () => jarn.model.requests('plan').length
 
+  const word = newWord()
+  await write(word)
+  await shutDown('Shut down Notes')
+  const before = plans()
+  await jarn.press('3 Cancel', 'island.html')
+  await soon(jarn.island).toContain('Notes stays open.')
+  expect(await noteText()).toContain(word)
+
+  await shutDown('Shut down Notes now')
+  await jarn.press('1 Save', 'island.html')
+  await soon(isOpen).toBe(false)
+  await soon(jarn.island).toContain('Quit Notes.')
   await show('Notes')
-  await jarn.person.call('click', await centreOf('.notes textarea'))
-  await jarn.person.call('typeText', { text: newWord() })
-  expect(await close('Notes', 'window')).toMatchObject({ ok: false, outcome: 'needs-you' })
-  await soon(() => windowOf('Notes')).toBeDefined()
+  await soon(noteText).toContain(word)
+
+  const lost = newWord()
+  await write(lost)
+  await shutDown('Quit Notes')
+  await jarn.press("2 Don't save", 'island.html')
+  await soon(isOpen).toBe(false)
+  await show('Notes')
+  expect(await noteText()).not.toContain(lost)
+  // The answers themselves need no model.
+  expect(plans()).toBe(before + 2)
 })

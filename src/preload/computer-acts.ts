@@ -40,9 +40,6 @@ export function computerActMembers({ invoke, invokeOp, sendOp, onDomainEvent }: 
       invoke('jarn:openUrl', { url, appName, newWindow: options?.newWindow }),
     openApp: (name: string) => invoke('jarn:openApp', name),
     activateApp: (request: ActivationRequest) => invoke('jarn:activateApp', request),
-    closeApp: (app: string, mode: 'quit' | 'window') => invokeOp(loop, 'jarn:closeApp', { app, mode }),
-    answerSavePrompt: (app: string, choice: 'save' | 'discard' | 'cancel') =>
-      invokeOp(loop, 'jarn:answerSavePrompt', { app, choice }),
     openPlayground: (name: string) => invokeOp(loop, 'jarn:openPlayground', name),
 
     readClipboard: () => invoke('jarn:readClipboard'),

@@ -1,14 +1,17 @@
 import { pathToFileURL } from 'node:url'
 import { shows } from '../../../src/helper/program/commands/command.ts'
 import {
-  MAC_ACTIVATE_RUNNING_SCRIPT,
-  MAC_CLOSE_SCRIPT,
   MAC_NEW_TERMINAL_SCRIPT,
   MAC_QUIT_SCRIPT,
 } from '../../../src/main/agent/computer-use/page-ops/scripts.ts'
 import { FRONT_PID_JXA } from '../../../src/main/agent/loop/os/mac.ts'
 import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
 import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
+import {
+  MAC_ACTIVATE_RUNNING_SCRIPT,
+  MAC_CLOSE_SCRIPT,
+  MAC_SAVE_PROMPT_SCRIPT,
+} from '../../../src/main/desktop/chores/close-scripts.ts'
 import { OSA_SCRIPT } from '../../../src/main/desktop/focus/frontmost.ts'
 import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps.ts'
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
@@ -18,6 +21,7 @@ import { TITLE_SCRIPT } from '../../../src/main/setup/demo-cues/site-beat.ts'
 import { doScript, terminalScripts } from '../shells/terminal-scripts.ts'
 import { findBrowserScript } from './browser-scripts.ts'
 import { addressOf } from './commands/browsers.ts'
+import { findSaveAnswer, pressSaveAnswer } from './commands/dialogs.ts'
 import type { MacForTools } from './deps.ts'
 import { quitFirefox } from './firefox.ts'
 import { musicScripts } from './music.ts'
@@ -66,6 +70,14 @@ async function closeApp(mac: MacForTools, [app = '', mode]: string[]): Promise<s
     : 'needs-you'
 }
 
+async function answerSavePrompt(mac: MacForTools, [app = '', choice = '']: string[]): Promise<string> {
+  const window = (await mac.sight.read()).find((each) => each.app.name === app)
+  const answer = findSaveAnswer(window, choice === 'look' ? 'save' : choice)
+  if (!window || !answer) return 'no-prompt'
+  if (choice === 'look') return 'prompt'
+  return (await pressSaveAnswer(mac, window.id, answer)) ? 'pressed-closed' : 'pressed'
+}
+
 /** Jarn's own scripts, by their source. */
 const known = new Map<string, Script>([
   [
@@ -90,6 +102,7 @@ const known = new Map<string, Script>([
   ],
   [BRING_TO_FRONT_SCRIPT, tells('System Events', (mac, [pid]) => bringToFront(mac, pid))],
   [MAC_CLOSE_SCRIPT, tells('System Events', closeApp)],
+  [MAC_SAVE_PROMPT_SCRIPT, tells('System Events', answerSavePrompt)],
   [MAC_QUIT_SCRIPT, tells('the app', (mac, [app = '']) => sentences.quit!(mac, app))],
   [
     'if application "Firefox" is running then tell application "Firefox" to quit',

@@ -47,8 +47,10 @@ export interface ExecActionResult {
   /** The action waits for the user's yes to the control `label`, or was aimed at a terminal. */
   danger?: string
   label?: string
-  /** What to ask the user, when the danger does not say it. */
+  /** What to ask the user about the control, what the question is about, and the message that it shows. */
   question?: string
+  kind?: string
+  message?: { recipient?: string; text?: string }
   focusChanged?: boolean
   refusal?: string
   /** The app that the run's own action brought forward, or that it still waits for. */
@@ -181,21 +183,6 @@ export interface TargetCheck {
   hitRect?: Frame
 }
 
-export interface CloseAppResult {
-  ok: boolean
-  app: string
-  mode: 'quit' | 'window'
-  outcome: 'closed' | 'quit' | 'not-running' | 'no-window' | 'needs-you' | 'refused' | 'error'
-  error?: string
-}
-
-export interface SavePromptResult {
-  ok: boolean
-  outcome: 'pressed' | 'no-prompt' | 'error'
-  closed?: boolean
-  error?: string
-}
-
 export interface QuickTransferResult {
   ok: boolean
   message: string
@@ -228,11 +215,6 @@ declare module './ipc.ts' {
     'jarn:perceptionAfter': (request: AfterRequest) => WaitReply
     'jarn:cancelPerceptionSettle': (requestId: string) => void
     'jarn:cancelPerceptionAfter': (requestId: string) => void
-    'jarn:closeApp': (request: { app: string; mode: 'quit' | 'window' }) => CloseAppResult
-    'jarn:answerSavePrompt': (request: {
-      app: string
-      choice: 'save' | 'discard' | 'cancel'
-    }) => SavePromptResult
     'jarn:openPlayground': (name: string) => { ok: boolean; dir?: string; error?: string }
     'jarn:verifyTarget': (rect: Frame, expectLabel: string) => TargetCheck
     'jarn:axDigest': () => { ok: boolean; elements: GuideElement[]; source?: string }

@@ -8,9 +8,10 @@ import {
 } from '../../../../src/helper/program/commands/command.ts'
 import type { HelperInputs, HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
 import { runScript } from '../../chromium/screen-page.ts'
-import type { MacForHelper } from '../deps.ts'
+import type { ScreenElement } from '../accessibility.ts'
+import type { MacForHelper, MacForTools } from '../deps.ts'
 import { callOn } from '../nodes.ts'
-import type { Sight } from '../sight.ts'
+import type { ReadWindow, Sight } from '../sight.ts'
 
 /** How long an app may take to close a window after the answer. */
 const CLOSE_MS = 150
@@ -77,19 +78,35 @@ export const createFileDialogCommand =
     return { ok: true, method: 'ax' }
   }
 
+/** The button that gives such an answer in a window's question about unsaved changes. */
+export function findSaveAnswer(window: ReadWindow | undefined, choice = ''): ScreenElement | undefined {
+  const label = Object.hasOwn(answers, choice) ? answers[choice]! : undefined
+  return window?.elements.find(
+    ({ role, name, group }) => role === 'button' && group.role === 'alertdialog' && label?.test(name),
+  )
+}
+
+/** Returns whether the window closed. */
+export async function pressSaveAnswer(
+  { devtools, sight }: Pick<MacForTools, 'devtools' | 'sight'>,
+  id: number,
+  answer: ScreenElement,
+  signal = AbortSignal.timeout(10 * CLOSE_MS),
+): Promise<boolean> {
+  await callOn(devtools, answer, 'function () { this.click() }')
+  return shows(async () => !(await sight.windows()).some((each) => each.id === id), CLOSE_MS, signal)
+}
+
 /** The command of Windows that answers a question about unsaved changes. */
 export const createSavePrompt =
   (mac: MacForHelper, sight: Sight): Command<HelperReplies['saveprompt']> =>
   async ({ args, signal }) => {
-    const [id] = numbersOf(args.slice(0, 1))
-    const choice = Object.hasOwn(answers, args[2] ?? '') ? answers[args[2]!] : undefined
-    if (!choice) throw new Refusal('usage')
-    const window = (await sight.read()).find((each) => each.id === id)
-    const button = window?.elements.find(
-      ({ role, name, group }) => role === 'button' && group.role === 'alertdialog' && choice.test(name),
+    const [id = 0] = numbersOf(args.slice(0, 1))
+    if (!Object.hasOwn(answers, args[2] ?? '')) throw new Refusal('usage')
+    const answer = findSaveAnswer(
+      (await sight.read()).find((each) => each.id === id),
+      args[2],
     )
-    if (!button) throw new Refusal('no-prompt')
-    await callOn(mac.devtools, button, 'function () { this.click() }')
-    const isGone = async () => !(await sight.windows()).some((each) => each.id === id)
-    return { ok: true, closed: await shows(isGone, CLOSE_MS, signal) }
+    if (!answer) throw new Refusal('no-prompt')
+    return { ok: true, closed: await pressSaveAnswer({ ...mac, sight }, id, answer, signal) }
   }

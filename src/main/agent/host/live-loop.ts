@@ -20,6 +20,7 @@ import type { AskJobs } from '../../daily/jobs/job-asks.ts'
 import type { DayPlan } from '../../daily/plan/day-plan.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
+import { createAppCloser } from '../../desktop/chores/close-app.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
@@ -58,6 +59,7 @@ import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
 import { instantStart } from '../fast-lane/turns/instant-start.ts'
 import { planDayStart } from '../fast-lane/turns/plan-day-start.ts'
+import { saveReplyStart } from '../fast-lane/turns/save-reply-start.ts'
 import { createSideCalls } from '../fast-lane/turns/side-calls.ts'
 import { createAccountLog } from '../loop/action-log/account-log.ts'
 import { createActionLog } from '../loop/action-log/action-log.ts'
@@ -88,6 +90,7 @@ import { guideTool } from '../tools/guide/guide-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
 import { askBeforeKeeping } from '../tools/memory/asked-to-keep.ts'
 import { type SaveSkill, withSkills } from '../tools/memory/save-skill.ts'
+import { createAppClosing } from '../tools/open/close-target.ts'
 import { focusHandle } from '../tools/open/focus-handle.ts'
 import { openTool } from '../tools/open/open-tool.ts'
 import { developerToolsOperation } from '../tools/projects/developer-tools.ts'
@@ -455,11 +458,14 @@ export function createLiveLoop(params: LiveLoopParams) {
   /** The Situation names a project as "project:shop". */
   const findFolder = (name: string) => params.projects.findFolder(name.replace(/^project:/, ''))
 
+  const closing = createAppClosing(createAppCloser({ os, apps, windows }))
+
   /** The planner is offered exactly these tools. */
   const runGit = createRunGit({ os, toolchain: params.toolchain })
   const tools: LoopTools = {
     open: openTool({
       openDeps: opener.openDeps,
+      closing,
       handles,
       probe,
       installedApps: apps.installedAppsCached,
@@ -565,7 +571,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     hasAttachments: (askId) => attachments.of(askId) !== undefined,
   })
   /** Tried in this order before the first planner turn. */
-  const fastStarts: FastStart[] = [planDayStart(fast, params.dayPlan.planDay), instantStart(fast)]
+  const fastStarts: FastStart[] = [
+    saveReplyStart(closing),
+    planDayStart(fast, params.dayPlan.planDay),
+    instantStart(fast),
+  ]
 
   const hooks: AskHook[] = [
     { beforeAsk: input.rearmSynthInput },

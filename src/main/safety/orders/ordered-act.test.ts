@@ -22,6 +22,7 @@ const CLAUDE: Act = { does: 'delegate', at: at('~/Projects/shop'), agent: 'Claud
 const LATER: Act = { does: 'plan', text: 'Call 0900 555 0142' }
 const PASTA: Act = { does: 'plan', text: 'the pasta' }
 const EDITOR: Act = { does: 'command', at: at('~'), line: 'code ~/Projects/tea-blog' }
+const QUIT: Act = { does: 'close', app: 'Notes' }
 const ALL = {
   EDITOR,
   PASTA,
@@ -36,9 +37,12 @@ const ALL = {
   SOURCE,
   CLAUDE,
   LATER,
+  QUIT,
 }
 
 it.each<[string, (keyof typeof ALL)[]]>([
+  ['Shut down Notes', ['QUIT']],
+  ['Beende bitte alle Programme', ['QUIT']],
   ['Fix the typo in letter.txt', ['LETTER']],
   ['Corrige la faute dans letter.txt', ['LETTER']],
   ['Korrigiere den Tippfehler in letter.txt', ['LETTER']],

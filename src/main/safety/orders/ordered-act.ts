@@ -19,6 +19,8 @@ export type Act =
   | { does: 'build'; at: ActPlace }
   /** Runs a line that may change something in the user's terminal. */
   | { does: 'command'; at: ActPlace; line: string }
+  /** Closes an app or its window. */
+  | { does: 'close'; app: string }
   /** Gives a coding agent this job. */
   | { does: 'delegate'; at: ActPlace; agent: string; text: string }
   /** Keeps this for later, such as a reminder or a scheduled job. */
@@ -75,6 +77,10 @@ const INTO_FILE = anyWord(
 /** "Show me the shop" starts its server. */
 const SHOWS = anyWord(
   `open|show|preview|öffne|zeige?|ouvr\\p{L}*|montr\\p{L}*|abr[aei]\\p{L}*|mu[eé]str\\p{L}*|apri|mostr\\p{L}*`,
+)
+const CLOSES = anyWord(
+  `quit|exit|close|kill|end|shut|schlie(?:ß|ss)\\p{L}*|beend\\p{L}*|mach\\p{L}* zu|zumachen|ferm\\p{L}*|quitt\\p{L}*|cierr\\p{L}*|cerrar|sal[ei]r?|
+  chiud\\p{L}*|esci|fech\\p{L}*|encerr\\p{L}*|sair`,
 )
 /** "Tell it to use tabs" means the agent that is spoken of. */
 const AGENT = anyWord('agents?|(?:tell|ask|let) (?:it|him|them)|sag (?:ihm|es)|dis-lui|dile|digli|diga')
@@ -169,6 +175,8 @@ export function isOrderedAct(
         repairs() || orders('change') || (SHOWS.test(all) && isPlaceMeant) || wordsOf(all).includes(program)
       )
     }
+    case 'close':
+      return CLOSES.test(all)
     case 'delegate': {
       const isNamed = wordsOf(all).includes(wordsOf(act.agent)[0]!) || AGENT.test(all)
       return isNamed || repairs() || orders('change')

@@ -19,6 +19,8 @@ function questionOf(act: Act): string {
       return `Run the build of ${act.at.shown}?`
     case 'command':
       return `Run this in ${act.at.shown}?${quoteOf(act.line)}`
+    case 'close':
+      return `Close ${act.app}?`
     case 'delegate':
       return `Let ${act.agent} do this in ${act.at.shown}?${quoteOf(act.text)}`
     case 'plan':
@@ -30,7 +32,7 @@ const folderOf = ({ path }: ActPlace) => path.replace(/[\\/][^\\/]*$/, '')
 
 /** A no covers all such acts in the same place. */
 function refusalKeyOf(act: Act): string {
-  if (act.does === 'plan') return act.does
+  if (act.does === 'plan' || act.does === 'close') return act.does
   return act.does === 'build' || act.does === 'command' || act.does === 'delegate'
     ? `${act.does === 'build' ? 'command' : act.does} ${act.at.path}`
     : `change ${folderOf(act.at)}`

@@ -32,6 +32,10 @@ export interface LoopPlan {
   ask?: { question: string; options: string[] }
 }
 
+/** An `open` step closes its target when it has this input. */
+export const closesApp = ({ tool, input }: Pick<LoopStep, 'tool' | 'input'>): boolean =>
+  tool === 'open' && Boolean(input.close)
+
 export function channelOf(step: Pick<LoopStep, 'tool' | 'input'>): Channel {
   switch (step.tool) {
     case 'service':

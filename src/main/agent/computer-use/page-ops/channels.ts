@@ -9,7 +9,6 @@ import type { ActTable } from '../executor/act-table.ts'
 import type { Desktop } from '../executor/deps.ts'
 import { createPerceptionWaits } from '../executor/observation/waits.ts'
 import type { ShowWorkActivity } from '../executor/work-activity.ts'
-import { createCloseOps } from './close.ts'
 import { axDigest, verifyTarget } from './coach-reads.ts'
 import { handleOpenPlayground } from './playground.ts'
 import { createQuickTransfer, UNAVAILABLE } from './quick-transfer.ts'
@@ -24,7 +23,6 @@ export function registerComputerChannels(
 ): void {
   const { messages, os } = desktop.platform
   const waits = createPerceptionWaits(desktop.perception, checks.focus)
-  const closing = createCloseOps(desktop)
   const transfer = createQuickTransfer({
     os,
     helper: desktop.helper,
@@ -78,8 +76,6 @@ export function registerComputerChannels(
   )
   ipc.on('jarn:cancelPerceptionSettle', fromTask, ({ sender }, id) => waits.cancelSettle(sender, id))
   ipc.on('jarn:cancelPerceptionAfter', fromTask, ({ sender }, id) => waits.cancelAfter(sender, id))
-  ipc.handle('jarn:closeApp', fromTask, (_event, request) => closing.handleCloseApp(request))
-  ipc.handle('jarn:answerSavePrompt', fromTask, (_event, request) => closing.handleAnswerSavePrompt(request))
   ipc.handle('jarn:openPlayground', fromTask, (_event, name) => handleOpenPlayground(os, name))
   ipc.handle('jarn:verifyTarget', fromTask, (_event, rect, label) => verifyTarget(desktop, rect, label))
   ipc.handle('jarn:axDigest', fromTask, () => axDigest(desktop, checks.run))

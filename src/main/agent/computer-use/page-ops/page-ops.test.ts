@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { CHAT, fakeDesktop, NOTES, PASSWORD_FIELD } from '../executor/desktop.testing.ts'
-import { createCloseOps } from './close.ts'
 import { verifyTarget } from './coach-reads.ts'
 import { createQuickTransfer } from './quick-transfer.ts'
 
@@ -134,20 +133,6 @@ it.each([
     return { code: 0, stdout: '', stderr: '' }
   })
   expect(await act.activateApp({ ...guard, name })).toMatchObject({ ok })
-})
-
-it.each([
-  ['Notes', 'quit', { ok: true, outcome: 'quit' }, 1],
-  ['Notes', 'needs-you', { ok: false, outcome: 'needs-you' }, 2],
-  ['Notes', 'execution error', { ok: false, outcome: 'error' }, 1],
-  ['Calculator', '', { ok: true, outcome: 'not-running' }, 0],
-  ['Jarn', '', { ok: false, outcome: 'refused' }, 0],
-])('quits %s when the script prints "%s"', async (app, printed, result, scripts) => {
-  const { desktop } = fakeDesktop()
-  const start = vi.fn(() => printing(printed))
-  Object.assign(desktop.platform.os, { spawn: start })
-  expect(await createCloseOps(desktop).handleCloseApp({ app, mode: 'quit' })).toMatchObject(result)
-  expect(start).toHaveBeenCalledTimes(scripts)
 })
 
 it.each([

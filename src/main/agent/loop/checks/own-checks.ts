@@ -1,4 +1,4 @@
-import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { closesApp, type LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
@@ -12,6 +12,7 @@ import { dataText } from './reading.ts'
 const check = (kind: string, target = '', value = ''): CheckSpec[] => [{ kind, target, value }]
 
 function openChecks(step: LoopStep, receipt: ToolReceipt): CheckSpec[] {
+  if (closesApp(step)) return check('task_state', step.id, 'closed')
   // A search's target is its words, and the receipt names the address that was opened for them.
   const target = step.input.search ? dataText(receipt, 'url') : (step.target ?? '')
   const isUrl = looksLikeUrl(target)

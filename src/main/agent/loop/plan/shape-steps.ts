@@ -2,7 +2,7 @@ import { contentTextOf } from '../../../../shared/loop/plan/content-text.ts'
 import { upstreamOf } from '../../../../shared/loop/plan/dependencies.ts'
 import { isFilePath } from '../../../../shared/loop/plan/ids.ts'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
-import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { closesApp, type LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { referencedIds } from '../../../../shared/loop/plan/references.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
@@ -133,7 +133,7 @@ export const holdClaims = (steps: LoopStep[]): LoopStep[] =>
     const changes = steps.filter(
       (other) =>
         isActingTool(other.tool) &&
-        other.tool !== 'open' &&
+        (other.tool !== 'open' || closesApp(other)) &&
         other.effect !== 'read' &&
         !upstream.has(other.id) &&
         !upstreamOf(other, steps).has(step.id),

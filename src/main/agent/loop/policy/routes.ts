@@ -118,7 +118,7 @@ export const onlyGathers = (step: LoopStep): boolean =>
 
 function attemptedOf({ tool, action = '', text = '', input }: LoopStep): unknown[] {
   if (tool === 'computer') return [input.skill ?? '', input.params ?? '', input.do ?? '', text]
-  if (tool === 'open') return [input.new === true, input.follow === true]
+  if (tool === 'open') return [input.new === true, input.follow === true, input.close]
   return [action, text, tool === 'session' ? [input.agent ?? '', input.named ?? ''] : input]
 }
 

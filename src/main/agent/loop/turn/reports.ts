@@ -1,4 +1,4 @@
-import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
+import { closesApp, type LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
 import { isActingTool, type StepState } from '../../../../shared/loop/steps.ts'
 import { pastOfProgress, pastOfRequest } from '../../../../shared/loop/wording/past-tense.ts'
 import { countOf } from '../../../../shared/util/words.ts'
@@ -19,8 +19,9 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
   if (answers) for (const report of state.reports.values()) report.besideAnswer = false
   const besideAnswer =
     answers || state.all.some((step) => step.tool === 'answer' && step.state === 'verified')
-  for (const { id, tool, action, effect, say } of steps) {
-    const opens = tool === 'open'
+  for (const step of steps) {
+    const { id, tool, action, effect, say } = step
+    const opens = tool === 'open' && !closesApp(step)
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
     const handsOver = HANDING_OVER.includes(tool) && !DONE_AT_ONCE.includes(action ?? '')

@@ -60,6 +60,7 @@ async function open(
   const tool = openTool({
     searchUrl: async () => undefined,
     openDeps: () => deps,
+    closing: { isAnswered: () => false, close: async () => ({ ok: false }) },
     handles: { get: (id) => HANDLES[id] },
     probe: {
       tabs: async () => [

@@ -3,21 +3,23 @@ import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
 import { isFilePath, isHandleId, isWorldId } from '../../../../shared/loop/plan/ids.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import type { CloseMode } from '../../../desktop/chores/close-app.ts'
 import { isPlacement } from '../../../desktop/windows/tile-plan.ts'
 import type { TargetProbe } from '../../loop/checks/probe/target-probe.ts'
-import type { LoopTool, ToolReceipt } from '../../loop/tool-contract.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import { namesSameApp } from '../../names/similarity.ts'
 import { looksLikeUrl, parseAddress, urlRest } from '../../names/url-key.ts'
 import type { OpenTarget } from '../../targets/open-target.ts'
 import { resolveOpenTarget } from '../../targets/resolve-target.ts'
+import { type AppClosing, runningAppOf } from './close-target.ts'
 import type { OpenDeps } from './deps.ts'
 import { focusHandle } from './focus-handle.ts'
 import { redirectsAtOnce } from './landed-url.ts'
 import { launchApp, launchPath } from './launch.ts'
 import { openAddress, openAppLink } from './open-address.ts'
 import { openWorld } from './open-world.ts'
-import { failedToOpen, type OpenRun } from './run.ts'
+import { failedToOpen, type OpenRun, runningApps } from './run.ts'
 
 /** Digits after the colon are a port, except in a phone number. Numbers, subjects and searches are written with spaces. */
 const APP_LINK =
@@ -25,6 +27,7 @@ const APP_LINK =
 
 export interface OpenToolDeps {
   openDeps(askId: string): OpenDeps
+  closing: Pick<AppClosing, 'isAnswered' | 'close'>
   handles: Pick<Handles, 'get'>
   probe: Pick<TargetProbe, 'tabs'>
   installedApps(): Promise<readonly string[]>
@@ -74,6 +77,7 @@ async function tile(
 
 export function openTool({
   openDeps,
+  closing,
   handles,
   probe,
   installedApps,
@@ -164,9 +168,34 @@ export function openTool({
     }
   }
 
+  async function close(
+    run: OpenRun,
+    target: string,
+    mode: CloseMode,
+    { ask_id, holdUnordered }: ToolRunContext,
+  ): Promise<ToolReceipt> {
+    const handle = isHandleId(target) ? handles.get(target) : undefined
+    if (isHandleId(target) && handle?.kind !== 'window')
+      return {
+        ok: false,
+        error: 'not_closable',
+        out: `${target} is no open window; tabs are closed with the tool computer`,
+      }
+    const app = handle?.app ?? runningAppOf(target, runningApps(run))
+    const held = closing.isAnswered(ask_id, app) ? undefined : await holdUnordered?.({ does: 'close', app })
+    if (held) return held
+    // Only the front window of an app can be closed.
+    const raised = handle && mode === 'window' ? await focusHandle(handle, run.deps) : { ok: true }
+    return raised.ok
+      ? closing.close(ask_id, { app, mode })
+      : { ok: false, error: 'not_closed', out: `${target} could not be brought to the front to close it` }
+  }
+
   return {
     gate: 'none',
-    async run({ ask_id, step: { target = '', input }, situation, signal, saveArtifact }) {
+    async run(context) {
+      const { ask_id, situation, signal, saveArtifact } = context
+      const { target = '', input } = context.step
       if (!target.trim())
         return { ok: false, error: 'no_target', out: 'open needs a handle, app name, URL or path' }
       const run: OpenRun = {
@@ -182,6 +211,8 @@ export function openTool({
       }
       if (signal.aborted) return { ok: false, error: 'cancelled' }
       try {
+        if (input.close)
+          return await close(run, target.trim(), input.close === 'quit' ? 'quit' : 'window', context)
         const options = { browser: run.inApp, shopping: input.search === 'shopping' }
         const wanted = input.search ? await searchUrl(target, options) : target.trim()
         if (!wanted) return { ok: false, error: 'no_target', out: 'a search needs words' }

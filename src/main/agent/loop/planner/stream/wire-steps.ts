@@ -1,5 +1,5 @@
 import { isHandleId, isWorldId } from '../../../../../shared/loop/plan/ids.ts'
-import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { closesApp, type LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { hasReference } from '../../../../../shared/loop/plan/references.ts'
 import { type CheckSpec, type WireStep, wireStepSchema } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { READ_TOOLS } from '../../../../../shared/loop/steps.ts'
@@ -74,7 +74,7 @@ export function isReadOnlyWireStep(step: WireStep): boolean {
   const [tool, action, effect] = [step.tool.trim(), step.action.trim(), step.effect.trim()]
   if (tool === 'service') return effect === 'read'
   // Opening something is labelled "change" as often as "read", and loses nothing either way.
-  if (tool === 'open') return ['', 'read', 'change'].includes(effect)
+  if (tool === 'open') return ['', 'read', 'change'].includes(effect) && !step.input.includes('"close"')
   if (effect && effect !== 'read') return false
   if (tool === 'files') return READ_ONLY_FILES_ACTIONS.includes(action)
   if (tool === 'session') return action === 'read'
@@ -83,7 +83,7 @@ export function isReadOnlyWireStep(step: WireStep): boolean {
 
 /** Whether the parsed step may run before its plan is complete. */
 export function earlyStepOk(step: LoopStep): boolean {
-  if (!EARLY_TOOLS.includes(step.tool)) return false
+  if (!EARLY_TOOLS.includes(step.tool) || closesApp(step)) return false
   if (step.effect !== 'read' && !(step.tool === 'open' && step.effect === 'change')) return false
   if (step.tool === 'files' && !READ_ONLY_FILES_ACTIONS.includes(step.action ?? '')) return false
   if (step.after.length > 0 || step.wait_for.length > 0) return false

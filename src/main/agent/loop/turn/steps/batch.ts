@@ -1,4 +1,4 @@
-import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { closesApp, type LoopPlan, type LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
 import { reportError } from '../../../../logging/error-reports.ts'
 import { isWrittenBlind } from '../../policy/evidence.ts'
@@ -66,7 +66,8 @@ export async function runBatch(
     noteShownEffects(ask, [...ask.state.all, ...done.values()], ran.result)
     // In the order in which the steps end, so that work which succeeds beside a failure counts as done after it.
     if (wasTried(ran.result)) ask.state.tries.push(routeTry(step, ran.result))
-    const isChange = step.tool !== 'answer' && step.tool !== 'open' && step.effect !== 'read'
+    const isOpened = step.tool === 'open' && !closesApp(step)
+    const isChange = step.tool !== 'answer' && !isOpened && step.effect !== 'read'
     if (isChange && done.size < ids.length) reportSteps(ask, plan, [ran.result], turn)
   }
 

@@ -1,0 +1,31 @@
+import { spawn } from 'node:child_process'
+import { expect, it, vi } from 'vitest'
+import { createAppCloser } from './close-app.ts'
+
+/** Starts a process that prints the text and exits. */
+const printing = (text: string) => spawn(process.execPath, ['-e', 'console.log(process.argv[1])', text])
+
+it.each([
+  ['Notes', 'quit', { outcome: 'quit' }, 1],
+  ['Notes', 'needs-you', { outcome: 'needs-you' }, 2],
+  ['Notes', 'execution error', { outcome: 'error' }, 1],
+  ['Calculator', '', { outcome: 'not-running' }, 0],
+  ['Jarn', '', { outcome: 'refused' }, 0],
+])('quits %s when the script prints "%s"', async (app, printed, result, scripts) => {
+  const start = vi.fn(() => printing(printed))
+  const { closeApp } = createAppCloser({
+    os: { name: 'darwin', spawn: start },
+    apps: {
+      runningAppsDetailed: async () => [{ name: 'Notes', bundle: 'test.notes', pid: 7 }],
+      focusGuard: { intendedRaise() {} },
+      isJarnApp: (name) => name === 'Jarn',
+      invalidateInventory() {},
+    },
+    windows: {
+      winCloseAppWindows: async () => 'error',
+      winAnswerSavePrompt: async () => ({ ok: false, outcome: 'error', error: 'unused' }),
+    },
+  })
+  expect(await closeApp(app, 'quit')).toMatchObject(result)
+  expect(start).toHaveBeenCalledTimes(scripts)
+})
