@@ -71,6 +71,21 @@ it('posts each question and result once, and closes a question that was answered
   ])
 })
 
+it('closes the question of an agent that has ended, and no other', () => {
+  const mailbox = new TaskMailbox()
+  const other = {
+    taskId: 'background:1',
+    source: 'background',
+    kind: 'question',
+    text: 'Which file?',
+  } as const
+  mailbox.post(other)
+  syncSessionMailbox(mailbox, [waiting])
+  expect(mailbox.openQuestions()).toHaveLength(2)
+  syncSessionMailbox(mailbox, [])
+  expect(mailbox.openQuestions()).toMatchObject([other])
+})
+
 it('posts a result once that holds marks for the direction of its text', () => {
   const mailbox = new TaskMailbox()
   const called = { ...done, doneSummary: 'I noted \u202a+47 900 00 000\u202c.' }

@@ -1,5 +1,5 @@
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
-import { mailboxTaskId } from '../../../shared/mailbox/messages.ts'
+import { mailboxTaskId, mailboxTaskRef } from '../../../shared/mailbox/messages.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
 import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
 
@@ -34,7 +34,18 @@ function syncSession(mailbox: Mailbox, session: AgentSession): void {
     mailbox.post({ taskId, source: 'delegated', kind: 'result', text: result, data })
 }
 
+/** Closes the questions of agents that have ended, which no answer would reach. */
+function closeEnded(mailbox: Mailbox, sessions: readonly AgentSession[]): void {
+  const waiting = new Set(mailbox.openQuestions().map(({ taskId }) => taskId))
+  for (const taskId of waiting) {
+    const { owner, id } = mailboxTaskRef(taskId)
+    if (owner !== 'delegated' || sessions.some(({ sessionId }) => sessionId === id)) continue
+    mailbox.post({ taskId, source: 'system', kind: 'answer', text: 'The agent has ended.' })
+  }
+}
+
 /** Shows the sessions' open questions and results where the user answers Jarn's own. */
 export function syncSessionMailbox(mailbox: Mailbox, sessions: readonly AgentSession[]): void {
   for (const session of sessions) runSteps('mirroring a session', () => syncSession(mailbox, session))
+  closeEnded(mailbox, sessions)
 }
