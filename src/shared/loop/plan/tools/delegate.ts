@@ -3,7 +3,7 @@ import { plannerTool } from './planner-tool.ts'
 
 export const delegate = plannerTool({
   description:
-    "Starts background work and returns at once; the user is told when it ends, and can follow, answer and stop it meanwhile. A worker reads and changes files in a private copy of a project, runs commands, looks at the user's other machines over ssh and reads the web. It sees neither the screen nor this conversation. For work that takes minutes, such as a fix or a change in a project or deep research, and when the user asks for the background.",
+    "Starts background work and returns at once; the user is told when it ends, and can follow, answer and stop it meanwhile. A worker reads and changes files in a private copy of a project, runs commands, looks at the user's other machines over ssh and reads the web. It sees neither the screen nor this conversation. For work that takes minutes, such as a fix or a change in a project or deep research, and when the user asks for the background. New software (a site, an app, a game) is made with the user's own tool, which `ai_env` names, unless they ask for the background.",
   target: 'only for stop: the title of the work, or words of it such as "readme"',
   text: 'a complete brief: the goal in its first sentence, then the limits and the form of the result',
   actions: {
