@@ -43,6 +43,8 @@ export interface LoopRequest {
   pointing?: true
   /** The id of the earlier ask that this one follows. */
   follows?: string
+  /** The ids of earlier asks that were left undone, which this one may go on with. */
+  unfinished?: string[]
   /** The ask replies to a question for a password, so it may be one. */
   secret?: true
   pending_confirm?: PendingConfirm

@@ -20,6 +20,7 @@ export function hostForTests(turns: ScriptedTurn[], options: Options = {}) {
   const base = createLoopHost({
     log: {
       keptAnswers: (answers) => [...answers],
+      earlier: async () => [],
       sync: () => Promise.resolve().then(() => void journal.push('synced')),
       append: ({ t }) => void journal.push(t),
     },

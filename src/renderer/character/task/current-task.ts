@@ -38,6 +38,8 @@ export class CurrentTask {
   /** The id under which diagnostics, the trace and the loop know the task. */
   taskAskId = ''
   history: CoachHistoryEntry[] = []
+  /** Set once the loop has the ask. `continues` is the id of the earlier ask that it goes on with. */
+  sentToLoop: { continues?: string } | null = null
 
   #finishesAnyway = false
   #route = { name: '', run: -1 }
@@ -78,6 +80,7 @@ export class CurrentTask {
     this.active = true
     this.stoppedReceipt = null
     this.history = []
+    this.sentToLoop = null
     this.runId += 1
     this.#beginListeners.emit(ask)
     return this.runId

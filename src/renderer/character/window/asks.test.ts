@@ -70,6 +70,26 @@ describe('an ask', () => {
     ])
   })
 
+  it('tells the loop what was left undone when the user asks for the rest, until it is done', async () => {
+    const page = await openWindow()
+    const askForTheRest = async () => {
+      const askId = await page.ask('now do the rest')
+      return { askId, unfinished: page.requests().at(-1)?.unfinished }
+    }
+    const tidying = await page.ask('tidy up my downloads')
+    page.stop()
+    await page.ask('what is the capital of Peru?')
+    page.answer('Lima.')
+    await page.end({ mode: 'answer' })
+
+    const second = await askForTheRest()
+    expect(second.unfinished).toEqual([tidying])
+    await page.end({ status: 'failed', done_basis: 'none', steps: opened })
+    expect((await askForTheRest()).unfinished).toEqual([second.askId])
+    await page.end({ done_basis: 'verified', steps: opened })
+    expect((await askForTheRest()).unfinished).toBeUndefined()
+  })
+
   it('shows the receipt of an action, and then returns the island to rest', async () => {
     const page = await openWindow()
     await page.ask('open Notes')

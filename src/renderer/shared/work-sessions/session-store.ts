@@ -6,7 +6,13 @@ import type { PageStorage } from '../memory/store/backing.ts'
 import type { SessionTurn, WorkSession } from './session.ts'
 import { memorableTitle, splitMismatchedSessions } from './split.ts'
 import { readSessions, writeSessions } from './stored-list.ts'
-import { ledgersAfter, sameLedger, validateTaskLedger } from './task-ledger.ts'
+import {
+  ledgerComplete,
+  ledgersAfter,
+  sameLedger,
+  type TaskLedger,
+  validateTaskLedger,
+} from './task-ledger.ts'
 import { cleanMemoryText, cleanTurn, MAX_TURN_MEMORIES, withTurn } from './turns.ts'
 import { withoutDeleted } from './without-deleted.ts'
 
@@ -127,6 +133,16 @@ export class SessionStore {
     if (!ledger || !session || !ledgers) return false
     this.#replace({ ...session, ...ledgers, updatedAt: Date.now() })
     return sameLedger(this.get(sessionId)?.taskLedger, ledger)
+  }
+
+  /** The tasks that were left undone, the latest first. A later session may have gone on with one. */
+  unfinishedTasks(): TaskLedger[] {
+    const latest = new Map<string, TaskLedger>()
+    for (const { taskLedger, parkedTaskLedgers = [], completedTaskLedgers = [] } of this.listSessions())
+      for (const ledger of [taskLedger, ...parkedTaskLedgers.toReversed(), ...completedTaskLedgers])
+        if (ledger && ledger.revision > (latest.get(ledger.taskId)?.revision ?? -1))
+          latest.set(ledger.taskId, ledger)
+    return [...latest.values()].filter((ledger) => !ledgerComplete(ledger))
   }
 
   /** Drops the empty sessions that interrupted asks left behind, and splits those whose turns don't belong together. */

@@ -2,6 +2,7 @@ import { listOf, presentFields } from '../../../shared/util/present.ts'
 import { z } from '../backend/schema.ts'
 
 const LEDGER_JSON_MAX = 24_000
+export const LEDGER_STEPS_MAX = 16
 const PARKED_LEDGERS_MAX = 4
 const COMPLETED_LEDGERS_MAX = 8
 
@@ -42,7 +43,7 @@ const Ledger = z.object({
   revision: z.int().min(0),
   steps: z
     .array(Step)
-    .max(16)
+    .max(LEDGER_STEPS_MAX)
     .refine((steps) => steps.some(({ id }) => id === 'request'))
     .refine((steps) => new Set(steps.map(({ id }) => id)).size === steps.length),
 })
@@ -65,7 +66,7 @@ export function validateTaskLedger(value: unknown): TaskLedger | null {
   }
 }
 
-const ledgerComplete = ({ steps }: TaskLedger) => steps.every(({ status }) => status === 'verified')
+export const ledgerComplete = ({ steps }: TaskLedger) => steps.every(({ status }) => status === 'verified')
 
 export const sameLedger = (one: TaskLedger | undefined, other: TaskLedger): boolean =>
   JSON.stringify(one) === JSON.stringify(other)

@@ -1,6 +1,7 @@
 import type { LoopRequest, PageAnswer, PendingConfirm } from '../../../../shared/loop/request.ts'
-import type { Situation } from '../../../../shared/loop/situation.ts'
+import type { Situation, ThreadEntry } from '../../../../shared/loop/situation.ts'
 import { fitSituationBytes } from '../../loop/fitting/fit-situation.ts'
+import { withShortTexts } from '../../loop/history/thread-entry.ts'
 import { meansOf } from '../../loop/policy/means.ts'
 import { routesOf } from '../../loop/policy/routes.ts'
 import { DEFAULT_BUDGET } from '../../loop/turn/budget.ts'
@@ -46,6 +47,13 @@ function addPageAnswers({ thread }: Situation, answers: readonly PageAnswer[]): 
   thread.sort((a, b) => a.at.localeCompare(b.at))
 }
 
+/** What was left undone may lie further back than the thread. */
+function addUnfinished({ thread }: Situation, unfinished: readonly ThreadEntry[]): void {
+  const isShown = (id: string) => thread.some(({ ask_id }) => ask_id === id)
+  thread.unshift(...unfinished.filter(({ ask_id }) => !isShown(ask_id)).map(withShortTexts))
+  thread.sort((a, b) => a.at.localeCompare(b.at))
+}
+
 /** Memory records the asks that the thread lists too, with fewer details. */
 function dropThreadFromMemory(situation: Situation): void {
   const { thread, memory } = situation
@@ -68,6 +76,7 @@ export async function askSituation(
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
   if (page_answers) addPageAnswers(situation, deps.log.keptAnswers(page_answers))
   if (request.style) situation.always = [...request.style, ...(situation.always ?? [])]
+  if (request.unfinished) addUnfinished(situation, await deps.log.earlier(request.unfinished).catch(() => []))
   dropThreadFromMemory(situation)
   // The built-in row lists all its tools.
   if (situation.services.every(({ id }) => id === 'built_in'))

@@ -22,6 +22,7 @@ const STYLES_MAX = 8
 const STYLE_CHARS_MAX = 200
 const PLACE_URL_MAX = 300
 const PAGE_ANSWERS_MAX = 4
+const UNFINISHED_MAX = 3
 
 const cleanText = (value: unknown, max: number) => textOr(value, '').trim().slice(0, max)
 const isTime = (ms: number) => ms > 0 && !Number.isNaN(new Date(ms).getTime())
@@ -81,6 +82,9 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
   const reading = cleanText(given.reading, READING_MAX)
   const pending_confirm = cleanPendingConfirm(given.pending_confirm)
   const follows = cleanAskId(given.follows) ?? pending_confirm?.askId
+  const unfinished = listOf(given.unfinished)
+    .slice(0, UNFINISHED_MAX)
+    .flatMap((id) => cleanAskId(id) ?? [])
   const places = cleanPlaces(given.places)
   const style = listOf(given.style)
     .slice(0, STYLES_MAX)
@@ -93,6 +97,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     via: given.via === 'typed' ? 'typed' : 'voice',
     ...(given.pointing === true && { pointing: true }),
     ...(follows && { follows }),
+    ...(unfinished.length > 0 && { unfinished }),
     ...(given.secret === true && { secret: true }),
     ...(pending_confirm && { pending_confirm }),
     ...(places.length > 0 && { places }),

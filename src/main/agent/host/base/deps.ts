@@ -33,7 +33,7 @@ export interface AskHook {
 }
 
 export interface HostDeps {
-  log: Pick<AccountLog, 'sync' | 'append' | 'keptAnswers'>
+  log: Pick<AccountLog, 'sync' | 'append' | 'keptAnswers' | 'earlier'>
   bridge: Pick<LoopBridge, 'emit' | 'withdraw' | 'hasCard'>
   handles: Handles
   /** Never rejects, and returns within its own time limits. */

@@ -7,7 +7,7 @@ import { after, answerPlan, fakeClockForTests, plan, step } from '../../loop/tur
 import { bareSituation } from '../../situation/bare-situation.ts'
 import type { AskHook } from '../base/deps.ts'
 import { hostForTests } from '../host.testing.ts'
-import { looksLikeSignInPause, SIGN_IN_RESUME_PREFIX } from './sign-in-resume.ts'
+import { SIGN_IN_RESUME_PREFIX } from './sign-in-resume.ts'
 
 fakeClockForTests()
 
@@ -71,6 +71,32 @@ describe('one ask', () => {
     await pass()
     expect(requests[0]!.situation.thread).toMatchObject([{ ask_id: 'timer-ask', answer: 'Timer set.' }])
     expect(requests[0]!.situation.memory).toEqual([memory[1]])
+  })
+
+  it('adds earlier work that was left undone to the thread, once', async () => {
+    const entry = (ask_id: string, at: string) => ({
+      ask_id,
+      at,
+      said: 'tidy up',
+      status: 'stopped',
+      steps: [],
+      outputs: [],
+    })
+    const log = {
+      ...createActionLog({ dir: 'memory', toThread: threadEntryOfLog }),
+      sync: async () => {},
+      earlier: async (askIds: readonly string[]) => askIds.map((id) => entry(id, '1')),
+    }
+    const { ask, requests } = hostForTests([], {
+      log,
+      buildSituation: async ({ ask_id, said, via }, tools) => ({
+        ...bareSituation(ask_id, { said, via }, tools, 'now'),
+        thread: [entry('latest-ask', '2')],
+      }),
+    })
+    void ask('first-ask', { unfinished: ['latest-ask', 'early-ask', '../etc'] })
+    await pass()
+    expect(requests[0]!.situation.thread.map(({ ask_id }) => ask_id)).toEqual(['early-ask', 'latest-ask'])
   })
 
   it('puts the dev servers before the places, once for each address', async () => {
@@ -195,7 +221,10 @@ describe('a follow-up to an open card', () => {
 })
 
 describe('the resume after a sign-in', () => {
-  const asksToSignIn = plan([], { ask: { question: 'Please sign in to the shop.', options: ['Done'] } })
+  const asksToSignIn = plan([], {
+    interpretation: { ...emptyInterpretation('clarify', 'answer'), lacks: 'sign_in' },
+    ask: { question: 'Please sign in to the shop.', options: ['Done'] },
+  })
 
   async function pausedAtSignIn() {
     const browser = { url: 'https://shop.test/login' }
@@ -223,7 +252,7 @@ describe('the resume after a sign-in', () => {
     })
     expect(beforeAsk).toHaveBeenLastCalledWith(expect.objectContaining({ follows: 'first-ask' }))
     const resumed = events.filter(({ ask_id }) => ask_id === requests[1]!.askId)
-    expect(resumed.map(({ kind }) => kind)).toEqual(['resumed', 'say', 'say', 'question', 'ended'])
+    expect(resumed.map(({ kind }) => kind)).toEqual(['resumed', 'say', 'reading', 'say', 'question', 'ended'])
     expect(log.mock.calls.join()).toContain('sign-in completed (shop.test/home);')
     log.mockRestore()
   })
@@ -239,23 +268,14 @@ describe('the resume after a sign-in', () => {
     expect(world.requests).toHaveLength(1)
   })
 
-  it.each([
-    ['You need to log in before I can read it.', true],
-    ['Tell me once you’ve signed in.', true],
-    ['Sign in, then I will continue.', true],
-    ['To see your orders, sign in to the shop.', true],
-    ['The shop is waiting for you to log in.', true],
-    ["You're not signed in to the shop.", true],
-    ['I could not read it because you’re signed out.', true],
-    ['The shop asks for your login.', true],
-    ['You have been logged out.', true],
-    ['Finish your sign-in, then tell me.', true],
-    ['You need to log into GitHub first.', true],
-    ['Sign into the shop, then tell me.', true],
-    ['You are signed in as Ada.', false],
-    ['Your login is ada@shop.test.', false],
-    ['Mara signed in at nine.', false],
-  ])('is armed by %j: %s', (text, expected) => {
-    expect(looksLikeSignInPause(text)).toBe(expected)
+  it('is not armed by an answer that only speaks of a sign-in', async () => {
+    const browser = { url: 'https://shop.test/login' }
+    const { ask, requests } = hostForTests([answerPlan("You're signed out of the shop."), asksToSignIn], {
+      frontUrl: async () => browser.url,
+    })
+    await Promise.all([ask('first-ask'), pass(5000)])
+    browser.url = 'https://shop.test/home'
+    await pass(10_000)
+    expect(requests).toHaveLength(1)
   })
 })

@@ -65,6 +65,7 @@ export function createAccountLog({ dir, make, account, onSwitch }: AccountLogOpt
     flush: () => log.flush(),
     entries: (askId) => sync().then(() => log.entries(askId)),
     thread: (count) => sync().then(() => log.thread(count)),
+    earlier: (askIds) => sync().then(() => log.earlier(askIds)),
     artifact: (id) => sync().then(() => log.artifact(id)),
     search: (...request) => sync().then(() => log.search(...request)),
   }

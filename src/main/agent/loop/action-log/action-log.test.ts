@@ -87,6 +87,9 @@ test('after a restart neither the thread nor a search shows a forgotten fact', a
   await log.flush()
   for (const reader of [log, logIn(dir)]) {
     expect((await reader.thread(9)).map(({ ask_id }) => ask_id)).toEqual(['flights'])
+    expect((await reader.earlier(['boots', 'flights', 'unknown'])).map(({ ask_id }) => ask_id)).toEqual([
+      'flights',
+    ])
     expect((await reader.search('size shoes boots')).map(({ ask_id }) => ask_id)).toEqual(['boots'])
     expect(await reader.search('size')).toEqual([])
   }

@@ -56,6 +56,8 @@ export interface ActionLog {
   entries(askId: string): Promise<ActionLogEntry[]>
   /** The latest asks, oldest first. */
   thread(count: number): Promise<ThreadEntry[]>
+  /** These asks, as far as they are still known. */
+  earlier(askIds: readonly string[]): Promise<ThreadEntry[]>
   artifact(id: string): Promise<LoggedArtifact | undefined>
   search(
     query: string,
@@ -213,6 +215,12 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
       await load()
       const asks = asksByTime(index).filter((entries) => forgottenOf(entries).length === 0)
       return count >= 1 ? asks.slice(-count).flatMap(threadEntries) : []
+    },
+
+    async earlier(askIds) {
+      await load()
+      const known = askIds.map((id) => index.get(id) ?? [])
+      return known.filter((entries) => forgottenOf(entries).length === 0).flatMap(threadEntries)
     },
 
     async artifact(id) {

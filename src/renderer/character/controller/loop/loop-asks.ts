@@ -3,6 +3,7 @@ import type { LoopOutcome, SpokenLine, StopCause } from '../../../../shared/loop
 import type { LoopPlace, LoopRequest, PageAnswer } from '../../../../shared/loop/request.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import { mayContinueWork } from '../../ask-kinds/unfinished-work.ts'
 import { LoopConfirms } from '../../confirm/loop-confirms.ts'
 import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
 import { isClarifyingConfirmFollowUp, loopOfferFollowed, refusesFirst } from '../../confirm/replies.ts'
@@ -89,9 +90,12 @@ export class LoopAsks {
 
   /** Sends the current task's ask. Resolves when the ask has ended. */
   async run(options: StartOptions): Promise<void> {
-    const { task, loop, ending, places, style } = this.#deps
+    const { task, loop, ending, sessions, places, style } = this.#deps
     this.#unsubscribe ??= loop.onEvent((event) => this.#onLoopEvent(event))
     const ask = this.#follow(task.taskAskId, task.runId)
+    const follows = options.follows || loopOfferFollowed(ask.ask, ending.choiceOffer, Date.now()) || undefined
+    const unfinished = mayContinueWork(task.userAsk) ? sessions.unfinishedAsks() : []
+    task.sentToLoop = { continues: follows ?? unfinished[0] }
     const request: LoopRequest = {
       ask_id: ask.askId,
       said: ask.ask,
@@ -99,7 +103,8 @@ export class LoopAsks {
       via: VOICE_SOURCES.includes(ask.source) ? 'voice' : 'typed',
       pointing: options.pointing || undefined,
       secret: task.shownAs === undefined ? undefined : true,
-      follows: options.follows || loopOfferFollowed(ask.ask, ending.choiceOffer, Date.now()) || undefined,
+      follows,
+      unfinished: unfinished.length > 0 ? unfinished : undefined,
       pending_confirm: this.#paused ? buildPendingConfirmSnapshot(this.#paused.card) : undefined,
       places: places(),
       style: style(),

@@ -138,6 +138,7 @@ export class LoopEnding {
     appendConvo(historyOutcome(outcome, isDone ? answer : '', task.shownAsk), ok, {
       saidAs: 'answer',
       askId: ask.askId,
+      isOpen: outcome?.status !== 'done',
       answer: {
         title: card.answerTitle,
         answer: card.answer,

@@ -18,6 +18,8 @@ interface Ending extends TurnDetails {
   answer?: RecordedAnswer
   /** How Jarn's line came about, for the recent conversation. Without it the line is not part of that. */
   saidAs?: 'answer' | 'local-answer'
+  /** The ask waits for the user's reply. */
+  isOpen?: boolean
 }
 
 export type AppendConvo = (outcome: string, ok: boolean, ending?: Ending) => void

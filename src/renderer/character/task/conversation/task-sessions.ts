@@ -12,6 +12,7 @@ import { isFollowOn, joinsOpenSession } from '../../../shared/work-sessions/foll
 import { repliedFromModelMemory } from '../../../shared/work-sessions/reply-source.ts'
 import type { SessionTurn, TurnDetails, WorkSession } from '../../../shared/work-sessions/session.ts'
 import type { SessionStore } from '../../../shared/work-sessions/session-store.ts'
+import { lastAskOf, progressAfter } from '../../../shared/work-sessions/task-progress.ts'
 import type { CurrentTask } from '../current-task.ts'
 import type { TurnMemory } from './memory-interfaces.ts'
 import { type RecentTaskRecord, recentTaskOf } from './recent-task.ts'
@@ -19,6 +20,7 @@ import { type RecentTaskRecord, recentTaskOf } from './recent-task.ts'
 const PROMPT_MAX = 200
 const OUTCOME_MAX = 250
 const REMEMBERED_OUTCOME_MAX = 140
+const UNFINISHED_ASKS_MAX = 3
 const GO_AHEAD_RE = /^yes\s*[.,—-]\s*go ahead\b/i
 
 /** Empty for a reply that names no subject; the session then keeps the one it has. */
@@ -98,8 +100,17 @@ export class TaskSessions {
     this.session = store.create(maskToldSecrets(this.#task.shownAsk))
   }
 
-  /** Records one turn for each run and prompt. */
-  sessionRecordTurn(outcome: string, ok: boolean, details: TurnDetails = {}): void {
+  /** The ids of the asks that were left undone, the latest first. */
+  unfinishedAsks(): string[] {
+    return this.#store.unfinishedTasks().slice(0, UNFINISHED_ASKS_MAX).map(lastAskOf)
+  }
+
+  /** Records one turn for each run and prompt. An ask whose question is still open has not failed, but isn't done. */
+  sessionRecordTurn(
+    outcome: string,
+    ok: boolean,
+    { isOpen = !ok, ...details }: TurnDetails & { isOpen?: boolean } = {},
+  ): void {
     const { runId, userAsk, taskAskId } = this.#task
     const prompt = maskToldSecrets(userAsk).slice(0, PROMPT_MAX)
     const key = `${runId}::${prompt}`
@@ -123,6 +134,7 @@ export class TaskSessions {
     }
     const sessionId = this.session.id
     this.session = this.#store.appendTurn(sessionId, turn) ?? this.session
+    this.#noteProgress(sessionId, turn, !isOpen)
     this.#memory.reflection.noteUserModelTurn({
       sessionId,
       prompt,
@@ -177,6 +189,14 @@ export class TaskSessions {
     this.conversationKey = null
     this.#lastVoiceConversationKey = null
     this.#sessionTurnKey = ''
+  }
+
+  #noteProgress(sessionId: string, { prompt, outcome }: SessionTurn, isDone: boolean): void {
+    const { taskAskId: askId, sentToLoop } = this.#task
+    if (!sentToLoop) return
+    const ended = { askId, continues: sentToLoop.continues, prompt, outcome, isDone }
+    const ledger = progressAfter(ended, this.#store.unfinishedTasks())
+    if (ledger) this.#store.updateTaskLedger(sessionId, ledger)
   }
 
   #rememberOutcome({ prompt, outcome, ok, urls, route }: SessionTurn, threadId: string): void {
