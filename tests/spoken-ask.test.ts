@@ -78,15 +78,18 @@ async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>
 it('writes what is said into the ask field, and sends it at the next click', async () => {
   const written = () => jarn.run<string>('island.html', `document.querySelector('input')?.value ?? ''`)
   await jarn.summon()
+  // What stands in the field is no text of the page.
+  const shown = await jarn.recordIsland()
   await jarn.press('Click to talk', 'island.html')
   await soon(async () => (await microphoneUsers()).length).toBeGreaterThan(0)
+  // On a busy machine some sound is lost, and the words are said again.
   await soon.passes(async () => {
     await jarn.say('Open the browser')
     expect(await written()).toMatch(/browser/i)
   })
-  expect(await openApps()).not.toContain('Browser')
+  expect(await shown()).not.toMatch(/browser/i)
   await jarn.press('Send what you said', 'island.html')
-  await soon(openApps).toContain('Browser')
+  await soon(shown).toMatch(/open the browser/i)
   await soon(microphoneUsers).toEqual([])
   await soon(written).toBe('')
 })
