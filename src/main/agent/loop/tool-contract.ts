@@ -123,7 +123,10 @@ export interface LoopTool {
   /** Who judges a step: the tool itself, the loop, or nobody because the tool only reads. */
   gate: 'self' | 'loop' | 'none'
   /** Refuses a step that can't work, before the user is asked about it. */
-  precheck?(step: LoopStep): StepRefusal | undefined | Promise<StepRefusal | undefined>
+  precheck?(
+    step: LoopStep,
+    ask: Pick<ToolRunContext, 'ask_id' | 'situation' | 'interpretation'>,
+  ): StepRefusal | undefined | Promise<StepRefusal | undefined>
   /** Reports an ordinary failure in the receipt. A rejection becomes the error "tool_error". */
   run(context: ToolRunContext): Promise<ToolReceipt>
   /** Names what the step would remove, for its confirm card. */

@@ -19,7 +19,7 @@ type FolderDeps = Pick<SessionToolDeps, 'home' | 'isBlockedPath' | 'projectByNam
 /** The folder in which a session is to start. */
 export async function startFolder(
   { home, isBlockedPath, projectByName }: FolderDeps,
-  { step, situation, interpretation }: ToolRunContext,
+  { step, situation, interpretation }: Pick<ToolRunContext, 'step' | 'situation' | 'interpretation'>,
   isAgent: boolean,
 ): Promise<string | ToolReceipt> {
   const session = situation.sessions.find(({ id }) => id === step.target)

@@ -273,6 +273,22 @@ it('runs a command in the idle shell of its folder, and in no tab before the pol
   expect(refused.typed).toEqual([])
 })
 
+it('refuses a line that no yes can allow before the user is asked about its step', async () => {
+  const commandPolicy = vi.fn(
+    async (_line: string, folder: string) =>
+      ({ verdict: folder.endsWith('/shop') ? 'refuse' : 'ask', reason: 'deletes your files' }) as const,
+  )
+  const { precheck } = sessionForTests({ work: { commandPolicy } })
+  const inFolder = (cwd: string) => ({ action: 'start', text: 'rm -rf ..', input: { agent: 'shell', cwd } })
+  expect(await precheck('', inFolder('shop'))).toMatchObject({ error: 'not_allowed' })
+  expect(await precheck('', inFolder('blog'))).toBeUndefined()
+  expect(await precheck('', { action: 'send', target: 's1', text: 'ls' })).toBeUndefined()
+  expect(commandPolicy).toHaveBeenLastCalledWith('ls', '/Users/a/code/p1')
+  // A coding agent judges its own text.
+  expect(await precheck('', { action: 'send', target: 's2', text: 'rm -rf ..' })).toBeUndefined()
+  expect(commandPolicy).toHaveBeenCalledTimes(3)
+})
+
 it('opens a new tab for a command when the named tab stands in another project', async () => {
   const runInShell = vi.fn(async () => 'moved' as const)
   const { run } = sessionForTests({ work: { runInShell } })

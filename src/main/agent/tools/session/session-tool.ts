@@ -1,10 +1,13 @@
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { SessionRow, Situation } from '../../../../shared/loop/situation.ts'
 import { agentName, agentOfRow, kindOf } from '../../../coding/agent-programs.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import { lastSegment } from '../../names/path-key.ts'
 import type { SessionToolDeps } from './deps.ts'
+import { startFolder } from './folder.ts'
 import { refusal } from './gates/refusal.ts'
+import { judgeLine } from './gates/shell-gate.ts'
 import { createSessionMemory, type SessionMemory } from './memory.ts'
 import { agentWorking, readReply, waitIdle } from './replies.ts'
 import { printed, screenOf } from './screen-text.ts'
@@ -23,7 +26,11 @@ function openRows(handles: Handles, { sessions, manifest }: Situation): readonly
   })
 }
 
-function openSession(handles: Handles, { step, situation }: ToolRunContext): OpenSession | undefined {
+type SessionAsk = Pick<ToolRunContext, 'ask_id' | 'step' | 'situation' | 'interpretation'>
+
+const startedKind = ({ input }: LoopStep) => kindOf(input.agent) ?? kindOf(input.kind) ?? 'shell'
+
+function openSession(handles: Handles, { step, situation }: SessionAsk): OpenSession | undefined {
   const id = step.target?.trim() ?? ''
   const handle = handles.get(id)
   if (handle?.kind !== 'session') return undefined
@@ -70,21 +77,37 @@ export function sessionTool(deps: SessionToolDeps, handles: Handles): LoopTool {
       : refusal(error, `${id} could not be brought to the front`, { data: { id } })
   }
 
+  /** The folder in which a step's line would run; undefined when no shell gets it. */
+  async function shellFolder(context: SessionAsk): Promise<string | undefined> {
+    const { step, ask_id: askId } = context
+    const action = step.action?.trim()
+    if (action === 'start' && startedKind(step) === 'shell') {
+      const folder = await startFolder(deps, context, false)
+      return typeof folder === 'string' ? folder : undefined
+    }
+    const session = action === 'send' ? openSession(handles, context) : undefined
+    if (!session || session.agent) return undefined
+    const { tty, cwd = '' } = session.handle
+    return tty ? deps.work(askId).folderOf({ tty, cwd }) : cwd
+  }
+
   return {
     lane: 'screen',
     gate: 'loop',
 
-    precheck({ action, input, text }) {
-      const kind = kindOf(input.kind) ?? kindOf(input.agent)
-      const out = action?.trim() === 'start' && kind === 'shell' && text?.trim() && deps.shellCheck?.(text)
-      return out ? { error: 'wrong_shell', out } : undefined
+    async precheck(step, ask) {
+      const line = step.text?.trim()
+      const folder = line && (await shellFolder({ step, ...ask }))
+      if (typeof folder !== 'string' || !line) return undefined
+      const { refused } = await judgeLine(deps, ask, line, folder)
+      return refused && { error: refused.error!, out: refused.out! }
     },
 
     async run(context) {
       const { step } = context
       const action = step.action?.trim()
       if (action === 'start') {
-        const kind = kindOf(step.input.agent) ?? kindOf(step.input.kind) ?? 'shell'
+        const kind = startedKind(step)
         return kind === 'shell'
           ? startShell(deps, memory, handles, context)
           : startAgent(deps, memory, handles, context, kind)

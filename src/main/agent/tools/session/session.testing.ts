@@ -79,13 +79,13 @@ export function sessionForTests({ screens = [''], isUnscripted, deps, work }: Gi
     handles,
   )
 
-  function run(
+  function contextOf(
     said: string,
     step: Partial<LoopStep>,
     answer?: boolean | null,
     more?: Partial<ToolRunContext>,
-  ) {
-    const context: ToolRunContext = {
+  ): ToolRunContext {
+    return {
       ask_id: 'a',
       situation: { ...bareSituation('a', { said, via: 'typed' }, [], 'now'), sessions },
       signal: new AbortController().signal,
@@ -111,7 +111,11 @@ export function sessionForTests({ screens = [''], isUnscripted, deps, work }: Gi
       }),
       ...more,
     }
-    return tool.run(context)
   }
-  return { run, typed, questions, handOff }
+  const run = (...given: Parameters<typeof contextOf>) => tool.run(contextOf(...given))
+  async function precheck(said: string, step: Partial<LoopStep>) {
+    const context = contextOf(said, step)
+    return tool.precheck?.(context.step, context)
+  }
+  return { run, precheck, typed, questions, handOff }
 }

@@ -194,7 +194,11 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
 
   const notReady = await waitUntilReady(ask, step)
   if (notReady) return { ...notReady, resolved: step }
-  const refused = await tool.precheck?.(step)
+  const refused = await tool.precheck?.(step, {
+    ask_id: ask.input.ask_id,
+    situation,
+    interpretation: state.interp,
+  })
   if (refused) {
     const state = REFUSALS.includes(refused.error) ? 'blocked' : 'failed'
     return { ...notRun(step, state, refused.error, refused.out), resolved: step }

@@ -1,7 +1,7 @@
 import { ellipsize } from '../../../../../shared/util/cut-text.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { lastSegment } from '../../../names/path-key.ts'
-import type { SessionToolDeps } from '../deps.ts'
+import type { SessionToolDeps, TabVerdict } from '../deps.ts'
 import type { SessionMemory } from '../memory.ts'
 import { gitIdentitySets, identityRefusal } from '../rules/git-identity.ts'
 import { onlyOpensApp } from '../rules/opens-app.ts'
@@ -11,26 +11,43 @@ const SHOWN_MAX = 400
 
 type GateDeps = Pick<SessionToolDeps, 'system' | 'work' | 'ghUser' | 'shellCheck'>
 
-/** Judges a line before a shell gets it. Returns nothing when it may run. */
-export async function shellGate(
+const shownLine = (line: string) => `"${ellipsize(line.trim(), SHOWN_MAX)}"`
+
+/** Judges a line for the folder in which it is to run. Returns the receipt of one that no yes can allow. */
+export async function judgeLine(
   deps: GateDeps,
-  memory: SessionMemory,
-  { ask_id: askId, situation, confirmed, confirm, holdUnordered }: ToolRunContext,
+  { ask_id: askId, situation }: Pick<ToolRunContext, 'ask_id' | 'situation'>,
   line: string,
-  { folder, tty }: { folder: string; tty?: string },
-): Promise<ToolReceipt | undefined> {
+  folder: string,
+): Promise<{ refused: ToolReceipt } | { refused?: undefined; verdict: TabVerdict }> {
   const wrongShell = deps.shellCheck?.(line)
-  if (wrongShell) return refusal('wrong_shell', wrongShell)
+  if (wrongShell) return { refused: refusal('wrong_shell', wrongShell) }
   if (gitIdentitySets(line).length > 0) {
     const gh = await deps.ghUser().catch(() => null)
     const foreign = identityRefusal(line, { said: situation.ask.said, gh })
-    if (foreign) return refusal('not_allowed', foreign)
+    if (foreign) return { refused: refusal('not_allowed', foreign) }
   }
-  if (deps.system === 'win32' && onlyOpensApp(line)) return undefined
+  if (deps.system === 'win32' && onlyOpensApp(line))
+    return { verdict: { verdict: 'allow', reason: '', onlyReads: true } }
+  const verdict = await deps.work(askId).commandPolicy(line, folder)
+  return verdict.verdict === 'refuse'
+    ? { refused: refusal('not_allowed', `${shownLine(line)} ${verdict.reason}; nothing ran`) }
+    : { verdict }
+}
 
-  const { verdict, reason, onlyReads } = await deps.work(askId).commandPolicy(line, folder)
-  const shown = `"${ellipsize(line.trim(), SHOWN_MAX)}"`
-  if (verdict === 'refuse') return refusal('not_allowed', `${shown} ${reason}; nothing ran`)
+/** Asks the user about a line where it needs that, before a shell gets it. Returns nothing when it may run. */
+export async function shellGate(
+  deps: GateDeps,
+  memory: SessionMemory,
+  context: ToolRunContext,
+  line: string,
+  { folder, tty }: { folder: string; tty?: string },
+): Promise<ToolReceipt | undefined> {
+  const { ask_id: askId, confirmed, confirm, holdUnordered } = context
+  const judged = await judgeLine(deps, context, line, folder)
+  if (judged.refused) return judged.refused
+  const { verdict, reason, onlyReads } = judged.verdict
+  const shown = shownLine(line)
   const yesKey = memory.yesKey(askId, 'shell', line, folder, tty)
   if (confirmed || memory.hasSaidYes(yesKey)) return undefined
   if (verdict === 'allow') {
