@@ -21,17 +21,51 @@ const middle = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
 const endsInNumber = (text: string) => /\d[.,]?\d*[-+]?$/.test(text)
 const beginsNumber = (text: string) => /^[-+($€£]?\d/.test(text)
+const endsInCents = (text: string) => /\d[.,]\d\d[-+]?$/.test(text)
+const isRightToLeft = ({ text }: Piece) => /[\u0590-\u08ff]/.test(text)
+const hasLeftToRight = ({ text }: Piece) => /[\p{Script=Latin}\d]/u.test(text)
 
 /** Whether a gap between two pieces separates two cells, and not two words. */
 function separates(before: Piece, next: Piece): boolean {
   const gap = (next.x - right(before)) / Math.min(before.height, next.height)
-  return gap > (endsInNumber(before.text) && beginsNumber(next.text) ? 0.5 : 1)
+  if (!endsInNumber(before.text) || !beginsNumber(next.text)) return gap > 1
+  // Narrow columns of money are no further apart than words.
+  return gap > (endsInCents(before.text) ? 0.1 : 0.5)
 }
 
-function joined(pieces: readonly Piece[]): string {
+/** Reverses each run of the pieces that begins and ends with one of this kind, and has none of the `others`. */
+function withRunsReversed(
+  pieces: readonly Piece[],
+  isKind: (piece: Piece) => boolean,
+  isOther: (piece: Piece) => boolean,
+): Piece[] {
+  const runs: Piece[][] = []
+  for (const piece of pieces) {
+    const last = runs.at(-1)
+    if (last && isKind(last[0]!) && !isOther(piece)) last.push(piece)
+    else runs.push([piece])
+  }
+  return runs.flatMap((run) => {
+    const end = run.findLastIndex(isKind) + 1
+    return [...run.slice(0, end).reverse(), ...run.slice(end)]
+  })
+}
+
+/** Arabic and Hebrew are read from the right, and the numbers and names in them from the left. */
+function inReadingOrder(pieces: readonly Piece[]): readonly Piece[] {
+  const fromRight = pieces.filter(isRightToLeft).length
+  if (fromRight === 0) return pieces
+  return fromRight >= pieces.filter(hasLeftToRight).length
+    ? withRunsReversed(pieces.toReversed(), hasLeftToRight, isRightToLeft)
+    : withRunsReversed(pieces, isRightToLeft, hasLeftToRight)
+}
+
+function joined(group: readonly Piece[]): string {
+  const pieces = inReadingOrder(group)
   return pieces.reduce((text, piece, at) => {
     const before = pieces[at - 1]
-    const isApart = before && piece.x - right(before) > 0.1 * piece.height
+    const gap = before && Math.max(piece.x, before.x) - Math.min(right(piece), right(before))
+    const isApart = gap !== undefined && gap > 0.1 * piece.height
     return text + (isApart && !/\s$/.test(text) && !/^\s/.test(piece.text) ? ' ' : '') + piece.text
   }, '')
 }

@@ -24,6 +24,8 @@ interface PdfRange {
 }
 
 const FIELD_HEIGHT = 12
+/** Fonts name the shapes of Arabic letters, and Chinese radicals in place of the same signs in words. */
+const FONT_FORMS = /[\u2f00-\u2fdf\ufb1d-\ufdff\ufe70-\ufefc]/g
 const PICTURE = '(this page is a picture, whose text could not be read)'
 
 /** What Chinese, Japanese and Korean files need when they bring no fonts along. */
@@ -62,6 +64,10 @@ async function fieldPieces(page: PdfPage, view: Matrix): Promise<Piece[]> {
     } = annotation
     if (password || annotation.hidden) return []
     const chosen = [fieldValue].flat().filter((value) => typeof value === 'string')
+    const options: { exportValue: string; displayValue: string }[] = annotation.options ?? []
+    const shown = chosen.map(
+      (value) => options.find(({ exportValue }) => exportValue === value)?.displayValue ?? value,
+    )
     const isBox = checkBox || radioButton
     const isTicked = chosen.some((value) => value !== 'Off' && value === (exportValue ?? buttonValue))
     const note = subtype === 'FreeText' ? annotation.contentsObj?.str : undefined
@@ -71,7 +77,7 @@ async function fieldPieces(page: PdfPage, view: Matrix): Promise<Piece[]> {
         : '[ ]'
       : fieldType === 'Btn'
         ? ''
-        : (note ?? chosen.join(', '))
+        : (note ?? shown.join(', '))
     if (!text) return []
     const [x1, y1] = mapped(view, rect[0], rect[1])
     const [x2, y2] = mapped(view, rect[2], rect[3])
@@ -100,12 +106,13 @@ async function textOfPage(page: PdfPage): Promise<string> {
   for (const item of items) {
     if (!('str' in item)) continue
     const [a, b, c, d, e, f] = item.transform as [number, number, number, number, number, number]
+    const text = item.str.replace(FONT_FORMS, (form) => form.normalize('NFKC'))
     const [x, y] = mapped(view, e, f)
     const [alongX, alongY] = mapped([view[0]!, view[1]!, view[2]!, view[3]!], a, b)
     const isLevel = Math.abs(alongY) < 0.2 * Math.abs(alongX)
     if (isLevel && item.width >= 0 && alongX > 0)
-      pieces.push({ text: item.str, x, y, width: item.width, height: Math.hypot(c, d) })
-    else others += item.str + (item.hasEOL ? '\n' : '')
+      pieces.push({ text, x, y, width: item.width, height: Math.hypot(c, d) })
+    else others += text + (item.hasEOL ? '\n' : '')
   }
   return [pageText([...pieces, ...(await fieldPieces(page, view))]), others.trim()].filter(Boolean).join('\n')
 }

@@ -1,5 +1,5 @@
 import type { Amount } from './amounts.ts'
-import { columnIndex } from './cells.ts'
+import { colName, columnIndex } from './cells.ts'
 
 const PLAIN_FORMULA =
   /^=\s*(SUM|AVERAGE|MIN|MAX|COUNT)\(\s*\$?([A-Z]{1,3})\$?(\d+)\s*:\s*\$?([A-Z]{1,3})\$?(\d+)\s*\)\s*$/i
@@ -16,32 +16,44 @@ const RESULTS: Readonly<Record<string, (values: readonly number[]) => number>> =
   COUNT: (values) => values.length,
 }
 
+/** A text such as "12.50 CR", which people take for a number and spreadsheets don't count. */
+const looksLikeNumber = (text: string): boolean =>
+  text.length < 30 && /\d/.test(text) && text.replace(/\P{L}/gu, '').length <= 3
+
 const ordered = (first: number, second: number) => (first < second ? [first, second] : [second, first])
 
-/**
- * What a formula comes to that is one function over one range. Null for any other, and for a range with formulas or
- * without numbers.
- */
+export interface PlainResult {
+  /** What the formula comes to; null when that isn't known. */
+  amount: Amount | null
+  /** Cells of its range that look like numbers, but are text. */
+  uncounted: readonly string[]
+}
+
+const UNKNOWN: PlainResult = { amount: null, uncounted: [] }
+
+/** Knows what one function over one range of numbers comes to, and no other formula. */
 export function plainResult(
   formula: string,
   rows: readonly (readonly string[])[],
   amountAt: (row: number, column: number) => Amount | null,
-): Amount | null {
+): PlainResult {
   const [, name, fromColumn = '', fromRow, toColumn = '', toRow] = PLAIN_FORMULA.exec(formula) ?? []
-  if (!name) return null
+  if (!name) return UNKNOWN
   const [top = 0, bottom = 0] = ordered(Number(fromRow) - 1, Number(toRow) - 1)
   const [left = 0, right = 0] = ordered(columnIndex(fromColumn), columnIndex(toColumn))
   const found: Amount[] = []
+  const uncounted: string[] = []
   for (const [row, cells] of rows.slice(top, bottom + 1).entries())
     for (const [column, cell] of cells.slice(left, right + 1).entries()) {
-      if (cell.startsWith('=')) return null
+      if (cell.startsWith('=')) return UNKNOWN
       const amount = amountAt(top + row, left + column)
       if (amount) found.push(amount)
+      else if (top + row > 0 && looksLikeNumber(cell))
+        uncounted.push(`${colName(left + column)}${top + row + 1}`)
     }
-  if (found.length === 0) return null
+  if (found.length === 0 || uncounted.length > 0) return { amount: null, uncounted }
   const kind = name.toUpperCase()
-  return {
-    value: RESULTS[kind]!(found.map(({ value }) => value)),
-    format: kind === 'COUNT' ? '' : (found.find(({ format }) => format)?.format ?? ''),
-  }
+  const value = RESULTS[kind]!(found.map((amount) => amount.value))
+  const format = kind === 'COUNT' ? '' : (found.find((amount) => amount.format)?.format ?? '')
+  return { amount: { value, format }, uncounted }
 }

@@ -1,4 +1,6 @@
 const PIPE_ROW = /^\s*\|.*\|\s*$/
+/** How the text of a PDF begins each page. */
+const PAGE_LINE = /^\[page \d+ of \d+\]$/
 const ALIGNMENT_CELL = /^:?-+:?$/
 const COMPARED_LINES = 20
 
@@ -50,7 +52,11 @@ function separatorOf(lines: readonly string[]): Separator {
   return semicolons > 0 && (countOf(first, ',') === 0 || isEven()) ? ';' : ','
 }
 
-/** Reads CSV, tab-separated text or a Markdown table. */
+/** Whether the text has the cells of a PDF's tables, as "2 May | Rent | 850.00". */
+const isPdfText = ([first = '']: readonly string[]): boolean =>
+  PAGE_LINE.test(first) || (first.includes(' | ') && !/[,;\t]/.test(first))
+
+/** Reads CSV, tab-separated text, a Markdown table or the text of a PDF. */
 export function readTable(text: string): { rows: string[][]; separator: Separator | '|' } {
   const all = text.replace(/^\ufeff/, '').split(/\r\n?|\n/)
   // Only blank lines are trimmed: a leading tab is an empty first cell.
@@ -58,6 +64,10 @@ export function readTable(text: string): { rows: string[][]; separator: Separato
   const lines = all.slice(all.findIndex(hasText), all.findLastIndex(hasText) + 1)
   if (lines.length >= 2 && lines.every((line) => PIPE_ROW.test(line)))
     return { rows: pipeRows(lines), separator: '|' }
+  if (isPdfText(lines)) {
+    const rows = lines.filter((line) => hasText(line) && !PAGE_LINE.test(line))
+    return { rows: rows.map((line) => line.split('|').map((cell) => cell.trim())), separator: '|' }
+  }
   const separator = separatorOf(lines)
   return { rows: separatedRows(lines.join('\n'), separator), separator }
 }

@@ -31,6 +31,11 @@ it.each([
       ['1', '2'],
     ],
   ],
+  [
+    'the text of a PDF',
+    '[page 1 of 2]\nStatement\n2 May | Rent, May |  | 850,00\n[page 2 of 2]\n9 May | Refund | 12,50',
+    [['Statement'], ['2 May', 'Rent, May', '', '850,00'], ['9 May', 'Refund', '12,50']],
+  ],
 ])('reads %s', (_name, text, rows) => {
   expect(readTable(text).rows).toEqual(rows)
 })
@@ -57,6 +62,13 @@ it.each([
   ['-2,50 €', ' s="2"><v>-2.5</v>'],
   ['19%', ' s="2"><v>0.19</v>'],
   ['1,200', ' s="2"><v>1200</v>'],
+  ["CHF 1'200.50", ' s="2"><v>1200.5</v>'],
+  ['(500.00)', ' s="2"><v>-500</v>'],
+  ['+20.00', ' s="2"><v>20</v>'],
+  ['350.00-', ' s="2"><v>-350</v>'],
+  ['(350.00', '>(350.00</t>'],
+  ['(1)', '>(1)</t>'],
+  ['110 001', '>110 001</t>'],
   ['4111 1111 1111 1111', '>4111 1111'],
   ['4111111111111111', '>4111111111111111</t>'],
   ['+49 431 555', '>+49 431 555</t>'],
@@ -85,6 +97,28 @@ it('reads the semicolons and decimal commas of German programs', () => {
     ...['1200.5', '1035.1', '1.799', '2237.399'],
   ])
   expect(sheet).toContain('>Brot, Milch</t>')
+})
+
+it('reads the amounts of a Polish bank, and euros beside dollars', () => {
+  const valuesOf = (text: string) => [...sheetOf(text).matchAll(/<v>(.*?)<\/v>/g)].map(([, value]) => value)
+  expect(
+    valuesOf('Opis;Kwota\nŻabka;-23,90\nCzynsz;-1 200,00\nPensja;4\u00a0800,00\nRazem;=SUM(B2:B4)'),
+  ).toEqual(['-23.9', '-1200', '4800', '3576.1'])
+  expect(valuesOf('Who,US,EU\nA,"$1,000.00","1.000,50 €"\nB,$20.50,"2,50 €"')).toEqual([
+    '1000',
+    '1000.5',
+    '20.5',
+    '2.5',
+  ])
+})
+
+it('names the numbers that a formula leaves out, and no sum without them', () => {
+  expect(
+    workbookOf('Day,Amount\n1 May,12.50 CR\n2 May,20 000\n3 May,none\nSum,=SUM(B2:B4)\nMost,=MAX(B3:B4)')!
+      .note,
+  ).toBe(
+    'B6 is 20000.\nWhat the formulas in B5 come to shows once a spreadsheet program opens the file: name no figure for them.\nThe formulas leave out these cells, which hold text: B2. Write numbers plainly (1200.5).',
+  )
 })
 
 it('stores what plain formulas come to, and tells which it cannot know', () => {

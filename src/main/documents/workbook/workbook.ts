@@ -1,4 +1,4 @@
-import { type Amount, amountOf, decimalSignOf } from './amounts.ts'
+import { type Amount, amountOf, type DecimalSign, decimalSignOf, isMoney } from './amounts.ts'
 import { cellXml, colName, escaped, textCellXml } from './cells.ts'
 import { sheetFormula } from './formula.ts'
 import { plainResult } from './plain-results.ts'
@@ -72,16 +72,38 @@ function stylesXml(formats: readonly string[]): string {
 interface Results {
   known: string[]
   unknown: string[]
+  /** Cells that look like numbers, but are text, which formulas leave out. */
+  uncounted: Set<string>
 }
 
-function sheetOf(rows: readonly string[][], amountOfCell: (cell: string) => Amount | null) {
+/** A table can have dollars in one column and euros, written the German way, in the next. */
+function columnSigns(rows: readonly string[][], usual: DecimalSign): DecimalSign[] {
+  const money: string[][] = []
+  for (const row of rows)
+    for (const [column, cell] of row.entries()) {
+      if (!isMoney(cell)) continue
+      money[column] ??= []
+      money[column].push(cell)
+    }
+  return Array.from(money, (cells = []) => decimalSignOf(cells, usual))
+}
+
+function sheetOf(rows: readonly string[][], usual: DecimalSign) {
   const hasHeader = rows.length > 1
+  const signs = columnSigns(rows, usual)
+  const calculated = new Set(
+    rows.flatMap((row) => [...row.keys()].filter((column) => sheetFormula(row[column]!) !== null)),
+  )
   const amounts = rows.map((row, at) =>
-    row.map((cell) => (at === 0 && hasHeader ? null : amountOfCell(cell))),
+    row.map((cell, column) =>
+      at === 0 && hasHeader
+        ? null
+        : amountOf(cell, { decimal: signs[column] ?? usual, isCalculated: calculated.has(column) }),
+    ),
   )
   const amountAt = (row: number, column: number) => amounts[row]?.[column] ?? null
   const formats: string[] = []
-  const results: Results = { known: [], unknown: [] }
+  const results: Results = { known: [], unknown: [], uncounted: new Set() }
   const styleOf = ({ format }: Amount) => {
     if (!format) return 0
     if (!formats.includes(format)) formats.push(format)
@@ -99,7 +121,10 @@ function sheetOf(rows: readonly string[][], amountOfCell: (cell: string) => Amou
       const ref = `${colName(column)}${index + 1}`
       if (isHeader) return textCellXml(value, ref, HEADER_STYLE)
       const isFormula = sheetFormula(value) !== null
-      const amount = isFormula ? plainResult(value, rows, amountAt) : amountAt(index, column)
+      const { amount, uncounted } = isFormula
+        ? plainResult(value, rows, amountAt)
+        : { amount: amountAt(index, column), uncounted: [] }
+      for (const cell of uncounted) results.uncounted.add(cell)
       if (isFormula && amount) results.known.push(`${ref} is ${shownAmount(amount)}`)
       else if (isFormula) results.unknown.push(ref)
       return cellXml(value, ref, { style: amount ? styleOf(amount) : 0, amount })
@@ -122,12 +147,15 @@ function shownAmount({ value, format }: Amount): string {
 }
 
 /** For the answer, which may name no figure that nobody has calculated. */
-function noteOf({ known, unknown }: Results): string | undefined {
-  const shown = unknown.slice(0, NAMED_CELLS).join(', ') + (unknown.length > NAMED_CELLS ? ' and more' : '')
+function noteOf({ known, unknown, uncounted }: Results): string | undefined {
+  const named = (cells: readonly string[]) =>
+    cells.slice(0, NAMED_CELLS).join(', ') + (cells.length > NAMED_CELLS ? ' and more' : '')
   const lines = [
     known.length > 0 && `${known.slice(0, NAMED_CELLS).join(', ')}.`,
     unknown.length > 0 &&
-      `What the formulas in ${shown} come to shows once a spreadsheet program opens the file: name no figure for them.`,
+      `What the formulas in ${named(unknown)} come to shows once a spreadsheet program opens the file: name no figure for them.`,
+    uncounted.size > 0 &&
+      `The formulas leave out these cells, which hold text: ${named([...uncounted])}. Write numbers plainly (1200.5).`,
   ]
   return lines.filter(Boolean).join('\n') || undefined
 }
@@ -136,8 +164,8 @@ function noteOf({ known, unknown }: Results): string | undefined {
 export function workbookOf(text: string): { bytes: Buffer; note?: string } | null {
   const { rows, separator } = readTable(text)
   if (rows.length === 0) return null
-  const decimal = decimalSignOf(rows.flat(), separator === ';')
-  const { xml, styles, results } = sheetOf(rows, (cell) => amountOf(cell, decimal))
+  const usual = decimalSignOf(rows.flat(), separator === ';' ? ',' : '.')
+  const { xml, styles, results } = sheetOf(rows, usual)
   const parts = {
     '[Content_Types].xml': CONTENT_TYPES,
     '_rels/.rels': relationships({ officeDocument: 'xl/workbook.xml' }),
