@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
-import type { Display, Rectangle } from '../../platform/screen.ts'
+import type { Display } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { openFoldersOf } from '../../shared/coding/open-folders.ts'
 import type { SceneId } from '../../shared/setup/scenes.ts'
@@ -162,7 +162,6 @@ export function installAreas(deps: AreasDeps) {
     onboardingDone: async () => setupState.progress.done(),
     getStageWindow: (): AppWindow | null => firstRunSetup.getStageWindow(),
     stageDisplay: (): Display | null => firstRunSetup.stageDisplay(),
-    cardBounds: (): Rectangle | null => firstRunSetup.cardBounds(),
     isOnboardingOpen: (): boolean => wizard.isOnboardingOpen(),
     openOnboardingWindow: (step?: number): void => void firstRunSetup.openOnboardingWindow(step),
     bringSetupFront: (): void => firstRunSetup.bringFront(),

@@ -227,7 +227,6 @@ export function installSetup(deps: SetupDeps) {
     completeOnboarding: endings.completeOnboarding,
     getStageWindow: stage.getStageWindow,
     stageDisplay: stage.openDisplay,
-    cardBounds: stage.cardBounds,
     bringFront: stage.bringSetupFront,
     /** To be called when the user presses the talk keys. */
     leaveNotchSeat: () => seat.takeNotchSeatRelease('the talk keys were pressed'),

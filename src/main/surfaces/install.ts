@@ -32,6 +32,7 @@ import { createOverlayWindows } from './overlay/windows.ts'
 import { OwnAccessibility } from './own-accessibility.ts'
 import { createPageGuard } from './page-guard.ts'
 import { type HelperSpawner, watchPointer } from './pointer-watch.ts'
+import { centerOf } from './rectangles.ts'
 import { createSketchWindow } from './sketch/window.ts'
 import { createStealth } from './stealth.ts'
 import { createUncoveredDialogs } from './uncovered-dialogs.ts'
@@ -49,7 +50,6 @@ interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
   setup: {
     stageDisplay(): Display | null
     getStageWindow(): AppWindow | null
-    cardBounds(): Rectangle | null
   }
   synthInputHot(): boolean
 }
@@ -113,13 +113,25 @@ export function installSurfaces(deps: SurfacesDeps) {
     getCharacterWindow: (): AppWindow | null => getCharacterWindow(),
     getStageWindow: setup.getStageWindow,
   })
+  /** Where Jarn's windows are, except the character's and those that cover a display. */
+  function ownAreas(): Rectangle[] {
+    const islandArea = island.getIslandVisibleBounds()
+    const apart = [getCharacterWindow(), island.getIslandWindow()]
+    const areas = windows
+      .all()
+      .filter((window) => !apart.includes(window) && window.isVisible())
+      .map((window) => window.bounds())
+      .filter((area) => area.width < screen.displayNearest(centerOf(area)).workArea.width)
+    return islandArea ? [islandArea, ...areas] : areas
+  }
   const { createCharacterWindow, ...controls } = createCharacterWindows({
     ...windowDeps,
     settings,
     trails,
     // The demos of the setup ask the user to circle something, which is no ask for the text field.
     guideBusy: () => island.isGuideActive() || setup.getStageWindow() !== null,
-    setupCard: setup.cardBounds,
+    isListening: island.showsListening,
+    ownAreas,
     isAppShuttingDown,
   })
   const character = createCharacterKeeper({

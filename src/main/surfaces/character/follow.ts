@@ -1,13 +1,25 @@
 import type { Point, Rectangle, Screen } from '../../../platform/screen.ts'
 import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
 import { isFinitePoint, sameRectangle } from '../rectangles.ts'
-import { besideArea, COLLAPSED, clampToDisplay, square, topLeftAround, trailingTopLeft } from './geometry.ts'
+import {
+  besideArea,
+  COLLAPSED,
+  clampToDisplay,
+  overlaps,
+  square,
+  topLeftAround,
+  trailingTopLeft,
+} from './geometry.ts'
 
 export const FOLLOW_MS = 16
 export const IDLE_WATCH_MS = 100
 const IDLE_SETTLE_TICKS = 20
 const GLIDE = 0.22
 const TRAIL_MIN_STEP_PX = 3
+/** Input for this long while the pointer rests counts as typing. */
+const TYPING_MS = 1500
+/** A pause of this length between two words does not bring the character back. */
+const TYPING_PAUSE_SECONDS = 3
 
 interface FollowDeps {
   power: IdleTime
@@ -16,8 +28,12 @@ interface FollowDeps {
   edge(): number
   moveTo(topLeft: Point): void
   companionSpot(): Point | null
-  /** Has fields that the character must not cover while it follows the pointer. */
-  setupCard(): Rectangle | null
+  /** Where Jarn's windows are, which the character must not cover while it follows the pointer. */
+  ownAreas(): Rectangle[]
+  /** While a task runs or the character listens, keys don't mean that the user types. */
+  isBusy(): boolean
+  /** Hides the character from the text that the user types, or shows it again. */
+  giveWay(on: boolean): void
   /** True while a tracked ring is shown: the character must not cover it. */
   holdsStill(): boolean
   isAppShuttingDown(): boolean
@@ -33,8 +49,11 @@ export function createFollow(deps: FollowDeps) {
   /** The glide's position, with fractions. */
   let followPos: Point = { x: 0, y: 0 }
   let lastCursor: Point | null = null
-  let lastCard: Rectangle | null = null
+  let lastArea: Rectangle | undefined
   let idleTicks = 0
+  let givesWay = false
+  /** When there was last no input while the pointer rested. */
+  let quietAt = 0
 
   /** Returns true when the window moved. */
   function glideToward(target: Point, leavesTrail: boolean): boolean {
@@ -54,15 +73,27 @@ export function createFollow(deps: FollowDeps) {
     return step > 0
   }
 
+  const coveredArea = (place: Point) =>
+    deps.ownAreas().find((area) => overlaps({ ...place, ...COLLAPSED }, area))
   function besidePointer(pointer: Point): Point {
-    lastCard = deps.setupCard()
     const place = trailingTopLeft(pointer)
-    return lastCard ? besideArea(screen, place, COLLAPSED, lastCard) : place
+    lastArea = coveredArea(place)
+    return lastArea ? besideArea(screen, place, COLLAPSED, lastArea) : place
   }
-  /** The card may open over a character at rest, or be moved there. */
-  function cardHasMoved(): boolean {
-    const card = deps.setupCard()
-    return card !== null && (lastCard === null || !sameRectangle(card, lastCard))
+  /** A window may open over a character at rest, move there or close. */
+  function areaHasChanged(pointer: Point): boolean {
+    const area = coveredArea(trailingTopLeft(pointer))
+    return area && lastArea ? !sameRectangle(area, lastArea) : area !== lastArea
+  }
+
+  function setGivesWay(on: boolean): void {
+    if (on === givesWay) return
+    givesWay = on
+    deps.giveWay(on)
+  }
+  function watchTyping(): void {
+    if (deps.power.idleSeconds() > (givesWay ? TYPING_PAUSE_SECONDS : 0)) quietAt = Date.now()
+    setGivesWay(!deps.isBusy() && Date.now() - quietAt > TYPING_MS)
   }
 
   const following = createPoll(FOLLOW_MS, () => {
@@ -81,17 +112,22 @@ export function createFollow(deps: FollowDeps) {
     idleTicks = pointerMoved || windowMoved ? 0 : idleTicks + 1
     if (idleTicks < IDLE_SETTLE_TICKS) return
     following.stop()
+    quietAt = Date.now()
     idleWatch.start()
   })
 
   const idleWatch = createPoll(slowerWhileAway(deps.power, IDLE_WATCH_MS), () => {
-    if (deps.isAppShuttingDown()) stop()
-    else if (!deps.companionSpot() && (!samePoint(screen.pointer(), lastCursor) || cardHasMoved())) start()
+    if (deps.isAppShuttingDown()) return stop()
+    if (deps.companionSpot()) return
+    const pointer = screen.pointer()
+    if (!samePoint(pointer, lastCursor) || areaHasChanged(pointer)) start()
+    else watchTyping()
   })
 
   /** Also restarts a running glide from where the window is now. */
   function start(): void {
     idleWatch.stop()
+    setGivesWay(false)
     followPos = deps.position()
     idleTicks = 0
     following.start()
@@ -100,6 +136,7 @@ export function createFollow(deps: FollowDeps) {
   function stop(): void {
     following.stop()
     idleWatch.stop()
+    setGivesWay(false)
   }
 
   return { start, stop, gliding: () => following.running }

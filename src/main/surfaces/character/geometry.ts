@@ -31,19 +31,19 @@ export function defaultRestingPos(screen: Pick<Screen, 'primaryDisplay'>): Point
   return { x: x + width - COLLAPSED.width - CORNER_GAP, y: y + height - COLLAPSED.height - CORNER_GAP }
 }
 
-/** Returns the place at the same height beside an area that it would cover: on the nearer side, if there is room. */
+export const overlaps = (one: Rectangle, other: Rectangle): boolean =>
+  one.x < other.x + other.width &&
+  one.x + one.width > other.x &&
+  one.y < other.y + other.height &&
+  one.y + one.height > other.y
+
+/** Returns the place at the same height beside the area: on the nearer side, if there is room. */
 export function besideArea(
   screen: Pick<Screen, 'displayNearest'>,
   at: Point,
   size: Size,
   area: Rectangle,
 ): Point {
-  const covers =
-    at.x < area.x + area.width &&
-    at.x + size.width > area.x &&
-    at.y < area.y + area.height &&
-    at.y + size.height > area.y
-  if (!covers) return at
   const { workArea } = screen.displayNearest(centerOf(area))
   const left = area.x - size.width
   const right = area.x + area.width

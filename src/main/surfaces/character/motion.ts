@@ -30,10 +30,11 @@ export interface MotionDeps {
   trails: CharacterTrails
   companionSpot(): Point | null
   coachRingActive(): boolean
-  /** The setup card while it is shown as an ordinary window. */
-  setupCard(): Rectangle | null
+  /** Where Jarn's other windows are. */
+  ownAreas(): Rectangle[]
   /** No swirl is detected while a task runs: the pointer may be Jarn's own. */
   guideBusy(): boolean
+  isListening(): boolean
   isAppShuttingDown(): boolean
   onMovedByUser(position: Point): void
 }
@@ -66,7 +67,9 @@ export function createCharacterMotion(window: AppWindow, deps: MotionDeps) {
     edge: () => edge,
     moveTo: ({ x, y }) => place({ x, y, ...square(edge) }),
     companionSpot: deps.companionSpot,
-    setupCard: deps.setupCard,
+    ownAreas: deps.ownAreas,
+    isBusy: () => deps.guideBusy() || deps.isListening(),
+    giveWay: (on) => window.setOpacity(on ? 0 : 1),
     holdsStill: deps.coachRingActive,
     isAppShuttingDown: deps.isAppShuttingDown,
     onPointer: watchForSwirl,

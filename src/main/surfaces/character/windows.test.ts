@@ -18,7 +18,7 @@ const settle = () => vi.advanceTimersByTime(3000)
 function openCharacter(stored: Record<string, unknown> = {}) {
   const desktop = fakeDesktop()
   const { platform } = desktop
-  const world = { guideBusy: false, setupCard: null as Rectangle | null }
+  const world = { guideBusy: false, isListening: false, ownAreas: [] as Rectangle[] }
   const trails = { sendFlightTrailPoint: vi.fn(), showPointingTrail: vi.fn() }
   const settings = createKeyValueStores(tempFolder()).open('jarn-desktop')
   for (const [key, value] of Object.entries(stored)) settings.set(key, value)
@@ -27,7 +27,8 @@ function openCharacter(stored: Record<string, unknown> = {}) {
     settings,
     trails,
     guideBusy: () => world.guideBusy,
-    setupCard: () => world.setupCard,
+    isListening: () => world.isListening,
+    ownAreas: () => world.ownAreas,
     isAppShuttingDown: () => false,
     hardenPageContents() {},
     registerStealthWindow() {},
@@ -70,17 +71,48 @@ it.each([
   // There is no room on the left.
   { pointer: { x: 200, y: 400 }, cardX: 40, x: 1040 },
 ])(
-  'stays beside the fields of the setup card while the pointer is over them: $cardX',
+  'stays beside the window of Jarn’s over which the pointer is, until that closes: $cardX',
   ({ pointer, cardX, x }) => {
     const { window, desktop, world } = openCharacter()
     desktop.pointer = pointer
     window.showInactive()
     settle()
-    world.setupCard = { x: cardX, y: 170, width: 1000, height: 600 }
+    const beside = window.bounds()
+    world.ownAreas = [{ x: cardX, y: 170, width: 1000, height: 600 }]
     settle()
     expect(window.bounds()).toMatchObject({ x, y: 382 })
+    world.ownAreas = []
+    settle()
+    expect(window.bounds()).toEqual(beside)
   },
 )
+
+it('hides while the user types, and not for the talk keys or the keys of a task', () => {
+  const { window, desktop, world } = openCharacter()
+  const opacity = vi.spyOn(window, 'setOpacity')
+  window.showInactive()
+  settle()
+  expect(opacity.mock.calls).toEqual([[0]])
+  desktop.idleSeconds = 2
+  settle()
+  expect(opacity).toHaveBeenCalledTimes(1)
+  desktop.idleSeconds = 4
+  settle()
+  expect(opacity).toHaveBeenLastCalledWith(1)
+
+  desktop.idleSeconds = 0
+  for (const busy of ['guideBusy', 'isListening'] as const) {
+    world[busy] = true
+    settle()
+    expect(opacity).toHaveBeenCalledTimes(2)
+    world[busy] = false
+  }
+  settle()
+  expect(opacity).toHaveBeenLastCalledWith(0)
+  desktop.pointer = { x: 300, y: 300 }
+  vi.advanceTimersByTime(IDLE_WATCH_MS)
+  expect(opacity).toHaveBeenLastCalledWith(1)
+})
 
 it('stores where the user puts it at rest, but not where it moves by itself', () => {
   const { window, controls, settings } = openCharacter({ characterPos: { x: 9000, y: 100 } })

@@ -12,7 +12,7 @@ import { COLLAPSED, clampToDisplay, defaultRestingPos } from './geometry.ts'
 import { type CharacterMotion, createCharacterMotion, type MotionDeps } from './motion.ts'
 
 interface CharacterWindowsDeps
-  extends Pick<MotionDeps, 'trails' | 'guideBusy' | 'setupCard' | 'isAppShuttingDown'> {
+  extends Pick<MotionDeps, 'trails' | 'guideBusy' | 'isListening' | 'ownAreas' | 'isAppShuttingDown'> {
   platform: Pick<Platform, 'application' | 'os' | 'power' | 'screen' | 'windows'>
   settings: Pick<KeyValueStore, 'get' | 'set'>
   hardenPageContents: PageGuard['hardenPageContents']
@@ -55,7 +55,8 @@ export function createCharacterWindows(deps: CharacterWindowsDeps) {
         platform,
         trails: deps.trails,
         guideBusy: deps.guideBusy,
-        setupCard: deps.setupCard,
+        isListening: deps.isListening,
+        ownAreas: deps.ownAreas,
         isAppShuttingDown: deps.isAppShuttingDown,
         companionSpot: () => companionSpot,
         coachRingActive: () => coachRingActive,

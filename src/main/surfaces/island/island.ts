@@ -198,6 +198,8 @@ export function createIsland(deps: IslandDeps) {
     setHoveringPill: pointer.setHoveringPill,
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
+    /** Whether the island shows that Jarn listens. */
+    showsListening: () => model.content.listening === true,
     hasKeyboard,
 
     /** Holds back ordinary summons until `allowIslandAutoShow`. */

@@ -241,8 +241,6 @@ export function createStage(deps: StageDeps) {
     /** The display of the open stage. */
     openDisplay: () => (current ? onboardingDisplay() : null),
     onboardingDisplay,
-    /** Where the setup card is while the stage is an ordinary window. */
-    cardBounds: () => (current?.windowed ? current.window.bounds() : null),
     /**
      * Whether the open stage sends the message. The page of a closed one still runs its scene while it fades out, which
      * must not disturb the first ask or the next stage.
