@@ -41,6 +41,9 @@ it('leads through the setup again, shows what Jarn can do, and ends at the notch
     'Hello from Jarn',
   )
   await jarn.run('welcome.html', `document.querySelector('#close').click()`).catch(() => undefined)
+  await soon(() =>
+    jarn.onScreen(`document.querySelector('[data-app=Terminal]')?.innerText ?? ''`),
+  ).not.toContain('Hello from Jarn')
   // Recorded, because each stop of the walkthrough lasts for three seconds only.
   await jarn.run('island.html', 'jarnIsland.onTour((stop) => (window.stops ??= []).push(stop)) && true')
   await jarn.press('Start', 'onboarding.html')

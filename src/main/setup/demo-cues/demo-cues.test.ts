@@ -1,8 +1,10 @@
 import { posix } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBrowser } from '../../browsers/workers/fake-browser.testing.ts'
 import { fakeDesktop } from '../../surfaces/desktop.testing.ts'
 import { createDemoCues } from './demo-cues.ts'
 import { REPLIT_PROMPT } from './site-beat.ts'
+import { createSiteTabs } from './site-tabs.ts'
 
 const SCRIPT = '/usr/bin/osascript'
 
@@ -18,10 +20,19 @@ interface Given {
   /** The title of the front window at each read; the last one stays. */
   titles?: string[]
   scriptedTerminal?: boolean
+  /** The text of the new terminal window at each read; the last one stays. */
+  terminalTexts?: string[]
+  /** The pages that the user has open in Safari. */
+  pages?: string[]
 }
 
-function setUp({ front = ['Notes'], titles = [''], scriptedTerminal = true }: Given = {}) {
+const SITE = 'https://code.example/'
+
+function setUp(given: Given = {}) {
+  const { front = ['Notes'], titles = [''], scriptedTerminal = true, terminalTexts = [''] } = given
   const { platform } = fakeDesktop()
+  const safari = createFakeBrowser({ app: 'Safari', family: 'safari' })
+  const userWindow = safari.addWindow(...(given.pages ?? []))
   const next = (list: string[]) => (list.length > 1 ? list.shift()! : list[0]!)
   const typed: string[] = []
   const transcripts: string[] = []
@@ -37,6 +48,8 @@ function setUp({ front = ['Notes'], titles = [''], scriptedTerminal = true }: Gi
     async run(tool: string, args: readonly string[]) {
       const isTitle = args.some((arg) => arg.includes('System Events'))
       if (!isTitle) ran.push([tool, ...args.filter((arg) => !arg.includes('\n'))].join(' '))
+      if (args.includes('return recent')) return { code: 0, stdout: next(terminalTexts), stderr: '' }
+      if (args.at(-1)?.startsWith(SITE)) safari.addTab(userWindow, args.at(-1))
       const code = tool === SCRIPT && !isTitle && !scriptedTerminal ? 1 : 0
       return { code, stdout: isTitle ? next(titles) : '', stderr: '' }
     },
@@ -61,7 +74,8 @@ function setUp({ front = ['Notes'], titles = [''], scriptedTerminal = true }: Gi
       },
     },
     environment: {},
-    site: 'https://code.example/',
+    site: SITE,
+    siteTabs: createSiteTabs(safari.runBrowserScript, SITE),
     screen: platform.screen,
     getCharacterWindow: () => null,
     parkVideo() {},
@@ -75,7 +89,7 @@ function setUp({ front = ['Notes'], titles = [''], scriptedTerminal = true }: Gi
     cues.runFounderDemoCue(cue)
     await vi.advanceTimersByTimeAsync(60_000)
   }
-  return { cues, play, typed, transcripts, answers, copied, ran }
+  return { cues, play, typed, transcripts, answers, copied, ran, safari, userWindow }
 }
 
 test('plays each cue once for each video, and one at a time', async () => {
@@ -133,4 +147,40 @@ test.each<[string, Given, { typed?: string[]; copied?: string[]; answers?: strin
   const played = setUp(given)
   await played.play('replit')
   expect([played.typed, played.copied, played.answers]).toEqual([typed, copied, answers])
+})
+
+test.each<[string, string[], boolean]>([
+  ['closes its terminal window', ['$ echo hello'], true],
+  ['leaves a terminal window open that the user has used', ['$ echo hello', '$ echo hello\n$ ls'], false],
+])('after the video it %s', async (_what, terminalTexts, isClosed) => {
+  const { cues, play, ran } = setUp({ terminalTexts })
+  await play('terminal')
+  await cues.closeOpened()
+  expect(ran.some((line) => line.includes('close w saving no'))).toBe(isClosed)
+})
+
+const NEWS = 'https://news.example/'
+const PROJECT = `${SITE}project`
+
+test.each<[string, Given, string | undefined, string[]]>([
+  ['closes the page that it opened', { pages: [NEWS] }, undefined, [NEWS]],
+  ['leaves a page open in which the user went on', { pages: [NEWS] }, PROJECT, [NEWS, PROJECT]],
+  [
+    'leaves all pages open when the user had one of the site',
+    { pages: [PROJECT] },
+    undefined,
+    [PROJECT, `${SITE}new`],
+  ],
+  [
+    'leaves a page open on which it asked the user to sign in',
+    { titles: ['Log in - Replit'] },
+    undefined,
+    [`${SITE}new`],
+  ],
+])('after the video it %s', async (_what, given, movedTo, pages) => {
+  const { cues, play, safari, userWindow } = setUp({ front: ['Safari'], titles: ['Replit'], ...given })
+  await play('replit')
+  if (movedTo) safari.tabsOf(userWindow).at(-1)!.page = movedTo
+  await cues.closeOpened()
+  expect(safari.pages()).toEqual([pages])
 })

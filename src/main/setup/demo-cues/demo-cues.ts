@@ -7,9 +7,10 @@ import { pause } from '../../../shared/util/pause.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import type { Island } from '../../surfaces/island/island.ts'
 import { createSlide } from '../windows/video/slide.ts'
-import { type DemoDesktop, log, warn } from './demo-desktop.ts'
+import { type CloseLater, type DemoDesktop, log, warn } from './demo-desktop.ts'
 import { RLS_TEACH } from './lesson-card.ts'
 import { createSiteBeat } from './site-beat.ts'
+import type { SiteTabs } from './site-tabs.ts'
 import { macTerminalBeat, windowsTerminalBeat } from './terminal-beat.ts'
 
 /** The asks that the island shows as if the user had just said them. */
@@ -39,6 +40,7 @@ export interface DemoCuesDeps extends Pick<Island, 'showIsland' | 'updateIsland'
   environment: NodeJS.ProcessEnv
   /** The coding site of the demo. */
   site: string
+  siteTabs: SiteTabs
   screen: Pick<Screen, 'primaryDisplay'>
   getCharacterWindow(): AppWindow | null
   /** Moves the welcome video out of the way. */
@@ -49,7 +51,11 @@ export interface DemoCuesDeps extends Pick<Island, 'showIsland' | 'updateIsland'
 export function createDemoCues(deps: DemoCuesDeps) {
   const { desktop, getCharacterWindow } = deps
   const isWindows = desktop.os.name === 'win32'
-  const terminal = isWindows ? windowsTerminalBeat(desktop, deps.environment) : macTerminalBeat(desktop)
+  const opened: Parameters<CloseLater>[0][] = []
+  const closeLater: CloseLater = (close) => void opened.push(close)
+  const terminal = isWindows
+    ? windowsTerminalBeat(desktop, deps.environment)
+    : macTerminalBeat(desktop, closeLater)
   const site = createSiteBeat({
     desktop,
     address: `${deps.site.replace(/\/+$/, '')}/new`,
@@ -69,10 +75,12 @@ export function createDemoCues(deps: DemoCuesDeps) {
       })
     },
     followFrontWindow: () => moveJarnToFrontWindow('replit'),
+    siteTabs: deps.siteTabs,
+    closeLater,
   })
   const slideTo = createSlide()
   const fired = new Set<Cue>()
-  let isRunning = false
+  let running: Promise<void> | undefined
 
   /** Moves the character to the top right corner of the front window. */
   async function moveJarnToFrontWindow(label: Cue): Promise<void> {
@@ -156,17 +164,23 @@ export function createDemoCues(deps: DemoCuesDeps) {
       }
       if (fired.has(cue)) return
       fired.add(cue)
-      if (isRunning) {
+      if (running !== undefined) {
         warn(`cue ${cue} arrived while another beat was running — skipping it`)
         return
       }
-      isRunning = true
       log(`cue ${cue} → running`)
-      play(cue)
+      running = play(cue)
         .catch((error) => console.error(`[jarn-founder-demo] cue ${cue} FAILED: ${messageOf(error)}`))
         .finally(() => {
-          isRunning = false
+          running = undefined
         })
+    },
+
+    /** Closes what the beats have opened, where nobody has used it since. */
+    async closeOpened(): Promise<void> {
+      await running
+      for (const close of opened.splice(0))
+        await close().catch((error) => warn(`could not close what a beat opened (${messageOf(error)})`))
     },
 
     /** Lets every cue run again. */

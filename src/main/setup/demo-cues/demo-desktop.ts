@@ -23,6 +23,9 @@ export interface DemoDesktop {
   typeText(text: string, options: { beforeInput(): Promise<InputReply | null> }): Promise<InputReply>
 }
 
+/** Takes what closes something that a beat has opened. It runs after the video. */
+export type CloseLater = (close: () => Promise<unknown>) => void
+
 const OPEN_TIMEOUT_MS = 5000
 
 export const log = (line: string) => console.log(`[jarn-founder-demo] ${line}`)

@@ -1,9 +1,12 @@
 import type { Platform } from '../../../platform/platform.ts'
+import { createScriptRunner } from '../../browsers/apple-events/osascript.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
+import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { createDemoCues } from './demo-cues.ts'
+import { createSiteTabs } from './site-tabs.ts'
 
 const CODING_SITE = 'https://replit.com'
 
@@ -23,6 +26,7 @@ export function installDemoCues(deps: DemoCuesInstallDeps) {
   const { getFrontmostAppInfo } = apps
   const { frontWindowRect } = accessibility
   const { pressKeyCombo, pressKeyComboOpen, typeText } = input
+  const site = process.env.JARN_DEMO_SITE ?? CODING_SITE
   return createDemoCues({
     ...surfaces,
     desktop: {
@@ -35,7 +39,8 @@ export function installDemoCues(deps: DemoCuesInstallDeps) {
       typeText,
     },
     environment: process.env,
-    site: process.env.JARN_DEMO_SITE ?? CODING_SITE,
+    site,
+    siteTabs: createSiteTabs(createScriptRunner(os, axControlAllowed), site),
     screen,
     parkVideo,
   })

@@ -1,8 +1,18 @@
 import type { IslandState } from '../../../shared/island/state.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
-import { type DemoDesktop, frontApp, log, openMacApp, runTool, typeWhile, warn } from './demo-desktop.ts'
-import { privateOpenerFor } from './private-window.ts'
+import {
+  type CloseLater,
+  type DemoDesktop,
+  frontApp,
+  log,
+  openMacApp,
+  runTool,
+  typeWhile,
+  warn,
+} from './demo-desktop.ts'
+import { type PrivateOpener, privateOpenerFor } from './private-window.ts'
+import type { SiteTabs } from './site-tabs.ts'
 
 export const REPLIT_PROMPT =
   'Build a habit tracker with a daily checklist, a streak for each habit and a chart of the last four weeks.'
@@ -23,10 +33,13 @@ export interface SiteBeatDeps {
   /** Shows an answer card on the island. */
   showAnswer(answer: Pick<IslandState, 'answer' | 'answerTitle'>): void
   followFrontWindow(): Promise<void>
+  siteTabs: SiteTabs
+  closeLater: CloseLater
 }
 
 /** Opens the coding site and types a prompt there, or leaves it on the clipboard. */
-export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow }: SiteBeatDeps) {
+export function createSiteBeat(deps: SiteBeatDeps) {
+  const { desktop, address, showAnswer, followFrontWindow } = deps
   const { os, clipboard } = desktop
 
   async function waitForBrowserFront(): Promise<string> {
@@ -54,7 +67,20 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
   async function runReplitCue(): Promise<void> {
     const front = await frontApp(desktop)
     const named = canonicalBrowserApp(front) ? front : ''
-    const opener = privateOpenerFor(desktop, named || os.applicationFor('https'))
+    const browser = named || os.applicationFor('https')
+    const tabsBefore = await deps.siteTabs.list(browser)
+    const page = await openAndType(named, privateOpenerFor(desktop, browser))
+    // With tabs of the user's on the site, nothing tells which ones are Jarn's.
+    if (page === 'for the user' || tabsBefore?.length !== 0) return
+    const opened = await deps.siteTabs.list(browser)
+    deps.closeLater(() => deps.siteTabs.close(browser, opened ?? []))
+  }
+
+  /** Returns "for the user" when they are asked to go on in the page. */
+  async function openAndType(
+    named: string,
+    opener: PrivateOpener | null,
+  ): Promise<'for the user' | undefined> {
     const target = opener?.app ?? named
     const settleMs = BROWSER_SETTLE_MS + (opener ? PRIVATE_WINDOW_EXTRA_SETTLE_MS : 0)
     const openSite = async () =>
@@ -116,7 +142,7 @@ export function createSiteBeat({ desktop, address, showAnswer, followFrontWindow
         answerTitle: 'Sign in to Replit first',
         answer: 'We saved the prompt to your clipboard to use later.',
       })
-      return
+      return 'for the user'
     }
     await followFrontWindow()
     const { ok, error } = await typeWhile(desktop, REPLIT_PROMPT, async () =>

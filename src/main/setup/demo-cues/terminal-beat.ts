@@ -2,13 +2,29 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { isTerminalApp } from '../../../shared/workspaces/terminals.ts'
-import { NEW_TAB_SCRIPT } from '../../desktop/terminals/tabs/scripts.ts'
-import { type DemoDesktop, frontApp, log, openMacApp, runTool, typeWhile, warn } from './demo-desktop.ts'
+import {
+  CLOSE_WINDOW_SCRIPT,
+  NEW_TAB_SCRIPT,
+  type Script,
+  TAB_SCRIPTS,
+} from '../../desktop/terminals/tabs/scripts.ts'
+import {
+  type CloseLater,
+  type DemoDesktop,
+  frontApp,
+  log,
+  openMacApp,
+  runTool,
+  typeWhile,
+  warn,
+} from './demo-desktop.ts'
 
 const TERMINAL_COMMAND = "echo 'Hello from Jarn'"
 const TERMINAL_TAB_SETTLE_MS = 500
 const TERMINAL_LAUNCH_SETTLE_MS = 900
 const SCRIPT_SETTLE_MS = 600
+/** A new shell first reads its settings, and runs the command only then. */
+const COMMAND_OVER_MS = 4000
 const WINDOWS_SETTLE_MS = 900
 const LAUNCH_TIMEOUT_MS = 8000
 
@@ -18,20 +34,29 @@ export interface TerminalBeat {
   run(): Promise<boolean>
 }
 
-export function macTerminalBeat(desktop: DemoDesktop): TerminalBeat {
+export function macTerminalBeat(desktop: DemoDesktop, closeLater: CloseLater): TerminalBeat {
   const terminalInFront = async () => isTerminalApp(await frontApp(desktop))
+  const runScript = (problem: string, script: Script, argument: string) => {
+    const args = [...script.flatMap((line) => ['-e', line]), argument]
+    return runTool(desktop, problem, '/usr/bin/osascript', args, LAUNCH_TIMEOUT_MS)
+  }
 
   async function runInNewTerminalWindow(): Promise<boolean> {
-    const args = [...NEW_TAB_SCRIPT.flatMap((line) => ['-e', line]), TERMINAL_COMMAND]
-    const output = await runTool(
-      desktop,
-      'Terminal do-script FAILED',
-      '/usr/bin/osascript',
-      args,
-      LAUNCH_TIMEOUT_MS,
-    )
+    const output = await runScript('Terminal do-script FAILED', NEW_TAB_SCRIPT, TERMINAL_COMMAND)
     log(`terminal: new window by script → ${output === null ? 'FAILED' : 'ok'}`)
+    if (output !== null) closeUnlessUsed(output.trim())
     return output !== null
+  }
+
+  /** A window whose text has changed since the command has been used, and stays. */
+  function closeUnlessUsed(tty: string): void {
+    const text = () => runScript('terminal text unavailable', TAB_SCRIPTS.terminal.text, tty)
+    const textAfterCommand = pause(COMMAND_OVER_MS).then(text)
+    closeLater(async () => {
+      const before = await textAfterCommand
+      if (before !== null && (await text()) === before)
+        await runScript('terminal window not closed', CLOSE_WINDOW_SCRIPT, tty)
+    })
   }
 
   async function openNewWindow(): Promise<boolean> {

@@ -29,6 +29,7 @@ export interface WelcomeVideoDeps {
     runFounderDemoCue(cue: string): void
     /** Lets every beat run again. */
     resetFounderDemo(): void
+    closeOpened(): Promise<void>
     /** Ends a live conversation, so that the video has the sound to itself. */
     silenceVoiceForFounderVideo(): void
   }
@@ -68,6 +69,7 @@ export function createWelcomeVideo(deps: WelcomeVideoDeps) {
     const done = onDone
     onDone = undefined
     if (!done) return
+    void demo.closeOpened()
     console.log(`[jarn-desktop] welcome-video: done (${why}) — handing the screen back`)
     setImmediate(() => {
       try {
