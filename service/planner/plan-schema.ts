@@ -1,5 +1,6 @@
 /** The wire plan as the model must write it: every member required, and every word list closed. */
 import { z } from 'zod'
+import { LACKS } from '../../src/shared/loop/plan/lacks.ts'
 import {
   CHECK_KINDS,
   CONFIDENCES,
@@ -36,6 +37,7 @@ const { referents, destination, content, constraints } = wireInterpretationSchem
 const interpretation = wireInterpretationSchema.extend({
   mode: z.enum(INTERPRETATION_MODES),
   speak: z.enum(SPEAK_VALUES),
+  lacks: orEmpty(LACKS),
   referents: z.array(
     referents.element.extend({ from: z.enum(PROVENANCES), confidence: z.enum(CONFIDENCES) }),
   ),

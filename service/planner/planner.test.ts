@@ -160,6 +160,12 @@ it.each([
   expect(service.model.requests()).toHaveLength(1)
 })
 
+it('marks the answer of a plan that lacks something, for versions that know only the mark', async () => {
+  const interpretation = { ...emptyInterpretation('answer', 'answer'), lacks: 'sign_in' }
+  service.model.queue({ json: { ...planOf({}), interpretation } })
+  expect((await plan()).body.plan).toMatchObject({ interpretation, steps: [{ input: '{"partial":true}' }] })
+})
+
 it.each([
   ['app', 'Notes', 'app:Notes'],
   ['channel', '#general', 'person:#general'],

@@ -123,6 +123,15 @@ function stepToSchema(given: JsonObject): JsonObject {
   }
 }
 
+/** Earlier versions of the application read `partial` of the answer. */
+const markedPartial = (step: ReturnType<typeof stepToSchema>) =>
+  step.tool === 'answer'
+    ? {
+        ...step,
+        input: JSON.stringify({ ...asObject(parseWrittenJson(textOr(step.input, ''))), partial: true }),
+      }
+    : step
+
 /**
  * A server that ignores the schema may write null for an empty member, one text in place of a list, and an object in place
  * of its JSON text.
@@ -138,7 +147,7 @@ function toSchema(reply: unknown): unknown {
     ...(typeof plan.ask === 'string' && { ask: { question: plan.ask } }),
     ...(interpretation && { interpretation: withDestinationId(interpretation, steps) }),
     next: word(plan.next) === 'continue' ? 'continue' : 'done',
-    steps,
+    steps: interpretation && textOr(interpretation.lacks, '') ? steps.map(markedPartial) : steps,
   }
 }
 

@@ -35,7 +35,10 @@ function answerPlan(text: string, more: Partial<WireStep> = {}): WirePlan {
   })
 }
 
-const giveUp = (text: string) => answerPlan(text, { input: '{"partial":true}' })
+function giveUp(text: string): WirePlan {
+  const plan = answerPlan(text)
+  return { ...plan, interpretation: { ...plan.interpretation!, lacks: 'means' } }
+}
 
 function remembered(subject: string, { memory = [] }: Partial<Situation>): string {
   const rows = memory.filter(({ text }) =>

@@ -1,5 +1,6 @@
 /** The tools that the service offers the model in a computer turn, beside the vendor's computer toolset. */
 import { z } from 'zod'
+import { LACKS } from '../loop/plan/lacks.ts'
 
 export const VALID_SEQ_OPS = [
   'ax_click',
@@ -104,6 +105,12 @@ export const HANDS_TOOLS = {
           'Labels or texts that your work made appear or disappear. They are checked against the screen.',
         ),
       unresolved: z.boolean().optional().describe('True when the task is not completely done.'),
+      lacks: z
+        .enum(LACKS)
+        .optional()
+        .describe(
+          'Why it is unresolved: "sign_in" when the user has to sign in or to enter a password, a code or a captcha first; "facts" when something was not found; "means" when the app cannot do it.',
+        ),
     }),
   },
 } as const

@@ -1,3 +1,4 @@
+import type { Lacks } from './plan/lacks.ts'
 import type { StepResult } from './steps.ts'
 
 const STOP_CAUSES = ['user_stop', 'user_new_ask', 'user_declined', 'wall_cap', 'model_error'] as const
@@ -50,6 +51,8 @@ export interface LoopOutcome extends AskTouched {
   options?: string[]
   mode?: string
   speak?: string
+  /** What kept the ask from being finished. */
+  lacks?: Lacks
   stopCause?: StopCause
   /** The ask only asked about a pending confirm card and changed nothing. */
   clarifying?: true

@@ -2,6 +2,7 @@
 import { asObject, type JsonObject, textOr } from '../../util/json.ts'
 import { type BindingContext, bindingOk } from './binding.ts'
 import { isFilePath, isUrl } from './ids.ts'
+import { LACKS, type Lacks } from './lacks.ts'
 import {
   CONFIDENCES,
   CONTENT_SOURCES,
@@ -60,6 +61,7 @@ export interface PlanConstraints {
 export interface PlanInterpretation {
   mode: InterpretationMode
   speak: Speak
+  lacks?: Lacks
   referents: PlanReferent[]
   destination?: PlanDestination
   content: PlanContent[]
@@ -97,6 +99,7 @@ export function parseInterpretation(value: unknown, context: BindingContext): Pa
   if (!referents.ok) return referents
   const destination = parseDestination(givenDestination, context)
   if (!destination.ok) return destination
+  const lacks = trimmed(given.lacks)
   const content = parseContent(given.content, context)
   if (!content.ok) return content
   const constraints = parseConstraints(givenConstraints)
@@ -110,6 +113,7 @@ export function parseInterpretation(value: unknown, context: BindingContext): Pa
       content: content.value,
       constraints: constraints.value,
       speak,
+      ...(isOneOf(LACKS, lacks) && { lacks }),
     },
   }
 }

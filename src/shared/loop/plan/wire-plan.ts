@@ -35,6 +35,7 @@ export type WireStep = z.infer<typeof wireStepSchema>
 export const wireInterpretationSchema = z.object({
   mode: z.string(),
   speak: z.string(),
+  lacks: text,
   referents: z.array(
     z.object({ phrase: z.string(), id: z.string(), from: z.string(), confidence: z.string() }),
   ),
@@ -83,6 +84,7 @@ export const wirePlan = (given: Partial<WirePlan>): WirePlan =>
 export const emptyInterpretation = (mode: InterpretationMode, speak: Speak): WireInterpretation => ({
   mode,
   speak,
+  lacks: '',
   referents: [],
   destination: { kind: '', id: '', display: '', account: '', from: '' },
   content: [],

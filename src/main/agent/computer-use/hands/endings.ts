@@ -1,7 +1,7 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { ACTS_RAN } from '../../loop/policy/hands-output.ts'
+import { ACTS_RAN, NEEDS_SIGN_IN } from '../../loop/policy/hands-output.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
 import { evaluateFinishChecks, type FinishInput, parseFinishInput } from './finish.ts'
 import type { Run } from './run.ts'
@@ -24,8 +24,10 @@ export function unresolvedEnding(run: Run, summary: string): Ending {
 }
 
 /** The model says that the task is not done, so the step fails even when some acts worked. */
-function giveUpEnding(run: Run, summary: string): Ending {
+function giveUpEnding(run: Run, summary: string, lacks: unknown): Ending {
   const ending = unresolvedEnding(run, summary)
+  if (lacks === 'sign_in' && ending.error !== 'gate_denied')
+    return { status: 'failed', error: NEEDS_SIGN_IN, summary }
   if (ending.error === 'gate_denied' || !hasActed(run)) return ending
   return { status: 'failed', error: 'hands_unresolved', summary: `${summary} ${ACTS_RAN}` }
 }
@@ -64,7 +66,7 @@ export async function judgeFinish(
   rowsBefore: readonly GuideElement[],
 ): Promise<{ ending: Ending; missed?: string }> {
   const { wrapUp: summary, checks, script } = parseFinishInput(input)
-  if (input.unresolved === true) return { ending: giveUpEnding(run, summary) }
+  if (input.unresolved === true) return { ending: giveUpEnding(run, summary, input.lacks) }
   const missed = (await checksMiss(run, checks, rowsBefore)) ?? (script && (await scriptMiss(run, script)))
   return missed
     ? {

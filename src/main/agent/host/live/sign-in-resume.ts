@@ -3,22 +3,11 @@ import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, LoopRunReply } from '../../../../shared/loop/outcome.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { followSignInTab, type SignInTabDeps } from '../../loop/watchers/sign-in-tab.ts'
 import { SignInWatcher } from '../../loop/watchers/sign-in-watcher.ts'
 
 export const SIGN_IN_RESUME_PREFIX = 'Signed in — continue: '
 const RESUME_LINE = 'Signed in — picking back up.'
-
-/** Only a text that comes while a sign-in page is in front counts, so any way to ask for it may match. */
-const SIGN_IN_PAUSE = phrase`
-  \b(?:please|needs? to|you to|have to|must|once you|after you|until you|can you|could you)\b[^.!?]{0,40}\b(?:sign|log)(?:ged|ed)?[ -]?in(?:to)?\b|
-  (?:^|[.!?,;:]\s+)(?:sign|log)[ -]?in(?:to)?\b|
-  \b(?:for|needs?|requires?|without|complete|finish) (?:a|your|the) (?:sign|log)[ -]?in\b|
-  \b(?:sign|log)[ -]?in (?:first|page|screen|is (?:required|needed))\b|
-  \b(?:(?:not|aren't) (?:signed|logged)[ -]?in(?:to)?|(?:you're|you are|been) (?:signed|logged)[ -]?out|session has expired)\b`
-
-export const looksLikeSignInPause = (text: string): boolean => SIGN_IN_PAUSE.test(text)
 
 interface SignInResumeDeps extends SignInTabDeps {
   emit(event: LoopEvent): void
@@ -53,11 +42,11 @@ export function createSignInResume({ frontUrl, strips, emit, isBusy, run }: Sign
       watcher.cancel()
     },
 
-    /** Starts watching if the ask ended by telling the user to sign in. Never rejects. */
-    async armIfPaused(request: LoopRequest, { status, answer, question }: LoopOutcome): Promise<void> {
+    /** Starts watching if the ask can go on only after the user has signed in. Never rejects. */
+    async armIfPaused(request: LoopRequest, { status, lacks }: LoopOutcome): Promise<void> {
       if (request.said.startsWith(SIGN_IN_RESUME_PREFIX) || (status !== 'done' && status !== 'needs_user'))
         return
-      if (!looksLikeSignInPause([answer, question].filter(Boolean).join(' '))) return
+      if (lacks !== 'sign_in') return
       const before = cancelCount
       const signInUrl = await frontUrl().catch(() => undefined)
       if (!signInUrl) return

@@ -16,7 +16,9 @@ export function trajectoryOf(
   const end = entries.findLast((entry) => entry.t === 'end')
   const kept = keptSteps(entries)
   const changedMemory = kept.some(({ result }) => result.tool === 'memory_write')
-  const verified = end?.status === 'done' && end.done_basis === 'verified'
+  // Work that led to "I can't tell" is no path to repeat.
+  const lacksSomething = entries.findLast((entry) => entry.t === 'plan')?.plan?.interpretation?.lacks
+  const verified = end?.status === 'done' && end.done_basis === 'verified' && !lacksSomething
   const steps = kept.flatMap((entry) => {
     const { tool, state } = entry.result
     // A later ask must not repeat the attempts that failed on the way.

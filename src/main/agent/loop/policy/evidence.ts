@@ -1,13 +1,11 @@
 // Decides whether what the ask has verified so far is enough for a plan that only answers.
 
-import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import type { LoopPlan, LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { hasReference } from '../../../../shared/loop/plan/references.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { claimsWork } from './claimed-work.ts'
 import { answersShort, asksUser, hasOnlyAnswers, isAnswer } from './plan-shape.ts'
 import { onlyGathers, type Route, type RouteSet, routeOf } from './routes.ts'
-import { failedOnWorld, foundNothing, isPending, openFailures, type RouteTry } from './tries.ts'
+import { failedOnWorld, foundNothing, isPending, type RouteTry } from './tries.ts'
 
 export const isScreenRead = (route: Route): boolean => route === 'screen' || route === 'screen_picture'
 
@@ -51,22 +49,6 @@ export const verifiedReadSettlesAnswer = (
   tries: readonly RouteTry[],
   routes: RouteSet,
 ): boolean => nothingDeeperLeft(sourcesOf(plan, tries), usedRoutes(plan, tries), routes)
-
-/**
- * "Did Mara reply?" is answered by "I don't see a reply". For "When did Mara reply?" and "Do you know when she comes?",
- * that would be a missing fact.
- */
-const ASKS_WHETHER = phrase`^(?!.*\b(?:when|where|what|which|who|how|why)\b)(?:is|are|am|was|were|does|did|do (?:I|you|we|they|any)|has|have (?:I|you|we|they|any)|any(?:thing|one|body)?)\b`
-
-/** "I can't read your messages" does not say whether there is one. */
-const FINDS_NONE = phrase`\bI (?:(?:do|did|could)(?: not|n't) (?:see|find)|can(?:not|'t) find)\b`
-
-/** Whether the plan answers a yes-or-no question with "no", from something that was read. */
-export const answersWhether = (said: string, plan: LoopPlan, tries: readonly RouteTry[]): boolean =>
-  ASKS_WHETHER.test(stripLeadFiller(said)) &&
-  openFailures(tries).length === 0 &&
-  sourcesOf(plan, tries).length > 0 &&
-  plan.steps.every(({ text = '', input }) => FINDS_NONE.test(text) && input.partial !== true)
 
 /** Whether the plan ends in a complete answer from something that was read. */
 export const answersFromRead = (plan: LoopPlan, tries: readonly RouteTry[]): boolean =>

@@ -13,6 +13,9 @@ const HARD_DENY = /^gate-deny\s+P(?:1|4|5|6|10)\b/i
 /** Ends the output of a run that gave up after it had acted. */
 export const ACTS_RAN = '(some of its acts ran)'
 
+/** The error of a run that stopped where only the user can sign in. */
+export const NEEDS_SIGN_IN = 'needs_sign_in'
+
 interface HandsAct {
   action: string
   error: string

@@ -5,6 +5,7 @@ import {
   loopStep,
   stepResult,
 } from '../../../../shared/loop/plan/builders.testing.ts'
+import type { Lacks } from '../../../../shared/loop/plan/lacks.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { guideDue } from './guide-due.ts'
 import { askBeforeInvestigating, lastTurnHandback, routeRefusal } from './refusals.ts'
@@ -105,22 +106,6 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     [shortAnswer],
     undefined,
   ],
-  ...[
-    'Please sign in first.',
-    'The shop wants an account. Sign in, then ask me again.',
-    'Larkspur wants you to sign in first.',
-  ].map((text): [string, RouteTry[], LoopStep[], undefined] => [
-    `"${text}"`,
-    [failed(click())],
-    [{ ...answer, text }],
-    undefined,
-  ]),
-  [
-    'giving up after a sign-in that worked',
-    [failed(click())],
-    [{ ...answer, text: 'Signed in to the shop. There is no invoice.' }],
-    'untried_routes',
-  ],
   ['a short answer from the screen', [verified(screen)], [shortAnswer], 'untried_routes'],
   ['a short answer from the whole page', [verified(page)], [shortAnswer], undefined],
   [
@@ -143,12 +128,16 @@ test('ranks untried routes, and offers no blind keys after a failed payment', ()
   ])
 })
 
-test.each([
-  ["I can't change a running timer.", undefined],
-  ["I couldn't find your timer.", 'untried_routes'],
-])('judges the partial answer "%s" to an ask to do something', (text, code) => {
-  const plan = loopPlan([{ ...shortAnswer, text }], { interpretation: interpretationOf({ mode: 'do' }) })
-  expect(routeRefusal(plan, [], routes)?.split(':')[0]).toBe(code)
+test.each<[Lacks | undefined, RouteTry[], string | undefined]>([
+  [undefined, [], undefined],
+  ['facts', [], 'untried_routes'],
+  ['means', [], undefined],
+  ['means', [failed(click())], 'untried_routes'],
+  ['sign_in', [], undefined],
+  ['sign_in', [failed(click())], undefined],
+])('judges an answer that lacks %j after %j', (lacks, tries, code) => {
+  const plan = loopPlan([answer], { interpretation: interpretationOf({ lacks }) })
+  expect(routeRefusal(plan, tries, routes)?.split(':')[0]).toBe(code)
 })
 
 test.each([

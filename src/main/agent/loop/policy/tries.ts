@@ -4,7 +4,7 @@ import type { StepResult, StepState } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { UNCLEAR_CHANGE } from '../tool-contract.ts'
-import { detectComputerGateDeny, handsSawOutcome, mayHaveCommitted } from './hands-output.ts'
+import { detectComputerGateDeny, handsSawOutcome, mayHaveCommitted, NEEDS_SIGN_IN } from './hands-output.ts'
 import { attemptKey, type Route, routeOf } from './routes.ts'
 
 /** What one step that ran leaves behind for the route policy. */
@@ -30,7 +30,14 @@ const SESSION_PENDING_RE = /\bstill (?:running|working|starting|building|install
 const GATE_OR_DECLINE =
   /^(?:gate[_-]|blocked|declined|user_declined|service_declined|held|no_answer|needs_confirm|not_asked|capture_off)/
 /** The ask was interrupted or waits for the user; the route itself did not fail. */
-const INTERRUPTIONS = ['cancelled', 'stopped', 'needs_user', 'awaiting_choice', 'asks_to_close']
+const INTERRUPTIONS = [
+  'cancelled',
+  'stopped',
+  'needs_user',
+  'awaiting_choice',
+  'asks_to_close',
+  NEEDS_SIGN_IN,
+]
 const TARGET_ERRORS = [
   'not_found',
   'no_target',

@@ -1,6 +1,6 @@
 import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
 import { answersFromRead, isScreenRead, usedRoutes, verifiedReadSettlesAnswer } from './evidence.ts'
-import { answersShort, missesFacts, wantsGuide, wantsWords } from './plan-shape.ts'
+import { answersShort, lackOf, wantsGuide, wantsWords } from './plan-shape.ts'
 import type { Route, RouteSet } from './routes.ts'
 import { isPending, openFailures, type RouteTry, wasRefused } from './tries.ts'
 
@@ -22,9 +22,8 @@ export function untriedRoutes(routes: RouteSet, tries: readonly RouteTry[], plan
   const failures = openFailures(tries)
   const short = answersShort(plan)
   if (failures.length === 0) {
-    if (!short || tries.some(isPending) || tries.some(wasRefused)) return []
     // Reading cannot supply a missing means: "I can't change a running timer".
-    if (plan.interpretation?.mode === 'do' && !missesFacts(plan)) return []
+    if (lackOf(plan) !== 'facts' || tries.some(isPending) || tries.some(wasRefused)) return []
     if (verifiedReadSettlesAnswer(plan, tries, routes)) return []
   }
   const failedReads = failures.filter(({ read }) => read)

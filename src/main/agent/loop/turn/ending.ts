@@ -1,6 +1,7 @@
 import type { DoneBasis, LoopOutcome, LoopStatus, StopCause } from '../../../../shared/loop/outcome.ts'
 import { isActingTool, type StepResult } from '../../../../shared/loop/steps.ts'
 import { KEEP_GOING, LINES } from '../../../../shared/loop/wording/lines.ts'
+import { NEEDS_SIGN_IN } from '../policy/hands-output.ts'
 import type { Ask } from './ask.ts'
 import { reportsBesideAnswer, reportsOf } from './reports.ts'
 import { rereadSteps } from './steps/checks.ts'
@@ -35,6 +36,12 @@ function stopCauseOf({ state, input }: Ask, status: LoopStatus): StopCause | und
   return input.stopCause?.() ?? 'user_stop'
 }
 
+/** A plan that only passes on what the hands reported may leave out what they lacked. */
+function lackOf({ interp, all }: Ask['state']): LoopOutcome['lacks'] {
+  const lastAct = all.findLast(({ tool }) => isActingTool(tool))
+  return interp?.lacks ?? (lastAct?.error === NEEDS_SIGN_IN ? 'sign_in' : undefined)
+}
+
 /** Ends the ask: clears its timers, writes the "end" entry and builds the outcome. */
 export function end(ask: Ask, ending: Ending): LoopOutcome {
   const { input, state, budget, speech } = ask
@@ -50,6 +57,7 @@ export function end(ask: Ask, ending: Ending): LoopOutcome {
 
   const done_basis = status === 'done' ? doneBasisOf(state) : 'none'
   const stopCause = ending.stopCause ?? stopCauseOf(ask, status)
+  const lacks = lackOf(state)
   const reports = reportsOf(state)
   const besideAnswer = reportsBesideAnswer(state)
   const sinceStart = (at: number) => Math.max(0, at - state.t0)
@@ -76,6 +84,7 @@ export function end(ask: Ask, ending: Ending): LoopOutcome {
     ...(question && { question }),
     ...(options?.length ? { options } : {}),
     ...(state.interp && { mode: state.interp.mode, speak: state.interp.speak }),
+    ...(lacks && { lacks }),
     ...(stopCause && { stopCause }),
     ...(input.pending_confirm && status === 'done' && !state.modifying && { clarifying: true }),
     ...(ending.why && { why: ending.why }),

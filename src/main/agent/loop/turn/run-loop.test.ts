@@ -171,15 +171,13 @@ describe('planner turns', () => {
   })
 
   it.each([
-    ['did Mara reply?', "I don't see a reply.", 2],
-    ['did Mara reply?', "I can't read your messages.", 3],
-    ['when did Mara reply?', "I don't see a reply.", 3],
-    ['do you know when Mara comes?', "I couldn't find a time.", 3],
-  ])('asked "%s", accepts "%s" in turn %i', async (said, text, turns) => {
-    const interpretation = emptyInterpretation('answer', 'answer')
+    ["I don't see a reply.", '', 2],
+    ["I can't read your messages.", 'facts', 3],
+  ])('accepts "%s", which lacks "%s", in turn %i', async (text, lacks, turns) => {
+    const interpretation = { ...emptyInterpretation('answer', 'answer'), lacks }
     const answers = plan([step('reply', 'answer', { text, uses: ['read'] })], { interpretation })
     const reads = plan([step('read', 'look')], { interpretation, ...goOn })
-    const ask = startScriptedAsk([reads, answers, answers], { request: { said } })
+    const ask = startScriptedAsk([reads, answers, answers], { request: { said: 'did Mara reply?' } })
     expect((await ask.finish()).turns).toBe(turns)
   })
 

@@ -115,7 +115,7 @@ export const answer = plannerTool({
       .describe('put the answer on the clipboard; only when the user asked for that'),
     copy_text: z.string().optional().describe('put this text on the clipboard instead of the whole answer'),
     copy_label: z.string().optional(),
-    partial: z.boolean().optional().describe('true when the answer lacks some of what was asked'),
+    partial: z.boolean().optional().describe('leave it out: it follows from `lacks`'),
   }),
   gated: false,
 })

@@ -124,6 +124,7 @@ describe('a streamed answer', () => {
           input: '',
           mode: 'answer',
           speak: 'answer',
+          lacks: '',
         })
       }),
     )

@@ -9,6 +9,7 @@ export interface StreamedAnswer {
   /** From the interpretation, once it is complete. */
   mode?: string
   speak?: string
+  lacks?: string
 }
 
 export interface StreamedQuick {
@@ -25,7 +26,7 @@ export function streamedAnswer(plan: string): StreamedAnswer | null {
   const tool = stringMember(plan, step, 'tool')
   const text = tool?.closed && tool.value === 'answer' ? stringMember(plan, step, 'text') : null
   if (!text) return null
-  const { mode, speak } = objectAt(plan, valueAt(plan, root, 'interpretation')) ?? {}
+  const { mode, speak, lacks } = objectAt(plan, valueAt(plan, root, 'interpretation')) ?? {}
   const input = text.closed ? stringMember(plan, step, 'input') : null
   return {
     text: text.value,
@@ -33,6 +34,7 @@ export function streamedAnswer(plan: string): StreamedAnswer | null {
     ...(input?.closed && { input: input.value }),
     ...(typeof mode === 'string' && { mode }),
     ...(typeof speak === 'string' && { speak }),
+    ...(typeof lacks === 'string' && { lacks }),
   }
 }
 

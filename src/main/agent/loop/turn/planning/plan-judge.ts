@@ -1,6 +1,6 @@
 import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { claimWithoutWork } from '../../policy/claimed-work.ts'
-import { answersWhether, isWrittenBlind } from '../../policy/evidence.ts'
+import { isWrittenBlind } from '../../policy/evidence.ts'
 import { guideDue } from '../../policy/guide-due.ts'
 import { askBeforeInvestigating, lastTurnHandback, routeRefusal } from '../../policy/refusals.ts'
 import { routesOf } from '../../policy/routes.ts'
@@ -37,9 +37,7 @@ export function createPlanJudge(ask: Ask): (plan: LoopPlan, turn: number) => str
     const shown = plan.steps.filter((step) => !isWrittenBlind(step, plan.steps))
     const front = state.lastFront ?? situation.front
     const refusal = [
-      answersWhether(ask.input.said, plan, state.tries)
-        ? undefined
-        : routeRefusal(plan, state.tries, routes, { final: false }),
+      routeRefusal(plan, state.tries, routes, { final: false }),
       askBeforeInvestigating(plan, state.tries, routes, { final: false }),
       guideDue(plan, routes, { final: false, frontApp: front.app, frontUrl: front.url }),
       claimWithoutWork({ ...plan, steps: shown }, state.all),

@@ -5,7 +5,6 @@ import type { StreamHooks } from '../../planner/records.ts'
 import { type StreamedAnswer, streamedAnswer } from '../../planner/stream/streamed-answer.ts'
 import { earlyStepOk, sameStreamedWireStep } from '../../planner/stream/wire-steps.ts'
 import { claimsWork } from '../../policy/claimed-work.ts'
-import { fallsShort } from '../../policy/plan-shape.ts'
 import { openFailures } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
 import type { StartAhead } from '../deps.ts'
@@ -72,7 +71,7 @@ export function createStreamedStart(ask: Ask, turn: number) {
 
   /** Whether the answer may be refused as giving up, or claims work that the plan's own steps have yet to do. */
   const mayBeRefused = ({ text, mode }: StreamedAnswer): boolean =>
-    openFailures(state.tries).length > 0 || fallsShort(text) || (mode === 'do' && claimsWork(text))
+    openFailures(state.tries).length > 0 || (mode === 'do' && claimsWork(text))
 
   const hooks: StreamHooks = {
     onFirstStep(step) {

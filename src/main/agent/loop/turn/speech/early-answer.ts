@@ -1,6 +1,5 @@
 import { spokenFullAnswer } from '../../../../../shared/speech/full-answer.ts'
 import { sentencesOf } from '../../../../../shared/speech/sentences.ts'
-import { asObject, parseJson } from '../../../../../shared/util/json.ts'
 import {
   answerCopies,
   type StreamedAnswer,
@@ -14,10 +13,9 @@ function streamedSentence({ text, closed }: { text: string; closed: boolean }): 
   return closed || sentences.length > 1 ? sentences[0] : undefined
 }
 
-function maySpeakEarly({ speak, mode, input }: StreamedAnswer): boolean {
-  if (speak !== 'answer' || mode === 'explain' || input === undefined) return false
-  return !answerCopies(input) && asObject(parseJson(input))?.partial !== true
-}
+/** An answer that lacks something may still be refused. */
+const maySpeakEarly = ({ speak, mode, lacks, input }: StreamedAnswer): boolean =>
+  speak === 'answer' && mode !== 'explain' && !lacks && input !== undefined && !answerCopies(input)
 
 /** Speaks the first sentence of an answer while the rest of the plan is still arriving. */
 export function createEarlyAnswer(say: Say) {

@@ -110,7 +110,6 @@ it('announces an open as it starts and reports a change as it finishes, each onc
 
 it.each([
   ['answer', '', ['step: It is Lima.', 'answer: It lies on the coast.']],
-  ['answer', '{"partial":true}', ['answer: It is Lima. It lies on the coast.']],
   ['answer', '{"copy":true}', ['answer: It is Lima. It lies on the coast.']],
   ['explain', '', []],
 ] as const)(
@@ -156,11 +155,11 @@ const streaming =
   }
 
 it.each([
-  "I couldn't find the invoice. It may have another name.",
-  'I added eggs to your list. Anything else?',
-])('speaks nothing of %j before the plan is accepted', async (text) => {
+  ["I couldn't find the invoice. It may have another name.", 'facts'],
+  ['I added eggs to your list. Anything else?', ''],
+])('speaks nothing of %j before the plan is accepted', async (text, lacks) => {
   const interpretation = emptyInterpretation('do', 'answer')
-  const refused = streaming(answerPlan(text, { interpretation }))
+  const refused = streaming(answerPlan(text, { interpretation: { ...interpretation, lacks } }))
   const ask = startScriptedAsk([refused, answerPlan('Which list?', { interpretation })])
   expect((await ask.finish()).lines).toEqual(['answer: Which list?'])
 })
