@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { withBrief } from '../../../shared/coding/hand-off-brief.ts'
+import { transcriptFolder } from '../../desktop/terminals/agent-files/claude/project-folders.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { commonProjectRoots } from '../../projects/registry/common-roots.ts'
 import type { StartableAgent } from '../agent-programs.ts'
@@ -33,10 +34,8 @@ interface HandOffDeps {
   startOnWindows?(request: StartRequest): Promise<StartResult>
 }
 
-/** The transcripts of a folder lie in a folder named after it. A long name ends in a hash, and is not looked for. */
 async function hasClaudeTranscript(home: string, dir: string): Promise<boolean> {
-  const projects = join(process.env.CLAUDE_CONFIG_DIR || join(home, '.claude'), 'projects')
-  const files = await readdir(join(projects, dir.replace(/[^a-z\d]/gi, '-')))
+  const files = await readdir(transcriptFolder(home, dir))
   return files.some((name) => name.endsWith('.jsonl'))
 }
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { codexHome, rolloutDays } from '../transcripts/codex/rollout-files.ts'
+import { codexHome, rolloutDays } from '../../desktop/terminals/agent-files/codex/rollout-files.ts'
 
 const LSOF_LIMITS = { timeoutMs: 4000, maxBytes: 256_000 }
 

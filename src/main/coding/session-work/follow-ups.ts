@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
+import { claudeHome } from '../../desktop/terminals/agent-files/claude/project-folders.ts'
 import { ttyHostOf } from '../../desktop/terminals/tabs/tty-io.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import { followUpRequest, sendCodexFollowUp } from './codex-queue.ts'
@@ -26,8 +27,8 @@ export function createFollowUps({ os, toolchain, terminals }: FollowUpDeps) {
 
   /** Another program can have got the number of a process that has ended. */
   async function isSameProcess({ sessionId, pid }: AgentSession): Promise<boolean> {
-    const folder = process.env.CLAUDE_CONFIG_DIR || join(os.homeFolder, '.claude')
-    const row = asObject(parseJson(await readFile(join(folder, 'sessions', `${pid}.json`), 'utf8')))
+    const folder = join(claudeHome(os.homeFolder), 'sessions')
+    const row = asObject(parseJson(await readFile(join(folder, `${pid}.json`), 'utf8')))
     if (row?.sessionId !== sessionId) return false
     const started = Date.parse(`${row.procStart} UTC`)
     // Only macOS has a date there.

@@ -2,8 +2,9 @@ import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { CodingAgent } from '../../../shared/coding/live-work.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../shared/util/json.ts'
+import { claudeHome } from '../../desktop/terminals/agent-files/claude/project-folders.ts'
 import { withoutEscapes } from '../../desktop/terminals/processes.ts'
-import { entriesOf, isDir, readText } from '../../world/readers/files.ts'
+import { entriesOf, isDir, readText } from '../../storage/read-files.ts'
 
 const PS_LIMITS = { timeoutMs: 1500, maxBytes: 8_000_000 }
 const LSOF_LIMITS = { timeoutMs: 2000, maxBytes: 512_000 }
@@ -54,7 +55,7 @@ export function ancestorsOf(pid: number, processes: ProcessTable): number[] {
 
 /** Null when the registry cannot be listed. */
 async function claudeProcesses(home: string): Promise<Map<string, ClaudeProcess> | null> {
-  const folder = join(home, '.claude', 'sessions')
+  const folder = join(claudeHome(home), 'sessions')
   if (!(await isDir(folder))) return null
   const names = (await entriesOf(folder)).map(({ name }) => name).filter((name) => /^\d+\.json$/.test(name))
   const texts = await Promise.all(names.map((name) => readText(join(folder, name))))

@@ -7,21 +7,24 @@ import type {
 } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { decodeProjectDir } from '../../desktop/terminals/work-context/transcripts.ts'
-import type { ClaudeTail, createClaudeReader, SubagentTail } from '../transcripts/claude/reader.ts'
+import type {
+  ClaudeTail,
+  createClaudeReader,
+  SubagentTail,
+} from '../../desktop/terminals/agent-files/claude/reader.ts'
 import {
   firstQuestion,
   permissionQuestion,
   TOOL_LINE_CHARS,
   toolLine,
-} from '../transcripts/claude/tool-calls.ts'
+} from '../../desktop/terminals/agent-files/claude/tool-calls.ts'
 import {
   newestFiles,
   recentFiles,
   type SeenFile,
   transcriptFiles,
-} from '../transcripts/claude/transcript-files.ts'
-import { prettyModel } from '../transcripts/model-name.ts'
+} from '../../desktop/terminals/agent-files/claude/transcript-files.ts'
+import { prettyModel } from '../../desktop/terminals/agent-files/model-name.ts'
 import type { ClaudeProcess } from './agent-processes.ts'
 import { hostAppOf } from './host-app.ts'
 
@@ -68,7 +71,6 @@ function timelineOf(
 
 interface Build {
   sessionId: string
-  projectPath: string
   tail: ClaudeTail
   mtimeMs: number
   subagents: AgentSubagent[]
@@ -117,7 +119,8 @@ function stateOf({
 }
 
 function buildSession(given: Build): AgentSession {
-  const { sessionId, projectPath, tail, mtimeMs, subagents, terminals, process, hasExited } = given
+  const { sessionId, tail, mtimeMs, subagents, terminals, process, hasExited } = given
+  const { projectPath } = tail
   const { state, question } = stateOf(given)
   const active = tail.toolUses.find(({ id }) => !tail.resolvedToolIds.has(id)) ?? tail.toolUses.at(-1)
   return {
@@ -150,7 +153,7 @@ function buildSession(given: Build): AgentSession {
 
 /** Finds the sessions of Claude Code by their transcripts. It reads only those that have changed. */
 export function createClaudeSessions(home: string, reader: ReturnType<typeof createClaudeReader>) {
-  const tails: Cache<{ tail: ClaudeTail; projectPath: string } | null> = new Map()
+  const tails: Cache<ClaudeTail | null> = new Map()
   const subagentTails: Cache<SubagentTail> = new Map()
 
   async function scanSubagents(sessionFile: string, now: number): Promise<AgentSubagent[]> {
@@ -171,13 +174,6 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
     )
   }
 
-  async function readFile(file: SeenFile) {
-    const tail = await reader.parseTail(file.path)
-    const projectPath =
-      tail && (tail.start.cwd || tail.cwd || (await decodeProjectDir(basename(join(file.path, '..')))))
-    return tail && projectPath ? { tail, projectPath } : null
-  }
-
   return async function scanClaudeSessions(
     terminals: readonly WorkTerminal[],
     processes: ReadonlyMap<string, ClaudeProcess>,
@@ -187,16 +183,16 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
     const files = newestFiles(await transcriptFiles(home, now, LIVE_WINDOW_MS), MAX_SESSIONS)
     const sessions = await Promise.all(
       files.map(async (file): Promise<AgentSession[]> => {
-        const [read, subagents] = await Promise.all([
-          readOnce(tails, file, () => readFile(file)),
+        const [tail, subagents] = await Promise.all([
+          readOnce(tails, file, () => reader.parseTail(file.path)),
           scanSubagents(file.path, now),
         ])
-        if (!read) return []
+        if (!tail?.projectPath) return []
         const sessionId = basename(file.path, '.jsonl')
         const process = processes.get(sessionId)
         const hasExited = exited.has(sessionId)
         const { mtimeMs } = file
-        return [buildSession({ sessionId, ...read, mtimeMs, subagents, terminals, process, hasExited, now })]
+        return [buildSession({ sessionId, tail, mtimeMs, subagents, terminals, process, hasExited, now })]
       }),
     )
     const listed = new Set(files.map(({ path }) => path))

@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
+import { parseRollout, windows } from '../../desktop/terminals/agent-files/codex/rollout.ts'
+import { codexHome, rolloutDays } from '../../desktop/terminals/agent-files/codex/rollout-files.ts'
 import { codingAgentOfCommand, normalFolder } from '../../desktop/terminals/host-terminal.ts'
-import { statusOf } from '../../world/readers/files.ts'
-import { parseRollout, windows } from '../transcripts/codex/rollout.ts'
-import { codexHome, rolloutDays } from '../transcripts/codex/rollout-files.ts'
+import { statusOf } from '../../storage/read-files.ts'
 import { hostAppOf } from './host-app.ts'
 
 const LIVE_MS = 15 * 60_000

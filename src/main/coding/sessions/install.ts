@@ -8,6 +8,8 @@ import { listWords } from '../../../shared/util/words.ts'
 import { isTerminalApp } from '../../../shared/workspaces/terminals.ts'
 import type { CallAsUser } from '../../backend/call-as-user.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
+import { claudeHome, claudeProjectsRoot } from '../../desktop/terminals/agent-files/claude/project-folders.ts'
+import { codexHome } from '../../desktop/terminals/agent-files/codex/rollout-files.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
@@ -16,8 +18,6 @@ import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { createRelayToSurfaces } from '../../surfaces/relay-to-surfaces.ts'
-import { claudeProjectsRoot } from '../../world/readers/projects/claude-folders.ts'
-import { codexHome } from '../transcripts/codex/rollout-files.ts'
 import { createAgentProcesses } from './agent-processes.ts'
 import { type SeenStates, sessionAttentionTransitions } from './attention.ts'
 import { createCodingHistory } from './history/for-model.ts'
@@ -65,7 +65,7 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     roots: [
       claudeProjectsRoot(home),
       // Claude Code notes here that it waits for a permission.
-      join(home, '.claude', 'sessions'),
+      join(claudeHome(home), 'sessions'),
       join(codexHome(home), 'sessions'),
     ],
     scan,

@@ -2,7 +2,13 @@ import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Figure } from '../../../../scripts/figure.ts'
-import { jsonLines, prompt, reply, toolCall, toolResult } from '../transcripts/rows.testing.ts'
+import {
+  jsonLines,
+  prompt,
+  reply,
+  toolCall,
+  toolResult,
+} from '../../desktop/terminals/agent-files/rows.testing.ts'
 import { createSessionScan } from './scan.ts'
 
 const SESSIONS = 20

@@ -13,7 +13,7 @@ import {
   toolCall,
   toolResult,
   turnEnd,
-} from '../transcripts/rows.testing.ts'
+} from '../../desktop/terminals/agent-files/rows.testing.ts'
 import { type ClaudeProcess, createAgentProcesses } from './agent-processes.ts'
 import { createSessionScan } from './scan.ts'
 
@@ -31,6 +31,7 @@ beforeEach(() => {
   openFiles = ''
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
   vi.stubEnv('CODEX_HOME', '')
+  vi.stubEnv('CLAUDE_CONFIG_DIR', '')
   const { kill } = process
   vi.spyOn(process, 'kill').mockImplementation((pid, signal) => {
     if (!processes) return kill.call(process, pid, signal)
@@ -125,6 +126,14 @@ it.each([
 it('calls a session by the project in which it began', async () => {
   transcript('one', [prompt(1, 'Release it'), reply(2, 'Released.', { cwd: '/code/shop/packages/web' })])
   expect(await scan()).toMatchObject([{ projectPath: '/code/shop', projectName: 'shop' }])
+})
+
+it("finds Claude Code's files in the folder that the user has set for them", async () => {
+  vi.stubEnv('CLAUDE_CONFIG_DIR', join(home, 'claude'))
+  write('claude/projects/-code-shop/one.jsonl', asked, 120 * MINUTE)
+  write('claude/sessions/70.json', [{ pid: 70, sessionId: 'one', status: 'waiting', statusUpdatedAt: NOW }])
+  processes = '70 1 claude'
+  expect(await scan()).toMatchObject([{ sessionId: 'one', pid: 70, state: 'awaiting_input' }])
 })
 
 it('goes by the time of the last row when the process writes no status', async () => {

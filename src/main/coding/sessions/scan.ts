@@ -1,6 +1,6 @@
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
-import { createClaudeReader } from '../transcripts/claude/reader.ts'
+import { createClaudeReader } from '../../desktop/terminals/agent-files/claude/reader.ts'
 import { type AgentProcesses, agentProcKind, type ProcessTable } from './agent-processes.ts'
 import { createClaudeSessions, MAX_SESSIONS } from './claude-sessions.ts'
 import { createCodexSessions } from './codex-sessions.ts'

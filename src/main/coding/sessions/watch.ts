@@ -1,7 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { createPoll, type IdleTime, slowerWhileAway } from '../../lifecycle/poll.ts'
-import { isDir } from '../../world/readers/files.ts'
+import { isDir } from '../../storage/read-files.ts'
 
 const DEBOUNCE_MS = 400
 /** Silence also changes a session's state, and no file tells of that. */

@@ -2,10 +2,10 @@ import { join } from 'node:path'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { objectsOf } from '../../../shared/util/present.ts'
-import { entriesOf, readText, statusOf } from '../../world/readers/files.ts'
-import { claudeProjectsRoot } from '../../world/readers/projects/claude-folders.ts'
-import { partsOf, rowsOf, rowTime } from '../transcripts/claude/rows.ts'
-import { codexHome, rolloutDays } from '../transcripts/codex/rollout-files.ts'
+import { claudeProjectsRoot } from '../../desktop/terminals/agent-files/claude/project-folders.ts'
+import { partsOf, rowsOf, rowTime } from '../../desktop/terminals/agent-files/claude/rows.ts'
+import { codexHome, rolloutDays } from '../../desktop/terminals/agent-files/codex/rollout-files.ts'
+import { entriesOf, readText, statusOf } from '../../storage/read-files.ts'
 
 const TAIL_BYTES = 256 * 1024
 const MESSAGE_CHARS = 12_000

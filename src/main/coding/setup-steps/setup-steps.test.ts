@@ -5,8 +5,15 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { sampleSession } from '../../../shared/coding/session.testing.ts'
 import type { SetupQuestion, SetupRunView, SetupStep } from '../../../shared/coding/setup-steps.ts'
+import {
+  codexEvent,
+  codexStart,
+  prompt,
+  reply,
+  toolCall,
+  toolResult,
+} from '../../desktop/terminals/agent-files/rows.testing.ts'
 import { runGitOf, userGit } from '../../desktop/toolchain/git/git.testing.ts'
-import { codexEvent, codexStart, prompt, reply, toolCall, toolResult } from '../transcripts/rows.testing.ts'
 import { createEnvWriter } from './env-file.ts'
 import { createSetupStepsExtractor, parseSteps, withoutSecrets } from './extract-steps.ts'
 import { claudeFinalReply, codexFinalReply } from './final-reply.ts'

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { readText } from '../../world/readers/files.ts'
+import { readText } from '../../storage/read-files.ts'
 import type { OriginTool, RepoReport } from './report.ts'
 
 const README_BYTES = 64_000

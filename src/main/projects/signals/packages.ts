@@ -1,4 +1,4 @@
-import { entriesOf, readText } from '../../world/readers/files.ts'
+import { entriesOf, readText } from '../../storage/read-files.ts'
 import type { PathRules } from './project-folder.ts'
 
 const PER_GROUP = 12

@@ -1,6 +1,6 @@
 import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { cutWithNote } from '../../../shared/util/cut-text.ts'
-import { readText } from '../../world/readers/files.ts'
+import { readText } from '../../storage/read-files.ts'
 import type { PathRules } from '../signals/project-folder.ts'
 import { filesIn } from '../signals/repository-signals.ts'
 import { stripImportLines } from './import-lines.ts'

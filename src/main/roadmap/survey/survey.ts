@@ -8,7 +8,7 @@ import { listOf } from '../../../shared/util/present.ts'
 import { projectSecretMask } from '../../projects/files/project-secrets.ts'
 import { analyticsProvidersFromSignals } from '../../projects/signals/analytics.ts'
 import { filesIn } from '../../projects/signals/repository-signals.ts'
-import { readText } from '../../world/readers/files.ts'
+import { readText } from '../../storage/read-files.ts'
 import { isManifest, readManifest } from './packages.ts'
 
 const LEVELS = 7

@@ -1,7 +1,7 @@
 import { CHROMIUM_DIRS } from '../../browsers/profiles/chromium.ts'
 import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
+import { entriesOf, newestFirst } from '../../storage/read-files.ts'
 import type { AppDirs, Host } from '../readers/app-folders.ts'
-import { entriesOf, newestFirst } from '../readers/files.ts'
 
 /** Within the local application data folder. */
 const WINDOWS_CHROMIUM_DIRS: Record<string, string> = {

@@ -1,7 +1,11 @@
 import { basename, join } from 'node:path'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
-import { entriesOf, readText, statusOf } from '../../../world/readers/files.ts'
-import { claudeProjectsRoot, transcriptValues } from '../../../world/readers/projects/claude-folders.ts'
+import {
+  claudeProjectsRoot,
+  transcriptFolder,
+  transcriptValues,
+} from '../../../desktop/terminals/agent-files/claude/project-folders.ts'
+import { entriesOf, readText, statusOf } from '../../../storage/read-files.ts'
 import { WINDOW_DAYS } from './repos.ts'
 import { type SessionEnd, type SessionNow, sessionEnd, sessionNowOf, turnsOf } from './transcript.ts'
 
@@ -103,8 +107,7 @@ export function createSessionNowReader(home: string) {
   const memo = new Map<string, { at: number } & Pick<SessionNow, 'doing' | 'titleStale'>>()
 
   return async function sessionNowFor(projectPath: string, sessionId: string) {
-    const project = projectPath.replace(/[^a-z\d]/gi, '-')
-    const file = await transcriptAt(join(claudeProjectsRoot(home), project, `${basename(sessionId)}.jsonl`))
+    const file = await transcriptAt(join(transcriptFolder(home, projectPath), `${basename(sessionId)}.jsonl`))
     if (!file) return null
     const held = memo.get(file.path)
     if (held?.at === file.at) return held

@@ -3,9 +3,10 @@ import type { AgentSession } from '../../../../shared/coding/live-work.ts'
 import { redactText } from '../../../../shared/redaction/scrub/scrub.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
-import { statusOf } from '../../../world/readers/files.ts'
-import { parseRollout, windows } from '../../transcripts/codex/rollout.ts'
-import { rolloutDays } from '../../transcripts/codex/rollout-files.ts'
+import { claudeHome } from '../../../desktop/terminals/agent-files/claude/project-folders.ts'
+import { parseRollout, windows } from '../../../desktop/terminals/agent-files/codex/rollout.ts'
+import { rolloutDays } from '../../../desktop/terminals/agent-files/codex/rollout-files.ts'
+import { statusOf } from '../../../storage/read-files.ts'
 
 const DEFAULT_LIMIT = 20
 const LIMIT_MAX = 50
@@ -77,7 +78,7 @@ export async function agentCliContextNote(
     )
   }
   if (/\bclaude(?: ?code)?\b/i.test(goal)) {
-    const folder = join(home, '.claude')
+    const folder = claudeHome(home)
     sentences.push(
       `Claude Code's settings are in ${folder} and its project sessions on this Mac in ${join(folder, 'projects')}.`,
     )

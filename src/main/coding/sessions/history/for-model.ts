@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
-import { codexHome, shownCodexHome } from '../../transcripts/codex/rollout-files.ts'
+import { codexHome, shownCodexHome } from '../../../desktop/terminals/agent-files/codex/rollout-files.ts'
 import { createCodexSessions } from '../codex-sessions.ts'
 import { agentCliContextNote, listCodexSessions } from './codex.ts'
 import { searchClaudeHistory } from './search.ts'

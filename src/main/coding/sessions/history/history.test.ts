@@ -2,7 +2,13 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
-import { codexMessage, codexStart, jsonLines, prompt, reply } from '../../transcripts/rows.testing.ts'
+import {
+  codexMessage,
+  codexStart,
+  jsonLines,
+  prompt,
+  reply,
+} from '../../../desktop/terminals/agent-files/rows.testing.ts'
 import { createCodingHistory } from './for-model.ts'
 
 function homeWithSessions() {

@@ -1,13 +1,15 @@
-import { basename, join } from 'node:path'
+import { basename } from 'node:path'
 import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { redactText } from '../../../../shared/redaction/scrub/scrub.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
-import { decodeProjectDir } from '../../../desktop/terminals/work-context/transcripts.ts'
-import { createClaudeReader } from '../../transcripts/claude/reader.ts'
-import { newestFiles, transcriptFiles } from '../../transcripts/claude/transcript-files.ts'
+import { createClaudeReader } from '../../../desktop/terminals/agent-files/claude/reader.ts'
+import {
+  newestFiles,
+  transcriptFiles,
+} from '../../../desktop/terminals/agent-files/claude/transcript-files.ts'
 import { LIVE_WINDOW_MS } from '../claude-sessions.ts'
 
 const HISTORY_CANDIDATES = 60
@@ -64,7 +66,7 @@ export async function searchClaudeHistory(
     files.map(async ({ path, mtimeMs }) => {
       const tail = await parseTail(path, false)
       if (!tail) return []
-      const folder = tail.start.cwd || tail.cwd || (await decodeProjectDir(basename(join(path, '..'))))
+      const folder = tail.projectPath
       const parts = [tail.lastAssistantText, ...tail.trail.map(({ line }) => line), tail.ask].filter(Boolean)
       const relevant = relevantHistorySummary(parts, terms)
       const score = (relevant?.score ?? 0) + scoreOf(folder, terms)

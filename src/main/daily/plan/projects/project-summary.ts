@@ -3,7 +3,7 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isAgentBranch } from '../../../projects/git/branch-names.ts'
 import type { GitReads, RefRow } from '../../../projects/git/git-reads.ts'
 import { isActive } from '../../../projects/git/repository-state.ts'
-import { isDir } from '../../../world/readers/files.ts'
+import { isDir } from '../../../storage/read-files.ts'
 import type { RepoIdentity } from './repo-identity.ts'
 
 export const DAY_MS = 86_400_000

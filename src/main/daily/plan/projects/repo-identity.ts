@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path'
-import { isDir, modifiedAt } from '../../../world/readers/files.ts'
+import { isDir, modifiedAt } from '../../../storage/read-files.ts'
 import { commonGitFolder, githubSlug, originOf } from '../../../world/readers/projects/git-info.ts'
 
 /** The repository behind a folder. */

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { countOf } from '../../../../shared/util/words.ts'
-import { readText } from '../../../world/readers/files.ts'
+import { readText } from '../../../storage/read-files.ts'
 
 const FILE_BYTES = 200_000
 const ASSIGNMENT = /^(?:export\s+)?([A-Za-z_]\w*)\s*=/

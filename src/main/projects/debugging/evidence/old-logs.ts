@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { redactSecretShapes } from '../../../../shared/redaction/scrub/shapes.ts'
-import { readText } from '../../../world/readers/files.ts'
+import { readText } from '../../../storage/read-files.ts'
 import { isBelow } from '../../files/read-inside.ts'
 import type { BuildError } from '../build-errors/build-error.ts'
 import { parseFirstBuildError } from '../build-errors/parse-build-error.ts'

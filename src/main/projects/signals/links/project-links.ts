@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 import hostedGitInfo from 'hosted-git-info'
 import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
-import { entriesOf, newestFirst, readText } from '../../../world/readers/files.ts'
-import { claudeProjectsRoot } from '../../../world/readers/projects/claude-folders.ts'
+import { transcriptFolder } from '../../../desktop/terminals/agent-files/claude/project-folders.ts'
+import { entriesOf, newestFirst, readText } from '../../../storage/read-files.ts'
 import { gitInfo } from '../../../world/readers/projects/git-info.ts'
 import type { PathRules } from '../project-folder.ts'
 import { linksFromText, type ProjectLink, strongestLinks } from './links-in-text.ts'
@@ -75,7 +75,7 @@ export async function collectProjectLinks(os: PathRules, folder: string): Promis
   const documents = (await entriesOf(folder))
     .filter((entry) => entry.isFile() && /\.(?:mdx?|txt)$/i.test(entry.name))
     .slice(0, DOCUMENTS_MAX)
-  const ofAgents = path.join(claudeProjectsRoot(homeFolder), folder.replace(/[^a-z\d]/gi, '-'))
+  const ofAgents = transcriptFolder(homeFolder, folder)
   const transcripts = (await entriesOf(ofAgents)).filter(({ name }) => name.endsWith('.jsonl'))
   const newest = await newestFirst(transcripts.map(({ name }) => path.join(ofAgents, name)))
   const [remote, database, own, said, names] = await Promise.all([

@@ -4,7 +4,7 @@ import { sectionize } from '../../../../shared/page-text/sections.ts'
 import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { readText } from '../files.ts'
+import { readText } from '../../../storage/read-files.ts'
 
 const TITLE_MAX = 100
 const ABOUT_MAX = 200

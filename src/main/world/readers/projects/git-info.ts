@@ -1,6 +1,6 @@
 import { join, resolve } from 'node:path'
 import hostedGitInfo from 'hosted-git-info'
-import { isDir, readText } from '../files.ts'
+import { isDir, readText } from '../../../storage/read-files.ts'
 
 export interface GitInfo {
   remote?: string

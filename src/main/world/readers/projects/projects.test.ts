@@ -1,5 +1,6 @@
 import { join, win32 } from 'node:path'
 import { expect, it } from 'vitest'
+import { claudeProjectFolders } from '../../../desktop/terminals/agent-files/claude/project-folders.ts'
 import { testReader } from '../../../safety/blocked-folders/folder-reader.testing.ts'
 import {
   folderWith,
@@ -11,7 +12,6 @@ import {
   writeTranscript,
 } from '../../world.testing.ts'
 import { shortcutsReader } from '../shortcuts.ts'
-import { claudeProjectFolders } from './claude-folders.ts'
 import { projectDescriptor } from './description.ts'
 import { gitInfo } from './git-info.ts'
 import { registryReader } from './registry.ts'

@@ -1,9 +1,9 @@
 import pMap from 'p-map'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+import type { UsedFolder } from '../../../desktop/terminals/agent-files/claude/project-folders.ts'
 import { dayOf, type FactDraft, firstOfEachId } from '../../facts/fact.ts'
 import type { Host } from '../app-folders.ts'
 import { MINUTE_MS, type WorldReader } from '../reader.ts'
-import type { UsedFolder } from './claude-folders.ts'
 import type { ProjectDescription } from './description.ts'
 import { type GitInfo, githubSlug } from './git-info.ts'
 

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { writeFileAtomic } from '../../../storage/atomic-files.ts'
-import { readText } from '../files.ts'
+import { readText } from '../../../storage/read-files.ts'
 import { TEAM_ID } from './state.ts'
 
 const FILE = 'slack-self.json'

@@ -1,7 +1,9 @@
-import { asObject, type JsonObject, parseJson, textOr } from '../../../../shared/util/json.ts'
-import { oneLine } from '../../../../shared/util/one-line.ts'
-import { readText, statusOf } from '../../../world/readers/files.ts'
+import { basename, dirname } from 'node:path'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../../../shared/util/json.ts'
+import { oneLine } from '../../../../../shared/util/one-line.ts'
+import { readText, statusOf } from '../../../../storage/read-files.ts'
 import { mergeTrail, type TrailEvent } from '../trail.ts'
+import { decodeProjectDir } from './project-folders.ts'
 import { askOf, promptOrigin, rowsOf, rowTime } from './rows.ts'
 import { isMainRow, readTail, type TailFacts } from './tail.ts'
 import { toolCallsOf, toolLine } from './tool-calls.ts'
@@ -25,6 +27,8 @@ interface SessionStart {
 
 export interface ClaudeTail extends TailFacts {
   start: SessionStart
+  /** The folder in which the session began. The agent may be in another one now, which is `cwd`. */
+  projectPath: string
 }
 
 export interface SubagentTail {
@@ -95,6 +99,9 @@ export function createClaudeReader(onText: (text: string, file: string) => void 
     return { ...tail, turnPrompt: origin, ask }
   }
 
+  const projectOf = async (file: string, { cwd }: TailFacts, start: SessionStart): Promise<string> =>
+    start.cwd || cwd || (await decodeProjectDir(basename(dirname(file))))
+
   /** Reads a session that runs. Of a past one (`live` false) nothing is remembered. */
   async function parseTail(file: string, live = true): Promise<ClaudeTail | null> {
     const size = (await statusOf(file))?.size ?? 0
@@ -109,11 +116,12 @@ export function createClaudeReader(onText: (text: string, file: string) => void 
     }
     const tail = readTail(rows)
     const start = await readStart(file, size, size <= bytes ? rows : null)
-    if (!live) return { ...tail, start }
+    const projectPath = await projectOf(file, tail, start)
+    if (!live) return { ...tail, start, projectPath }
 
     onText(text, file)
     trails.set(file, mergeTrail(trails.get(file) ?? [], tail.trail))
-    return { ...(await withPrompt(file, size, tail)), trail: trails.get(file)!, start }
+    return { ...(await withPrompt(file, size, tail)), trail: trails.get(file)!, start, projectPath }
   }
 
   async function parseSubagentTail(file: string): Promise<SubagentTail> {

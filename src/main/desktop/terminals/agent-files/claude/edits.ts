@@ -1,6 +1,6 @@
-import type { EditStats } from '../../../../shared/coding/live-work.ts'
-import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
-import { listOf, objectsOf } from '../../../../shared/util/present.ts'
+import type { EditStats } from '../../../../../shared/coding/live-work.ts'
+import { asObject, type JsonObject, textOr } from '../../../../../shared/util/json.ts'
+import { listOf, objectsOf } from '../../../../../shared/util/present.ts'
 import { partsOf } from './rows.ts'
 
 /** What the successful edits in these rows changed. */

@@ -1,4 +1,4 @@
-import { capitalised } from '../../../shared/util/words.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
 
 const FAMILY = /(fable|opus|sonnet|haiku)(?:[-_](\d+(?:[-.]\d+)*))?/i
 const OTHER_ID_CHARS = 24

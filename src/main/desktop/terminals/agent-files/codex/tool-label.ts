@@ -1,4 +1,4 @@
-import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
+import { asObject, parseJson, textOr } from '../../../../../shared/util/json.ts'
 
 const LABELS = new Map([
   ['exec_command', 'Terminal'],

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { entriesOf, statusOf } from '../../../world/readers/files.ts'
-import { claudeProjectsRoot } from '../../../world/readers/projects/claude-folders.ts'
+import { entriesOf, statusOf } from '../../../../storage/read-files.ts'
+import { claudeProjectsRoot } from './project-folders.ts'
 
 export interface SeenFile {
   path: string

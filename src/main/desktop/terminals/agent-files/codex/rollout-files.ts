@@ -1,5 +1,5 @@
 import { isAbsolute, join } from 'node:path'
-import { entriesOf } from '../../../world/readers/files.ts'
+import { entriesOf } from '../../../../storage/read-files.ts'
 
 const DAYS_MAX = 32
 const FILES_PER_DAY = 128

@@ -1,8 +1,8 @@
-import type { AgentQuestion } from '../../../../shared/coding/live-work.ts'
-import { ellipsize } from '../../../../shared/util/cut-text.ts'
-import { asObject, type JsonObject, parseJson, textOr } from '../../../../shared/util/json.ts'
-import { oneLine } from '../../../../shared/util/one-line.ts'
-import { objectsOf } from '../../../../shared/util/present.ts'
+import type { AgentQuestion } from '../../../../../shared/coding/live-work.ts'
+import { ellipsize } from '../../../../../shared/util/cut-text.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../../../shared/util/json.ts'
+import { oneLine } from '../../../../../shared/util/one-line.ts'
+import { objectsOf } from '../../../../../shared/util/present.ts'
 import { partsOf } from './rows.ts'
 
 export const TOOL_LINE_CHARS = 120

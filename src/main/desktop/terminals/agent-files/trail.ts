@@ -1,4 +1,4 @@
-import type { AgentActivity } from '../../../shared/coding/live-work.ts'
+import type { AgentActivity } from '../../../../shared/coding/live-work.ts'
 
 const TRAIL_MAX = 24
 

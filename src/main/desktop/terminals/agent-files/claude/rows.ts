@@ -1,6 +1,6 @@
-import { asObject, type JsonObject, parseJson, textOr } from '../../../../shared/util/json.ts'
-import { objectsOf } from '../../../../shared/util/present.ts'
-import { userText } from '../../../desktop/terminals/work-context/transcripts.ts'
+import { withoutBrief } from '../../../../../shared/coding/hand-off-brief.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../../../shared/util/json.ts'
+import { objectsOf } from '../../../../../shared/util/present.ts'
 
 const FIRST_ASK_CHARS = 300
 const AGENT_ORIGIN = /agent|peer|session/i
@@ -17,11 +17,24 @@ export const rowTime = ({ timestamp }: JsonObject): number => Date.parse(textOr(
 
 export const partsOf = ({ message }: JsonObject): JsonObject[] => objectsOf(asObject(message)?.content)
 
+/** The user's words in a transcript's message; empty for the notes that the tool writes in the user's name. */
+function userText(message: unknown): string {
+  const content = asObject(message)?.content
+  const part = Array.isArray(content)
+    ? content.map(asObject).find((each) => each?.type === 'text' && typeof each.text === 'string')?.text
+    : content
+  const text = textOr(part, '').trim()
+  if (/^(?:<|\[Request interrupted|Caveat:)/.test(text)) return ''
+  const prompt = text
+    .replace(/<\/?pasted_content\b[^>]*>/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return withoutBrief(prompt).slice(0, FIRST_ASK_CHARS)
+}
+
 /** The user's words in a row; empty when the row holds none. */
 export const askOf = (row: JsonObject): string =>
-  row.type === 'user' && row.isMeta !== true && row.isCompactSummary !== true
-    ? userText(row.message, FIRST_ASK_CHARS)
-    : ''
+  row.type === 'user' && row.isMeta !== true && row.isCompactSummary !== true ? userText(row.message) : ''
 
 /** Who wrote the prompt that the row holds: "agent" when another agent did. Undefined when it holds no prompt. */
 export function promptOrigin(row: JsonObject): string | undefined {

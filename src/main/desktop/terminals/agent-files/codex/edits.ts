@@ -1,5 +1,5 @@
-import type { EditStats } from '../../../../shared/coding/live-work.ts'
-import { asObject, type JsonObject, parseJson, textOr } from '../../../../shared/util/json.ts'
+import type { EditStats } from '../../../../../shared/coding/live-work.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../../../shared/util/json.ts'
 
 const EDIT_TOOL = /^(?:functions\.)?apply_patch$/
 const APPLIED = /^Success\. Updated the following files:/m

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { parseJson, textOr } from '../../../../shared/util/json.ts'
-import { entriesOf, newestFirst, readText } from '../files.ts'
+import { parseJson, textOr } from '../../../../../shared/util/json.ts'
+import { entriesOf, isDir, newestFirst, readText } from '../../../../storage/read-files.ts'
 
 const HEAD_BYTES = 16_384
 
@@ -9,7 +9,24 @@ export interface UsedFolder {
   at: number
 }
 
-export const claudeProjectsRoot = (home: string): string => join(home, '.claude', 'projects')
+/** Where Claude Code keeps its settings, its transcripts and the files of its running processes. */
+export const claudeHome = (home: string): string => process.env.CLAUDE_CONFIG_DIR || join(home, '.claude')
+
+export const claudeProjectsRoot = (home: string): string => join(claudeHome(home), 'projects')
+
+/** The folder with the transcripts of the sessions that began in a project. A long path ends in a hash, and isn't found. */
+export const transcriptFolder = (home: string, projectPath: string): string =>
+  join(claudeProjectsRoot(home), projectPath.replace(/[^a-z\d]/gi, '-'))
+
+/** The project whose transcripts a folder has. Its name has "-" for "/", so only the disk tells which "-" is which. */
+export async function decodeProjectDir(name: string): Promise<string> {
+  let [prefix, pending] = ['', '']
+  for (const piece of name.split('-').filter(Boolean)) {
+    pending = pending ? `${pending}-${piece}` : piece
+    if (await isDir(`${prefix}/${pending}`)) [prefix, pending] = [`${prefix}/${pending}`, '']
+  }
+  return pending ? `${prefix}/${pending}` : prefix
+}
 
 /** The string values of a key in a transcript. The text may begin or end in the middle of a record. */
 export const transcriptValues = (text: string, key: string): string[] =>
