@@ -34,6 +34,7 @@ import { mountDeletions } from './modules/memory/deletions.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
 import { mountRuleMentions } from './modules/memory/rule-mentions.ts'
+import { mountNetworkLines } from './modules/network-lines.ts'
 import { mountPageScriptOffer } from './modules/page-script-offer.ts'
 import { followAgentSessions } from './modules/projects/agent-sessions.ts'
 import { mountNextStepAsks } from './modules/projects/next-step-asks.ts'
@@ -218,6 +219,8 @@ export class App {
     const writeReplies = mountWriteReplies({ jarn, intake })
     // The secret of the next voice line is made ahead of its first use, and carries the user's names.
     void authConversation.firstRead.then(vocabulary.primeVoiceVocabulary)
+    // An ask that was cut off has left an empty session, which the history would show for good.
+    void authConversation.firstRead.then(() => sessionStore.repairMismatchedSessions())
     this.controller = controller
     this.intake = intake
     this.line = line
@@ -264,6 +267,7 @@ export class App {
       vocabulary.installSaidListener(),
       vocabQuestion.release,
       setupQuestions.release,
+      mountNetworkLines(controller),
       bindOsReachability(page),
       mountBackendSettings({ jarn, choices }),
       workspaceAsks.release,

@@ -8,6 +8,8 @@ export const LINES = {
   invalid_plan: "I couldn't work out how to do that. Try asking another way.",
   declined: 'The AI model declined to help with that.',
   planner_down: "I can't reach my service right now. Try again in a moment.",
+  service_silent: "I'm still waiting for Jarn's service to answer.",
+  service_answers: 'It has answered, so I can go on.',
   out_of_time: 'This is taking a while. Want me to keep going?',
   done_out_of_time: 'I ran out of time, but the last change went through.',
   unverified: "I ran out of time and couldn't check the last change.",

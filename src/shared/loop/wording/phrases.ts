@@ -1,4 +1,5 @@
 import { clamp } from '../../util/clamp.ts'
+import { LINES } from './lines.ts'
 import { PHRASES, type PhraseGroup } from './phrase-table.ts'
 
 export type { PhraseGroup }
@@ -29,5 +30,7 @@ export function pickPhrase(
   return lines[picked]!
 }
 
+const WAIT_LINES: readonly string[] = [...PHRASES.working, LINES.service_silent, LINES.service_answers]
+
 /** Whether the line only fills a wait, as "Still on it." does. */
-export const isWorkingPhrase = (text: string): boolean => PHRASES.working.some((line) => line === text.trim())
+export const isWorkingPhrase = (text: string): boolean => WAIT_LINES.includes(text.trim())

@@ -20,6 +20,19 @@ it('saves no workspace when the ask is stopped while the picker is open', async 
   expect(page.island()).toMatchObject({ task: 'Who wrote Emma?', active: true, answer: '' })
 })
 
+it('says why a running ask waits while the network is gone, and that it goes on', async () => {
+  const page = await openWindow()
+  const intents = () =>
+    page.main.calls(IPC_DOMAIN.island, 'jarn:island:update').flatMap(([{ intent }]) => intent || [])
+  const change = (event: 'online' | 'offline') => window.dispatchEvent(new Event(event))
+  change('offline')
+  change('online')
+  await page.ask('open Notes')
+  change('offline')
+  change('online')
+  expect(intents()).toEqual(["I can't reach the internet right now.", "I'm back online."])
+})
+
 it("offers a reconnected display's workspace after the running task, and withdraws the offer with the display", async () => {
   const page = await openWindow()
   const chip = { displayKey: 'd1', display: 'Studio Display', workspaceId: 'w1', workspace: 'thesis' }
