@@ -31,6 +31,9 @@ it.each([
   ['polish-letter.txt', 'Łukasz Żółkiewski'],
   ['japanese-orders.txt', '株式会社山田商事 御中'],
   ['german-street.txt', 'Straße'],
+  ['dos-bill.txt', 'Straße der Könige 4, München\r\nÜbertrag'],
+  ['dos-russian.txt', 'Уважаемый клиент'],
+  ['first-mac-towns.csv', 'Prénom;Ville\rAndré;Besançon'],
   ['excel-unicode.txt', 'Name\tOrt\r\nMüller\tKöln'],
 ])('reads %s with "%s"', async (name, words) => {
   expect(await read(join(import.meta.dirname, 'samples', name))).toMatchObject({

@@ -45,6 +45,13 @@ const LATIN = /^(?:windows-125[02478]|iso-8859-2)$/
 /** Languages written with these have hardly any letters in ASCII. */
 const OTHER_LETTERS = /^(?:windows-(?:125[1356]|874)|iso-8859-[56]|koi8-r)$/
 
+/** What DOS and the first Macs wrote, which the statistics don't know. */
+const OLD = ['cp850', 'macintosh', 'cp866']
+/** A sign or a capital inside a word, as in "Stra§e" or "prŽnom", but no apostrophe or dash. */
+const MISFIT =
+  /\ufffd|(?<=\p{L})[^\0-\x7f\p{L}\p{M}\p{P}](?=\p{L})|(?<=\p{L})[§¶†‡‰‹›¡¿‚„](?=\p{L})|(?<=\p{Ll})[^\0-\x7f\P{Lu}](?=\p{Ll})/gu
+const MISFITS_MIN = 2
+
 const SAMPLE_BYTES = 65_536
 const SURE = 60
 const CLEAR_LEAD = 15
@@ -63,6 +70,13 @@ function decoded(bytes: Buffer, encoding: string, isCut: boolean): string {
 }
 
 const countOf = (text: string, letters: RegExp): number => text.match(letters)?.length ?? 0
+
+/** The old encoding in which the words have no signs inside, if they have some in the one that was guessed. */
+function orOlder(guess: string, bytes: Buffer, isCut: boolean): string {
+  const misfitsIn = (encoding: string) => countOf(decoded(bytes, encoding, isCut), MISFIT)
+  if (misfitsIn(guess) < MISFITS_MIN) return guess
+  return OLD.find((encoding) => misfitsIn(encoding) === 0) ?? guess
+}
 
 /** The encoding of a text that isn't Unicode. The statistics guess wildly on a few words, so the language then decides. */
 function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string {
@@ -110,7 +124,8 @@ export function encodingOf(
   if (mark === 'fffe' || mark === 'feff') return mark === 'fffe' ? 'utf-16le' : 'utf-16be'
   if (bytes.includes(0)) return null
   const isSample = isCut || head.length > SAMPLE_BYTES
-  return isNearlyUtf8(bytes, isSample) ? 'utf-8' : guessEncoding(bytes, isSample, language)
+  if (isNearlyUtf8(bytes, isSample)) return 'utf-8'
+  return orOlder(guessEncoding(bytes, isSample, language), bytes, isSample)
 }
 
 /** The text of a file without its byte order mark; null for a file that is no text. */

@@ -44,15 +44,14 @@ type Readable = Exclude<DocumentContent, { kind: 'none' }>
 
 /** Reads a text whole, for the steps that take it. The loop shortens what the planner sees of it. */
 async function contentOf({ home }: Workspace, { path, real }: Place, first?: number): Promise<Readable> {
-  const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
-  if (guidance) throw new Refusal('not_text', guidance)
   const file = await open(real).catch(() => {
     throw new Refusal('not_found', `${home.tilde(path)} could not be read`)
   })
   const content = await readDocument(file, { first, enough: READ_MAX_CHARS }).finally(() => file.close())
-  if (content.kind === 'none')
-    throw new Refusal('not_text', `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`)
-  return content
+  if (content.kind !== 'none') return content
+  // Banks export text under the names of Office files, so only the content tells.
+  const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
+  throw new Refusal('not_text', guidance ?? `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`)
 }
 
 function shownText({ home }: Workspace, { path }: Place, { text, first, unit }: TextPart): string {
