@@ -1,4 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
+import { TOUR_HANDOFF_LINE } from '../src/shared/setup/tour-lines.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -51,6 +52,7 @@ it('leads through the setup again, shows what Jarn can do, and ends at the notch
   await soon(() => jarn.run('island.html', 'window.stops')).toEqual(
     expect.arrayContaining(['input', 'history', 'profile', null]),
   )
+  await soon(jarn.island).toContain(TOUR_HANDOFF_LINE)
 })
 
 it('shows samples during the tour, and afterwards the user’s own records', async () => {

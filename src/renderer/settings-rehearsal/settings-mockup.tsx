@@ -24,6 +24,7 @@ export function SettingsMockup({ pane, live = true }: { pane: RehearsalPane; liv
         <i />
         <i />
         <span>Privacy &amp; Security</span>
+        <strong>Example</strong>
       </header>
       <h1>{title}</h1>
       <i className={styles.ghostText} />

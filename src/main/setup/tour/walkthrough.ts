@@ -4,8 +4,8 @@ import { pause } from '../../../shared/util/pause.ts'
 import { TOUR_REVEAL_SETTLE_MS, type Tour } from './tour.ts'
 
 const ISLAND_OPENS_MS = 900
-/** How long a stop stays at least. */
-const HOLD_MS = 2600
+/** How long a stop stays at least, so that its line can be read where no voice says it. */
+const holdMs = (line: string) => 1500 + 45 * line.length
 const BETWEEN_STOPS_MS = 350
 
 interface TourStop {
@@ -54,7 +54,7 @@ async function runTourStops(stops: readonly TourStop[], deps: TourDeps): Promise
       if (isRow) return narrated
       continue
     }
-    await Promise.all([deps.speak(clip), pause(HOLD_MS)])
+    await Promise.all([deps.speak(clip), pause(holdMs(clip))])
     await pause(BETWEEN_STOPS_MS)
     narrated.push(target)
   }

@@ -1,12 +1,18 @@
 import { useCallback, useEffect, useState } from 'react'
+import { showTourLines } from '../voice/tour-captions.ts'
 
 const NOTICE_MS = 2000
 const PER_CHARACTER_MS = 65
 
-/** Queues one-line notices. A line's time runs only while the island is visible. */
+/**
+ * Queues one-line notices. A line's time runs only while the island is visible. Meanwhile a tour's line takes their
+ * place.
+ */
 export function useNotices(visible: boolean) {
   const [notices, setNotices] = useState<{ line: string }[]>([])
   const [current] = notices
+  const [tourLine, setTourLine] = useState('')
+  useEffect(() => showTourLines(window, setTourLine), [])
 
   const addNotice = useCallback((line: string) => setNotices((others) => [...others, { line }]), [])
 
@@ -20,11 +26,11 @@ export function useNotices(visible: boolean) {
   }, [addNotice])
 
   useEffect(() => {
-    if (!current || !visible) return
+    if (!current || !visible || tourLine) return
     const ms = NOTICE_MS + PER_CHARACTER_MS * current.line.length
     const timer = setTimeout(() => setNotices(([, ...others]) => others), ms)
     return () => clearTimeout(timer)
-  }, [current, visible])
+  }, [current, visible, tourLine])
 
-  return { notice: current?.line, addNotice }
+  return { notice: tourLine || current?.line, addNotice }
 }

@@ -4,6 +4,7 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { installFakeBridge } from '../../shared/bridge/fake-bridge.testing.ts'
 import { prebufferToWavBlob } from '../../shared/microphone/pcm.ts'
 import { simulateAudio } from '../../shared/spoken-lines/simulated-audio.testing.ts'
+import { showTourLines } from './tour-captions.ts'
 import { sayTourLines } from './tour-voice.ts'
 
 const { island, ptt, settings } = IPC_DOMAIN
@@ -65,4 +66,14 @@ it('reports the end at once when there is no voice', async () => {
   const { playing, reports } = await start(false)
   await soon(reports).toBe(1)
   expect(playing).toHaveLength(0)
+})
+
+it('shows the line until the user speaks, also without a voice', async () => {
+  const { emit } = await start(false)
+  const shown: string[] = []
+  showTourLines(window, (text) => shown.push(text))
+  emit(island, 'island:tourAudio', 'Hold {talk} and ask.')
+  await soon(() => shown).toEqual(['Hold control + option and ask.'])
+  emit(island, 'island:update', { listening: true })
+  expect(shown.at(-1)).toBe('')
 })

@@ -1,11 +1,10 @@
 import { isVoiceStyle } from '../../../shared/ipc/settings.ts'
 import { isUserTurn } from '../../../shared/island/user-turn.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
-import { asPttTrigger } from '../../../shared/voice/ptt-trigger.ts'
-import { RENDERER_PLATFORM } from '../../shared/platform-wording.ts'
 import { createLiveClips } from '../../shared/spoken-lines/live-clips.ts'
 import { loadStageClip } from '../../shared/spoken-lines/load-stage-clip.ts'
 import { platformLine } from '../../shared/spoken-lines/platform-line.ts'
+import { talkTrigger } from './talk-trigger.ts'
 
 const CLIP_WAIT_MS = 5000
 
@@ -19,9 +18,7 @@ export function sayTourLines({ jarn, jarnIsland }: Window): () => void {
   let latest = new AbortController()
 
   async function say(line: string, signal: AbortSignal): Promise<void> {
-    const [style, shortcut] = await Promise.all([jarn.getVoice(), jarn.getShortcut()])
-    const usual = RENDERER_PLATFORM === 'win32' ? 'rctrl' : 'fn-control'
-    const trigger = asPttTrigger(shortcut?.armedTrigger ?? shortcut?.trigger) ?? usual
+    const [style, trigger] = await Promise.all([jarn.getVoice(), talkTrigger(jarn)])
     const { spoken } = platformLine(line, trigger)
     const source = clips.liveClip(spoken, isVoiceStyle(style) ? style : 'chill')
     const address = await settledWithin(source, CLIP_WAIT_MS, null)

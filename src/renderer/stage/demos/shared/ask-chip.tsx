@@ -1,8 +1,21 @@
 import styles from './ask-chip.module.css'
 
+interface AskChipProps {
+  text: string
+  /** The keys to hold while circling something. */
+  pointKeys?: string
+}
+
 /** Shows the words that the user is invited to say. */
-export const AskChip = ({ text }: { text: string }) => (
+export const AskChip = ({ text, pointKeys }: AskChipProps) => (
   <p className={styles.chip} data-ask-chip="">
-    Say <strong>“{text}”</strong>
+    {pointKeys ? (
+      <>
+        Hold <strong>{pointKeys}</strong>, circle it with your mouse, and say{' '}
+      </>
+    ) : (
+      'Say '
+    )}
+    <strong>“{text}”</strong>
   </p>
 )

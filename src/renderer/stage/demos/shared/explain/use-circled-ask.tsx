@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { Point } from '../../../../../shared/desktop/frame.ts'
+import { pointKeys } from '../../../../shared/spoken-lines/key-names.ts'
 import type { AnchorRect } from '../../../canvas/anchors.ts'
 import { heldHalves, holdKeysDown, pointCombo } from '../../../push-to-talk/keys/combos.ts'
 import type { SceneRun } from '../../../script/script.ts'
-import { useStage } from '../../../script/stage-context.ts'
+import { useStage, useStageNow } from '../../../script/stage-context.ts'
 import type { StageLineId } from '../../../speech/lines/stage-lines.ts'
 import { AskChip } from '../ask-chip.tsx'
 import { useShowMe } from '../use-show-me.tsx'
@@ -27,6 +28,7 @@ interface CircledAsk {
  */
 export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
   const { keys, anchor, store, toCanvas, say, setInteractive, fly, expectSpeech, onUtterance } = useStage()
+  const { trigger } = useStageNow()
   const [isPrompted, setIsPrompted] = useState(false)
   const [isOver, setIsOver] = useState(false)
   const [ink, setInk] = useState<readonly Point[]>([])
@@ -105,7 +107,7 @@ export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
       <>
         <Ink points={ink} />
         <Ink points={loop} isDrawn />
-        {!isOver && isPrompted && <AskChip text={ask} />}
+        {!isOver && isPrompted && <AskChip text={ask} pointKeys={pointKeys(trigger).written} />}
         {!isOver && showMe.button}
       </>
     ),
