@@ -52,6 +52,9 @@ export function createdLine(job: ScheduledJob, now: number): string {
   return `Got it. In ${minutes} minute${minutes === 1 ? '' : 's'} (at ${time}), I'll ${task}.`
 }
 
+export const needsScreenLine = (task: string): string =>
+  `I can't ${taskInWords(task)} by myself then, because a scheduled task leaves your screen alone.`
+
 /** For a new job whose trial run could not start. */
 export const withoutTrialLine = (job: ScheduledJob, now: number): string =>
   `Okay. ${when(job, now)} I'll ${taskInWords(job.ask)}. I couldn't start the trial run right now, so say "run the ${job.name} job" when you want to see it, then "keep it".`
@@ -59,7 +62,12 @@ export const withoutTrialLine = (job: ScheduledJob, now: number): string =>
 function stateOf(job: ScheduledJob, now: number): string {
   const { trigger, lastRun, nextRun } = job
   if (job.paused) return job.pausedReason === 'failures' ? 'paused after failing' : 'paused'
-  if (!job.confirmed) return job.dryRunDone ? 'waiting for you to keep it' : 'trial run in progress'
+  if (!job.confirmed) {
+    if (!job.dryRunDone) return 'trial run in progress'
+    return lastRun?.status === 'completed'
+      ? 'waiting for you to keep it'
+      : "off, because its trial run didn't work"
+  }
   if (nextRun) return `next ${describeWhen(Date.parse(nextRun), now)}`
   if (trigger.kind === 'folder') return 'watching'
   return trigger.schedule.kind === 'once' && lastRun?.status === 'completed' ? 'completed' : 'on'
@@ -109,7 +117,7 @@ export const trialDoneLine = (
     .join(' ')
 
 export const trialFailedLine = ({ name }: ScheduledJob, why: string): string =>
-  `The trial run didn't work: ${trimEndChars(why, ' .')}. Say "run the ${name} job" to try it again, or "keep it" to let it run anyway.`
+  `The trial run didn't work: ${trimEndChars(why, ' .')}. Say "run the ${name} job" to try it again.`
 
 export const pausedForFailuresLine = ({ name, failures }: ScheduledJob): string =>
   `I paused "${name}" because it failed ${failures} times in a row. Say "resume the ${name} job" to turn it back on.`

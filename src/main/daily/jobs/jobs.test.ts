@@ -52,6 +52,24 @@ it('tries a new job once, and runs it by itself only after the user keeps it', a
   expect(jobs.notices[1]).toMatchObject({ type: 'job-result', body: 'nothing new.', actionTag: 'FYI' })
 })
 
+it('offers no job whose trial run found that it cannot work', async () => {
+  const jobs = openJobs()
+  await jobs.say(MAIL)
+  jobs.end({ success: 'failed', spokenSummary: 'Gmail is not connected.' })
+  expect(jobs.notices).toMatchObject([
+    {
+      body: 'The trial run didn\'t work: Gmail is not connected. Say "run the Summarize my unread email job" to try it again.',
+      replies: ['Run the Summarize my unread email job'],
+    },
+  ])
+})
+
+it('makes no job of a task that needs the screen', async () => {
+  const jobs = openJobs()
+  expect(await jobs.say('in 90 minutes, open Slack')).toMatch(/^I can't open Slack by myself then/)
+  expect(jobs.store.own()).toEqual([])
+})
+
 it('runs once, marked late, after several runs were missed', async () => {
   const before = await withMailJob()
   before.store.dispose()

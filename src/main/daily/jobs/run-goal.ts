@@ -27,7 +27,7 @@ export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late 
     late &&
       `This run is late: it was due ${new Date(late.dueAt).toLocaleString('en-US')} while the Mac was asleep or Jarn was closed. Say so in one short clause.`,
     dryRun
-      ? 'THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time.'
+      ? 'THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time. When the job cannot work here, for example because a service is not connected or its folder does not exist, say only what is missing: the trial has then failed.'
       : "The user is not watching. Do not touch their screen. Any write, send, purchase or delete still needs the user's yes, as always.",
   ]
     .filter(Boolean)

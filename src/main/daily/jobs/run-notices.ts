@@ -30,7 +30,7 @@ export const trialNotice = (
   body: status === 'completed' ? trialDoneLine(job, text, proposed, Date.now()) : trialFailedLine(job, why),
   why: 'Told you because the trial run finished so you can keep or remove this job.',
   actionTag: 'Needs review',
-  replies: [...(status === 'completed' ? [] : [`Run the ${job.name} job`]), 'Keep it'],
+  replies: [status === 'completed' ? 'Keep it' : `Run the ${job.name} job`],
 })
 
 export function resultNotice(job: ScheduledJob, { file }: JobRun, text: string): JobNotice {

@@ -22,6 +22,7 @@ it.each<[Partial<ScheduledJob>, string, string?]>([
   [{ paused: true, pausedReason: 'failures' }, 'Paused after it failed'],
   [{ lastRun: { ...run, status: 'running' } }, 'Trial run, which changes nothing…'],
   [{ dryRunDone: true }, 'Tried once. Keep it, and it runs by itself.', 'confirm'],
+  [{ dryRunDone: true, lastRun: { ...run, status: 'failed' } }, 'The trial run didn’t work', 'run'],
   [{}, 'Not tried yet', 'run'],
   [{ confirmed: true, nextRun: new Date(2027, 2, 6, 9).toISOString() }, 'Next run tomorrow at 9:00 AM'],
 ])('describes a job of %j', (fields, line, step) => {

@@ -27,6 +27,8 @@ export function jobState(job: ScheduledJob, now: number): JobState {
   if (lastRun?.status === 'running')
     return { line: lastRun.dryRun ? 'Trial run, which changes nothing…' : 'Running…' }
   const result = lastRun?.summary ? { found: lastRun.summary } : {}
+  if (!confirmed && dryRunDone && lastRun?.status === 'failed')
+    return { line: 'The trial run didn’t work', step: { step: 'run', label: 'Try again' }, ...result }
   if (!confirmed)
     return dryRunDone
       ? {

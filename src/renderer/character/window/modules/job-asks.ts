@@ -2,6 +2,7 @@ import { parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
 import { namesJob, routineSteering } from '../../../../shared/daily/job-asks/steering.ts'
 import type { NotifyOpened } from '../../../../shared/daily/notifications.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
+import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { isFinished } from '../../../../shared/tasks/states.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
@@ -9,6 +10,9 @@ import type { RecentConversation } from '../../../shared/conversation/recent-con
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import { answerBesideTask } from './beside-task.ts'
+
+const REMINDER_OFFER = { choices: ['Remind me', 'No'], verbs: ['remind'], isOffer: true } as const
+const OFFER_HOLD_MS = 60_000
 
 interface JobAsksDeps {
   jarn: Pick<Window['jarn'], 'jobAsk' | 'jobs' | 'onBackgroundTasksUpdate' | 'onNotifyOpened'>
@@ -53,6 +57,21 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
     recent.recordConversationTurn('user', ask, source)
     recent.recordJarnTurn(result.line, 'local-answer')
     answerBesideTask(controller, { line: result.line })
+  }
+
+  function offerReminder(line: string, ask: string): void {
+    const question = `${line} Shall I remind you instead?`
+    questions.presentHeldQuestion({
+      question,
+      spoken: question,
+      choices: REMINDER_OFFER.choices,
+      holdMs: OFFER_HOLD_MS,
+      onReply(reply, source) {
+        const answer = readReply(reply, REMINDER_OFFER)
+        if (answer === 'no') local.acknowledge('Okay.')
+        else void controller.start(answer === 'yes' ? ask : reply, { source })
+      },
+    })
   }
 
   function showNotice({ title, body, replies = [] }: NotifyOpened): void {
@@ -103,7 +122,10 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
             return false
           }
           telemetry.routeLog('local', 'job')
-          local.finish(result.line, result.line, result.ok)
+          if (result.reminder) {
+            task.active = false
+            offerReminder(result.line, result.reminder)
+          } else local.finish(result.line, result.line, result.ok)
           telemetry.finalizeTask('local', result.ok ? 'done' : 'error')
           return true
         },
