@@ -1,3 +1,5 @@
+import { diagLaneAsk } from '../diagnostics/ask-diagnostics.ts'
+
 /** Takes an ask without making it a task, and returns true. */
 type AnswerBesideTask = (ask: string, source: 'voice' | 'typed') => boolean
 /** Takes the ask of the task that has just begun. Resolves to true when it took the ask and ended the task. */
@@ -45,7 +47,9 @@ export class AskClaims {
 
   /** Returns true when an area answered the ask without making it a task. */
   offerBesideTask(ask: string, source: 'voice' | 'typed'): boolean {
-    return this.#inOrder().some(({ besideTask }) => besideTask?.(ask, source))
+    const taker = CLAIMANTS.find(({ name }) => this.#claims.get(name)?.besideTask?.(ask, source))
+    if (taker) diagLaneAsk(source, ask, taker.name, 'beside-task')?.end('done')
+    return taker !== undefined
   }
 
   /** The answers to try in turn once the ask is the running task. */

@@ -50,6 +50,23 @@ describe('an ask', () => {
     expect(tracked.find(({ event }) => event === 'task_completed')).toMatchObject({ props: { diag_flags } })
   })
 
+  it('is reported when the page or the voice answered it without a task', async () => {
+    const page = await openWindow()
+    page.voice.outcome = null
+    const reported = () =>
+      page.main
+        .calls(IPC_DOMAIN.memory, 'jarn:track')
+        .flatMap(([{ event, props }]) => (event === 'ask_ended' ? props : []))
+    await page.ask('make it snow')
+    await page.ask('tell me a joke')
+    page.voice.lines.at(-1)!.connect()
+    page.voice.lines.at(-1)!.say('Why did the sheep cross the road?')
+    expect(reported()).toMatchObject([
+      { route: 'snow', outcome: 'done' },
+      { route: 'chat', outcome: 'done' },
+    ])
+  })
+
   it('takes "3 and 4" for a sum, but not after a question', async () => {
     const page = await openWindow()
     await page.ask('3 and 4')

@@ -7,7 +7,7 @@ import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import type { Coach } from '../../coach/coach.ts'
 import type { ChoiceOffer } from '../../confirm/replies.ts'
-import { noteAsk } from '../../diagnostics/ask-diagnostics.ts'
+import { askCounters, noteAsk } from '../../diagnostics/ask-diagnostics.ts'
 import type { Explanations } from '../../explain/explanations.ts'
 import { demoAskFor } from '../../offers/demo-ask.ts'
 import { withNextStepLine } from '../../offers/next-step.ts'
@@ -119,6 +119,7 @@ export class LoopEnding {
     const { task, telemetry } = this.#deps
     const result = taskOutcomeOf(outcome)
     const ended = result.outcome
+    if (outcome?.why === 'planner_failed_timeout') askCounters().routeTimeout = true
     const isAnswerRecorded = task.getState().teach !== undefined
     if (!isAnswerRecorded) this.#record(ask, outcome, answer, ended === 'done' || ended === 'needs_input')
     noteAsk({

@@ -1,5 +1,6 @@
 import { isDirectRealtimeChatAsk } from '../../../../shared/speech/delivery/direct-chat.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
+import { diagLaneAsk } from '../../diagnostics/ask-diagnostics.ts'
 import { NO_ANSWER } from '../../task/island/patches.ts'
 import type { RealtimeSession } from '../session.ts'
 import { excerpt } from '../state/masked.ts'
@@ -19,6 +20,7 @@ interface Chat {
    */
   stage: 'parked' | 'asked' | 'heard' | 'spoken'
   at: number
+  diagnostics: ReturnType<typeof diagLaneAsk>
 }
 
 interface DirectChatDeps {
@@ -40,8 +42,14 @@ export function createDirectChat(deps: DirectChatDeps) {
   let connectTimer: ReturnType<typeof setTimeout> | undefined
   const guideIsBusy = () => controller.task.getState().active
 
-  function take(): Chat | null {
+  const begin = (ask: string, source: Chat['source'], stage: Chat['stage']): Chat => {
+    const diagnostics = diagLaneAsk(source, ask, 'chat', 'direct-chat')
+    return { ask, source, stage, at: Date.now(), diagnostics }
+  }
+
+  function take(outcome: 'done' | 'superseded' = 'superseded'): Chat | null {
     const taken = chat
+    taken?.diagnostics?.end(outcome)
     chat = null
     clearTimeout(connectTimer)
     return taken
@@ -84,7 +92,7 @@ export function createDirectChat(deps: DirectChatDeps) {
       take()
       deps.onTaken()
       view.send({ thinking: true, transcript: ask, transcriptBy: 'user', listening: false, review: false })
-      chat = { ask, source, stage: 'parked', at: Date.now() }
+      chat = begin(ask, source, 'parked')
       if (session) dispatch(session, chat)
       else connectTimer = setTimeout(fallBack, DIRECT_CHAT_CONNECT_MS)
       return true
@@ -103,12 +111,12 @@ export function createDirectChat(deps: DirectChatDeps) {
     /** The voice is about to answer a turn that the line heard. */
     noteSpokenChat(ask: string): void {
       take()
-      chat = { ask, source: 'voice', stage: 'spoken', at: Date.now() }
+      chat = begin(ask, 'voice', 'spoken')
     },
 
     /** The voice speaks, so a spoken turn is no longer without an answer. */
     noteVoice(): void {
-      if (chat?.stage === 'spoken') take()
+      if (chat?.stage === 'spoken') take('done')
     },
 
     /** Returns true when the turn is the chat's own ask. */
@@ -122,7 +130,7 @@ export function createDirectChat(deps: DirectChatDeps) {
       const answer = reply.trim()
       if (chat?.stage !== 'heard' || !answer) return
       const answerVia = { answer, source: chat.source }
-      take()
+      take('done')
       if (!guideIsBusy()) view.send({ ...NO_ANSWER, answer, answerVia, thinking: false, transcript: '' })
       // A typed ask's card takes the place of the captions.
       if (answerVia.source === 'typed') view.hide()

@@ -1,5 +1,5 @@
 import { realtimeSpeechCancellation } from '../../../../../shared/voice/realtime/client-events.ts'
-import { diagNote } from '../../../diagnostics/ask-diagnostics.ts'
+import { askCounters, diagNote } from '../../../diagnostics/ask-diagnostics.ts'
 import type { Line } from '../../line.ts'
 import { excerpt } from '../../state/masked.ts'
 import { OUT_CHARS_PER_SEC } from '../tracking/judge.ts'
@@ -11,6 +11,9 @@ import { verbatimStartVerdict } from './verbatim.ts'
 
 /** The speaking rate is an estimate, and the last word of the kept sentence must not be clipped. */
 const KEPT_SENTENCE_SLACK_MS = 250
+const PARROTED = 'parroted'
+/** The voice says that it can't see the screen. */
+const DENIAL = 'capability-denial'
 
 interface GuardDeps {
   line: Pick<Line, 'channel' | 'context' | 'slot'>
@@ -76,7 +79,7 @@ export class StreamGuards {
     const verdict = script.style === 'opener' ? evaluateOpenerStreamGuard(said) : undefined
     if (verdict?.action === 'clear_denial') this.#cutBeat(response, verdict.reason)
     else if (isParrotedBeat(said, script.text, this.#deps.line.context.screenApps))
-      this.#cutBeat(response, 'parroted')
+      this.#cutBeat(response, PARROTED)
     else if (verdict?.action === 'stop_after_sentence')
       this.#cutAfter(response, verdict.keepText, verdict.reason)
   }
@@ -96,6 +99,8 @@ export class StreamGuards {
   }
 
   #cutBeat(response: VoiceResponse, reason: string): void {
+    if (reason === PARROTED) askCounters().parrotedBeats += 1
+    else if (reason.startsWith(DENIAL)) askCounters().perceptionReplaced += 1
     console.log(`[jarn-realtime] beat guard: cut (${reason}): ${excerpt(response.transcript, 80)}`)
     this.#cut(response, `beat guard: ${reason}`)
   }
