@@ -160,9 +160,9 @@ it('blacks out a password field in the timeline, and deletes its files when it i
     expect(stored()).toHaveLength(2)
   })
 
-  const { image } = await inPage<{ image: string }>(
-    'jarn.screenTimeline.recent().then(({ entries }) => jarn.screenTimeline.thumbnail(entries[0].id))',
-  )
+  // Beside the file of the states, there is the thumbnail.
+  const [id] = stored().flatMap((path) => /thumbs\W(\w+)\.bin$/.exec(path)?.[1] ?? [])
+  const { image } = await inPage<{ image: string }>(`jarn.screenTimeline.thumbnail('${id}')`)
   const { x, y, w, h } = (await frontRows()).find(({ subrole }) => subrole === 'AXSecureTextField')!
   const screen = await onScreen<{ width: number; height: number }>(
     '({ width: innerWidth, height: innerHeight })',

@@ -1,4 +1,4 @@
-import type { TimelineMark, TimelineQuery, TimelineSettings } from '../shared/desktop/screen-timeline.ts'
+import type { TimelineMark, TimelineSettings } from '../shared/desktop/screen-timeline.ts'
 import type { EffectWaitRequest } from '../shared/effect-wait/request.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { IpcClient } from './client.ts'
@@ -17,8 +17,6 @@ export function screenMembers({ invoke, invokeOp }: IpcClient) {
     screenTimeline: {
       configure: (settings: Partial<TimelineSettings>) =>
         invokeOp(memory, 'jarn:screenTimeline:configure', settings),
-      query: (query: TimelineQuery) => invokeOp(memory, 'jarn:screenTimeline:query', query),
-      recent: (count?: number) => invokeOp(memory, 'jarn:screenTimeline:recent', count),
       thumbnail: (id: string) => invokeOp(memory, 'jarn:screenTimeline:thumbnail', id),
       stateAt: (time: number) => invokeOp(memory, 'jarn:screenTimeline:stateAt', time),
       lastTaskEnd: () => invokeOp(memory, 'jarn:screenTimeline:lastTaskEnd'),

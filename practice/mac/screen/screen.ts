@@ -96,7 +96,12 @@ function setFront(name: string) {
   menuBar.setMenus(menusOf(name))
   tell({ kind: 'front', app: name })
 }
-setFront(practiceApps[0]?.name ?? '')
+const finder = practiceApps[0]!.name
+setFront(finder)
+apps.onRunningChange(() => {
+  const front = practiceApps.find(({ name }) => name === frontApp)
+  if (front && front.name !== finder && !apps.isRunning(front)) setFront(finder)
+})
 const showJarnInDock = fillDock(byId('dock'), practiceApps, apps, () => tell({ kind: 'dock-icon' }))
 const carriedFile = createCarriedFile(screen)
 

@@ -1,9 +1,4 @@
-import type {
-  ScreenTimelineEntry,
-  TimelineMark,
-  TimelineQuery,
-  TimelineSettings,
-} from '../desktop/screen-timeline.ts'
+import type { ScreenTimelineEntry, TimelineMark, TimelineSettings } from '../desktop/screen-timeline.ts'
 import type { EffectWaitRequest } from '../effect-wait/request.ts'
 import type { EffectWaitResult } from '../effect-wait/wait.ts'
 
@@ -46,14 +41,9 @@ type MarkedState = TimelineStatus & { mark?: TimelineMark; entry?: ScreenTimelin
 
 declare module './ipc.ts' {
   interface MemoryOps {
-    'jarn:screenTimeline:configure': (settings: Partial<TimelineSettings>) => {
-      enabled: boolean
-      entries: number
-    }
-    'jarn:screenTimeline:query': (query: TimelineQuery) => TimelineStatus & { entries: ScreenTimelineEntry[] }
-    'jarn:screenTimeline:recent': (
-      count?: number,
-    ) => TimelineStatus & { entries: ScreenTimelineEntry[]; privateSkip?: { at: number; app: string } }
+    'jarn:screenTimeline:configure': (
+      settings: Partial<TimelineSettings>,
+    ) => TimelineSettings & { entries: number }
     'jarn:screenTimeline:thumbnail': (
       id: string,
     ) => { ok: true; image: string; mediaType: 'image/jpeg' } | { ok: false }

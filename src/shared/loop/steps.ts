@@ -36,6 +36,7 @@ export interface StepResult {
 export const READ_TOOLS: readonly string[] = [
   'look',
   'history_search',
+  'screen_history',
   'memory_search',
   'docs_fetch',
   'world_search',

@@ -100,6 +100,7 @@ import { type RoadmapIdeas, roadmapOperation } from '../tools/projects/roadmap-o
 import { docsFetchTool } from '../tools/search/docs-fetch.ts'
 import { historySearchTool } from '../tools/search/history-search.ts'
 import { memorySearchTool } from '../tools/search/memory-search.ts'
+import { screenHistoryTool } from '../tools/search/screen-history.ts'
 import { toolsSearchTool } from '../tools/search/tools-search.ts'
 import { worldSearchTool } from '../tools/search/world-search.ts'
 import type { AskHook } from './base/deps.ts'
@@ -332,6 +333,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     },
     tabUrlsByTitle: params.browsers.tabUrlsByTitle,
     prefetchedText: perception.prefetch.text,
+    earlierScreens: perception.history.latest,
     log,
     handles,
     skills: skills.rows,
@@ -498,6 +500,7 @@ export function createLiveLoop(params: LiveLoopParams) {
         return work.filter(Boolean).join('\n\n')
       },
     ),
+    screen_history: screenHistoryTool(perception.history),
     world_search: worldSearchTool(world.searchFacts),
     tools_search: toolsSearchTool(async (query) => [
       ...services.searchBuiltIns(query),
@@ -579,6 +582,7 @@ export function createLiveLoop(params: LiveLoopParams) {
 
   const hooks: AskHook[] = [
     { beforeAsk: input.rearmSynthInput },
+    { beforeAsk: perception.recordAsk },
     { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
     {
       beforeAsk: ({ ask_id, follows, pending_confirm }) =>

@@ -97,6 +97,7 @@ export interface SituationReaders {
   front?(): Reading<LoopFront>
   inventory?(): Reading<LoopInventory>
   screenText?(): Reading<string>
+  earlierScreens?(): Reading<string>
   frame?(): Reading<string>
   termTabs?(): Reading<TermTabRow[]>
   shellTabs?(): Reading<TermTabRow[]>

@@ -9,7 +9,6 @@ import { stoppedError } from '../backend/request-scope.ts'
 import { z } from '../backend/schema.ts'
 import type { BackendIdentity } from '../user-settings/vibe-memory.ts'
 import type { AskContext } from './ask-context.ts'
-import type { AnswerScreen } from './screen-history.ts'
 
 interface AnswerRequest {
   ask: string
@@ -21,8 +20,6 @@ interface AnswerRequest {
   attachments?: ''
   /** Leaves what the user attached for the next ask as well. */
   keepAttachedTray?: boolean
-  /** What the answer may say of the screen. */
-  screen?: AnswerScreen
   signal?: AbortSignal
 }
 
@@ -88,7 +85,7 @@ export function createAnswerCall(deps: AnswerCallDeps) {
     postAnswerEdge,
 
     async callAnswerEdge(request: AnswerRequest): Promise<AnswerResult> {
-      const { ask, surface = 'desktop', projectContext, recentConversation, screen } = request
+      const { ask, surface = 'desktop', projectContext, recentConversation } = request
       const { signal = new AbortController().signal } = request
       const check = networkState.allowsPaidCall()
       if (!check.ok) return failure(check.reason === 'offline' ? 'offline' : 'server')
@@ -107,7 +104,7 @@ export function createAnswerCall(deps: AnswerCallDeps) {
         projectContext,
         recentConversation,
         attached,
-        ...(await deps.legacyMemoryFields(ask, personal, screen)),
+        ...(await deps.legacyMemoryFields(ask, personal)),
       }
       const { cls, response } = await runEdgeCall({
         send: () => postAnswerEdge(identity, body, signal),

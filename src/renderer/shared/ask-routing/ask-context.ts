@@ -1,7 +1,6 @@
 import type { AttachedContext } from '../../../shared/ipc/pointing.ts'
 import { validItems } from '../../../shared/util/valid-items.ts'
 import { z } from '../backend/schema.ts'
-import type { AnswerScreen, ScreenHistory } from './screen-history.ts'
 
 const SUBJECT_MAX = 200
 const URLS_MAX = 15
@@ -26,7 +25,7 @@ interface AskContextFields {
 }
 
 /** Files and marks that the user attached to the ask. */
-export interface AskContextDeps extends Pick<ScreenHistory, 'seedScreenTimelineHistory'> {
+export interface AskContextDeps {
   /** Nothing when there is none or sessions are switched off. */
   activeSession(): WorkSession | null | undefined
   sessionHistoryDigest(session: WorkSession, about: { ask: string }): string
@@ -71,11 +70,9 @@ export function createAskContext(deps: AskContextDeps) {
     async legacyMemoryFields(
       ask: string,
       personal: { memory: string } | undefined,
-      answerScreen?: AnswerScreen,
     ): Promise<AskContextFields> {
       const { session } = activeSessionField(ask, { memoryOwnedByCaller: true })
-      const before = deps.priorConversation({ ask }) || session?.history || ''
-      const history = await deps.seedScreenTimelineHistory(before, answerScreen)
+      const history = deps.priorConversation({ ask }) || session?.history
       const withHistory = history ? { ...(session ?? NO_SESSION), history } : session
       const memory = personal?.memory
       if (memory) return { memory, session: { ...(withHistory ?? NO_SESSION), memory } }

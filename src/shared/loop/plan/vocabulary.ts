@@ -13,6 +13,7 @@ export const LOOP_TOOL_NAMES = [
   'look',
   'memory_write',
   'history_search',
+  'screen_history',
   'memory_search',
   'docs_fetch',
   'world_search',

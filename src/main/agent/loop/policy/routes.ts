@@ -48,7 +48,7 @@ export function routesOf({ tools, services, tabs, apps, skills = [] }: Offer): R
       cli: has('run'),
       files: has('files'),
       terminal: has('session'),
-      memory: ['history_search', 'world_search', 'memory_search'].some(has),
+      memory: ['history_search', 'screen_history', 'world_search', 'memory_search'].some(has),
       background_agent: has('delegate'),
     }),
     act: offered({

@@ -5,7 +5,7 @@ import { type Outflow, SURROUNDINGS } from '../../../safety/outflow/outflow.ts'
 
 /** Takes in what the planner is told of the user's surroundings. Most of it is private. */
 export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situation): void {
-  const { front, screen_text, terminal_tail, tabs, thread } = situation
+  const { front, screen_text, earlier_screens, terminal_tail, tabs, thread } = situation
   const { windows, sessions, calendar, memory, recent_links, habits, threads, user_skills, git } = situation
   const read = (value: unknown, from = SURROUNDINGS) => outflow.read({ text: textsIn(value), from })
 
@@ -15,6 +15,7 @@ export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situati
       from: front.url ?? front.app,
       kind: isTerminalTarget(front.app, '') ? 'printed' : 'private',
     })
+  read(earlier_screens)
   if (terminal_tail) outflow.read({ text: terminal_tail, from: 'Terminal', kind: 'printed' })
   for (const { title, url, app } of tabs) read([title, url], url ?? app)
   // The user's own words are not held back.

@@ -1,16 +1,12 @@
 import type { MessageEndpoint } from '../../../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
-import { clamp } from '../../../../shared/util/clamp.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { registerDomainOp } from '../../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../../ipc/own-pages.ts'
-import { recallEntries, stateAt } from './recall.ts'
+import { stateAt } from './recall.ts'
 import type { ScreenTimelineStore } from './store.ts'
 
 const fromTask = { callers: TASK_PAGES }
-
-const RECENT_DEFAULT = 6
-const RECENT_MAX = 20
 
 export function registerTimelineOps(messages: MessageEndpoint, store: ScreenTimelineStore): void {
   const { memory } = IPC_DOMAIN
@@ -19,15 +15,6 @@ export function registerTimelineOps(messages: MessageEndpoint, store: ScreenTime
   registerDomainOp(messages, memory, 'jarn:screenTimeline:configure', fromTask, (_event, options) =>
     store.configure(asObject(options) ?? {}),
   )
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:query', fromTask, (_event, query) => ({
-    ...status(),
-    entries: recallEntries(store.list(), asObject(query) ?? {}, Date.now()),
-  }))
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:recent', fromTask, (_event, count) => ({
-    ...status(),
-    entries: store.list().slice(-clamp(Math.trunc(Number(count)) || RECENT_DEFAULT, 1, RECENT_MAX)),
-    privateSkip: store.lastPrivateSkip(),
-  }))
   registerDomainOp(messages, memory, 'jarn:screenTimeline:thumbnail', fromTask, (_event, id) => {
     const image = store.thumbnail(String(id ?? ''))
     return image ? ({ ok: true, image, mediaType: 'image/jpeg' } as const) : ({ ok: false } as const)

@@ -149,7 +149,7 @@ export function createScreenTimelineStore({
       ring().entries.some((entry) => entry.id === id) ? files.readThumb(id) : undefined,
 
     /** Switching off deletes everything recorded; denying an app deletes its states. */
-    configure(options: { enabled?: unknown; denylist?: unknown }): { enabled: boolean; entries: number } {
+    configure(options: { enabled?: unknown; denylist?: unknown }): TimelineSettings & { entries: number } {
       const before = settings()
       const enabled = typeof options.enabled === 'boolean' ? options.enabled : before.enabled
       const denylist = options.denylist === undefined ? before.denylist : parseDenylist(options.denylist)
@@ -159,7 +159,7 @@ export function createScreenTimelineStore({
         files.writeSettings(knownSettings)
         console.log(`[jarn-timeline] switch=${enabled ? 'on' : 'off'} denylist=${denylist.length}`)
       }
-      return { enabled, entries: ring().entries.length }
+      return { enabled, denylist, entries: ring().entries.length }
     },
 
     /** The state is in the ring when this returns; the promise resolves once its thumbnail is stored, too. */

@@ -13,6 +13,17 @@ export const historySearch = plannerTool({
   gated: false,
 })
 
+export const screenHistory = plannerTool({
+  description:
+    'Finds what the user\'s screen showed earlier: apps, windows, pages and some of their text. For "what was I reading an hour ago" and for a text that is no longer on the screen.',
+  target: 'words that must all have been on the screen; may be empty',
+  input: z.object({
+    since: z.string().optional().describe('how far back, such as "90 min", or an ISO time'),
+    last_n: z.number().optional().describe('how many of the latest states'),
+  }),
+  gated: false,
+})
+
 export const memorySearch = plannerTool({
   description: "Finds saved facts about the user beyond those in the Situation's `memory`.",
   target: 'search words',

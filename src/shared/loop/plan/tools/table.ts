@@ -11,7 +11,7 @@ import { open } from './open.ts'
 import type { PlannerTool } from './planner-tool.ts'
 import { projects } from './projects.ts'
 import { run } from './run.ts'
-import { historySearch, memorySearch, toolsSearch, worldSearch } from './searches.ts'
+import { historySearch, memorySearch, screenHistory, toolsSearch, worldSearch } from './searches.ts'
 import { service } from './service.ts'
 import { session } from './session.ts'
 
@@ -29,6 +29,7 @@ export const PLANNER_TOOLS = {
   look,
   memory_write: memoryWrite,
   history_search: historySearch,
+  screen_history: screenHistory,
   memory_search: memorySearch,
   docs_fetch: docsFetch,
   world_search: worldSearch,

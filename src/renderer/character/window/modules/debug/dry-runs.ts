@@ -34,8 +34,6 @@ export function createDryRuns({ page, choices, memory, personal, recent, session
       memoryForAsk: memory.memoryForAsk,
       priorConversation: (about) => recent.priorConversation(about),
       attachedContext: jarn.attachedContext,
-      // A dry run sends nothing of the live screen.
-      seedScreenTimelineHistory: async (history) => history,
     }),
     answerBridge: jarn.answer,
     resolveIdentity: choices.resolveIdentity,

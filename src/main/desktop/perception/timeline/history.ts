@@ -1,0 +1,33 @@
+import type { TimelineQuery } from '../../../../shared/desktop/screen-timeline.ts'
+import { earlierNowSection, formatEntry, privateSkipNote } from './describe.ts'
+import { recallEntries } from './recall.ts'
+import type { ScreenTimelineStore } from './store.ts'
+
+const DIGEST_ITEMS = 24
+const OFF =
+  'SCREEN HISTORY: off. Jarn keeps no record of earlier screens. If the user asks what was on screen before, say that plainly, and that "Screen history" in the Profile tab switches it on.'
+
+const joined = (...texts: string[]) => texts.filter(Boolean).join('\n')
+
+export type ScreenHistory = ReturnType<typeof createScreenHistory>
+
+/** What the planner reads of the screen's timeline. */
+export function createScreenHistory(
+  timeline: Pick<ScreenTimelineStore, 'enabled' | 'list' | 'lastPrivateSkip'>,
+) {
+  const skipped = (now: number) => privateSkipNote(timeline.lastPrivateSkip(), now)
+
+  return {
+    /** The latest states, and an empty text when there are none. */
+    latest(now = Date.now()): string {
+      return timeline.enabled() ? joined(earlierNowSection(timeline.list(), now), skipped(now)) : ''
+    },
+
+    search(query: TimelineQuery, now = Date.now()): string {
+      if (!timeline.enabled()) return OFF
+      const states = recallEntries(timeline.list(), { ...query }, now)
+      const lines = states.map((entry) => formatEntry(entry, now, DIGEST_ITEMS))
+      return joined(...(lines.length > 0 ? lines : ['nothing matches that']), skipped(now))
+    },
+  }
+}
