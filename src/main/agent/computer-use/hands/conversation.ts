@@ -13,7 +13,7 @@ import type { ToolResult, ToolUse } from './bookkeeping.ts'
 import { draftLeft } from './consent.ts'
 import { createAppNotes } from './context/app-knowledge.ts'
 import { defaultAppsLine, userBrowserLine } from './context/user-lines.ts'
-import { judgeFinish, unresolvedEnding } from './endings.ts'
+import { actsOf, judgeFinish, unresolvedEnding } from './endings.ts'
 import { stripLedgerMarkers } from './ledger-markers.ts'
 import { reportTurn } from './report-turn.ts'
 import type { Run } from './run.ts'
@@ -115,14 +115,18 @@ export async function converse(run: Run): Promise<Ending> {
   const appNotes = createAppNotes(deps.atlasKnowledge, request.task)
   const messages: TurnMessage[] = []
   let lead: Blocks | Promise<Blocks> = openingLines(run)
-  let rowsBefore = screen.current().elements
+  let rowsAtStart = screen.current().elements
+  /** The rows that the last turn with an act began with. */
+  let rowsBeforeActs = rowsAtStart
+  let turnBegan = { acts: 0, rows: rowsAtStart }
   let finishWasRefused = false
 
   async function answer(use: ToolUse): Promise<ToolResult | Ending> {
     const { name, input } = use
     if (name === 'ask_user') return needsUser(trimmedText(input.question), listOf(input.choices).map(String))
     if (name !== 'finish') return runToolUse(run, use)
-    const { ending, missed } = await judgeFinish(run, input, rowsBefore)
+    if (actsOf(run) > turnBegan.acts) rowsBeforeActs = turnBegan.rows
+    const { ending, missed } = await judgeFinish(run, input, [rowsAtStart, rowsBeforeActs])
     if (!missed || finishWasRefused || run.turn === turnLimit) return ending
     finishWasRefused = true
     return failed(
@@ -167,7 +171,9 @@ export async function converse(run: Run): Promise<Ending> {
       }
     const shown = await showScreen(run)
     if ('status' in shown) return shown
-    if (run.turn === 1) rowsBefore = screen.current().elements
+    if (actsOf(run) > turnBegan.acts) rowsBeforeActs = turnBegan.rows
+    turnBegan = { acts: actsOf(run), rows: screen.current().elements }
+    if (run.turn === 1) rowsAtStart = rowsBeforeActs = turnBegan.rows
     const refused = run.turn === 1 ? refusedDraftLine(run) : ''
     const notes = await run.attempt(() => appNotes(screen.current()), '')
     messages.push({ role: 'user', content: [...(await lead), ...textBlocks(notes, refused), ...shown] })

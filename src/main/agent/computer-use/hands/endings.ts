@@ -10,8 +10,13 @@ import type { Ending } from './show-screen.ts'
 const OUTPUT_SHOWN_MAX = 200
 const READING_ACTS = [...OBSERVE_MEMBERS, 'wait_for', 'assert', 'dom_snapshot', 'highlight']
 
-const hasActed = ({ receipts }: Run) =>
-  receipts.some(({ action, error }) => !error && !READING_ACTS.includes(action))
+type RowsBefore = readonly (readonly GuideElement[])[]
+
+/** How many acts of the run have worked. */
+export const actsOf = ({ receipts }: Pick<Run, 'receipts'>): number =>
+  receipts.filter(({ action, error }) => !error && !READING_ACTS.includes(action)).length
+
+const hasActed = (run: Run) => actsOf(run) > 0
 
 /** The model stopped without saying whether it is done. Unless some act of it worked, that is a failure and not a partial success. */
 export function unresolvedEnding(run: Run, summary: string): Ending {
@@ -50,7 +55,7 @@ async function scriptMiss({ deps, request }: Run, script: NonNullable<FinishInpu
     : `the script printed "${oneLine(result.output, OUTPUT_SHOWN_MAX)}"`
 }
 
-async function checksMiss(run: Run, checks: FinishInput['checks'], rowsBefore: readonly GuideElement[]) {
+async function checksMiss(run: Run, checks: FinishInput['checks'], rowsBefore: RowsBefore) {
   if (checks.length === 0) return undefined
   const { capture, elements } = await run.screen.observe()
   // Without rows, every "gone" check would hold.
@@ -63,7 +68,7 @@ async function checksMiss(run: Run, checks: FinishInput['checks'], rowsBefore: r
 export async function judgeFinish(
   run: Run,
   input: JsonObject,
-  rowsBefore: readonly GuideElement[],
+  rowsBefore: RowsBefore,
 ): Promise<{ ending: Ending; missed?: string }> {
   const { wrapUp: summary, checks, script } = parseFinishInput(input)
   if (input.unresolved === true) return { ending: giveUpEnding(run, summary, input.lacks) }

@@ -55,13 +55,16 @@ export function countRowsCarrying(elements: Rows, label: string, role?: string):
 
 const withoutValues = (rows: Rows): Rows => rows.map(({ value: _, ...row }) => row)
 
-export function evaluateFinishChecks(checks: readonly FinishCheck[], before: Rows, after: Rows) {
+/** `before` are the rows at the start of the run and those before its last act, which may have been in another window. */
+export function evaluateFinishChecks(checks: readonly FinishCheck[], before: readonly Rows[], after: Rows) {
   const results = checks.map(({ label, state, role }) => {
-    const [was, is] = [countRowsCarrying(before, label, role), countRowsCarrying(after, label, role)]
+    const is = countRowsCarrying(after, label, role)
+    const counts = before.map((rows) => countRowsCarrying(rows, label, role))
+    const was = state === 'appears' ? Math.min(...counts) : Math.max(...counts)
     // A text that stood in a field as a draft counts as new once it stands beside the field, as a sent message does.
     const isSent = () =>
       countRowsCarrying(withoutValues(after), label, role) >
-      countRowsCarrying(withoutValues(before), label, role)
+      Math.min(...before.map((rows) => countRowsCarrying(withoutValues(rows), label, role)))
     const held = state === 'appears' ? is > was || isSent() : was > 0 && is === 0
     const name = `"${label}"${role ? ` (${role})` : ''}`
     return { held, line: `${name} ${state}: ${was} before, ${is} after, ${held ? 'held' : 'did not hold'}` }

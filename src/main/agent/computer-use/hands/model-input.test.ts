@@ -141,22 +141,22 @@ test.each([
     ],
   })
   const rows = (count: number) => Array(count).fill(row(0, 'textarea', 'Note', { value: 'Oat Milk' }))
-  expect(evaluateFinishChecks(checks, rows(before), rows(after)).ok).toBe(ok)
+  expect(evaluateFinishChecks(checks, [rows(before)], rows(after)).ok).toBe(ok)
 })
 
 test('takes a draft that was sent for a new text', () => {
   const checks = [{ label: 'hello', state: 'appears' } as const]
   const box = (value: string) => row(0, 'textfield', 'Message', { value })
-  expect(evaluateFinishChecks(checks, [box('hello')], [box(''), row(1, 'text', 'hello')]).ok).toBe(true)
-  expect(evaluateFinishChecks(checks, [box('hello')], [box('hello')]).ok).toBe(false)
+  expect(evaluateFinishChecks(checks, [[box('hello')]], [box(''), row(1, 'text', 'hello')]).ok).toBe(true)
+  expect(evaluateFinishChecks(checks, [[box('hello')]], [box('hello')]).ok).toBe(false)
 })
 
 test("does not take a text in Jarn's own window as proof", () => {
   const said = row(0, 'text', 'Sent', { ax: { elsewhere: 'jarn' } })
   const checks = [{ label: 'sent', state: 'appears' } as const]
-  expect(evaluateFinishChecks(checks, [], [said]).ok).toBe(false)
-  expect(evaluateFinishChecks(checks, [], [row(0, 'text', 'Consent')]).ok).toBe(false)
-  expect(evaluateFinishChecks(checks, [], [row(0, 'text', 'Sent')]).ok).toBe(true)
+  expect(evaluateFinishChecks(checks, [[]], [said]).ok).toBe(false)
+  expect(evaluateFinishChecks(checks, [[]], [row(0, 'text', 'Consent')]).ok).toBe(false)
+  expect(evaluateFinishChecks(checks, [[]], [row(0, 'text', 'Sent')]).ok).toBe(true)
 })
 
 test("lists each of the browser's pages once, without its query, and the one that the task names first", async () => {
@@ -185,4 +185,11 @@ test('keeps a DOM snapshot within its limit', () => {
   const text = formatDomSnapshotForModel({ title: 'T', nodes })
   expect(text).toMatch(/^DOM SNAPSHOT "T" \(200 nodes\)\n\[n0\] link "x{80}"\n/)
   expect(text.length).toBeLessThanOrEqual(6000)
+})
+
+test('takes a second equal message for sent when the chat before the act did not hold it', () => {
+  const checks = [{ label: 'On my way', state: 'appears' } as const]
+  const message = row(0, 'text', 'On my way')
+  expect(evaluateFinishChecks(checks, [[message], []], [message]).ok).toBe(true)
+  expect(evaluateFinishChecks(checks, [[message], [message]], [message]).ok).toBe(false)
 })
