@@ -1,10 +1,6 @@
 import { getDomain } from 'tldts'
 import { isSignInPage } from '../../../network/sign-in-page.ts'
 
-/** Sign-in pages whose address has no word for it. */
-const FURTHER_PAGES =
-  /^(?:[\w-]+\.)*(?:id\.atlassian\.com|github\.com\/sessions?|linkedin\.com\/(?:checkpoint|authwall|uas)|facebook\.com\/checkpoint|slack\.com\/(?:workspace-signin|ssb)|login\.live\.com|myaccount\.google\.com\/signinoptions)(?:\/|$)/
-
 const webPage = (address: string): URL | undefined => {
   const url = URL.parse(address.trim())
   return url && /^https?:$/.test(url.protocol) ? url : undefined
@@ -13,7 +9,7 @@ const webPage = (address: string): URL | undefined => {
 /** Whether a page asks the user to sign in, by its address. */
 export function isSignInUrl(address: string): boolean {
   const url = webPage(address)
-  return !!url && (isSignInPage(url) || FURTHER_PAGES.test(url.hostname + url.pathname))
+  return !!url && isSignInPage(url)
 }
 
 /** Equal for all hosts of one site. */
