@@ -136,7 +136,7 @@ it('asks before a keys step presses Delete, although the plan calls it a change'
   const input = JSON.stringify({ do: [{ press: { role: 'button', label_has: 'Delete Books' } }] })
   jarn.model.queue(planOf({ target: 'Notes', text: said, effect: 'change', input }))
   await jarn.ask(said)
-  await soon(jarn.island).toContain('Delete Books')
+  await soon(jarn.island).toContain('Should I delete or remove "Books to read"?')
   await answerCard(false)
   expect((await firstStepOf(said)).state).toBe('declined')
   expect(await noteCount()).toBe(before)

@@ -85,16 +85,16 @@ export const QUESTIONS: Record<string, Sample> = {
   },
   'question about a message': {
     state: {
-      question: 'Send this in Chat (Message)? "It\'s platform 4."',
+      question: 'Should I send this in Chat? "It\'s platform 4."',
       choices: ['Yes', 'No'],
       loopConfirm: {
         title: 'Confirm send',
-        summary: 'Send this in Chat (Message)? "It\'s platform 4."',
+        summary: 'Should I send this in Chat? "It\'s platform 4."',
         effect: 'send',
         channel: 'On screen',
         target: 'Chat',
         recipient: 'Mara Lind',
-        body: 'Send this in Chat (Message)? "It\'s platform 4."',
+        body: 'Should I send this in Chat? "It\'s platform 4."',
       },
     },
   },

@@ -4,7 +4,11 @@ import type { Effect } from '../../../shared/loop/plan/vocabulary.ts'
 /** What the loop gate is told about a computer step. */
 export interface HandsGateStep {
   ask_id: string
+  /** The user has approved a card of the whole step, which said this. */
   confirmed: boolean
+  approved_text?: string
+  /** The step sends into an AI assistant of the user's, which reaches no other person. */
+  own_assistant?: boolean
   id: string
   effect: Effect
   text?: string
@@ -47,6 +51,8 @@ export interface HeldQuestion {
   kind?: string
   choices?: string[]
   danger?: 'money' | 'destructive' | 'publish'
+  /** The message that the question shows. */
+  text?: string
 }
 
 /** One act of a run. */

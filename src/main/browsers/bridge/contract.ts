@@ -106,6 +106,8 @@ export interface ActOptions {
   label?: string
   /** The user has approved this very act. */
   consented?: boolean
+  /** What was typed into the page before, for the question about sending it. */
+  typed?: string
 }
 
 export interface BridgeGateRequest {
@@ -128,8 +130,9 @@ export interface BridgeRefusal {
   why?: string
   danger?: string
   label?: string
-  /** What to ask the user, when the danger does not say it. */
+  /** What to ask the user, and what the question is about. */
   question?: string
+  kind?: string
 }
 
 /** The safety checks, which live above this layer. */

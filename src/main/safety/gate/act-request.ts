@@ -5,7 +5,14 @@ import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import type { Outgoing } from '../outflow/outflow.ts'
 import type { Commit, EffectLedgerRow } from './effect-ledger.ts'
-import { resolveEffect, structuralEffect, undeclaredCommit } from './facts/effects.ts'
+import { COMMIT_OF, type DangerHold } from './enforced-outcome.ts'
+import {
+  type ActFacts,
+  namedCommit,
+  type ResolvedEffect,
+  resolveEffect,
+  structuralEffect,
+} from './facts/effects.ts'
 import { fieldOf } from './facts/roles.ts'
 import {
   type GateAct,
@@ -14,6 +21,7 @@ import {
   type GateEffect,
   isCommitEffect,
 } from './facts/vocabulary.ts'
+import type { AskedAct } from './rules/confirm-question.ts'
 import type { OldDecision } from './rules/log-fields.ts'
 import type { GatePrompt, GateRequest } from './rules/request.ts'
 
@@ -30,13 +38,18 @@ export interface StepFacts {
   destination?: GateDestination
   meeting_host_opened_by_ask?: boolean
   known_folders?: readonly string[]
+  /** The user has approved a card of the whole step, which said this. */
+  confirmed?: boolean
+  approved_text?: string
+  /** The step sends into an AI assistant of the user's, which reaches no other person. */
+  own_assistant?: boolean
 }
 
 /** The step that is running. */
 export interface LoopGateAct extends StepFacts {
   approved: OneShotApproval[]
-  /** The user has approved a card of the whole step. */
-  confirmed?: boolean
+  /** How many commits the step has made. */
+  commits: number
   /** The step has typed into a field that a button press would submit. */
   filled: boolean
   fills: number
@@ -68,10 +81,18 @@ export interface LoopGateInput {
   protected_path?: boolean
   /** `folder` is the one that a folder-trust prompt asks about. */
   prompt?: { kind: GatePrompt['kind']; folder?: string }
+  /** What the control's label and the texts around it say that the act does. */
+  hold?: DangerHold
   /** An earlier step has typed into the form. */
   filled?: boolean
+  /** For a Return: the text that is typed right before it. */
+  adds?: string
+  /** What the caller has typed into the form, for a window that does not show it. */
+  typed?: string
   /** The caller only wants to know the decision. The act is neither recorded nor logged. */
   preview?: boolean
+  /** The user has just been asked about the act, so what the question tells is read again. */
+  asked?: boolean
   /** Overrides members of the step's destination. */
   destination?: GateDestination
   old?: OldDecision
@@ -87,6 +108,8 @@ export interface LoopGateInput {
   observed?: string
   /** Reads which conversation a message would reach. Empty when the window does not name it. */
   conversation?(): Promise<string>
+  /** Reads what the user has to know of the act. */
+  about?(): Promise<AskedAct & { recipient?: string }>
 }
 
 export const contentHash = (text: string): string =>
@@ -95,6 +118,24 @@ export const contentHash = (text: string): string =>
 function promptOf(act: LoopGateAct, { kind, folder }: NonNullable<LoopGateInput['prompt']>): GatePrompt {
   const known_folder = !!folder && !!act.known_folders?.includes(folder)
   return { kind, known_folder, meeting_host_opened_by_ask: act.meeting_host_opened_by_ask }
+}
+
+function effectOf(
+  act: LoopGateAct,
+  { act: kind, control, hold }: LoopGateInput,
+  facts: ActFacts,
+): ResolvedEffect {
+  const named = namedCommit(
+    act.plan_effect,
+    kind === 'click' ? control : undefined,
+    hold && COMMIT_OF[hold.danger],
+  )
+  const resolved = resolveEffect(act.plan_effect, structuralEffect(facts), kind)
+  // In a step that sends, some buttons only open a draft.
+  const isNamed = named && (hold || named !== act.plan_effect)
+  return isNamed
+    ? { effect: named, from: 'structure', ask_judge: !isCommitEffect(act.plan_effect) }
+    : resolved
 }
 
 /** Puts an action's facts together with its step's. The effect is the one known without the hosted verdict. */
@@ -112,14 +153,9 @@ export function actRequest(
     window: input.window_title,
   })
   const filled = act.filled || input.filled
-  const structural = structuralEffect({ act: input.act, key, control, host, navigation, filled })
-  const fromStructure = (effect: GateEffect) => ({ effect, from: 'structure', ask_judge: false }) as const
-  const named = input.act === 'click' && undeclaredCommit(act.plan_effect, control)
-  const { effect, from, ask_judge } = prompt
-    ? fromStructure('grant')
-    : named
-      ? { ...fromStructure(named), ask_judge: !isCommitEffect(act.plan_effect) }
-      : resolveEffect(act.plan_effect, structural, input.act)
+  const { effect, from, ask_judge }: ResolvedEffect = prompt
+    ? { effect: 'grant', from: 'structure', ask_judge: false }
+    : effectOf(act, { ...input, control }, { act: input.act, key, control, host, navigation, filled })
   // What the step's approvals name is the step's own destination, not one that was read later.
   const approved = input.destination?.from === 'read' ? [] : act.approved
   const destination = (act.destination || input.destination) && {

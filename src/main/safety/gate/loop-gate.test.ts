@@ -17,8 +17,8 @@ function openGate(facts: Partial<Parameters<LoopGate['begin']>[0]>, deps: Partia
   return { gate, ledger, typeAndSend }
 }
 
-it('holds a send even in a confirmed step, and refuses to repeat it within the same ask only', async () => {
-  const { gate, typeAndSend } = openGate({ confirmed: true })
+it('holds a send, and refuses to repeat it within the same ask only', async () => {
+  const { gate, typeAndSend } = openGate({})
   expect(await typeAndSend('hello')).toBe('confirm commit')
   gate.passed()
   expect(await typeAndSend('hello')).toBe('deny already_done')
@@ -28,10 +28,11 @@ it('holds a send even in a confirmed step, and refuses to repeat it within the s
 
 it.each([
   ['a yes', {}],
+  ['a yes to the whole step', { confirmed: true }],
   ['an order', { ordered: 'send' }],
 ] as const)('lets %s approve one commit only', async (_name, facts) => {
   const { gate, ledger, typeAndSend } = openGate(facts)
-  if (!('ordered' in facts)) gate.grantToken({ effect: 'send' })
+  if (Object.keys(facts).length === 0) gate.grantToken({ effect: 'send' })
   expect(await typeAndSend('one')).toBe('allow approved')
   expect(await typeAndSend('two')).toBe('confirm commit')
   expect(ledger.rows('ask-1')).toHaveLength(1)

@@ -1,17 +1,21 @@
+import { isAssistantApp } from '../../../shared/loop/plan/own-assistant.ts'
 import type { OrderedEffect } from '../../../shared/loop/plan/vocabulary.ts'
 import type { StandingGrant } from '../../../shared/loop/standing-grant.ts'
 import { type OneShotApproval, orderedApprovals } from '../../../shared/safety/approvals.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { presentFields } from '../../../shared/util/present.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { Outflow } from '../outflow/outflow.ts'
 import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from './act-request.ts'
 import type { Commit, EffectLedger } from './effect-ledger.ts'
+import { recipientOf } from './facts/destination.ts'
 import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
-import { confirmQuestionOf } from './rules/confirm-question.ts'
+import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
 import { decide } from './rules/decide.ts'
 import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
 import { destinationKey, type GateDecision, type GateRequest } from './rules/request.ts'
+import { stepYesCovers } from './rules/step-yes.ts'
 
 const VERDICT_WAIT_MS = 3000
 /** After a longer wait for the verdict and the conversation, the caller's checks of the screen are out of date. */
@@ -66,6 +70,32 @@ function describeControl({ act, key, control = {}, host, plan_effect }: GateRequ
   }
 }
 
+/** Adds the question for the user, and the message that it shows. */
+async function withQuestion(
+  decided: GateDecision,
+  request: GateRequest,
+  { act, hold, prompt, adds = '', typed = '', about: read }: LoopGateInput,
+): Promise<GateDecision> {
+  const { effect, question, why } = decided
+  const { recipient, text, ...about } = (await read?.()) ?? {}
+  const sent = SHOWS_TEXT.includes(effect) ? `${text || typed}${adds}` : ''
+  const message = presentFields({ recipient, text: sent })
+  if (question || why === 'wrong_destination') return { ...decided, message }
+  const { control, host, destination } = request
+  return {
+    ...decided,
+    message,
+    question: confirmQuestionOf(decided, {
+      app: host?.app,
+      ...about,
+      prompt: prompt && request.prompt,
+      label: act === 'click' || prompt ? control?.label : hold?.label,
+      destination: recipient || recipientOf(destination) || host?.url_host,
+      text: sent,
+    }),
+  }
+}
+
 export type LoopGate = ReturnType<typeof createLoopGate>
 
 /** Judges each action of the running computer step. One step is open at a time. */
@@ -98,6 +128,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     }
     // What the user approved was this one commit.
     Object.assign(act, { approved: [], pending: undefined, unsent: row, token: undefined, filled: false })
+    act.commits++
   }
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */
@@ -121,15 +152,27 @@ export function createLoopGate(deps: LoopGateDeps) {
     }
   }
 
+  /** Whether an approval of the user that is older than this act covers it. */
+  async function isApproved(act: LoopGateAct, input: LoopGateInput, request: GateRequest): Promise<boolean> {
+    const { effect, host, control } = request
+    const reachesOthers = SHOWS_TEXT.includes(effect)
+    if (input.consented || (act.own_assistant && reachesOthers && isAssistantApp(host?.app ?? '')))
+      return true
+    if (!act.confirmed) return false
+    const item = (input.act === 'click' && removedItem(control?.label)) || (await input.about?.())?.item
+    return stepYesCovers(act, effect, item)
+  }
+
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
     const { request, ask_judge } = actRequest(act, input)
     // A chord that pastes is an ordinary key, of which only the text is judged.
     if (input.pasted !== undefined) request.effect = 'read'
     const startedAt = now()
-    if (ask_judge && !input.preview) {
+    if (ask_judge) {
       const ask = async () => deps.judge?.(describeControl(request, act.filled), mode, act)
       const { effect, from } = effectAfterJudge(request, await settledWithin(ask, VERDICT_WAIT_MS, null))
-      Object.assign(request, { effect, effect_from: from })
+      // What a button says of itself counts, whatever the service thinks.
+      if (!input.hold || isCommitEffect(effect)) Object.assign(request, { effect, effect_from: from })
     }
     const { effect, content, destination, user_said } = request
     const reachesOthers = effect === 'send' || effect === 'publish'
@@ -153,23 +196,18 @@ export function createLoopGate(deps: LoopGateDeps) {
     request.reversible = effect === 'read' || effect === 'change'
     // A repeated deletion may mean the next item.
     request.ledger_has = commit && effect !== 'delete' && !turnsPage && ledger.has(commit)
-    if (commit && input.consented) user_said.approved = [...user_said.approved, { effect: commit.effect }]
+    if (commit && (await isApproved(act, input, request)))
+      user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
     const judged = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
-    // The callers' own words fit a send, a deletion and a payment, but no permission.
-    const isGrant = judged.decision === 'confirm' && judged.effect === 'grant'
-    const byRules = isGrant
-      ? {
-          ...judged,
-          question: confirmQuestionOf(judged, { label: request.control?.label, prompt: request.prompt }),
-        }
-      : judged
-    if (input.preview) return byRules
-    const decided = holdPrivateText(act, input, byRules)
+    const needsWords = input.asked || judged.decision === 'confirm' || judged.why === 'wrong_destination'
+    if (input.preview) return needsWords ? withQuestion(judged, request, input) : judged
+    const decided = holdPrivateText(act, input, judged)
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
     log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })
 
-    if (decided.decision === 'deny') return decided
+    if (decided.decision === 'deny')
+      return decided.why === 'wrong_destination' ? withQuestion(decided, request, input) : decided
     if (input.act === 'type') {
       if (input.pasted === undefined) act.fills++
       if (input.pasted === undefined && request.control?.in_field !== 'search')
@@ -180,7 +218,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     } else if (commit && mode === 'enforce') {
       recordCommit(act, commit, !!act.pending && (!!act.token || !!input.consented))
     }
-    return decided
+    return decided.decision === 'confirm' ? withQuestion(decided, request, input) : decided
   }
 
   return {
@@ -188,15 +226,10 @@ export function createLoopGate(deps: LoopGateDeps) {
     current: (): Readonly<LoopGateAct> | undefined => open,
 
     /** `ordered` is the commit that the ask itself ordered, as in "fill it in and submit". */
-    begin({
-      confirmed,
-      ordered,
-      ...facts
-    }: StepFacts & { confirmed?: boolean; ordered?: OrderedEffect }): void {
-      const { plan_effect: effect, stop_before, destination } = facts
-      const seed = mode !== 'enforce' && confirmed && isCommitEffect(effect) ? [{ effect }] : []
-      const byAsk = stop_before ? [] : orderedApprovals(ordered, destination?.from)
-      open = { ...facts, confirmed, approved: [...seed, ...byAsk], filled: false, fills: 0 }
+    begin({ ordered, ...facts }: StepFacts & { ordered?: OrderedEffect }): void {
+      const { stop_before, destination } = facts
+      const approved = stop_before ? [] : orderedApprovals(ordered, destination?.from)
+      open = { ...facts, approved, commits: 0, filled: false, fills: 0 }
     },
 
     /** A step that was replaced meanwhile does not close its successor. */

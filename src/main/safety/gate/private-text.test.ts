@@ -37,6 +37,7 @@ function setUp(url = PAGE) {
     screenFacts: async () => ({ front: { name: 'Browser', bundle: 'browser' }, window: 'Dune House', url }),
     frontWindow: async () => ({ pid: 7, windowId: 70 }),
     readWindowRows: async () => [],
+    readFocus: async () => null,
     protectedPathCheck: () => null,
   })
   return { gate, consents, bridge: createBridgeGate(() => loopGate) }

@@ -99,7 +99,6 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
       checks.noteInput(action, text, await run.readFront())
     },
     judgeAct: actGate.judgeAct,
-    openRecipient: actGate.openRecipient,
   }
   const forPages = {
     thumbnail,

@@ -60,6 +60,7 @@ export function createChecks(desktop: Desktop, run: RunState, terminal: Terminal
           textMax: RECIPIENTS_TEXT_MAX,
         })
       ).elements,
+    readFocus: accessibility.readFocusedElement,
     protectedPathCheck,
   })
   const staleGate = createStaleVoidGate({

@@ -14,7 +14,6 @@ import type { HighlightResult } from '../../../../shared/ipc/overlay.ts'
 import type { AppScriptRunner } from '../../../desktop/guards/app-script-runner.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
-import type { ActGate } from '../../../safety/gate/acts/act-gate.ts'
 import type { GateDecision } from '../../../safety/gate/rules/request.ts'
 import type { ToolsetCallResult } from '../toolset/computer-toolset.ts'
 
@@ -56,6 +55,4 @@ export interface ComputerAct {
   noteInput(action: string, text: string): Promise<void>
   /** Asks the loop gate, with what the screen shows added. Null when no step is open. */
   judgeAct(input: LoopGateInput): Promise<GateDecision | null>
-  /** Whom a message in the front window would reach, and whether that is not the step's recipient. */
-  openRecipient: ActGate['openRecipient']
 }

@@ -3,9 +3,10 @@ import type { TurnRequest } from '../../../../shared/backend/protocol/computer-t
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutWithNote, trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
+import { withSentText } from '../../../safety/gate/rules/confirm-question.ts'
 import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import type { ToolResult } from './bookkeeping.ts'
-import { askUser, noteOutcome, PRIVATE_TEXT, performWithConsent, withSentText } from './consent.ts'
+import { askUser, noteOutcome, performWithConsent } from './consent.ts'
 import type { ActOutcome } from './deps.ts'
 import type { Run } from './run.ts'
 
@@ -34,7 +35,7 @@ async function maySendAddresses(run: Run, source: string): Promise<boolean> {
     const outgoing = { to: 'address', address } as const
     const held = outflow.check(outgoing)
     if (!held) continue
-    const question = { kind: PRIVATE_TEXT, question: withSentText(held.question, held.text) }
+    const question = { kind: 'private_text', question: withSentText(held.question, held.text) }
     if (held.isRefused || !(await askUser(run, question))) {
       outflow.refuse(outgoing)
       return false

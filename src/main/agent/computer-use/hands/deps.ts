@@ -2,7 +2,6 @@ import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { CommandSearchRequest } from '../../../../shared/ipc/app-knowledge.ts'
 import type { ScreenTurnEvent } from '../../../../shared/loop/events.ts'
-import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { Backend } from '../../../backend/install.ts'
 import type { Browsers } from '../../../browsers/install.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
@@ -12,6 +11,7 @@ import type { Input } from '../../../desktop/input/install.ts'
 import type { Perception } from '../../../desktop/perception/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
+import type { OpenMessage } from '../../../safety/gate/rules/request.ts'
 import type { Outflows } from '../../../safety/outflow/outflows.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
@@ -44,8 +44,10 @@ export interface Capture {
 export interface ActOutcome extends ExecOutcome {
   /** With `danger`: the control that waits for the user's yes. */
   label?: string
-  /** With `danger`: what to ask the user, when the danger does not say it. */
+  /** With `danger`: what to ask the user, what the question is about, and the message that it shows. */
   question?: string
+  kind?: string
+  message?: OpenMessage
   /** This terminal command waits for the user's yes, for this reason. */
   consentHash?: string
   command?: string
@@ -81,7 +83,6 @@ export interface MainHandsDeps {
   refusedDrafts: RefusedDrafts
   /** Receives each turn with the capture that the model was shown. */
   journal?: ReturnType<typeof createTurnJournal>
-  standingApprovals(): readonly StandingGrant[]
   atlasKnowledge: AtlasLookup
   /** Describes the documented commands of an app that fit a query; empty when there are none. */
   findCommands(request: CommandSearchRequest): string

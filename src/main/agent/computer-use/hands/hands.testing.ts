@@ -1,8 +1,12 @@
 import { vi } from 'vitest'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
+import { createActGate, ofFocus } from '../../../safety/gate/acts/act-gate.ts'
+import { createDangerConsents } from '../../../safety/gate/acts/danger-consent.ts'
+import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
+import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
 import { createOutflow } from '../../../safety/outflow/outflow.ts'
-import type { HandsQuestion, HandsRequest } from '../../tools/hands-contract.ts'
+import type { HandsGateStep, HandsQuestion, HandsRequest } from '../../tools/hands-contract.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
 import { createRefusedDrafts } from '../keys/refused-drafts.ts'
 import type { ToolsetUse } from '../toolset/computer-toolset.ts'
@@ -47,6 +51,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
       frontApp: 'Chat',
       elements: [row(0, 'textfield', 'Message'), row(1, 'button', 'Send')],
     } as Partial<Capture>,
+    title: 'Chat',
     draft: '',
     /** The inputs that reached the screen. */
     inputs: [] as JsonObject[],
@@ -60,12 +65,20 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     ...input
   }: JsonObject): Promise<ActOutcome> {
     const refusal = screen.refusals.shift()
-    if (refusal && !refusal.ok) return refusal
+    if (refusal && !refusal.ok) return { ...(await heldNow(refusal)), ...refusal }
     screen.inputs.push(input)
     if (input.action === 'type') screen.draft += input.text
     if (input.action === 'key') screen.draft = ''
     screen.afterInput()
     return { ok: true }
+  }
+  /** What the executor adds to a control that it holds. */
+  async function heldNow({ danger }: ActOutcome): Promise<Partial<ActOutcome>> {
+    const control = ofFocus(await deps.accessibility.readFocusedElement())
+    const judged = danger && (await actGate.judgeAct({ act: 'key', key: 'return', control, preview: true }))
+    if (!judged) return {}
+    const { question, message } = judged
+    return { kind: danger === 'publish' ? 'post' : danger, question, message }
   }
   const requests: { role: string; content: JsonObject[] }[][] = []
   let clock = 0
@@ -89,14 +102,34 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
       }
     },
     computerToolsetSignal: vi.fn(),
-    openRecipient: async () => ({ name: '', isWrong: false }),
+    judgeAct: (input) => actGate.judgeAct(input),
     prepareInput: async () => {},
     dangerConsent: vi.fn(),
     endDangerConsent: vi.fn(),
     commandConsent: vi.fn(),
     runAppScript: async () => ({ ok: false, error: 'confirm-required: it controls apps on your Mac' }),
     ...(overrides.computerAct as object),
-  }
+  } satisfies Partial<Record<keyof ComputerAct, unknown>> & Pick<ComputerAct, 'judgeAct'>
+  const loopGate = createLoopGate({
+    mode: 'enforce',
+    ledger: createEffectLedger(),
+    standingApprovals: () => [],
+    log() {},
+  })
+  const actGate = createActGate({
+    loopGate: () => loopGate,
+    memory: { freshRows: () => screen.capture.elements ?? [] },
+    consents: createDangerConsents(),
+    screenFacts: async () => ({
+      front: { name: screen.capture.frontApp ?? '', bundle: '' },
+      window: screen.title,
+      url: screen.capture.url ?? '',
+    }),
+    frontWindow: async () => ({ pid: 1 }),
+    readWindowRows: async () => screen.capture.elements ?? [],
+    readFocus: async () => deps.accessibility.readFocusedElement(),
+    protectedPathCheck: () => null,
+  })
   const deps = {
     computerAct,
     accessibility: {
@@ -133,7 +166,6 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     log: { append() {} },
     onTurn: vi.fn<MainHandsDeps['onTurn']>(),
     refusedDrafts: createRefusedDrafts(),
-    standingApprovals: () => [],
     normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),
     atlasKnowledge: async () => null,
     findCommands: ({ app, query }: { app: string; query: string }) =>
@@ -147,6 +179,14 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
   const run = (effect: 'read' | 'change' | 'send' = 'change', more: Partial<HandsRequest> = {}) => {
     const step = { ask_id: 'a', id: 's', confirmed: false, effect }
     const request = { askId: 'a', turnId: 's', task: 'the task', step, signal: stop.signal, ...more }
+    const { stop_before, destination, ...facts }: HandsGateStep = request.step
+    loopGate.begin({
+      ask_id: 'a',
+      step_id: 's',
+      plan_effect: facts.effect,
+      stop_before: stop_before === 'send' ? 'send' : undefined,
+      destination: destination && { ...destination, expect: destination.display, loose: true },
+    })
     return createMainHands(deps as unknown as MainHandsDeps).run(request, ask)
   }
   /** What the model was sent last, in the given turn. */

@@ -12,7 +12,7 @@ describe('consent', () => {
     const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
     ask.mockResolvedValue(false)
     expect(await run('send')).toMatchObject({ status: 'needs_user', heldQuestion: { kind: 'post' } })
-    expect(ask.mock.calls).toEqual([[{ kind: 'post', question: 'Should I send this? "hello"' }]])
+    expect(ask.mock.calls).toEqual([[{ kind: 'post', question: 'Should I send this in Chat? "hello"' }]])
     expect(actionsOf(screen.inputs)).toEqual(['type'])
   })
 
@@ -32,28 +32,28 @@ describe('consent', () => {
   })
 
   test.each([
-    ['a sequence', [sequence(TYPE, RETURN)], 'Should I send this to Mara Lind? "hello"'],
-    [
-      'a typed line',
-      [use('type', { text: 'hello' }), use('key', { text: 'return' })],
-      'Confirm "Message"? This may publish or send content externally. To Mara Lind: "hello"',
-    ],
-  ])('names the recipient before %s sends in a web chat', async (_name, uses, question) => {
+    ['a sequence', [sequence(TYPE, RETURN)]],
+    ['a typed line', [use('type', { text: 'hello' }), use('key', { text: 'return' })]],
+  ])('names the recipient before %s sends in a web chat', async (_name, uses) => {
     const { run, ask, screen } = handsOnFakeScreen([[...uses, FINISH]])
     Object.assign(screen.capture, { url: 'https://chat.example/' })
+    screen.title = 'Mara Lind'
     screen.refusals = uses.length > 1 ? [{ ok: true }, HELD] : []
     const destination = { kind: 'person', id: 'person:mara', display: 'Mara Lind', from: 'user' } as const
     await run('send', { step: { ask_id: 'a', id: 's', confirmed: false, effect: 'send', destination } })
-    expect(ask.mock.calls).toEqual([[{ kind: 'post', question }]])
+    expect(ask.mock.calls).toEqual([[{ kind: 'post', question: 'Should I send this to Mara Lind? "hello"' }]])
   })
 
   test('names the open conversation, and asks nothing while that of another person is open', async () => {
-    const openRecipient = vi.fn(async () => ({ name: 'Mara Lind', isWrong: false }))
-    const { run, ask, screen, toldIn } = handsOnFakeScreen(
-      [[sequence(TYPE, RETURN)], [sequence(TYPE, RETURN)], [FINISH]],
-      { computerAct: { openRecipient } },
-    )
-    openRecipient.mockResolvedValueOnce({ name: 'Tomas', isWrong: true })
+    const { run, ask, screen, toldIn } = handsOnFakeScreen([
+      [sequence(TYPE, RETURN)],
+      [sequence(TYPE, RETURN)],
+      [FINISH],
+    ])
+    screen.title = 'Tomas'
+    screen.afterInput = () => {
+      if (screen.inputs.length > 1) screen.title = 'Mara Lind'
+    }
     const destination = { kind: 'person', id: 'person:mara', display: 'Mara', from: 'user' } as const
     await run('send', { step: { ask_id: 'a', id: 's', confirmed: false, effect: 'send', destination } })
     expect(toldIn(2)).toMatch(/wrong_recipient.*"Tomas.* is open, not .*"Mara/)
@@ -117,22 +117,17 @@ describe('consent', () => {
   })
 
   test.each([
-    ['unchanged', {}, ['"hello"']],
-    ['changed', { draft: 'goodbye' }, ['"hello"', '"goodbye"']],
-  ])(
-    'asks about a send by a click at a point again only when the draft has changed (%s)',
-    async (...given) => {
-      const [, change, shown] = given
-      const click = { op: 'click', coordinate: [5, 5] }
-      const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, click), FINISH]])
-      screen.refusals = [{ ok: true }, HELD]
-      ask.mockImplementation(async () => !!Object.assign(screen, change))
-      await run('send')
-      expect(ask.mock.calls).toEqual(
-        shown.map((text) => [{ kind: 'post', question: expect.stringContaining(text) }]),
-      )
-    },
-  )
+    ['sends', 'is unchanged', {}, ['type', 'left_click']],
+    ['sends nothing', 'has changed', { draft: 'goodbye' }, ['type']],
+  ])('%s by a click at a point when the draft %s after the yes', async (_name, _state, change, inputs) => {
+    const click = { op: 'click', coordinate: [5, 5] }
+    const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, click)], [FINISH]])
+    screen.refusals = [{ ok: true }, HELD]
+    ask.mockImplementation(async () => !!Object.assign(screen, change))
+    await run('send')
+    expect(ask).toHaveBeenCalledOnce()
+    expect(actionsOf(screen.inputs)).toEqual(inputs)
+  })
 
   test('asks once when the executor holds the act that the user has just approved', async () => {
     const { run, ask, screen, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
@@ -146,11 +141,11 @@ describe('consent', () => {
   test('asks about private text in the words of the gate, and then about the Return after it', async () => {
     const { run, ask, screen } = handsOnFakeScreen([[use('type', { text: 'hello\n' }), FINISH]])
     const question = 'Should I send this text to dune-house.net? "hello"'
-    screen.refusals = [{ ...HELD, question }, HELD]
+    screen.refusals = [{ ...HELD, kind: 'private_text', question }, HELD]
     await run('change')
     expect(ask.mock.calls).toEqual([
       [{ kind: 'private_text', question }],
-      [{ kind: 'post', question: expect.stringContaining('Confirm') }],
+      [{ kind: 'post', question: 'Should I post or submit this in Chat?' }],
     ])
     expect(actionsOf(screen.inputs)).toEqual(['type'])
   })

@@ -48,8 +48,7 @@ async function callToolset(run: Run, { id, name, input: given }: ToolUse): Promi
       () => deps.computerAct.computerToolset({ toolUse, extras: { guard: screen.current().guard } }),
       undefined,
     )
-  const typed = name === 'type' ? textOr(input.text, '') : undefined
-  const reply = await performWithConsent(run, perform, (each) => each?.exec, { typed })
+  const reply = await performWithConsent(run, perform, (each) => each?.exec)
   if (!reply) return failed(ACTION_FAILED_TEXT)
 
   const { content, is_error } = reply.result
@@ -88,7 +87,7 @@ async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
     return pid ? computerAct.menuPress({ path, ...guard, pid }) : { ok: false, error: 'app-unknown' }
   }
   const perform = () => run.attempt(press, { ok: false })
-  const outcome = await performWithConsent(run, perform, (each) => each, { approved: verdict.approved })
+  const outcome = await performWithConsent(run, perform, (each) => each, verdict.asked?.question)
   return resultOf(noteOutcome(run, 'click', outcome))
 }
 

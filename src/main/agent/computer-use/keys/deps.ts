@@ -1,5 +1,4 @@
 import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
-import type { ActGate } from '../../../safety/gate/acts/act-gate.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { KeysMatch, WaitDownloadSpec } from './grammar/records.ts'
 import type { FocusedField } from './read-back.ts'
@@ -61,7 +60,7 @@ export interface KeysInput {
 export interface KeysDeps {
   desktop: KeysDesktop
   input: KeysInput
-  gate: Pick<LoopGate, 'mode' | 'judge' | 'passed' | 'dropToken'> & Pick<ActGate, 'openRecipient'>
+  gate: Pick<LoopGate, 'judge' | 'passed' | 'dropToken'>
   dialogs: {
     answerDialog(path: string, signal: AbortSignal): Promise<KeysReply>
     waitDownload(
@@ -77,18 +76,11 @@ export interface KeysDeps {
 export interface KeysRunOptions {
   effect: Effect
   signal: AbortSignal
-  /** The actions come from a skill card, not from the planner. */
-  trusted?: boolean
   /** Whom the step's message is for. */
   recipient?: string
   /** Return in a text field sends what the field holds. */
   composes?: boolean
   chat?: boolean
-  /** The step sends into an AI assistant of the user's, which reaches no other person. */
-  ownAssistant?: boolean
-  confirmed?: boolean
-  /** What the card said that the user approved. */
-  approvedText?: string
   /** Resolves to true only for a yes. */
   confirm?(question: string): Promise<boolean>
   /** Labels and chords that are never pressed. */

@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
-import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
+import type { StepFacts } from '../../../safety/gate/act-request.ts'
+import { createActGate } from '../../../safety/gate/acts/act-gate.ts'
+import { createDangerConsents } from '../../../safety/gate/acts/danger-consent.ts'
 import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
 import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { KeysDeps, KeysDesktop, KeysInput, KeysRunOptions } from './deps.ts'
@@ -13,8 +16,12 @@ import { traceText } from './trace.ts'
 
 const SEND: KeysAction[] = [{ type: 'hello' }, { key: 'Enter' }]
 
-/** A window with one text field, judged by the real loop gate. */
-function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send', standing: StandingGrant[] = []) {
+/** A window with one text field, judged by the real gate. */
+function setUp(
+  given: Partial<KeysRunOptions> = {},
+  step: Partial<StepFacts> = {},
+  standing: StandingGrant[] = [],
+) {
   const { effect = 'send' } = given
   const gate = createLoopGate({
     mode: 'enforce',
@@ -22,7 +29,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send', standi
     standingApprovals: () => standing,
     log() {},
   })
-  gate.begin({ ask_id: 'a', step_id: 's', plan_effect: effect, stop_before })
+  gate.begin({ ask_id: 'a', step_id: 's', plan_effect: effect, ...step })
   const screen = {
     field: { role: 'AXTextField', label: 'Message', value: '' } as FocusedField,
     window: 1,
@@ -47,7 +54,6 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send', standi
       { tag: 'button', label: 'Send', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
     ],
     refusal: async () => null,
-    openRecipient: async () => ({ name: '', isWrong: false }),
     terminalTabDone: async (): Promise<boolean | null> => null,
     refusedDrafts: createRefusedDrafts(),
     key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
@@ -56,9 +62,20 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send', standi
     pressElement: ({ label }) => send(`press ${label}`),
     focusElement: ({ label }) => send(`press ${label}`),
     ...gate,
+    judge: (act) => actGate.judgeAct(act),
     sleep: async (ms) => (clock += ms),
     now: () => clock,
   } satisfies Partial<KeysDesktop & KeysInput & KeysDeps['gate'] & KeysDeps>
+  const actGate = createActGate({
+    loopGate: () => gate,
+    memory: { freshRows: () => [] },
+    consents: createDangerConsents(),
+    screenFacts: async () => ({ front: await deps.front(), window: await deps.title(), url: '' }),
+    frontWindow: async () => ({ pid: 1, windowId: screen.window }),
+    readWindowRows: async () => (await deps.elements()) as GuideElement[],
+    readFocus: async () => screen.field,
+    protectedPathCheck: () => null,
+  })
   const confirm = vi.fn(async (_question: string) => true)
   const run = (actions: KeysAction[]) =>
     runKeys(actions, { ...deps, desktop: deps, input: deps, gate: deps } as unknown as KeysDeps, {
@@ -105,17 +122,17 @@ test.each([
     destination: 'Mara Lind',
     app: 'Chat',
   }
-  const { run, deps, confirm, gate, inputs } = setUp({ chat: true }, undefined, [grant])
-  const front = { name: 'Chat', bundle: '' }
-  deps.judge = (act) => gate.judge({ ...act, front, conversation: async () => conversation })
+  const { run, deps, confirm, inputs } = setUp({ chat: true }, {}, [grant])
+  deps.title = async () => conversation
   await run([{ type: 'hello' }, send])
   expect(confirm).toHaveBeenCalledTimes(times)
   expect(inputs).toHaveLength(2)
 })
 
 test('asks nothing while the conversation of another person is open', async () => {
-  const { run, deps, confirm, inputs } = setUp({ recipient: 'Mara' })
-  Object.assign(deps, { openRecipient: async () => ({ name: 'Tomas', isWrong: true }) })
+  const destination = { kind: 'person', display: 'Mara', expect: 'Mara', loose: true }
+  const { run, deps, confirm, inputs } = setUp({ recipient: 'Mara' }, { destination })
+  deps.title = async () => 'Tomas'
   expect((await run(SEND)).stopped).toMatchObject({
     reason: 'wrong_recipient',
     observed: expect.stringContaining('"Tomas" is open, not "Mara"'),
@@ -128,16 +145,16 @@ test.each<[string, string, KeysRunOptions['effect'], string[]]>([
   ['a mail is answered', 'Mail', 'send', ['Reply', 'Send']],
   ['a post is written', 'Safari', 'publish', ['New post', 'Next', 'Publish']],
 ])('when %s in %s, asks about the last press only', async (_name, app, effect, labels) => {
-  const { run, deps, confirm, gate } = setUp({ effect })
-  const front = { name: app, bundle: '' }
+  const { run, deps, confirm } = setUp({ effect })
   const at = { inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }
   Object.assign(deps, {
-    front: async () => front,
-    judge: (act: LoopGateInput) => gate.judge({ ...act, front }),
+    front: async () => ({ name: app, bundle: '' }),
     elements: async () => labels.map((label) => ({ tag: 'button', label, ...at })),
   })
   await run([{ type: 'hello' }, ...labels.map((label) => ({ press: { label_has: label } }))])
-  expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(`Press "${labels.at(-1)}"`))
+  expect(confirm).toHaveBeenCalledExactlyOnceWith(
+    expect.stringContaining(`using "${labels.at(-1)}"? "hello"`),
+  )
 })
 
 test('presses a button only once where the plan wants it to get the focus', async () => {
@@ -265,12 +282,12 @@ test.each([
 })
 
 test.each([
-  ['Mara Lind', 'Chat', 'Mara Lind'],
-  ['', 'Tomas Reyes', 'Tomas Reyes'],
-  ['', 'Chat', 'Message'],
+  ['Mara Lind', 'Chat', 'to Mara Lind'],
+  ['', 'Tomas Reyes', 'to Tomas Reyes'],
+  ['', 'Chat', 'in Chat'],
 ])(
   'names the conversation in the card for a message (heading "%s", title "%s")',
-  async (heading, title, name) => {
+  async (heading, title, place) => {
     const { run, deps, confirm } = setUp({ chat: true })
     const at = (tag: string, label: string, y: number) => ({
       tag,
@@ -284,15 +301,13 @@ test.each([
       at('textfield', 'Message', 50),
     ]
     await run(SEND)
-    expect(confirm).toHaveBeenCalledExactlyOnceWith(`Send this in Chat (${name})? "hello"`)
+    expect(confirm).toHaveBeenCalledExactlyOnceWith(`Should I send this ${place}? "hello"`)
   },
 )
 
 test('breaks a line in a note without a question', async () => {
   const { run, confirm, deps, screen, inputs } = setUp({ effect: 'change' })
-  const { judge } = deps
-  const front = { name: 'Notes', bundle: '' }
-  Object.assign(deps, { front: async () => front, judge: (act: LoopGateInput) => judge({ ...act, front }) })
+  deps.front = async () => ({ name: 'Notes', bundle: '' })
   screen.field = { role: 'AXTextArea', label: 'Note', value: '' }
   await run([{ type: 'Bread' }, { key: 'return' }])
   expect([confirm.mock.calls, inputs]).toEqual([[], ['type Bread', 'return']])
@@ -313,7 +328,7 @@ test.each([
 })
 
 test("covers only the first send by the step's confirmation", async () => {
-  const { run, confirm } = setUp({ confirmed: true })
+  const { run, confirm } = setUp({}, { confirmed: true })
   await run([...SEND, { type: 'again' }, { key: 'Enter' }])
   expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"again"'))
 })
@@ -369,9 +384,7 @@ test.each<[string, string, string, string, boolean]>([
 ])('asks before %s in %s, in the %s "%s", in a step that is planned as a change: %s', async (...given) => {
   const [key, name, role, label, asks] = given
   const { run, deps, confirm, screen } = setUp({ effect: 'change' })
-  const { judge } = deps
-  const front = { name, bundle: '' }
-  Object.assign(deps, { front: async () => front, judge: (act: LoopGateInput) => judge({ ...act, front }) })
+  deps.front = async () => ({ name, bundle: '' })
   screen.field = { role, label, value: 'text' }
   await run([{ key }])
   expect(confirm).toHaveBeenCalledTimes(asks ? 1 : 0)
@@ -433,11 +446,11 @@ test('sends nothing when the draft that was shown has changed, although nothing 
 })
 
 test.each([
-  ['Mail', { key: 'cmd+shift+d' }, 'Press cmd+shift+d in Mail (Mara Lind): "hello"'],
-  ['Browser', { key: 'return' }, 'Press return in Browser (Mara Lind): "hello"'],
-  ['Mail', { press: { label_has: 'Send' } }, 'Press "Send" in Mail (Mara Lind): "hello"'],
-])('names the recipient and shows the body before it sends from %s by %j', async (name, action, question) => {
-  const { run, deps, screen, confirm } = setUp({ recipient: 'Mara Lind' })
+  ['Mail', { key: 'cmd+shift+d' }],
+  ['Browser', { key: 'return' }],
+  ['Mail', { press: { label_has: 'Send' } }],
+])('names the recipient and shows the body before it sends from %s by %j', async (name, action) => {
+  const { run, deps, screen, confirm } = setUp({}, { destination: { kind: 'person', display: 'Mara Lind' } })
   const at = (tag: string, label: string, value: string, y: number) => ({
     tag,
     label,
@@ -458,7 +471,7 @@ test.each([
     value: isMail ? 'Lunch' : 'hello',
   }
   await run([action])
-  expect(confirm).toHaveBeenCalledExactlyOnceWith(`${question}? It may send or submit.`)
+  expect(confirm).toHaveBeenCalledExactlyOnceWith('Should I send this to Mara Lind? "hello"')
 })
 
 test('goes on when a typed line has been carried out without typing it', async () => {
@@ -471,10 +484,10 @@ test('goes on when a typed line has been carried out without typing it', async (
 })
 
 test.each([
-  ['link', 'Move to Trash', '', 'It may delete or replace something.'],
+  ['link', 'Move to Trash', '', 'Should I delete or remove "Move to Trash"?'],
   ['link', 'All posts', '', undefined],
-  ['button', 'OK', 'Delete 3 files?', 'It may delete or replace something.'],
-  ['button', 'Continue', 'Total: $12', 'It may pay: $12.'],
+  ['button', 'OK', 'Delete 3 files?', 'Should I delete this? "OK" may delete or replace something.'],
+  ['button', 'Continue', 'Total: $12', 'This may charge or move money: $12 in Chat.'],
   ['button', 'OK', 'The file was saved.', undefined],
 ])('before it presses the %s "%s" below "%s" it asks: %s', async (tag, label, text, question) => {
   const { run, deps, confirm } = setUp({ effect: 'change' })
@@ -517,17 +530,17 @@ test('presses a button with space without a question, where only a distant text 
 })
 
 test('asks before a key deletes files in a step of which the user approved the send', async () => {
-  const { run, screen, confirm } = setUp({ confirmed: true })
+  const { run, screen, confirm } = setUp({}, { confirmed: true })
   screen.field = { role: 'AXOutline', label: 'Files' }
   await run([{ key: 'cmd+backspace' }])
-  expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('deletes what is selected'))
+  expect(confirm).toHaveBeenCalledExactlyOnceWith('Should I delete this item?')
 })
 
 test.each([
   ['Delete the notes 1, 2 and 3', ['Delete Note 1', 'Delete Note 2', 'Delete Note 3'], 0],
   ['Delete the notes 1 and 2', ['Delete Note 1', 'Delete Note 2', 'Delete Note 3'], 1],
-])('after a yes to "%s", presses %j with %i more questions', async (approvedText, labels, times) => {
-  const { run, deps, screen, confirm } = setUp({ effect: 'delete', confirmed: true, approvedText })
+])('after a yes to "%s", presses %j with %i more questions', async (approved_text, labels, times) => {
+  const { run, deps, screen, confirm } = setUp({ effect: 'delete' }, { confirmed: true, approved_text })
   const at = { tag: 'button', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
   deps.elements = async () => labels.map((label) => ({ ...at, label }))
   screen.field = { role: 'AXTextArea', label: 'Note 9', value: 'another note' }
@@ -549,7 +562,7 @@ test.each([
 ] as const)(
   'asks before it presses %s in a step of which the user approved the effect "%s"',
   async (label, effect) => {
-    const { run, deps, confirm, inputs } = setUp({ effect, confirmed: true })
+    const { run, deps, confirm, inputs } = setUp({ effect }, { confirmed: true })
     deps.elements = async () => [{ tag: 'button', label, inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } }]
     confirm.mockResolvedValue(false)
     expect([(await run([{ press: { label_has: label } }])).stopped?.reason, inputs]).toEqual(['held', []])
@@ -668,7 +681,7 @@ test('sends nothing in a chat whose focus cannot be read', async () => {
 })
 
 test('refuses a send that the user ruled out', async () => {
-  const { run, inputs } = setUp({}, 'send')
+  const { run, inputs } = setUp({}, { stop_before: 'send' })
   expect((await run(SEND)).stopped?.observed).toBe('Press Enter refused by the gate (user_said_stop)')
   expect(inputs).toEqual(['type hello'])
 })

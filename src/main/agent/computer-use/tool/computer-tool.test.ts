@@ -7,12 +7,7 @@ import { findRunningApp } from './front-window.ts'
 import { goalWithEndState } from './goal.ts'
 
 /** Runs a step whose hands ask these kinds of question, and are done when every answer is a yes. */
-async function runStep(
-  step: Partial<LoopStep>,
-  kinds: string[],
-  overrides: Partial<ComputerToolDeps> = {},
-  confirmed = false,
-) {
+async function runStep(step: Partial<LoopStep>, kinds: string[], overrides: Partial<ComputerToolDeps> = {}) {
   const run = vi.fn<MainHands['run']>(async (_request, ask) => {
     for (const kind of kinds)
       if (!(await ask!({ kind, question: `${kind}?` })))
@@ -40,7 +35,6 @@ async function runStep(
       ...step,
     },
     situation: { windows: [], tabs: [], thread: [] },
-    confirmed,
     confirm,
   } as unknown as ToolRunContext)
   return { receipt, run, confirm }
@@ -81,16 +75,6 @@ test.each([
   ]
   const apps = running.map((each) => ({ name: each }))
   expect((await findRunningApp(wanted, async () => apps, 0))?.name).toBe(name)
-})
-
-test.each([
-  ['delete', Array(6).fill('delete'), 1],
-  ['send', ['post', 'post'], 1],
-  ['send', ['delete'], 1],
-  ['money', ['money'], 1],
-  ['send', ['post'], 0],
-] as const)('puts to the user what a yes to a %s step does not cover: %j', async (effect, kinds, asked) => {
-  expect((await runStep({ effect }, [...kinds], {}, true)).confirm).toHaveBeenCalledTimes(asked)
 })
 
 test("hands a direct screen act's question about posting to the planner", async () => {

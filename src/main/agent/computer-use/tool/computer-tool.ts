@@ -22,7 +22,7 @@ import { type FrontWindowDeps, focusWindow } from './front-window.ts'
 import { gateStepOf } from './gate-step.ts'
 import { goalWithContent, goalWithEndState, sessionFromThread } from './goal.ts'
 import { type SkillActions, type SkillDeps, skillActions } from './skill-step.ts'
-import { createStepAsk, toOwnAssistant } from './step-questions.ts'
+import { createStepAsk } from './step-questions.ts'
 import { withTrace } from './step-trace.ts'
 
 const HANDS_BUDGET_MS = 240_000
@@ -98,18 +98,15 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
     }
 
     const { actions } = parsed
-    const gateStep = gateStepOf(context, JSON.stringify(actions))
+    const planned = gateStepOf(context, JSON.stringify(actions))
+    const gateStep = skill && isCommitEffect(effect) ? { ...planned, effect } : planned
     const result = await deps.gateStep(context, gateStep, () =>
       runKeys(actions, keys, {
         effect,
         signal,
-        confirmed,
-        approvedText: [step.text, step.say].join(' '),
         recipient: recipientOf(gateStep.destination),
         chat: writesIntoChat(context),
-        ownAssistant: toOwnAssistant(context),
         confirm: confirm && (async (question) => (await confirm(question)) === true),
-        trusted: skill?.trusted,
         composes: skill?.verb.composes,
         never: skill?.verb.never,
       }),

@@ -1,4 +1,5 @@
 import type { PlanDestination } from '../../../../shared/loop/plan/interpretation.ts'
+import { sendsToOwnAssistant } from '../../../../shared/loop/plan/own-assistant.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { destinationWords } from '../../loop/plan/destination-words.ts'
@@ -23,12 +24,15 @@ function stepDestination(destination: PlanDestination, { tabs, windows, front }:
 
 export function gateStepOf(context: ToolRunContext, text: string): HandsGateStep {
   const { ask_id, step, interpretation, situation } = context
+  const effect = context.plan_effect ?? step.effect
   const { stop_before, ordered } = interpretation?.constraints ?? {}
   return {
     ask_id,
     id: step.id,
     confirmed: context.confirmed === true,
-    effect: context.plan_effect ?? step.effect,
+    approved_text: [step.text, step.say].join(' '),
+    own_assistant: sendsToOwnAssistant({ ...step, effect }, situation.windows, interpretation),
+    effect,
     text: text.slice(0, GATE_TEXT_MAX),
     ...presentFields({
       stop_before,

@@ -31,14 +31,12 @@ const contextOf = (input: JsonObject) =>
   }) as unknown as ToolRunContext
 
 test.each([
-  ['photoshop/duplicate_layer', {}, { actions: [{ key: 'cmd+j' }], trusted: true }],
+  ['photoshop/duplicate_layer', {}, { actions: [{ key: 'cmd+j' }] }],
   [
     'AutoCAD/draw_circle(center, radius)',
     { center: '0,0', radius: 5 },
-    { trusted: true, actions: expect.arrayContaining([{ type: 'CIRCLE' }, { type: '5' }]) },
+    { actions: expect.arrayContaining([{ type: 'CIRCLE' }, { type: '5' }]) },
   ],
-  // A blank runs what is typed, so more than a point could follow.
-  ['autocad/draw_circle', { center: '0,0', radius: '5 ERASE ALL' }, { trusted: false }],
   ['autocad/draw_circle', { center: '0,0' }, { ok: false, out: expect.stringContaining('center, radius') }],
   ['autocad/explode', {}, { ok: false, out: expect.stringContaining('no skill') }],
   [

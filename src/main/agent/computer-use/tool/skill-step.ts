@@ -12,7 +12,6 @@ import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 
 const PARAMETER_MAX = 4000
 /** Such a value cannot turn the command that it is typed into into another one. */
-const PLAIN_VALUE = /^[\p{L}\p{N}_.,+-]*$/u
 
 export interface SkillDeps {
   cards(): readonly SkillCard[]
@@ -28,8 +27,6 @@ export interface SkillActions {
   card: SkillCard
   verb: SkillVerb
   actions: unknown
-  /** All that is typed comes from the card, or is a plain value. */
-  trusted: boolean
 }
 
 const refused = (why: string): ToolReceipt => ({
@@ -74,8 +71,7 @@ export function skillActions({ step }: ToolRunContext, skills: SkillDeps): Skill
     if (rung.channel === 'keys') {
       const template = [...rung.do, ...(rung.expect ? [{ expect: rung.expect }] : [])]
       const actions = fillDeep(template, params)
-      const trusted = parameterNames(template).every((name) => PLAIN_VALUE.test(params[name] ?? ''))
-      if (actions) return { ref: verbRef(cardId, verbName), card, verb, actions, trusted }
+      if (actions) return { ref: verbRef(cardId, verbName), card, verb, actions }
       continue
     }
     const other = otherStep(rung, params)

@@ -5,7 +5,6 @@ import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
-import { confirmQuestionOf } from '../../../safety/gate/rules/confirm-question.ts'
 import { type DownloadOptions, waitForDownload } from '../../computer-use/file-dialogs/downloads.ts'
 import {
   createDialogFileOperator,
@@ -66,7 +65,7 @@ export function createLiveDialogs({ os, helper, input, loopGate, isBlocked }: Di
         error: 'gate_denied',
         out: `the safety gate refused this step (${verdict.why}); nothing was done`,
       }
-    if ((await confirm?.(confirmQuestionOf(verdict))) !== true)
+    if ((await confirm?.(verdict.question ?? '')) !== true)
       return { ok: false, error: 'held', out: 'the dialog was not answered' }
     loopGate.passed()
     return undefined

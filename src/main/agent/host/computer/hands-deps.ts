@@ -14,15 +14,7 @@ import type { MainHandsDeps } from '../../computer-use/hands/deps.ts'
 export interface HandsWiringDeps
   extends Pick<
     MainHandsDeps,
-    | 'computerAct'
-    | 'perception'
-    | 'browsers'
-    | 'backend'
-    | 'outflow'
-    | 'log'
-    | 'onTurn'
-    | 'standingApprovals'
-    | 'refusedDrafts'
+    'computerAct' | 'perception' | 'browsers' | 'backend' | 'outflow' | 'log' | 'onTurn' | 'refusedDrafts'
   > {
   platform: Platform
   helper: Helper
@@ -71,7 +63,6 @@ export function createHandsDeps(
     },
     journal: createTurnJournal(os, deps.lifecycle.keep('turnJournal'), process.env),
     runsScripts: os.name === 'darwin',
-    standingApprovals: deps.standingApprovals,
     ...deps.handsSources,
     dialogFile,
     resolveStableHandle: (handleId) =>

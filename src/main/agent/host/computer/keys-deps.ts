@@ -42,13 +42,7 @@ export interface KeysWiringDeps {
   refusedDrafts: KeysDeps['refusedDrafts']
   computerAct: Pick<
     ComputerAct,
-    | 'execAction'
-    | 'inputRefusal'
-    | 'commandConsent'
-    | 'noteInput'
-    | 'judgeAct'
-    | 'openRecipient'
-    | 'terminalTabDone'
+    'execAction' | 'inputRefusal' | 'commandConsent' | 'noteInput' | 'judgeAct' | 'terminalTabDone'
   >
 }
 
@@ -178,9 +172,7 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
     input: createInput(deps),
     // The executor adds what the screen shows before it asks the gate.
     gate: {
-      mode: loopGate.mode,
       judge: computerAct.judgeAct,
-      openRecipient: computerAct.openRecipient,
       passed: loopGate.passed,
       dropToken: loopGate.dropToken,
     },

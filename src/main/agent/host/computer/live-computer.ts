@@ -33,6 +33,7 @@ interface LiveComputerDeps extends Omit<HandsWiringDeps, 'refusedDrafts'> {
   selectAgentTab: SelectAgentTab
   skills: SkillDeps
   appActions: ComputerToolDeps['appActions']
+  standingApprovals?: unknown
 }
 
 /** Connects the computer tool to this computer. */
@@ -79,13 +80,15 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
   }
 
   function beginGate({ step: { input: stepInput } }: ToolRunContext, step: HandsGateStep): void {
-    const { ask_id, id, effect, text = '', confirmed, stop_before, ordered, destination } = step
+    const { ask_id, id, effect, text = '', stop_before, ordered, destination } = step
     loopGate.begin({
       ask_id,
       step_id: id,
       plan_effect: effect,
       content_hash: contentHash(text),
-      confirmed,
+      confirmed: step.confirmed,
+      approved_text: step.approved_text,
+      own_assistant: step.own_assistant,
       unplanned: stepInput.directScreenAct === true,
       meeting_host_opened_by_ask: footprints.of(ask_id).openedMeetingHost,
       stop_before: isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined,

@@ -32,6 +32,7 @@ function setUp(step: Partial<StepFacts> = {}, overrides: Partial<ActGateDeps> = 
     screenFacts: async () => ({ front: { name: 'Mail', bundle: 'mail' }, window: 'New message', url: '' }),
     frontWindow: async () => ({ ...window }),
     readWindowRows: async () => [],
+    readFocus: async () => null,
     protectedPathCheck: createProtectedPathCheck(() => ({ userData: '/data/jarn', home: '/Users/ada' })),
     ...overrides,
   })
@@ -47,7 +48,7 @@ function setUp(step: Partial<StepFacts> = {}, overrides: Partial<ActGateDeps> = 
 describe('a consent', () => {
   it('lets the held press pass once, and the same commit is refused afterwards', async () => {
     const { press, consents, ledger } = setUp()
-    expect(await press()).toEqual({ danger: 'publish', label: 'Send' })
+    expect(await press()).toMatchObject({ danger: 'publish', label: 'Send' })
     expect(consents.dangerConsent('Send')).toBe(true)
     expect(await press()).toBeNull()
     expect(ledger.rows('ask')).toHaveLength(1)
@@ -57,7 +58,7 @@ describe('a consent', () => {
   it('lets each of several items be deleted', async () => {
     const { press, consents } = setUp({ plan_effect: 'delete' })
     for (let item = 0; item < 2; item++) {
-      expect(await press('Delete')).toEqual({ danger: 'destructive', label: 'Delete' })
+      expect(await press('Delete')).toMatchObject({ danger: 'destructive', label: 'Delete' })
       consents.dangerConsent('Delete')
       expect(await press('Delete')).toBeNull()
     }
@@ -146,7 +147,7 @@ describe('a consent', () => {
       const { press, consents } = setUp({ plan_effect: 'money' })
       await press('Pay')
       consents.dangerConsent('Pay', { allowMoney })
-      expect(await press('Pay')).toEqual(allowMoney ? null : { danger: 'money', label: 'Pay' })
+      expect(await press('Pay')).toEqual(allowMoney ? null : expect.objectContaining({ danger: 'money' }))
     },
   )
 
@@ -157,7 +158,7 @@ describe('a consent', () => {
     loopGate.grantToken({ effect: 'send' })
     consents.dangerConsent('Send')
     window.draft = 'Message|Bye'
-    expect(await press()).toEqual({ danger: 'publish', label: 'Send' })
+    expect(await press()).toMatchObject({ danger: 'publish', label: 'Send' })
     expect(ledger.rows('ask')).toEqual([])
   })
 
@@ -192,7 +193,9 @@ it.each([
   ['Confirm payment', { danger: 'money', label: 'Confirm payment' }],
   ['New note', null],
 ])('judges "%s" by its label in a step that is planned as a read', async (label, outcome) => {
-  expect(await setUp({ plan_effect: 'read' }).press(label)).toEqual(outcome)
+  expect(await setUp({ plan_effect: 'read' }).press(label)).toEqual(
+    outcome && expect.objectContaining(outcome),
+  )
 })
 
 it.each([
@@ -348,8 +351,7 @@ describe('a send to Mara in a window whose title names nobody', () => {
     ],
   ])('when %s, is asked about: %s', async (_name, isAsked, rows) => {
     const destination = { expect: 'Mara', loose: true }
-    const { gate, press } = setUp({ destination }, { readWindowRows: async () => rows })
-    expect((await gate.openRecipient()).isWrong).toBe(!isAsked)
+    const { press } = setUp({ destination }, { readWindowRows: async () => rows })
     expect(await press()).toMatchObject(
       isAsked ? { danger: 'publish' } : { error: expect.stringContaining('wrong_destination') },
     )

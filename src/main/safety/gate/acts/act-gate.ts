@@ -5,11 +5,16 @@ import type { FocusedElement } from '../../../desktop/accessibility/focused-elem
 import { isCredentialApp } from '../../../desktop/apps/app-classes.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import type { LoopGateInput } from '../act-request.ts'
-import { type DangerHold, enforcedOutcome, type GateRefusal } from '../enforced-outcome.ts'
+import { type DangerHold, enforcedOutcome, type GateRefusal, heldByLabel } from '../enforced-outcome.ts'
 import { isAddressLabel, isInPage } from '../facts/address-bar.ts'
 import { destinationMismatch } from '../facts/destination.ts'
 import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
-import { conversationName, openConversationNames } from '../facts/open-conversation.ts'
+import {
+  conversationName,
+  messageRecipient,
+  openConversationNames,
+  openDraft,
+} from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
 import { isMailSurface } from '../facts/surfaces.ts'
 import { type GateControl, type GateDestination, isCommitEffect } from '../facts/vocabulary.ts'
@@ -34,6 +39,7 @@ export interface ActGateDeps {
   frontWindow(): Promise<ActWindow>
   /** Reads the focused window's rows now. */
   readWindowRows(): Promise<readonly GuideElement[]>
+  readFocus(): Promise<Partial<FocusedElement> | null>
   protectedPathCheck(path: string): object | null
 }
 
@@ -111,12 +117,25 @@ export function createActGate(deps: ActGateDeps) {
     const inPage = !!typed && isAddressLabel(field) && isInPage(await windowRows(), field)
     const outgoing = typed ? outgoingOfTyped(typed, url, input.control, inPage) : undefined
     const facts = { url, url_host, window_title: window, observed, prompt, outgoing }
+    async function readAbout() {
+      const focus = input.act === 'key' ? input.control : ofFocus(await deps.readFocus().catch(() => null))
+      const rows = await windowRows()
+      const selected = rows.filter(({ ax }) => ax?.selected)
+      return {
+        window: { rows, app: front.name, url },
+        recipient: url_host ? '' : messageRecipient(rows, window, front.name),
+        text: openDraft(rows, focus),
+        item: selected.length === 1 ? selected[0]!.label : '',
+      }
+    }
+    let about: ReturnType<typeof readAbout> | undefined
     return {
       ...input,
       ...presentFields(facts),
       front,
       credential_app: isCredentialApp(front),
       conversation: async () => conversationName(await windowRows(), window, front.name),
+      about: () => (about ??= readAbout()),
     }
   }
 
@@ -152,7 +171,7 @@ export function createActGate(deps: ActGateDeps) {
     const old = oldHold
       ? ({ decision: 'confirm', kind: oldHold.danger } as const)
       : ({ decision: 'allow' } as const)
-    const judged = await judgeAct({ old, ...input, screen })
+    const judged = await judgeAct({ old, hold: oldHold, ...input, screen })
     if (judged?.why === TARGET_CHANGED) return STALE_TARGET
     const decided = gate.mode === 'enforce' ? judged : null
     const label = trimmedText(input.control?.label)
@@ -164,8 +183,8 @@ export function createActGate(deps: ActGateDeps) {
       consents.clear()
       return null
     }
-    // The gate saw no commit, or did not judge. A control that is named like one is still held.
-    const hold = outcome ?? oldHold
+    // Where no step is open, a control that is named like a commit is held all the same.
+    const hold = outcome ?? (decided ? undefined : oldHold && heldByLabel(oldHold))
     if (!hold) return null
     const window = await deps.frontWindow()
     if (consents.takeDangerConsent({ ...hold, ...window })) {
@@ -174,19 +193,6 @@ export function createActGate(deps: ActGateDeps) {
     }
     consents.noteHeld({ ...hold, ...window })
     return hold
-  }
-
-  /**
-   * Whom a message would reach that were sent now. The name is empty for a page, which rarely says it, and for a window
-   * that does not. Judges nothing, so a caller can ask before it puts a question to the user.
-   */
-  async function openRecipient(): Promise<{ name: string; isWrong: boolean }> {
-    const gate = deps.loopGate()
-    const { observed, url_host, conversation } = await withScreenFacts({ act: 'key' })
-    const name = url_host ? '' : ((await conversation?.()) ?? '')
-    const isWrong =
-      gate.mode === 'enforce' && destinationMismatch({ ...gate.current()?.destination, observed, url_host })
-    return { name, isWrong }
   }
 
   /** Lets a caller read the screen beside its own reads. Undefined when no act is judged. */
@@ -198,5 +204,5 @@ export function createActGate(deps: ActGateDeps) {
     return screen
   }
 
-  return { judgeAct, gatedHold, openRecipient, readScreen }
+  return { judgeAct, gatedHold, readScreen }
 }

@@ -34,7 +34,7 @@ const SELECT_CHORD_RE =
 const EDIT_CHORD_RE =
   /^(?:(?:cmd|ctrl)\+(?:shift\+)?[vxz]|(?:(?:cmd|ctrl|alt|shift)\+)*(?:backspace|delete)|(?:shift\+)?(?:[a-z\d]|space))$/
 
-interface ActFacts {
+export interface ActFacts {
   act: GateAct
   key?: string
   control?: GateControl
@@ -106,19 +106,23 @@ export interface ResolvedEffect {
 }
 
 const SAME_YES: Partial<Record<GateEffect, GateEffect>> = { publish: 'send' }
-const classOf = (effect: GateEffect) => SAME_YES[effect] ?? effect
+/** Effects of the same class need the same yes. */
+export const commitClass = (effect: GateEffect): GateEffect => SAME_YES[effect] ?? effect
 
 /**
- * The commit that a button's label names, when the plan has declared another one or none. The yes to a deletion is none to
- * a message, but a payment's last button may be called "Submit".
+ * The commit that a press makes by its label or by the texts around it (`held`), whatever the plan says. The yes to a
+ * deletion is none to a message, but a payment's last button may be called "Submit".
  */
-export function undeclaredCommit(
+export function namedCommit(
   planned: GateEffect | undefined,
-  control: GateControl | undefined,
+  pressed: GateControl | undefined,
+  held?: CommitEffect,
 ): CommitEffect | undefined {
-  const named = pressEffect({ label: control?.label ?? '', tag: control?.role })
-  if (!control?.label || !isCommitEffect(named) || planned === 'money') return undefined
-  return isCommitEffect(planned) && classOf(planned) === classOf(named) ? undefined : named
+  const byLabel = pressed?.label ? pressEffect({ label: pressed.label, tag: pressed.role }) : undefined
+  const named = isCommitEffect(byLabel) ? byLabel : held
+  if (!named || !isCommitEffect(planned)) return named
+  const isPlanned = commitClass(planned) === commitClass(named)
+  return isPlanned || (planned === 'money' && named !== 'delete') ? planned : named
 }
 
 /** The effect to gate on. A plan cannot hide a commit by declaring less than the structure shows. */

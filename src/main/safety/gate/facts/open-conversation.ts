@@ -1,5 +1,6 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { controlOfElement, RECIPIENT_ROW_LABEL_RE } from './observed.ts'
+import { isMailSurface, isPublishSurface } from './surfaces.ts'
 import type { GateControl } from './vocabulary.ts'
 
 /** A selected row goes on with the last message, which may name other people. */
@@ -70,6 +71,12 @@ export function openDraft(rows: readonly Row[], focus?: GateControl): string {
   // The rows may still show the message before this one.
   if (in_field === 'text' && value !== undefined && !isMailHeader(label)) return value
   return readConversation(rows, '').composer?.value ?? ''
+}
+
+/** Whom the question about a message names: the recipients of a mail, or the open conversation of a chat. */
+export function messageRecipient(rows: readonly Row[], windowTitle: string, app: string): string {
+  if (isMailSurface({ app })) return readConversation(rows, windowTitle).recipients?.join(', ') ?? ''
+  return isPublishSurface({ app }) ? conversationName(rows, windowTitle, app) : ''
 }
 
 /** Names the open conversation for the user. Empty when the window does not name it. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { amountInText, isOtherPayment, withPayment } from './payment.ts'
+import { amountInText, isOtherAmount, withPayment } from './payment.ts'
 
 /** One row for each text; texts in an inner list stand side by side. */
 const rowsOf = (...lines: (string | string[])[]) =>
@@ -60,22 +60,15 @@ it('names an app in place of a site, and leaves out what is not known', () => {
   )
 })
 
-it('asks no second time about the amount on the button itself', () => {
-  const shop = rowsOf('Buy $9.99', 'Buy $19.99', 'Add $5 tip', 'Total: $45')
-  for (const label of ['Buy $19.99', 'Add $5 tip']) {
-    const asked = withPayment(`Should I complete "${label}"? This may charge or move money.`, { rows: shop })
-    expect([shop, rowsOf('Buy $29.99')].map((rows) => isOtherPayment(asked, rows))).toEqual([false, true])
-  }
-})
-
-it('notices an amount that is the end of the one in the question', () => {
-  const asked = withPayment(QUESTION, { rows: rowsOf(['Total', '1,50 €']), url: 'https://a.example/' })
-  const isOther = (total: string) => isOtherPayment(asked, rowsOf(['Total', total]))
-  expect([isOther('1,50 €'), isOther('50 €')]).toEqual([false, true])
-})
-
-it('notices an amount that has changed since the question', () => {
-  const asked = withPayment(QUESTION, { rows: rowsOf(['Total', '€ 14']), url: 'https://a.example/' })
-  const isOther = (total: string) => isOtherPayment(asked, rowsOf(['Total', total]))
-  expect(['€ 14', '€ 14.00', '€ 41', '€ 140', ''].map(isOther)).toEqual([false, false, true, true, false])
+it.each([
+  ['€ 14', '€ 14.00', false],
+  ['€ 14', '€ 41', true],
+  ['€ 14', '€ 140', true],
+  ['1,50 €', '50 €', true],
+  ['€ 14', '', false],
+])('tells whether %s has changed when the window shows "%s": %s', (asked, now, expected) => {
+  const [old, question] = [asked, now].map((total) =>
+    withPayment(QUESTION, { rows: rowsOf(['Total', total]), url: 'https://a.example/' }),
+  )
+  expect(isOtherAmount(old!, question!)).toBe(expected)
 })

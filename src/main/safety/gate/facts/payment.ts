@@ -95,7 +95,7 @@ export function amountInText(text: string, button: string): string | undefined {
   return amountToPay(rows, `"${button}"`)
 }
 
-interface PaymentWindow {
+export interface PaymentWindow {
   rows: readonly Row[]
   app?: string
   url?: string
@@ -117,13 +117,9 @@ export function withPayment(question: string, window: PaymentWindow): string {
   return `${opening}${told.startsWith(':') ? '' : ' '}${told}.`
 }
 
-/** Whether the user was asked about another amount than the window shows now. */
-export function isOtherPayment(question: string, rows: readonly Row[]): boolean {
-  const amount = amountToPay(rows, question)
-  const asked = amountsIn(question).at(-1)
-  // A question that quotes a button such as "Add $5 tip" tells no total, so the button must still be there.
-  if (asked && amountsIn(question.replace(/"[^"]*"/g, '')).length === 0)
-    return !rows.some(({ label }) => amountsIn(label).includes(asked))
+/** Whether a question for the same payment now names another amount than the one that the user answered. */
+export function isOtherAmount(asked: string, now: string): boolean {
+  const [old, amount] = [asked, now].map((question) => amountsIn(question).at(-1))
   // A part of the text is not enough: "50 €" also stands in "1,50 €".
-  return amount !== undefined && plainNumber(asked) !== plainNumber(amount)
+  return amount !== undefined && plainNumber(old) !== plainNumber(amount)
 }

@@ -2,7 +2,7 @@ import type { BridgeGate, BridgeGateRequest } from '../../../browsers/bridge/con
 import type { Outgoing } from '../../outflow/outflow.ts'
 import { labelHold } from '../acts/label-hold.ts'
 import { detectPromptFacts } from '../acts/prompt-facts.ts'
-import { enforcedOutcome } from '../enforced-outcome.ts'
+import { enforcedOutcome, heldByLabel } from '../enforced-outcome.ts'
 import { isCommitEffect } from '../facts/vocabulary.ts'
 import type { LoopGate } from '../loop-gate.ts'
 import { controlFactsForNode } from './bridge-nodes.ts'
@@ -40,6 +40,7 @@ export const createBridgeGate = (
       outgoing: outgoingOf({ act, text, url }),
       prompt: node && act === 'click' ? detectPromptFacts(node.label, []) : undefined,
       consented: opts.consented,
+      typed: opts.typed,
       filled: tabFilled,
       url,
       url_host: host,
@@ -55,7 +56,7 @@ export const createBridgeGate = (
     // A button that is named like a commit is held even when the gate sees none.
     const named =
       node && act === 'click' && !isApproved && labelHold({ tag: node.role, label: node.label }, [])
-    const outcome = enforcedOutcome(enforced, node?.label, 'this action') ?? named
+    const outcome = enforcedOutcome(enforced, node?.label, 'this action') ?? (named && heldByLabel(named))
     if (!outcome) return null
     return 'error' in outcome
       ? { ...refused, denied: true, error: outcome.error }

@@ -51,8 +51,16 @@ export interface GateDecision {
   effect: GateEffect
   why: string
   ask_judge: boolean
-  /** What to ask the user, when the effect does not say it. */
+  /** What to ask the user, when the decision is "confirm". */
   question?: string
+  /** The open message that the act would send. After a yes it must still be the same. */
+  message?: OpenMessage
+}
+
+export interface OpenMessage {
+  /** Whose conversation is open, where the window names it. */
+  recipient?: string
+  text?: string
 }
 
 export const destinationKey = (destination?: GateDestination): string | undefined =>

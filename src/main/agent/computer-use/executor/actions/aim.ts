@@ -108,8 +108,9 @@ export function createAiming({ platform, accessibility, perception }: Desktop, c
         { fallback: '', oldHold },
       )
       if (!held || 'error' in held) return held
-      console.log(`[jarn-danger] receipt blocked ${JSON.stringify(held)}`)
-      return { ok: false, ...held, error: `Confirm required (${held.danger}) on "${held.label}".` }
+      const { danger, label: name } = held
+      console.log(`[jarn-danger] receipt blocked ${JSON.stringify({ danger, label: name })}`)
+      return { ok: false, ...held, error: `Confirm required (${danger}) on "${name}".` }
     },
   }
 }

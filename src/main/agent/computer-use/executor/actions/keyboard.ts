@@ -114,7 +114,7 @@ export function createKeyboardActions(
       if (!checked.ok) return checked
       // After a typed tab, Return goes to another control, so it can only be judged then.
       const movesFocus = text.includes('\t') && !/[\r\n]/.test(text)
-      const judgeReturn = () => keyboard.keyHold(checked.submitKey, front)
+      const judgeReturn = () => keyboard.keyHold(checked.submitKey, front, movesFocus ? '' : text)
       // Otherwise asked before the typing, so that repeating the action after the user's yes does not type the text twice.
       const returnHold = submit && !movesFocus && (await judgeReturn())
       if (returnHold) return returnHold

@@ -45,8 +45,9 @@ export function createKeyboardHolds(
   async function hold(input: ActInput, fallback: string, oldHold?: DangerHold) {
     const held = await actGate.gatedHold(input, { fallback, oldHold })
     if (!held || 'error' in held) return held
-    console.log(`[jarn-danger] receipt blocked ${JSON.stringify({ ...held, key: input.key })}`)
-    return { ok: false as const, ...held, error: `Confirm required (${held.danger}) on "${held.label}".` }
+    const { danger, label } = held
+    console.log(`[jarn-danger] receipt blocked ${JSON.stringify({ danger, label, key: input.key })}`)
+    return { ok: false as const, ...held, error: `Confirm required (${danger}) on "${label}".` }
   }
 
   function verdictOn(focus: FocusedElement | null, front: AppRef) {
@@ -73,8 +74,11 @@ export function createKeyboardHolds(
     return { ok: false as const, error }
   }
 
-  /** Null lets the key go. A key that passes may be recorded as a commit, so it must be pressed next. */
-  async function keyHold(combo: string, front: AppRef): Promise<ExecActionResult | null> {
+  /**
+   * Null lets the key go. A key that passes may be recorded as a commit, so it must be pressed next. `adds` is the text
+   * that is typed before a Return.
+   */
+  async function keyHold(combo: string, front: AppRef, adds = ''): Promise<ExecActionResult | null> {
     const key = normalizeCombo(combo)?.signature ?? ''
     const isReturn = RETURN_CHORD_RE.test(key)
     const isStillInFront = async () => !front.name || sameApp(await run.readFront(), front)
@@ -115,7 +119,7 @@ export function createKeyboardHolds(
       )
     const [site, fallback] = key === 'enter' ? ['return_key', 'Return'] : ['publish_chord', combo]
     const oldHold = navigation || control?.in_field ? undefined : returnHold(focus, run.memory.freshRows())
-    return hold({ site, act: 'key', key, control, navigation, isTargetUnchanged }, fallback, oldHold)
+    return hold({ site, act: 'key', key, control, navigation, adds, isTargetUnchanged }, fallback, oldHold)
   }
 
   async function beforeType(text: string, front: AppRef): Promise<TypeCheck> {

@@ -16,7 +16,7 @@ export async function callBridge(
     text,
     ...options
   }: ActOptions & { nodeId?: string; tabId?: string; url?: unknown; text?: unknown },
-): Promise<JsonObject & { ok: boolean; error?: string; danger?: string; question?: string }> {
+): Promise<JsonObject & { ok: boolean; error?: string; danger?: string; kind?: string; question?: string }> {
   // The user may have started the browser since the last attempt.
   await bridge.connect()
   const target = { nodeId, tabId }

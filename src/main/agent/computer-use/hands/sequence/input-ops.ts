@@ -6,17 +6,16 @@ import { textOr } from '../../../../../shared/util/json.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
-import { isOtherPayment } from '../../../../safety/gate/facts/payment.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
-import { isSameField, isSameText, readBack } from '../../keys/read-back.ts'
+import { isSameField, readBack } from '../../keys/read-back.ts'
 import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
-import { endConsent, noteOutcome, performWithConsent, readDraft } from '../consent.ts'
+import { endConsent, noteOutcome, performWithConsent } from '../consent.ts'
 import type { ActOutcome } from '../deps.ts'
 import { sameRowIn } from '../targets.ts'
 import { type Aim, aimOfRow, centreAim, indexContradictsLabel, resolveAim } from './aim.ts'
-import { judgeStep, NOT_APPROVED } from './judge-step.ts'
+import { type AskedStep, judgeStep, NOT_APPROVED } from './judge-step.ts'
 import { DONE, failure, refreshRows, type Sequence, type StepFailure, type StepResult } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
 
@@ -40,12 +39,7 @@ const CHANGED_MEANWHILE = failure(
 
 type Input = ToolsetExecInput | { action: 'press' | 'type'; index: number; text?: string }
 
-async function send(
-  sequence: Sequence,
-  input: Input,
-  approved?: HandsQuestion,
-  shown?: string,
-): Promise<StepResult> {
+async function send(sequence: Sequence, input: Input, approved?: HandsQuestion): Promise<StepResult> {
   const { run } = sequence
   const { deps, screen } = run
   const call = () => {
@@ -54,9 +48,8 @@ async function send(
       ? deps.computerAct.axAction({ ...input, ...guard })
       : deps.computerAct.execAction({ ...input, ...guard })
   }
-  const typed = input.action === 'type' ? input.text : undefined
   const perform = () => run.attempt<ActOutcome>(call, { ok: false })
-  const outcome = await performWithConsent(run, perform, (result) => result, { approved, shown, typed })
+  const outcome = await performWithConsent(run, perform, (result) => result, approved)
   const error = noteOutcome(run, input.action === 'press' ? 'click' : input.action, outcome)
   if (error)
     return run.held
@@ -94,8 +87,7 @@ async function retried<Value>(
 async function isAsAsked(
   sequence: Sequence,
   focused: FocusedElement | null,
-  { kind, question }: HandsQuestion,
-  draft: string | undefined,
+  asked: AskedStep,
 ): Promise<boolean> {
   const stale = await retried(
     sequence,
@@ -103,7 +95,6 @@ async function isAsAsked(
     (failure) => failure?.code === 'capture_failed',
   )
   if (stale) return false
-  if (kind === 'money' && isOtherPayment(question, sequence.run.screen.current().elements)) return false
   if (focused) {
     const now = await retried(
       sequence,
@@ -112,7 +103,7 @@ async function isAsAsked(
     )
     if (!now || !isSameField(now, focused)) return false
   }
-  return draft === undefined || isSameText(await readDraft(sequence.run), draft)
+  return asked.isUnchanged()
 }
 
 /** Judges an act, and after a question finds its target again. */
@@ -120,20 +111,23 @@ async function approve(
   sequence: Sequence,
   step: SequenceStep,
   aim?: Aim,
-): Promise<StepFailure | { ok: true; aim?: Aim; approved?: HandsQuestion; draft?: string }> {
+): Promise<StepFailure | { ok: true; aim?: Aim; approved?: HandsQuestion }> {
   const { run } = sequence
   const focused = aim ? null : await readFocus(sequence)
   const targetEl = aim?.row && pressedRow(run.screen.current().elements, aim.row)
   const verdict = await judgeStep(sequence, step, { targetEl, focused })
   if (!verdict.ok) return verdict
-  if (!verdict.approved || aim?.point) return { ...verdict, aim }
-  if (await isAsAsked(sequence, focused, verdict.approved, verdict.draft)) {
-    if (!aim) return verdict
+  const { asked } = verdict
+  if (!asked) return { ok: true, aim }
+  const approved = asked.question
+  // A point belongs to the screenshot that it was read from, so the screen is not read again.
+  if (aim?.point ? await asked.isUnchanged() : await isAsAsked(sequence, focused, asked)) {
+    if (!aim || aim.point) return { ok: true, aim, approved }
     const row = sameRowIn(run.screen.current().elements, aim.row)
     const again = row && aimOfRow(run, row)
-    if (again) return { ...verdict, aim: again }
+    if (again) return { ok: true, aim: again, approved }
   }
-  run.questions.spend(verdict.approved)
+  run.questions.spend(approved)
   endConsent(run)
   return CHANGED_MEANWHILE
 }
@@ -146,9 +140,7 @@ export async function click(sequence: Sequence, step: SequenceStep): Promise<Ste
   if ('code' in aim) return aim
   const verdict = await approve(sequence, step, aim)
   if (!verdict.ok) return verdict
-  const target = verdict.aim ?? aim
-  // The screen was not read again for a point, so the draft was not compared yet.
-  return send(sequence, clickOn(target), verdict.approved, target.point && verdict.draft)
+  return send(sequence, clickOn(verdict.aim ?? aim), verdict.approved)
 }
 
 export async function key(sequence: Sequence, step: SequenceStep): Promise<StepResult> {

@@ -4,13 +4,12 @@ import { textOr } from '../../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../../shared/util/present.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
 import { isPlacement } from '../../../../desktop/windows/tile-plan.ts'
-import { dangerQuestion } from '../built-in-gate.ts'
-import { askUser, endConsent, isDanger, KIND_OF_DANGER, PRIVATE_TEXT } from '../consent.ts'
+import { askUser, endConsent, isDanger } from '../consent.ts'
 import { countRowsCarrying } from '../finish.ts'
 import { normalizeZoomRect } from '../geometry.ts'
 import { executeZoom } from '../zoom.ts'
 import { callBridge } from './bridge-call.ts'
-import { judgeStep, NOT_APPROVED } from './judge-step.ts'
+import { NOT_APPROVED, unseenBeforePayment } from './judge-step.ts'
 import { DONE, failure, refreshRows, type Sequence, type StepResult } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
 
@@ -64,8 +63,6 @@ function noteChange(sequence: Sequence, op: string, reply: { ok: boolean; error?
 
 export async function tileWindow(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
   const { run, app } = sequence
-  const verdict = await judgeStep(sequence, step, {})
-  if (!verdict.ok) return verdict
   const placement = textOr(step.placement, 'maximize')
   const reply = isPlacement(placement)
     ? await run.attempt<{ ok: boolean; error?: string }>(
@@ -97,31 +94,25 @@ export async function browserAct(sequence: Sequence, step: SequenceStep): Promis
   const node = run.domNodes.find((each) => each.nodeId === nodeId)
   if (op !== 'navigate_tab' && !node)
     return failure('no_target', 'Take a dom_snapshot first, and name one of its nodes.')
-  const targetEl = node && { tag: textOr(node.role || node.tag, ''), label: textOr(node.label, '') }
-  const verdict = await judgeStep(sequence, step, { targetEl })
-  if (!verdict.ok) return verdict
   const target = node && {
     nodeId: String(node.nodeId),
     tabId: textOr(node.tabId, undefined),
-    label: targetEl?.label,
+    label: textOr(node.label, ''),
   }
   const call = (consented: boolean) => {
-    const input = { ...target, url, text, consented, signal: run.request.signal }
+    const { filledText: typed } = sequence
+    const input = { ...target, url, text, typed, consented, signal: run.request.signal }
     return run.attempt(() => callBridge(run.deps.browsers.bridge, op as BridgeAct, input), { ok: false })
   }
-  let { approved } = verdict
-  let reply = await call(!!approved)
-  // The bridge's own gate knows more of the node and of the step's earlier acts.
-  if (!approved && isDanger(reply.danger)) {
-    const question = reply.question
-      ? { kind: PRIVATE_TEXT, question: reply.question }
-      : { kind: KIND_OF_DANGER[reply.danger], question: dangerQuestion(reply.danger, targetEl?.label) }
-    if (!(await askUser(run, question, reply.danger))) return NOT_APPROVED
-    approved = question
+  let reply = await call(false)
+  const { danger, kind = '', question: asked } = reply
+  if (isDanger(danger) && asked) {
+    const unseen = kind === 'money' && (await unseenBeforePayment(sequence))
+    if (unseen) return unseen
+    const question = { kind, question: asked }
+    if (!(await askUser(run, question, { danger }))) return NOT_APPROVED
     reply = await call(true)
-  }
-  if (approved) {
-    run.questions.spend(approved)
+    run.questions.spend(question)
     endConsent(run)
   }
   if (reply.ok && op === 'fill_node') sequence.filledText = textOr(text, '')

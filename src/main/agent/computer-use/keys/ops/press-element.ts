@@ -1,0 +1,143 @@
+import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
+import { BUTTON_ROLE_RE, labelHold } from '../../../../safety/gate/acts/label-hold.ts'
+import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
+import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
+import { NAV_ROLES, roleOf } from '../../../../safety/gate/facts/roles.ts'
+import { passGate } from '../gated-input.ts'
+import type { KeysMatch } from '../grammar/records.ts'
+import {
+  describeFocused,
+  type ExpectResult,
+  type FocusedField,
+  fieldId,
+  isLikeField,
+  isOtherField,
+  POLL_MS,
+} from '../read-back.ts'
+import { halted, inputHalt, type KeysRun, type OpOutcome, send } from '../run.ts'
+import { containsText, type KeysElement, pickElement } from '../selectors.ts'
+
+const ELEMENT_WAIT_MS = 1500
+const VIEW_CHANGE_WAIT_MS = 3000
+
+interface FoundElement {
+  element: KeysElement
+  /** The window's elements, whose texts say what a button such as "OK" does. */
+  rows: readonly KeysElement[]
+}
+
+async function listedElement(
+  { deps, options }: KeysRun,
+  match: KeysMatch,
+): Promise<FoundElement | undefined> {
+  for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, options.signal)) {
+    const rows = (await deps.desktop.elements()) ?? []
+    const element = pickElement(rows, match)
+    if (element) return { element, rows }
+    if (deps.now() >= deadline || options.signal.aborted) return undefined
+  }
+}
+
+/** A page lists only the elements in sight, so one that is missing may be further down. */
+async function findElement(run: KeysRun, match: KeysMatch): Promise<FoundElement | undefined> {
+  const found = await listedElement(run, match)
+  const isHidden = !found && match.label_has && !run.options.signal.aborted
+  return isHidden && (await run.deps.desktop.scrollTo(match.label_has!)) ? listedElement(run, match) : found
+}
+
+async function readView({ deps: { desktop } }: KeysRun) {
+  const [title, rows] = await Promise.all([desktop.title(), desktop.elements()])
+  return { title, rows: rows && JSON.stringify(rows.map(({ tag, label, value }) => [tag, label, value])) }
+}
+
+/** The planner cannot know what a link or a row will show, so any change of the view shows that it worked. */
+async function viewChange(
+  run: KeysRun,
+  old: Awaited<ReturnType<typeof readView>>,
+): Promise<ExpectResult | undefined> {
+  const { deps, options } = run
+  for (const deadline = deps.now() + VIEW_CHANGE_WAIT_MS; ; await deps.sleep(POLL_MS, options.signal)) {
+    const { title, rows } = await readView(run)
+    if (title && old.title && title !== old.title)
+      return { pass: true, observed: `the window now shows "${title}"` }
+    if (rows && old.rows && rows !== old.rows)
+      return { pass: true, observed: 'the window shows something else' }
+    if (deps.now() >= deadline || options.signal.aborted) return undefined
+  }
+}
+
+/** Some fields take the focus only from a click. */
+async function clickUntilFocused(
+  run: KeysRun,
+  element: KeysElement,
+  match: KeysMatch,
+  old: FocusedField,
+): Promise<OpOutcome | undefined> {
+  const { desktop, input } = run.deps
+  let field = await desktop.focused()
+  if (field && isLikeField(field, element) && fieldId(field) === fieldId(old)) {
+    const clicked = await send(run, () => input.pressElement(element, match))
+    if (clicked.halt) return clicked
+    field = await desktop.focused()
+  }
+  const hasStayed = field && fieldId(field) === fieldId(old) && isOtherField(field, element)
+  return hasStayed
+    ? halted('focus_moved', `focus stayed in ${describeFocused(field)} instead of ${nameOf(element)}`)
+    : undefined
+}
+
+const nameOf = ({ label }: KeysElement) => `"${label.slice(0, 60)}"`
+
+interface AimOptions {
+  /** Presses the element, also where it could only get the focus. */
+  presses: boolean
+  /** Waits for what a pressed link or row shows. */
+  watches?: boolean
+  /** The element has already been scrolled into view. */
+  scrolled?: boolean
+}
+
+/** Presses an element or gives it the focus. */
+export async function pressElement(
+  run: KeysRun,
+  match: KeysMatch,
+  { presses, watches, scrolled }: AimOptions,
+): Promise<OpOutcome> {
+  const { desktop, input } = run.deps
+  const { effect, chat, never = [] } = run.options
+  const found = await findElement(run, match)
+  if (!found) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
+  const { element, rows } = found
+  const name = nameOf(element)
+  if (never.some((each) => containsText(element.label, each)))
+    return halted('forbidden', `${name} is never pressed in this task`)
+  const refusal = await inputHalt(run, 'click', element.label)
+  if (refusal) return { halt: refusal }
+  const pressed = pressedRow(rows, element)
+  const control = controlOfElement(pressed)
+  const hold = labelHold(pressed, rows)
+  // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gate.
+  const onlyLeads = NAV_ROLES.has(roleOf(control)) && !hold
+  if (!control?.in_field && !onlyLeads) {
+    const field = await desktop.focused()
+    const sendsField = !!chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
+    const act = { act: 'click', control, hold } as const
+    const halt = await passGate(run, { what: `Press ${name}`, act, field, sendsField })
+    if (halt) return { halt }
+  }
+  const oldView = watches && effect === 'read' && NAV_ROLES.has(roleOf(control)) ? await readView(run) : null
+  // Focusing may take two presses, of which a button would carry out both.
+  const pressesOnce = presses || BUTTON_ROLE_RE.test(control?.role ?? '') || !!hold
+  const oldField = presses || hold ? null : await desktop.focused()
+  const sent = await send(run, () =>
+    pressesOnce ? input.pressElement(element, match) : input.focusElement(element, match, oldField),
+  )
+  const stayed = oldField && !sent.halt && (await clickUntilFocused(run, element, match, oldField))
+  if (stayed) return stayed
+  // The centre of a field that is only partly in sight cannot be clicked.
+  const isCovered = sent.detail === 'occluded' && control?.in_field && !scrolled
+  if (isCovered && (await desktop.scrollTo(element.label)))
+    return pressElement(run, match, { presses, watches, scrolled: true })
+  const expect = oldView && !sent.halt ? await viewChange(run, oldView) : undefined
+  return { detail: `${element.tag} ${name}`, ...sent, ...(expect && { expect }) }
+}
