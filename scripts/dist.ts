@@ -3,9 +3,12 @@ import { rmSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { build as buildInstaller, Platform } from 'electron-builder'
 import sharp from 'sharp'
+import { readSpeechSettings } from '../service/environment.ts'
+import { messageOf } from '../src/shared/util/message-of.ts'
 import { installerConfiguration } from './installer/configuration.ts'
 import { buildNativeHelper, isHelperTarget } from './native-helper.ts'
 import { build, giveUp, projectRoot } from './prepare.ts'
+import { addVoice, setupTexts } from './setup-voice.ts'
 
 const system = `${process.platform}-${process.arch}`
 if (!isHelperTarget(system))
@@ -18,6 +21,17 @@ await buildNativeHelper(system, join(projectRoot, 'resources')).catch((error) =>
 const folder = join(projectRoot, 'out/release')
 rmSync(folder, { recursive: true, force: true })
 build(folder)
+const clips = await addVoice({
+  cache: join(projectRoot, 'out/setup-voice'),
+  pages: join(folder, 'renderer'),
+  speech: readSpeechSettings(process.env),
+  texts: await setupTexts(),
+}).catch((error) => {
+  console.warn(`The voice failed: ${messageOf(error)}`)
+  return 0
+})
+if (clips === 0)
+  console.log('The setup has no voice before the user signs in: set JARN_SPEECH_KEY, as for the service.')
 const icon = join(folder, 'icon.png')
 await sharp(join(projectRoot, 'build/icon.svg')).resize(1024).toFile(icon)
 const files = await buildInstaller({

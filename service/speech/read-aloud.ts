@@ -1,5 +1,5 @@
-import type { Call, Reply, Service } from '../http/endpoint.ts'
-import { callSpeechService } from './relay.ts'
+import type { Call, Reply } from '../http/endpoint.ts'
+import { callSpeechService, type SpeechUser } from './relay.ts'
 
 /** One of the speech service's stock voices. */
 const DEFAULT_VOICE = 'JBFqnCBsd6RMkjVDRZzb'
@@ -18,7 +18,11 @@ interface SpokenText {
 }
 
 /** Has the outside speech service read a text aloud. The reply names the model, the voice and the style. */
-export function readAloud(call: Call, service: Service, spoken: SpokenText): Promise<Reply> {
+export function readAloud(
+  call: Pick<Call, 'signal'>,
+  service: SpeechUser,
+  spoken: SpokenText,
+): Promise<Reply> {
   const { style, expressive, ...texts } = spoken
   const voice = service.settings.speech?.voice ?? DEFAULT_VOICE
   const model = expressive ? EXPRESSIVE_MODEL : QUICK_MODEL

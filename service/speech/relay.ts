@@ -1,7 +1,8 @@
 import type { z } from 'zod'
 import { messageOf } from '../../src/shared/util/message-of.ts'
-import type { Call, Service } from '../http/endpoint.ts'
+import type { Call } from '../http/endpoint.ts'
 import { Refusal } from '../http/refusal.ts'
+import type { ServiceSettings } from '../settings.ts'
 
 const TIMEOUT_MS = 30_000
 const DETAIL_MAX = 300
@@ -16,10 +17,14 @@ function refusalFor(status: number, detail: string): Refusal {
   return new Refusal(503, 'speech_unavailable', `The speech service is unavailable: ${detail}`)
 }
 
+export interface SpeechUser {
+  settings: Pick<ServiceSettings, 'speech' | 'log'>
+}
+
 /** Posts to the outside speech service and reads its reply. Every failure is thrown as a `Refusal`. */
 export async function callSpeechService<T>(
-  { signal }: Call,
-  { settings: { speech, log } }: Service,
+  { signal }: Pick<Call, 'signal'>,
+  { settings: { speech, log } }: SpeechUser,
   request: { path: string; body?: FormData | object; read(response: Response): Promise<T> },
 ): Promise<T> {
   if (!speech)

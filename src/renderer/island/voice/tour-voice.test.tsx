@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { installFakeBridge } from '../../shared/bridge/fake-bridge.testing.ts'
@@ -37,6 +37,18 @@ it("says a line with the user's keys, and reports its end", async () => {
     voiceStyle: 'energetic',
   })
   expect(playing).toHaveLength(1)
+})
+
+it('plays the clip that came with the build, without the service', async () => {
+  const clips = { 'energetic Hold control and option and ask.': 'hold.mp3' }
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(clips))
+  onTestFinished(() => fetch.mockRestore())
+  const { playing, voiceClip, reports } = await start(false)
+  await soon(reports).toBe(1)
+  expect(playing.map(({ src }) => new URL(src).pathname)).toEqual([
+    expect.stringMatching(/sounds\/hold\.mp3$/),
+  ])
+  expect(voiceClip).not.toHaveBeenCalled()
 })
 
 it('becomes silent when the user speaks', async () => {

@@ -2,11 +2,21 @@ import type { VoiceStyle } from '../../../shared/ipc/settings.ts'
 
 export type LiveClips = ReturnType<typeof createLiveClips>
 
-/** Gets voice clips for texts from the service, each once. */
+/** Those that `npm run dist` has recorded, by style and text. They need no service and no sign-in. */
+const recordedClips = (): Promise<Record<string, string>> =>
+  fetch('./sounds/clips.json')
+    .then((reply) => reply.json())
+    .catch(() => ({}))
+
+/** Gets voice clips for texts, each once: from the build or from the service. */
 export function createLiveClips(voiceClip: Window['jarn']['edge']['voiceClip']) {
+  let recorded: ReturnType<typeof recordedClips> | undefined
   const known = new Map<string, Promise<string | null>>()
 
   async function request(text: string, voiceStyle: VoiceStyle): Promise<string | null> {
+    recorded ??= recordedClips()
+    const file = (await recorded)[`${voiceStyle} ${text}`]
+    if (file) return `./sounds/${file}`
     const { ok, data, contentType } = await voiceClip({ text, voiceStyle })
     return ok && data?.length
       ? URL.createObjectURL(new Blob([new Uint8Array(data)], { type: contentType }))
