@@ -38,6 +38,8 @@ const OPENINGS = {
 interface Growth {
   opening: keyof typeof OPENINGS
   matchWidth: boolean
+  /** The panel lies over its trigger, which is invisible meanwhile. */
+  coversTrigger: boolean
 }
 
 const radiusOf = (element: Element) => Number.parseFloat(getComputedStyle(element).borderTopLeftRadius) || 0
@@ -108,7 +110,7 @@ function attachGlass(
   panel: HTMLElement,
   trigger: HTMLElement | undefined,
   { canvas, hold, list }: PanelParts,
-  { opening, matchWidth }: Growth,
+  { opening, matchWidth, coversTrigger }: Growth,
 ) {
   const engine = getGlassEngine()
   if (matchWidth && trigger)
@@ -197,12 +199,12 @@ function attachGlass(
     refresh: update,
   }
   function giveBack() {
-    if (isReturning) trigger!.dataset.glassLabel = 'in'
+    if (isReturning && coversTrigger) trigger!.dataset.glassLabel = 'in'
     delete trigger!.dataset.glassMorphing
     trigger!.style.removeProperty('--glass-label')
   }
-  // The trigger gives way to the glass that grows out of it.
-  trigger.dataset.glassMorphing = ''
+  // A trigger that is covered gives way to the glass that grows out of it.
+  if (coversTrigger) trigger.dataset.glassMorphing = ''
   delete trigger.dataset.glassLabel
   const closing = new MutationObserver(engine.wake)
   closing.observe(panel, { attributeFilter: ['data-ending-style'] })
@@ -214,7 +216,7 @@ function attachGlass(
   ])
 }
 
-function Surface({ children, opening, matchWidth }: { children: ReactNode } & Growth) {
+function Surface({ children, opening, matchWidth, coversTrigger }: { children: ReactNode } & Growth) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const hold = useRef<HTMLSpanElement>(null)
   const list = useRef<HTMLDivElement>(null)
@@ -228,12 +230,12 @@ function Surface({ children, opening, matchWidth }: { children: ReactNode } & Gr
   useLayoutEffect(() => {
     const panel = canvas.current!.parentElement!
     const parts = { canvas: canvas.current!, hold: hold.current!, list: list.current! }
-    const release = attachGlass(panel, findTrigger(), parts, { opening, matchWidth })
+    const release = attachGlass(panel, findTrigger(), parts, { opening, matchWidth, coversTrigger })
     return () => {
       release?.()
       delete panel.dataset.glassOff
     }
-  }, [opening, matchWidth])
+  }, [opening, matchWidth, coversTrigger])
   return (
     <>
       <GlassStyles />
@@ -269,7 +271,7 @@ export const GlassPopoverContent = ({
     className={withClass(styles.panel, className)}
     {...props}
   >
-    <Surface opening={opening} matchWidth={matchWidth}>
+    <Surface opening={opening} matchWidth={matchWidth} coversTrigger={props.over !== undefined}>
       {children}
     </Surface>
   </PopoverContent>

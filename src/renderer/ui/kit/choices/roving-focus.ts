@@ -1,7 +1,8 @@
 import { createOrder } from '../kernel/document-order.ts'
 import { on, type Release, releaseAll } from '../kernel/events.ts'
 import type { AnyPart } from '../kernel/part.ts'
-import { type Orientation, rovingStop, stepFor } from './roving-rules.ts'
+import { itemByArrow } from './move-focus.ts'
+import { type Orientation, rovingStop } from './roving-rules.ts'
 
 export interface RovingState {
   /** The key of the item at which Tab stops. */
@@ -162,14 +163,8 @@ export function createRovingFocus(store: RovingStore, options: RovingOptions) {
     if (!isWriting && items.size() > 0) queueCheck()
   })
 
-  const moveByArrow: MoveByKey = ({ key, ctrlKey, metaKey, target }, from, all) => {
-    const isRtl = getComputedStyle(target as Element).direction === 'rtl'
-    const step = ctrlKey || metaKey ? undefined : stepFor(key, options.orientation(), isRtl)
-    if (step === undefined) return
-    if (typeof step === 'string') return all.at(step === 'first' ? 0 : -1)
-    const next = all.indexOf(from) + step
-    return options.loop() ? all.at(next % all.length) : (all[next] ?? from)
-  }
+  const moveByArrow: MoveByKey = (event, from, all) =>
+    itemByArrow(event, from, all, { orientation: options.orientation(), loop: options.loop() })
 
   return {
     bind(el: HTMLElement, part: AnyPart): Release {

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, useId } from 'react'
+import { useId } from 'react'
 import type { RoadmapFolder } from '../../../../../shared/ipc/roadmap.ts'
 import { PlusIcon } from '../../../../shared/icons/glyphs.tsx'
+import { moveFocus } from '../../../../ui/kit/choices/move-focus.ts'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
 import { SettingsMenu } from '../../rows/menu.tsx'
 import rows from '../../rows/rows.module.css'
@@ -10,22 +11,6 @@ import { FolderList } from './folder-list.tsx'
 import { NextActionBand } from './next-action-band.tsx'
 import styles from './overview.module.css'
 import { ProjectRow } from './project-row.tsx'
-
-/** Moves the focus among the projects. */
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const items = [...event.currentTarget.querySelectorAll('button')]
-  const at = items.indexOf(document.activeElement as HTMLButtonElement)
-  const target = {
-    ArrowDown: items[Math.min(at + 1, items.length - 1)],
-    ArrowUp: items[Math.max(at - 1, 0)],
-    Home: items[0],
-    End: items.at(-1),
-  }[event.key]
-  if (!target) return
-  event.preventDefault()
-  event.stopPropagation()
-  target.focus()
-}
 
 interface ProjectsOverviewProps {
   overview: RoadmapOverview
@@ -68,7 +53,11 @@ export function ProjectsOverview({ overview, mappingPath, isBusy, onOpen, ...on 
             ]}
           />
         </header>
-        <ul className={rows.card} aria-label="Your projects" onKeyDown={moveFocus}>
+        <ul
+          className={rows.card}
+          aria-label="Your projects"
+          onKeyDown={(event) => moveFocus(event, 'button', { orientation: 'vertical', loop: false })}
+        >
           {projects.map((card) => (
             <ProjectRow
               key={card.key}
