@@ -57,7 +57,7 @@ const statusOf = async (goal: string) => (await taskOf(goal))?.status
  */
 const stepTowards = (goal: string, button: string) => `(() => {
   // The badge that opens the list can have the task's name.
-  const buttons = [...document.querySelectorAll(':is(button, textarea):not([inert] *, [data-tour])')]
+  const buttons = [...document.querySelectorAll(':is(button, textarea):not([inert] *, [data-tour], [aria-label$="Open tasks"])')]
   const named = (text) => buttons.find((each) => text && (each.ariaLabel || each.innerText).includes(text))
   const [goal, button] = ${JSON.stringify([goal, button])}
   const page = document.querySelector('article')?.innerText
@@ -68,7 +68,7 @@ const stepTowards = (goal: string, button: string) => `(() => {
     wanted.click()
     return true
   }
-  const list = document.querySelector('[data-tour=live][aria-expanded=false]')
+  const list = document.querySelector('[data-tour=live][aria-selected=false]')
   const next = named('Back to live projects') || named(goal) || list || (named('Open task') && named('Close'))
   next?.click()
   return next || document.querySelector('[data-tour=live]') ? false : 'closed'

@@ -72,8 +72,7 @@ it('lets a person connect a service, turn its changes on and disconnect it', asy
   const isTabOn = () => jarn.run('island.html', `document.querySelector('${tab}')?.ariaSelected`)
   const dialog = () => jarn.run<string>(page, `document.querySelector('[role="dialog"]')?.textContent ?? ''`)
 
-  await jarn.run('index.html', 'jarn.islandShow()')
-  await click('island.html', '[aria-label*="Open tasks"]')
+  await jarn.summon()
   await click('island.html', tab)
   await soon(jarn.shownWindows).toContain('Connections')
   await soon(() => jarn.run(page, `document.querySelectorAll('section li').length`)).toBeGreaterThan(60)

@@ -2,12 +2,12 @@ import { retry } from '../practice/jarn-controls.ts'
 import type { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-// The button of the live agents is named after the one that needs the user.
 const FOCUSED = `(() => {
-  const { ariaLabel, labels, innerText, title, dataset } = document.activeElement
-  return (dataset.tour === 'live' ? 'Live agents' : ariaLabel || labels?.[0]?.innerText || innerText || title || '').replace(/\\s+/g, ' ').trim()
+  const { ariaLabel, labels, innerText, title } = document.activeElement
+  return (ariaLabel || labels?.[0]?.innerText || innerText || title || '').replace(/\\s+/g, ' ').trim()
 })()`
 
+const TAB_STOP = `document.querySelector('[role=tab][tabindex="0"]').textContent`
 const OPEN_TAB = `document.querySelector('[role=tab][aria-selected=true]')?.textContent`
 
 /** Uses the pages of the island's panel by keyboard alone. */
@@ -37,9 +37,12 @@ export function panelKeys(jarn: ReturnType<typeof jarnForTests>) {
           await keys('escape')
           await jarn.summon()
         }
-        await tabTo('Live agents')
-        await keys('enter')
-        await tabTo(tab)
+        // The tabs are one stop, between which the arrows move.
+        await tabTo(await jarn.run<string>('island.html', TAB_STOP))
+        for (let presses = 0; presses < 8; presses++) {
+          if ((await jarn.run<string>('island.html', FOCUSED)) === tab) break
+          await keys('right')
+        }
         await keys('enter')
         if ((await jarn.run('island.html', OPEN_TAB)) !== tab) throw new Error(`Enter opened no "${tab}".`)
       })

@@ -239,3 +239,29 @@ it.each([
   main.emit(IPC_DOMAIN.ptt, 'ptt:health', { alive: reason === 'ok', reason })
   await expect.element(button('Click to talk')).toHaveAttribute('title', tip)
 })
+
+it('names the pages while the island has the pointer or the keyboard, and moves between them by arrow', async () => {
+  const main = await showIsland({})
+  const tabs = page.getByRole('tab')
+  const leave = () => {
+    main.emit(island, 'island:cursor', null)
+    window.dispatchEvent(new Event('blur'))
+  }
+  await soon(() => {
+    leave()
+    return tabs.elements().length
+  }).toBe(0)
+  await askField.hover()
+  await soon(() => tabs.elements().length).toBe(8)
+  await soon(() => {
+    leave()
+    return tabs.elements().length
+  }).toBe(0)
+
+  main.emit(island, 'island:compose')
+  await expect.element(page.getByRole('tab', { name: 'Connections' })).toBeVisible()
+  const first = tabs.elements()[0] as HTMLElement
+  first.focus()
+  await userEvent.keyboard('{ArrowRight}{ArrowDown}')
+  expect(document.activeElement?.textContent).toBe('Connections')
+})

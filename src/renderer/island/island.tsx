@@ -135,6 +135,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
                 {...common}
                 chips={panelChips}
                 view={view}
+                attended={pillHovered || view.inUse}
                 pages={pages}
                 ask={ask}
                 work={work}

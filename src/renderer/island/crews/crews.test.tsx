@@ -14,7 +14,8 @@ async function showCrew(fields: Partial<CrewRun>) {
   const main = await showIsland({})
   main.answer(background, 'jarn:crew:list', () => [sampleCrew(fields)])
   main.answer(background, 'jarn:crew:control', control)
-  await page.getByRole('button', { name: /Open tasks$/ }).click()
+  main.emit(IPC_DOMAIN.island, 'island:expand')
+  await page.getByRole('tab', { name: 'Tasks' }).click()
   return control
 }
 

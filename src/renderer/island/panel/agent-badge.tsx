@@ -1,4 +1,3 @@
-import { classNames } from '../../shared/class-names.ts'
 import { SparklesIcon } from '../../shared/icons/line-icons.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import type { AttentionItem } from '../activity/attention.ts'
@@ -6,13 +5,7 @@ import styles from './panel.module.css'
 
 const STATE_WORDS = { waiting: 'needs you', working: 'working', finished: 'open' }
 
-function wordingOf(items: AttentionItem[]): { title: string; label: string } {
-  const [lead] = items
-  if (!lead)
-    return {
-      title: 'Live agents: nothing running. Start one',
-      label: 'Live agents, nothing running. Open tasks',
-    }
+function wordingOf(lead: AttentionItem, items: AttentionItem[]): { title: string; label: string } {
   const state = STATE_WORDS[lead.why]
   const helpers = lead.children ? `, ${lead.children} ${lead.children === 1 ? 'helper' : 'helpers'}` : ''
   const several = items.length > 1 && `${items.length} live agents`
@@ -25,22 +18,23 @@ function wordingOf(items: AttentionItem[]): { title: string; label: string } {
 interface AgentBadgeProps {
   items: AttentionItem[]
   /** The live page is open. */
-  open?: boolean
-  tourHot?: boolean
+  open: boolean
   onOpen(): void
 }
 
-export function AgentBadge({ items, open = false, tourHot = false, onOpen }: AgentBadgeProps) {
-  const { title, label } = wordingOf(items)
+/** Tells that agents work or wait, also while the tabs are out of sight. */
+export function AgentBadge({ items, open, onOpen }: AgentBadgeProps) {
+  const [lead] = items
+  if (!lead) return null
+  const { title, label } = wordingOf(lead, items)
   return (
     <Button
       tone="plain"
-      className={classNames(styles.badge, tourHot && 'notch-tour-hot')}
+      className={styles.badge}
       title={title}
       aria-label={label}
       aria-expanded={open}
-      data-state={items[0]?.why ?? 'idle'}
-      data-tour="live"
+      data-state={lead.why}
       onClick={onOpen}
     >
       <SparklesIcon strokeWidth={1.75} />

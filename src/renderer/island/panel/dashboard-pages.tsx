@@ -1,4 +1,4 @@
-import { type ComponentType, type PointerEvent, useEffect, useState } from 'react'
+import { type ComponentType, type PointerEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import type { UserSettings } from '../../shared/user-settings/user-settings.ts'
 import { GlassToaster } from '../../ui/glass/surfaces/glass-toaster.tsx'
 import { giveKeyboardTo } from '../controls/keyboard.ts'
@@ -76,11 +76,12 @@ export function DashboardPagesInner({ page, signedIn, pages, onHistoryCleared }:
   const settings = useDashboardSettings(signedIn)
   const Page = pages[page]
   const isTour = useTourDemo()
+  const toasts = useSyncExternalStore(dashToaster.subscribe, dashToaster.toasts)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the toasts of a page go with it
   useEffect(() => () => void dashToaster.dismiss(), [page])
   return (
     <>
-      <GlassToaster toaster={dashToaster} align="center" />
+      <GlassToaster toaster={dashToaster} align="center" maxVisible={1} className={styles.toasts} />
       {Page && (
         // The samples are there to be seen: pressing them would act on the user's own records.
         <div
@@ -92,6 +93,7 @@ export function DashboardPagesInner({ page, signedIn, pages, onHistoryCleared }:
           <Page {...settings} onHistoryCleared={onHistoryCleared} />
         </div>
       )}
+      {toasts.length > 0 && <div className={styles.toastRoom} />}
     </>
   )
 }

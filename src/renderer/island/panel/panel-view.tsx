@@ -1,5 +1,4 @@
 import { type CSSProperties, type ReactNode, useRef } from 'react'
-import { modeBaseWidth } from '../../../shared/island/sizes.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
@@ -20,6 +19,7 @@ import { AskField } from './ask-field.tsx'
 import { DashboardPagesInner, type PanelPages } from './dashboard-pages.tsx'
 import { DevChip } from './dev-chip.tsx'
 import styles from './panel.module.css'
+import { ScopeLine } from './scope-line.tsx'
 import { SignInSheet } from './sign-in-sheet.tsx'
 import { TabRow } from './tab-row.tsx'
 import { LIVE_TAB, PANEL_TABS } from './tabs.ts'
@@ -27,12 +27,12 @@ import type { useAskDraft } from './use-ask-draft.ts'
 import { useConnectionsWindow } from './use-connections-window.ts'
 import { useSlabMeasures } from './use-slab-measures.ts'
 
-/** The tab row's padding and the badge. */
-const BESIDE_TABS_W = 68
 const PAGE_SHARE_OF_SCREEN = 0.55
 
 interface PanelViewProps {
   view: ViewState
+  /** The pointer is on the island, or the caret in it. */
+  attended: boolean
   pages: PanelPages
   ask: ReturnType<typeof useAskDraft>
   work: LiveWork
@@ -46,6 +46,7 @@ interface PanelViewProps {
 
 export function PanelView({
   view,
+  attended,
   pages,
   ask,
   work: ownWork,
@@ -61,12 +62,12 @@ export function PanelView({
   const connections = useConnectionsWindow()
   const work = useTourWork(ownWork)
   useSlabMeasures(slab, onSize)
-  usePixelSnap(slab, '[data-tour] svg', [view.expanded])
 
   const signedOut = view.signedIn === false && !view.tourDemo
   const signingIn = signedOut && view.signInWanted
-  const tabs = PANEL_TABS.filter(({ id }) => id === 'connections' || id in pages)
-  const tabRowShown = view.expanded && tabs.length > 0 && !signedOut
+  const tabsWanted = attended || view.expanded || tab !== null || tour !== null || connections.open
+  const tabsShown = tabsWanted && !signedOut
+  usePixelSnap(slab, '[data-tour] svg', [tabsShown])
   const pageHeight = safeArea.fit?.maxPageH ?? screen.height * PAGE_SHARE_OF_SCREEN
 
   function pressTab(id: string): void {
@@ -89,17 +90,15 @@ export function PanelView({
     )
   }
 
-  const badge = !signedOut && (
-    <AgentBadge
-      items={attentionItems(work.sessions, work.taskList.tasks)}
-      open={tab === LIVE_TAB}
-      tourHot={tour === LIVE_TAB}
-      onOpen={() => pressTab(LIVE_TAB)}
-    />
-  )
   const trail = (
     <>
-      {!tabRowShown && badge}
+      {!signedOut && (
+        <AgentBadge
+          items={attentionItems(work.sessions, work.taskList.tasks)}
+          open={tab === LIVE_TAB}
+          onOpen={() => pressTab(LIVE_TAB)}
+        />
+      )}
       <IconButton small label="Close" onClick={onClose}>
         <XIcon />
       </IconButton>
@@ -128,7 +127,6 @@ export function PanelView({
             ))}
           </ul>
         )}
-        <NoticeLine />
         {!signingIn && chips}
         {!signedOut && tab !== LIVE_TAB && (
           <AgentMinimapView
@@ -138,17 +136,16 @@ export function PanelView({
         )}
       </div>
 
-      {tabRowShown && (
-        <div className={styles.tabRow}>
-          {badge}
+      {tabsShown && (
+        <>
+          <ScopeLine />
           <TabRow
-            tabs={tabs}
-            width={modeBaseWidth('panel', safeArea, safeArea.fit) - BESIDE_TABS_W}
+            tabs={PANEL_TABS.filter(({ id }) => [LIVE_TAB, 'connections'].includes(id) || id in pages)}
             tour={tour}
             isOn={(id) => (id === 'connections' ? connections.open : id === tab)}
             onPress={pressTab}
           />
-        </div>
+        </>
       )}
 
       {!signedOut && tab === LIVE_TAB && (
@@ -176,6 +173,10 @@ export function PanelView({
           onSignedIn={(email) => addNotice(email ? `You’re signed in as ${email}.` : 'You’re signed in.')}
         />
       )}
+      {/* Below all else, so that a notice moves nothing. */}
+      <div className={styles.notice}>
+        <NoticeLine />
+      </div>
     </section>
   )
 }

@@ -16,7 +16,7 @@ export interface ViewState {
   signedIn: boolean | null
   /** The sign-in form is open, if the user turns out to be signed out. */
   signInWanted: boolean
-  /** The panel shows its tab row. */
+  /** The island was summoned with its tabs, which stay until it is at rest again. */
   expanded: boolean
   tab: string | null
   /** The item that the live tab shows in detail. */
@@ -211,12 +211,12 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
     case 'history cleared':
       return { ...view, closedReply: null, mirror: { ...view.mirror, taskReceipt: null } }
     case 'tab':
-      return { ...view, tab: event.tab, liveOpenId: undefined, expanded: true }
+      return { ...view, tab: event.tab, liveOpenId: undefined }
     case 'open live':
-      return { ...view, tab: LIVE_TAB, liveOpenId: event.id, expanded: true }
+      return { ...view, tab: LIVE_TAB, liveOpenId: event.id }
     case 'tour': {
       const tab = TOUR_REVEALS_TAB.find((id) => id === event.target) ?? null
-      return { ...view, tour: event.target, tab, expanded: view.expanded || tab !== null }
+      return { ...view, tour: event.target, tab }
     }
     case 'tour demo':
       return { ...view, tourDemo: event.on }
