@@ -75,6 +75,8 @@ export function createConnectionsWindow(deps: ConnectionsWindowDeps) {
     loadOwnPage(platform, window).then(
       () => {
         if (window.isDestroyed()) return
+        // The island may have closed a page meanwhile.
+        window.setBounds(bounds())
         window.show()
         window.focus()
       },
