@@ -439,7 +439,6 @@ export function createLiveLoop(params: LiveLoopParams) {
     outflow: outflows.of,
     log,
     onTurn: bridge.emit,
-    standingApprovals: () => standingApprovals.listActive(),
     handsSources: params.handsSources,
     browsers: params.browsers,
     handles,

@@ -33,7 +33,6 @@ interface LiveComputerDeps extends Omit<HandsWiringDeps, 'refusedDrafts'> {
   selectAgentTab: SelectAgentTab
   skills: SkillDeps
   appActions: ComputerToolDeps['appActions']
-  standingApprovals?: unknown
 }
 
 /** Connects the computer tool to this computer. */
