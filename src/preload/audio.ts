@@ -10,6 +10,7 @@ export function audioMembers({ invokeOp, onDomainEvent }: IpcClient) {
     outputState: () => invokeOp(voice, 'jarn:audio:outputState'),
     setVoiceVocabulary: (terms: string[]) => invokeOp(voice, 'jarn:voice:vocabulary', terms),
     mediaPauseForVoice: () => invokeOp(voice, 'jarn:media:pauseForVoice'),
+    mediaHoldForAnswer: () => invokeOp(voice, 'jarn:media:holdForAnswer'),
     mediaResumeAfterVoice: (immediate?: boolean) => invokeOp(voice, 'jarn:media:resumeAfterVoice', immediate),
     /** Whether the user is in a call or is sharing the screen. */
     busyQuiet: () => invokeOp(settings, 'jarn:busy:quiet'),

@@ -29,6 +29,7 @@ declare module './ipc.ts' {
     'jarn:audio:outputState': () => OutputState
     'jarn:voice:vocabulary': (terms: string[]) => void
     'jarn:media:pauseForVoice': () => void
+    'jarn:media:holdForAnswer': () => void
     'jarn:media:resumeAfterVoice': (immediate?: boolean) => void
   }
   interface SettingsOps {

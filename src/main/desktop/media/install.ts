@@ -87,7 +87,8 @@ export function installMedia({ platform, lifecycle, storage, helper, windows, ap
   }
   lifecycle.onStart('media', () => {
     const { settings, voice } = IPC_DOMAIN
-    registerDomainOp(messages, voice, 'jarn:media:pauseForVoice', fromTask, hold.pauseMediaForVoice)
+    registerDomainOp(messages, voice, 'jarn:media:pauseForVoice', fromTask, () => hold.pauseMediaForVoice())
+    registerDomainOp(messages, voice, 'jarn:media:holdForAnswer', fromTask, () => hold.holdMediaForAnswer())
     registerDomainOp(messages, voice, 'jarn:media:resumeAfterVoice', fromTask, (_event, immediate) =>
       hold.resumeMediaAfterVoice({ immediate: immediate === true }),
     )

@@ -5,6 +5,7 @@ function players(held?: string) {
   const cancelVoiceMediaResume = vi.fn()
   const control = createPlayerControl({
     runTemplate: async () => ({ ok: true, verified: true, out: 'paused\tBlue\tJoni' }),
+    forgetHeldPosition() {},
     cancelVoiceMediaResume,
     isVoiceHoldingPlayer: (app) => app === held,
   })

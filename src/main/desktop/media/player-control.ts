@@ -4,6 +4,7 @@ interface PlayerControlDeps {
   runTemplate(id: string): Promise<TemplateRunResult>
   cancelVoiceMediaResume(app: string): Promise<void>
   isVoiceHoldingPlayer(app: string): boolean
+  forgetHeldPosition(app: string): void
 }
 
 const templateId = (app: string, verb: string) => `${app.toLowerCase()}.${verb}`
@@ -16,6 +17,7 @@ export function createPlayerControl(deps: PlayerControlDeps) {
     const id = templateId(app, verb)
     if (!scriptTemplate(id)) return { ok: false, verified: false, error: 'no-template' }
     if (verb === 'pause') await deps.cancelVoiceMediaResume(app)
+    else if (verb !== 'now_playing') deps.forgetHeldPosition(app)
     // Also read before the script, because the hold may end while it runs.
     const wasHeld = deps.isVoiceHoldingPlayer(app)
     const result = await deps.runTemplate(id)

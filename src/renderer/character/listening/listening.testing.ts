@@ -29,6 +29,7 @@ export async function openListening({ deviceError }: { deviceError?: Error } = {
   }
   const liveLine = {
     micOpen: () => false,
+    inConversation: () => false,
     beginPttCapture: vi.fn(() => false),
     lostPttCapture: vi.fn(() => false),
     endPttCapture: vi.fn(),

@@ -38,7 +38,11 @@ export function mountListening(deps: ListeningDeps) {
   const level = new HoldLevel()
   const line = new CaptureLine({ jarn, islandInUse: () => task.getState().active })
   const transcripts = new Transcripts({ intake, line, heldQuestion: () => task.getState().question })
-  const media = createMediaHold({ jarn, voiceOpen: () => state.getPhase() !== 'idle' || liveLine.micOpen() })
+  const media = createMediaHold({
+    jarn,
+    voiceOpen: () => state.getPhase() !== 'idle' || liveLine.micOpen(),
+    inConversation: liveLine.inConversation,
+  })
   const prebuffer = new PttPrebuffer({
     openTap: microphone.openTap,
     onLevel: (rms) => level.notePttLevel(rms),

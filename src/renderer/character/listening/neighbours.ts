@@ -6,6 +6,8 @@ import type { PttPrebufferResult } from '../../shared/microphone/prebuffer/prebu
 export interface LineForListening {
   /** The line is listening to the user. */
   micOpen(): boolean
+  /** A hands-free conversation is open, also while the line answers. */
+  inConversation(): boolean
   /**
    * Offers a new hold to the line, and returns true when the line carries it. `readBuffered` returns the audio
    * since its previous call. The local recording goes on, so that the hold can still answer a held question.

@@ -123,6 +123,28 @@ test.each([
   expect(sound()).toEqual(expected)
 })
 
+test('resumes a player that Jarn itself sent to the next song', async () => {
+  const { mac, hold, release, sound } = playingMac()
+  await hold.pauseMediaForVoice()
+  hold.forgetHeldPosition('spotify')
+  mac.position = 0
+  await release()
+  expect(sound()).toEqual(['playing', 0.6])
+})
+
+test('keeps players paused while Jarn answers, at the volume of the user', async () => {
+  const { hold, release, sound } = playingMac()
+  await hold.pauseMediaForVoice()
+  await hold.resumeMediaAfterVoice()
+  hold.holdMediaForAnswer()
+  await pass(2 * RESUME_COALESCE_MS)
+  expect(sound()).toEqual(['paused', 0.6])
+  await hold.pauseMediaForVoice()
+  expect(sound()).toEqual(['paused', DUCK_TO])
+  await release()
+  expect(sound()).toEqual(['playing', 0.6])
+})
+
 test('does not raise a low volume, and sends no script to a player that is not running', async () => {
   const { mac, hold } = playingMac()
   Object.assign(mac, { volume: 0.1, running: [] })

@@ -144,11 +144,9 @@ export function createMediaHold(deps: MediaHoldDeps) {
 
     /** Begins or extends the hold. Resolves when the pause has been carried out. */
     pauseMediaForVoice(): Promise<void> {
-      if (releaseTimer) {
-        clearTimeout(releaseTimer)
-        releaseTimer = undefined
-        void enqueue(() => heldPlayers && duck())
-      }
+      clearTimeout(releaseTimer)
+      releaseTimer = undefined
+      void enqueue(() => heldPlayers && duck())
       maxHoldTimer ??= setTimeout(() => {
         console.log('[jarn-media] the hold outlasted its longest window; releasing it as a safety net')
         void resumeMediaAfterVoice({ immediate: true })
@@ -160,6 +158,19 @@ export function createMediaHold(deps: MediaHoldDeps) {
           pausesPending -= 1
         }),
       )
+    },
+
+    /** Jarn answers within a conversation: the players stay paused, and the answer has the user's own volume. */
+    holdMediaForAnswer(): void {
+      clearTimeout(releaseTimer)
+      releaseTimer = undefined
+      void enqueue(volume.restoreSystemAudio)
+    },
+
+    /** Jarn has gone to another place in what this held player plays, which the release must not take for the user's doing. */
+    forgetHeldPosition(appName: string): void {
+      if (heldPlayers?.some((player) => matches(player, appName)))
+        setHeld(heldPlayers.map((player) => (matches(player, appName) ? { id: player.id } : player)))
     },
 
     /**

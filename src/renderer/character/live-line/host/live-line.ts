@@ -71,10 +71,12 @@ function followTasks({ controller: { task } }: HostDeps, parts: HostParts) {
 }
 
 function followListening({ listening }: HostDeps, { view }: HostParts) {
-  let wasListening = false
+  const state = () => [view.isListening(), view.inConversation()].join()
+  let before = state()
   return view.onChange(() => {
-    if (view.isListening() === wasListening) return
-    wasListening = !wasListening
+    const now = state()
+    if (now === before) return
+    before = now
     listening.syncMediaHold()
   })
 }
@@ -139,6 +141,7 @@ export function hostLiveLine(deps: HostDeps) {
 
   const forListening: LineForListening = {
     micOpen: view.isListening,
+    inConversation: view.inConversation,
     beginPttCapture(heldSince, readBuffered) {
       intercept.supersede()
       directChat.cancel()

@@ -172,13 +172,13 @@ it('restores the volume for the answer while the device is still open', async ()
   expect([count('pauseForVoice'), count('resumeAfterVoice')]).toEqual([1, 1])
 })
 
-it('restores the volume while the voice of a hands-free line speaks', async () => {
+it('restores only the volume while the voice of a hands-free line speaks', async () => {
   const page = await openWithLine({ handsFree: true })
-  const resumes = () => page.main.calls(voice, 'jarn:media:resumeAfterVoice').length
+  const holds = () => page.main.calls(voice, 'jarn:media:holdForAnswer').length
   page.line.on.onMicDevice(true)
-  const before = resumes()
+  expect(holds()).toBe(0)
   page.line.on.onSpokenLine('Hello.')
-  expect(resumes()).toBe(before + 1)
+  expect(holds()).toBe(1)
 })
 
 type Page = Awaited<ReturnType<typeof openWithLine>>

@@ -44,10 +44,12 @@ export class LineView {
 
   /** An open device alone does not count: the media hold would turn the voice's answer down. */
   readonly isListening = (): boolean => {
-    const { capturing, replyWindow, micLive, answering, spokenLine } = this.#shown
-    const awaitsHandsFreeTurn = this.#deps.slot.handsFree && micLive && !answering && !spokenLine
+    const { capturing, replyWindow, answering, spokenLine } = this.#shown
+    const awaitsHandsFreeTurn = this.inConversation() && !answering && !spokenLine
     return capturing || replyWindow || awaitsHandsFreeTurn
   }
+
+  readonly inConversation = (): boolean => this.#deps.slot.handsFree && this.#shown.micLive
 
   /** The character's pose; empty when the line gives it none. */
   readonly getPose = (): string => {
