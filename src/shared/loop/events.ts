@@ -105,6 +105,13 @@ interface LearnedEvent {
   rules?: string[]
 }
 
+/** The known names that misheard ones meant, judged by what the ask acted on. */
+interface NamesEvent {
+  ask_id: string
+  kind: 'names'
+  names: { heard: string; meant: string }[]
+}
+
 /** Sent just before the outcome of an ask that ends with a question. */
 interface QuestionEvent {
   ask_id: string
@@ -153,6 +160,7 @@ export type LoopEvent =
   | ConfirmClosedEvent
   | GuideEvent
   | LearnedEvent
+  | NamesEvent
   | QuestionEvent
   | AnswerEvent
   | ExplanationEvent

@@ -265,6 +265,7 @@ export class App {
       mountRuleMentions({ jarn, controller }),
       mountWorkMemory({ jarn, memory, storage: page.localStorage }),
       vocabulary.installSaidListener(),
+      jarn.loop.onEvent((event) => event.kind === 'names' && vocabulary.noteMeantNames(event.names)),
       vocabQuestion.release,
       setupQuestions.release,
       mountNetworkLines(controller),

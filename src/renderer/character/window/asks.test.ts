@@ -107,6 +107,13 @@ describe('an ask', () => {
     expect((await askForTheRest()).unfinished).toBeUndefined()
   })
 
+  it('teaches the speech recogniser the name that a misheard one meant', async () => {
+    const page = await openWindow()
+    const ask_id = await page.ask('open sketch book')
+    page.send({ kind: 'names', names: [{ heard: 'sketch book', meant: 'Sketchbook' }] }, ask_id)
+    expect(page.stored.get('jarn.saidTerms.ada')).toContain('"Sketchbook"')
+  })
+
   it('shows the receipt of an action, and then returns the island to rest', async () => {
     const page = await openWindow()
     await page.ask('open Notes')

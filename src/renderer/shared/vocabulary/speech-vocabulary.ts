@@ -1,3 +1,4 @@
+import type { VocabPair } from '../../../shared/memory/item.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { JARN_KEYTERMS } from '../../../shared/voice/keyterms.ts'
 import { createCorrector } from './correction/corrector.ts'
@@ -86,6 +87,11 @@ export function createSpeechVocabulary(sources: VocabularySources) {
       if ('source' in correction && history.claimVocabQuestion(correction)) return correction
       store.noteVoiceCorrection(correction)
       return null
+    },
+
+    /** Notes which names the misheard ones of a finished ask meant. */
+    noteMeantNames(names: readonly VocabPair[]): void {
+      for (const name of names) store.noteVoiceCorrection(name)
     },
 
     /** Resolves to the memory once it is saved, or to null. */

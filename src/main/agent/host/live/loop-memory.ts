@@ -10,6 +10,7 @@ import { memoryRows, situationMemory } from '../../tools/memory/memory-rows.ts'
 import { memoryWriteTool } from '../../tools/memory/memory-write-tool.ts'
 import { createMainMemoryWriter } from '../../tools/memory/memory-writer.ts'
 import type { AskHook } from '../base/deps.ts'
+import { heardNamesHook } from './heard-names-hook.ts'
 import { learnHook } from './learn-hook.ts'
 
 const AI_PREFERENCE_ROWS = 40
@@ -83,6 +84,7 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
 
     hooks: [
       aiEnvHook,
+      heardNamesHook(emit),
       learnHook({
         memoryState: memory.state,
         emit,
