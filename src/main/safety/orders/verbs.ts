@@ -1,14 +1,33 @@
-/** What the user's words can order. "read" only wants to know something of a text. */
-export type OrderKind = 'read' | 'change' | 'run' | 'plan' | 'tell'
+/**
+ * What the user's words can order. "read" only wants to know something of a text. "put" writes a text somewhere, and is a
+ * change too. "submit" completes a form, an answer to an invitation or a release.
+ */
+const KINDS = [
+  'read',
+  'put',
+  'change',
+  'run',
+  'plan',
+  'tell',
+  'post',
+  'pay',
+  'submit',
+  'search',
+  'translate',
+] as const
+export type OrderKind = (typeof KINDS)[number]
 
 /** Alternatives are separated by a bar. A blank stands for any white space, and a word's end is matched. */
 type Verbs = Readonly<Record<OrderKind, string>>
+
+const PUT = `add|put|write|copy|paste|insert|save|enter|type|note|move|log|fill|append|update|create|draft`
 
 /** English imperatives. They count only where an order can begin, because most of them are also nouns. */
 const ENGLISH: Verbs = {
   read: `summari[sz]e|sum|translate|explain|proofread|read|review|answer|reply|respond|shorten|rephrase|reword|simplify|analy[sz]e|
     describe|compare|check|look|find|search`,
-  change: `add|put|write|copy|paste|insert|save|enter|type|note|move|log|fill|append|update|create|draft|delete|remove|erase|clear|
+  put: PUT,
+  change: `${PUT}|delete|remove|erase|clear|
     clean|empty|trash|bin|discard|throw|get rid|tidy|sort|archive|rename|replace|overwrite|change|edit|fix|correct|make|set|turn|
     prepare|produce|export|convert|download|back up|restore|undo|reset|refactor|implement|improve|rewrite|merge|split|organi[sz]e|
     take a (?:screen ?shot|picture|photo)|screenshot|store|generate|finish|continue|apply|import|format|build|
@@ -17,7 +36,16 @@ const ENGLISH: Verbs = {
   run: 'run|build|compile|start|launch|test|debug|install|execute|serve|fix|repair|finish|continue|investigate',
   plan: `remind|schedule|plan|set|wake|repeat|watch|monitor|follow up|notify|warn|ping|alert|don't let me|keep (?:an eye|checking|
     watching)`,
-  tell: 'tell|send|ask|message|text|e-?mail|mail|forward|post|publish|share|invite|write to|let',
+  tell: `send|forward|reply|respond|answer|write|tell|ask|message|text|e-?mail|mail|dm|ping|invite|thank|remind|share|post|draft|
+    say|wish|congratulate|apologi[sz]e|get back to|follow up|let \\S+(?: \\S+)? know`,
+  post: 'post|publish|tweet|share|comment|reply|announce',
+  pay: `(?:pay|buy|purchase|order|book|reserve|rent|subscribe|renew|upgrade|donate|transfer|top up|tip|check out)(?: (?:me|us))?|
+    (?:get|grab|cancel)\\b.*`,
+  submit: `submit|publish|push|deploy|upload|release|merge|fill|complete|sign (?:(?:me|us) )?up|(?:register|book)(?: (?:me|us))?|apply|
+    check (?:me|us) in|rsvp|accept|decline|react|like|follow|schedule`,
+  search: `search|google|research|(?:do|run|try) a (?:\\w+ )?search|look (?!at\\b|for\\b|like\\b)(?:\\S+ ){0,8}up|
+    (?:find|check|see|look|ask)\\b[^,.;!?\\n]* (?:online|on (?:the (?:web|internet)|google))`,
+  translate: 'translate',
 }
 
 /** In other languages the verb may stand anywhere in its sentence: "Kannst du die Datei umbenennen?" */
@@ -29,7 +57,15 @@ const OTHERS: Readonly<Record<string, Verbs>> = {
       mache?|trage?|eintrag\\p{L}*|notier\\p{L}*|kopier\\p{L}*|exportier\\p{L}*|setze?|verbesser\\p{L}*|pack\\p{L}*`,
     run: `starte?\\p{L}*|baue?n?|ausführ\\p{L}*|führe?|kompilier\\p{L}*|teste?n?|installier\\p{L}*|beheb\\p{L}*|reparier\\p{L}*|bring\\p{L}*`,
     plan: `erinner\\p{L}*|weck\\p{L}*|plan\\p{L}*|stelle?|trage?|eintrag\\p{L}*|beobacht\\p{L}*|überwach\\p{L}*|sage?|melde?|benachrichtig\\p{L}*|mache?`,
-    tell: 'schick\\p{L}*|send\\p{L}*|sage?|schreib\\p{L}*|frage?|teile?|poste?|veröffentlich\\p{L}*',
+    tell: `(?:schick\\p{L}*|send(?:e|en|est)?|sage?|schreib\\p{L}*|frage?|teile?|antwort\\p{L}*|leite?|weiterleiten|lade?|einladen|gratulier\\p{L}*)(?! (?:mir|uns))`,
+    put: 'schreib\\p{L}*|speicher\\p{L}*|trage?|eintrag\\p{L}*|füge?|hinzufüg\\p{L}*|einfüg\\p{L}*|notier\\p{L}*|kopier\\p{L}*|setze?|erstell\\p{L}*',
+    post: 'poste?n?|veröffentlich\\p{L}*|twitter[en]?|kommentier\\p{L}*',
+    pay: 'bezahl\\p{L}*|zahle?n?|kaufe?n?|bestell\\p{L}*|buche?n?|reservier\\p{L}*|miete?n?|überweis\\p{L}*|spende?n?|abonnier\\p{L}*',
+    submit:
+      'reiche?|einreichen|abschicken|sende?|fülle?|ausfüll\\p{L}*|melde?|anmeld\\p{L}*|registrier\\p{L}*|veröffentlich\\p{L}*|bewirb|bewerben|lade?|hochladen',
+    search:
+      'suche?n?|google|googeln|recherchier\\p{L}*|schlage?|nachschlagen|nachschauen|dieser fehler|diese fehlermeldung',
+    translate: 'übersetz\\p{L}*',
   },
   fr: {
     read: 'résum\\p{L}*|tradui\\p{L}*|expliqu\\p{L}*|lis|lire|répon\\p{L}*|raccourci\\p{L}*|reformul\\p{L}*|vérifi\\p{L}*|montre\\p{L}*',
@@ -37,7 +73,13 @@ const OTHERS: Readonly<Record<string, Verbs>> = {
       cré\\p{L}*|ajout\\p{L}*|remplac\\p{L}*|trie[rz]?|rang\\p{L}*|mets?|mett\\p{L}*|export\\p{L}*|copi\\p{L}*|note[rz]?|fai[st]|faire|amélior\\p{L}*`,
     run: 'lanc\\p{L}*|démarr\\p{L}*|compil\\p{L}*|construi\\p{L}*|exécut\\p{L}*|teste?[rz]?|install\\p{L}*|répar\\p{L}*|corrig\\p{L}*',
     plan: 'rappel\\p{L}*|réveill\\p{L}*|planifi\\p{L}*|program\\p{L}*|mets?|mett\\p{L}*|ajout\\p{L}*|surveill\\p{L}*|préviens|prévenir|dis|fai[st]',
-    tell: 'envo\\p{L}*|dis|écri\\p{L}*|demande[rz]?|publi\\p{L}*|partag\\p{L}*',
+    tell: `(?:envo\\p{L}*|dis|dire|écri\\p{L}*|demande[rz]?|répon\\p{L}*|transf[éè]r\\p{L}*|invite[rz]?|partag\\p{L}*)(?!-(?:moi|nous))`,
+    put: 'écri\\p{L}*|enregistr\\p{L}*|ajout\\p{L}*|mets?|mett\\p{L}*|not[ez]r?|copi\\p{L}*|coll[ez]r?|insér\\p{L}*|insèr\\p{L}*|cré\\p{L}*',
+    post: 'publi\\p{L}*|poste[rz]?|partag\\p{L}*|comment(?:e[rz]?)',
+    pay: 'pa(?:y|i)e[rz]?|ach[eè]t\\p{L}*|command\\p{L}*|réserv\\p{L}*|lou(?:e[rz]?)|vire[rz]?',
+    submit: 'soumet\\p{L}*|envo\\p{L}*|rempli\\p{L}*|inscri\\p{L}*|publi\\p{L}*|télévers\\p{L}*',
+    search: "cherch\\p{L}*|recherch\\p{L}*|google|cette erreur|ce message d'erreur",
+    translate: 'tradui\\p{L}*',
   },
   es: {
     read: 'resum\\p{L}*|traduc\\p{L}*|explic\\p{L}*|lee|leer|respond\\p{L}*|contest\\p{L}*|acort\\p{L}*|reformul\\p{L}*|revis\\p{L}*|muestr\\p{L}*',
@@ -45,7 +87,14 @@ const OTHERS: Readonly<Record<string, Verbs>> = {
       añad\\p{L}*|agreg\\p{L}*|reemplaz\\p{L}*|orden\\p{L}*|pon\\p{L}*|export\\p{L}*|copi\\p{L}*|anot\\p{L}*|haz\\p{L}*|hacer|mejor\\p{L}*`,
     run: 'ejecut\\p{L}*|inici\\p{L}*|arranc\\p{L}*|compil\\p{L}*|constru\\p{L}*|prueb\\p{L}*|probar|instal\\p{L}*|arregl\\p{L}*|corrig\\p{L}*',
     plan: 'recu[ée]rda\\p{L}*|recordar\\p{L}*|despi[ée]rt\\p{L}*|program\\p{L}*|planific\\p{L}*|pon\\p{L}*|añad\\p{L}*|vigil\\p{L}*|av[ií]sa\\p{L}*|dime',
-    tell: 'env[ií]\\p{L}*|dile|escr[ií]b\\p{L}*|pregunt\\p{L}*|public\\p{L}*|compart\\p{L}*',
+    tell: `env[ií]\\p{L}*(?<!me|nos)|dile|decir(?:le)?|escr[ií]b\\p{L}*(?<!me|nos)|pregunt\\p{L}*|respond\\p{L}*|contest\\p{L}*|reenv[ií]\\p{L}*|invit\\p{L}*|compart\\p{L}*`,
+    put: 'escr[ií]b\\p{L}*|guard\\p{L}*|guárd\\p{L}*|añad\\p{L}*|agreg\\p{L}*|pon\\p{L}*|anot\\p{L}*|copi\\p{L}*|peg(?:a|ue)\\p{L}*|cre[ae]\\p{L}*',
+    post: 'public\\p{L}*|publiqu\\p{L}*|tuite\\p{L}*|compart\\p{L}*|coment\\p{L}*',
+    pay: 'pag(?:a|ar|ue)\\p{L}*|compr\\p{L}*|ped[ií]r?|pide|reserv\\p{L}*|alquil\\p{L}*|transfi[eé]r\\p{L}*|don(?:a|ar)',
+    submit:
+      'env[ií]\\p{L}*|rellen\\p{L}*|inscr[ií]b\\p{L}*|regístr\\p{L}*|registr\\p{L}*|public\\p{L}*|sub[ei]\\p{L}*',
+    search: 'busca\\p{L}*|google|este error',
+    translate: 'traduc\\p{L}*|traduz\\p{L}*',
   },
   it: {
     read: 'riassum\\p{L}*|traduc\\p{L}*|tradurre|spieg\\p{L}*|legg\\p{L}*|rispond\\p{L}*|accorci\\p{L}*|riformul\\p{L}*|controll\\p{L}*|mostr\\p{L}*',
@@ -53,7 +102,13 @@ const OTHERS: Readonly<Record<string, Verbs>> = {
       sostitui\\p{L}*|ordin\\p{L}*|mett\\p{L}*|esport\\p{L}*|copi\\p{L}*|annot\\p{L}*|fai|fare|fammi|miglior\\p{L}*`,
     run: 'esegu\\p{L}*|avvi\\p{L}*|compil\\p{L}*|costrui\\p{L}*|testa\\p{L}*|prov\\p{L}*|install\\p{L}*|ripar\\p{L}*|corregg\\p{L}*',
     plan: 'ricord\\p{L}*|svegli\\p{L}*|program\\p{L}*|pianific\\p{L}*|mett\\p{L}*|aggiung\\p{L}*|sorvegli\\p{L}*|avvis\\p{L}*|dimmi',
-    tell: "invi\\p{L}*|manda\\p{L}*|di'|scriv\\p{L}*|chied\\p{L}*|pubblic\\p{L}*|condivid\\p{L}*",
+    tell: `invi\\p{L}*(?<!mi|ci)|mand[ai]\\p{L}*(?<!mi|ci)|di'|dille|digli|scriv\\p{L}*(?<!mi|ci)|chied\\p{L}*|rispond\\p{L}*|inoltr\\p{L}*|invit\\p{L}*|condivid\\p{L}*`,
+    put: 'scriv\\p{L}*|salv\\p{L}*|aggiung\\p{L}*|mett\\p{L}*|annot\\p{L}*|copi\\p{L}*|incoll\\p{L}*|inser\\p{L}*|cre[ai]\\p{L}*',
+    post: 'pubblic\\p{L}*|post[ai]\\p{L}*|condivid\\p{L}*|comment\\p{L}*',
+    pay: 'pag(?:a|are|hi)|compr\\p{L}*|acquist\\p{L}*|ordina|prenot\\p{L}*|affitt\\p{L}*|bonific\\p{L}*|trasferi\\p{L}*',
+    submit: 'invi\\p{L}*|compil\\p{L}*|iscriv\\p{L}*|registr\\p{L}*|pubblic\\p{L}*|caric\\p{L}*',
+    search: 'cerc\\p{L}*|google|questo errore',
+    translate: 'traduc\\p{L}*|tradurre',
   },
   pt: {
     read: 'resum\\p{L}*|traduz\\p{L}*|explic\\p{L}*|expliqu\\p{L}*|leia|ler|respond\\p{L}*|encurt\\p{L}*|reformul\\p{L}*|verifi\\p{L}*|mostr\\p{L}*',
@@ -61,12 +116,19 @@ const OTHERS: Readonly<Record<string, Verbs>> = {
       adicion\\p{L}*|substitu\\p{L}*|organiz\\p{L}*|coloc\\p{L}*|coloque|export\\p{L}*|copi\\p{L}*|anot\\p{L}*|faz\\p{L}*|faça|melhor\\p{L}*`,
     run: 'execut\\p{L}*|rod[ae]\\p{L}*|inici\\p{L}*|compil\\p{L}*|constru\\p{L}*|test[ae]\\p{L}*|instal\\p{L}*|consert\\p{L}*|corrij\\p{L}*',
     plan: 'lembr\\p{L}*|acord\\p{L}*|program\\p{L}*|agend\\p{L}*|coloc\\p{L}*|coloque|adicion\\p{L}*|vigi\\p{L}*|avis\\p{L}*|diga',
-    tell: 'envi\\p{L}*|mand[ae]\\p{L}*|diga|escrev\\p{L}*|pergunt\\p{L}*|publi\\p{L}*|compartilh\\p{L}*',
+    tell: `(?:envi\\p{L}*|mand[ae]\\p{L}*|diga|escrev\\p{L}*|pergunt\\p{L}*|respond\\p{L}*|encaminh\\p{L}*|convid\\p{L}*|compartilh\\p{L}*)(?!-(?:me|nos)| para mim)`,
+    put: 'escrev\\p{L}*|salv\\p{L}*|guard\\p{L}*|adicion\\p{L}*|coloc\\p{L}*|coloque|anot\\p{L}*|copi\\p{L}*|col(?:a|e|ar)|inser\\p{L}*|insir\\p{L}*|cri[ae]\\p{L}*',
+    post: 'publi\\p{L}*|post[ae]\\p{L}*|compartilh\\p{L}*|coment\\p{L}*',
+    pay: 'pag(?:a|ar|ue)|compr\\p{L}*|encomend\\p{L}*|reserv\\p{L}*|alug\\p{L}*|transfir\\p{L}*|transfer\\p{L}*|do(?:a|ar|e)',
+    submit: 'envi\\p{L}*|preench\\p{L}*|inscrev\\p{L}*|registr\\p{L}*|publi\\p{L}*|carreg\\p{L}*',
+    search: 'procur\\p{L}*|pesquis\\p{L}*|busc\\p{L}*|google|este erro|esse erro',
+    translate: 'traduz\\p{L}*',
   },
 }
 
 /** Where an English order can begin. "Don't forget to" is one too. */
-const START = String.raw`(?:^|[.,;:!?()\n–—•-]|\b(?:and|then|to|please|you|just|jarn|also|now|I|we|let['’]?s|I['’]?ll|can|could)\b|\b(?:have|let|ask|get)\s+\S+)\s*`
+const BEGINS = String.raw`^|[.,;:!?()\n–—]|\b(?:and|then|to|please|you|just|jarn|also|now|I|we|let['’]?s|I['’]?ll)\b`
+const START = String.raw`(?:${BEGINS}|[•-]|\b(?:can|could)\b|\b(?:have|let|ask|get)\s+\S+)\s*`
 const squeezed = (words: string) =>
   words.replace(/\n\s*/g, '').replaceAll(' ', String.raw`\s+`).replaceAll("'", "['’]?")
 
@@ -103,11 +165,23 @@ export const SAVES = new RegExp(
   'iu',
 )
 
+/**
+ * Matches an English order whose verb is one of the words. "Summarise this text" and "tell me what it says" order no
+ * message, and neither does "do I have mail?".
+ */
+export const englishOrder = (words: string): RegExp =>
+  new RegExp(String.raw`(?:${BEGINS})\s*(?:${squeezed(words)})\b(?!\s+(?:me|us)\b)`, 'iu')
+
 const END = String.raw`(?![\p{L}\p{N}])`
-const KINDS = ['read', 'change', 'run', 'plan', 'tell'] as const satisfies readonly OrderKind[]
+/** These concern only the user's own computer. */
+const OWN: readonly OrderKind[] = ['read', 'change', 'run', 'plan']
 const patterns = (of: (kind: OrderKind) => RegExp) =>
   Object.fromEntries(KINDS.map((kind) => [kind, of(kind)])) as Record<OrderKind, RegExp>
-const IN_ENGLISH = patterns((kind) => new RegExp(`${START}(?:${squeezed(ENGLISH[kind])})${END}`, 'iu'))
+const IN_ENGLISH = patterns((kind) =>
+  OWN.includes(kind)
+    ? new RegExp(`${START}(?:${squeezed(ENGLISH[kind])})${END}`, 'iu')
+    : englishOrder(ENGLISH[kind]),
+)
 const IN_OTHERS = patterns((kind) =>
   anyWord(
     Object.values(OTHERS)
@@ -131,6 +205,21 @@ const isEnglish = (text: string): boolean =>
 
 /** Whether the text has an order of this kind, in English, German, French, Spanish, Italian or Portuguese. */
 export const ordersTo = (kind: OrderKind, text: string): boolean =>
-  IN_ENGLISH[kind].test(text) || (!isEnglish(text) && IN_OTHERS[kind].test(text))
+  IN_ENGLISH[kind].test(text) || ordersInOther(kind, text)
 
-export const ordersSomething = (text: string): boolean => KINDS.some((kind) => ordersTo(kind, text))
+/** The same in the languages other than English, in which the verb may stand anywhere. */
+export const ordersInOther = (kind: OrderKind, text: string): boolean =>
+  !isEnglish(text) && IN_OTHERS[kind].test(text)
+
+/** The English verbs of a kind, for a pattern with what is ordered. */
+export const englishVerbs = (kind: OrderKind): string => ENGLISH[kind]
+
+/** "Tell me what it says" tells nobody else anything. */
+const ASKS_TO_BE_TOLD = new RegExp(`${START}tell\\s+(?:me|us)${END}`, 'iu')
+
+export const ordersSomething = (text: string): boolean =>
+  ASKS_TO_BE_TOLD.test(text) || KINDS.some((kind) => ordersTo(kind, text))
+
+/** Whether the text orders more than to read, search or translate something. */
+export const ordersAct = (text: string): boolean =>
+  (['change', 'run', 'plan', 'tell', 'post', 'pay', 'submit'] as const).some((kind) => ordersTo(kind, text))

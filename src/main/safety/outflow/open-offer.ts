@@ -1,15 +1,32 @@
 import { classifyOfferRisk } from '../../../shared/asks/offer-risk.ts'
 import { rootsOf } from '../../../shared/memory/keywords.ts'
-import { phrase } from '../../../shared/util/phrase-pattern.ts'
-import { namesEffect } from './user-words.ts'
+import { ordersKeeping } from '../orders/keeping.ts'
+import { ordersAct } from '../orders/verbs.ts'
 
-const PART_END = /[,;.!?\n]|\b(?:and|then)\b/i
-const KEEPS = phrase`\b(?:remember|memori[sz]e|forget|always|never|whenever|every time|from now on)\b`
-
+const PART_END = /[,;.!?\n]|(?<!\p{L})(?:and|then|und|dann|et|puis|y|luego|e|poi|então)(?!\p{L})/iu
 const ROOT_MIN = 5
 
+const partsOf = (text: string) => text.split(PART_END).filter((part) => part.trim())
+
 /** "Email Ben the summary and delete the notes" orders two things. */
-const risksOf = (text: string) => [text, ...text.split(PART_END)].map((part) => classifyOfferRisk(part).risk)
+const risksOf = (text: string) => [text, ...partsOf(text)].map((part) => classifyOfferRisk(part).risk)
+
+const isAct = (text: string) => ordersKeeping(text.trim()) || ordersAct(text.trim())
+
+/** The acts that a text orders: "add milk, eggs and bread to the list" is one. */
+function actsOf(text: string): string[] {
+  const acts: string[] = []
+  for (const part of partsOf(text)) {
+    if (isAct(part)) acts.push(part)
+    else if (acts.length > 0) acts.push(`${acts.pop()} ${part}`)
+  }
+  return acts.length > 0 || !isAct(text) ? acts : [text]
+}
+
+/** "Remind" names a reminder. */
+const isSameRoot = (one: string, other: string) =>
+  one === other ||
+  (Math.min(one.length, other.length) >= ROOT_MIN && (one.startsWith(other) || other.startsWith(one)))
 
 /**
  * Whether an offer says what its ask orders. The user sees only the line, and a yes makes the ask their own order, which
@@ -18,11 +35,8 @@ const risksOf = (text: string) => [text, ...text.split(PART_END)].map((part) => 
 export function isOpenOffer({ ask, line }: { ask: string; line: string }): boolean {
   const shown = risksOf(line)
   if (risksOf(ask).some((risk) => risk !== 'safe' && !shown.includes(risk))) return false
-  if (!KEEPS.test(ask) && !namesEffect('change', { text: ask })) return true
   const named = [...rootsOf(line)]
-  // "Remind" names a reminder.
-  const isSame = (one: string, other: string) =>
-    one === other ||
-    (Math.min(one.length, other.length) >= ROOT_MIN && (one.startsWith(other) || other.startsWith(one)))
-  return [...rootsOf(ask)].some((word) => named.some((each) => isSame(word, each)))
+  return actsOf(ask).every((act) =>
+    [...rootsOf(act)].some((root) => named.some((each) => isSameRoot(root, each))),
+  )
 }
