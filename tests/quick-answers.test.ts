@@ -79,17 +79,6 @@ it('fetches a quick answer once within its lifetime, and refuses a host off the 
   })
 })
 
-it('reads a named public page, and none that resolves or redirects to a private network', async () => {
-  const [journal, intranet] = ['https://tideline-journal.org/', 'https://intranet.harbour-ferries.com/']
-  const redirected = (to: string) => quick('fetchNamedSource', `https://practice-links.net/?to=${to}`)
-  expect(await redirected(journal)).toMatchObject({
-    finalUrl: journal,
-    text: expect.stringContaining('Sandwick Hollow'),
-  })
-  expect(await quick('fetchNamedSource', intranet)).toEqual({ ok: false, reason: 'bad-url' })
-  expect(await redirected(intranet)).toEqual({ ok: false, reason: 'unreachable' })
-})
-
 it("answers the weather with the provider's words and no browser, for the home city once it is set", async () => {
   // Opening the island's input starts the read of the location, which an ask waits for only briefly.
   await jarn.run('index.html', 'jarn.loop.prewarm()')

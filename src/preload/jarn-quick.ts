@@ -1,5 +1,5 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
-import { NAMED_SOURCE_CHANNEL, QUICK_IPC, type QuickFetchRequest } from '../shared/ipc/web-reads.ts'
+import { QUICK_IPC, type QuickFetchRequest } from '../shared/ipc/web-reads.ts'
 import type { IpcClient } from './client.ts'
 
 /** Reads from the public web, which pages cannot reach themselves. */
@@ -7,6 +7,5 @@ export function createJarnQuick({ invokeOp }: IpcClient) {
   const { connectors } = IPC_DOMAIN
   return {
     fetchJson: (request: QuickFetchRequest) => invokeOp(connectors, QUICK_IPC.fetchJson, request),
-    fetchNamedSource: (url: string) => invokeOp(connectors, NAMED_SOURCE_CHANNEL, url),
   }
 }

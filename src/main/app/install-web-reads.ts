@@ -1,10 +1,9 @@
 import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { NAMED_SOURCE_CHANNEL, QUICK_IPC } from '../../shared/ipc/web-reads.ts'
+import { QUICK_IPC } from '../../shared/ipc/web-reads.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
-import { fetchNamedSource } from '../network/named-source.ts'
 import { QuickFetcher } from '../network/quick/fetcher.ts'
 import { createQuickWarmUp } from '../network/quick/warm-up.ts'
 
@@ -13,7 +12,7 @@ interface WebReadsDeps {
   lifecycle: Lifecycle
 }
 
-/** Fetches for the pages: JSON from a fixed list of hosts, and the text of a public page. */
+/** Fetches JSON from a fixed list of hosts for the pages. */
 export function installWebReads({ platform, lifecycle }: WebReadsDeps): void {
   const { messages, network, power } = platform
 
@@ -26,13 +25,6 @@ export function installWebReads({ platform, lifecycle }: WebReadsDeps): void {
       QUICK_IPC.fetchJson,
       { callers: TASK_PAGES },
       (_event, request) => fetcher.fetchJson(request),
-    )
-    registerDomainOp(
-      messages,
-      IPC_DOMAIN.connectors,
-      NAMED_SOURCE_CHANNEL,
-      { callers: TASK_PAGES },
-      (_event, url) => fetchNamedSource(url, network),
     )
 
     const warmUp = createQuickWarmUp({

@@ -1,5 +1,4 @@
 import type { Network } from '../../platform/network.ts'
-import type { NamedSourceFailure, NamedSourceResult } from '../../shared/ipc/web-reads.ts'
 import { htmlToText } from '../../shared/page-text/html-to-text.ts'
 import { normalizeText } from '../../shared/page-text/normalize-text.ts'
 import { readCapped } from '../../shared/page-text/read-capped.ts'
@@ -17,6 +16,11 @@ const ACCEPT = 'text/html,text/plain;q=0.9,*/*;q=0.1'
 const TEXT_TYPE = /^(?:text\/|application\/(?:json|xml|[\w.-]+\+(?:json|xml))\b)/i
 const NOT_A_PUBLIC_NAME =
   /^[\d.]+$|^0x|^[^.]*$|[^a-z\d.-]|\.(?:localhost|local|internal|lan|home|corp|intranet|test|invalid|example|onion)$/
+
+export type NamedSourceFailure = 'bad-url' | 'unreachable' | 'needs-sign-in' | 'too-large'
+
+export type NamedSourceResult =
+  { ok: true; text: string; finalUrl: string; truncated?: true } | { ok: false; reason: NamedSourceFailure }
 
 const failed = (reason: NamedSourceFailure): NamedSourceResult => ({ ok: false, reason })
 

@@ -1,5 +1,4 @@
 export const QUICK_IPC = { fetchJson: 'jarn:quick:fetchJson' } as const
-export const NAMED_SOURCE_CHANNEL = 'jarn:namedSource:fetch'
 
 export interface QuickFetchRequest {
   url: string
@@ -15,14 +14,8 @@ export type QuickFetchResult =
   | { ok: true; json: object; ms: number; cached: boolean }
   | { ok: false; reason: QuickFetchFailure; detail?: string; ms: number }
 
-export type NamedSourceFailure = 'bad-url' | 'unreachable' | 'needs-sign-in' | 'too-large'
-
-export type NamedSourceResult =
-  { ok: true; text: string; finalUrl: string; truncated?: true } | { ok: false; reason: NamedSourceFailure }
-
 declare module './ipc.ts' {
   interface ConnectorsOps {
     [QUICK_IPC.fetchJson]: (request: QuickFetchRequest) => QuickFetchResult
-    [NAMED_SOURCE_CHANNEL]: (url: string) => NamedSourceResult
   }
 }

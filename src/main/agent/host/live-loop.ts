@@ -36,6 +36,7 @@ import { perAccount } from '../../lifecycle/kept.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Memory } from '../../memory/install.ts'
 import { guardedFetch } from '../../network/guarded-fetch.ts'
+import { fetchNamedSource } from '../../network/named-source.ts'
 import { fetchPageText } from '../../network/page-text.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
 import type { Projects } from '../../projects/install.ts'
@@ -389,6 +390,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     input,
     activate: loopOs.activate,
     frames,
+    footprints,
     userFront,
     screenTextNow: situation.screenTextNow,
     readHandle: screenReads.readHandle,
@@ -487,7 +489,10 @@ export function createLiveLoop(params: LiveLoopParams) {
       projectFolder: createLiveFolders(folderDeps).projectFolder,
     }),
     service: services.tool,
-    docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),
+    docs_fetch: docsFetchTool({
+      fetchPage: (url, signal) => fetchPageText(url, signal, guardedFetch(platform.network)),
+      fetchNamedSource: (url) => fetchNamedSource(url, platform.network),
+    }),
     history_search: historySearchTool(
       log,
       (askId) => resultOfAsk(askId, params.tasks()),
@@ -599,7 +604,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     { prewarm: planner.prewarm, heard: planner.prewarm },
     { prewarm: situation.prewarm },
     {
-      onEntry: (entry) => entry.t === 'step' && isActingTool(entry.result.tool) && situation.forgetDesktop(),
+      onEntry(entry) {
+        if (entry.t !== 'step' || !isActingTool(entry.result.tool)) return
+        situation.forgetDesktop()
+        footprints.of(entry.ask_id).mayLoadPage = true
+      },
     },
     {
       onEntry(entry) {

@@ -14,6 +14,8 @@ export interface AskFootprint {
   /** The commands that the ask left running, by their terminal. */
   readonly running: Map<string, StartedCommand>
   openedMeetingHost: boolean
+  /** A step has acted since the screen was last looked at, so a page may still be loading. */
+  mayLoadPage: boolean
   /** The user asked for a layout, so the windows are not tiled afterwards. */
   tiledOnRequest: boolean
 }
@@ -31,6 +33,7 @@ export function createAskFootprints(now: () => number = Date.now) {
       ttys: new Set(),
       running: new Map(),
       openedMeetingHost: false,
+      mayLoadPage: false,
       tiledOnRequest: false,
     }
     setNewest(footprints, askId, footprint, ASKS_KEPT)

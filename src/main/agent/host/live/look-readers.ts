@@ -24,8 +24,11 @@ import { SCREEN_TEXT_MAX, type WindowText } from '../../situation/screen/window-
 import type { LookDeps } from '../../tools/look/look-tool.ts'
 import { frameImageOf, type PlannerFrames } from '../planner-call/frames.ts'
 import { documentText } from './document-text.ts'
+import type { AskFootprints } from './footprints.ts'
 
 const MAX_LINKS = 220
+/** The longest wait for a page that has loaded and keeps changing. */
+const LIVE_PAGE_MS = 800
 /** Browsers animate a page key's scroll. */
 const SCROLL_SETTLE_MS = 350
 /** With the focus on one of these, a page key changes its value or moves its caret. */
@@ -50,6 +53,7 @@ interface LookReadersDeps {
   activate: LoopOs['activate']
   browsers: Pick<Browsers, 'pageLinks' | 'tabText'>
   frames: Pick<PlannerFrames, 'keepPicture'>
+  footprints: Pick<AskFootprints, 'of'>
   userFront(): Promise<LoopFront | null>
   screenTextNow(pid?: number): Promise<WindowText>
   readHandle(handle: HandleRecord, options: { background: boolean }): Promise<WindowText>
@@ -113,6 +117,12 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
   }
 
   return {
+    async pageLoaded(askId) {
+      const footprint = deps.footprints.of(askId)
+      if (!footprint.mayLoadPage) return
+      footprint.mayLoadPage = false
+      await perception.pages.userPageSettle(LIVE_PAGE_MS)
+    },
     askScreenAccess: perception.capture.askScreenAccess,
     forgetCachedAddresses: perception.forgetCachedReads,
     frontText: async () => deps.screenTextNow((await userFront())?.pid),

@@ -95,6 +95,7 @@ function look(step: object, overrides: Partial<LookDeps>, app = 'Safari', url = 
     inPlace: async () => ({ text: 'Behind' }),
     picture: async () => 'f-12345678',
     askScreenAccess() {},
+    pageLoaded: async () => {},
     forgetCachedAddresses() {},
     ...overrides,
   }

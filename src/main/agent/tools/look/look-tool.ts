@@ -3,6 +3,7 @@ import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/s
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import { fieldLinesOf } from '../../../desktop/accessibility/window-text.ts'
 import { isBrowserApp, isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
@@ -60,6 +61,8 @@ export interface LookDeps {
   /** Takes a picture of the front window for the planner's next turn, and returns its id. */
   picture(askId: string): Promise<string | { none: PictureMiss }>
   askScreenAccess(): void
+  /** After a step that may have loaded a page in the user's browser: resolves once that page has loaded. */
+  pageLoaded(askId: string): Promise<unknown>
   /** A cached address could hide that the browser has just gone to a sign-in page. */
   forgetCachedAddresses(): void
 }
@@ -73,8 +76,12 @@ const privateRefusal = (): ToolReceipt => ({
 })
 
 function cleaned(text: string): string {
-  const lines = maskScreenSecrets(stripGoogleOneTap(text).text).split('\n')
-  return lines.flatMap((line) => (looksSecret(line) ? HIDDEN_SECRET : line.trim() ? line : [])).join('\n')
+  const lines = maskScreenSecrets(stripGoogleOneTap(text).text)
+    .split('\n')
+    .filter((line) => line.trim())
+  return lines
+    .map((line, at) => (looksSecret(line, [lines[at - 1], lines[at + 1]]) ? HIDDEN_SECRET : line))
+    .join('\n')
 }
 
 /** The lines that contain the text, each with its neighbours. */
@@ -254,6 +261,7 @@ export function lookTool(deps: LookDeps): LoopTool {
     gate: 'none',
     async run(context) {
       const target = trimmedText(context.step.target)
+      await untilAborted(deps.pageLoaded(context.ask_id), context.signal).catch(() => {})
       deps.forgetCachedAddresses()
       const front = await probe.front()
       const id = await resolve(target, front, context)

@@ -14,13 +14,20 @@ function looksLikeCode(text: string): boolean {
   return groups >= 2 || (groups === 1 && text.startsWith('^') && text.endsWith('$'))
 }
 
-/** Whether a line is a key or a generated password. */
-export function looksSecret(line: string): boolean {
+const SECRET_LABEL =
+  /\b(?:pass(?:word|code|phrase|wort)?|kennwort|pin|secrets?|tokens?|keys?|credentials?|(?:recovery|backup|security) codes?)\b/i
+
+/**
+ * Whether a line is a key or a generated password. An order's or a product's number can have all kinds of characters too,
+ * so a mixture counts only beside a label that says what it is.
+ */
+export function looksSecret(line: string, beside: readonly (string | undefined)[] = []): boolean {
   const text = line.trim()
   if (!/^\S{12,128}$/.test(text) || /^https?:\/\//i.test(text)) return false
   if (FILE_NAME.test(text) || MAIL_ADDRESS.test(text)) return false
   if (looksLikeSecret(text)) return true
   // "39,99€/Monat" and a line of Japanese have characters that no password has.
   if (!/^[!-~\p{Script=Latin}]+$/u.test(text)) return false
+  if (!beside.some((label = '') => SECRET_LABEL.test(label))) return false
   return !looksLikeCode(text) && CHARACTER_KINDS.every((kind) => kind.test(text))
 }

@@ -1,5 +1,6 @@
 import type { TabRow, WindowRow } from '../../../../shared/loop/situation.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
+import { looksLikeUrl, pageKey, placeKey } from '../../names/url-key.ts'
 
 const TITLE_MATCH_MIN = 3
 
@@ -12,7 +13,15 @@ interface Desktop {
 const folded = (text = '') => text.trim().toLowerCase()
 const appKey = (name: string) => folded(canonicalBrowserApp(name) || name).replace(/\.(?:app|exe)$/, '')
 
-/** Finds what an app name or a title means: "front", the id of a tab or window, or nothing. */
+/** Addresses are listed without what may be private in them, so two tabs can have the same. */
+function tabAt(what: string, tabs: readonly TabRow[]): TabRow | undefined {
+  if (!looksLikeUrl(what)) return undefined
+  const exact = tabs.filter(({ url = '' }) => url && pageKey(url) === pageKey(what))
+  const near = tabs.filter(({ url = '' }) => url && placeKey(url) === placeKey(what))
+  return exact[0] ?? (near.length === 1 ? near[0] : undefined)
+}
+
+/** Finds what an app name, a title or an address means: "front", the id of a tab or window, or nothing. */
 export function resolveNonIdLookTarget(
   target: string,
   { front, tabs, windows }: Desktop,
@@ -28,6 +37,7 @@ export function resolveNonIdLookTarget(
   if (front && (ofApp(front) || mentions(front))) return 'front'
 
   const tab =
+    tabAt(what, tabs) ??
     tabs.find(titled) ??
     tabs.find((each) => ofApp(each) && each.active) ??
     tabs.find(ofApp) ??

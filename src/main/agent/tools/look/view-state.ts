@@ -2,7 +2,8 @@ import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
 
 const FILTER_COUNT_RE =
   /\b(\d{1,2}) (?:active filters?|filters? (?:active|applied))\b|\bfilters? ?\((\d{1,2})\)|\bfilters?: ?(\d{1,2})\b/i
-const FILTER_SET_RE = /\b((?:clear|reset|remove) (?:all )?filters?|filtered by [^\n]{1,40})/i
+/** A button such as "Clear filters" may always be there. */
+const FILTER_SET_RE = /\b(filtered by [^\n]{1,40})/i
 const RANGE_RE =
   /\b((?:last|past|previous) (?:\d{1,3} )?(?:hours?|days?|weeks?|months?|years?)|this (?:week|month|quarter|year)|year to date)\b/i
 const EMPTY_RE =

@@ -1,4 +1,5 @@
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
+import type { NamedSourceFailure, NamedSourceResult } from '../../../network/named-source.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { placeKey } from '../../names/url-key.ts'
 import { found, free, OUT_MAX } from './free-tool.ts'
@@ -15,10 +16,21 @@ function addressOf(value: unknown): string | undefined {
   return BARE_HOST.test(text) ? `https://${text}` : undefined
 }
 
-/** `fetchPage` resolves to null for a page that it cannot or may not read. */
-export function docsFetchTool(
-  fetchPage: (url: string, signal: AbortSignal) => Promise<string | null>,
-): LoopTool {
+const WHY: Readonly<Record<NamedSourceFailure, string>> = {
+  'bad-url': 'it is not an address of the public web',
+  unreachable: 'nothing readable answers there, or it needs a browser',
+  'needs-sign-in': 'it is behind a sign-in, so only the user’s own browser can show it',
+  'too-large': 'it is too large',
+}
+
+interface DocsFetchDeps {
+  /** Resolves to null for a page that it cannot or may not read. */
+  fetchPage(url: string, signal: AbortSignal): Promise<string | null>
+  /** Reads the page once more, by plainer means, and tells why it gives nothing. */
+  fetchNamedSource(url: string): Promise<NamedSourceResult>
+}
+
+export function docsFetchTool({ fetchPage, fetchNamedSource }: DocsFetchDeps): LoopTool {
   return free(async ({ step, situation, signal }) => {
     const url = [step.target, step.text, step.input.url].map(addressOf).find(Boolean)
     if (!url)
@@ -27,7 +39,9 @@ export function docsFetchTool(
         error: 'not_found',
         out: 'docs_fetch takes a public https URL (a docs page, a raw file, a JSON API)',
       }
-    const text = await fetchPage(url, signal).catch(() => null)
+    const page = await fetchPage(url, signal).catch(() => null)
+    const named = page?.trim() || signal.aborted ? undefined : await fetchNamedSource(url)
+    const text = named?.ok ? named.text : page
     if (text?.trim()) {
       const out = `${FETCHED_PAGE_NOTE}\n${url}\n${text}`
       const isCut = out.length > OUT_MAX
@@ -43,7 +57,7 @@ export function docsFetchTool(
     return {
       ok: false,
       error: 'unreadable',
-      out: `${url} could not be read headless (not public, JS/canvas-rendered, or refused). ${route}`,
+      out: `${url} could not be read: ${WHY[named?.ok === false ? named.reason : 'unreachable']}. ${route}`,
     }
   })
 }

@@ -17,7 +17,12 @@ const situation = {
   ],
 }
 const run = (tool: LoopTool, step: Partial<LoopStep>) =>
-  tool.run({ ask_id: 'now', step: loopStep('look', step), situation } as ToolRunContext)
+  tool.run({
+    ask_id: 'now',
+    step: loopStep('look', step),
+    situation,
+    signal: AbortSignal.any([]),
+  } as unknown as ToolRunContext)
 const NO_ASKS = { thread: async () => [], entries: async () => [] }
 const failing = () => Promise.reject(new Error('unreadable'))
 
@@ -28,13 +33,24 @@ it.each([
   ['example.com/account?tab=1', { error: 'unreadable', out: expect.stringContaining('run look t2') }],
   ['example.com/inbox', { error: 'unreadable', out: expect.stringContaining('open t3 then look front') }],
   ['example.com/other', { error: 'unreadable', out: expect.stringContaining('Next route: open https://') }],
+  ['example.com/members', { error: 'unreadable', out: expect.stringContaining('behind a sign-in') }],
+  ['http://example.com/plain', { ok: true, out: expect.stringContaining('plain text') }],
 ])('fetches %s', async (target, receipt) => {
-  const tool = docsFetchTool(async (url) => (url.endsWith('/docs') ? 'text' : failing()))
+  const tool = docsFetchTool({
+    fetchPage: async (url) => (url.endsWith('/docs') ? 'text' : failing()),
+    async fetchNamedSource(url) {
+      if (url.endsWith('/plain')) return { ok: true, text: 'plain text', finalUrl: url }
+      return { ok: false, reason: url.endsWith('/members') ? 'needs-sign-in' : 'unreachable' }
+    },
+  })
   expect(await run(tool, { target })).toMatchObject(receipt)
 })
 
 it('fetches the address beside the words to look for, and says when the text was cut', async () => {
-  const tool = docsFetchTool(async () => 'word '.repeat(9999))
+  const tool = docsFetchTool({
+    fetchPage: async () => 'word '.repeat(9999),
+    fetchNamedSource: failing,
+  })
   const { out, data } = await run(tool, { target: 'shipping', input: { url: 'https://example.com/help' } })
   expect(data).toEqual({ url: 'https://example.com/help' })
   expect(out).toMatch(/word\s+\(The page goes on/)
