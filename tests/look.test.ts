@@ -175,6 +175,39 @@ it('blacks out a password field in the timeline, and deletes its files when it i
   expect(stored()).toEqual([])
 })
 
+it('tells what a note said before it was emptied, while the screen history is on', async () => {
+  const keepHistory = (enabled: boolean) =>
+    jarn.run('island.html', `jarn.screenTimeline.configure({ enabled: ${enabled} })`)
+  const readHistory = { tool: 'screen_history', target: 'quinces' } as const
+  const field = `document.querySelector('[data-app=Notes] textarea')`
+  await keepHistory(true)
+  await jarn.person.call('openApp', { name: 'Notes' })
+  const { x, y } = await onScreen<Point>(`${field}.getBoundingClientRect().toJSON()`)
+  await jarn.person.call('click', { x: x + 40, y: y + 40 })
+  await jarn.person.call('typeText', { text: ' Order nine quinces from Tilda' })
+  // A window that was not read in time is not recorded, so the user may have to ask again.
+  await lookUntil(
+    'Which day is it',
+    ({ result }) => expect(result.out).toContain('nine quinces'),
+    readHistory,
+  )
+
+  await jarn.person.call('click', { x: x + 40, y: y + 40 })
+  await jarn.person.call('pressKeys', { keys: 'cmd+a' })
+  await jarn.person.call('pressKeys', { keys: 'Backspace' })
+  await soon(() => onScreen(`${field}.value`)).toBe('')
+  const { result, last } = await look('What did the note say?', readHistory)
+  expect(result).toMatchObject({
+    state: 'verified',
+    out: expect.stringContaining('Order nine quinces from Tilda'),
+  })
+  expect(last).toContain('Order nine quinces from Tilda')
+
+  await keepHistory(false)
+  const off = await look('And what did it say before?', readHistory)
+  expect(off.result.out).toContain('Jarn keeps no record of earlier screens')
+})
+
 it("sees again after the stream's process was killed", async () => {
   await browse('journal', '/board')
   await look('Read the board')

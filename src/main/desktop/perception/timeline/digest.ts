@@ -36,7 +36,9 @@ function piecesOf(row: ScreenRow): string[] {
   const isContent = priorityOf(row) < PRIORITY.control
   const rawLabel = (row.label ?? '').replace(EXCERPT_PREFIX, '[excerpt] ')
   const label = oneLine(scrubScreenText(rawLabel), isContent ? DIGEST_MAX_CHARS : DIGEST_ITEM_MAX)
-  const value = isSensitiveRow(row) ? '' : oneLine(scrubScreenText(row.value ?? ''), VALUE_MAX)
+  // The value of an editor is its text.
+  const valueMax = isContent ? DIGEST_MAX_CHARS : VALUE_MAX
+  const value = isSensitiveRow(row) ? '' : oneLine(scrubScreenText(row.value ?? ''), valueMax)
   const text = [...new Set([label, value])].filter(Boolean).join(': ')
   if (!text || looksSecret(text)) return []
   return isContent ? digestFragments(text) : [oneLine(text, DIGEST_ITEM_MAX)]

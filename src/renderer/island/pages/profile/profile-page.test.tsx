@@ -71,6 +71,22 @@ test('shows the gates that the account has closed', async () => {
   await expect.element(control('Use your apps')).toBeChecked()
 })
 
+test('lists the apps that the screen history leaves out', async () => {
+  const stored = { enabled: false, denylist: ['mail'] }
+  await openSettings({}, (main) =>
+    main.answer(memory, 'jarn:screenTimeline:configure', (change) => ({
+      ...Object.assign(stored, change),
+      entries: 0,
+    })),
+  )
+  await control('Screen history').click()
+  await page.getByRole('textbox', { name: 'App to leave out' }).fill('Photos')
+  await button('Leave out').click()
+  await button('Remove mail').click()
+  await expect.element(button('Remove photos')).toBeVisible()
+  await soon(() => stored).toEqual({ enabled: true, denylist: ['photos'] })
+})
+
 test('keeps what the user sets before the settings of the account arrive', async () => {
   const account = Promise.withResolvers<Record<string, unknown>>()
   const main = await openSettings(account.promise)

@@ -2,8 +2,8 @@ import { MEMORY_ENABLED_KEY } from '../../../../shared/memory/store/memory-cache
 import { usePageData } from '../../page-data.ts'
 import { ConfirmRow } from '../../rows/confirm-row.tsx'
 import { SwitchRow } from '../../rows/switch-row.tsx'
-import { useSetting } from '../../rows/use-setting.ts'
 import { dashToaster } from '../../toaster.ts'
+import { ScreenHistoryRow } from './screen-history-row.tsx'
 
 interface MemoryRowsProps {
   enabled: boolean
@@ -13,13 +13,6 @@ interface MemoryRowsProps {
 /** What Jarn keeps of the user. */
 export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
   const { memory } = usePageData()
-  const { configure } = window.jarn.screenTimeline
-  const isRecording = async (on?: boolean) =>
-    (await configure(on === undefined ? {} : { enabled: on })).enabled
-  const [timeline, setTimeline] = useSetting<boolean>(false, {
-    read: () => isRecording(),
-    write: isRecording,
-  })
 
   function change(on: boolean): void {
     // The other windows read the same storage.
@@ -56,18 +49,7 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
         question="Erase all of it? You cannot bring it back."
         onConfirm={erase}
       />
-      <SwitchRow
-        icon="timer"
-        tint="orange"
-        title="Screen history"
-        about={
-          timeline
-            ? 'Jarn keeps the last hours of your screen on this computer. Turning this off deletes them.'
-            : 'Off. Turned on, Jarn can answer what you saw earlier. It stays on this computer.'
-        }
-        checked={timeline}
-        onChange={setTimeline}
-      />
+      <ScreenHistoryRow />
     </>
   )
 }
