@@ -22,7 +22,7 @@ const main = playMainProcess({
 })
 // For the speed figures, which push lists of their own.
 Object.assign(window, { main })
-const { background, loop } = IPC_DOMAIN
+const { background, island, loop } = IPC_DOMAIN
 const APP_ICON =
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path fill="#fff" d="M0 0h8v8H0z"/><path fill="#fc3" d="M0 0h8v2.5H0z"/></svg>'
 main.answer(loop, 'jarn:appIcon', () => `data:image/svg+xml,${encodeURIComponent(APP_ICON)}`)
@@ -49,6 +49,8 @@ async function untilCardFits(): Promise<void> {
 
 async function play(): Promise<void> {
   sample.events?.(main)
+  // At rest the panel shows no tabs.
+  if (sample.clicks?.[0]?.startsWith('[data-tour')) main.emit(island, 'island:expand')
   for (const selector of sample.clicks ?? []) (await find(selector)).click()
   if (sample.rich) await find(sample.rich.waitFor).then(untilCardFits)
   document.documentElement.dataset.ready = 'true'

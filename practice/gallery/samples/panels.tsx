@@ -149,6 +149,19 @@ const MISSED = [
 
 export const PANELS: Record<string, Sample> = {
   'panel at rest': {},
+  'panel in use': {
+    events(main) {
+      main.answer(IPC_DOMAIN.loop, LOOP_IPC.scope, () => ({
+        frontApp: 'Notes',
+        otherAppsCount: 2,
+        sensors: { screen: false, ax: true, mic: true },
+        screenSightPaused: true,
+        blockedFoldersCount: 2,
+        hotConnectors: [{ id: 'linear', name: 'Linear', write: false }],
+      }))
+      main.emit(island, 'island:expand')
+    },
+  },
   'panel with files': {
     state: {
       attachedFiles: [

@@ -164,7 +164,7 @@ const showing = (tasks: BackgroundTask[], ...clicks: string[]): Sample => ({
   clicks: ['[data-tour="live"]', ...clicks],
 })
 const page = (state: BackgroundTask, ...clicks: string[]) =>
-  showing([state], `[title^="${state.goal}"]:not([data-tour])`, ...clicks)
+  showing([state], `[title^="${state.goal}"]:not([aria-label$="Open tasks"])`, ...clicks)
 
 export const TASKS: Record<string, Sample> = {
   'tasks one': showing([STATES.running!]),

@@ -27,7 +27,7 @@ it.each<[string, Partial<LoopScope>, string]>([
   [
     'what the user keeps from Jarn',
     { screenSightPaused: true, sensors: { screen: false, ax: true, mic: true }, blockedFoldersCount: 1 },
-    'Jarn can read Notes · No pictures of your screen · 1 blocked folder',
+    'Jarn can read Notes · Screen paused · 1 blocked folder',
   ],
   ['no app that Jarn may not read', { sensors: { screen: false, ax: false, mic: true } }, ''],
 ])('names %s', (_name, change, words) => {

@@ -15,7 +15,7 @@ export function scopeWords(scope: LoopScope): string {
   const seen = frontApp && (sensors.screen || sensors.ax) ? [frontApp, ...services] : services
   return [
     seen.length > 0 && `Jarn can read ${new Intl.ListFormat('en-GB').format(seen)}`,
-    screenSightPaused && 'No pictures of your screen',
+    screenSightPaused && 'Screen paused',
     blockedFoldersCount > 0 && countOf(blockedFoldersCount, 'blocked folder'),
   ]
     .filter(Boolean)
