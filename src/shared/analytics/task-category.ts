@@ -124,7 +124,7 @@ const KEYWORDS: Patterns = [
     'code',
     /\b(?:code|repo|git|github|commit|deploy|build|bug|terminal|npm|xcode|vs ?code|cursor|codex|function|api)\b/,
   ],
-  ['design', /\b(?:figma|design|logo|mockup|canva|photoshop|sketch)\b/],
+  ['design', /\b(?:figma|design|logo|mock-?ups?|wireframes?|canva|photoshop|sketch)\b/],
   ['writing', /\b(?:write|draft|rewrite|proofread|essay|blog post|caption|tweet)\b/],
   ['smalltalk', /^(?:hi|hey|hello|thanks|thank you|good morning|good night|how are you)\b/],
   ['apps', /\b(?:open|launch|quit|close) (?:the )?\p{L}+(?: app)?$/u],

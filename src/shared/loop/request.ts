@@ -49,7 +49,7 @@ export interface LoopRequest {
   secret?: true
   pending_confirm?: PendingConfirm
   places?: LoopPlace[]
-  /** How the user wants answers until the page ends, such as "Keep answers short." */
+  /** What holds for this ask without being saved, such as "Keep answers short." */
   style?: string[]
   /** Oldest first. */
   page_answers?: PageAnswer[]

@@ -37,7 +37,7 @@ interface LoopAsksDeps {
   ending: LoopEnding
   explanations: Pick<Explanations, 'presentExplanation' | 'drawingOwnsWrapUp'>
   places(): LoopPlace[]
-  /** How the user wants answers for now. The loop knows what is saved. */
+  /** How the user wants answers for now, and the tool that they prefer for such an ask. The loop knows what is saved. */
   style(): string[]
   start(ask: string, options: StartOptions): void
   /** Opens a task for an ask that the loop is already running, and returns its run. */

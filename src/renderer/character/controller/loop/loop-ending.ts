@@ -48,6 +48,7 @@ interface LoopEndingDeps extends EndingDeps {
   local: Pick<LocalFinish, 'acknowledge'>
   presentLesson(view: TeachView, more: IslandState): void
   noteFor: AdvisorNotes['noteFor']
+  noteToolUsed(ask: string, outcome: LoopOutcome | undefined): void
   start(ask: string, options: StartOptions): void
 }
 
@@ -116,7 +117,8 @@ export class LoopEnding {
 
   /** Records the ask and reports its end. */
   closeTask(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string): void {
-    const { task, telemetry } = this.#deps
+    const { task, telemetry, noteToolUsed } = this.#deps
+    noteToolUsed(task.userAsk, outcome)
     const result = taskOutcomeOf(outcome)
     const ended = result.outcome
     if (outcome?.why === 'planner_failed_timeout') askCounters().routeTimeout = true
