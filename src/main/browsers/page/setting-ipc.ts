@@ -2,10 +2,11 @@ import type { Platform } from '../../../platform/platform.ts'
 import type { BrowserPageStatus } from '../../../shared/ipc/browser-page.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { textOr } from '../../../shared/util/json.ts'
+import { PAGE_SCRIPT_BROWSERS } from '../../desktop/focus/browsers.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { PageJsSwitch } from '../apple-events/allow/switch.ts'
-import { browserJsTarget, JS_BROWSERS } from '../apple-events/targets.ts'
+import { browserJsTarget } from '../apple-events/targets.ts'
 import type { BrowserPagePref } from './setting.ts'
 
 const fromTask = { callers: TASK_PAGES }
@@ -28,7 +29,7 @@ export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
 
   async function installedPageJsBrowsers() {
     const apps = await deps.installedApps().catch((): string[] => [])
-    return JS_BROWSERS.filter(({ app }) => apps.includes(app))
+    return PAGE_SCRIPT_BROWSERS.filter(({ app }) => apps.includes(app))
   }
 
   async function browserPageStatus(): Promise<BrowserPageStatus> {

@@ -1,11 +1,10 @@
 import { setNewest } from '../../../shared/util/set-newest.ts'
-import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
+import { browserFamily, canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
 
 const STAY_WINDOW_MS = 120_000
 const MAX_KEPT = 32
 const EMPTY_PAGE =
   /^(?:about:(?:blank|newtab|home)|(?:chrome|edge|brave|arc):\/\/new-?tab(?:-page)?\/?|favorites:\/\/)$/i
-const CHROMIUM_BROWSERS = ['google chrome', 'arc', 'microsoft edge', 'brave browser', 'chromium', 'browser']
 
 /** The pages that Jarn loaded, oldest first. */
 export interface StayState {
@@ -47,12 +46,12 @@ export function noteJarnUrl(
 
 /** Takes the new address and the address that was last read. Answers "MOVED" when the tab shows another page by now. */
 export function navigateScript(app: string): string[] | null {
-  const isSafari = appKey(app) === 'safari'
-  if (!isSafari && !CHROMIUM_BROWSERS.includes(appKey(app))) return null
-  const tab = isSafari ? 'front document' : 'active tab of front window'
+  const family = browserFamily(app)
+  if (!family) return null
+  const tab = family === 'safari' ? 'front document' : 'active tab of front window'
   return [
     'on run argv',
-    `tell application ${JSON.stringify(isSafari ? 'Safari' : app)}`,
+    `tell application ${JSON.stringify(canonicalBrowserApp(app))}`,
     `if (URL of ${tab}) is not (item 2 of argv) then return "MOVED"`,
     `set URL of ${tab} to (item 1 of argv)`,
     'end tell',

@@ -2,7 +2,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
 import type { ReadHelper } from '../accessibility/helper-reads.ts'
-import { canonicalBrowserApp } from '../focus/browsers.ts'
+import { browserFamily, canonicalBrowserApp } from '../focus/browsers.ts'
 import { nameKey } from '../focus/same-app.ts'
 
 /** A person may open another page at any time. */
@@ -10,23 +10,6 @@ const BROWSER_URL_CACHE_TTL_MS = 1500
 const SCRIPT_TIMEOUT_MS = 1500
 const HELPER_TIMEOUT_MS = 2500
 
-/** Each scriptable browser's term for the selected tab. */
-const TAB_WORDS: Record<string, 'active' | 'current'> = {
-  Arc: 'active',
-  'Brave Browser': 'active',
-  Browser: 'active',
-  Chromium: 'active',
-  Comet: 'active',
-  'Google Chrome': 'active',
-  'Google Chrome Beta': 'active',
-  'Google Chrome Canary': 'active',
-  'Microsoft Edge': 'active',
-  Opera: 'active',
-  Orion: 'current',
-  Safari: 'current',
-  'Safari Technology Preview': 'current',
-  Vivaldi: 'active',
-}
 /** Matches browsers that aren't listed by name. For other apps the helper would only find their embedded pages. */
 const BROWSER_LIKE = /browser|chrom|firefox|librewolf|waterfox/i
 
@@ -53,9 +36,9 @@ export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date
   const reads = new Map<string, { url: Promise<string>; readAt?: number }>()
 
   async function appleScriptBrowserUrl(browser: string): Promise<string> {
-    const tab = os.name === 'darwin' ? TAB_WORDS[browser] : undefined
-    if (!tab) return ''
-    const args = ['-e', browserAddressScript(browser, tab)]
+    const family = os.name === 'darwin' ? browserFamily(browser) : undefined
+    if (!family) return ''
+    const args = ['-e', browserAddressScript(browser, family === 'safari' ? 'current' : 'active')]
     return validHttpUrl(await toolOutput(os, '/usr/bin/osascript', args, { timeoutMs: SCRIPT_TIMEOUT_MS }))
   }
 
