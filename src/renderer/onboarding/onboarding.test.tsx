@@ -93,8 +93,10 @@ it('asks for one permission after the other, and opens the settings where there 
     .toBeVisible()
   await screen.getByRole('button', { name: 'Allow' }).click()
   await soon(() => onboarding.calls).toContain('openPane "input"')
-  await expect.element(screen.getByRole('button', { name: 'Try again' })).toBeVisible()
+  await expect.element(screen.getByRole('button', { name: 'Open Settings' })).toBeVisible()
   await expect.element(screen.getByRole('button', { name: 'Not now' })).toBeVisible()
+  await screen.getByRole('button', { name: 'Skip for now' }).click()
+  await expect.element(screen.getByRole('button', { name: 'Continue' })).toBeVisible()
 })
 
 it('waits for a real hold of the keys, and says when it was too short', async () => {

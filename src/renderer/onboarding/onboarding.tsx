@@ -1,16 +1,17 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { withoutWaiting } from '../shared/bridge/without-waiting.ts'
+import { requestPerm } from '../shared/permissions/permissions.ts'
+import { usePermissionSteps } from '../shared/permissions/use-permission-steps.ts'
 import { prefersReducedMotion } from '../shared/reduced-motion.ts'
 import { BareButton, Button } from '../ui/kit/controls/button.tsx'
 import { type Flight, planFlight, startExit } from './exit-flight.ts'
 import { initialStepFromHash, STEP_COUNT } from './initial-step.ts'
 import styles from './onboarding.module.css'
 import { ChooseJarnStep } from './steps/choose-jarn-step.tsx'
-import { nextPermission, PermissionsStep } from './steps/permissions-step.tsx'
+import { PermissionsStep } from './steps/permissions-step.tsx'
 import { ReadyStep } from './steps/ready-step.tsx'
 import { ShortcutStep } from './steps/shortcut-step.tsx'
-import { useGrants } from './steps/use-grants.ts'
 import { WelcomeStep } from './steps/welcome-step.tsx'
 import { sweepPage } from './sweep/sweep-page.ts'
 
@@ -79,7 +80,7 @@ function useStalled(isWaiting: boolean): boolean {
 export function Onboarding() {
   const [step, goStep] = useSteps()
   const [isSignedIn, setIsSignedIn] = useSignedIn()
-  const grants = useGrants()
+  const permissionSteps = usePermissionSteps(requestPerm)
   const [hasHeld, setHasHeld] = useState(false)
   const hasToHold = step === 3 && !hasHeld
   const isStalled = useStalled(hasToHold)
@@ -113,11 +114,11 @@ export function Onboarding() {
       onSignedOut={() => setIsSignedIn(false)}
     />,
     <ChooseJarnStep key="character" />,
-    <PermissionsStep key="permissions" grants={grants} />,
+    <PermissionsStep key="permissions" steps={permissionSteps} />,
     <ShortcutStep key="shortcut" hasHeld={hasHeld} onHold={noteHold} />,
     <ReadyStep key="ready" flight={flight} heroRef={heroRef} />,
   ]
-  const isOptional = step === 2 && grants !== null && nextPermission(grants) !== undefined
+  const isOptional = step === 2 && permissionSteps.active !== undefined
 
   return (
     <div className={styles.panel} data-flying={flight}>

@@ -1,11 +1,11 @@
 import { Check, Lock } from 'lucide-react'
+import { SCREENSHOT_NOTE } from '../../../shared/permissions/screenshot-note.ts'
 import { ownLine } from '../../../shared/platform-wording.ts'
 import { GlassCard } from '../../../ui/glass/surfaces/glass-card.tsx'
 import { StageButton } from '../../controls/stage-button.tsx'
 import { useScript } from '../../script/script.ts'
 import { Halves } from './halves.tsx'
 import styles from './privacy.module.css'
-import { SCREENSHOT_NOTE } from './screenshot-note.ts'
 
 const PROMISES = [
   'What Jarn keeps of your screen stays on this Mac',

@@ -1,6 +1,6 @@
 import type { SetupStep } from '../../../../../shared/setup/card-steps.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
-import { readPerms } from './permissions.ts'
+import { readPerms } from '../../../../shared/permissions/permissions.ts'
 
 /** After the restart the step finds every permission granted, and ends by itself. */
 const AFTER_PERMS_STEP: SetupStep = 'perms'

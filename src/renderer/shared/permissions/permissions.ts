@@ -1,15 +1,19 @@
-import type { DisplaySide } from '../../../../../shared/ipc/setup.ts'
-import { settledWithin } from '../../../../../shared/util/settled-within.ts'
-import { IS_WIN } from '../../../../shared/platform-wording.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { IS_WIN } from '../platform-wording.ts'
 
-export const PERMS = ['mic', 'ax', 'input', 'screen'] as const
+const PERMS = ['mic', 'ax', 'input', 'screen'] as const
 export type Perm = (typeof PERMS)[number]
+
+/** What the setup asks for, in this order. Windows asks for the microphone only. */
+export const ASKED: readonly Perm[] = IS_WIN ? ['mic'] : PERMS
 
 export interface PermState extends Record<Perm, boolean> {
   /** Granted, but live only after a restart. */
   screenPending: boolean
   /** The system will not ask again. */
   micSettingsOnly?: true
+  /** Not even the user can grant it. */
+  micBlocked?: true
 }
 
 /** Returns null when the main process does not answer. */
@@ -26,6 +30,7 @@ export async function readPerms(): Promise<PermState | null> {
     input: input !== false,
     screenPending: screenNeedsRelaunch,
     ...(isRefused && { micSettingsOnly: true }),
+    ...(!mic && micStatus === 'restricted' && { micBlocked: true }),
   }
 }
 
@@ -42,20 +47,11 @@ async function askSystem(id: Perm): Promise<boolean> {
 }
 
 /**
- * Asks for a permission, and opens its place in the system's settings unless the prompt granted it. Returns on which
- * side of the stage's display the settings opened, or null if on the same one. Stops once `isWanted` returns false:
- * the user has skipped the permission meanwhile.
+ * Asks for a permission, and opens its place in the system's settings unless the prompt granted it. Returns whether the
+ * settings were opened. Stops once `isWanted` returns false: the user has skipped the permission meanwhile.
  */
-export async function requestPerm(
-  id: Perm,
-  again: boolean,
-  isWanted: () => boolean,
-): Promise<DisplaySide | null> {
-  const { jarnOnboarding, jarnSetup, jarnStage } = window
-  await jarnStage.setLevel('low').catch(() => {})
-  if ((!again && (await askSystem(id))) || !isWanted()) return null
-  await jarnOnboarding.openPane(id).catch(() => {})
-  if (id === 'input' || !isWanted()) return null
-  const helper = await jarnSetup.dragHelper(id).catch(() => null)
-  return helper?.settingsSide ?? null
+export async function requestPerm(id: Perm, again: boolean, isWanted: () => boolean): Promise<boolean> {
+  if ((!again && (await askSystem(id))) || !isWanted()) return false
+  await window.jarnOnboarding.openPane(id).catch(() => {})
+  return true
 }
