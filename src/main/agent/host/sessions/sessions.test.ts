@@ -63,6 +63,12 @@ it.each([
   },
 )
 
+it('finds the idle tab of a folder', async () => {
+  const { work } = shellWork()
+  expect(await work.idleShellIn('/Users/a/Private/')).toMatchObject({ tty: '/dev/ttys001' })
+  expect(await work.idleShellIn('/Users/a/shop')).toBeUndefined()
+})
+
 it('opens a tab whose command runs only inside the folder, whatever that is called', async () => {
   const { work, osa, footprint } = shellWork()
   expect(await work.newShellTab("/a/it's; id", 'make; make test', signal)).toMatchObject({ ok: true })

@@ -60,6 +60,13 @@ export function createShellWork(
   return {
     folderOf,
 
+    async idleShellIn(folder) {
+      const idle = (await terminals.terminalShellTabs().catch(() => [])).filter((tab) => tab.idle && tab.cwd)
+      const isThere = await Promise.all(idle.map(({ cwd }) => isSameFolder(cwd, folder)))
+      const [only, ...others] = idle.filter((_, at) => isThere[at])
+      return others.length === 0 ? only : undefined
+    },
+
     async commandPolicy(line, folder) {
       const verdict = judgeLine(ask.askId, line, folder)
       const onlyReads =

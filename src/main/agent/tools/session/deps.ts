@@ -25,6 +25,8 @@ export interface ShellPlace {
 export interface TabWork {
   /** The folder that a tab stands in now, else the one it was last read in. Empty when neither is known. */
   folderOf(tab: ShellPlace): Promise<string>
+  /** The one tab whose shell stands in the folder now and waits for a line. The situation can be some seconds old. */
+  idleShellIn(folder: string): Promise<AgentTab | undefined>
   /** Judges a line for the folder in which it is to run. */
   commandPolicy(line: string, folder: string): Promise<TabVerdict>
   /**

@@ -185,9 +185,12 @@ async function sendToAgent(
   const choice = hasQuestion ? menuChoice(screen, given) : undefined
   if (hasQuestion && !choice) return asking(screen)
   const place = `${row?.project ?? ''} ${lastSegment(cwd ?? '')}`
+  // "No, and update the changelog" begins with the answer. A yes can have a condition after it.
+  const [, refused = ''] = /^\s*(no(?:pe)?)\b[,.;!]/i.exec(said) ?? []
   const isOwnAnswer =
     !!choice &&
-    (menuChoice(screen, said, place)?.digit === choice.digit || namesOption(screen, said, choice.digit))
+    ([said, refused].some((words) => menuChoice(screen, words, place)?.digit === choice.digit) ||
+      namesOption(screen, said, choice.digit))
   if (choice ? !isOwnAnswer : echoesAgent(given, said, screen)) {
     const question = choice
       ? `${who} asks: "${ellipsize(row?.asks || questionOn(screen), SHOWN_MAX)}" Answer "${ellipsize(choice.label, SHOWN_MAX)}"?`
@@ -204,8 +207,8 @@ async function sendToAgent(
 
   // Claude Code runs a line that begins with "!" in a shell.
   const command = /^!\s*(\S.*)$/s.exec(given)?.[1]
-  const refused = command && (await shellGate(deps, memory, context, command, { folder: cwd ?? '' }))
-  if (refused) return { ...refused, ...more }
+  const forbidden = command && (await shellGate(deps, memory, context, command, { folder: cwd ?? '' }))
+  if (forbidden) return { ...forbidden, ...more }
   const brief = choice
     ? { text: choice.digit }
     : await briefGate(deps, memory, context, { agent, text: given, id })

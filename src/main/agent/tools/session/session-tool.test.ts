@@ -68,6 +68,8 @@ it.each([
   ['run the tests', 'run the tests', undefined, 'awaiting_choice', []],
   ['tell it no', 'no', undefined, undefined, ['3']],
   ['no', '3', undefined, undefined, ['3']],
+  ['No, and add tests', 'no', undefined, undefined, ['3']],
+  ['yes, once the tests pass', 'yes', false, 'declined', []],
   ['tell Claude yes please', '1', undefined, undefined, ['1']],
   ['choose the second one', '2', undefined, undefined, ['2']],
   ['fix the 3 tests', '3', false, 'declined', []],
@@ -299,6 +301,17 @@ it('opens a new tab for a command when the named tab stands in another project',
     data: { path: '/Users/a/code/shop-admin' },
   })
   expect(await run('clean it', { action: 'send', ...clean })).toMatchObject({ error: 'moved' })
+})
+
+it('runs a command in the tab that has just entered the folder', async () => {
+  const idleShellIn = vi.fn(async () => ({ tty: '/dev/ttys001', app: 'Terminal' }))
+  const { run, typed } = sessionForTests({ work: { idleShellIn } })
+  const list = { action: 'start', text: 'ls', input: { agent: 'shell', cwd: 'shop' } }
+  expect(await run('list it', list)).toMatchObject({ reused: true, data: { id: 's1' } })
+  expect(await run('list it', { ...list, input: { ...list.input, new: true } })).toMatchObject({
+    reused: false,
+  })
+  expect(typed).toEqual(['ls'])
 })
 
 it('leaves a command to the watch unless a later step reads how it ended', async () => {

@@ -32,6 +32,7 @@ export function sessionForTests({ screens = [''], isUnscripted, deps, work }: Gi
   const questions: string[] = []
   const tabWork = {
     commandPolicy: vi.fn<TabWork['commandPolicy']>(async () => ({ verdict: 'allow', reason: '' })),
+    idleShellIn: vi.fn<TabWork['idleShellIn']>(async () => undefined),
     folderOf: vi.fn<TabWork['folderOf']>(async ({ cwd = '' }) => cwd),
     runInShell: vi.fn<TabWork['runInShell']>(async (_tab, _folder, line) =>
       typed.push(line) ? 'ok' : 'error',

@@ -1,9 +1,10 @@
 import { isDevServerCommand, isOpenEnded } from '../../../coding/command-watch/command-kind.ts'
 import { extractDevServerUrl } from '../../../coding/dev-servers/server-url.ts'
+import type { AgentTab } from '../../../coding/session-work/typing.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import { lastSegment } from '../../names/path-key.ts'
-import type { SessionToolDeps, TabWork } from './deps.ts'
+import type { SessionToolDeps, ShellPlace, TabWork } from './deps.ts'
 import { startFolder } from './folder.ts'
 import { refusal } from './gates/refusal.ts'
 import { shellGate } from './gates/shell-gate.ts'
@@ -119,8 +120,9 @@ export async function startShell(
 ): Promise<ToolReceipt> {
   const { ask_id: askId, step, situation, signal } = context
   const command = step.text?.trim() ?? ''
-  const folder = await startFolder(deps, context, false)
-  if (typeof folder !== 'string') return folder
+  const place = await startFolder(deps, context, false)
+  if (typeof place !== 'string') return place
+  const folder = place
   const served = isDevServerCommand(command) && step.input.new !== true && deps.serverIn(folder)
   if (served && (await deps.serving(served).catch(() => false)))
     return {
@@ -137,22 +139,27 @@ export async function startShell(
   const shells = situation.sessions.filter(({ kind, cli }) => kind === 'shell' && !cli)
   const query = { id: handles.get(step.target ?? '') ? step.target : undefined, kind: 'shell', cwd: folder }
   const match = step.input.new === true ? undefined : startMatch(query, shells, deps.home)
-  const open = match?.kind === 'one' ? handles.get(match.id) : undefined
-  if (match?.kind === 'one' && open?.kind === 'session' && open.tty && command) {
-    const { tty, app, cwd } = open
+  const named = match?.kind === 'one' ? handles.get(match.id) : undefined
+  const open = named?.kind === 'session' ? named : undefined
+
+  /** Runs the command in an open tab. Returns undefined when that did not take the line. */
+  async function runIn(tab: AgentTab & ShellPlace): Promise<ToolReceipt | undefined> {
+    const { tty, app } = tab
     const before = (await deps.readTty(tty, app).catch(() => null)) ?? ''
     const startedAt = Date.now()
-    if ((await work.runInShell({ tty, app, cwd }, folder, command, signal)) === 'ok')
-      return reportStarted(deps, work, signal, {
-        id: match.id,
-        tty,
-        app,
-        folder,
-        command,
-        startedAt,
-        before,
-        reused: true,
-      })
+    if ((await work.runInShell(tab, folder, command, signal)) !== 'ok') return undefined
+    const handle = { kind: 'session', app, tty, cwd: folder } as const
+    const id = handles.find(handle) ?? handles.idFor('s', handle)
+    const started = { id, tty, app, folder, command, startedAt, before, reused: true }
+    return reportStarted(deps, work, signal, started)
+  }
+
+  if (command && match && match.kind !== 'ambiguous') {
+    const inKnown = open?.tty ? await runIn({ tty: open.tty, app: open.app, cwd: open.cwd }) : undefined
+    if (inKnown) return inKnown
+    const idle = await work.idleShellIn(folder)
+    const inIdle = idle && idle.tty !== open?.tty ? await runIn(idle) : undefined
+    if (inIdle) return inIdle
   }
 
   const startedAt = Date.now()
