@@ -359,7 +359,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     blockedFolders,
     isOwnText: (path) => isTaskText(taskFolders, path),
     trash: os.trash,
-    writeFile: storage.userFiles.write,
+    async writeFile(path, content, mode) {
+      // Noted first, so that no command runs the file in between.
+      params.commandPolicy.noteOwnFile(path)
+      await storage.userFiles.write(path, content, mode)
+    },
     indexSearch: loopOs.indexSearch,
     takeScreenshot: createTakeScreenshot({
       ...perception.png,

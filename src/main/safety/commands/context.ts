@@ -9,7 +9,10 @@ import type { CommandDecision, Verdict } from './verdict.ts'
 /** What a caller tells the policy about the place where the command runs. */
 export interface PolicyContext {
   workspace: string
-  /** The user's folder of which the workspace is a copy. The task has written the scripts that differ there. */
+  /**
+   * For a task: the user's folder of which the workspace is a copy, or "" for a new one. The task has written the scripts
+   * that differ there.
+   */
   sourcePath?: string
   /** Further folders in which the task may write. */
   scratch?: readonly string[]
@@ -48,6 +51,8 @@ export interface Setting extends PolicyContext {
   blocked: readonly string[]
   platform: SystemName
   home: string
+  /** The files of the user that Jarn has written. */
+  ownFiles: ReadonlySet<string>
   tempRoots: readonly string[]
   /** The process's environment, overlaid with `env`. */
   fullEnv: Environment

@@ -317,6 +317,22 @@ describe('with a script that the task has written', () => {
     expect(run('own.mjs', "import { at } from './paths.mjs'").verdict).toBe('allow')
   })
 
+  it.each([
+    ['asked.py', "import os, shutil\nshutil.rmtree(os.path.expanduser('~/Documents'))", 'ask'],
+    ['asked.js', "console.log('done')", 'allow'],
+    ['asked.sh', '"$TOOL" --all', 'ask'],
+  ])(
+    'judges %s in the same way after an ask has written it in the folder of the user',
+    (name, text, verdict) => {
+      writeFileSync(join(workspace, name), text)
+      const program = { py: 'python3', js: 'node', sh: 'sh' }[name.split('.')[1]!]
+      const context = { workspace: home, cwd: workspace, guardWorkspaceSecrets: true }
+      const before = judge(`${program} ${name}`, context).verdict
+      policy.noteOwnFile(join(workspace, name))
+      expect([before, judge(`${program} ${name}`, context).verdict]).toEqual(['allow', verdict])
+    },
+  )
+
   it('refuses to let it into a blocked folder', () => {
     const blocked = [join(home, 'Documents/Private')]
     for (const path of [`"${blocked[0]}/pin.txt"`, 'Path.home() / "Documents" / "Private" / "pin.txt"'])

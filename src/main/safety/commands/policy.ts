@@ -29,16 +29,20 @@ const localizeReason = (reason: string, platform: SystemName) =>
     .map((piece, index) => (index % 2 === 0 ? localizeOwnLine(piece, platform) : piece))
     .join('')
 
+const OWN_FILES_MAX = 500
+
 export type CommandPolicy = ReturnType<typeof createCommandPolicy>
 
 /** Answers allow, ask or refuse for a command before it runs. It reads files, and runs nothing. */
 export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDeps) {
   const linksToHome = new Map<string, string | null>()
+  const ownFiles = new Set<string>()
   const settingOf = (context: PolicyContext): Setting => ({
     ...context,
     blocked: context.blocked ?? blockedFolders(),
     platform: context.platform ?? os.name,
     home: os.homeFolder,
+    ownFiles,
     tempRoots: os.temporaryRoots,
     fullEnv: Object.assign(Object.create(null), env, context.env),
     disk: createDisk({ home: os.homeFolder, linksToHome, writtenBefore: context.written }),
@@ -59,6 +63,14 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
     command,
     reason: localizeReason(verdict.reason, platform),
   })
+
+  /** From now on the file is judged by its text where it is run, like code that a line brings along. */
+  function noteOwnFile(path: string): void {
+    ownFiles.delete(path)
+    ownFiles.add(path)
+    const [oldest] = ownFiles
+    if (ownFiles.size > OWN_FILES_MAX) ownFiles.delete(oldest!)
+  }
 
   /** A command that runs without a shell. Each argument is one literal word. */
   function classifyCommand(
@@ -84,11 +96,15 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
     const starts = readings.map((reading) => start(context, reading))
     const verdicts = starts.map((each) => classifyScript(line, each))
     for (const { disk } of starts.map((each) => each.context))
-      for (const file of disk.written()) context.written?.add(file)
+      for (const file of disk.written()) {
+        context.written?.add(file)
+        if (context.sourcePath === undefined) noteOwnFile(file)
+      }
     return worst(runsSql ? refuse(DESTRUCTIVE_SQL) : allow(), ...verdicts)
   }
 
   return {
+    noteOwnFile,
     classifyCommand,
     classifyShell: (line: string, context: PolicyContext) =>
       decision(judgeLine(line, context), line.trim(), context),

@@ -30,7 +30,7 @@ import {
   staysInside,
   unlisted,
 } from './table.ts'
-import { writtenScript } from './written-script.ts'
+import { isOwnScript, writtenScript } from './written-script.ts'
 
 export const DOWNLOADERS = names('curl wget fetch http aria2c')
 export const DOWNLOADED = 'runs a script downloaded from the internet'
@@ -144,7 +144,8 @@ const OWN_ROOT =
 
 function shellScript(file: string, text: string, call: Call): Verdict {
   const path = isInProject(file, call) && !call.state.cwdUnknown ? resolvePath(file, call) : null
-  if (!path) return call.script(text, { scriptFolder: undefined })
+  const isOwn = call.context.sourcePath === undefined && !!path && isOwnScript(path, call)
+  if (!path || isOwn) return call.script(text, { scriptFolder: undefined })
   const { args, rawArgs, original } = call
   const given = file === original ? rawArgs : rawArgs.slice(args.indexOf(file) + 1)
   const runsArguments = RUNS_ARGUMENTS.test(text)

@@ -65,15 +65,25 @@ function filesLoadedBy(text: string, folder: string, { context: { disk } }: Call
   })
 }
 
-/**
- * Judges a script of another language than the shell's that the task has written itself, with the files that it loads.
- * Such a script needs no question while it stays in the task's folder.
- */
-export function writtenScript(file: string, call: Call): Verdict {
-  const { sourcePath, workspace, disk } = call.context
-  const first = resolvePath(file, call)
-  if (!sourcePath || !first) return allow()
+/** Whether Jarn has written the file, and not the user. */
+export function isOwnScript(path: string, { context }: Call): boolean {
+  const { sourcePath, workspace, disk, ownFiles } = context
+  if (sourcePath === undefined) return ownFiles.has(path)
   const root = disk.realTarget(workspace) ?? workspace
+  return !sourcePath || disk.read(path) !== disk.read(join(sourcePath, relative(root, path)))
+}
+
+/**
+ * Judges a script of another language than the shell's that Jarn has written itself, with the files that it loads. Such a
+ * script needs no question while it stays in the task's folder, or in the one where the user's shell stands.
+ */
+export function writtenScript(file: string, given: Call): Verdict {
+  const { context, state } = given
+  const { disk } = context
+  const workspace = context.sourcePath === undefined ? state.cwd : context.workspace
+  const call = { ...given, context: { ...context, workspace } }
+  const first = resolvePath(file, call)
+  if (!first) return allow()
   const seen = new Set<string>()
   const ahead = [disk.realTarget(first) ?? first]
   let verdict = allow()
@@ -81,14 +91,14 @@ export function writtenScript(file: string, call: Call): Verdict {
     const path = ahead.shift()!
     const text = seen.has(path) ? undefined : disk.read(path)
     seen.add(path)
-    if (text === undefined || text === disk.read(join(sourcePath, relative(root, path)))) continue
+    if (text === undefined || !isOwnScript(path, given)) continue
     const folder = dirname(path)
     const blocked =
       blockedTouch(simpleCommand([plainWord(call.name), plainWord(text)]), call) || blockedByParts(text, call)
     if (blocked) return blockedRefusal(blocked)
     const way = wayOut(text, folder, call)
-    if (way)
-      verdict = worst(verdict, ask(`runs a script of its own that may leave this task's folder (${way})`))
+    const place = context.sourcePath === undefined ? 'this folder' : "this task's folder"
+    if (way) verdict = worst(verdict, ask(`runs a script of its own that may leave ${place} (${way})`))
     ahead.push(...filesLoadedBy(text, folder, call))
   }
   return verdict
