@@ -145,6 +145,15 @@ it('connects a service before it hands an example to Jarn, and hands over nothin
   await soon(() => main.calls(island, 'jarn:island:submitAsk')).toEqual([[ask]])
 })
 
+it('tells once why a service could not be connected, on its card', async () => {
+  const main = await open([service('Linear')])
+  main.answer(connectors, CONNECTORS_IPC.connect, () => ({ ok: false, error: 'Sign-in timed out.' }))
+  await press('Connect Linear')
+  await soon(pageText).toContain('Sign-in timed out.')
+  await new Promise(requestAnimationFrame)
+  expect(pageText()!.split('Sign-in timed out.')).toHaveLength(2)
+})
+
 it('shows a service by keyboard, and returns the focus to its card', async () => {
   await open([service('Linear'), service('Asana')])
   button('Connect Linear')!.focus()

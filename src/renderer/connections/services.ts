@@ -86,7 +86,6 @@ export function createServices(connectors: Connectors) {
     const isCanceled = canceled === service
     canceled = undefined
     if (isCanceled) set({ error: undefined })
-    else if (result?.ok === false) toast.error(result.error)
     const view = viewOf(service)
     const isDone = result?.ok === true && view !== undefined && stateOf(view) === 'connected'
     if (isDone) {

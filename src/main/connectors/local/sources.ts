@@ -4,7 +4,12 @@ import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import type { LocalSources } from '../contract/local-sources.ts'
 import { filesSourceSession } from '../files/files-source.ts'
 import type { FindFiles } from '../files/find-files.ts'
-import { localAccessButton, localAccessLine, localAccessState } from './access/access-state.ts'
+import {
+  localAccessButton,
+  localAccessLine,
+  localAccessState,
+  settingsPageOf,
+} from './access/access-state.ts'
 import type { FullDiskAccess } from './access/full-disk-access.ts'
 import { missingAccessIn } from './access/missing-access.ts'
 import { accessOffText } from './access/off-text.ts'
@@ -73,6 +78,8 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
     if (!reply.ok) throw new Error(helperErrorText(reply))
     if (parts.some((part) => reply[part] === 'granted')) return
     const there = parts.filter((part) => reply[part] !== 'not_installed')
+    // After a no, macOS asks no more. Only System Settings can change it.
+    if (!isUndecided && there[0]) void deps.openSettings(settingsPageOf(there[0])).catch(() => {})
     throw new Error((there.length > 0 ? there : parts).map(accessOffText).join(' '))
   }
 

@@ -41,17 +41,25 @@ function Side({ card, busy, act }: Pick<CardProps, 'card' | 'busy' | 'act'>) {
   )
 }
 
+/** The user may have scrolled on while the service was being connected. */
+const scrollIntoView = (el: HTMLElement | null) => el?.scrollIntoView({ block: 'nearest' })
+
 export const Card = memo(({ card, busy, error, open, act }: CardProps) => {
   const { service, name, icon, stateLabel, soon, capability, waitingLabel } = card
   const news = error ?? (busy === service ? waitingLabel : undefined)
   const label = `${name}, ${soon ? 'coming soon' : stateLabel}. ${capability}`
   return (
-    <li className={classNames(styles.card, error !== undefined && styles.failed)}>
+    <li
+      ref={error === undefined ? undefined : scrollIntoView}
+      className={classNames(styles.card, error !== undefined && styles.failed)}
+    >
       <BareButton className={styles.opener} aria-label={label} onClick={() => open(card)} />
       <ConnectorMark icon={icon} name={name} />
       <span className={styles.words} title={error}>
         <span className={styles.name}>{name}</span>
-        <span className={styles.line}>{news ?? capability}</span>
+        <span className={styles.line} role={error === undefined ? undefined : 'alert'}>
+          {news ?? capability}
+        </span>
       </span>
       <Side card={card} busy={busy} act={act} />
     </li>

@@ -32,6 +32,10 @@ export const ACCESS = {
   },
 } as const satisfies Record<PrivacySource, object>
 
+/** The page of System Settings on which the user lets Jarn use a source of this Mac, such as "calendar" or "music". */
+export const settingsPageOf = (part: string): string =>
+  part in ACCESS ? ACCESS[part as PrivacySource].pane : `${PRIVACY_SETTINGS}?Privacy_Automation`
+
 export const isLocalAccessSource = (value: unknown): value is LocalAccessSource =>
   oneOf(LOCAL_ACCESS_SOURCES, value as LocalAccessSource) !== undefined
 
