@@ -127,6 +127,8 @@ export function connectionDetail(
   const guide = connectorGuide(service)
   const isConnected = state === 'connected'
   const { reads = [], changes = [], tryAsks = [] } = guide ?? {}
+  // What a server without a guide can change is not known, and an ask can turn its changes on.
+  const mayChange = changes.length > 0 || (!guide && connection?.writesEnabled !== undefined)
 
   const offLabel = local ? 'Turn on' : 'Connect'
   const needsAccess = isConnected && connection?.needsAccess
@@ -137,12 +139,12 @@ export function connectionDetail(
   const disconnect = disconnectRow(view)
   const optional = {
     account: isConnected && connection?.account,
-    changesNote: changes.length > 0 && changesNote(view),
+    changesNote: mayChange && changesNote(view),
     tryMode,
     tryHint: tryMode === 'connect_then_ask' && (local ? 'Turns it on first' : 'Connects first'),
     primary,
     disconnect,
-    changesSwitch: isConnected && changes.length > 0 && changesSwitch(view),
+    changesSwitch: isConnected && mayChange && changesSwitch(view),
     readChoice: readChoiceRow(view),
     changedTools: isConnected && changedToolsRow(view),
     server: !guide && !local && { ...(host && { host }), tools: toolsLine(view) },

@@ -91,6 +91,7 @@ it('offers the switch for changes only where there are changes to switch', () =>
   expect(label('linear', {})).toBeUndefined()
   expect(label('linear', { writesEnabled: false, needsReauth: true })).toBeUndefined()
   expect(label('gumroad', { writesEnabled: false })).toBeUndefined()
+  expect(label('customgarden', { writesEnabled: true })).toBe('Turn off changes')
 })
 
 it.each([
