@@ -57,7 +57,7 @@ async function findRefusal(parked: ParkedConnectorAsk, deps: ResumeDeps): Promis
   if (verb === 'write' && !deps.host.writesOn(connection.id))
     return {
       why: 'writes off',
-      line: `Changes to ${name} are off in Profile, Connections, so I did not run that.`,
+      line: `Changes to ${name} are off in Connections, so I did not run that.`,
     }
   const { tools } = await deps.host.forTask({ services: [service] }).definitions(ask)
   if (tools.length === 0)

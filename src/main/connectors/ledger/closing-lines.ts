@@ -30,8 +30,8 @@ export function closingLines(text: string, { reconnect, pastedKey, unread, moreP
     .filter((name) => !tellsToReconnect(text, name, pastedKey.has(name)))
     .map((name) =>
       pastedKey.has(name)
-        ? `${name} needs a new key. Paste a new key in Profile, Connections, then ask me again.`
-        : `${name} needs you to sign in again. Reconnect it in Profile, Connections, then ask me again.`,
+        ? `${name} needs a new key. Paste a new key in Connections, then ask me again.`
+        : `${name} needs you to sign in again. Reconnect it in Connections, then ask me again.`,
     )
   if (unread.length > 0) {
     const place = unread.length === 1 ? unread[0] : 'there'
@@ -46,5 +46,5 @@ export function closingLines(text: string, { reconnect, pastedKey, unread, moreP
 /** Said when a task pauses because services are signed out. */
 export function signInPauseLine(services: readonly string[]): string {
   const [verb, them] = services.length === 1 ? ['needs', 'it'] : ['need', 'them']
-  return `${listWords(services)} ${verb} you to sign in again before I can do this. Reconnect ${them} in Profile, Connections, and I'll pick this task up from there when you resume it.`
+  return `${listWords(services)} ${verb} you to sign in again before I can do this. Reconnect ${them} in Connections, and I'll pick this task up from there when you resume it.`
 }

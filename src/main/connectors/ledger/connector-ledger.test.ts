@@ -121,8 +121,8 @@ it('asks once for a read-back, and then tells the user that the change is unconf
 
 it.each([
   ['Tracker needs you to sign in again.', 'Sign in to Tracker first, I would say.', false],
-  ['Tracker needs a new key. Paste one in Profile, Connections.', 'Please paste a new Tracker key.', false],
-  ['Tracker needs a new key. Paste one in Profile, Connections.', 'Sign in to Tracker again.', true],
+  ['Tracker needs a new key. Paste one in Connections.', 'Please paste a new Tracker key.', false],
+  ['Tracker needs a new key. Paste one in Connections.', 'Sign in to Tracker again.', true],
   ['Tracker needs you to sign in again.', 'I found nothing.', true],
 ])('after "%s" adds to "%s" what is missing: %s', (error, answer, isAdded) => {
   const { ledger } = open()

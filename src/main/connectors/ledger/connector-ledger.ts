@@ -62,7 +62,7 @@ export class ConnectorLedger {
     const names = this.#offered.signedOut?.map(({ name }) => name) ?? []
     if (!this.#options.enforced || names.length === 0) return ''
     const which = names.length === 1 ? 'it' : 'one of them'
-    return `Signed out right now: ${names.join(', ')}. If this task needs ${which}, do not use a browser or any other route for it; tell the user to reconnect it in Profile, Connections, and say what you could not do.`
+    return `Signed out right now: ${names.join(', ')}. If this task needs ${which}, do not use a browser or any other route for it; tell the user to reconnect it in Connections, and say what you could not do.`
   }
 
   /** Returns null when the call may run, or a refusal for the model. */

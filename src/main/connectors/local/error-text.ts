@@ -22,7 +22,7 @@ const partOf = (tool: string) => tool.split('_', 1)[0]!
 function appAccessText(detail: string, tool: string | undefined): string {
   if (detail.endsWith(UNCONFIRMED)) {
     const app = automationLabel(detail.slice(0, -UNCONFIRMED.length))
-    return `Jarn could not confirm it may control ${app}. Turn the source off and on again in Profile, Connections.`
+    return `Jarn could not confirm it may control ${app}. Turn the source off and on again in Connections.`
   }
   if (ACCESS_KINDS.includes(detail)) return accessOffText(detail)
   return accessOffText(tool ? partOf(tool) : 'notes')

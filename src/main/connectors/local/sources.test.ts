@@ -37,7 +37,7 @@ it.each<[LocalReply & { tool?: string }, string]>([
   ],
   [
     { ok: false, error: 'access_off', detail: 'spotify_unconfirmed' },
-    'Jarn could not confirm it may control Spotify. Turn the source off and on again in Profile, Connections.',
+    'Jarn could not confirm it may control Spotify. Turn the source off and on again in Connections.',
   ],
   [
     { ok: false, error: 'access_off', tool: 'music_play' },
@@ -64,11 +64,12 @@ it('turns a source on once macOS has granted one of its parts', async () => {
   expect(helper).toHaveBeenLastCalledWith('request', { source: 'calendar' })
 })
 
-it('names what is off when macOS grants nothing', async () => {
+it('names what is off when macOS grants nothing, and opens its page of System Settings', async () => {
   const music = { ok: true, music: 'denied', spotify: 'not_installed' } as const
-  const { sources, watched } = setUp({ access: music, request: music })
+  const { sources, watched, openSettings } = setUp({ access: music, request: music })
   await expect(sources.enable('music')).rejects.toThrow(/^Music access is off\. [^.]*\.$/)
   expect(watched).toEqual([])
+  expect(openSettings).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Privacy_Automation'))
   await expect(sources.enable('pigeons')).rejects.toThrow('Unknown local source: pigeons')
 })
 

@@ -24,7 +24,7 @@ export function waitingLine(name: string, { reason }: Wall, hasKey: boolean): st
       return `${name} changed what its tools say they do. Allow them in the notch or say yes, and I'll finish this.`
     default:
       return hasKey
-        ? `${name} needs a new key. Paste a new key in Profile, Connections, and I'll finish this.`
+        ? `${name} needs a new key. Paste a new key in Connections, and I'll finish this.`
         : `${name} needs you to sign in again. Tap Connect ${name} or say connect, and I'll finish this.`
   }
 }
@@ -33,15 +33,15 @@ export function waitingLine(name: string, { reason }: Wall, hasKey: boolean): st
 export function refusalLine(name: string, { reason }: Wall, hasKey: boolean): string {
   switch (reason) {
     case 'not_connected':
-      return `${name} isn't connected. Connect it in Profile, Connections, then ask me again.`
+      return `${name} isn't connected. Connect it in Connections, then ask me again.`
     case 'writes_off':
-      return `Changes to ${name} are off in Profile, Connections, so I did not run that.`
+      return `Changes to ${name} are off in Connections, so I did not run that.`
     case 'changed_tools':
-      return `${name} changed what its tools say they do. Check them in Profile, Connections, then ask me again.`
+      return `${name} changed what its tools say they do. Check them in Connections, then ask me again.`
     default:
       return hasKey
-        ? `${name} needs a new key. Paste a new key in Profile, Connections, then ask me again.`
-        : `${name} needs you to sign in again. Reconnect it in Profile, Connections, then ask me again.`
+        ? `${name} needs a new key. Paste a new key in Connections, then ask me again.`
+        : `${name} needs you to sign in again. Reconnect it in Connections, then ask me again.`
   }
 }
 

@@ -20,8 +20,8 @@ export function errorText(tool: string, error: unknown): string {
   const { status, body } = error
   if (status === 403 && MISSING_SCOPE.test(reasonOf(body)))
     return makesDoc
-      ? 'Google has not given Jarn permission to make docs. Turn on changes for Google in Profile, Connections, then reconnect it.'
-      : 'Google has not given Jarn permission for this. Reconnect Google in Profile, Connections.'
+      ? 'Google has not given Jarn permission to make docs. Turn on changes for Google in Connections, then reconnect it.'
+      : 'Google has not given Jarn permission for this. Reconnect Google in Connections.'
   if (status === 403 || status === 404)
     return makesDoc
       ? 'Google would not let Jarn make a new doc with this account.'

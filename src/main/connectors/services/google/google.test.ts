@@ -104,7 +104,7 @@ it.each<[string, () => Response | Promise<Response>, string]>([
     'says that a scope is missing',
     () =>
       Response.json({ error: { details: [{ reason: 'ACCESS_TOKEN_SCOPE_INSUFFICIENT' }] } }, { status: 403 }),
-    'Google has not given Jarn permission for this. Reconnect Google in Profile, Connections.',
+    'Google has not given Jarn permission for this. Reconnect Google in Connections.',
   ],
 ])('returns an error when the reply to a read %s', async (_what, answer, message) => {
   const { call, next } = open()

@@ -15,7 +15,7 @@ export function graphErrorText(tool: string, error: unknown): string {
   if (status === 403 || (status === 400 && NOT_FOR_THIS_ACCOUNT.test(code)))
     return tool.startsWith('teams_')
       ? 'Teams chats need a work or school Microsoft account, and the organisation must allow it.'
-      : 'Microsoft would not allow that for this account. Changes may be off for it in Profile, Connections.'
+      : 'Microsoft would not allow that for this account. Changes may be off for it in Connections.'
   if (status === 429) return 'Microsoft is busy. Try again in a minute.'
   return `Microsoft returned ${status}${code && ` (${code.slice(0, MAX_CODE_CHARS)})`}.`
 }

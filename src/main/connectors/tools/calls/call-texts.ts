@@ -51,7 +51,7 @@ export function writeNotSentText(
     case 'timeout':
       return `${nothing} the confirmation card got no answer in time.${note} ${ask}`
     case 'writes_off':
-      return `${nothing} changes are switched off for this connection (Profile, Connections). Reading still works. ${ask}`
+      return `${nothing} changes are switched off for this connection (Connections). Reading still works. ${ask}`
     case 'no_surface':
     case 'closed':
       return `${nothing} there was no way to show the user a confirmation right now.${note} ${ask}`

@@ -26,17 +26,20 @@ function setUp(clock = { now: 7 }) {
     args,
     decision: 'approved' as const,
   }))
+  const exposure = vi.fn<ConnectorHost['exposure']>(() => 'exposed')
   const host = {
-    tools: (filter) => cache.tools(filter),
+    tools: async (filter) => (await cache.tools(filter)).filter((tool) => exposure(tool) === 'exposed'),
+    allTools: (filter) => cache.tools(filter),
+    exposure,
     toolDefinitions: (tools) => use.definitions(tools),
     hotTools: (...ask) => use.hotTools(...ask),
     call: (...call) => use.call(...call),
     connections: () => source.connections(),
     catalogEntries: () => source.catalog.entries(),
     discoveryStatus: (id) => cache.status(id),
-  } as ConnectorHost
+  } as Partial<ConnectorHost> as ConnectorHost
   const use = createToolUse({ source, host, gate: { confirmWriteArgs }, now: () => clock.now })
-  return { ...test, use, confirmWriteArgs, send: session('tracker').callTool }
+  return { ...test, use, exposure, confirmWriteArgs, send: session('tracker').callTool }
 }
 
 it('returns the fenced text, a card, and the whole of a text that had to be cut', async () => {
@@ -214,6 +217,16 @@ it('says which service needs a new sign-in, during a call and after it', async (
   connections[0]!.needsReauth = true
   await expect(use.call('tracker_list_issues')).rejects.toThrow(ReauthRequired)
   await expect(use.call('mail_gone')).rejects.toThrow('Unknown or disconnected tool: mail_gone.')
+})
+
+it('says that changes are off when a call needs them, and hides a tool whose description changed', async () => {
+  const { use, exposure, send } = setUp()
+  exposure.mockReturnValue('writes_off')
+  const refused = await use.call('tracker_save_issue', { title: 'New' })
+  expect(refused).toMatchObject({ isError: true, text: expect.stringContaining('changes are switched off') })
+  exposure.mockReturnValue('description_changed')
+  await expect(use.call('tracker_save_issue')).rejects.toThrow('Unknown or disconnected tool')
+  expect(send).not.toHaveBeenCalled()
 })
 
 it('offers a task the tools of its services, and names those that are missing', async () => {

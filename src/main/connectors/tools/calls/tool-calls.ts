@@ -28,8 +28,8 @@ const MAX_NOTE_ARGS = 2000
 
 export interface ToolCallsDeps {
   source: ConnectionSource
-  /** Lists only the tools that the model may call. */
-  host: Pick<ConnectorHost, 'tools'>
+  /** `tools` lists only those that the model may call. */
+  host: Pick<ConnectorHost, 'tools' | 'allTools' | 'exposure'>
   gate: WriteGate
   now?: () => number
 }
@@ -77,7 +77,12 @@ export class ToolCalls {
     const services = this.#servicesFor(name)
     const tools = await host.tools({ services })
     const tool = tools.find((each) => each.name === name)
-    if (!tool) throw this.#unknown(name, services)
+    if (!tool) {
+      const held = (await host.allTools({ services })).find((each) => each.name === name)
+      if (held && host.exposure(held) === 'writes_off')
+        return { text: writeNotSentText(this.nameOf(held), 'writes_off', false), isError: true, tool: held }
+      throw this.#unknown(name, services)
+    }
     const service = this.nameOf(tool)
     const writes = callWrites(tool, args)
 
@@ -161,8 +166,8 @@ export class ToolCalls {
     const name = this.#deps.source.catalog.entry(service)?.name ?? service
     return new ReauthRequired(
       authMode === 'static'
-        ? `${name} needs a new key. Paste one in Profile, Connections.`
-        : `${name} needs you to sign in again. Reconnect it in Profile, Connections.`,
+        ? `${name} needs a new key. Paste one in Connections.`
+        : `${name} needs you to sign in again. Reconnect it in Connections.`,
     )
   }
 
@@ -227,9 +232,7 @@ export class ToolCalls {
       if (!(error instanceof StepUpRequired)) throw error
       source.patch(connection.id, { stepUpScopes: error.scopes })
       if (!userWaits)
-        throw new Error(
-          `${this.nameOf(tool)} needs more access for this. Reconnect it in Profile, Connections.`,
-        )
+        throw new Error(`${this.nameOf(tool)} needs more access for this. Reconnect it in Connections.`)
       const widened = await source.widen(connection, [...new Set([...connection.scopes, ...error.scopes])])
       source.patch(widened.id, { stepUpScopes: undefined })
       return this.#send(widened, tool, args, { ...(signal && { signal }) })

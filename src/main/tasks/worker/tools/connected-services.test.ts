@@ -128,7 +128,7 @@ it('tells the user to sign in again only when the goal names the service', async
     connection.needsReauth = false
   })
   expect((await servicesFor(goal)).signInLine()).toBe(
-    "Tracker needs you to sign in again before I can do this. Reconnect it in Profile, Connections, and I'll pick this task up from there when you resume it.",
+    "Tracker needs you to sign in again before I can do this. Reconnect it in Connections, and I'll pick this task up from there when you resume it.",
   )
   expect((await servicesFor('Fix the failing test in shop')).signInLine()).toBeUndefined()
 })

@@ -1,7 +1,6 @@
 import type { WorkerTools } from '../../contract/worker-tool.ts'
 
-const NOTE =
-  'This task has no connected-service tools. The user can connect services in Profile, Connections.'
+const NOTE = 'This task has no connected-service tools. The user can connect services in Connections.'
 
 /** For a user who has connected no service. The worker can tell them how, instead of looking for another way. */
 export const toolsWithoutServices = (taskId: string): WorkerTools => ({
