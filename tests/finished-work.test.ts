@@ -133,6 +133,8 @@ it('installs the dependencies of a project without a model', async () => {
   await soon(async () => (await latest()).summary).toBe('Installed the dependencies of bakery with npm.')
   expect(existsSync(join(folder, 'node_modules/oven/package.json'))).toBe(true)
   expect(jarn.model.requests('worker')).toHaveLength(before)
+  const [step] = (await latest()).steps
+  expect(step).toMatchObject({ command: 'npm install', output: expect.stringContaining('added 1 package') })
 })
 
 it('ends a server with the task that started it', async () => {

@@ -60,7 +60,11 @@ function playSettings(main: Main): void {
     muted: ['job'],
   }))
   main.answer(memory, 'jarn:userName', () => ({ name: 'Ada Lovelace', userId: 'ada', source: 'typed' }))
-  main.answer(memory, 'jarn:screenTimeline:configure', () => ({ enabled: false, denylist: [], entries: 0 }))
+  main.answer(memory, 'jarn:screenTimeline:configure', () => ({
+    enabled: true,
+    denylist: ['mail'],
+    entries: 0,
+  }))
   main.answer(memory, MEMORY_IPC.load, () => ({
     items: [rule('Reply in English'), rule('Never book flights before 9 in the morning', 5)],
     revision: 1,

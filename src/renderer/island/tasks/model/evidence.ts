@@ -41,18 +41,23 @@ function resultLine(output: string): string | undefined {
   return first && first.length <= FIRST_LINE_CHARS && !/[{}]/.test(first) ? first : undefined
 }
 
+/** How a command ended, after what it printed. */
+function endOf(exit: number | undefined, output: string, unknown: string): string {
+  if (exit === undefined) return unknown
+  const result = output && resultLine(output)
+  return result ? `${result} · Exit ${exit}` : `Exit ${exit}`
+}
+
 function processItem(record: JsonObject, title: string): Keyed | undefined {
   if (TRIVIAL_RUN.test(title.trim())) return undefined
   const exit = typeof record.exitCode === 'number' ? record.exitCode : undefined
   const output = textOr(record.output, '').trim()
   const state = record.status === 'running' ? 'Started; no exit result recorded' : NO_EXIT
-  const result = exit !== undefined && output && resultLine(output)
-  const end = exit === undefined ? state : `Exit ${exit}`
   return [
     `process:${textOr(record.id, '') || title}`,
     {
       label: clipped(title),
-      detail: result ? `${result} · ${end}` : end,
+      detail: endOf(exit, output, state),
       warning: exit !== undefined && exit !== 0,
     },
   ]
@@ -82,7 +87,7 @@ function evidenceOf(step: BackgroundTaskStep): Keyed | undefined {
     `command:${command}`,
     {
       label: clipped(command),
-      detail: exitCode === null ? NO_EXIT : `Exit ${exitCode}`,
+      detail: endOf(exitCode ?? undefined, step.output.trim(), NO_EXIT),
       warning: failed || (exitCode !== null && exitCode !== 0),
     },
   ]

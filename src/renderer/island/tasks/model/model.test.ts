@@ -191,12 +191,17 @@ it('shows what was run, with the latest result of each command', () => {
     run('npm audit --json', 1, audit),
     run('npm test', 0, '5 tests passed'),
     page,
+    sampleStep('Installing the dependencies', 'npm install', {
+      output: '\nadded 1 package in 2s\n',
+      exitCode: 0,
+    }),
     sampleStep('x', 'terminal', { output: `{"kind":"process","title":"${'x'.repeat(200_000)}"}` }),
   ]
   expect(backgroundTaskEvidence({ steps })).toEqual([
     { label: 'npm test', detail: '5 tests passed · Exit 0', warning: false },
     { label: 'npm audit --json', detail: '3 vulnerabilities (1 high, 2 low) · Exit 1', warning: true },
     { label: 'shop.example/cart', detail: 'Browser request failed', warning: true },
+    { label: 'npm install', detail: 'added 1 package in 2s · Exit 0', warning: false },
   ])
 })
 
