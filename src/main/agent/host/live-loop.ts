@@ -113,6 +113,7 @@ import { createLiveComputer } from './computer/live-computer.ts'
 import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
 import { createActionGate } from './live/action-gate.ts'
+import { closeLookedAtHook } from './live/close-looked-at.ts'
 import { createCoachedSender } from './live/coaching.ts'
 import { type ConnectedServicesDeps, createConnectedServices } from './live/connected-services.ts'
 import { createFastDeps } from './live/fast-deps.ts'
@@ -640,6 +641,7 @@ export function createLiveLoop(params: LiveLoopParams) {
         for (const command of footprints.of(request.ask_id).running.values()) params.watchCommand(command)
       },
     },
+    closeLookedAtHook({ footprints, windows }),
     tileAfterHook({ footprints, windows, terminals: params.terminals }),
   ]
 
