@@ -11,7 +11,7 @@ beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 const front = { app: 'Safari', title: 'Tide table', url: 'sea.example/tides' }
 const tabs = [
   { id: 't1', app: 'Safari', window: 1, title: 'Tide table', active: true },
-  { id: 't2', app: 'Safari', window: 1, title: 'Ferries', active: false },
+  { id: 't2', app: 'Safari', window: 1, title: 'Ferries', active: false, url: 'https://sea.example/ferries' },
   { id: 't3', app: 'Google Chrome', window: 1, title: 'Mail', active: false },
   { id: 't4', app: 'Google Chrome', window: 1, title: 'Maps', active: true },
 ]
@@ -28,6 +28,9 @@ it.each([
   ['Notes', 'w2'],
   ['old list', 'w1'],
   ['table', 'front'],
+  ['https://sea.example/ferries', 't2'],
+  ['https://sea.example/ferries?day=2', 't2'],
+  ['sea.example/cargo', undefined],
 ])('resolves the target %s', (target, id) => {
   expect(resolveNonIdLookTarget(target, { front, tabs, windows })).toBe(id)
 })
@@ -54,6 +57,7 @@ it.each([
     '',
     [],
   ],
+  ['Clear filters\nReset', '', []],
   ['Last 7 days', 'https://a.example/?utm_source=x&access_token=abc', []],
   [
     'No results',
@@ -117,21 +121,29 @@ it.each([
 
 it('removes the sign-in prompt and secrets from the text, and takes no picture when the text is enough', async () => {
   const text =
-    'Tides\nSign in to sea.example with google.com\nAda Lovelace\nada@example.com\nContinue as Ada\nxK9#mQ2$vL7pR4!wZ\nHigh water'
+    'Tides\nSign in to sea.example with google.com\nAda Lovelace\nada@example.com\nContinue as Ada\nYour password:\nxK9#mQ2$vL7pR4!wZ\nHigh water'
   const receipt = await look(
     { text: 'high water' },
     { frontText: async () => ({ text, cut: [], blank: null }) },
   )
   expect(receipt).toEqual({
     ok: true,
-    out: 'Tides\n[hidden-secret]\nHigh water',
+    out: 'Tides\nYour password:\n[hidden-secret]\nHigh water',
     data: { from: 'sea.example/tides' },
   })
 })
 
-it('shows file names, mail addresses and prices that fill a line of their own', async () => {
-  const shown = 'Invoice_2026-01_Anna-Lovelace_final.pdf\nAda.Lovelace85@example.com\n39,99€/Monat'
-  const text = `${shown}\nSonne-2026.Regen`
+it('shows names, numbers and prices that fill a line of their own, and hides keys without a label', async () => {
+  const shown = [
+    'Invoice_2026-01_Anna-Lovelace_final.pdf',
+    'Ada.Lovelace85@example.com',
+
+    '39,99€/Monat',
+    'Invoice#2026-118',
+    'Key features',
+    'WH-1000XM6/Black',
+  ].join('\n')
+  const text = `${shown}\nghp_${'a1B2'.repeat(9)}`
   const { out } = await look({}, { frontText: async () => ({ text, cut: [], blank: null }) })
   expect(out).toBe(`${shown}\n[hidden-secret]`)
 })

@@ -14,8 +14,9 @@ function looksLikeCode(text: string): boolean {
   return groups >= 2 || (groups === 1 && text.startsWith('^') && text.endsWith('$'))
 }
 
+/** "Your password:", but not "Key features". */
 const SECRET_LABEL =
-  /\b(?:pass(?:word|code|phrase|wort)?|kennwort|pin|secrets?|tokens?|keys?|credentials?|(?:recovery|backup|security) codes?)\b/i
+  /^\W*(?:[\w-]+ ){0,3}(?:pass(?:word|code|phrase|wort)|kennwort|secret|token|key|credential|code)s?\W*$/i
 
 /**
  * Whether a line is a key or a generated password. An order's or a product's number can have all kinds of characters too,

@@ -42,6 +42,12 @@ it.each([
     [null, { code: 0, out: NETSTAT }],
     { out: 'listening on TCP port 3000:\n  TCP 0.0.0.0:3000 LISTENING 7' },
   ],
+  [
+    'win32',
+    'Get-NetTCPConnection -State Listen | Select-Object -First 20',
+    [{ code: 0, out: 'node 7 0.0.0.0:3000' }],
+    { out: 'node 7 0.0.0.0:3000' },
+  ],
 ])('on %s answers %j from %j', async (name, line, results, receipt) => {
   const deps = { os: { name }, execOut: async () => results.shift() } as unknown as RunDeps
   expect(await fixedRead(deps, line, {} as ToolRunContext)).toMatchObject(receipt)

@@ -86,7 +86,7 @@ export function filterNetstatListening(text: string): string {
 
 /** The listeners, narrowed to one port when the line names it. */
 export function portsText(listing: string, line: string): string {
-  const port = /(?::|-localport\s+|\s)(\d{2,5})\b/i.exec(line)?.[1]
+  const port = /(?::|-localport\s+|\b(?:grep|findstr)(?:\s+-\w+)*\s+)(\d{2,5})\b/i.exec(line)?.[1]
   if (!port) return listing.trim() || 'nothing is listening on a TCP port'
   const rows = listing.split(/\r?\n/).filter((row) => new RegExp(`:${port}(?:\\s|$)`).test(row))
   return rows.length > 0
