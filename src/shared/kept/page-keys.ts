@@ -119,6 +119,13 @@ export const PAGE_KEYS = {
     of: 'own',
     stays: SETTING,
   },
+  declinedDisplays: {
+    at: 'jarn.declinedDisplays',
+    holds: 'the displays whose workspaces you did not want',
+    deletes: [],
+    of: 'computer',
+    stays: NO_WORDS,
+  },
   memoryOn: { at: 'jarn.memory.enabled', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
   styleOn: { at: 'jarn.memory.style', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },
   sessionsOn: { at: 'jarn.sessionsEnabled', holds: 'a switch', deletes: [], of: 'computer', stays: SETTING },

@@ -41,7 +41,9 @@ test('writes turns in order, and only when it is switched on and the folder is l
     null,
   ])
   const journal = createTurnJournal(mac, folder, on)!
-  await Promise.all([1, 2].map((turn) => journal.append({ turn }, {})))
+  const acts = [{ type: 'type', text: 'ghp_0123456789abcdef' }]
+  await Promise.all([1, 2].map((turn) => journal.append({ turn, acts }, {})))
   const lines = (await readFile(join(folder, 'turns.jsonl'), 'utf8')).trim().split('\n')
   expect(lines.map((line) => JSON.parse(line).turn)).toEqual([1, 2])
+  expect(lines.join()).not.toContain('ghp_')
 })

@@ -1,5 +1,6 @@
 import { appendFile, mkdir, rename, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { redactValue } from '../../../shared/redaction/redact-records.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 
@@ -70,7 +71,8 @@ export function createTurnJournal(
   return {
     /** Never rejects. */
     append(turn: object, frame: unknown): Promise<void> {
-      const line = `${JSON.stringify({ at: Date.now(), ...turn, frame: journalFrameOf(frame) })}\n`
+      const record = { at: Date.now(), ...asObject(redactValue(turn)), frame: journalFrameOf(frame) }
+      const line = `${JSON.stringify(record)}\n`
       writes = writes
         .then(() => write(line))
         .catch((error) => console.warn('[jarn-journal] a turn was not written:', messageOf(error)))

@@ -298,7 +298,7 @@ export class App {
       mountPromptAsks({ jarn, controller, recent, personal: this.personal }),
       mountOwnDataBesideTask({ jarn, connectors: page.jarnConnectors, controller, recent }),
       mountServiceAsks({ jarn, connectors: page.jarnConnectors, controller, intake }),
-      mountReconnectOffer({ jarn, controller }),
+      mountReconnectOffer({ jarn, controller, storage: page.localStorage }),
       mountPageScriptOffer({ browserPage: page.jarnBrowserPage, controller }),
       // Last, because the island sends asks as soon as the page listens.
       mountIslandInput({ jarn, controller, intake }),

@@ -46,6 +46,22 @@ it("offers a reconnected display's workspace after the running task, and withdra
   expect(page.island()).toMatchObject({ question: '', active: false })
 })
 
+it("offers a display's workspace no more after the second no", async () => {
+  const page = await openWindow()
+  const offer = async (displayKey: string) => {
+    const chip = { displayKey, display: 'Beamer', workspaceId: 'w1', workspace: 'talk' }
+    page.main.emit(workspaces, RECONNECT_OFFER_CHANNEL, chip)
+    await page.wait()
+    return page.island().question
+  }
+  for (const _time of [1, 2]) {
+    expect(await offer('d2')).toContain('Open your talk workspace?')
+    await page.reply('no')
+  }
+  expect(await offer('d2')).toBe('')
+  expect(await offer('d3')).toContain('Open your talk workspace?')
+})
+
 it("takes the account's use case without saving it back, and saves the next real change", async () => {
   const onUseCaseChanged = vi.fn()
   const change = (useCase: string) => onUseCaseChanged.mock.calls[0]?.[0](useCase)

@@ -1,4 +1,6 @@
+import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { readReply } from '../../../../shared/replies/read-reply.ts'
+import { asObject, numberOr, parseJson } from '../../../../shared/util/json.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { ReconnectChip } from '../../../../shared/workspaces/workspaces.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
@@ -6,15 +8,23 @@ import type { GuideController } from '../../controller/guide-controller.ts'
 const OFFER = { choices: ['Yes', 'No'], verbs: ['open'], isOffer: true } as const
 const OFFER_HOLD_MS = 20_000
 const OFFER_QUEUE_MAX_MS = 60_000
+/** After so many refusals nothing is offered for a display. */
+const REFUSALS_MAX = 2
+const REFUSALS_KEY = PAGE_KEYS.declinedDisplays.at
 
 interface ReconnectOfferDeps {
   jarn: Pick<Window['jarn'], 'onWorkspaceReconnect'>
   controller: GuideController
+  storage: Pick<Storage, 'getItem' | 'setItem'>
 }
 
 /** Offers to open a saved workspace when its display is connected again. It never interrupts a task. */
-export function mountReconnectOffer({ jarn, controller }: ReconnectOfferDeps): () => void {
+export function mountReconnectOffer({ jarn, controller, storage }: ReconnectOfferDeps): () => void {
   const { task, questions, session } = controller
+  const refusals = () => asObject(parseJson(storage.getItem(REFUSALS_KEY) ?? '')) ?? {}
+  const refusalsOf = (displayKey: string) => numberOr(refusals()[displayKey], 0)
+  const setRefusals = (displayKey: string, count: number) =>
+    storage.setItem(REFUSALS_KEY, JSON.stringify({ ...refusals(), [displayKey]: count }))
   let waiting: { chip: ReconnectChip; at: number } | null = null
   let isShown = false
 
@@ -35,6 +45,8 @@ export function mountReconnectOffer({ jarn, controller }: ReconnectOfferDeps): (
       onReply(reply, source) {
         isShown = false
         const answer = readReply(reply, OFFER)
+        if (answer === 'no') setRefusals(chip.displayKey, refusalsOf(chip.displayKey) + 1)
+        if (answer === 'yes') setRefusals(chip.displayKey, 0)
         if (answer === 'no') session.endGuideSession()
         else
           void controller.start(answer === 'yes' ? `open my workspace "${chip.workspace}"` : reply, {
@@ -48,7 +60,8 @@ export function mountReconnectOffer({ jarn, controller }: ReconnectOfferDeps): (
   return releaseAll(
     session.addQueuedQuestion(present),
     jarn.onWorkspaceReconnect((chip) => {
-      waiting = chip && { chip, at: Date.now() }
+      const isWanted = chip && refusalsOf(chip.displayKey) < REFUSALS_MAX
+      waiting = isWanted ? { chip, at: Date.now() } : null
       if (isShown) session.endGuideSession()
       else present()
     }),
