@@ -37,7 +37,7 @@ export function ScreenHistoryRow() {
             <ul className={styles.folders} aria-label="Apps left out of the screen history">
               {denylist.map((name) => (
                 <li key={name}>
-                  <span className={text.oneLine}>{name}</span>
+                  <span className={text.oneLine}>Leaves out {name}</span>
                   <Button
                     small
                     tone="plain"
