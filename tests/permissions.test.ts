@@ -85,3 +85,22 @@ it('leads the user to the Accessibility setting, once, when an act needs it', as
   await jarn.untilEnded('press Send in Chat')
   expect(jarn.log().split('ACCESSIBILITY not granted').length).toBeGreaterThan(1)
 })
+
+it('says at once that the microphone is refused when the user holds the keys to talk', async () => {
+  // The question of the test before stands over everything.
+  await jarn.press('Later', '[role=alertdialog]')
+  await jarn.person.call('setPermission', { permission: 'input', word: 'granted' })
+  await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
+  await soon(jarn.keysHealth).toBe('ok')
+  await jarn.person.call('setPermission', { permission: 'microphone', word: 'denied' })
+  await jarn.holdKeys()
+  await soon(jarn.island).toContain('Jarn needs your microphone to hear you.')
+  expect(await jarn.island()).not.toContain('Listening')
+  await jarn.releaseKeys()
+  await jarn.press('Open Settings', 'island.html')
+  await soon(jarn.shownWindows).toEqual([])
+  await soon(settingsPage).toBe('Microphone')
+  await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
+  await comeBack()
+  await soon(jarn.island).not.toContain('Jarn needs your microphone')
+})

@@ -64,7 +64,11 @@ export function createPushToTalk(deps: PushToTalkDeps) {
   /** The armed trigger that the tray's menu names. */
   let trayTrigger: PttTrigger | undefined
 
-  /** Returns true when the press opened the sign-in card. Otherwise macOS may now ask for the microphone. */
+  /** Returns true when the microphone is refused, and a card says so. Nothing could be heard in such a hold. */
+  const asksForMicrophone = () =>
+    permissions.getPermissionState().microphone === 'denied' && permissions.surfaceMicPermissionCard()
+
+  /** Returns true when the press opened a card instead. Otherwise macOS may now ask for the microphone. */
   function takesPress(gesture: string): boolean {
     setup.leaveNotchSeat()
     if (signedOutOwnsPress(setup.state().active)) {
@@ -72,6 +76,7 @@ export function createPushToTalk(deps: PushToTalkDeps) {
       surfaces.showNotchSignIn()
       return true
     }
+    if (asksForMicrophone()) return true
     void permissions.askMicOnUserGesture(gesture)
     return false
   }
@@ -142,7 +147,10 @@ export function createPushToTalk(deps: PushToTalkDeps) {
   function registerOps(): void {
     registerDomainOp(messages, ptt, 'jarn:ptt:health', fromUser, monitor.getPttHealth)
     registerDomainOp(messages, ptt, 'jarn:ptt:pillToggle', fromUser, (_event, mode) => {
-      if (!hold.source()) void permissions.askMicOnUserGesture('click to talk')
+      if (!hold.source()) {
+        if (asksForMicrophone()) return hold.status()
+        void permissions.askMicOnUserGesture('click to talk')
+      }
       return hold.handlePillTogglePtt(mode === 'guide' ? 'guide' : 'act')
     })
     registerDomainOp(messages, ptt, 'jarn:shortcut:set', fromUser, (_event, value) => {

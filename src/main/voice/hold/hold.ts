@@ -117,7 +117,14 @@ export function createPttHold(deps: HoldDeps) {
     deps.restartMonitor('stranded hold')
   }
 
+  const status = (): PillToggleResult => ({
+    holding: state.phase === 'holding',
+    holdGenId: state.holdGenId,
+    source: state.source,
+  })
+
   return {
+    status,
     /** What opened the hold; null when none is open. */
     source: () => state.source,
     onHoldChange: changes.add,
@@ -148,7 +155,7 @@ export function createPttHold(deps: HoldDeps) {
         announceEnd('ptt:up')
         deps.stopHelperMic('pill')
       }
-      return { holding: state.phase === 'holding', holdGenId: state.holdGenId, source: state.source }
+      return status()
     },
 
     /** Ends the hold for a control of the island. The character page is told by that control's own event. */

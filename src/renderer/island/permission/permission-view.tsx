@@ -17,6 +17,8 @@ import { pageScriptsHelp, pageScriptsStateLine, reachOf, relaunchCopy, SCREEN_PR
 
 const TONES = { granted: 'good', waiting: 'warn', error: 'danger' }
 
+const actionLabelOf = ({ action }: MissingPermission) => (action === 'prompt' ? 'Allow' : 'Open Settings')
+
 const localized = (line: string) => localizeMachineCopy(line, RENDERER_PLATFORM)
 
 function PageScriptsGrant({ app }: { app: string }) {
@@ -88,6 +90,19 @@ export function PermissionView({ card, addNotice, onClose, onSize }: PermissionV
     await jarnIsland.recheckPermissions()
   }
 
+  const [first] = missing
+  // Shown the moment that the user wants to speak.
+  if (first?.id === 'mic' && missing.length === 1 && !automation && !pageJs) {
+    return (
+      <Card variant="sheet" title="Microphone" glyph={<JarnGlyph />} onClose={onClose} onSize={onSize}>
+        <p className={styles.reason}>{reason || 'Jarn needs your microphone to hear you.'}</p>
+        <Button tone="ink" onClick={() => void allow(first)}>
+          {actionLabelOf(first)}
+        </Button>
+      </Card>
+    )
+  }
+
   const footer = missing.length > 0 && (
     <>
       <p
@@ -119,7 +134,7 @@ export function PermissionView({ card, addNotice, onClose, onSize }: PermissionV
           capability={permission.name}
           requester="Jarn"
           reach={reachOf(permission.why, permission.id).map(localized)}
-          actionLabel={permission.action === 'prompt' ? 'Allow' : 'Open Settings'}
+          actionLabel={actionLabelOf(permission)}
           onAction={() => void allow(permission)}
         >
           {permission.id === 'screen' && (

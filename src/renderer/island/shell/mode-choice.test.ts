@@ -34,6 +34,11 @@ it.each<[string, IslandModeInputs, IslandMode]>([
     'panel',
   ],
   ['a spoken answer', { hasAnswer: true, ordinaryAnswer: true }, 'realtime'],
+  [
+    'the card that asks for the microphone, before an answer',
+    { ...card, permission: cardFor('mic') },
+    'permission',
+  ],
   ['an answer, before a permission card', { ...card, permission: cardFor('screen') }, 'answer'],
   ['a permission card, before work', { busy: true, permission: cardFor('screen') }, 'permission'],
   [

@@ -22,11 +22,9 @@ export interface IslandModeInputs {
   busy?: boolean
 }
 
-/** A voice line cannot work without the microphone, so the card that asks for it goes first. */
-function microphonePermissionOwnsSurface({ permission, realtime }: IslandModeInputs): boolean {
-  const asksForMic = permission?.missing.some(({ id }) => id === 'mic') ?? false
-  return asksForMic && Boolean(realtime) && realtime?.status !== 'ended'
-}
+/** The user wants to speak, which needs the microphone, so the card that asks for it goes first. */
+const microphonePermissionOwnsSurface = ({ permission }: IslandModeInputs) =>
+  permission?.missing.some(({ id }) => id === 'mic') ?? false
 
 function answerReplyOwnsSurface(inputs: IslandModeInputs): boolean {
   const { answerVoiceOwned, answerCardUp, listening, review, realtime } = inputs
