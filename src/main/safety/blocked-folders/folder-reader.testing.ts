@@ -16,4 +16,4 @@ export const testReader = (
     folderOf: () => '',
     isGranted: async () => true,
   },
-) => createFolderReader({ blocked: { isBlockedPath }, guarded, runGit })
+) => createFolderReader({ system: 'linux', blocked: { isBlockedPath }, guarded, runGit })

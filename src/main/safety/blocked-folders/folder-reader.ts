@@ -1,5 +1,6 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { SystemName } from '../../../platform/operating-system.ts'
 import type { FolderReader } from '../../desktop/folder-reader.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import type { BlockedFolders } from './blocked-folders.ts'
@@ -8,12 +9,13 @@ import type { GuardedFolders } from './guarded-folders.ts'
 const TEXT_MAX_BYTES = 1024 * 1024
 
 interface FolderReaderDeps {
+  system: SystemName
   blocked: Pick<BlockedFolders, 'isBlockedPath'>
   guarded: Pick<GuardedFolders, 'folderOf' | 'isGranted'>
   runGit: RunGit
 }
 
-export function createFolderReader({ blocked, guarded, runGit }: FolderReaderDeps): FolderReader {
+export function createFolderReader({ system, blocked, guarded, runGit }: FolderReaderDeps): FolderReader {
   const isBlocked = blocked.isBlockedPath
 
   async function isOpen(path: string): Promise<boolean> {
@@ -36,7 +38,10 @@ export function createFolderReader({ blocked, guarded, runGit }: FolderReaderDep
     async text(path, maxBytes = TEXT_MAX_BYTES) {
       if (!(await mayRead(path))) return null
       const facts = await stat(path).catch(() => null)
-      return facts?.isFile() && facts.size <= maxBytes ? readFile(path, 'utf8').catch(() => null) : null
+      // On macOS a file without blocks lies in cloud storage, and reading it would start a download.
+      const isEvicted = system === 'darwin' && facts?.blocks === 0 && facts.size > 0
+      if (!facts?.isFile() || facts.size > maxBytes || isEvicted) return null
+      return readFile(path, 'utf8').catch(() => null)
     },
     exists: async (path) => (await mayRead(path)) && (await stat(path).catch(() => null)) !== null,
     git: async (folder, args, options) =>

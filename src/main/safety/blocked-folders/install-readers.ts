@@ -44,7 +44,7 @@ export function installFolderReaders({ platform, lifecycle, toolchain, blockedFo
     folderOf: guarded.folderOf,
     isGranted: async (folder) => (!isMac || openedFolders.isOpened(folder)) && guarded.isGranted(folder),
   }
-  const rest = { blocked: blockedFolders, runGit: createRunGit({ os, toolchain }) }
+  const rest = { system: os.name, blocked: blockedFolders, runGit: createRunGit({ os, toolchain }) }
   return {
     folderAccess,
     guarded,

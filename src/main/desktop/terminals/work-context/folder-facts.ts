@@ -1,6 +1,4 @@
-import { readFile, stat } from 'node:fs/promises'
 import { basename, isAbsolute, join } from 'node:path'
-import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { LinkedSupabaseProject } from '../../../../shared/coding/work-context.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import type { FolderReader } from '../../folder-reader.ts'
@@ -70,28 +68,16 @@ export async function folderFacts(folders: FolderReader, folder: string) {
   }
 }
 
-async function linkedProject(
-  folders: FolderReader,
-  folder: string,
-  system: SystemName,
-): Promise<LinkedSupabaseProject[]> {
+async function linkedProject(folders: FolderReader, folder: string): Promise<LinkedSupabaseProject[]> {
   const path = join(folder, 'supabase', '.temp', 'project-ref')
-  if (!(await folders.mayRead(path))) return []
-  const facts = await stat(path)
-  // On macOS a file without blocks lies in cloud storage, and reading it would start a download.
-  const isEvicted = system === 'darwin' && facts.blocks === 0
-  if (!facts.isFile() || facts.size > LINK_FILE_MAX_BYTES || isEvicted) return []
-  const projectRef = (await readFile(path, 'utf8')).trim()
+  const projectRef = (await folders.text(path, LINK_FILE_MAX_BYTES))?.trim() ?? ''
   return /^[a-z\d]{20}$/.test(projectRef) ? [{ projectName: basename(folder), projectRef }] : []
 }
 
 export async function linkedSupabaseProjects(
   reader: FolderReader,
   folders: readonly string[],
-  system: SystemName,
 ): Promise<LinkedSupabaseProject[]> {
   const distinct = [...new Set(folders.filter((folder) => isAbsolute(folder)))].slice(0, LINK_FOLDERS_MAX)
-  return (
-    await Promise.all(distinct.map((folder) => linkedProject(reader, folder, system).catch(() => [])))
-  ).flat()
+  return (await Promise.all(distinct.map((folder) => linkedProject(reader, folder)))).flat()
 }

@@ -65,7 +65,7 @@ export async function gatherWorkContext(
     sessions,
     terminals,
     claudeCliCount,
-    supabaseProjects: await linkedSupabaseProjects(reader, folders, os.name),
+    supabaseProjects: await linkedSupabaseProjects(reader, folders),
     summary: buildSummary(sessions, tabs, os.homeFolder),
   }
 }
