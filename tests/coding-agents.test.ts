@@ -1,36 +1,16 @@
 import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
-import { installCodingAgent } from '../practice/coding-agent/install.ts'
-import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
-import type { AgentSession } from '../src/shared/coding/live-work.ts'
-import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
-import { answerWith, loggedAsk } from './asks.testing.ts'
-import { jarnForTests } from './jarn.testing.ts'
+import { codingForTests } from './coding.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ prepare: () => installCodingAgent(jarn.home) })
-const shop = () => join(jarn.home, 'code', 'shop')
+const { jarn, folderOf, begin, terminalText, typeInTerminal, sessions, written, ask } = codingForTests()
+const shop = () => folderOf('shop')
 
-const terminalText = () =>
-  jarn.onScreen<string>(`document.querySelector('[data-app=Terminal]')?.innerText ?? ''`)
-
-async function typeInTerminal(line: string) {
-  await jarn.press('Terminal', '#dock')
-  await jarn.person.call('typeText', { text: line })
-  await jarn.person.call('pressKeys', { keys: 'enter' })
-}
-
-const sessions = () => jarn.run<AgentSession[]>('island.html', 'jarnIsland.getAgentSessions()')
 const summons = () => jarn.log().match(/summoned for attention/g)?.length ?? 0
 
-beforeAll(async () => {
-  for (const permission of ['accessibility', 'automation', 'screen'] as const)
-    await jarn.person.call('setPermission', { permission, word: 'granted' })
-  await jarn.signIn()
-  mkdirSync(shop(), { recursive: true })
-})
+beforeAll(() => begin('shop'))
 
 /** The scripted model names a session by the first words of its first prompt. */
 const NAME = 'Wait for go.txt, then'
@@ -67,32 +47,8 @@ it('comes forward once when an agent needs the user, and takes its question back
   expect(summons()).toBe(1)
 })
 
-/** Asks with one session step for each plan, and returns what became of the steps. */
-async function ask(said: string, ...steps: Partial<WireStep>[]) {
-  await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)
-  const plans = steps.map((step) => ({
-    json: wirePlan({
-      interpretation: emptyInterpretation('do', 'result'),
-      steps: [wireStep({ id: 'act', tool: 'session', effect: 'change', ...step })],
-      next: 'continue',
-    }),
-  }))
-  jarn.model.reset()
-  jarn.model.queue(...plans, answerWith('All right.'))
-  await jarn.ask(said)
-  await soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
-  return entriesOf(loggedAsk(jarn.userData, said), 'step')
-    .map(({ result }) => result)
-    .filter(({ tool }) => tool === 'session')
-}
-
-const written = (project: string) => {
-  const path = join(jarn.home, 'code', project, 'agent.ts')
-  return existsSync(path) ? readFileSync(path, 'utf8') : ''
-}
-
 it('starts one agent in a project, and writes to the agent that the user means', async () => {
-  mkdirSync(join(jarn.home, 'code', 'blog', 'posts'), { recursive: true })
+  mkdirSync(join(folderOf('blog'), 'posts'), { recursive: true })
   const toShop = { action: 'send', target: 's1' }
   expect(await ask('Tell it no', { ...toShop, text: 'no' })).toMatchObject([
     { out: expect.stringContaining('I left it.') },
@@ -123,7 +79,7 @@ it('starts one agent in a project, and writes to the agent that the user means',
 
 it('does the setup steps that an agent has left, and shows the key to nobody', async () => {
   const key = 'shop-4f7Lq92Xw0'
-  const inBlog = join(jarn.home, 'code', 'blog')
+  const inBlog = folderOf('blog')
   execFileSync('git', ['init', '-q'], { cwd: inBlog })
   writeFileSync(join(inBlog, '.gitignore'), '.env\n')
   const step = { service: 'Larkspur', label: '', url: '', doable: true, risk: 'none', why_not: '' }

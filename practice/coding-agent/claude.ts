@@ -1,7 +1,8 @@
 // A scripted coding agent with the screens, keys and files of Claude Code. What it does depends on the prompt:
 // "ask QUESTION?" asks the user, "run COMMAND" waits for a permission, and anything else adds a file to the project.
 // A prompt about the checkout ends with steps for the user. Before that, "wait for FILE" works until the project has that file,
-// and "build until FILE" also runs one command after the other meanwhile. "crash" ends the agent with the code 2.
+// and "build until FILE" also runs one command after the other meanwhile. "enter FOLDER" goes on in a folder of the project.
+// "crash" ends the agent with the code 2.
 import { existsSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -51,6 +52,8 @@ async function choose(...lines: string[]): Promise<string> {
 }
 
 async function act(prompt: string): Promise<string> {
+  const [, folder] = /\benter ([\w/]+\w)/i.exec(prompt) ?? []
+  if (folder) transcript.enter(join(process.cwd(), folder))
   const [, awaited] = /\bwait for ([\w.]+\w)/i.exec(prompt) ?? []
   while (awaited && !existsSync(join(process.cwd(), awaited))) await sleep(POLL_MS)
   const [, last] = /\bbuild until ([\w.]+\w)/i.exec(prompt) ?? []

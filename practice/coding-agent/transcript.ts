@@ -10,13 +10,14 @@ export function createTranscript(home: string, cwd: string) {
   const projects = join(home, '.claude', 'projects', cwd.replace(/[^a-z\d]/gi, '-'))
   const sessions = join(home, '.claude', 'sessions')
   const stateFile = join(sessions, `${process.pid}.json`)
-  for (const folder of [projects, sessions]) mkdirSync(folder, { recursive: true })
+  for (const each of [projects, sessions]) mkdirSync(each, { recursive: true })
+  let folder = cwd
 
   function write(type: string, fields: Fields): void {
     const row = {
       type,
       isSidechain: false,
-      cwd,
+      cwd: folder,
       sessionId,
       entrypoint: 'cli',
       timestamp: new Date().toISOString(),
@@ -29,6 +30,10 @@ export function createTranscript(home: string, cwd: string) {
     write('assistant', { message: { model: 'claude-opus-4-1', content: [part], stop_reason } })
 
   return {
+    /** The rows name the folder in which the agent is now. Their file stays with the first. */
+    enter(path: string) {
+      folder = path
+    },
     setStatus: (status: string, waitingFor?: string) =>
       writeFileSync(
         stateFile,

@@ -1,0 +1,91 @@
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import { emptyInterpretation, wirePlan } from '../src/shared/loop/plan/wire-plan.ts'
+import { codingForTests } from './coding.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const coding = codingForTests()
+const { jarn, folderOf, terminalText, typeInTerminal, written, ask } = coding
+
+const windows = () => jarn.onScreen<number>(`document.querySelectorAll('[data-app=Terminal]').length`)
+
+beforeAll(async () => {
+  await coding.begin('shop/build', 'shop/packages/web', 'shop-admin/build', 'blog')
+  for (const project of ['shop', 'shop-admin'])
+    writeFileSync(join(folderOf(project), 'index.js'), `// How "${project}" is built\n`)
+})
+
+it('does in each project what is meant for it, in the tab that stands there', async () => {
+  await jarn.press('Terminal', '#dock')
+  await soon(terminalText).toContain('%')
+  await typeInTerminal('cd code/shop')
+  const shellInShop = JSON.stringify({ agent: 'shell', cwd: '~/code/shop' })
+  for (const run of ['first', 'second']) {
+    const tests = { action: 'start', text: `echo ${run} tests pass`, input: shellInShop }
+    expect(await ask(`Run the ${run} tests in shop`, tests)).toMatchObject([{ reused: true }])
+  }
+  await soon(terminalText).toContain('second tests pass')
+  expect(await windows()).toBe(1)
+
+  await coding.openAgent('shop')
+  await typeInTerminal('add a page')
+  await soon(() => written('shop')).toBe('// add a page\n')
+  const rows = await coding.sessionRows(2)
+  const idOf = (kind: string) => rows.find((row) => row.kind === kind)!.id
+
+  const overview = { tool: 'projects', action: 'overview', target: 'shop-admin', effect: 'read' as const }
+  const [built] = await ask('How is shop-admin built?', overview)
+  expect(built!.out).toContain('How "shop-admin" is built')
+  expect(built!.out).not.toContain('How "shop" is built')
+
+  const input = JSON.stringify({ agent: 'shell', cwd: 'shop-admin' })
+  const clean = { action: 'start', target: idOf('shell'), text: 'rm -rf build', input }
+  await ask('Clean the build of shop-admin', clean)
+  await soon(() => existsSync(join(folderOf('shop-admin'), 'build'))).toBe(false)
+  expect(existsSync(join(folderOf('shop'), 'build'))).toBe(true)
+
+  const add = { action: 'send', target: idOf('claude-code'), text: 'add a gate' }
+  expect(await ask('Tell the shop-admin session to add a gate', add)).toMatchObject([
+    { error: 'name_mismatch' },
+  ])
+  expect(written('shop')).toBe('// add a page\n')
+})
+
+it('calls an agent by its project after it has entered a folder there, and gives its answer to it alone', async () => {
+  const before = await coding.sessionRows(3)
+  const target = before.find(({ kind }) => kind === 'claude-code')!.id
+  await ask('Show me Claude', { action: 'focus', target, effect: 'read' })
+  await typeInTerminal('enter packages/web, then run npm publish')
+  await soon(terminalText).toContain('Do you want to proceed?')
+  await coding.openAgent('blog')
+  await typeInTerminal('add a feed')
+  await soon(() => written('blog')).toBe('// add a feed\n')
+  await jarn.press('Notes', '#dock')
+  await soon(jarn.island).toContain('May Claude Code run "npm publish"?')
+  const sessions = (await coding.sessions()).map(({ projectName, state }) => [projectName, state])
+  expect(sessions.sort()).toEqual([
+    ['blog', 'done'],
+    ['shop', 'awaiting_input'],
+  ])
+  const rows = await coding.sessionRows(4)
+  expect(rows.find(({ id }) => id === target)).toMatchObject({ project: 'shop', asks: expect.any(String) })
+
+  const question = { question: 'Which one?', options: ['The one in shop', 'The one in blog'] }
+  jarn.model.reset()
+  jarn.model.queue({
+    json: wirePlan({ interpretation: emptyInterpretation('clarify', 'answer'), ask: question }),
+  })
+  await jarn.ask('Tell Claude to update the changelog too')
+  await soon(jarn.island).toContain('Which one?')
+  const text = 'update the changelog'
+  expect(await ask('The one in shop', { action: 'send', target, text })).toMatchObject([
+    { error: 'awaiting_choice', out: expect.stringContaining('npm publish') },
+  ])
+  const said = 'No, and update the changelog'
+  expect(
+    await ask(said, { action: 'send', target, text: 'no' }, { action: 'send', target, text }),
+  ).toMatchObject([{ out: expect.stringContaining('I left it.') }, { state: 'verified' }])
+  await soon(() => written('shop')).toBe('// update the changelog\n')
+  expect(written('blog')).toBe('// add a feed\n')
+})
