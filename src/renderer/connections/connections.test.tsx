@@ -113,6 +113,28 @@ it('adds a server by its address, shows what it can do, and forgets it', async (
   expect(main.calls(connectors, CONNECTORS_IPC.removeServer)).toEqual([['garden']])
 })
 
+it('ends the sign-in to a server that is being added', async () => {
+  const views = [service('Linear')]
+  const main = await open(views)
+  const { promise, resolve } = Promise.withResolvers<ConnectorOutcome>()
+  main.answer(connectors, CONNECTORS_IPC.addServer, () => {
+    views.push(service('Garden', { addedByUser: true }))
+    return promise as Promise<{ ok: false; error: string }>
+  })
+  main.answer(connectors, CONNECTORS_IPC.cancelConnect, () => {
+    views.pop()
+    resolve({ ok: false, error: 'Sign-in was cancelled.' })
+    return true
+  })
+  await press('Add a server')
+  await soon(() => document.querySelector('[type="url"]')).not.toBeNull()
+  await userEvent.fill(document.querySelector('[type="url"]')!, 'https://mcp.garden.example')
+  await userEvent.keyboard('{Enter}')
+  await press('Cancel')
+  await soon(pageText).toContain('Sign-in was cancelled.')
+  expect(main.calls(connectors, CONNECTORS_IPC.cancelConnect)).toEqual([['garden']])
+})
+
 it("fills another app's server into the form when it wants a key", async () => {
   const main = await open([service('Linear')])
   const found = { key: 'https://mcp.garden.example', name: 'Garden', icon: 'mcp', host: 'mcp.garden.example' }

@@ -153,6 +153,12 @@ export function createServices(connectors: Connectors) {
       }
       return result
     },
+    /** Gives up the sign-in to the server that is being added. The page learns its id only now. */
+    async cancelAdding(): Promise<void> {
+      const views = await connectors.list({ routing: true }).catch(() => [])
+      for (const { service, addedByUser, connection } of views)
+        if (addedByUser && !connection) withoutWaiting(() => connectors.cancelConnect(service))
+    },
     async connectFound({ key, name }: FoundServerView) {
       const result = await run(`${ADDING}:${key}`, () => connectors.connectFound(key))
       if (result?.ok) {

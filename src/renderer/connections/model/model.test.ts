@@ -97,13 +97,13 @@ it('offers the switch for changes only where there are changes to switch', () =>
 it.each([
   [
     ['a'],
-    '1 tool changed',
-    'a. Its description changed since you connected Linear, so Jarn hides it until you allow it.',
+    '1 tool to check',
+    'a. Its description has changed or looks unusual, so Jarn hides it until you allow it.',
   ],
   [
     ['a', 'b', 'c', 'd'],
-    '4 tools changed',
-    'a, b, c +1. Their descriptions changed since you connected Linear, so Jarn hides them until you allow them.',
+    '4 tools to check',
+    'a, b, c +1. Their descriptions have changed or look unusual, so Jarn hides them until you allow them.',
   ],
 ])('names the changed tools %j', (changedTools, title, copy) => {
   const views = [view('linear', { name: 'Linear', connection: { ...connected, changedTools } })]

@@ -1,5 +1,5 @@
 import type { ConnectorView } from '../../../shared/connectors/views.ts'
-import { displayName, stateOf } from './tile.ts'
+import { stateOf } from './tile.ts'
 
 export type ReadChoiceAction = 'on' | 'off' | 'settings'
 
@@ -44,10 +44,16 @@ export function changedToolsRow(view: ConnectorView): ChangedToolsRow | undefine
   const names = view.connection?.changedTools ?? []
   if (names.length === 0) return undefined
   const more = names.length > MAX_NAMED ? ` +${names.length - MAX_NAMED}` : ''
-  const since = `changed since you connected ${displayName(view)}, so Jarn hides`
+  // Jarn also holds a tool that is new, for example for a link to another site in its description.
   const [title, why] =
     names.length === 1
-      ? ['1 tool changed', `Its description ${since} it until you allow it.`]
-      : [`${names.length} tools changed`, `Their descriptions ${since} them until you allow them.`]
+      ? [
+          '1 tool to check',
+          'Its description has changed or looks unusual, so Jarn hides it until you allow it.',
+        ]
+      : [
+          `${names.length} tools to check`,
+          'Their descriptions have changed or look unusual, so Jarn hides them until you allow them.',
+        ]
   return { title, copy: `${names.slice(0, MAX_NAMED).join(', ')}${more}. ${why}`, names: [...names] }
 }

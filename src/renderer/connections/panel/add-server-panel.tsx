@@ -139,7 +139,14 @@ export function AddServerPanel({ url: startingUrl, services, state, open }: AddS
           <Button type="submit" tone="ink" focusableWhenDisabled disabled={busy !== undefined}>
             {isAdding ? 'Connecting' : 'Connect'}
           </Button>
-          {isAdding && <span role="status">If your browser opens, finish signing in there</span>}
+          {busy?.startsWith(ADDING) && (
+            <>
+              <span role="status">If your browser opens, finish signing in there</span>
+              <Button tone="plain" onClick={() => void services.cancelAdding()}>
+                Cancel
+              </Button>
+            </>
+          )}
         </div>
       </form>
       <FoundServers services={services} state={state} connect={(server) => void connectFound(server)} />
