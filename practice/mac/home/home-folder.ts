@@ -50,6 +50,12 @@ console.log('1 test passed')
 `,
 }
 
+const DOWNLOADS = {
+  'Downloads/Ferry tickets.pdf': pdfOf('Harbour Ferries: two tickets, Friday at 09:40'),
+  'Downloads/Tide times.csv': 'day,high,low\nFriday,07:12,13:25\nSaturday,07:58,14:10\n',
+  'Downloads/Mara.txt': 'The spare key hangs behind the shed.\n',
+}
+
 export const homeIn = (worldFolder: string): string => join(worldFolder, 'Users', 'robin')
 
 /** The roadmap lists only projects that have a repository. */
@@ -67,7 +73,10 @@ export function prepareHome(worldFolder: string, { withProject = false } = {}): 
   const home = homeIn(worldFolder)
   const isNew = !existsSync(join(home, '.Trash'))
   for (const name of FOLDERS) mkdirSync(join(home, name), { recursive: true })
-  const files = { ...PACKAGE_SETTINGS, ...(isNew && { ...FIRST_FILES, ...(withProject && PROJECT_FILES) }) }
+  const files = {
+    ...PACKAGE_SETTINGS,
+    ...(isNew && { ...FIRST_FILES, ...(withProject && { ...PROJECT_FILES, ...DOWNLOADS }) }),
+  }
   for (const [name, text] of Object.entries(files)) {
     const path = join(home, name)
     mkdirSync(dirname(path), { recursive: true })

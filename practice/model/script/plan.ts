@@ -120,8 +120,7 @@ function interpretationOf(clauses: Clause[], steps: WireStep[]): WireInterpretat
 /** The second turn: reports what the steps of the first one did or read. */
 function closingPlan(results: StepResult[]): WirePlan {
   const failed = results.find(({ state }) => state !== 'verified' && state !== 'unverified')
-  if (failed)
-    return giveUp(`That did not work: the ${failed.tool} step ended as ${failed.error ?? failed.state}.`)
+  if (failed) return giveUp(`That did not work. ${failed.out?.trim() || 'A step of it failed.'}`)
   const looks = results.filter(({ tool }) => tool === 'look')
   if (looks.length === 0) return wirePlan({ reading: 'every step has run' })
   return answerPlan(quote(looks.map(({ out }) => out ?? '')), { uses: looks.map(({ id }) => id) })
