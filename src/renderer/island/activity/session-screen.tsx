@@ -4,6 +4,7 @@ import { BackIcon, SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
 import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
 import text from '../controls/text.module.css'
+import { SessionResult } from '../results/session-result.tsx'
 import { SessionTimeline } from '../visuals/lists/session-timeline.tsx'
 import styles from './activity.module.css'
 import { attentionStateOf } from './attention.ts'
@@ -20,6 +21,7 @@ interface SessionScreenProps {
 
 export function SessionScreen({ session, label, onBack, onToast }: SessionScreenProps) {
   const { sessionId, updatedAt, lastUserAsk, subagents } = session
+  const result = session.state === 'done' && (session.doneSummary || session.lastMessage).trim()
   const subject = `my ${codingAgentName(session)} session in ${label}`
   // A request that was taken keeps its spinner until the session moves on.
   const [suggestedAt, setSuggestedAt] = useState<number>()
@@ -59,7 +61,7 @@ export function SessionScreen({ session, label, onBack, onToast }: SessionScreen
         </small>
       </header>
       {lastUserAsk && <p className={text.note}>You asked: {lastUserAsk}</p>}
-      <p>{sessionActivityLine(session)}</p>
+      {result ? <SessionResult text={result} /> : <p>{sessionActivityLine(session)}</p>}
       <SessionTimeline
         events={activityEvents(session.recentActivity)}
         working={session.state === 'working'}
