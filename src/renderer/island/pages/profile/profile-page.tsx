@@ -21,6 +21,7 @@ import { StandingRows } from './privacy/standing-rows.tsx'
 import styles from './profile.module.css'
 import { ReportProblemPage } from './report/report-page.tsx'
 import { RulesMemorySection } from './rules/rules-section.tsx'
+import { SpeaksRow } from './speaks-row.tsx'
 import { BluetoothMicRow, KnockRow, TalkKeysRow } from './talk-rows.tsx'
 import { VoiceSection } from './voice-section.tsx'
 
@@ -94,6 +95,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
         <CharacterSection settings={settings} save={save} />
       </ProfileSection>
       <ProfileSection title="Voice">
+        <SpeaksRow />
         <VoiceSection settings={settings} save={save} />
         <TalkKeysRow />
         <KnockRow />

@@ -35,6 +35,7 @@ import {
   Timer,
   Trash2,
   Vibrate,
+  Volume2,
   Workflow,
 } from 'lucide-react'
 import styles from './rows.module.css'
@@ -69,6 +70,7 @@ const GLYPHS = {
   refresh: RefreshCw,
   smartphone: Smartphone,
   sparkles: Sparkles,
+  speaker: Volume2,
   theme: SunMoon,
   timer: Timer,
   trash: Trash2,
