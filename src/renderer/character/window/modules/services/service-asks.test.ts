@@ -89,6 +89,19 @@ it.each([
   expect(page.island()).toMatchObject({ answer: 'Linear is connected.', answerAction: null })
 })
 
+it("leaves an ask that names a server of the user's own to the planner", async () => {
+  const notes = view({ service: 'notes', name: 'Notes', local: true, connection })
+  const added = { service: 'customlighthousenotes', name: 'Lighthouse notes', addedByUser: true as const }
+  const page = await openWindow((main) => {
+    main.answer(connectors, CONNECTORS_IPC.list, () => [notes, view({ ...added, connection })])
+    main.answer(connectors, CONNECTORS_IPC.ask, () => answered('From Notes.'))
+  })
+  await page.ask('What do my garden notes say?')
+  expect(page.requests()).toEqual([])
+  await page.ask('What do my Lighthouse notes say?')
+  expect(page.requests()).toHaveLength(1)
+})
+
 it('leaves the ask to the loop when the user did not connect the service that Jarn offered', async () => {
   const results: ConnectorAskResult[] = []
   const { page, parked } = await setUp(view(), results)

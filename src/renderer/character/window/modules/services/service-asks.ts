@@ -8,6 +8,7 @@ import {
   OPEN_ONE_OFFER,
 } from '../../../../../shared/connectors/asks.ts'
 import type { ConnectorView } from '../../../../../shared/connectors/views.ts'
+import { wholeWords } from '../../../../../shared/util/phrase-pattern.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import { detectConnectorAsk, namesSeveralServices } from '../../../ask-kinds/connectors/detect.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
@@ -70,6 +71,9 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
     // An ask about two services needs the planner.
     if (!match || (!local && namesSeveralServices(ask))) return undefined
     const views = await connectors.list({ routing: true }).catch(() => [])
+    // "My Lighthouse notes" may be a server of the user's own. The planner knows its tools.
+    if (views.some((each) => each.addedByUser && isUsable(each) && wholeWords(each.name).test(ask)))
+      return undefined
     const view = views.find(({ service }) => service === match.service)
     return view && (isUsable(view) || !offered.has(view.service)) ? { ...match, view } : undefined
   }
