@@ -56,7 +56,7 @@ export const HANDS_TOOLS = {
   },
   find_command: {
     description:
-      'Searches the documented commands, shortcuts and controls of the app in front. Use it when neither the screen nor the notes about the app show how something is done.',
+      'Searches the documented commands, shortcuts and controls of the app in front, and else the buttons of its window by their names and tooltips. Use it when neither the screen nor the notes about the app show how something is done.',
     input: z.object({ query: z.string().describe('A few words, or the beginning of a name.') }),
   },
   activate_app: {

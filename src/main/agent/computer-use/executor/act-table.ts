@@ -11,6 +11,7 @@ import { createBracket } from './actions/bracket.ts'
 import { createExecAction } from './actions/exec-action.ts'
 import { createKeyboardActions } from './actions/keyboard.ts'
 import { createPointerRoutes } from './actions/pointer-routes.ts'
+import { createWindowControls } from './actions/window-controls.ts'
 import { createWindowsRungs } from './actions/windows-rungs.ts'
 import type { Checks } from './checks.ts'
 import type { ComputerAct } from './computer-act.ts'
@@ -99,6 +100,7 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
       checks.noteInput(action, text, await run.readFront())
     },
     judgeAct: actGate.judgeAct,
+    windowControls: createWindowControls(desktop, actions.bracket, actions.routes),
   }
   const forPages = {
     thumbnail,

@@ -15,7 +15,8 @@ import type { AppScriptRunner } from '../../../desktop/guards/app-script-runner.
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import type { GateDecision } from '../../../safety/gate/rules/request.ts'
-import type { ToolsetCallResult } from '../toolset/computer-toolset.ts'
+import type { ObservationRef, ToolsetCallResult } from '../toolset/computer-toolset.ts'
+import type { WindowControl } from './actions/window-controls.ts'
 
 /** How code in the main process observes the desktop and acts on it. Refusals are results, not exceptions. */
 export interface ComputerAct {
@@ -53,6 +54,8 @@ export interface ComputerAct {
   prepareInput(signal: AbortSignal): Promise<void>
   /** Call after sending input that did not go through this table. */
   noteInput(action: string, text: string): Promise<void>
+  /** The controls in the bars of an app's window that fit the query, or all of them when none does. */
+  windowControls(request: { pid: number; query: string } & ObservationRef): Promise<WindowControl[]>
   /** Asks the loop gate, with what the screen shows added. Null when no step is open. */
   judgeAct(input: LoopGateInput): Promise<GateDecision | null>
 }

@@ -147,7 +147,10 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
       pixelRows: async () => null,
       live: { cancelAllWaits() {} },
     },
-    apps: { runningAppsDetailed: async () => [], resolveOpenBrowser: async () => '' },
+    apps: {
+      runningAppsDetailed: async (): Promise<{ name: string; pid: number }[]> => [],
+      resolveOpenBrowser: async () => '',
+    },
     input: { cancelSynthInput: vi.fn(), setActiveInputSignal: () => () => {} },
     browsers: { defaultBrowser: () => '', defaultApps: () => ({}) },
     backend: {

@@ -340,10 +340,14 @@ describe('endings', () => {
 
   test('looks up the documented commands of the app in front', async () => {
     const find = (query: string) => use('find_command', { query })
-    const { run, toldIn } = handsOnFakeScreen([[find('mask')], [find('gap')], [FINISH]])
+    const windowControls = async () => [{ label: 'Narrow gaps', role: 'button', group: 'Layout' }]
+    const { run, toldIn, deps } = handsOnFakeScreen([[find('mask')], [find('gap')], [FINISH]], {
+      computerAct: { windowControls },
+    })
+    deps.apps.runningAppsDetailed = async () => [{ name: 'Chat', pid: 7 }]
     await run()
     expect(toldIn(2)).toContain('mask in Chat')
-    expect(toldIn(3)).toContain('Nothing that fits is documented')
+    expect(toldIn(3)).toMatch(/Nothing that fits is documented.*button .*Narrow gaps.* in .*Layout/)
   })
 
   test('refuses a finish whose checks do not hold once, and then reports it as unresolved', async () => {

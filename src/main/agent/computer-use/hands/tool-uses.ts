@@ -72,6 +72,11 @@ async function zoom(run: Run, input: JsonObject): Promise<ToolResult> {
   return zoomed.ok ? { content: [{ type: 'frame', id: zoomed.frameRef }] } : failed(zoomed.error)
 }
 
+async function frontPid({ deps, screen }: Run): Promise<number | undefined> {
+  const { app } = screen.current()
+  return (await deps.apps.runningAppsDetailed()).find(({ name }) => name === app)?.pid
+}
+
 async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
   const path = parseAxMenuPath(input)
   const verdict = await judgeStep(
@@ -80,10 +85,10 @@ async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
     { targetEl: { tag: 'menuitem', label: path.at(-1) ?? '' } },
   )
   if (!verdict.ok) return failed(verdict.hint)
-  const { app, guard } = run.screen.current()
-  const { apps, computerAct } = run.deps
+  const { guard } = run.screen.current()
+  const { computerAct } = run.deps
   async function press(): Promise<ActOutcome> {
-    const pid = (await apps.runningAppsDetailed()).find(({ name }) => name === app)?.pid
+    const pid = await frontPid(run)
     return pid ? computerAct.menuPress({ path, ...guard, pid }) : { ok: false, error: 'app-unknown' }
   }
   const perform = () => run.attempt(press, { ok: false })
@@ -91,10 +96,21 @@ async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
   return resultOf(noteOutcome(run, 'click', outcome))
 }
 
-function findCommand(run: Run, input: JsonObject): ToolResult {
-  const { app, url } = run.screen.current()
-  const found = run.deps.findCommands({ app, url, query: trimmedText(input.query) })
-  return { content: found || `Nothing that fits is documented for ${app || 'this app'}.` }
+/** Where no documentation helps, the window's own buttons and their tooltips may. */
+async function findCommand(run: Run, input: JsonObject): Promise<ToolResult> {
+  const { app, url, guard } = run.screen.current()
+  const query = trimmedText(input.query)
+  const found = run.deps.findCommands({ app, url, query })
+  if (found) return { content: found }
+  const scan = async () => {
+    const pid = await frontPid(run)
+    return pid ? run.deps.computerAct.windowControls({ pid, query, ...guard }) : []
+  }
+  const controls = await run.attempt(scan, [])
+  if (controls.length > 0) run.screen.outdate()
+  const listed = controls.map(({ label, role, group }) => `${role} "${label}"${group && ` in "${group}"`}`)
+  const none = `Nothing that fits is documented for ${app || 'this app'}.`
+  return { content: listed.length > 0 ? `${none} Its window has: ${listed.join('; ')}.` : none }
 }
 
 async function activateApp(run: Run, input: JsonObject): Promise<ToolResult> {
