@@ -1,6 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { OperationsSnapshot } from '../src/shared/daily/operations.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -46,4 +49,37 @@ it('says a result on the open line, after which the hub no longer holds it', asy
   }
   await soon(() => timesSaid('The report is ready.')).toBe(1)
   await soon(async () => (await inPage<OperationsSnapshot>('jarn.getOperations()')).outcomes).toEqual([])
+})
+
+it('acknowledges orders in different words, and only shows them once the voice is switched off', async () => {
+  const spoken = (said: string) => entriesOf(loggedAsk(jarn.userData, said), 'spoken').map(({ line }) => line)
+  const linesHeard = () => voiceEvents('response.output_audio_transcript.done').length
+  const opensNotes = wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: [wireStep({ id: 'opens', tool: 'open', target: 'Notes' })],
+  })
+  async function acknowledgementOf(said: string) {
+    // The plan's own line would make the acknowledgement unnecessary.
+    const holdUntil = soon(() => spoken(said)).toMatchObject([{ kind: 'ack' }])
+    jarn.model.queue({ json: opensNotes, holdUntil })
+    await jarn.ask(said)
+    await jarn.untilEnded(said)
+    return spoken(said)[0]!.text
+  }
+  const lines = new Set<string>()
+  for (const pile of ['red', 'blue', 'green', 'white', 'black'])
+    lines.add(await acknowledgementOf(`Sort the ${pile} pile`))
+  expect(lines.size).toBeGreaterThan(1)
+  await soon(linesHeard).toBeGreaterThan(0)
+
+  await jarn.run('island.html', `localStorage.setItem('jarn.speech.muted', '1')`)
+  // What was being said is still on its way to the speaker.
+  await sleep(SEVERAL_FLUSHES_MS)
+  await jarn.person.call('takeSpeakerSound')
+  const [shown, heardBefore] = [await jarn.recordIsland(), linesHeard()]
+  const line = await acknowledgementOf('Sort the yellow pile')
+  await soon(shown).toContain(line)
+  await sleep(SEVERAL_FLUSHES_MS)
+  expect(await jarn.person.call('takeSpeakerSound')).toBeNull()
+  expect(linesHeard()).toBe(heardBefore)
 })
