@@ -98,6 +98,19 @@ export interface GuideEvent {
   isPrivate?: true
 }
 
+/** What the user wants of their saved workspaces. The name is empty when none was given. */
+export interface WorkspaceOrder {
+  kind: 'open' | 'create' | 'look'
+  name: string
+}
+
+/** An order about workspaces that the page carries out when the ask ends. */
+interface WorkspaceEvent {
+  ask_id: string
+  kind: 'workspace'
+  order: WorkspaceOrder
+}
+
 interface LearnedEvent {
   ask_id: string
   kind: 'learned'
@@ -159,6 +172,7 @@ export type LoopEvent =
   | ConfirmCard
   | ConfirmClosedEvent
   | GuideEvent
+  | WorkspaceEvent
   | LearnedEvent
   | NamesEvent
   | QuestionEvent

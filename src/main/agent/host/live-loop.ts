@@ -320,6 +320,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     connectedServices: connected.rows,
     callConnected: connected.call,
     searchMemory: memory.search,
+    handBackWorkspace: (ask_id, order) => bridge.emit({ ask_id, kind: 'workspace', order }),
   })
   const situation = createLiveSituation({
     platform,

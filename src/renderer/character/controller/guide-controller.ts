@@ -1,4 +1,5 @@
 import type { IslandState } from '../../../shared/island/state.ts'
+import type { WorkspaceOrder } from '../../../shared/loop/events.ts'
 import type { LoopOutcome, StopCause } from '../../../shared/loop/outcome.ts'
 import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
@@ -77,6 +78,8 @@ export class GuideController implements EndingDeps {
   readonly steering: ReturnType<typeof createSteering>
   readonly appendConvo: AppendConvo
   advisor: AdvisorNotes | null = null
+  /** Carries out an order about workspaces that a plan handed back. */
+  carryOutWorkspace: ((order: WorkspaceOrder) => boolean) | null = null
 
   readonly #deps: GuideControllerDeps
   readonly #ending: LoopEnding
@@ -156,6 +159,7 @@ export class GuideController implements EndingDeps {
       coach,
       explanations,
       start,
+      carryOutWorkspace: (order) => this.carryOutWorkspace?.(order) ?? false,
       local: this.local,
       presentLesson: (view, more) => this.presentRecipeTeach(view, more),
       noteFor: (lesson) => this.advisor?.noteFor(lesson) ?? null,

@@ -17,6 +17,7 @@ import { type ServiceCall, type ServiceCallResult, serviceTool } from '../../too
 import { createSoundTools } from '../../tools/service/sound.ts'
 import { createTimerTools } from '../../tools/service/timers.ts'
 import { createWebSearch } from '../../tools/service/web-search.ts'
+import { createWorkspaceTools } from '../../tools/service/workspaces.ts'
 import type { AskHook } from '../base/deps.ts'
 
 const HOME_CITY_ROW = /^Your home city is (.+)\.$/
@@ -33,6 +34,8 @@ export interface LiveServicesDeps {
   connectedServices: SituationSources['services']
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
   searchMemory(query: string, limit: number): Promise<MemoryRow[] | null>
+  /** Passes an order about workspaces on to the character page. */
+  handBackWorkspace: Parameters<typeof createWorkspaceTools>[0]
 }
 
 const homeCityIn = (rows: MemoryRow[] | null) =>
@@ -48,6 +51,7 @@ export function createLiveServices({
   connectedServices,
   callConnected,
   searchMemory,
+  handBackWorkspace,
 }: LiveServicesDeps) {
   const isMac = os.name === 'darwin'
   const callAsUser = createCallAsUser(access)
@@ -60,6 +64,7 @@ export function createLiveServices({
     reminders: createReminderTools({ addReminder, timers }),
     hasRunningTimer: () => timers().live().length > 0,
     sound: { volume_set, ...(isMac && { music_control }) },
+    ...(isMac && { workspaces: createWorkspaceTools(handBackWorkspace) }),
     callConnected,
   })
   const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })

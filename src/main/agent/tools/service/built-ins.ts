@@ -17,6 +17,7 @@ const REMINDER_WORD = phrase`\b(?:remind(?:er)?s?|(?:don't|do not) (?:let me )?f
 const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|quiet(?:er)?|(?:un)?mute|skip|pause|resume|
   play(?:ing)?|(?:turn|crank) (?:\S+ ){0,3}(?:up|down)|lauter|leiser|lautst\w*|stumm|(?:den|der) ton|musik|lied|le son|
   musique|chanson|sonido|m[úu]sica|volumen|canci[óo]n|canzone)\b`
+const WORKSPACE_WORD = phrase`\b(?:work ?spaces?|set-?ups?|layouts?|arrangements?|(?:open|these|my|all) (?:apps|windows))\b`
 const SEARCH_WORD = /\b(?:search|web|look ?up|news|price|fact|who|what|latest)\b/i
 /** What the planner is told of each tool: its input, and what it does. */
 const TOOLS = {
@@ -37,12 +38,16 @@ const TOOLS = {
     'reminds the user at a certain time',
   ],
   volume_set: ['{to: percent, by: percent, such as -15}', 'sets the volume of this computer'],
+  workspace: [
+    '{do*: open|save|list, name: string}',
+    "opens or saves the user's apps and windows as a workspace of theirs, or lists those that `saved` names",
+  ],
   music_control: ['{action*: next|previous|pause|play}', 'controls the music in Spotify and Music'],
 } as const satisfies Record<string, readonly [input: string, about: string]>
 
 const isListed = (name: string): name is keyof typeof TOOLS => name in TOOLS
 
-type BuiltIn = (input: JsonObject, signal: AbortSignal) => Promise<string>
+type BuiltIn = (input: JsonObject, signal: AbortSignal, call: Pick<ServiceCall, 'askId'>) => Promise<string>
 
 interface BuiltInsDeps {
   webSearch: BuiltIn
@@ -52,6 +57,8 @@ interface BuiltInsDeps {
   reminders: ReminderTools
   hasRunningTimer(): boolean
   sound: Partial<SoundTools>
+  /** Only where workspaces can be saved. */
+  workspaces?: { workspace?: BuiltIn }
   /** Runs every other tool. */
   callConnected(call: ServiceCall): Promise<ServiceCallResult>
 }
@@ -64,6 +71,7 @@ export function createBuiltIns({
   reminders,
   hasRunningTimer,
   sound,
+  workspaces = {},
   callConnected,
 }: BuiltInsDeps) {
   /** These read what is there after the change. */
@@ -72,17 +80,19 @@ export function createBuiltIns({
     ...Object.entries(changes),
     ['web_search', webSearch],
     ['listen_audio', listenAudio],
+    ...Object.entries(workspaces),
   ])
   const hotFor = (said: string, hasTimer: boolean): string[] => [
     ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
     ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
     ...(REMINDER_WORD.test(said) ? Object.keys(reminders) : []),
+    ...(WORKSPACE_WORD.test(said) ? Object.keys(workspaces) : []),
     ...(TIMER_WORD.test(said) || hasTimer ? Object.keys(timers) : []),
   ]
   return {
     async call(call: ServiceCall): Promise<ServiceCallResult> {
       const name = tools.has(call.name) ? call.name : (call.actionFallback ?? '')
-      const text = await tools.get(name)?.(call.input, call.signal)
+      const text = await tools.get(name)?.(call.input, call.signal, call)
       if (text === undefined) return callConnected(call)
       return name in changes ? { text, readback: 'confirmed' } : { text }
     },

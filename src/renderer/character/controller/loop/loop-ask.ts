@@ -1,6 +1,6 @@
 import type { AnswerExtras } from '../../../../shared/answers/records.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
-import type { AnswerEvent, ConfirmCard, GuideEvent } from '../../../../shared/loop/events.ts'
+import type { AnswerEvent, ConfirmCard, GuideEvent, WorkspaceOrder } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { deriveLoopAnswerTitle, loopAnswerCard } from '../../outcomes/answer-card.ts'
 import { NO_ANSWER } from '../../task/island/patches.ts'
@@ -16,6 +16,7 @@ export interface LoopAsk {
   toolsSeen: string[]
   answer?: AnswerEvent
   guide?: GuideEvent
+  workspace?: WorkspaceOrder
   /** Resolves when the ask has ended, also when it was stopped. */
   ended?: Promise<LoopOutcome | undefined>
 }

@@ -186,6 +186,9 @@ export class LoopAsks {
       case 'guide':
         ask.guide = event
         break
+      case 'workspace':
+        ask.workspace = event.order
+        break
       case 'explanation':
         void this.#deps.explanations.presentExplanation(event.beats, { fromTool: true })
         break

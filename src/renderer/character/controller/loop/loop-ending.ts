@@ -1,4 +1,5 @@
 import type { IslandState } from '../../../../shared/island/state.ts'
+import type { WorkspaceOrder } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { asksForSecret } from '../../../../shared/memory/looks-secret.ts'
@@ -50,6 +51,8 @@ interface LoopEndingDeps extends EndingDeps {
   noteFor: AdvisorNotes['noteFor']
   noteToolUsed(ask: string, outcome: LoopOutcome | undefined): void
   start(ask: string, options: StartOptions): void
+  /** Carries out an order that the plan handed back. Returns false when nothing here can. */
+  carryOutWorkspace(order: WorkspaceOrder): boolean
 }
 
 /** The text of the ask's answer step, or the line that the loop spoke as its answer when nothing acted. */
@@ -93,6 +96,7 @@ export class LoopEnding {
       void coach.startGuide(ask.guide)
       return
     }
+    if (ask.workspace && outcome?.status === 'done' && this.#deps.carryOutWorkspace(ask.workspace)) return
 
     task.active = false
     if (surface === 'lesson') this.#showLesson(ask, answer)

@@ -20,6 +20,20 @@ it('saves no workspace when the ask is stopped while the picker is open', async 
   expect(page.island()).toMatchObject({ task: 'Who wrote Emma?', active: true, answer: '' })
 })
 
+it('asks which workspace a plan means that hands the order back, when two fit', async () => {
+  const saved = ['Oslo trip', 'Rome trip'].map((name, at) => ({ id: `w${at}`, name, savedAt: 1 }))
+  const page = await openWindow((main) =>
+    main.answer(workspaces, 'jarn:workspaces:list', () => saved as never),
+  )
+  await page.ask('I want to plan the trip again, bring its windows back')
+  page.send({ kind: 'workspace', order: { kind: 'open', name: 'trip' } })
+  await page.end({ done_basis: 'verified' })
+  expect(page.island()).toMatchObject({
+    question: 'Which workspace?',
+    choices: ['Oslo trip', 'Rome trip'],
+  })
+})
+
 it('says why a running ask waits while the network is gone, and that it goes on', async () => {
   const page = await openWindow()
   const intents = () =>

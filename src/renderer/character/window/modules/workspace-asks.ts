@@ -1,8 +1,12 @@
+import type { WorkspaceOrder } from '../../../../shared/loop/events.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { CommandHost, WorkspacesBridge } from '../../workspaces/command-host.ts'
 import { matchWorkspaceAsk } from '../../workspaces/workspace-ask.ts'
 import { createWorkspaceCommands } from '../../workspaces/workspace-commands.ts'
+
+const NOT_UNDERSTOOD_LINE = 'I could not tell which workspace you mean.'
 
 interface WorkspaceAsksDeps {
   jarn: WorkspacesBridge &
@@ -104,6 +108,23 @@ export function mountWorkspaceAsks(deps: WorkspaceAsksDeps) {
       return true
     }
     return false
+  }
+
+  /** The task stays open until the command has ended it. */
+  async function carryOut(order: WorkspaceOrder): Promise<void> {
+    const run = task.runId
+    const host = recipeHost(deps, run, commands.renewQuestion)
+    const isTaken = await commands.tryWorkspaceCommand(task.ask, host, { verdict: order })
+    if (!task.stale(run)) {
+      task.active = false
+      if (!isTaken) controller.local.finish(NOT_UNDERSTOOD_LINE, NOT_UNDERSTOOD_LINE, false)
+      telemetry.routeLog('workspace', 'handed-back')
+    }
+    telemetry.finalizeTask('workspace', task.stale(run) ? 'aborted' : isTaken ? 'done' : 'gave_up', {}, run)
+  }
+  controller.carryOutWorkspace = (order) => {
+    withoutWaiting(() => carryOut(order))
+    return true
   }
 
   return {
