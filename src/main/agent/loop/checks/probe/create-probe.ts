@@ -134,7 +134,7 @@ export function createProbe(
       window: browser.window,
       title: cutTitle(tab.title),
       active: !!tab.selected,
-      ...presentFields({ url: tab.selected && maskedUrl(browser.url || tabUrl(browser, tab)) }),
+      ...presentFields({ url: maskedUrl((tab.selected && browser.url) || tabUrl(browser, tab)) }),
     }))
   }
 
