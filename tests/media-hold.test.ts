@@ -76,6 +76,14 @@ it('brings them back when Jarn quits during the hold', async () => {
   await jarn.start()
 })
 
+it('plays on after "next song"', async () => {
+  const song = () => jarn.person.call('run', { script: `document.querySelector('.music').dataset.name` })
+  const before = await song()
+  await jarn.holdAndSay('next song')
+  await soon(song).not.toBe(before)
+  await soon(sound).toEqual(PLAYING)
+})
+
 it('touches nothing during a call', async () => {
   await jarn.person.call('setHardware', { inCall: true })
   await soon(() => jarn.run('index.html', 'jarn.busyQuiet()')).toEqual({ quiet: true, reasons: ['mic'] })
