@@ -237,7 +237,8 @@ it.each([
 ] as const)('explains the keys in the tooltip of the talk button when they are "%s"', async (reason, tip) => {
   const main = await showIsland({})
   main.emit(IPC_DOMAIN.ptt, 'ptt:health', { alive: reason === 'ok', reason })
-  await expect.element(button('Click to talk')).toHaveAttribute('title', tip)
+  const tooltip = () => button('Click to talk').element().getAttribute('aria-describedby')!
+  await soon(() => document.getElementById(tooltip())?.textContent).toBe(tip)
 })
 
 it('names the pages while the island has the pointer or the keyboard, and moves between them by arrow', async () => {

@@ -3,6 +3,7 @@ import { classNames } from '../../shared/class-names.ts'
 import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
+import { TooltipGroup } from '../../ui/kit/popups/tooltip.tsx'
 import { attentionItems } from '../activity/attention.ts'
 import { LivePage } from '../activity/live-page.tsx'
 import { AgentMinimapView } from '../activity/minimap/agent-minimap.tsx'
@@ -112,9 +113,11 @@ export function PanelView({
       style={{ '--page-height': `${pageHeight}px` } as CSSProperties}
       aria-label="Jarn"
     >
-      <StripRow mark={<DevChip />} trail={trail}>
-        {askSlot()}
-      </StripRow>
+      <TooltipGroup>
+        <StripRow mark={<DevChip />} trail={trail}>
+          {askSlot()}
+        </StripRow>
+      </TooltipGroup>
 
       <div className={styles.extras}>
         {attachedFiles.length > 0 && (

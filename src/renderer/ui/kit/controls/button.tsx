@@ -1,8 +1,9 @@
-import { type ComponentPropsWithRef, isValidElement, type MouseEvent } from 'react'
+import { type ComponentPropsWithRef, isValidElement, type MouseEvent, use } from 'react'
 import { classNames, withClass } from '../class-names.ts'
 import type { Rendered } from '../framework/props.ts'
 import { usePart } from '../framework/use-part.tsx'
 import { usePrimitive } from '../framework/use-primitive.tsx'
+import { Tooltip, TooltipGroupContext } from '../popups/tooltip.tsx'
 import styles from './button.module.css'
 import { buttonPrimitive } from './button-primitive.ts'
 import type { ActionDetails } from './run-action.ts'
@@ -78,15 +79,28 @@ export function Button({ tone = 'quiet', small, className, ...props }: ButtonPro
   return <BareButton className={withClass(own, className)} {...props} />
 }
 
-/** A round button that holds one icon. `label` is its accessible name and its tooltip. */
-export function IconButton({ label, tone = 'plain', className, ...props }: ButtonProps & { label: string }) {
-  return (
+/** A round button that holds one icon. `label` is its accessible name and, without a `title`, its tooltip. */
+export function IconButton({
+  label,
+  title,
+  tone = 'plain',
+  className,
+  ...props
+}: ButtonProps & { label: string }) {
+  const hasTooltip = use(TooltipGroupContext) !== undefined
+  const button = (
     <Button
       tone={tone}
       className={withClass(styles.round, className)}
       aria-label={label}
-      title={label}
+      title={hasTooltip ? undefined : (title ?? label)}
       {...props}
     />
+  )
+  if (!hasTooltip) return button
+  return (
+    <Tooltip text={title ?? label} isName={title === undefined}>
+      {button}
+    </Tooltip>
   )
 }

@@ -9,6 +9,8 @@ import { type PopupOptions, type PopupState, popupState } from './popup-state.ts
 
 /** Long enough that a pointer that passes over a row of buttons opens nothing. */
 const DELAY_MS = 600
+/** A window that has no more room above or below a control, such as the island's strips, shows no tooltip over it. */
+const LEAST_ROOM_PX = 28
 
 interface TooltipOptions extends PopupOptions {
   side?: Side | undefined
@@ -33,9 +35,13 @@ function tooltipApi(context: Context<TooltipOptions, PopupState>) {
         },
       ),
   })
+  function hasRoom(): boolean {
+    const { top = 0, bottom = 0 } = element('trigger')?.getBoundingClientRect() ?? {}
+    return Math.max(top, innerHeight - bottom) >= LEAST_ROOM_PX
+  }
   const hover = hoverOpening(
     popup,
-    () => ({ openOnHover: true, delay: options().delay ?? DELAY_MS }),
+    () => ({ openOnHover: hasRoom(), delay: options().delay ?? DELAY_MS }),
     () => options().group,
   )
   whenKept(() => hover.stop)
@@ -44,7 +50,7 @@ function tooltipApi(context: Context<TooltipOptions, PopupState>) {
     hover,
     /** Opens only for the keyboard: a press has told already what the control does. */
     focus(event: Event) {
-      if (sourceOf() === 'keyboard') popup.show({ reason: 'trigger-focus', event })
+      if (sourceOf() === 'keyboard' && hasRoom()) popup.show({ reason: 'trigger-focus', event })
     },
     close(event: Event) {
       hover.stop()
@@ -60,7 +66,8 @@ export const tooltipPrimitive = definePrimitive({
   api: tooltipApi,
   slots: (slot) => ({
     trigger: slot({
-      attrs: (_, { id }) => ({ 'aria-describedby': `${id}-content` }),
+      props: { isName: 'boolean' },
+      attrs: (_, { id, props }) => ({ 'aria-describedby': props.isName ? undefined : `${id}-content` }),
       on: {
         pointerenter: (event, { api, key, el }) => api.hover.enterTrigger(event, el!, key, undefined),
         pointerleave: (event, { api }) => api.hover.leave(event),

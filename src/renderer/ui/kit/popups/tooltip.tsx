@@ -6,24 +6,26 @@ import { createHoverGroup, type HoverGroup } from './hover.ts'
 import styles from './tooltip.module.css'
 import { tooltipPrimitive } from './tooltip-primitive.ts'
 
-const Group = createContext<HoverGroup | undefined>(undefined)
+export const TooltipGroupContext = createContext<HoverGroup | undefined>(undefined)
 
-/** After the first tooltip of a group has opened, the others open at once. */
+/** After the first tooltip of a group has opened, the others open at once. Every `IconButton` in it has one. */
 export function TooltipGroup({ children }: { children: ReactNode }) {
   const [group] = useState(createHoverGroup)
-  return <Group value={group}>{children}</Group>
+  return <TooltipGroupContext value={group}>{children}</TooltipGroupContext>
 }
 
 interface TooltipProps extends Omit<ValuesOf<typeof tooltipPrimitive.options>, 'group'> {
   text: ReactNode
+  /** The text is the control's name, which screen readers say anyway. */
+  isName?: boolean
   /** The control that it explains. */
   children: ReactElement
 }
 
 /** Explains a control while the pointer rests on it, or when Tab reaches it. */
-export function Tooltip({ text, children, ...options }: TooltipProps) {
-  const handle = usePrimitive(tooltipPrimitive, { ...options, group: use(Group) })
-  const trigger = usePart(handle, 'trigger', { render: children }, 'button')
+export function Tooltip({ text, isName, children, ...options }: TooltipProps) {
+  const handle = usePrimitive(tooltipPrimitive, { ...options, group: use(TooltipGroupContext) })
+  const trigger = usePart(handle, 'trigger', { isName, render: children }, 'button')
   const content = usePart(handle, 'content', { className: styles.tooltip, children: text })
   return (
     <>
