@@ -41,7 +41,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   const [chipsHeight, setChipsHeight] = useState(0)
   const [pageData] = useState(() => createPageDataSource(window))
   const { mirror, safeArea, presence } = view
-  const [pillHovered, setPillHovered] = usePillHover(presence === 'hidden')
+  const [pillHovered, setPillHovered] = usePillHover(presence)
 
   const facts = answerFacts(mirror)
   const inputs = modeInputsOf(view, facts)
