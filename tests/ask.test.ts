@@ -74,9 +74,8 @@ it("answers the island's calls for a receipt, the scope and a standing approval,
   expect(await call(`receipt('${ask_id.padEnd(121)}')`)).toBeNull()
   expect(await call('stop(7)')).toBe(false)
 
-  expect(await call('toggleScreenSight()')).toEqual({ screenSightPaused: true })
-  expect(await call('scope()')).toMatchObject({ screenSightPaused: true, sensors: { screen: false } })
-  expect(await call('toggleScreenSight()')).toEqual({ screenSightPaused: false })
+  expect(await call('toggleScreenSight()')).toContain('may not call')
+  expect(await call('scope()')).toMatchObject({ screenSightPaused: false })
 
   expect(await call('grantStanding([])')).toContain('Choose a valid standing approval.')
   expect(await call(`grantStanding({ classId: 'pay', effect: 'money', maxRung: 1 })`)).toContain(

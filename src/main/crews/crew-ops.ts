@@ -3,7 +3,7 @@ import type { MessageEndpoint } from '../../platform/messages.ts'
 import { CREW_ACTIONS, CREW_GOAL_MAX } from '../../shared/crews/controls.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { NO_PAGE, TASK_PAGES } from '../ipc/own-pages.ts'
 import type { CrewManager } from './manager/crew-manager.ts'
 
 const id = z.string().min(1)
@@ -26,5 +26,5 @@ export function registerCrewIpc({ messages, manager }: CrewOpsDeps): void {
     { callers, args: [id, z.enum(CREW_ACTIONS), Input] },
     (_event, crew, action, input) => manager.control(crew, action, input),
   )
-  handle('jarn:crew:focusWatch', { callers, args: [id] }, (_event, crew) => manager.focusWatch(crew))
+  handle('jarn:crew:focusWatch', { callers: NO_PAGE, args: [id] }, (_event, crew) => manager.focusWatch(crew))
 }

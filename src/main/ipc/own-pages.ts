@@ -19,6 +19,9 @@ export type PageName = keyof typeof OWN_PAGES
 
 export const EVERY_PAGE = Object.keys(OWN_PAGES) as PageName[]
 
+/** For ops that no page calls yet. */
+export const NO_PAGE: readonly PageName[] = []
+
 /** The pages that may start and steer work. */
 export const TASK_PAGES: readonly PageName[] = ['character', 'island']
 

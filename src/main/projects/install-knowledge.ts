@@ -8,7 +8,7 @@ import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import { createRunGh } from '../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { NO_PAGE, TASK_PAGES } from '../ipc/own-pages.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { guardedFetch } from '../network/guarded-fetch.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
@@ -211,15 +211,11 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
     handle('jarn:projects:pullRequests', { callers: TASK_PAGES, args: [PULL_REQUEST_ASK] }, (_event, ask) =>
       answerPullRequests(ask),
     )
-    handle(
-      'jarn:source:read',
-      { callers: TASK_PAGES, args: [z.custom<SourceRequest>()] },
-      (_event, request) => sources.readLocalSources(request),
+    handle('jarn:source:read', { callers: NO_PAGE, args: [z.custom<SourceRequest>()] }, (_event, request) =>
+      sources.readLocalSources(request),
     )
-    handle(
-      'jarn:source:exists',
-      { callers: TASK_PAGES, args: [z.custom<SourceRequest>()] },
-      (_event, request) => sources.localSourcesExist(request),
+    handle('jarn:source:exists', { callers: NO_PAGE, args: [z.custom<SourceRequest>()] }, (_event, request) =>
+      sources.localSourcesExist(request),
     )
     handle(
       'jarn:projects:icon',

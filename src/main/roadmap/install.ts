@@ -12,7 +12,7 @@ import type { Account } from '../account/install.ts'
 import type { Backend } from '../backend/install.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
-import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { NO_PAGE, TASK_PAGES } from '../ipc/own-pages.ts'
 import { frameAlive } from '../ipc/page-send.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Projects } from '../projects/install.ts'
@@ -197,7 +197,7 @@ export function installRoadmap(deps: RoadmapDeps) {
       { callers, args: [KEY, PATH.nullable()], refusal: () => ({ ok: false }) },
       (_event, key, path) => removeRoadmapProject(key, path),
     )
-    handle('jarn:roadmap:removeFolder', { callers, args: [PATH] }, (_event, path) => {
+    handle('jarn:roadmap:removeFolder', { callers: NO_PAGE, args: [PATH] }, (_event, path) => {
       const folder = lists.folderOf(path)
       if (folder) lists.forgetFolder(folder)
       return { ok: folder !== null }

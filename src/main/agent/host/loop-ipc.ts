@@ -4,13 +4,14 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import { NO_PAGE, TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Outflow } from '../../safety/outflow/outflow.ts'
 import type { LoopBridge } from '../loop/confirm/bridge.ts'
 import type { LoopControls } from './controls/controls.ts'
 import type { LiveHost } from './live/live-host.ts'
 
 const fromTask = { callers: TASK_PAGES }
+const fromNone = { callers: NO_PAGE }
 
 const HEARD_MAX = 2000
 const ASK_ID_MAX = 120
@@ -41,7 +42,7 @@ export function registerLoopIpc({ messages, bridge, host, controls, outflow }: L
   })
   handle(LOOP_IPC.confirm, fromTask, (_event, reply) => bridge.onConfirmReply(reply))
   handle(LOOP_IPC.scope, fromTask, () => controls.scope())
-  handle(LOOP_IPC.toggleScreenSight, fromTask, () => controls.toggleScreenSight())
+  handle(LOOP_IPC.toggleScreenSight, fromNone, () => controls.toggleScreenSight())
   handle(LOOP_IPC.receipt, fromTask, (_event, askId) => {
     const id = askIdOf(askId)
     return id ? controls.receipt(id) : null

@@ -2,7 +2,7 @@ import type { MessageEndpoint } from '../../../platform/messages.ts'
 import { FILES_IPC } from '../../../shared/ipc/files.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import { NO_PAGE, TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import { sameBlockedFolder } from '../../safety/blocked-folders/matching.ts'
 import type { FindFiles } from './find-files.ts'
@@ -23,7 +23,7 @@ export function registerFileIpc({ messages, blocked, findFiles, pickFolder, ...o
   const forTasks = { callers: TASK_PAGES }
   const isBlocked = blocked.isBlockedPath
 
-  ipc.handle(FILES_IPC.find, forTasks, async (_event, request) => {
+  ipc.handle(FILES_IPC.find, { callers: NO_PAGE }, async (_event, request) => {
     const result = await findFiles(pageFindRequest(request))
     const { via, hits, total, ms, timedOut, contentSkipped, noise } = result
     const facts = [

@@ -2,7 +2,7 @@ import type { MessageEvent } from '../../../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { createDomainIpcShim } from '../../../ipc/domain-channels.ts'
-import { EVERY_PAGE, TASK_PAGES } from '../../../ipc/own-pages.ts'
+import { EVERY_PAGE, NO_PAGE, TASK_PAGES } from '../../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../../ipc/plain-channels.ts'
 import { axControlAllowed } from '../../../storage/privacy-gate.ts'
 import type { ActTable } from '../executor/act-table.ts'
@@ -48,15 +48,16 @@ export function registerComputerChannels(
     request.thumbOnly === true ? forPages.thumbnail() : act.computerTurn(request)
   const fromTask = { callers: TASK_PAGES }
   const fromCharacter = { callers: ['character'] } as const
+  const fromNone = { callers: NO_PAGE }
   handlePlainChannel(messages, 'jarn:computerTurn', fromTask, withRecord(turn))
   handlePlainChannel(messages, 'jarn:execAction', fromTask, acting(act.execAction))
-  handlePlainChannel(messages, 'jarn:axAction', fromTask, acting(act.axAction))
-  handlePlainChannel(messages, 'jarn:taskFocusPin', fromTask, withRecord(act.taskFocusPin))
-  handlePlainChannel(messages, 'jarn:restoreTaskWindow', fromTask, (_event, request) =>
+  handlePlainChannel(messages, 'jarn:axAction', fromNone, acting(act.axAction))
+  handlePlainChannel(messages, 'jarn:taskFocusPin', fromNone, withRecord(act.taskFocusPin))
+  handlePlainChannel(messages, 'jarn:restoreTaskWindow', fromNone, (_event, request) =>
     checks.taskFocus.handleRestoreTaskWindow(request),
   )
   handlePlainChannel(messages, 'jarn:activateApp', fromTask, withRecord(act.activateApp))
-  handlePlainChannel(messages, 'jarn:menuPress', fromTask, acting(act.menuPress))
+  handlePlainChannel(messages, 'jarn:menuPress', fromNone, acting(act.menuPress))
   handlePlainChannel(messages, 'jarn:input:type', fromTask, (_event, request) => forPages.inputType(request))
   handlePlainChannel(messages, 'jarn:input:key', fromTask, (_event, request) => forPages.inputKey(request))
   handlePlainChannel(messages, 'jarn:openApp', fromTask, (_event, request) => forPages.openApp(request))
@@ -66,22 +67,22 @@ export function registerComputerChannels(
   handlePlainChannel(messages, 'jarn:openUrl', { callers: EVERY_PAGE }, ({ sender }, request) =>
     sender.name === 'character' ? forPages.openUrl(request) : forPages.openLink(request),
   )
-  handlePlainChannel(messages, 'jarn:perceptionSettle', fromTask, ({ sender }, request) =>
+  handlePlainChannel(messages, 'jarn:perceptionSettle', fromNone, ({ sender }, request) =>
     waits.handlePerceptionSettle(sender, request),
   )
 
   const ipc = createDomainIpcShim(messages, loop)
-  ipc.handle('jarn:perceptionAfter', fromTask, ({ sender }, request) =>
+  ipc.handle('jarn:perceptionAfter', fromNone, ({ sender }, request) =>
     waits.handlePerceptionAfter(sender, request),
   )
-  ipc.on('jarn:cancelPerceptionSettle', fromTask, ({ sender }, id) => waits.cancelSettle(sender, id))
-  ipc.on('jarn:cancelPerceptionAfter', fromTask, ({ sender }, id) => waits.cancelAfter(sender, id))
+  ipc.on('jarn:cancelPerceptionSettle', fromNone, ({ sender }, id) => waits.cancelSettle(sender, id))
+  ipc.on('jarn:cancelPerceptionAfter', fromNone, ({ sender }, id) => waits.cancelAfter(sender, id))
   ipc.handle('jarn:openPlayground', fromTask, (_event, name) => handleOpenPlayground(os, name))
   ipc.handle('jarn:verifyTarget', fromTask, (_event, rect, label) => verifyTarget(desktop, rect, label))
   ipc.handle('jarn:axDigest', fromTask, () => axDigest(desktop, checks.run))
   const refuseTransfer = () => ({ ok: false, message: UNAVAILABLE, elapsedMs: 0 })
-  ipc.handle('jarn:quickCopyToSelf', { ...fromCharacter, refusal: refuseTransfer }, () =>
+  ipc.handle('jarn:quickCopyToSelf', { ...fromNone, refusal: refuseTransfer }, () =>
     transfer.quickCopyToSelf(),
   )
-  ipc.on('jarn:cancelQuickTransfer', fromCharacter, () => transfer.cancelQuickTransfer())
+  ipc.on('jarn:cancelQuickTransfer', fromNone, () => transfer.cancelQuickTransfer())
 }

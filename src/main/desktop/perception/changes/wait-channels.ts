@@ -4,12 +4,12 @@ import type { Page } from '../../../../platform/pages.ts'
 import { normalizeEffectWait } from '../../../../shared/effect-wait/request.ts'
 import { type EffectFeed, type EffectWaitResult, waitForEffect } from '../../../../shared/effect-wait/wait.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
-import { TASK_PAGES } from '../../../ipc/own-pages.ts'
+import { NO_PAGE } from '../../../ipc/own-pages.ts'
 import { handlePlainChannel } from '../../../ipc/plain-channels.ts'
 import { span } from '../../../telemetry/trace/spans.ts'
 import { normalizeTakeoverWait, type TakeoverFeed, waitForTakeover } from './takeover.ts'
 
-const fromTask = { callers: TASK_PAGES }
+const fromNone = { callers: NO_PAGE }
 
 const REQUEST_ID_MAX = 80
 const NO_EFFECT_WAIT: EffectWaitResult = { status: 'unavailable', signals: [], elapsedMs: 0 }
@@ -57,8 +57,8 @@ export function registerEffectWaitIpc(
   adjust = (raw: unknown) => raw,
 ): void {
   const waits = createPageWaits()
-  handlePlainChannel(messages, 'jarn:effectWait:cancel', fromTask, waits.cancel)
-  handlePlainChannel(messages, 'jarn:effectWait', fromTask, async (event, raw) => {
+  handlePlainChannel(messages, 'jarn:effectWait:cancel', fromNone, waits.cancel)
+  handlePlainChannel(messages, 'jarn:effectWait', fromNone, async (event, raw) => {
     const request = normalizeEffectWait(adjust(raw), Date.now())
     if (!request) return NO_EFFECT_WAIT
     const traced = (signal: AbortSignal) =>
@@ -72,8 +72,8 @@ export function registerEffectWaitIpc(
 /** Lets pages wait for another app or a dialog to take the screen. Only Windows has a feed. */
 export function registerTakeoverIpc(messages: Messages, feed: TakeoverFeed | undefined): void {
   const waits = createPageWaits()
-  handlePlainChannel(messages, 'jarn:takeoverWait:cancel', fromTask, waits.cancel)
-  handlePlainChannel(messages, 'jarn:takeoverWait', fromTask, async (event, raw) => {
+  handlePlainChannel(messages, 'jarn:takeoverWait:cancel', fromNone, waits.cancel)
+  handlePlainChannel(messages, 'jarn:takeoverWait', fromNone, async (event, raw) => {
     const request = normalizeTakeoverWait(raw)
     if (!request || !feed?.available()) return NO_TAKEOVER_WAIT
     const wait = (signal: AbortSignal) =>

@@ -2,7 +2,7 @@ import type { MessageEndpoint } from '../../../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { registerDomainOp } from '../../../ipc/domain-channels.ts'
-import { TASK_PAGES } from '../../../ipc/own-pages.ts'
+import { NO_PAGE, TASK_PAGES } from '../../../ipc/own-pages.ts'
 import { stateAt } from './recall.ts'
 import type { ScreenTimelineStore } from './store.ts'
 
@@ -19,11 +19,11 @@ export function registerTimelineOps(messages: MessageEndpoint, store: ScreenTime
     const image = store.thumbnail(String(id ?? ''))
     return image ? ({ ok: true, image, mediaType: 'image/jpeg' } as const) : ({ ok: false } as const)
   })
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:stateAt', fromTask, (_event, time) => ({
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:stateAt', { callers: NO_PAGE }, (_event, time) => ({
     ...status(),
     entry: stateAt(store.list(), Number(time)),
   }))
-  registerDomainOp(messages, memory, 'jarn:screenTimeline:lastTaskEnd', fromTask, () => ({
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:lastTaskEnd', { callers: NO_PAGE }, () => ({
     ...status(),
     ...store.lastTaskEnd(),
   }))
