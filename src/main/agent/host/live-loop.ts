@@ -530,6 +530,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       toolchain: params.toolchain,
       commandPolicy: params.commandPolicy,
       isBlockedPath: blockedFolders.isBlockedPath,
+      folders: params.folders.inBackground,
       sessionText: async (handle) => (await screenReads.readHandle(handle)).text,
       openingAsk: opener.openingAsk,
       intendedRaise: () => apps.focusGuard.intendedRaise(),

@@ -39,6 +39,7 @@ interface LiveSessionsDeps {
   toolchain: Toolchain
   commandPolicy: CommandPolicy
   isBlockedPath(path: string): boolean
+  folders: SessionToolDeps['folders']
   sessionText(handle: SessionHandle): Promise<string | null>
   openingAsk(askId: string): OpeningAsk
   intendedRaise(): void
@@ -90,6 +91,7 @@ export function liveSessionTool(deps: LiveSessionsDeps): LoopTool {
           deps.openingAsk(askId),
         ),
       isBlockedPath: deps.isBlockedPath,
+      folders: deps.folders,
       projectByName: deps.findFolder,
       ...(windows ? windowsReads(windows) : macReads(terminals)),
       readText: deps.sessionText,

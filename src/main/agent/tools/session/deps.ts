@@ -3,6 +3,7 @@ import type { StartableAgent } from '../../../coding/agent-programs.ts'
 import type { StartedCommand } from '../../../coding/command-watch/watcher.ts'
 import type { HandOffRequest, HandOffResult } from '../../../coding/hand-off/hand-off.ts'
 import type { AgentTab, TypedResult } from '../../../coding/session-work/typing.ts'
+import type { FolderReader } from '../../../desktop/folder-reader.ts'
 import type { CommandDecision, Verdict } from '../../../safety/commands/verdict.ts'
 import type { SessionHandle } from '../../names/handles.ts'
 import type { FocusResult } from '../open/deps.ts'
@@ -67,6 +68,7 @@ export interface SessionToolDeps {
   home: string
   work(askId: string): TabWork
   isBlockedPath(path: string): boolean
+  folders: Pick<FolderReader, 'entries' | 'exists'>
   /** Null when no project, or more than one, has this name. */
   projectByName(name: string): Promise<string | null>
   /** The text of a terminal tab. */

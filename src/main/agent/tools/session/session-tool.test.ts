@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
@@ -301,6 +301,29 @@ it('opens a new tab for a command when the named tab stands in another project',
     data: { path: '/Users/a/code/shop-admin' },
   })
   expect(await run('clean it', { action: 'send', ...clean })).toMatchObject({ error: 'moved' })
+})
+
+it.each([
+  ['clean the build of shop-admin', 'shop', 'Run "rm -rf build" in shop? You named shop-admin.'],
+  ['clean the build of the old blog', 'blog', 'Run "rm -rf build" in blog? You named blog-old.'],
+  ['clean the build of shop', 'shop', undefined],
+  ['clean the build of the page in shop', 'shop/page', undefined],
+  // "build" is no repository.
+  ['clean the build', 'shop', undefined],
+])('after %j asks before it changes %s: %s', async (said, project, question) => {
+  const home = tempFolder()
+  for (const each of ['shop/.git', 'shop/page', 'shop-admin/.git', 'blog/.git', 'blog-old/.git', 'build'])
+    mkdirSync(join(home, each), { recursive: true })
+  const { run, questions } = sessionForTests({
+    deps: { home, projectByName: async (name) => join(home, name) },
+  })
+  const input = { agent: 'shell', cwd: project }
+  const receipt = await run(said, { action: 'start', text: 'rm -rf build', input }, false)
+  expect([questions[0], receipt.error]).toEqual([question, question && 'name_mismatch'])
+  await run(said, { action: 'start', text: 'add a page', input: { ...input, agent: 'codex' } }, false)
+  expect(questions[1]).toEqual(question?.replace('Run "rm -rf build"', 'Start Codex'))
+  const fromOther = { action: 'start', text: 'cp ../shop-admin/a.ts ../blog-old/b.ts .', input }
+  expect(await run(said, fromOther, false)).toMatchObject({ ok: true })
 })
 
 it('runs a command in the tab that has just entered the folder', async () => {

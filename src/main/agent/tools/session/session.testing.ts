@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { SessionRow } from '../../../../shared/loop/situation.ts'
+import { testReader } from '../../../safety/blocked-folders/folder-reader.testing.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { Handles } from '../../names/handles.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
@@ -60,6 +61,7 @@ export function sessionForTests({ screens = [''], isUnscripted, deps, work }: Gi
       home: '/Users/a',
       work: () => ({ ...tabWork, handOff }),
       isBlockedPath: () => false,
+      folders: testReader(),
       projectByName: async (name) => `/Users/a/code/${name}`,
       readTty: async () => (screens.length > 1 ? screens.shift()! : screens[0]!),
       readText: async () => null,

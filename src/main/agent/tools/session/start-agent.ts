@@ -7,6 +7,7 @@ import type { SessionToolDeps } from './deps.ts'
 import { folderForNewWork, NEW_FOLDER, startFolder } from './folder.ts'
 import { briefGate } from './gates/brief-gate.ts'
 import { ensureAgent } from './gates/ensure-agent.ts'
+import { placeGate } from './gates/place-gate.ts'
 import { refusal } from './gates/refusal.ts'
 import type { SessionMemory } from './memory.ts'
 import { printed } from './screen-text.ts'
@@ -27,6 +28,8 @@ export async function startAgent(
   const { text: work = '' } = step
   const folder = await startFolder(deps, context, true)
   if (typeof folder !== 'string') return folder
+  const misplaced = await placeGate(deps, memory, context, { folder, does: `Start ${who}` })
+  if (misplaced) return misplaced
   const brief = await briefGate(deps, memory, context, { agent, text: work, folder })
   if ('refused' in brief) return brief.refused
   const missing = await ensureAgent(deps, memory, context, agent, folder || deps.home)

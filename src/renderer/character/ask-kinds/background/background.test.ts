@@ -101,6 +101,9 @@ test('the longest project name in a goal wins, and two projects of that name giv
   )
   expect(projectNamedIn('Jarn, fix the web login', projectsAt('/a/web', '/b/web', '/a/jarn'))).toBeNull()
   expect(projectNamedIn('fix the web-api login', projectsAt('/a/web'))).toBeNull()
+  const similar = projectsAt('/a/shop', '/a/shop-admin', '/a/blog', '/a/blog-old')
+  expect(projectNamedIn('fix the shop, its admin page is empty', similar)?.projectName).toBe('shop')
+  expect(projectNamedIn('fix the old blog', similar)?.projectName).toBe('blog-old')
   expect([nearbyName('billing', 'biling'), nearbyName('api', 'apx')]).toEqual([true, false])
 })
 

@@ -5,11 +5,12 @@ import type { SessionToolDeps, TabVerdict } from '../deps.ts'
 import type { SessionMemory } from '../memory.ts'
 import { gitIdentitySets, identityRefusal } from '../rules/git-identity.ts'
 import { onlyOpensApp } from '../rules/opens-app.ts'
+import { placeGate } from './place-gate.ts'
 import { refusal } from './refusal.ts'
 
 const SHOWN_MAX = 400
 
-type GateDeps = Pick<SessionToolDeps, 'system' | 'work' | 'ghUser' | 'shellCheck'>
+type GateDeps = Pick<SessionToolDeps, 'system' | 'work' | 'ghUser' | 'shellCheck' | 'folders'>
 
 const shownLine = (line: string) => `"${ellipsize(line.trim(), SHOWN_MAX)}"`
 
@@ -51,8 +52,12 @@ export async function shellGate(
   const yesKey = memory.yesKey(askId, 'shell', line, folder, tty)
   if (confirmed || memory.hasSaidYes(yesKey)) return undefined
   if (verdict === 'allow') {
+    if (onlyReads) return undefined
     const at = { path: folder, shown: lastSegment(folder) || 'a terminal' }
-    return onlyReads ? undefined : holdUnordered?.({ does: 'command', at, line })
+    return (
+      (await placeGate(deps, memory, context, { folder, does: `Run ${shown}`, line })) ??
+      holdUnordered?.({ does: 'command', at, line })
+    )
   }
   if (!confirm)
     return refusal('needs_confirm', `${shown} ${reason}: it needs the user's yes first; nothing ran`)

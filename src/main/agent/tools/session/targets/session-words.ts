@@ -1,5 +1,7 @@
 import type { SessionRow } from '../../../../../shared/loop/situation.ts'
+import { projectsNamedIn } from '../../../../../shared/projects/named-in-text.ts'
 import { normText } from '../../../../../shared/util/norm-text.ts'
+import { projectInAsk } from '../../../../coding/tab-choice/project-in-ask.ts'
 import { withoutWindowSize } from '../../../../desktop/terminals/tabs/tab-row.ts'
 import { lastSegment } from '../../../names/path-key.ts'
 
@@ -35,6 +37,24 @@ function distinguishingRoleWords(rows: readonly SessionRow[]): string[] {
   })
 }
 
+/**
+ * The sessions of the project whose whole name is said, as "shop" is not "shop-admin". Of several such projects, the one
+ * that is named for a session counts.
+ */
+function inNamedProject(said: string, rows: readonly SessionRow[]): readonly SessionRow[] {
+  const projects = rows.map((row) => ({
+    row,
+    projectName: row.project || lastSegment(row.cwd ?? ''),
+    projectPath: row.cwd ?? '',
+  }))
+  const named = [projectInAsk(said), said]
+    .map((text) => projectsNamedIn(text, projects))
+    .find(({ length }) => length > 0)
+  return new Set(named?.map(({ projectPath }) => projectPath)).size === 1
+    ? named!.map(({ row }) => row)
+    : rows
+}
+
 /** The ids of the sessions that the user's words name. */
 export function sessionsSaidByWord(said: string, rows: readonly SessionRow[]): string[] {
   const saidWords = new Set(wordsOf(said))
@@ -43,9 +63,10 @@ export function sessionsSaidByWord(said: string, rows: readonly SessionRow[]): s
     word.length >= 3 &&
     (telling.has(word) || !(GENERIC_WORDS.has(word) || ROLE_PROJECT_WORDS.has(word))) &&
     saidWords.has(word)
-  return rows
-    .filter((row) => [...projectWords(row), ...wordsOf(row.model), ...wordsOf(row.cli)].some(names))
-    .map(({ id }) => id)
+  const saidRows = rows.filter((row) =>
+    [...projectWords(row), ...wordsOf(row.model), ...wordsOf(row.cli)].some(names),
+  )
+  return (saidRows.length > 1 ? inNamedProject(said, saidRows) : saidRows).map(({ id }) => id)
 }
 
 /** Whether words such as "the agent" or "it" point at a session without naming one. */

@@ -14,6 +14,7 @@ const row = (id: string, kind: string, fields: Partial<SessionRow> = {}): Sessio
 const shop = row('s1', 'claude-code', { project: 'shop', cwd: '/Users/a/code/shop' })
 const blog = row('s2', 'claude-code', { project: 'blog', cwd: '/Users/a/code/blog', front: true })
 const wiki = row('s3', 'claude-code', { project: 'wiki', cwd: '/Users/a/code/wiki' })
+const admin = row('s5', 'claude-code', { cwd: '/Users/a/code/shop-admin' })
 const codex = row('s4', 'codex', { project: 'shop', cwd: '/Users/a/code/shop' })
 
 it.each([
@@ -85,6 +86,34 @@ it.each([
     [{ ...shop, title: 'shop — ✳ Fix the login test' }, blog],
     'let Claude fix the login test in blog',
     ['s1'],
+    true,
+  ],
+  [
+    'one of two similar names',
+    's1',
+    '',
+    [shop, admin],
+    'tell the shop agent to add admin pages',
+    ['s5'],
+    true,
+  ],
+  ['the longer of two similar names', 's5', '', [shop, admin], 'get the shop admin one to run', ['s1'], true],
+  [
+    'the shorter name for the longer',
+    's1',
+    '',
+    [shop, admin],
+    'tell shop-admin to run',
+    [],
+    'the user said s5',
+  ],
+  [
+    'the session that is spoken to, not the one it is to copy',
+    's1',
+    '',
+    [shop, admin],
+    'tell Claude in shop to use the footer of shop-admin',
+    [],
     true,
   ],
   ['each of several', 's2', '', [shop, blog], 'tell both to commit', ['s1'], true],
