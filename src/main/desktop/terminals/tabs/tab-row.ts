@@ -17,6 +17,7 @@ export interface ListedTab {
   window: number
   /** -1 when the window shows no tab bar. */
   tab: number
+  /** Empty when it is unknown. */
   title: string
   selected: boolean
   tty?: string

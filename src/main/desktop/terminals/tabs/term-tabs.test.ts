@@ -65,6 +65,18 @@ it("places Terminal's tabs in their bar, and takes an agent's folder from its pr
   ])
 })
 
+it("gives a tab behind another one neither that one's title nor its folder", async () => {
+  const title = '~/blog — claude — 80×24'
+  const listing = [
+    [title, '1', '/dev/ttys001', '1', 'false', '2'],
+    [title, '2', '/dev/ttys002', '1', 'true', '2'],
+  ]
+  expect(await readTabs('Terminal', listing, [], SHELLS.slice(1))).toMatchObject([
+    { title: '', cwd: '', agent: null, bar: { index: 0, active: false } },
+    { title, cwd: '/Users/a/real', agent: 'claude-code', bar: { index: 1, active: true } },
+  ])
+})
+
 it('places no tab whose title is ambiguous, and reads a listing without window numbers', async () => {
   const listing = ['/dev/ttys001', '/dev/ttys003'].map((tty) => ['zsh', '1', tty])
   const rows = await readTabs('Terminal', listing, [bar('zsh', 'vim')])

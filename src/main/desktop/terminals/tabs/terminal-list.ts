@@ -36,7 +36,8 @@ export const terminalRowsFromList = (list: readonly TerminalListEntry[], pid: nu
     pid,
     window: place?.window ?? position,
     tab: place && place.tabs > 1 ? place.tab : -1,
-    title,
+    // Terminal tells only the window's title, which is that of the selected tab.
+    title: place?.selected === false ? '' : title,
     selected: place?.selected ?? position === 0,
     tty,
   }))
