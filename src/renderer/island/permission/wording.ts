@@ -17,7 +17,7 @@ const JIT_PERM_PURPOSE = new Map([
 
 export const SCREEN_PRIVACY = {
   link: 'What happens to my screen?',
-  note: "To answer you, Jarn sends screenshots to its AI provider. Copies kept there for a task are deleted within an hour, and Jarn's own servers never store them.",
+  note: "To answer you, Jarn sends screenshots to its AI provider, whose rules say how long they are kept there. Jarn's own servers never store them.",
 }
 
 /** Returns the lines that say what a permission is for. */
