@@ -34,6 +34,8 @@ export interface HeldQuestion {
   confirm?: ConfirmDetail
   /** What a yes and a no look like, for a question that they answer. */
   asked?: AskedQuestion
+  /** The question is about another matter than the task that the user may have stopped, so it is shown all the same. */
+  apart?: true
   /** Receives the reply. The question is already down and the island shows that Jarn is working. */
   onReply(reply: string, source: string): void
   /** The question came down without a reply: it expired, or a stop, an ask or another question replaced it. */
@@ -81,6 +83,7 @@ export class HeldQuestions {
   presentHeldQuestion(held: HeldQuestion): void {
     const { task, island, speaker, onPresent } = this.#deps
     const whole = held.question.trim()
+    if (held.apart) task.stoppedReceipt = null
     if (!whole || task.stoppedReceipt) {
       held.onDropped?.()
       return

@@ -171,6 +171,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       return
     }
     recent.recordJarnTurn(line, 'local-answer')
+    // What the user stopped says nothing more, unlike the background task that this is about.
+    if (run === undefined) task.stoppedReceipt = null
     if (task.active) answerBesideTask(controller, { line, spoken })
     else local.acknowledge(line, true)
   }
@@ -199,8 +201,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const asked = tasks.find(({ id }) => id === askedLast())
     if (!asked || !stopsAsking(ask, asked)) return false
     recent.recordConversationTurn('user', ask, source)
-    // Nothing would be shown after an ask that was stopped.
-    task.stoppedReceipt = null
     void stop([asked]).then((told) => tell(told))
     return true
   }
@@ -213,6 +213,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     isSpoken = true,
   ): void {
     questions.presentHeldQuestion({
+      apart: true,
       question,
       choices,
       spoken: isSpoken ? question : '',
@@ -319,8 +320,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }
     const askId = task.taskAskId
     const learned = stepsSoFar(await controller.stopForOutcome())
-    // Nothing else would be shown of an ask that was stopped.
-    task.stoppedReceipt = null
     const started = await startBrowserHandoffTask({ goal, app, url, front: app, learned }, jarn)
     if (started) tell({ line: backgroundAckLine('', goal), task: started })
     else {
@@ -361,8 +360,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function askAboutCommand(asking: BackgroundTask, isSpoken: boolean): boolean {
     const { id, question = '', heldCommand } = asking
     if (!heldCommand || !canAskAboutCommand(asking)) return false
-    // Nothing would be shown after an ask that was stopped.
-    task.stoppedReceipt = null
     const passOn = async (reply: string) => {
       if (tasks.find((each) => each.id === id)?.question !== question)
         throw new Error('That task no longer waits for this answer.')

@@ -21,8 +21,8 @@ export function mountPageScriptOffer({ browserPage, controller }: PageScriptOffe
     waiting = null
     if (holdMs <= 0) return false
     const { id, question, choices } = asked
-    task.stoppedReceipt = null
     questions.presentHeldQuestion({
+      apart: true,
       question,
       spoken: question,
       choices,

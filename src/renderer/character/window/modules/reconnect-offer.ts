@@ -33,9 +33,9 @@ export function mountReconnectOffer({ jarn, controller, storage }: ReconnectOffe
     const { chip, at } = waiting
     waiting = null
     if (Date.now() - at > OFFER_QUEUE_MAX_MS) return false
-    task.stoppedReceipt = null
     isShown = true
     questions.presentHeldQuestion({
+      apart: true,
       question: `${chip.display || 'Your display'} is connected again. Open your ${chip.workspace} workspace?`,
       choices: OFFER.choices,
       holdMs: OFFER_HOLD_MS,

@@ -62,8 +62,8 @@ export function mountSetupQuestions({
     if (task.active || task.getState().active) return false
     clearPending()
     const { q, voiceLive } = held
-    task.stoppedReceipt = null
     questions.presentHeldQuestion({
+      apart: true,
       question: q.question,
       spoken: voiceLive && q.speak ? q.question : '',
       holdMs: Math.max(SETUP_HOLD_MIN_MS, q.holdMs),
