@@ -1,8 +1,6 @@
-import { unrefTimer } from './unref-timer.ts'
+import { awakeTimeout } from './awake-timeout.ts'
 
-/** A timer that fires this late was held up by a computer that slept or a process that stood still. */
-const LATE_MS = 200
-/** How much longer the work may then take, because it was held up as well. */
+/** How much longer the work may take after the computer slept, because it was held up as well. */
 const EXTENSION_MS = 500
 
 /** Resolves with the work's result, or with the fallback if the work is absent, fails or takes longer. */
@@ -14,22 +12,15 @@ export async function settledWithin<T, F>(
 ): Promise<T | F> {
   if (work === undefined) return fallback
   const late = Promise.withResolvers<F>()
-  function giveUp(): void {
+  const cancel = awakeTimeout(limitMs, EXTENSION_MS, () => {
     late.resolve(fallback)
     onTimeout?.()
-  }
-  const dueAt = performance.now() + limitMs
-  let timer = setTimeout(() => {
-    if (performance.now() - dueAt <= LATE_MS) return giveUp()
-    timer = setTimeout(giveUp, EXTENSION_MS)
-    unrefTimer(timer)
-  }, limitMs)
-  unrefTimer(timer)
+  })
   try {
     return await Promise.race([typeof work === 'function' ? work() : work, late.promise])
   } catch {
     return fallback
   } finally {
-    clearTimeout(timer)
+    cancel()
   }
 }

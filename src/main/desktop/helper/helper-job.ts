@@ -1,5 +1,6 @@
 import type { Lane } from '../../../shared/desktop/helper/daemon.ts'
 import { isInputCommand, laneForAxCommand } from '../../../shared/desktop/helper/lanes.ts'
+import { awakeTimeout } from '../../../shared/util/awake-timeout.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'
@@ -55,7 +56,7 @@ export function createHelperJob(
   function settle(): boolean {
     if (settled) return false
     settled = true
-    clearTimeout(timer)
+    cancelTimeout()
     signal?.removeEventListener('abort', abort)
     events.settled(job)
     job.onSettled()
@@ -110,10 +111,10 @@ export function createHelperJob(
   }
 
   const abort = () => (sent ? events.aborted(job) : job.drop('cancelled'))
-  const timer = setTimeout(() => {
+  const cancelTimeout = awakeTimeout(timeoutMs, timeoutMs, () => {
     if (sent) events.timedOut(job)
     else job.drop(`not sent within ${timeoutMs}ms`, 'ETIMEDOUT')
-  }, timeoutMs).unref()
+  })
   signal?.addEventListener('abort', abort, { once: true })
   return { job, result }
 }

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import type { Lane } from '../../../shared/desktop/helper/daemon.ts'
@@ -163,6 +164,16 @@ test('replaces a silent daemon, but not a slow one', async () => {
   expect(await ask(0, ['again'])).toMatchObject({ ok: true })
   expect(spawnDaemon).toHaveBeenCalledTimes(2)
   await soon.passes(() => expect(children[0]!.signalCode).toBe('SIGKILL'))
+})
+
+test('reads the reply that came while the computer slept', async () => {
+  const { ask } = setUp()
+  await ask(0, ['warm'])
+  const asked = ask(1, ['slow'], { timeoutMs: 400 })
+  await nextTurn()
+  // This process alone stands still.
+  for (const end = performance.now() + 1000; performance.now() < end; );
+  expect(await asked).toMatchObject({ ok: true })
 })
 
 test('answers in time when the daemon never becomes ready', async () => {

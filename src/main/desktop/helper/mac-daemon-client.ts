@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AxRpcError, AxRpcReply, AxRpcRequest, Lane } from '../../../shared/desktop/helper/daemon.ts'
 import { isInTurn } from '../../../shared/desktop/helper/lanes.ts'
+import { awakeTimeout } from '../../../shared/util/awake-timeout.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
@@ -254,7 +255,7 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
     let id: number | undefined
     function settle(reply: AxRpcReply): void {
       settled = true
-      clearTimeout(timer)
+      cancelTimeout()
       signal?.removeEventListener('abort', abort)
       if (id !== undefined) pending.delete(id)
       resolve(reply)
@@ -265,10 +266,10 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
       settle(errResp(lane, reason, message, ms))
     }
     const abort = () => giveUp('aborted', 'aborted', elapsed(queuedAt))
-    const timer = setTimeout(() => {
+    const cancelTimeout = awakeTimeout(timeoutMs, timeoutMs, () => {
       giveUp('timeout', `${method} timed out after ${timeoutMs}ms`, timeoutMs)
       if (daemon?.ready) noteMissedAnswer(daemon)
-    }, timeoutMs).unref()
+    })
     signal?.addEventListener('abort', abort, { once: true })
 
     void ensureStarted(helperPath).then(() => {

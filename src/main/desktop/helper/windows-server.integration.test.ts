@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { runTool } from '../../../platform/run-tool.ts'
 import { runHelperProcess } from './run-once.ts'
@@ -126,6 +127,17 @@ test('replaces the daemon when input hangs, and runs queued jobs on the new one'
   expect(server.stats().restarts).toBe(1)
   expect(await run('keys die')).toBe('jarn-ax-win daemon exited during keys')
   expect(await run('keys c')).toBe('keys c')
+})
+
+test('reads the reply that came while the computer slept', async () => {
+  const { run, starts } = setUp()
+  await run('focused')
+  const running = run('keys slow', { timeout: 400 })
+  await nextTurn()
+  // This process alone stands still.
+  for (const end = performance.now() + 1000; performance.now() < end; );
+  expect(await running).toBe('keys slow')
+  expect(starts).toEqual(['daemon'])
 })
 
 test('drops only queued input on a stop', async () => {
