@@ -102,6 +102,9 @@ export function installPermissionServices(deps: PermissionServicesDeps): Permiss
     services.scheduleLaunchPermissionHealth()
     setPromptVisibleProbe(async () => showsConsentPrompt((await guards.readSystemModal())?.windows ?? []))
     decidePageRequests(platform, services)
+    surfaces.onIslandUpdate(({ active, thinking }) => {
+      if (active || thinking) services.noteAskBegun()
+    })
   })
   return services
 }

@@ -109,6 +109,16 @@ test('offers a restart for the microphone only on macOS', async () => {
   }
 })
 
+test.each([
+  ['closes the card for the microphone', ['mic'], true],
+  ['leaves a card open that asks for more', ['screen', 'mic'], false],
+] as const)('an ask that begins %s', async (_what, scope, isClosed) => {
+  const { surfacePermissionCard, noteAskBegun, island } = await start({}, [...scope])
+  surfacePermissionCard({ scope })
+  noteAskBegun()
+  expect(island.permission === null).toBe(isClosed)
+})
+
 test('asks for a restart, not System Settings, when Screen Recording awaits one', async () => {
   const { surfaceScreenPendingRelaunchCard, computer, island } = await start()
   expect(await surfaceScreenPendingRelaunchCard()).toBe(false)

@@ -273,6 +273,10 @@ export function createPermissionCard(deps: PermissionCardDeps) {
         reason: SCREEN_PENDING_REASON,
       })
     },
+    /** To be called when an ask begins: it was typed, and its answer takes the place of the microphone's card. */
+    noteAskBegun(): void {
+      if (card?.scope.join() === 'mic') dismissPermissionCard()
+    },
     surfaceMicPermissionCard: () => surfacePermissionCard({ scope: ['mic'], reason: MIC_REASON }),
     /** The system says that the microphone is granted, and this process still doesn't get it. */
     surfaceMicStaleGrantCard: () =>
