@@ -1,3 +1,4 @@
+import { useStageNow } from '../../script/stage-context.ts'
 import styles from './ask-chip.module.css'
 
 interface AskChipProps {
@@ -7,15 +8,18 @@ interface AskChipProps {
 }
 
 /** Shows the words that the user is invited to say. */
-export const AskChip = ({ text, pointKeys }: AskChipProps) => (
-  <p className={styles.chip} data-ask-chip="">
-    {pointKeys ? (
-      <>
-        Hold <strong>{pointKeys}</strong>, circle it with your mouse, and say{' '}
-      </>
-    ) : (
-      'Say '
-    )}
-    <strong>“{text}”</strong>
-  </p>
-)
+export function AskChip({ text, pointKeys }: AskChipProps) {
+  const { canHoldKeys } = useStageNow()
+  return (
+    <p className={styles.chip} data-ask-chip="">
+      {!canHoldKeys && 'You can ask '}
+      {canHoldKeys && !pointKeys && 'Say '}
+      {canHoldKeys && pointKeys && (
+        <>
+          Hold <strong>{pointKeys}</strong>, circle it with your mouse, and say{' '}
+        </>
+      )}
+      <strong>“{text}”</strong>
+    </p>
+  )
+}

@@ -6,6 +6,7 @@ import type { SceneRun } from '../../script/script.ts'
 import { useStage, useStageNow } from '../../script/stage-context.ts'
 import type { StageLineId } from '../../speech/lines/stage-lines.ts'
 import { AskChip } from './ask-chip.tsx'
+import { invitation } from './invitation.ts'
 import { useShowMe } from './use-show-me.tsx'
 
 /**
@@ -13,7 +14,7 @@ import { useShowMe } from './use-show-me.tsx'
  * pressed the button instead. `view` belongs into the scene.
  */
 export function useInvitedAsk(line: StageLineId, ask: string) {
-  const { setInteractive, fly } = useStage()
+  const { setInteractive, fly, store } = useStage()
   const { trigger } = useStageNow()
   const [step, setStep] = useState<'line' | 'prompt' | 'over'>('line')
   const [given] = useState(() => Promise.withResolvers<void>())
@@ -35,7 +36,7 @@ export function useInvitedAsk(line: StageLineId, ask: string) {
     async invite(run: SceneRun): Promise<{ lineOver: Promise<void> }> {
       setInteractive(true)
       fly(null)
-      const lineOver = run.say(line)
+      const lineOver = run.say(invitation(line, store.get().canHoldKeys))
       void lineOver.then(() => setStep((now) => (now === 'line' ? 'prompt' : now)))
       await run.until(given.promise)
       return { lineOver }

@@ -7,6 +7,7 @@ import type { SceneRun } from '../../../script/script.ts'
 import { useStage, useStageNow } from '../../../script/stage-context.ts'
 import type { StageLineId } from '../../../speech/lines/stage-lines.ts'
 import { AskChip } from '../ask-chip.tsx'
+import { invitation } from '../invitation.ts'
 import { useShowMe } from '../use-show-me.tsx'
 import { createExplainGate, type ExplainReason } from './explain-gate.ts'
 import { Ink, LOOP_DRAW_MS } from './ink.tsx'
@@ -88,7 +89,7 @@ export function useCircledAsk({ line, ask, target, nudge }: CircledAsk) {
   async function invite(run: SceneRun): Promise<AnchorRect | null> {
     setInteractive(true)
     fly(null)
-    void run.say(line).then(() => setIsPrompted(true))
+    void run.say(invitation(line, store.get().canHoldKeys)).then(() => setIsPrompted(true))
     const reason = await run.until(started.promise)
     showMe.trackContinued(reason === 'no-keys' ? 'button' : 'voice')
     setIsOver(true)
