@@ -12,6 +12,9 @@ const FRONT_WORDS =
   /^(?:the |my )?(?:front|frontmost|current|active|open|this|this one)(?: (?:one|session|terminal|tab|agent|window))?$|\bin front\b/i
 const OTHER_WORDS =
   /\b(?:the )?other (?:one|session|terminal|tab|agent|claude|codex|window)\b|\bthe other\b(?! (?:day|way|thing|side))/i
+/** "Tell this one to add tests", but not "use this terminal theme". */
+const TOLD_IN_FRONT =
+  /\b(?:tell|ask|let|have|get) (?:this|the (?:front|current|open)) (?:one|session|terminal|tab|agent|window)\b/i
 const ALL_WORDS =
   /\b(?:tell|ask|let|have) (?:them )?(?:both|all)\b|\b(?:both|all|each|every)(?: of)?(?: the| my)? (?:agents?|sessions?|claudes?|terminals?)\b/i
 /** The word after it is whom the user speaks to, as opposed to what they speak of or a file such as CLAUDE.md. */
@@ -46,8 +49,9 @@ export function sendTargetCheck(
 
   // Words that the user never said are the planner's own.
   const name = said === undefined || saidCarries(said, named) ? named.trim() : ''
-  if (FRONT_WORDS.test(name)) {
-    const fronts = sameKind.filter(({ front }) => front)
+  const fronts = sameKind.filter(({ front }) => front)
+  const isToldInFront = !name && fronts.length > 0 && TOLD_IN_FRONT.test(said ?? '')
+  if (FRONT_WORDS.test(name) || isToldInFront) {
     return target.front
       ? OK
       : mismatch(

@@ -32,6 +32,9 @@ it.each([
   ],
   ['a name of another session', 's2', 'shop', [shop, blog], 'tell shop to run', [], '"shop" fits s1'],
   ['the one behind', 's1', 'this one', [shop, blog], 'tell this one to run', [], 'session in front (s2'],
+  ['the one in front, not the one in use', 's2', '', [shop, blog], 'tell this one to run', ['s1'], true],
+  ['the one in use for the one in front', 's1', '', [shop, blog], 'tell this one', ['s1'], 'in front (s2'],
+  ['the one in use while none is in front', 's1', '', [shop, wiki], 'tell this one', ['s1'], true],
   ['front words without a front', 's4', 'this one', [blog, codex], 'tell this one', [], 'none of this kind'],
   ['the other of two', 's2', 'the other one', [shop, blog], 'tell the other one to run', ['s1'], true],
   [
