@@ -66,6 +66,7 @@ it.each<[string, (keyof typeof ALL)[]]>([
   ['Why does garden-planner crash?', ['DOWNLOAD']],
   ['Run the build of garden-planner', ['DOWNLOAD']],
   ['Ask Claude to add a page to the shop', ['CLAUDE']],
+  ['Let the other one write a footer as well', ['CLAUDE']],
   ['Add to CLAUDE.md that we use tabs', ['RULES']],
   ['Schreib in die Anweisungen für Claude, dass wir Tabs nehmen', ['RULES', 'CLAUDE']],
   ['Remind me to call the plumber at two', ['LATER']],

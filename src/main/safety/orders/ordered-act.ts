@@ -83,7 +83,9 @@ const CLOSES = anyWord(
   chiud\\p{L}*|esci|fech\\p{L}*|encerr\\p{L}*|sair`,
 )
 /** "Tell it to use tabs" means the agent that is spoken of. */
-const AGENT = anyWord('agents?|(?:tell|ask|let) (?:it|him|them)|sag (?:ihm|es)|dis-lui|dile|digli|diga')
+const AGENT = anyWord(
+  'agents?|(?:tell|ask|let) (?:it|him|them|both|this one|the (?:[\\w-]+ ){1,3}one)|sag (?:ihm|es)|dis-lui|dile|digli|diga',
+)
 /** "letter.txt" names one file, and no other. */
 const FILE_NAME =
   /(?<![\p{L}\p{N}@/.])[\p{L}\p{N}_-][\p{L}\p{N}._-]*\.(?!com\b|org\b|net\b|io\b)[a-z][a-z\d]{1,4}(?![\p{L}\p{N}])/giu

@@ -211,7 +211,7 @@ async function sendToAgent(
   if (forbidden) return { ...forbidden, ...more }
   const brief = choice
     ? { text: choice.digit }
-    : await briefGate(deps, memory, context, { agent, text: given, id })
+    : await briefGate(deps, memory, context, { agent, text: given, id, folder: cwd })
   if ('refused' in brief) return brief.refused
   if (signal.aborted) return { ok: false, error: 'cancelled' }
 
