@@ -49,7 +49,7 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
         about={
           gates.axControl
             ? 'Jarn reads your apps, clicks and types in them.'
-            : 'Off. Jarn leaves your apps alone.'
+            : 'Off. Jarn opens and closes apps, but neither clicks nor types in them.'
         }
         checked={gates.axControl}
         disabled={isSaving}
