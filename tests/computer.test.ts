@@ -2,10 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { Rectangle } from '../src/platform/screen.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
@@ -127,6 +130,141 @@ it.each([
   expect((await firstStepOf(said)).state).toMatch(yes ? /verified/ : /declined/)
   expect(await timesSent(word)).toBe(Number(yes))
   if (!yes) await soon(jarn.island).toContain('still stands in Chat.')
+})
+
+/** Opens a page with this title and content in front. */
+async function showPage(title: string, body: string) {
+  await jarn.browse('field-library.org')
+  await jarn.untilTabShows('https://field-library.org/')
+  // The browser learns the title with the new address.
+  await jarn.inFrontTab(
+    `document.title = ${JSON.stringify(title)}, document.body.innerHTML = ${JSON.stringify(body)}, location.hash = 'shown'`,
+  )
+  await soon(async () => (await jarn.frontTab())?.title).toBe(title)
+}
+
+it('asks before a click on the words of a link that orders', async () => {
+  await showPage(
+    'Your basket',
+    `<p>Total: €14</p><a href="#" onclick="document.title = 'Ordered'"><span>Place order</span></a>`,
+  )
+  const tab = await onScreen<Rectangle>(
+    `document.querySelector('[data-app=Browser] iframe:not([hidden])').getBoundingClientRect().toJSON()`,
+  )
+  const words = await jarn.inFrontTab<Rectangle>(
+    `document.querySelector('a span').getBoundingClientRect().toJSON()`,
+  )
+  const scale = TURN_LONG_EDGE / (await onScreen<number>('innerWidth'))
+  const coordinate = [tab.x + words.x + words.width / 2, tab.y + words.y + words.height / 2].map((at) =>
+    Math.round(at * scale),
+  )
+  const said = `Look at the basket ${newWord()}`
+  jarn.model.queue(planOf({ target: 'Browser', text: said, effect: 'change' }), {
+    kind: 'hands',
+    calls: [{ name: 'left_click', toolset: 'computer', input: { coordinate } }],
+  })
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Should I complete "Place order"? This may charge or move money: €14')
+  await answerCard(false)
+  expect((await firstStepOf(said)).state).toBe('declined')
+  expect(await jarn.inFrontTab('document.title')).toBe('Your basket')
+})
+
+it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {
+  const form = (field: string, button: string) =>
+    `<form onsubmit="event.preventDefault(); document.querySelector('output').textContent += this.elements[0].value">
+      <label>${field} <input autocomplete="off"></label><button>${button}</button></form><output></output>`
+  const shown = () => jarn.inFrontTab(`document.querySelector('output').textContent`)
+  const fillIn = (field: string, text: string, button: string) =>
+    JSON.stringify({
+      do: [{ focus: { label_has: field } }, { type: text }, { press: { label_has: button } }],
+    })
+
+  await showPage('Calendar', form('Title', 'Save'))
+  const [lunch, comment] = [newWord(), newWord()]
+  const save = `Add ${lunch} to my calendar`
+  jarn.model.queue(
+    planOf({ target: 'Browser', text: save, effect: 'change', input: fillIn('Title', lunch, 'Save') }),
+  )
+  await jarn.ask(save)
+  expect((await firstStepOf(save)).state).toMatch(/verified/)
+  expect(await shown()).toBe(lunch)
+
+  const title = 'Slack integration fails · Issue #4'
+  await showPage(title, form('Your words', 'Comment'))
+  const said = `Comment ${comment} on the issue`
+  const { json } = planOf({
+    target: 'Browser',
+    text: said,
+    effect: 'publish',
+    input: fillIn('Your words', comment, 'Comment'),
+  })
+  const destination = {
+    kind: 'channel',
+    id: 'channel:issue-4',
+    display: title,
+    account: '',
+    from: 'user',
+  } as const
+  jarn.model.queue({
+    kind: 'plan',
+    json: { ...json, interpretation: { ...json.interpretation, destination } },
+  })
+  await jarn.ask(said)
+  await soon(jarn.island).toContain(`? "${comment}"`)
+  await answerCard(true)
+  expect((await firstStepOf(said)).state).toMatch(/verified/)
+  expect(await shown()).toBe(comment)
+})
+
+it('sends to Mara without a question after "Don’t ask again", and still asks about Tomas', async () => {
+  const { keys, openPage, tabTo } = panelKeys(jarn)
+  const press = async (name: string) => {
+    await tabTo(name)
+    await keys('enter')
+  }
+  const send = async (commit: object) => {
+    const word = newWord()
+    const said = `Send ${word} in Chat`
+    const input = JSON.stringify({
+      do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: word }, commit],
+    })
+    jarn.model.queue(planOf({ target: 'Chat', text: said, effect: 'send', input }))
+    await jarn.ask(said)
+    return { word, said }
+  }
+  const openConversation = async (name: string) => {
+    await show('Chat')
+    const row = `[...document.querySelectorAll('.chat [role=option]')].find(({ innerText }) => innerText.includes('${name}'))`
+    const { x, y } = await onScreen<Rectangle>(`${row}.getBoundingClientRect().toJSON()`)
+    await jarn.person.call('click', { x: x + 20, y: y + 10 })
+    await soon(() => onScreen(`document.querySelector('.chat h1').innerText`)).toBe(name)
+  }
+
+  await openConversation('Mara Lind')
+  const first = await send({ key: 'return' })
+  await soon(jarn.island).toContain(`Should I send this to Mara Lind? "${first.word}"`)
+  await answerCard(true)
+  await firstStepOf(first.said)
+  await openPage('History', first.word)
+  await press(first.said)
+  await press('Receipt of the last ask')
+  await soon(jarn.island).toContain('Jarn asks before it sends to Mara Lind in Chat')
+  await press('Don’t ask again')
+  await soon(jarn.island).toContain('Jarn no longer asks')
+  await keys('escape')
+
+  for (const commit of [{ key: 'return' }, { press: { role: 'button', label_has: 'Send' } }]) {
+    const { word, said } = await send(commit)
+    expect((await firstStepOf(said)).state).toMatch(/verified/)
+    expect(await timesSent(word)).toBe(1)
+  }
+  await openConversation('Tomas Reyes')
+  const other = await send({ key: 'return' })
+  await soon(jarn.island).toContain(`Should I send this to Tomas Reyes? "${other.word}"`)
+  await answerCard(false)
+  expect((await firstStepOf(other.said)).state).toBe('declined')
+  expect(await timesSent(other.word)).toBe(0)
 })
 
 it('asks before a keys step presses Delete, although the plan calls it a change', async () => {
