@@ -41,7 +41,7 @@ const LOGIN = taskOf('login', { title: 'Redesign the login page', projectName: '
 function routeOf(ask: string): string | null {
   const talk = taskTalkOf(ask, [FIX, HOTELS, LOGIN])
   if (talk)
-    return `${talk.kind}: ${talk.tasks.map(({ id }) => id).join(', ')}${talk.text ? `: ${talk.text}` : ''}`
+    return `${talk.kind}${talk.stopsAll ? ' all' : ''}: ${talk.tasks.map(({ id }) => id).join(', ')}${talk.text ? `: ${talk.text}` : ''}`
   const start = startAskOf(ask)
   const place = start && startPlaceOf(start, projects)
   if (!place) return null
@@ -85,6 +85,8 @@ it.each([
   ['are you done?', 'check-in: fix, hotels'],
   // Steers one
   ['stop that', 'stop: fix, hotels'],
+  ['stop everything', 'stop all: fix, hotels'],
+  ['cancel both tasks', 'stop all: fix, hotels'],
   ['cancel the shop task please', 'stop: fix'],
   ['pause the hotel research', 'pause: hotels'],
   ['pause all tasks', 'pause: fix, hotels'],

@@ -11,6 +11,8 @@ export interface TaskTalk {
   tasks: BackgroundTask[]
   /** They were named, and not only meant by "it" or "that". */
   isNamed: boolean
+  /** The user wants several to stop, not one of them. */
+  stopsAll?: boolean
   /** What a worker is to be told. */
   text?: string
 }
@@ -41,7 +43,7 @@ const HOW_TO_RE = phrase`^(?:(?:show|tell|teach) me )?how (?:to|(?:do|can|would|
 const DISTANCE_RE = phrase`^how far (?:is|are)\b`
 
 const FILLERS = new Set(
-  'the my your that this a an it one background bg task tasks job jobs work worker workers crew jarns agent agents thing about on for of in with all any running'.split(
+  'the my your that this a an it one background bg task tasks job jobs work worker workers crew jarns agent agents thing about on for of in with all both every any running'.split(
     ' ',
   ),
 )
@@ -131,7 +133,15 @@ export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Da
     const [, said = '', text] = match
     const found = tasksMeant(match, kind, tasks, now)
     const meant = kind === 'pause' || kind === 'resume' ? tasksToSwitch(kind, said, found) : found
-    if (meant.length > 0) return { kind, tasks: meant, isNamed: !isPronoun(said), ...(text && { text }) }
+    const stopsAll = kind === 'stop' && meant.length > 1 && SEVERAL_RE.test(said)
+    if (meant.length > 0)
+      return {
+        kind,
+        tasks: meant,
+        isNamed: !isPronoun(said),
+        ...(stopsAll && { stopsAll }),
+        ...(text && { text }),
+      }
   }
   return null
 }

@@ -90,7 +90,7 @@ export function taskCheckInLine(task: SpokenTask, { now = Date.now(), others = 0
     case 'asks':
       return `${job} is waiting on you: ${sentence(task.question || task.summary || 'it has a question')}${tail}`
     case 'paused':
-      return `${job} is paused. ${sentence(task.summary || 'Resume it from its card')}${tail}`
+      return `${job} is paused. ${sentence((task.summary !== 'Paused' && task.summary) || 'Resume it from its card')}${tail}`
     case 'unapplied':
       return `${job} has ended, but its changes are not in your project yet${fails}. ${report()}`
     case 'applied':

@@ -184,6 +184,10 @@ test.each<[Partial<SpokenTask>, string]>([
     'Find a hotel has ended, but only a part of it is done. Found one.',
   ],
   [
+    { status: 'paused', summary: 'Paused' },
+    'Find a hotel is paused. Resume it from its card. 2 other tasks are running too.',
+  ],
+  [
     { status: 'failed', summary: "I couldn't find one: the site does not answer." },
     "Find a hotel stopped: I couldn't find one: the site does not answer.",
   ],

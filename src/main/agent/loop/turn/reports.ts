@@ -10,6 +10,8 @@ import type { Report } from './state.ts'
 const HANDING_OVER: readonly string[] = ['delegate', 'session']
 /** Except with these actions, which are done when the step ends. */
 const DONE_AT_ONCE: readonly string[] = ['apply', 'undo', 'stop']
+/** For a plan that gives no line of its own: "Done" would be untrue of work that has only begun. */
+const BEGUN_LINE = 'It runs in the background now'
 const CHANGES_NAMED_MAX = 3
 
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
@@ -26,7 +28,9 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
     const line = withNames(situation, say ?? '')
     const handsOver = HANDING_OVER.includes(tool) && !DONE_AT_ONCE.includes(action ?? '')
     const past = handsOver ? undefined : (pastOfProgress(line) ?? pastOfRequest(line))
-    state.reports.set(id, { text: past ?? line, opens, handsOver, besideAnswer })
+    const begins = tool === 'delegate' && (!action || action === 'task' || action === 'parallel')
+    const text = past ?? (line || (begins ? BEGUN_LINE : ''))
+    state.reports.set(id, { text, opens, handsOver, besideAnswer })
   }
 }
 

@@ -357,6 +357,16 @@ describe('the end', () => {
     ])
   })
 
+  it('does not call work done that has only begun in the background', async () => {
+    const delegate: LoopTool = {
+      gate: 'none',
+      run: async () => ({ ok: true, data: { task_state: 'started' } }),
+    }
+    const turn = plan([step('begins', 'delegate', { text: 'Fix the test', effect: 'change' })])
+    const outcome = await startScriptedAsk([turn], { tools: { delegate } }).finish()
+    expect(outcome.reports).toEqual(['It runs in the background now'])
+  })
+
   it('tells apart what changed beside the answer, and not before it', async () => {
     const turns = [
       plan([act('makes', { say: 'Making the folder' }), step('first', 'answer', { text: 'Soon.' })], {

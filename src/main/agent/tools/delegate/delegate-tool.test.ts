@@ -93,17 +93,18 @@ it.each([
 })
 
 it('tells how far the work is, and stops only the one that was named', async () => {
-  const work = (title: string, status = 'running') =>
+  const work = (title: string, status = 'running', minutesAgo = 0) =>
     ({
       id: title,
       title,
       status,
       projectName: 'guide',
       steps: [],
-      updatedAt: new Date().toISOString(),
+      updatedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
     }) as unknown as BackgroundTask
   const tasks = [work('German texts'), work('Readme'), work('Readme of May', 'completed')]
-  const { out } = await run({}, { action: 'status', tasks }).receipt
+  const earlier = Array.from({ length: 10 }, (_, at) => work(`Part ${at}`, 'completed', 5))
+  const { out } = await run({}, { action: 'status', tasks: [...earlier, ...tasks] }).receipt
   expect(out).toMatch(
     /- In guide: German texts: still .*\n- In guide: Readme: still .*\n- In guide: Readme of May is done/,
   )
@@ -146,6 +147,13 @@ it('applies the latest finished work of the project that waits for it', async ()
   const joint = run({}, { action: 'apply', tasks: crews, said: 'great, put the texts in' })
   expect(await joint.receipt).toMatchObject({ ok: true })
   expect(joint.changed()).toEqual([['guide', 'apply']])
+
+  // "It" may be the work that began later.
+  const newer = { id: 'runs', status: 'running', createdAt: '2026-01-05' } as BackgroundTask
+  const asked = vi.fn(async () => false)
+  const unclear = run({}, { action: 'apply', tasks: [...tasks, newer], said, confirm: asked })
+  expect(await unclear.receipt).toMatchObject({ error: 'declined' })
+  expect(asked).toHaveBeenCalledExactlyOnceWith('Put the changes of "Repair" into /code/garden?')
 
   const unknown = run({ cwd: 'blog' }, { action: 'apply', tasks, said })
   expect(await unknown.receipt).toMatchObject({ error: 'unknown_project' })

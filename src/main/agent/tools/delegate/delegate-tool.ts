@@ -152,9 +152,14 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     const { title, crew, projectName, projectPath } = task
     const what = crew ? 'the workers' : `"${title}"`
     const place = projectName || projectPath
+    // "Put it in" may mean newer work, which still runs or has changed nothing.
+    const isClear =
+      !!folder ||
+      action === 'changes' ||
+      !tasks().some(({ createdAt, job }) => !job && createdAt > task.updatedAt)
     const refusal =
       !context.confirmed &&
-      !changes.isOrdered(action, context.situation.ask.said) &&
+      !(isClear && changes.isOrdered(action, context.situation.ask.said)) &&
       (await ask(
         context,
         action === 'apply'

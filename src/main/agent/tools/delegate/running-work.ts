@@ -25,9 +25,11 @@ export function openWorkCalled(name: string, tasks: readonly BackgroundTask[]): 
   return whole.length > 0 ? whole : called
 }
 
-/** Tells how each open work goes, and how those of the last hour ended. Empty when there are none. */
+/** Tells how each open work goes, and how those of the last hour ended, the latest first. Empty when there are none. */
 export function workStatus(tasks: readonly BackgroundTask[], now: number): string {
-  const ended = tasks.filter((task) => isFinished(task) && now - Date.parse(task.updatedAt) < RECENT_MS)
+  const ended = tasks
+    .filter((task) => isFinished(task) && now - Date.parse(task.updatedAt) < RECENT_MS)
+    .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))
   return [...openOf(tasks), ...ended]
     .slice(0, SHOWN_MAX)
     .map((task) => {

@@ -237,7 +237,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   /** Returns null when a question took the place of an answer. */
-  async function answerTalk({ kind, tasks: meant, text = '' }: TaskTalk): Promise<Told | null> {
+  async function answerTalk({ kind, tasks: meant, stopsAll, text = '' }: TaskTalk): Promise<Told | null> {
     const [first] = meant as [BackgroundTask, ...BackgroundTask[]]
     const job = jobInSentence(first)
     switch (kind) {
@@ -249,7 +249,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         return { line: taskCheckInLine(shown, { others }), task: shown }
       }
       case 'stop':
-        if (meant.length === 1) return stop(meant)
+        if (meant.length === 1 || stopsAll) return stop(meant)
         askWhichToStop(meant)
         return null
       case 'pause':
