@@ -203,6 +203,13 @@ it('leaves blocked folders and keys out of the copy of a repository, and in the 
   expect(filesBelow(root)).toEqual({ ...before, 'a.txt': lines([4, 'task']) })
 })
 
+it('copies nothing of a project in a blocked folder', async () => {
+  const { home, root, folder } = setUp({ 'pin.txt': '1234' })
+  const copies = copiesFor(home, { blocked: [root] })
+  await expect(copies.createBackgroundWorkspace(root, folder)).rejects.toThrow('You blocked that folder')
+  expect(existsSync(join(folder, 'checkout'))).toBe(false)
+})
+
 it('copies a plain folder without keys, links and what can be installed again', async () => {
   const { home, folder, copies } = setUp()
   const source = join(home, 'notes')
