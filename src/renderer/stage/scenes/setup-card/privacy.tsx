@@ -10,7 +10,7 @@ import styles from './privacy.module.css'
 const PROMISES = [
   'What Jarn keeps of your screen stays on this Mac',
   'Nothing is sent or bought without your OK',
-  'Stop Jarn any time with Stop or Esc',
+  'Stop Jarn any time with the Stop button',
   'Change what Jarn sees and keeps in Settings',
 ]
 
