@@ -8,7 +8,7 @@ import { buildNativeHelper } from './native-helper.ts'
 import { build, ensureChromium, ensureProgram, ensureSpeech, projectRoot } from './prepare.ts'
 import { checkImports, checkLint, checkTypes, printSteps } from './static-checks.ts'
 import { toolCommand } from './tools.ts'
-import { checkUnreachedFiles } from './unreached-files.ts'
+import { checkUncalledCode } from './uncalled-code.ts'
 
 ensureChromium()
 ensureSpeech()
@@ -61,7 +61,7 @@ const steps = await Promise.all([
   checkLint([]),
   checkTypes(everything),
   checkImports(everything),
-  checkUnreachedFiles(),
+  checkUncalledCode(),
 ])
 build(out)
 // Otherwise the first test that needs it would wait for it.

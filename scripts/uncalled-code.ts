@@ -180,7 +180,9 @@ function uncalledResultMembers(files: ProductFile[]): string[] {
   // The practice service controls the accounts of the real one.
   for (const { words } of [...files, ...readFiles('practice/**/*.ts')])
     for (const [word, count] of words) mentions.set(word, (mentions.get(word) ?? 0) + count)
-  return files.flatMap(({ path, parsed }) => {
+  // The bridge's members have a check of their own.
+  const makers = files.filter(({ path }) => !path.startsWith('src/preload/'))
+  return makers.flatMap(({ path, parsed }) => {
     const functions: [name: string, code: AnyFunction][] = []
     for (const statement of parsed.program.body) {
       const declaration = statement.type === 'ExportNamedDeclaration' ? statement.declaration : null

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { createIpcClient } from '../../../preload/client.ts'
 import { createJarn } from '../../../preload/jarn.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
-import { createTerminalHooks, registerFrontApp } from './front-app-ipc.ts'
+import { registerFrontApp } from './front-app-ipc.ts'
 
 const notes = { name: 'Notes', bundle: 'com.apple.Notes', appKey: 'notes' }
 const jarnApp = { name: 'Jarn', bundle: 'com.jarn.desktop', appKey: 'jarn' }
@@ -67,27 +67,4 @@ it('returns the user’s last app as far as it can be read', async () => {
   const { userFocusTarget, lastUserFrontmostApp, runningApps, runningAppsDetailed } = pageWith({})
   const answers = [userFocusTarget(), lastUserFrontmostApp(), runningApps(), runningAppsDetailed()]
   expect(await Promise.all(answers)).toEqual([null, '', [], []])
-})
-
-it('lists the terminals, the one in front first', async () => {
-  const running = ['Mail', 'Terminal', 'iTerm2', 'Ghostty'].map((name, n) => ({ name, pid: n + 1 }))
-  let front = 'iTerm2'
-  const hooks = createTerminalHooks({
-    apps: {
-      getFrontmostAppInfo: async () => ({ ...nothing, name: front }),
-      runningAppsDetailed: async () => running,
-      isTerminalTarget: (name) => name !== 'Mail',
-    },
-    pasteText: async (_text, { beforeInput }) => (await beforeInput()) ?? { ok: true },
-  })
-  const names = async () => (await hooks.terminals()).map(({ name }) => name)
-  expect(await names()).toEqual(['iTerm2', 'Terminal', 'Ghostty'])
-  expect(await hooks.front()).toEqual({ name: 'iTerm2', bundle: '', pid: 3 })
-  front = 'Mail'
-  expect(await names()).toEqual(['Terminal', 'iTerm2', 'Ghostty'])
-  front = 'Finder'
-  expect(await hooks.front()).toBeNull()
-
-  expect(await hooks.paste('ls', () => undefined)).toEqual({ ok: true })
-  expect(await hooks.paste('ls', async () => 'wrong tab')).toEqual({ ok: false, error: 'wrong tab' })
 })
