@@ -1,6 +1,5 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import {
-  type BlobKind,
   type DeletedSession,
   MEMORY_IPC,
   type MemorySnapshot,
@@ -20,9 +19,6 @@ export function createJarnMemory({ invokeOp, onDomainEvent }: IpcClient) {
   return {
     load: (enabled: boolean) => invokeOp(memory, MEMORY_IPC.load, enabled),
     write: (input: MemoryWriteInput) => invokeOp(memory, MEMORY_IPC.write, input),
-    writeBlob: (kind: BlobKind, id: string, body: string) =>
-      invokeOp(memory, MEMORY_IPC.writeBlob, kind, id, body),
-    readBlob: (kind: BlobKind, id: string) => invokeOp(memory, MEMORY_IPC.readBlob, kind, id),
     setEnabled: (enabled: boolean) => invokeOp(memory, MEMORY_IPC.setEnabled, enabled),
     installIdentity: () => invokeOp(memory, MEMORY_IPC.installIdentity),
     slotState: (id: string) => invokeOp(memory, MEMORY_IPC.slotState, id),

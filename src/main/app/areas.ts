@@ -280,7 +280,7 @@ export function installAreas(deps: AreasDeps) {
   const voiceSlot = createVoiceSlot()
   const stagingGrants = createStagingGrants()
   const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
-  const memory = installMemory({ ...base, storage, account })
+  const memory = installMemory({ ...base, storage, account, appVersion: versions.appVersion })
   installClipboardHistory({ ...base, surfaces, helper })
   installRooms({ ...base, storage, apps, memory })
   const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions, memory })
@@ -590,6 +590,7 @@ export function installAreas(deps: AreasDeps) {
     handsSources: {
       atlasKnowledge: async (query) => appKnowledge.forAsk({ ...query, actsInFront: true }),
       findCommands: appKnowledge.describeCommands,
+      savedScripts: memory.savedScripts,
     },
     startTask: (input) => backgroundTasks.manager.start(input),
     tasks: () => backgroundTasks.own(),

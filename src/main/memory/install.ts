@@ -16,6 +16,7 @@ import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { UserModelFeeder } from './feeder/feeder.ts'
 import { registerMemoryOps } from './memory-ops.ts'
 import { createMemoryRuntime } from './runtime/memory-runtime.ts'
+import { createSavedScripts } from './saved-scripts.ts'
 import { createSupabaseStorageClient } from './sync/storage-client.ts'
 
 const STALE_SWEEP_INTERVAL_MS = 6 * 3_600_000
@@ -26,12 +27,21 @@ interface MemoryDeps {
   config: DesktopConfig
   storage: Storage
   account: Account
+  /** By the app's bundle id; empty when it isn't known. */
+  appVersion(bundleId: string): Promise<string>
 }
 
 export type Memory = ReturnType<typeof installMemory>
 
 /** What Jarn remembers for each account, its sync with the backend's bucket, and the user model. */
-export function installMemory({ platform, lifecycle, config, storage, account: { auth } }: MemoryDeps) {
+export function installMemory({
+  platform,
+  lifecycle,
+  config,
+  storage,
+  account: { auth },
+  appVersion,
+}: MemoryDeps) {
   const { messages, os, power, windows } = platform
   const { supabaseUrl, supabaseAnonKey: anonKey } = config
   const deviceId = () => getDeviceId(storage.sealed).catch(() => '')
@@ -122,5 +132,6 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     return memory.stop()
   })
   // The same wipe is reported again with every later change of the user model.
-  return { ...memory, feeder, onWiped: wipes.add }
+  const savedScripts = createSavedScripts({ memory, deviceId, appVersion })
+  return { ...memory, feeder, savedScripts, onWiped: wipes.add }
 }

@@ -46,10 +46,6 @@ export function registerMemoryOps({ messages, memory, ...deps }: MemoryOpsDeps):
     if (typeof enabled === 'boolean') memory.setEnabled(enabled)
   })
   handle(MEMORY_IPC.write, fromTask, ({ sender }, input) => memory.write(asObject(input) ?? {}, sender))
-  handle(MEMORY_IPC.writeBlob, fromTask, async (_event, kind, id, body) => ({
-    ok: await memory.writeBlob(kind, id, body),
-  }))
-  handle(MEMORY_IPC.readBlob, fromTask, (_event, kind, id) => memory.readBlob(kind, id).catch(() => null))
   handle(MEMORY_IPC.installIdentity, fromTask, deps.installIdentity)
   handle(MEMORY_IPC.slotState, fromTask, (_event, id) =>
     isId(id) ? memory.slotState(id).catch(() => UNKNOWN_SLOT) : UNKNOWN_SLOT,

@@ -6,8 +6,6 @@ import type { UserModelOp } from '../user-model/ops.ts'
 export const MEMORY_IPC = {
   load: 'jarn:memory:load',
   write: 'jarn:memory:write',
-  writeBlob: 'jarn:memory:writeBlob',
-  readBlob: 'jarn:memory:readBlob',
   changed: 'jarn:memory:changed',
   setEnabled: 'jarn:memory:setEnabled',
   installIdentity: 'jarn:memory:installIdentity',
@@ -56,8 +54,6 @@ export interface MemoryWriteReply {
   /** The store's whole list, when it differs from the one that was sent. */
   items?: MemoryItem[]
 }
-
-export type BlobKind = 'script' | 'vocab' | 'episode'
 
 /** A member is "" when it is unknown. */
 export interface InstallIdentity {
@@ -114,8 +110,6 @@ declare module './ipc.ts' {
     /** The first window's memory switch becomes the main process's. */
     [MEMORY_IPC.load]: (enabled: boolean) => MemorySnapshot
     [MEMORY_IPC.write]: (input: MemoryWriteInput) => MemoryWriteReply
-    [MEMORY_IPC.writeBlob]: (kind: BlobKind, id: string, body: string) => { ok: boolean }
-    [MEMORY_IPC.readBlob]: (kind: BlobKind, id: string) => string | null
     [MEMORY_IPC.setEnabled]: (enabled: boolean) => void
     [MEMORY_IPC.installIdentity]: () => InstallIdentity
     [MEMORY_IPC.slotState]: (id: string) => SlotState

@@ -1,5 +1,4 @@
 import { createRecall, type RecallSources } from './recall/memory-for-ask.ts'
-import { createSavedScripts } from './saved-scripts.ts'
 import type { PageStorage } from './store/backing.ts'
 import type { MemoryBridge } from './store/bridge-backing.ts'
 import { createForget } from './store/forget.ts'
@@ -41,7 +40,6 @@ export function createPageMemory({ bridge, storage, sources }: PageMemoryDeps) {
     ...cache,
     ...forgetting,
     ...createRecall({ sources, memoryEnabled, readMemory, noteMemoryUse, deviceId }),
-    ...createSavedScripts(cache, bridge, storage),
     remember,
     rememberDurably,
     loadInstallIdentity,

@@ -3,6 +3,7 @@ import type { TurnRequest } from '../../../../shared/backend/protocol/computer-t
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutWithNote, trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import { withSentText } from '../../../safety/gate/rules/confirm-question.ts'
 import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import type { ToolResult } from './bookkeeping.ts'
@@ -22,6 +23,19 @@ export const APP_SCRIPT_TOOL: NonNullable<TurnRequest['clientTools']>[number] = 
     required: ['source'],
     additionalProperties: false,
   },
+}
+
+const TELLS_APP = /\btell\s+app(?:lication)?\s+"([^"]+)"/i
+const NAME_MAX = 120
+
+/** Keeps the scripts of a run whose result was checked, for later runs in the same app. */
+export async function keepScripts({ deps, request, screen, scripts }: Run): Promise<void> {
+  const running = await deps.apps.runningAppsDetailed()
+  for (const source of scripts) {
+    const app = TELLS_APP.exec(source)?.[1] ?? screen.current().app
+    const bundleId = running.find(({ name }) => name === app)?.bundle
+    await deps.savedScripts.keep({ source, name: oneLine(request.task, NAME_MAX), app, bundleId })
+  }
 }
 
 interface ScriptOutcome extends ActOutcome {
@@ -68,6 +82,7 @@ export async function appScript(run: Run, input: JsonObject): Promise<ToolResult
   const outcome = await performWithConsent<ScriptOutcome>(run, perform, (each) => each)
   const error = noteOutcome(run, 'app_script', outcome)
   if (error) return { content: error, is_error: true }
+  run.scripts.push(source)
   const output = maskScreenSecrets(outcome.output?.trim() ?? '')
   if (output) deps.outflow(request.askId).read({ text: output, from: run.screen.current().app })
   return { content: output ? `The script returned:\n${cutWithNote(output, OUTPUT_MAX)}` : 'The script ran.' }

@@ -8,7 +8,7 @@ import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import { reportError } from '../../../logging/error-reports.ts'
 import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
-import { APP_SCRIPT_TOOL } from './app-script.ts'
+import { APP_SCRIPT_TOOL, keepScripts } from './app-script.ts'
 import type { ToolResult, ToolUse } from './bookkeeping.ts'
 import { draftLeft } from './consent.ts'
 import { createAppNotes } from './context/app-knowledge.ts'
@@ -40,8 +40,10 @@ interface Reply {
 const textBlocks = (...texts: (string | undefined)[]): Blocks =>
   texts.flatMap((text) => (text ? [{ type: 'text', text }] : []))
 
-async function openingLines({ deps: { apps, browsers }, request }: Run): Promise<Blocks> {
+async function openingLines({ deps, request, attempt, screen }: Run): Promise<Blocks> {
+  const { apps, browsers } = deps
   const { session, brief, task } = request
+  const offer = () => deps.savedScripts.offer({ app: screen.current().app, ask: task })
   const conversation = session && [
     'The recent conversation, for reference only:',
     session.subject && `Subject: ${session.subject}`,
@@ -54,6 +56,7 @@ async function openingLines({ deps: { apps, browsers }, request }: Run): Promise
     conversation?.filter(Boolean).join('\n'),
     ...defaultAppsLine(browsers.defaultApps),
     await userBrowserLine(userBrowser, browsers.browserTabUrls, task),
+    deps.runsScripts ? await attempt(offer, '') : '',
   )
 }
 
@@ -126,7 +129,8 @@ export async function converse(run: Run): Promise<Ending> {
     if (name === 'ask_user') return needsUser(trimmedText(input.question), listOf(input.choices).map(String))
     if (name !== 'finish') return runToolUse(run, use)
     if (actsOf(run) > turnBegan.acts) rowsBeforeActs = turnBegan.rows
-    const { ending, missed } = await judgeFinish(run, input, [rowsAtStart, rowsBeforeActs])
+    const { ending, missed, isVerified } = await judgeFinish(run, input, [rowsAtStart, rowsBeforeActs])
+    if (isVerified && run.scripts.length > 0) await run.attempt(() => keepScripts(run), undefined)
     if (!missed || finishWasRefused || run.turn === turnLimit) return ending
     finishWasRefused = true
     return failed(

@@ -62,6 +62,12 @@ export interface ActOutcome extends ExecOutcome {
   focusStopLine?: string
 }
 
+export interface SavedScripts {
+  keep(script: { source: string; name: string; app: string; bundleId?: string }): Promise<void>
+  /** Describes those that fit, with their source; empty when there are none. */
+  offer(context: { app: string; ask: string }): Promise<string>
+}
+
 /** The areas that the hands work through. Any call may reject; the hands take that as no answer. */
 export interface MainHandsDeps {
   computerAct: ComputerAct
@@ -86,6 +92,8 @@ export interface MainHandsDeps {
   atlasKnowledge: AtlasLookup
   /** Describes the documented commands of an app that fit a query; empty when there are none. */
   findCommands(request: CommandSearchRequest): string
+  /** The scripts whose effect was verified in earlier runs. */
+  savedScripts: SavedScripts
   dialogFile(request: DialogFileRequest, signal: AbortSignal): Promise<DialogFileResult>
   /** The position is in desktop points. */
   resolveStableHandle(handleId: string): Promise<{ ok: boolean; x?: number; y?: number; bbox?: Frame }>

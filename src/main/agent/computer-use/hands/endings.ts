@@ -64,12 +64,12 @@ async function checksMiss(run: Run, checks: FinishInput['checks'], rowsBefore: R
   return ok ? undefined : read
 }
 
-/** `missed` is what the finish claimed and the screen does not show. */
+/** `missed` is what the finish claimed and the screen does not show. A finish without a check is not verified. */
 export async function judgeFinish(
   run: Run,
   input: JsonObject,
   rowsBefore: RowsBefore,
-): Promise<{ ending: Ending; missed?: string }> {
+): Promise<{ ending: Ending; missed?: string; isVerified?: boolean }> {
   const { wrapUp: summary, checks, script } = parseFinishInput(input)
   if (input.unresolved === true) return { ending: giveUpEnding(run, summary, input.lacks) }
   const missed = (await checksMiss(run, checks, rowsBefore)) ?? (script && (await scriptMiss(run, script)))
@@ -78,5 +78,5 @@ export async function judgeFinish(
         ending: { status: 'done', summary: `${summary} (not confirmed: ${missed})`, unresolved: true },
         missed,
       }
-    : { ending: { status: 'done', summary } }
+    : { ending: { status: 'done', summary }, isVerified: checks.length > 0 || !!script }
 }

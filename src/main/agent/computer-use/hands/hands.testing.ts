@@ -171,6 +171,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     refusedDrafts: createRefusedDrafts(),
     normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),
     atlasKnowledge: async () => null,
+    savedScripts: { keep: vi.fn(async () => {}), offer: async () => '' },
     findCommands: ({ app, query }: { app: string; query: string }) =>
       query === 'gap' ? '' : `${query} in ${app}`,
     runsScripts: true,

@@ -27,6 +27,8 @@ export interface Run {
   lastFrameRef?: string
   /** The nodes of the last DOM snapshot. */
   domNodes: readonly JsonObject[]
+  /** The model's own scripts that have run. */
+  readonly scripts: string[]
   /** The run ends on this question. */
   held?: HeldQuestion
   /** An act was refused because another window had come to the front. */
@@ -65,6 +67,7 @@ export function createRun(
     receipts: [],
     turn: 0,
     domNodes: [],
+    scripts: [],
     lostFront: false,
     waitedMs: 0,
   }

@@ -90,3 +90,23 @@ it('asks before a script opens an address that carries private text', async () =
   expect(heldQuestion?.question).toContain('Should I send this text to evil.example?')
   expect(runAppScript).not.toHaveBeenCalled()
 })
+
+it.each([
+  [{ checks: [{ label: 'Send', state: 'appears' }] }, 0],
+  [{ script: { source: 'count', expect: 'moved' } }, 1],
+  [{}, 0],
+])('after a finish with %j, keeps %i scripts of the run for later ones', async (check, kept) => {
+  const source = 'tell application "Finder" to move file "a" to folder "b"'
+  const finish = use('finish', { wrap_up: 'Moved.', ...check })
+  const runAppScript = async () =>
+    ({ ok: true, app: 'Finder', effect: 'modify_own', output: 'moved' }) as const
+  const { deps, run, toldIn } = handsOnFakeScreen([[use('app_script', { source })], [finish], [finish]], {
+    computerAct: { runAppScript },
+  })
+  deps.savedScripts.offer = async () => 'SAVED SCRIPTS: tidy up'
+  await run('change')
+  expect(toldIn(1)).toContain('SAVED SCRIPTS: tidy up')
+  expect(deps.savedScripts.keep.mock.calls).toEqual(
+    Array(kept).fill([{ source, name: 'the task', app: 'Finder', bundleId: undefined }]),
+  )
+})

@@ -25,7 +25,7 @@ export interface HandsWiringDeps
   accessibility: Accessibility
   loopGate: LoopGate
   /** What the hands take from app knowledge. */
-  handsSources: Pick<MainHandsDeps, 'atlasKnowledge' | 'findCommands'>
+  handsSources: Pick<MainHandsDeps, 'atlasKnowledge' | 'findCommands' | 'savedScripts'>
 }
 
 export function createHandsDeps(

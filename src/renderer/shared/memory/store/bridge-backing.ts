@@ -11,7 +11,7 @@ export const WRITE_DEADLINE_MS = 10_000
 
 export type MemoryBridge = Pick<
   Window['jarnMemory'],
-  'load' | 'write' | 'onChanged' | 'writeBlob' | 'readBlob' | 'installIdentity' | 'slotState'
+  'load' | 'write' | 'onChanged' | 'installIdentity' | 'slotState'
 >
 
 interface BridgeBackingDeps {

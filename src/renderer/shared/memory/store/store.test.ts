@@ -6,8 +6,6 @@ import type { MemoryDraft, MemoryItem } from '../../../../shared/memory/item.ts'
 import { loopMemoryWrite } from '../loop-memory-write.ts'
 import { testPageMemory, testStorage } from '../page-memory.testing.ts'
 import type { PageMemory } from '../page-memory.ts'
-import { savedScriptsLine } from '../saved-scripts.ts'
-import { textHash } from '../text-hash.ts'
 import { NAME_RETRY_MS } from '../user-name/name-sync.ts'
 import { MEMORY_KEY } from './backing.ts'
 import { type MemoryBridge, WRITE_DEADLINE_MS } from './bridge-backing.ts'
@@ -36,8 +34,6 @@ async function boundPage(first: Partial<MemorySnapshot> = {}, storage = testStor
   const bridge = {
     load: vi.fn(async () => snapshot(first)),
     write: vi.fn<MemoryBridge['write']>(async () => ({ ok, revision: 5 })),
-    writeBlob: vi.fn(async () => ({ ok: true })),
-    readBlob: async () => null,
     installIdentity: async () => ({ deviceId: 'mac', homeDir: '/home/ada' }),
     slotState: vi.fn(async () => ({ forgotten: false, reconciled: true })),
     onChanged(callback: typeof listener) {
@@ -90,17 +86,6 @@ describe('with the bridge', () => {
     const { memory } = await boundPage({ items: [memoryItem('kept')] }, testStorage(), false)
     await Promise.all([memory.forgetDurably('kept'), memory.rememberDurably(fact('lost'))])
     expect(textsOf(memory)).toEqual(['kept'])
-  })
-
-  it.each([
-    ['ada', 1],
-    ['bob', 0],
-  ])('with %s signed in when the item is confirmed, sends %i script source', async (scope, count) => {
-    const { memory, bridge, announce } = await boundPage()
-    memory.rememberScript({ source: 'beep', name: 'Beep', app: 'Finder' })
-    announce({ scope })
-    await vi.advanceTimersByTimeAsync(0)
-    expect(bridge.writeBlob).toHaveBeenCalledTimes(count)
   })
 
   it('reloads when a write succeeds after its deadline', async () => {
@@ -286,25 +271,5 @@ describe('in page storage', () => {
     ])
     storage.setItem(MEMORY_ENABLED_KEY, '0')
     expect([memory.remember(fact('new')), textsOf(memory)]).toEqual([null, []])
-  })
-
-  it('counts the runs of one script and trusts it only where it ran', async () => {
-    const memory = testPageMemory()
-    const draft = {
-      source: 'tell app "Safari" to activate',
-      name: 'Raise',
-      app: 'Safari',
-      deviceId: 'mac',
-      appVersion: '18',
-    }
-    const id = memory.rememberScript(draft)?.id ?? ''
-    expect(memory.rememberScript(draft)).toMatchObject({ id, successCount: 2, verifiedOn: ['mac@18'] })
-    expect(memory.rememberScript({ ...draft, source: 'set password="hunter2"' })).toBeNull()
-    expect([await memory.readScriptSource(id), textHash('abc')]).toEqual([draft.source, '11f9f91ac18c8d'])
-    const line = (ask: string, appVersion: string) =>
-      savedScriptsLine(memory.savedScriptsFor({ ask, app: 'Notes', deviceId: 'mac', appVersion }))
-    expect(line('open safari', '18')).toContain('Raise for Safari; verified on this device 2 times')
-    expect(line('open safari', '19')).toContain('unverified')
-    expect(line('book safaris', '18')).toBe('')
   })
 })

@@ -1,11 +1,11 @@
 import type { InstallIdentity, SlotState, UserName } from '../../../../shared/ipc/memory.ts'
 import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { isCurrent, type MemoryDraft } from '../../../../shared/memory/item.ts'
+import { textHash } from '../../../../shared/memory/text-hash.ts'
 import type { PageStorage } from '../store/backing.ts'
 import type { MemoryBridge } from '../store/bridge-backing.ts'
 import type { createForget } from '../store/forget.ts'
 import type { MemoryCache } from '../store/memory-cache.ts'
-import { textHash } from '../text-hash.ts'
 import {
   currentNameRows,
   knownUserNameInfo,
