@@ -52,10 +52,15 @@ export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
         </Button>
         {summary && <p className={styles.summary}>{summary}</p>}
       </header>
-      <NextActionBand action={view.next} onAssess={assess} onOpen={hub.openProject} />
+      <NextActionBand
+        action={view.next}
+        onAssess={assess}
+        onOpen={hub.openProject}
+        onChooseFolder={hub.chooseFolder}
+      />
       <PipelineStrip hops={view.facts.slice(0, PIPELINE_LENGTH)} />
       <JourneyBar roadmap={roadmap} journey={view.journey} />
-      <FactsGrid facts={view.facts} />
+      <FactsGrid facts={view.facts} onChooseFolder={hub.chooseFolder} />
       <StackRow
         stack={view.stack}
         saved={roadmap.stack_plan ?? {}}

@@ -142,6 +142,10 @@ describe('the view of a project', () => {
     ],
   ])('offers %s', (_name, changes, title) => expect(view(changes).next.title).toBe(title))
 
+  it('offers to choose the folder of a planned project', () => {
+    expect(view(idea).facts[0]!.link!.action!.dispatch).toEqual({ kind: 'folder' })
+  })
+
   it('offers to connect the service that the user has planned', () => {
     const fields = { stack_plan: { hosting: 'Netlify' } }
     const { next, facts } = view({ fields, stack: { hosting: '', notable_deps: [] } })

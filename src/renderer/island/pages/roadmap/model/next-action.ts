@@ -46,6 +46,9 @@ export function connectAction(
   plan?: StackPlan,
 ): NextAction {
   const thing = label.toLowerCase()
+  // The code of a planned project lies in a folder that only the user can name.
+  if (key === 'code')
+    return action('connect', `Connect ${thing}`, detail, 'Choose its folder', { kind: 'folder' })
   const service = connectServiceFor(key, plan)
   if (service)
     return action(

@@ -27,6 +27,7 @@ export interface ToolRef {
 export type ActionDispatch =
   | { kind: 'ask'; text: string }
   | { kind: 'connect'; service: string }
+  | { kind: 'folder' }
   | { kind: 'assess' | 'confirm' | 'choose'; key: string }
   | { kind: 'roadmap'; request: RoadmapDispatchRequest; step: RoadmapStep }
 

@@ -17,10 +17,17 @@ interface NextActionBandProps {
   onAssess(key: string): unknown
   /** Opens the project with this key, which the user has called theirs or wants to settle something of. */
   onOpen(key: string): unknown
+  onChooseFolder(): unknown
 }
 
 /** The one thing to do next for a project, with a button that does it. */
-export function NextActionBand({ action, projectName, onAssess, onOpen }: NextActionBandProps) {
+export function NextActionBand({
+  action,
+  projectName,
+  onAssess,
+  onOpen,
+  onChooseFolder,
+}: NextActionBandProps) {
   const { title, why, cta, dispatch } = action
   const [note, setNote] = useState('')
   const id = useId()
@@ -28,6 +35,10 @@ export function NextActionBand({ action, projectName, onAssess, onOpen }: NextAc
   async function run(): Promise<void> {
     if ('key' in dispatch) {
       await (dispatch.kind === 'assess' ? onAssess : onOpen)(dispatch.key)
+      return
+    }
+    if (dispatch.kind === 'folder') {
+      await onChooseFolder()
       return
     }
     setNote('')

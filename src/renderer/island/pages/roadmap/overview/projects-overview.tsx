@@ -39,6 +39,7 @@ export function ProjectsOverview({ overview, mappingPath, isBusy, onOpen, ...on 
           projectName={upNext.name}
           onAssess={on.onAssess}
           onOpen={onOpen}
+          onChooseFolder={on.onAddFolder}
         />
       )}
       <section className={rows.section} aria-labelledby={id}>
