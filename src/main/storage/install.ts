@@ -30,6 +30,8 @@ function lostWords(path: string): string {
 }
 
 export const SETTINGS_STORE = 'jarn-desktop'
+/** The areas read their stores one after the other during a start. One sentence names all that are lost. */
+const ALL_STORES_READ_MS = 5000
 
 export function installStorage({ platform, lifecycle, config, stores, notice }: StorageDeps) {
   const { application, network, os, secrets } = platform
@@ -45,9 +47,17 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
       notify: (line) => notice(localizeOwnLine(line, os.name)),
       clearChromiumCache: network.clearCaches,
     })
+    const lost = new Set<string>()
+    function tellLost(): void {
+      const files = lost.size > 1 ? 'their files are' : 'the file is'
+      notice(`Jarn could not read ${listWords([...lost])}, because ${files} damaged.`)
+      lost.clear()
+    }
     onLostStore((path) => {
       const holds = lostWords(path)
-      if (holds) notice(`Jarn could not read ${holds}, because the file is damaged.`)
+      if (!holds) return
+      if (lost.size === 0) setTimeout(tellLost, ALL_STORES_READ_MS).unref()
+      lost.add(holds)
     })
     const restored = (await userFiles.restoreUnfinished()).map((path) => basename(path))
     if (restored.length > 0)
