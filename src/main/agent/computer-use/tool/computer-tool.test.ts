@@ -16,6 +16,7 @@ async function runStep(step: Partial<LoopStep>, kinds: string[], overrides: Part
   })
   const confirm = vi.fn(async () => true)
   const tool = computerTool({
+    mayUseApps: () => true,
     focus: async () => ({ ok: true }),
     frontIs: async () => true,
     gateStep: (_context, _step, inside) => inside(undefined),
@@ -45,11 +46,15 @@ test.each<[Partial<ComputerToolDeps>, string]>([
   [{ focus: async () => ({ ok: false, error: 'tab_gone' }) }, 'stale_id'],
   [{ focus: () => Promise.reject(new Error('no helper')) }, 'focus_failed'],
   [{ frontIs: async () => false }, 'not_front'],
-])('starts no run when the window does not come to the front (case %#)', async (overrides, error) => {
-  const { receipt, run } = await runStep({}, [], overrides)
-  expect(receipt).toMatchObject({ ok: false, error })
-  expect(run).not.toHaveBeenCalled()
-})
+  [{ mayUseApps: () => false }, 'not_allowed'],
+])(
+  'starts no run when it may not, or the window does not come to the front (case %#)',
+  async (overrides, error) => {
+    const { receipt, run } = await runStep({}, [], overrides)
+    expect(receipt).toMatchObject({ ok: false, error })
+    expect(run).not.toHaveBeenCalled()
+  },
+)
 
 test('finds an app that opened after the list of running apps was kept', async () => {
   const notes = { name: 'Notes' }

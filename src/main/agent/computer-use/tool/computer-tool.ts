@@ -27,8 +27,15 @@ import { withTrace } from './step-trace.ts'
 
 const HANDS_BUDGET_MS = 240_000
 const CHAT_APP = /\b(?:chat|messages|slack|discord|teams|whatsapp|telegram|signal|messenger)\b/i
+const SWITCHED_OFF: ToolReceipt = {
+  ok: false,
+  error: 'not_allowed',
+  out: 'the user has turned off "Use your apps" in Jarn\'s Profile, so nothing was clicked or typed; tell them',
+}
 
 export interface ComputerToolDeps extends FrontWindowDeps {
+  /** False while the user has switched clicking and typing off. */
+  mayUseApps(): boolean
   /** Resolves to null when none of the ids is a tab. */
   closeTabs(ids: readonly string[], signal: AbortSignal): Promise<CloseTabsResult | null>
   /** Keeps the screenshots of one step on disk. */
@@ -189,6 +196,7 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
     const { step } = context
     const tabs = closeTabsOf(step)
     if (tabs) return closeTabs(tabs, context)
+    if (!deps.mayUseApps()) return SWITCHED_OFF
     const isDialogStep = step.action === 'dialog_file' || 'dialog_file' in step.input
     const dialog = isDialogStep ? parseDialogFileInput(step.input.dialog_file ?? step.input) : null
     if (dialog)

@@ -51,6 +51,7 @@ test.each([
 test('presses nothing while another application is in front', async () => {
   const gateStep = vi.fn()
   const tool = computerTool({
+    mayUseApps: () => true,
     skills,
     gateStep,
     keysFor: () => ({ desktop: { front: async () => ({ name: 'Notes', bundle: 'com.apple.Notes' }) } }),

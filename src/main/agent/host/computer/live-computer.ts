@@ -4,6 +4,7 @@ import type { SelectAgentTab } from '../../../coding/tab-choice/select-tab.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { contentHash } from '../../../safety/gate/act-request.ts'
 import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/protected-paths.ts'
+import { axControlAllowed } from '../../../storage/privacy-gate.ts'
 import { createMainHands } from '../../computer-use/hands/main-hands.ts'
 import { createRefusedDrafts } from '../../computer-use/keys/refused-drafts.ts'
 import { type ComputerToolDeps, computerTool } from '../../computer-use/tool/computer-tool.ts'
@@ -117,6 +118,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
   }
 
   const tool = computerTool({
+    mayUseApps: axControlAllowed,
     focus,
     async frontIs(id) {
       const app = appOf(id)

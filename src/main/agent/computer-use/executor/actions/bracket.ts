@@ -2,7 +2,6 @@ import type { Point } from '../../../../../platform/screen.ts'
 import type { ExecActionResult, ObservationRef } from '../../../../../shared/ipc/computer-acts.ts'
 import { type AppRef, sameApp } from '../../../../desktop/focus/same-app.ts'
 import { gatedExecution } from '../../../../desktop/guards/execution-gate.ts'
-import { axControlAllowed } from '../../../../storage/privacy-gate.ts'
 import { computerCaptureRefusal } from '../../focus/computer-focus.ts'
 import { mayHaveArrived } from '../../toolset/may-have-arrived.ts'
 import type { Checks } from '../checks.ts'
@@ -13,11 +12,6 @@ const NOT_ALLOWED: ExecActionResult = {
   ok: false,
   error:
     'input-unavailable: macOS does not let Jarn click and type until the user turns it on under Privacy & Security > Accessibility, which is open now.',
-}
-const SWITCHED_OFF: ExecActionResult = {
-  ok: false,
-  error:
-    'input-unavailable: the user has turned off "Use your apps" in Jarn\'s Profile, so Jarn neither clicks nor types. Tell them.',
 }
 
 const KEYBOARD_ACTIONS = ['type', 'key', 'hold_key']
@@ -120,7 +114,6 @@ export function createBracket({ platform, input, overlay, loopGate }: Desktop, c
     loopGate().inputEnded(hasArrived)
     if (result.danger) trace.verdict(result)
     if (isOver()) result = result.ok ? result : ABORTED
-    else if (result.error === 'input-unavailable' && !axControlAllowed()) result = SWITCHED_OFF
     // A page's controls can be pressed without the permission.
     else if (!result.ok && !result.danger && !run.mayAct(action)) result = NOT_ALLOWED
     else if (!hasSent && !result.ok) result = await dialogs.afterRefusal(action, result)
