@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import type { WorkTerminal } from '../../../shared/coding/work-context.ts'
+import { isWithin } from '../../../shared/util/is-within.ts'
 import { parseRollout, windows } from '../../desktop/terminals/agent-files/codex/rollout.ts'
 import { codexHome, rolloutDays } from '../../desktop/terminals/agent-files/codex/rollout-files.ts'
 import { codingAgentOfCommand, normalFolder } from '../../desktop/terminals/host-terminal.ts'
@@ -20,8 +21,11 @@ interface Rollout {
   session: AgentSession | null
 }
 
-const isWithin = (folder: string, path: string) =>
-  `${normalFolder(path)}/`.startsWith(`${normalFolder(folder)}/`)
+/** Whether one folder lies in the other. */
+function areRelated(one: string, other: string): boolean {
+  const [a, b] = [normalFolder(one), normalFolder(other)]
+  return isWithin(a, b) || isWithin(b, a)
+}
 
 /** Finds the sessions of Codex by their rollouts. It reads only those that have changed. */
 export function createCodexSessions(home: string, onText: (text: string, file: string) => void = () => {}) {
@@ -66,7 +70,7 @@ export function createCodexSessions(home: string, onText: (text: string, file: s
       const { projectPath } = session
       const isOld = now - status.mtimeMs > LIVE_MS
       const isOpen =
-        codexFolders.some((cwd) => isWithin(projectPath, cwd) || isWithin(cwd, projectPath)) &&
+        codexFolders.some((cwd) => areRelated(cwd, projectPath)) &&
         !sessions.some((newer) => newer.projectPath === projectPath)
       if (isOld && !isOpen) continue
       const isSilent = session.state === 'working' && now - status.mtimeMs > SILENT_MS

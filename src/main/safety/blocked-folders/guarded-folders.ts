@@ -1,4 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { isWithin } from '../../../shared/util/is-within.ts'
 import { listWords } from '../../../shared/util/words.ts'
 
 /** The folders that macOS guards with a privacy prompt. Reading one before the user's answer would block. */
@@ -18,21 +19,18 @@ export const PROTECTED_CHILDREN = ['Desktop', 'Documents', 'Downloads']
 type PathRules = Pick<OperatingSystem, 'path' | 'homeFolder'>
 
 /** Both systems' disks ignore letter case by default. */
-function isWithin({ path }: PathRules, folder: string, candidate: string): boolean {
-  const [outer, inner] = [folder.toLowerCase(), candidate.toLowerCase()]
-  return inner === outer || inner.startsWith(outer.endsWith(path.sep) ? outer : outer + path.sep)
-}
+const holds = (folder: string, path: string) => isWithin(path.toLowerCase(), folder.toLowerCase())
 
 /** Returns the guarded folder that holds the path, or an empty string. */
 export function protectedFolderOf(os: PathRules, path: string, extra: readonly string[] = []): string {
   const guarded = PROTECTED_CHILDREN.map((name) => os.path.join(os.homeFolder, name))
-  return [...extra, ...guarded].find((folder) => folder && isWithin(os, folder, path)) ?? ''
+  return [...extra, ...guarded].find((folder) => folder && holds(folder, path)) ?? ''
 }
 
 /** The system's folder for the data of applications, which nobody keeps projects in. */
 export function isLibraryPath(os: Pick<OperatingSystem, 'name'> & PathRules, path: string): boolean {
   const library = os.name === 'win32' ? 'AppData' : 'Library'
-  return isWithin(os, os.path.join(os.homeFolder, library), path)
+  return holds(os.path.join(os.homeFolder, library), path)
 }
 
 /** Asks the user for access to the folders. */

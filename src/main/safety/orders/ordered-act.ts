@@ -1,4 +1,5 @@
 import { DURATION } from '../../../shared/asks/times/duration.ts'
+import { isWithin } from '../../../shared/util/is-within.ts'
 import { orderingPart } from './own-words.ts'
 import { USUAL_FOLDERS } from './usual-folders.ts'
 import { anyWord, type OrderKind, ordersSomething, ordersTo, WHAT_FAILS, WHEN } from './verbs.ts'
@@ -132,9 +133,6 @@ const namesFolder = (said: string, folder: string): boolean => {
   return name.length > 0 && name.every((part) => words.some((word) => isSameWord(word, part)))
 }
 
-const isWithin = ({ path }: ActPlace, folder: string) =>
-  path === folder || path.startsWith(`${folder}/`) || path.startsWith(`${folder}\\`)
-
 /** Whether the words name files by name, and not this one. */
 function namesOthers(said: string, path: string): boolean {
   const named = (said.match(FILE_NAME) ?? []).map(plain)
@@ -157,7 +155,7 @@ export function isOrderedAct(
   const all = own.join('\n')
   const orders = (kind: OrderKind) => own.some((text) => ordersTo(kind, text))
   const repairs = () => orders('run') || WHAT_FAILS.test(all)
-  const isOpen = (place: ActPlace) => openFolders.some((folder) => isWithin(place, folder))
+  const isOpen = (place: ActPlace) => openFolders.some((folder) => isWithin(place.path, folder))
   const isMeant = (place: ActPlace) => namesFolder(all, place.shown) || isOpen(place)
   switch (act.does) {
     case 'plan':

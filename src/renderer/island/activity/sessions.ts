@@ -1,10 +1,9 @@
 import { plainSummary } from '../../../shared/answers/results/session-result.ts'
 import type { AgentSession, RunningTool } from '../../../shared/coding/live-work.ts'
+import { isWithin } from '../../../shared/util/is-within.ts'
 import { activityEvents, friendlyStep } from './steps.ts'
 
 const normPath = (path: string) => path.replace(/[\\/]+/g, '/').replace(/\/$/, '')
-const within = (folder: string, path: string) =>
-  folder !== '' && `${normPath(path)}/`.startsWith(`${normPath(folder)}/`)
 const knownHost = ({ hostApp }: AgentSession) => (hostApp === 'shell' ? '' : hostApp)
 
 export const sessionRowTitle = ({ title }: AgentSession, label: string) => title?.trim() || label
@@ -17,7 +16,7 @@ export function foldRunningTools(sessions: AgentSession[] = [], tools: RunningTo
   for (const tool of tools) {
     const owner = newestFirst.find((session) => {
       const otherTerminal = knownHost(session) && tool.hostApp && knownHost(session) !== tool.hostApp
-      return within(session.projectPath, tool.projectPath) && !otherTerminal
+      return isWithin(tool.projectPath, session.projectPath) && !otherTerminal
     })
     if (owner) hosted.set(owner.sessionId, [...(hosted.get(owner.sessionId) ?? []), tool])
     else loose.push(tool)

@@ -1,4 +1,5 @@
 import type { ActiveWorkContext } from '../../../shared/coding/work-context.ts'
+import { isWithin } from '../../../shared/util/is-within.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
 
@@ -31,8 +32,6 @@ export const isProjectName = (name: string | undefined): name is string =>
 
 const folderKey = (path: string) => trimEndChars(path.trim().replaceAll('\\', '/'), '/')
 export const lastPart = (path: string): string => folderKey(path).split('/').at(-1) ?? ''
-export const isWithin = (path: string, folder: string): boolean =>
-  folder !== '' && `${folderKey(path)}/`.startsWith(`${folderKey(folder)}/`)
 
 /** The project in a path, or in a window title such as "notes.md — my-app". */
 export function projectFromTitle(title: string): ProjectRef | null {

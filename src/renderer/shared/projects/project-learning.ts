@@ -1,10 +1,11 @@
 import { isCurrent, type MemoryDraft } from '../../../shared/memory/item.ts'
 import { linkClaims } from '../../../shared/projects/link-claims.ts'
+import { isWithin } from '../../../shared/util/is-within.ts'
 import { withoutWaiting } from '../bridge/without-waiting.ts'
 import type { PageMemory } from '../memory/page-memory.ts'
 import type { ProjectBridge } from './bridge.ts'
 import { canonicalProjectName, type DashboardLink, dashboardOf } from './dashboards.ts'
-import { isProjectName, isWithin, okName, type ProjectRef, projectFromTitle, slug } from './names.ts'
+import { isProjectName, okName, type ProjectRef, projectFromTitle, slug } from './names.ts'
 import { analyticsFromSignals, stackFromSignals } from './stack.ts'
 
 export const PROJECT_CLAIM_PREFIX = 'project:'

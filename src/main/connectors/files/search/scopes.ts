@@ -1,3 +1,4 @@
+import { isWithin } from '../../../../shared/util/is-within.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
 
 /** Folders that hold what programs wrote, not the user. */
@@ -23,12 +24,11 @@ export const defaultScopes = (home: string): string[] => [
   `${home}/Library/CloudStorage`,
 ]
 
-const isInside = (path: string, folder: string) =>
-  `${path.toLowerCase()}/`.startsWith(`${folder.toLowerCase().replace(/\/+$/, '')}/`)
-
 /** The innermost scope that holds the path. */
 export const scopeOf = (path: string, scopes: readonly string[]): string | undefined =>
-  scopes.filter((scope) => isInside(path, scope)).toSorted((one, other) => other.length - one.length)[0]
+  scopes
+    .filter((scope) => isWithin(path.toLowerCase(), scope.toLowerCase()))
+    .toSorted((one, other) => other.length - one.length)[0]
 
 /** The parts of the path below its scope, in lower case. */
 export const piecesInScope = (path: string, scopes: readonly string[]): string[] =>

@@ -1,5 +1,6 @@
 import type { RecentClaudeSession, WorkTerminal } from '../../../../shared/coding/work-context.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { isWithin } from '../../../../shared/util/is-within.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { isWorkFolder } from './work-terminals.ts'
 
@@ -11,7 +12,6 @@ const COMMAND_LABELS = new Map([
   ['codex', 'Codex'],
 ])
 
-const isWithin = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
 const withTilde = (path: string, home: string) =>
   isWithin(path, home) ? `~${path.slice(home.length)}` : path
 
