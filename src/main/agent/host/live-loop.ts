@@ -540,6 +540,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     delegate: delegateTool({
       os,
       findFolder,
+      folders: params.folders.inBackground,
       narrowScope: (folder, words) => narrowScope(runGit, folder, words, blockedFolders.isBlockedPath),
       attachedPaths: attachments.pathsOf,
       classifyText: params.commandPolicy.classifyText,

@@ -1,8 +1,11 @@
+import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
+import { testReader } from '../../../safety/blocked-folders/folder-reader.testing.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { delegateTool } from './delegate-tool.ts'
 
@@ -28,6 +31,7 @@ function run(
     effect?: string
     tasks?: BackgroundTask[]
     attached?: string[]
+    folders?: ReturnType<typeof testReader>
   } = {},
 ) {
   const askJobs = vi.fn(async (text: string) => ({
@@ -45,6 +49,7 @@ function run(
   const tool = delegateTool({
     os: { name: 'darwin', path, homeFolder: '/Users/ada' },
     findFolder: async (name) => ({ garden: '/code/garden', 'web-shop': '/code/shop' })[name] ?? null,
+    folders: more.folders ?? { entries: async () => [], exists: async () => false },
     narrowScope: async (folder) => (folder === '/Users/ada/Archive' ? undefined : folder),
     classifyText: () => ({ verdict: 'allow', reason: '', command: '' }),
     attachedPaths: () => more.attached ?? [],
@@ -149,11 +154,19 @@ it('applies the latest finished work of the project that waits for it', async ()
   expect(joint.changed()).toEqual([['guide', 'apply']])
 
   // "It" may be the work that began later.
-  const newer = { id: 'runs', status: 'running', createdAt: '2026-01-05' } as BackgroundTask
-  const asked = vi.fn(async () => false)
-  const unclear = run({}, { action: 'apply', tasks: [...tasks, newer], said, confirm: asked })
-  expect(await unclear.receipt).toMatchObject({ error: 'declined' })
-  expect(asked).toHaveBeenCalledExactlyOnceWith('Put the changes of "Repair" into /code/garden?')
+  const newer = { id: 'runs', status: 'running', createdAt: '2026-01-05', projectPath: '/code/shop' }
+  for (const [cwd, place] of [
+    ['', '/code/garden'],
+    ['web-shop', '/code/shop'],
+  ]) {
+    const confirm = vi.fn(async () => false)
+    const unclear = run(
+      { cwd },
+      { action: 'apply', tasks: [...tasks, newer as BackgroundTask], said, confirm },
+    )
+    expect(await unclear.receipt).toMatchObject({ error: 'declined' })
+    expect(confirm).toHaveBeenCalledExactlyOnceWith(`Put the changes of "Repair" into ${place}?`)
+  }
 
   const unknown = run({ cwd: 'blog' }, { action: 'apply', tasks, said })
   expect(await unknown.receipt).toMatchObject({ error: 'unknown_project' })
@@ -246,6 +259,17 @@ it.each([
   expect((startTask.mock.calls[0]![0] as BackgroundTaskStartInput).deliver).toEqual(
     deliver && expect.objectContaining(deliver),
   )
+})
+
+it('asks before it works on another project than the one that the user names', async () => {
+  const code = tempFolder()
+  for (const each of ['shop', 'shop-api']) mkdirSync(path.join(code, each, '.git'), { recursive: true })
+  const confirm = vi.fn(async (_question: string) => false)
+  const start = (said: string) =>
+    run({ cwd: path.join(code, 'shop') }, { said, confirm, folders: testReader() }).receipt
+  expect(await start('fix the failing test in shop')).toMatchObject({ ok: true })
+  expect(await start('fix the failing test in shop-api')).toMatchObject({ error: 'declined' })
+  expect(confirm.mock.calls).toEqual([['Start this work in shop? You named shop-api.']])
 })
 
 it('fences what was read before, so that a page can give the worker no orders', async () => {

@@ -9,6 +9,7 @@ import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+import type { FolderReader } from '../../../desktop/folder-reader.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
 import { delegateDeliver } from '../../../tasks/delegation/delegate-delivery.ts'
 import { delegateHold } from '../../../tasks/delegation/delegate-hold.ts'
@@ -17,6 +18,7 @@ import { goalPaths } from '../../../tasks/delegation/goal-paths.ts'
 import { namedCodingAgent } from '../../../tasks/delegation/named-coding-agent.ts'
 import { isInside } from '../../../tasks/is-inside.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
+import { otherRepository } from '../../targets/other-repository.ts'
 import { openWorkCalled, workStatus } from './running-work.ts'
 import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work-changes.ts'
 
@@ -29,6 +31,7 @@ interface DelegateDeps extends WorkChangesDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
   /** Finds the folder of the project that a name means. */
   findFolder(name: string): Promise<string | null>
+  folders: Pick<FolderReader, 'entries' | 'exists'>
   /** The part of a too large folder that the words mean; undefined when they name none. */
   narrowScope(folder: string, words: string): Promise<string | undefined>
   classifyText(text: string): CommandDecision
@@ -59,6 +62,7 @@ const failure = (error: string, out: string): ToolReceipt => ({
 export function delegateTool(deps: DelegateDeps): LoopTool {
   const {
     os,
+    folders,
     narrowScope,
     classifyText,
     attachedPaths,
@@ -115,6 +119,17 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     })
   }
 
+  /** Asks before work begins in another project than the one that the user names. Returns why nothing may start. */
+  async function misplaced(context: ToolRunContext, folder: string): Promise<ToolReceipt | undefined> {
+    const other = !context.confirmed && (await otherRepository(folders, context.situation.ask.said, folder))
+    if (!other) return undefined
+    const place = os.path.basename(folder)
+    return ask(context, `Start this work in ${place}? You named ${other}.`, {
+      unanswered: `the user named ${other}, and this is ${place}; nothing was started`,
+      declined: `the user meant ${other}, not ${place}; nothing was started`,
+    })
+  }
+
   async function start(input: BackgroundTaskStartInput): Promise<ToolReceipt> {
     const task = await startTask(input)
     return {
@@ -152,11 +167,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     const { title, crew, projectName, projectPath } = task
     const what = crew ? 'the workers' : `"${title}"`
     const place = projectName || projectPath
-    // "Put it in" may mean newer work, which still runs or has changed nothing.
+    // "Put it in" may mean newer work, which still runs, is applied already or has changed nothing.
     const isClear =
-      !!folder ||
       action === 'changes' ||
-      !tasks().some(({ createdAt, job }) => !job && createdAt > task.updatedAt)
+      !tasks()
+        .filter(worksIn(folder))
+        .some(({ createdAt, job }) => !job && createdAt > task.updatedAt)
     const refusal =
       !context.confirmed &&
       !(isClear && changes.isOrdered(action, context.situation.ask.said)) &&
@@ -251,7 +267,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           'too_large',
           `${cwd} is too large to copy; pass the subfolder that the work is about as cwd`,
         )
-      const refusal = await refusalOf(context, brief)
+      const refusal =
+        (folder && !busy && (await misplaced(context, folder))) || (await refusalOf(context, brief))
       if (refusal) return refusal
       if (signal.aborted) return { ok: false, error: 'cancelled' }
 
