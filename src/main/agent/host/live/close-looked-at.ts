@@ -20,7 +20,7 @@ const READING_TOOLS = [
 const WANTS_TO_SEE = phrase`\b(?:open|show|launch|start|bring|pull up|go to|switch to|take me)\b`
 
 /** Whether the ask opened what it opened only to read it. After a failure or a question, the user may need the window. */
-export function onlyLooked({
+function onlyLooked({
   request,
   outcome,
   entries,
