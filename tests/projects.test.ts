@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
@@ -28,11 +28,24 @@ case "$2" in
 esac
 `
 
+/** Takes a safety point slowly while the file "slow" is in the home folder. */
+const GIT = `#!/bin/sh
+case " $* " in *" commit-tree "*)
+  [ -e ~/slow ] && touch ~/saving
+  while [ -e ~/slow ]; do sleep 0.1; done ;;
+esac
+exec /usr/bin/git "$@"
+`
+
 const jarn = jarnForTests({
   environment: { SHELL: '/bin/bash' },
   prepare() {
-    writeFiles(jarn.home, { 'bin/gh': GH, '.bash_profile': 'export PATH="$HOME/bin:$PATH"' })
-    chmodSync(join(jarn.home, 'bin/gh'), 0o755)
+    writeFiles(jarn.home, {
+      'bin/gh': GH,
+      'bin/git': GIT,
+      '.bash_profile': 'export PATH="$HOME/bin:$PATH"',
+    })
+    for (const tool of ['gh', 'git']) chmodSync(join(jarn.home, 'bin', tool), 0o755)
   },
 })
 const inHome = (...path: string[]) => join(jarn.home, ...path)
@@ -79,6 +92,22 @@ async function ask(said: string, action: string, target: string, input: object =
   const [result] = entriesOf(loggedAsk(jarn.userData, said), 'step').map((entry) => entry.result)
   return result?.out ?? ''
 }
+
+it('pushes nothing when it is stopped while the safety point is taken', async () => {
+  writeFiles(inHome('code/shop'), { 'milk.txt': 'milk 2\n' })
+  git('code/shop', 'add', '-A')
+  git('code/shop', 'commit', '-qm', 'Sell milk')
+  const pushed = () => git('shared/shop.git', 'rev-parse', 'main')
+  const before = pushed()
+  writeFiles(jarn.home, { slow: '' })
+  const ending = ask('Push the milk', 'repair', '~/code/shop', { repair: 'push' })
+  await soon(() => existsSync(inHome('saving'))).toBe(true)
+  await jarn.press('Stop', 'island.html')
+  rmSync(inHome('slow'))
+  await ending
+  expect(pushed()).toBe(before)
+  git('code/shop', 'reset', '-q', '--hard', 'HEAD~1')
+})
 
 it('tells the latest commit of a project by its name, also when it was pushed from elsewhere', async () => {
   pushFrom('laptop', 'Raise the price of tea', { 'prices.txt': 'tea 4\n' })
