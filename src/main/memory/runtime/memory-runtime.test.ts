@@ -87,6 +87,20 @@ it('retrieves nothing for another scope or while memory is off', async () => {
   expect([await mac.retrieve({}, 'ada'), await mac.scope(), await mac.goals()]).toEqual([[], null, []])
 })
 
+it('has the saved notes after their file was damaged, but none that was forgotten', async () => {
+  const mac = testMachine({}, 'ada')
+  await mac.save('kept', 'gone')
+  await mac.write({ forgotten: ['gone'] })
+  await mac.stop()
+  const path = join(mac.root, 'ada', 'items.json')
+  for (const damage of ['', '{"items":[{"text"', '7']) {
+    writeFileSync(path, damage)
+    const next = testMachine({ root: mac.root }, 'ada')
+    expect(await next.texts()).toEqual(['kept'])
+    await next.stop()
+  }
+})
+
 describe('a wipe', () => {
   it('deletes the copy that was kept of a damaged file', async () => {
     const mac = testMachine({}, 'ada')
@@ -95,7 +109,8 @@ describe('a wipe', () => {
     await mac.save('new')
     expect(allTextIn(mac.root)).toContain('private')
     expect(await mac.write({ purge: true })).toMatchObject({ ok: true })
-    expect(readdirSync(join(mac.root, 'ada')).sort()).toEqual(['items.json', 'meta.json'])
+    expect(readdirSync(join(mac.root, 'ada')).sort()).toEqual(['items.json', 'items.json.copy', 'meta.json'])
+    expect(allTextIn(mac.root)).not.toContain('private')
   })
 
   it('reports a file that it could not delete, and deletes it later', async () => {

@@ -9,7 +9,7 @@ import { wipeTimeOf } from '../documents/tombstones.ts'
 import { MEMORY_BUDGET_BYTES, planEviction } from './budget.ts'
 import { type MemoryMeta, metaText, readMeta, type ShardMeta } from './meta.ts'
 import { ScopeFolder } from './scope-folder.ts'
-import { ITEMS_SHARD, isBlobShard, META_FILE } from './shard-names.ts'
+import { copyOf, ITEMS_SHARD, isBlobShard, META_FILE } from './shard-names.ts'
 
 const MEMORY_FLUSH_MS = 1000
 
@@ -143,8 +143,8 @@ export class MemoryStore {
 
   /** Deletes the copies of damaged files, and whatever else is not a known shard. */
   clearStrayFiles(): void {
-    for (const { name } of this.#folder.files())
-      if (name !== META_FILE && !this.#meta.shards.has(name)) this.#mark(name, 'delete')
+    const known = new Set([META_FILE, ...this.shards().flatMap((shard) => [shard, copyOf(shard)])])
+    for (const { name } of this.#folder.files()) if (!known.has(name)) this.#mark(name, 'delete')
   }
 
   shards(): string[] {

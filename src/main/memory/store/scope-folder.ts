@@ -1,11 +1,13 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { join, sep } from 'node:path'
-import { parseJson } from '../../../shared/util/json.ts'
+import { dirname, join, sep } from 'node:path'
+import { attempt } from '../../../shared/util/attempt.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
-import { moveAside, removeQuietly, writeFileAtomic } from '../../storage/atomic-files.ts'
+import { moveAside, removeQuietly, writeFileAtomic, writeFileAtomicSync } from '../../storage/atomic-files.ts'
 import { errorCode, isDiskFullError } from '../../storage/disk-full.ts'
-import { reportPersistence } from '../../storage/persistence-events.ts'
+import { reportLostStore, reportPersistence } from '../../storage/persistence-events.ts'
+import { copyOf, ITEMS_SHARD } from './shard-names.ts'
 
 const TMP_RE = /\.tmp-[\da-f]{12}$/
 
@@ -45,13 +47,21 @@ export class ScopeFolder {
     }
   }
 
-  /** Returns undefined for a missing file, and for a damaged or unreadable one, which is moved aside. */
+  /**
+   * Returns undefined for a missing file, and for a damaged or unreadable one, which is moved aside. The saved notes have a
+   * second copy, which takes the place of a damaged file.
+   */
   readJson(name: string): unknown {
     try {
       const value = parseJson(readFileSync(join(this.#dir, name), 'utf8'))
       if (typeof value === 'object' && value !== null) return value
     } catch (error) {
       if (errorCode(error) === 'ENOENT') return undefined
+    }
+    if (name === ITEMS_SHARD) {
+      const copied = this.#readCopy(name)
+      if (copied) return copied
+      reportLostStore(dirname(this.#dir))
     }
     this.#damaged.add(name)
     try {
@@ -73,6 +83,10 @@ export class ScopeFolder {
       throw error
     }
     reportPersistence({ store: 'memory', ok: true, diskFull: false, path })
+    if (name !== ITEMS_SHARD) return
+    const copy = join(this.#dir, copyOf(name))
+    // An older copy would bring back what was forgotten since.
+    await writeFileAtomic(copy, text, { flush: false }).catch(() => removeQuietly(copy))
   }
 
   async remove(name: string): Promise<void> {
@@ -83,6 +97,16 @@ export class ScopeFolder {
   async removeAll(): Promise<void> {
     await rm(this.#dir, { force: true, recursive: true })
     this.#damaged.clear()
+  }
+
+  #readCopy(name: string): unknown {
+    const text = this.readText(copyOf(name))
+    const value = text === null ? undefined : asObject(parseJson(text))
+    if (!text || !value) return undefined
+    this.#log(`[jarn-memory] ${name} is damaged; its copy takes its place`)
+    // While this fails, the damaged file stays, and the next start reads the copy again.
+    attempt(() => writeFileAtomicSync(join(this.#dir, name), text))
+    return value
   }
 
   #moveDamagedAside(name: string): void {

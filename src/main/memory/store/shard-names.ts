@@ -6,6 +6,9 @@ export const VOCAB_SHARD = 'vocab.json'
 export const USER_MODEL_SHARD = 'user-model.json'
 export const RESULT_CHECKS_SHARD = 'result-checks.json'
 
+/** The second copy of a file. */
+export const copyOf = (name: string): string => `${name}.copy`
+
 /** Whether the id can be part of a file name and of a bucket path on every system. */
 export const isSafeId = (id: unknown): id is string =>
   typeof id === 'string' && /^[a-z\d][\w.-]{0,119}$/i.test(id) && !id.includes('..')
