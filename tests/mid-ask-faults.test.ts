@@ -204,4 +204,14 @@ it.for<[string, () => unknown, (() => unknown)?]>([
   await expectRecovery(word, 1)
 })
 
+it('says that a timer that can’t be saved holds only until Jarn quits', async ({ skip }) => {
+  if (!disk.isMounted()) skip('only root can make a disk that is soon full')
+  await disk.fill()
+  await jarn.ask('Set a timer for 50 minutes')
+  await soon(jarn.island).toContain(
+    'Timer set for 50 minutes. I could not save that, so it holds only until Jarn quits.',
+  )
+  disk.makeRoom()
+})
+
 it('leaves no process behind when it quits after all this', () => jarn.quit())
