@@ -129,6 +129,8 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
       frames.get(frame)?.window.remove()
       frames.delete(frame)
       if (frame === focused) desk.focusFront()
+      // The frame can still be the active element after a click in another one, which then loses the keyboard too.
+      else if (focused !== null) frames.get(focused)?.window.focus()
     },
     /** Arranges the screen for a picture. Returns where its subject is, in the picture's pixels. */
     pose(screen: HTMLElement, pose: Pose): Rectangle {
