@@ -8,10 +8,7 @@ export function useConnectionsWindow() {
   function setShown(shown: boolean): void {
     if (shown === open) return
     setOpen(shown)
-    if (shown) return void window.jarnConnectors.openWindow()
-    // With the window the keyboard would leave Jarn, and the island would retract.
-    void window.jarnIsland.nudgeFocus(true)
-    void window.jarnConnectors.closeWindow()
+    void (shown ? window.jarnConnectors.openWindow() : window.jarnConnectors.closeWindow())
   }
   return { open, setShown }
 }
