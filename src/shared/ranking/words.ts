@@ -1,5 +1,10 @@
+import { normText } from '../util/norm-text.ts'
+
 /** The lower-case words of a text. Queries and texts are split by this same rule. */
 export const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** The words of a name, as they are said: "my-app" has two. Punctuation, width and letter case don't count. */
+export const nameWords = (name = ''): string[] => normText(name).split(' ').filter(Boolean)
 
 export function singularStem(word: string): string | undefined {
   if (word.length < 4 || !word.endsWith('s') || /(?:ss|us|is)$/.test(word)) return undefined

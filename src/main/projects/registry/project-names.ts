@@ -1,4 +1,4 @@
-import { normText } from '../../../shared/util/norm-text.ts'
+import { nameWords } from '../../../shared/ranking/words.ts'
 import { wordSet } from '../../../shared/util/words.ts'
 
 export interface FoundProject {
@@ -12,17 +12,15 @@ export interface FoundProject {
 
 const GENERIC = wordSet('a an the my our app application project repo repository folder code website site')
 
-const wordsOf = (name: string): string[] => normText(name).split(' ').filter(Boolean)
-
 /** "my-app", "My App" and "myapp" are one name. */
-export const plainName = (name: string): string => wordsOf(name).join('')
+export const plainName = (name: string): string => nameWords(name).join('')
 
 /** How well one of the names fits the asked one: 100 for the same name, from 60 when every word of it was said. */
 export function matchScore(asked: string, names: readonly string[]): number {
-  const said = new Set(wordsOf(asked))
+  const said = new Set(nameWords(asked))
   const scores = names.map((name) => {
     if (plainName(name) === plainName(asked)) return 100
-    const words = wordsOf(name).filter((word) => !GENERIC.has(word))
+    const words = nameWords(name).filter((word) => !GENERIC.has(word))
     const matching = words.filter((word) => said.has(word)).length
     if (matching === 0) return 0
     return matching === words.length ? 60 + words.length : 30
@@ -31,7 +29,7 @@ export function matchScore(asked: string, names: readonly string[]): number {
 }
 
 const withoutGeneric = (name: string): string =>
-  wordsOf(name)
+  nameWords(name)
     .filter((word) => !GENERIC.has(word))
     .join('')
 

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { wordsOf } from '../../../shared/ranking/words.ts'
 import type { RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { CopyBudget, REPOSITORY_FILES_MAX } from '../project-copy/create/copy-budget.ts'
 import { folderFiles } from '../project-copy/create/folder-files.ts'
@@ -31,12 +32,6 @@ async function fitsCopy(runGit: RunGit, folder: string, isBlockedPath: IsBlocked
     () => !budget.isFull,
   )
 }
-
-const wordsOf = (text: string) =>
-  text
-    .toLowerCase()
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter(Boolean)
 
 /** The subfolder that the words name best: by the share and number of its name's words that they hold. */
 export function bestChild(names: readonly string[], said: string): string | undefined {

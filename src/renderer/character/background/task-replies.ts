@@ -3,6 +3,7 @@ import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { BUDGET_QUESTION } from '../../../shared/crews/crew-task.ts'
 import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
+import { nameWords } from '../../../shared/ranking/words.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
 import { readReply, yesOrNo } from '../../../shared/replies/read-reply.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
@@ -14,7 +15,6 @@ import {
 } from '../../../shared/speech/tasks/sign-in.ts'
 import { answersCommand, replacesCommand } from '../../../shared/tasks/command-reply.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { normText } from '../../../shared/util/norm-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
@@ -62,10 +62,7 @@ export function stopsAsking(text: string, { question = '' }: BackgroundTask): bo
 /** "Ten more dollars" is about the spending limit, though it is neither a yes nor a no. */
 const MONEY_RE = phrase`\b(?:dollars?|euros?|pounds?|bucks|money|budget|limit)\b|[$€£]`
 const ORDINAL_RE = phrase`^(?:use |take |go with )?the (?:first|second|third|last|other)(?: one| option)?[.!]*$`
-const wordsOf = (text: string) =>
-  normText(text)
-    .split(' ')
-    .filter((word) => word.length > 3 || /\d/.test(word))
+const tellingWords = (text: string) => nameWords(text).filter((word) => word.length > 3 || /\d/.test(word))
 
 /**
  * "Use the second one" answers, "open Notes" does not. Words typed into the ask field are more often a new ask, so they
@@ -78,8 +75,8 @@ function answersQuestion(text: string, task: BackgroundTask, source: 'voice' | '
   if (question === BUDGET_QUESTION && MONEY_RE.test(text)) return true
   if (asksForNothing(text) || readReply(text) === 'wait' || isCheckIn(text) || asksToRepeat(text))
     return false
-  const asked = new Set(wordsOf(question))
-  const [first = '', ...others] = wordsOf(imperativeOf(text))
+  const asked = new Set(tellingWords(question))
+  const [first = '', ...others] = tellingWords(imperativeOf(text))
   if (asked.has(first)) return true
   if (mediaTransportIntent(text) || parseJobAsk(text)?.kind === 'create') return false
   if (source === 'typed') return !hasVerbHead(imperativeOf(text)) && others.some((word) => asked.has(word))

@@ -1,7 +1,7 @@
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { stripRequestWords } from '../../../shared/asks/lead-ins.ts'
+import { nameWords } from '../../../shared/ranking/words.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
-import { normText } from '../../../shared/util/norm-text.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 
 /** What the user says of work that runs in the background. */
@@ -47,13 +47,12 @@ const FILLERS = new Set(
     ' ',
   ),
 )
-const wordsOf = (text: string) => normText(text).split(' ').filter(Boolean)
 const isAlike = (one: string, other: string) =>
   Math.min(one.length, other.length) >= 3 && (one.startsWith(other) || other.startsWith(one))
 
 /** Whether a task's project or title has all the words that tell it from others. */
 function isCalled({ projectName, title }: BackgroundTask, words: readonly string[]): boolean {
-  const own = wordsOf(`${projectName} ${title}`)
+  const own = nameWords(`${projectName} ${title}`)
   return words.every((word) => own.some((other) => word === other || isAlike(word, other)))
 }
 
@@ -70,7 +69,7 @@ export const ownTasks = (tasks: readonly BackgroundTask[]): BackgroundTask[] =>
 
 /** The open tasks with these words in their names. */
 export function tasksCalled(said: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
-  const words = wordsOf(said).filter((word) => !FILLERS.has(word))
+  const words = nameWords(said).filter((word) => !FILLERS.has(word))
   return words.length > 0 ? tasks.filter((task) => isCalled(task, words)) : []
 }
 
@@ -81,7 +80,7 @@ export function tasksCalled(said: string, tasks: readonly BackgroundTask[]): Bac
 const meansWork = (command: string, { title }: BackgroundTask): boolean =>
   TASK_WORD_RE.test(command) ||
   /\bworking on\b/i.test(command) ||
-  wordsOf(command).includes(wordsOf(title)[0] ?? '')
+  nameWords(command).includes(nameWords(title)[0] ?? '')
 
 const isPronoun = (said: string) => !said || PRONOUN_RE.test(said)
 
@@ -97,7 +96,7 @@ function tasksMeant(
   // "How's it going?" is also a greeting, and "stop that" may mean something on the screen.
   if (isPronoun(said)) return kind === 'resume' || kind === 'pause' ? [] : candidates.filter(isFresh)
 
-  if (wordsOf(said).every((word) => FILLERS.has(word))) return TASK_WORD_RE.test(said) ? candidates : []
+  if (nameWords(said).every((word) => FILLERS.has(word))) return TASK_WORD_RE.test(said) ? candidates : []
   const called = tasksCalled(said, candidates)
   if (kind !== 'check-in' || DISTANCE_RE.test(command))
     return called.filter((task) => meansWork(command, task))

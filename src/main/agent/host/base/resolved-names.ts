@@ -1,4 +1,5 @@
 import type { LoopStatus } from '../../../../shared/loop/outcome.ts'
+import { wordsOf } from '../../../../shared/ranking/words.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 
 interface NameRow {
@@ -15,8 +16,6 @@ interface NamedAsk {
   /** The names that an earlier ask asked the user to choose from. */
   asked: readonly NameRow[]
 }
-
-const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
 
 /** Finds which known name each misheard name meant, judged by what a finished ask acted on. */
 export function resolvedNames({

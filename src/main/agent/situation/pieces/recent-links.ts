@@ -1,3 +1,4 @@
+import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { RecentLink } from '../readers.ts'
@@ -24,7 +25,6 @@ const SAME_HOST_SELF_CUE_RE =
 const SAME_HOST_GENERIC_PATH_RE =
   /^\/(?:home|feed|explore|search|index(?:\.\w+)?|log-?in|log-?out|sign-?in|sign-?up|auth)(?:\/|$)/i
 
-const wordsOf = (text: string) => text.toLowerCase().split(/[^a-z0-9]+/)
 const hostOf = (url: URL | null) => url?.hostname.replace(/^www\./, '')
 
 function relativeLinkAge(

@@ -1,27 +1,24 @@
+import { nameWords } from '../../../../shared/ranking/words.ts'
 import { taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { isFinished } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
-import { normText } from '../../../../shared/util/norm-text.ts'
 
 const RECENT_MS = 60 * 60_000
 const SHOWN_MAX = 10
 const FILLERS = new Set('the my one with about for of on worker task job work'.split(' '))
 
-const wordsOf = (text: string) =>
-  normText(text)
-    .split(' ')
-    .filter((word) => word && !FILLERS.has(word))
+const tellingWords = (text: string) => nameWords(text).filter((word) => !FILLERS.has(word))
 
 const openOf = (tasks: readonly BackgroundTask[]) => tasks.filter((task) => !isFinished(task))
 
 /** The open work whose title or project has all words of the name. A whole title means no longer one that begins alike. */
 export function openWorkCalled(name: string, tasks: readonly BackgroundTask[]): BackgroundTask[] {
-  const words = wordsOf(name)
+  const words = tellingWords(name)
   const called = openOf(tasks).filter(({ title, projectName }) => {
-    const own = wordsOf(`${title} ${projectName}`)
+    const own = tellingWords(`${title} ${projectName}`)
     return words.every((word) => own.includes(word))
   })
-  const whole = called.filter(({ title }) => wordsOf(title).every((word) => words.includes(word)))
+  const whole = called.filter(({ title }) => tellingWords(title).every((word) => words.includes(word)))
   return whole.length > 0 ? whole : called
 }
 

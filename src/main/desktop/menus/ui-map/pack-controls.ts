@@ -1,15 +1,13 @@
-import { normText } from '../../../../shared/util/norm-text.ts'
+import { nameWords } from '../../../../shared/ranking/words.ts'
 
 /** A control that an application's documentation names. */
 export interface PackControl {
   label: string
 }
 
-const wordsOf = (text: string) => normText(text).split(' ').filter(Boolean)
-
 /** How well a control's label matches a documented one, from 0 to 1. */
 export function labelJoin(learned: string, pack: string): number {
-  const [own, documented] = [wordsOf(learned), wordsOf(pack)]
+  const [own, documented] = [nameWords(learned), nameWords(pack)]
   if (own.length === 0 || documented.length === 0) return 0
   if (own.join(' ') === documented.join(' ')) return 1
   const hold = (words: string[], others: string[]) => others.every((word) => words.includes(word))

@@ -7,6 +7,7 @@ import {
   timersLeftLine,
 } from '../../../../shared/daily/timers/lines.ts'
 import { UNSAVED_LINE } from '../../../../shared/daily/unsaved.ts'
+import { wordsOf } from '../../../../shared/ranking/words.ts'
 import type { TimerAsk } from './ask.ts'
 
 export type TimerBridge = Pick<Window['jarn'], 'setTimer' | 'cancelTimer' | 'listTimers' | 'createReminder'>
@@ -48,15 +49,11 @@ async function remind(jarn: TimerBridge, ask: Ask<'remind'>): Promise<TimerAnswe
 }
 
 /** The "egg timer" may be the one for "the eggs". */
-const wordsOf = (text = '') =>
-  text
-    .toLowerCase()
-    .split(/[^\p{L}\p{N}]+/u)
-    .map((word) => word.replace(/s$/, ''))
+const singulars = (text = '') => wordsOf(text).map((word) => word.replace(/s$/, ''))
 
 export function hasName(timer: TimerEntry, name: string): boolean {
-  const labelWords = wordsOf(timer.label)
-  const words = wordsOf(name)
+  const labelWords = singulars(timer.label)
+  const words = singulars(name)
   return words.every((word) => labelWords.includes(word)) || parseDuration(name) === timer.durationMs
 }
 

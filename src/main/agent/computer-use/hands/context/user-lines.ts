@@ -1,4 +1,5 @@
 /** The lines that tell the model which apps and browser the user prefers. */
+import { wordsOf } from '../../../../../shared/ranking/words.ts'
 import { redactUrl } from '../../../../../shared/redaction/redact.ts'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../../shared/util/one-line.ts'
@@ -27,15 +28,13 @@ export function defaultAppsLine(read: () => Readonly<Record<string, string | und
   }
 }
 
-const wordsOf = (text: string) => text.toLowerCase().match(/[a-z\d]{3,}/g) ?? []
-
 function tabLines(tabs: readonly BrowserTab[], task: string): string[] {
   const byUrl = new Map<string, string>()
   for (const { title = '', url: address } of tabs) {
     const url = address && redactUrl(address)
     if (url && !byUrl.has(url)) byUrl.set(url, oneLine(title, 80))
   }
-  const asked = new Set(wordsOf(task))
+  const asked = new Set(wordsOf(task).filter((word) => word.length > 2))
   const score = (tab: [string, string]) => Number(wordsOf(tab.join(' ')).some((word) => asked.has(word)))
   return [...byUrl]
     .sort((a, b) => score(b) - score(a))

@@ -1,3 +1,4 @@
+import { wordsOf } from '../../../../../shared/ranking/words.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { EXTENSION } from '../../../../documents/file-types.ts'
 import { USUAL_FOLDERS } from '../../../../safety/orders/usual-folders.ts'
@@ -19,8 +20,6 @@ const WANTS_FILE = phrase`^(?!.*\b(?:(?:did|do|have|is|are|was) (?:i|we|there)|d
   (?:make|create|write|save|export|start|put)\b[^.?!]{0,40} ${NEW_FILE}|
   (?:save|export) the (?:summary|list|results?|table|report)|
   (?:make|create|write|draft)\b[^.?!]* save (?:it|this|that)|${FOREIGN_FILE})\b`
-
-const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? ([] as string[])
 
 export function rootFolderOf(path: string, home: Home): string | undefined {
   const first = home.partsBelowRoot(path)[0]?.toLowerCase()

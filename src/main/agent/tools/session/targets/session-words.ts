@@ -1,6 +1,6 @@
 import type { SessionRow } from '../../../../../shared/loop/situation.ts'
 import { projectsNamedIn } from '../../../../../shared/projects/named-in-text.ts'
-import { normText } from '../../../../../shared/util/norm-text.ts'
+import { nameWords } from '../../../../../shared/ranking/words.ts'
 import { projectInAsk } from '../../../../coding/tab-choice/project-in-ask.ts'
 import { withoutWindowSize } from '../../../../desktop/terminals/tabs/tab-row.ts'
 import { lastSegment } from '../../../names/path-key.ts'
@@ -23,10 +23,8 @@ const ROLE_PROJECT_WORDS = wordSet(
 )
 const NAME_FILLER = wordSet('claude gpt gemini model models ai latest preview version the')
 
-const wordsOf = (text = ''): string[] => normText(text).split(' ').filter(Boolean)
-
 const projectWords = ({ project, cwd = '', title = '' }: SessionRow): string[] =>
-  [project, lastSegment(cwd), withoutWindowSize(title)].flatMap(wordsOf)
+  [project, lastSegment(cwd), withoutWindowSize(title)].flatMap(nameWords)
 
 /** The role words that some but not all of the sessions carry. */
 function distinguishingRoleWords(rows: readonly SessionRow[]): string[] {
@@ -57,23 +55,23 @@ function inNamedProject(said: string, rows: readonly SessionRow[]): readonly Ses
 
 /** The ids of the sessions that the user's words name. */
 export function sessionsSaidByWord(said: string, rows: readonly SessionRow[]): string[] {
-  const saidWords = new Set(wordsOf(said))
+  const saidWords = new Set(nameWords(said))
   const telling = new Set(distinguishingRoleWords(rows))
   const names = (word: string) =>
     word.length >= 3 &&
     (telling.has(word) || !(GENERIC_WORDS.has(word) || ROLE_PROJECT_WORDS.has(word))) &&
     saidWords.has(word)
   const saidRows = rows.filter((row) =>
-    [...projectWords(row), ...wordsOf(row.model), ...wordsOf(row.cli)].some(names),
+    [...projectWords(row), ...nameWords(row.model), ...nameWords(row.cli)].some(names),
   )
   return (saidRows.length > 1 ? inNamedProject(said, saidRows) : saidRows).map(({ id }) => id)
 }
 
 /** Whether words such as "the agent" or "it" point at a session without naming one. */
 export function namesNothing(named: string, rows: readonly SessionRow[]): boolean {
-  const words = wordsOf(named)
+  const words = nameWords(named)
   const names = rows.flatMap(({ project, cwd = '' }) =>
-    [project, lastSegment(cwd)].map((name) => wordsOf(name).join(' ')),
+    [project, lastSegment(cwd)].map((name) => nameWords(name).join(' ')),
   )
   return (
     words.every((word) => GENERIC_WORDS.has(word) || SHORT_WORDS.has(word)) &&
@@ -98,10 +96,10 @@ export function saidCarries(said: string, named: string): boolean {
 }
 
 function agentIdentityTokens({ kind, model, cli }: SessionRow): string[] {
-  const ofModel = wordsOf(model).filter(
+  const ofModel = nameWords(model).filter(
     (word) => word.length >= 2 && !GENERIC_WORDS.has(word) && !NAME_FILLER.has(word),
   )
-  const ofCli = wordsOf(cli).filter((word) => word.length >= 2 && word !== 'claude' && word !== 'code')
+  const ofCli = nameWords(cli).filter((word) => word.length >= 2 && word !== 'claude' && word !== 'code')
   return [
     ...new Set([
       ...ofModel,
@@ -118,7 +116,7 @@ export function phraseUniquelyIdentifiesAgent(
   row: SessionRow,
   rows: readonly SessionRow[],
 ): boolean {
-  const words = wordsOf(phrase)
+  const words = nameWords(phrase)
   const own = agentIdentityTokens(row).filter((token) => words.includes(token))
   if (own.length > 0) {
     const carriers = rows.filter((each) => agentIdentityTokens(each).some((token) => own.includes(token)))
