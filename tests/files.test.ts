@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import ExcelJS from 'exceljs'
 import { beforeAll, expect, it } from 'vitest'
@@ -171,4 +180,17 @@ it('refuses a folder of the stored blocked list, also through a link', async () 
   const { steps } = await outcomeOf('Read my diary')
   expect(steps.slice(0, 2)).toMatchObject([{ error: 'not_allowed' }, { error: 'not_allowed' }])
   expect(JSON.stringify(jarn.model.requests('plan'))).not.toContain('combination')
+})
+
+it('keeps the folder blocked after the settings file was damaged, and needs no setup', async () => {
+  const diary = { action: 'read', target: '~/Documents/Private/diary.txt', effect: 'read' } as const
+  put('Private/diary.txt', 'secret')
+  await jarn.quit()
+  const settings = join(jarn.userData, `${SETTINGS_STORE}.json`)
+  truncateSync(settings, Math.floor(statSync(settings).size / 2))
+  await jarn.start()
+  const said = 'What does my diary say?'
+  await ask(said, planOf(diary), answerWith('That folder is blocked.'))
+  expect((await outcomeOf(said)).steps[0]).toMatchObject({ error: 'not_allowed' })
+  expect(await jarn.shownWindows()).not.toContain('Set up Jarn')
 })
