@@ -110,6 +110,10 @@ it('reads other terminals from their titles, and returns null when the applicati
     { agent: 'claude-code', cwd: '/Users/a/real' },
     { agent: null },
   ])
+  expect(await readTabs('Ghostty', [], [bar('real — claude', 'shop — -zsh')])).toMatchObject([
+    { agent: 'claude-code', cwd: '/Users/a/real' },
+    { agent: null, cwd: '/Users/a/shop' },
+  ])
   const only = [{ title: 'Fix the cart', tabs: [] }]
   expect(await readTabs('Ghostty', [], only, SHELLS.slice(1))).toMatchObject([
     { agent: 'claude-code', cwd: '/Users/a/real' },

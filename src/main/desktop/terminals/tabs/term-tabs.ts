@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import { isTerminalTarget } from '../../focus/app-keys.ts'
 import { codingAgentInText } from '../coding-agent-text.ts'
 import { normalFolder } from '../host-terminal.ts'
@@ -47,13 +48,39 @@ const shownTabs = ({ name: app, pid }: App, groups: readonly TabGroup[]): Listed
 
 const folderOf = ({ cwd, agent }: TerminalShell) => agent?.cwd || cwd
 
-/** Joins the listed tabs with their processes: by the tty, or where an application has one of each. */
+/**
+ * Finds the processes of a tab in a terminal that tells no tty: by the folder in its title, where one tab and one shell have
+ * it, else where the application has one of each.
+ */
+function shellOfUnscripted(
+  tab: ListedTab,
+  tabs: readonly ListedTab[],
+  shells: readonly TerminalShell[],
+  home: string,
+): TerminalShell | undefined {
+  const stands = ({ title }: ListedTab, shell: TerminalShell) => {
+    const folder = folderOf(shell)
+    const [shown = ''] = title.split(' — ')
+    return folder !== '' && (cwdFromTabTitle(title, home) === folder || shown.trim() === basename(folder))
+  }
+  const [named, ...others] = shells.filter((shell) => stands(tab, shell))
+  if (named && others.length === 0 && tabs.filter((other) => stands(other, named)).length === 1) return named
+  return shells.length === 1 && tabs.length === 1 ? shells[0] : undefined
+}
+
+/** Joins the listed tabs with their processes. */
 function joinTabs(tabs: readonly ListedTab[], shells: readonly TerminalShell[], home: string): TermTabRow[] {
   return tabs.map((tab) => {
     const { title, tty, app } = tab
     const ofApp = shells.filter((shell) => shell.app.toLowerCase() === app.toLowerCase())
-    const isOnly = ofApp.length === 1 && tabs.filter((other) => other.app === app).length === 1
-    const shell = tty ? shells.find((each) => each.tty === tty) : isOnly ? ofApp[0] : undefined
+    const shell = tty
+      ? shells.find((each) => each.tty === tty)
+      : shellOfUnscripted(
+          tab,
+          tabs.filter((other) => other.app === app),
+          ofApp,
+          home,
+        )
     if (shell)
       return {
         ...tab,
