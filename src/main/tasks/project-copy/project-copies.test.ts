@@ -173,6 +173,19 @@ it('shows both versions and writes nothing when the user has changed the same li
   expect(existsSync(join(folder, 'applied.patch'))).toBe(false)
 })
 
+it('changes nothing behind a link that the user has put in the place of a folder', async () => {
+  const { home, root, folder, copies } = setUp({ 'notes/a.txt': 'one\n' })
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
+  writeFiles(workspace.path, { 'notes/a.txt': 'task\n' })
+  renameSync(join(root, 'notes'), join(home, 'elsewhere'))
+  symlinkSync(join(home, 'elsewhere'), join(root, 'notes'))
+  await expect(copies.applyBackgroundWorkspace(workspace, folder)).rejects.toMatchObject({
+    name: 'WorkspaceConflictError',
+    files: [{ path: 'notes/a.txt' }],
+  })
+  expect(readFileSync(join(home, 'elsewhere/a.txt'), 'utf8')).toBe('one\n')
+})
+
 it('puts the project back when a file cannot be written', async () => {
   const { home, root, folder } = setUp({ 'a.txt': lines(), 'b.txt': lines() })
   const runGit = runGitOf(home)

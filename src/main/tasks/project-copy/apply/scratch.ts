@@ -57,9 +57,12 @@ export async function withScratch<Result>(
     await run('init', '--quiet', '--template=', `--object-format=${format}`)
     await keepFilesUnconverted(folder)
     const own = new Map<string, Version>()
-    for (const path of paths)
-      for (const name of [path, ...(await inTheWay(project, path))])
-        if (!own.has(name)) own.set(name, await readVersion(join(project, name)))
+    for (const path of paths) {
+      const blocking = await inTheWay(project, path)
+      // A file behind a link is not the project's.
+      own.set(path, blocking.length > 0 ? null : await readVersion(join(project, path)))
+      for (const name of blocking) own.set(name, await readVersion(join(project, name)))
+    }
     for (const [path, version] of own) if (version) await writeVersion(join(folder, path), version)
     return await work({
       async fits(...args) {
