@@ -427,6 +427,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const stepShots = createLiveStepShots(perception, log)
   const computer = createLiveComputer({
     platform,
+    projectFolders: () => params.projects.registered().map(({ projectPath }) => projectPath),
     lifecycle,
     computerAct: stepShots.recording(params.computerAct),
     stepShots: stepShots.frames,

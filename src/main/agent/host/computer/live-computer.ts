@@ -12,6 +12,7 @@ import { findRunningApp, frontIsApp } from '../../computer-use/tool/front-window
 import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
+import { homeOf } from '../../tools/files/paths/home.ts'
 import type { HandsGateStep } from '../../tools/hands-contract.ts'
 import { focusHandle } from '../../tools/open/focus-handle.ts'
 import type { AskHook } from '../base/deps.ts'
@@ -34,12 +35,15 @@ interface LiveComputerDeps extends Omit<HandsWiringDeps, 'refusedDrafts'> {
   selectAgentTab: SelectAgentTab
   skills: SkillDeps
   appActions: ComputerToolDeps['appActions']
+  /** The folders of the user's own projects, which an app may be told to trust. */
+  projectFolders(): readonly string[]
 }
 
 /** Connects the computer tool to this computer. */
 export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; hook: AskHook } {
   const { platform, computerAct, backend, apps, windows, input, accessibility, helper } = deps
   const { loopGate, handles, footprints, opener } = deps
+  const home = homeOf(platform.os.homeFolder)
   const isProtected = (path: string) => {
     const roots = buildProtectedRoots({
       userData: platform.application.paths.userData,
@@ -90,6 +94,8 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
       approved_text: step.approved_text,
       own_assistant: step.own_assistant,
       unplanned: stepInput.directScreenAct === true,
+      // A dialog shows a folder's full path, or the path from "~".
+      known_folders: deps.projectFolders().flatMap((folder) => [folder, home.tilde(folder)]),
       meeting_host_opened_by_ask: footprints.of(ask_id).openedMeetingHost,
       stop_before: isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined,
       ordered: isOneOf(ORDERED_EFFECTS, ordered) ? ordered : undefined,
