@@ -275,6 +275,8 @@ export class JobStore {
       throw new Error('Actions involving money or deletion cannot move to Rung 3 or 4.')
     if (rung > 2 && job.standingGrants?.some((grant) => !isStandingGrantAllowed(grant)))
       throw new Error('Standing grants for this job cross the safety floor and cannot move to Rung 3 or 4.')
+    // "Asks first" is the later choice, so it ends what the user allowed before.
+    if (rung <= 2 && rung !== job.trustRung) delete job.standingGrants
     job.trustRung = rung
     job.askFirst = rung <= 2
     const wasLive = isArmed(job)

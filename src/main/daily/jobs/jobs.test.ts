@@ -385,6 +385,13 @@ it('lets the runs of a job write without a question what the user has allowed, b
   expect(jobs.job().offeredGrant).toBeUndefined()
   await step('ask')
   expect(jobs.store.standingGrantsOf(run)).toEqual([])
+
+  await jobs.store.setTrustRung(jobs.job().id, 3)
+  jobs.store.onServiceWrite(run, toAda)
+  await step('allow')
+  expect(jobs.store.standingGrantsOf(run)).toHaveLength(1)
+  await jobs.store.setTrustRung(jobs.job().id, 2)
+  expect(jobs.store.standingGrantsOf(run)).toEqual([])
 })
 
 it.each([
