@@ -117,11 +117,10 @@ it('keeps what one account was told or set from the next one', async () => {
   expect(await outcomes()).toEqual([reminderTo('call the clinic')])
 
   await signIn('bob')
-  expect(await outcomes()).toEqual([])
-  expect(await jarn.listTimers()).toMatchObject([{ durationMs: 1000 }])
+  expect(await jarn.listTimers()).toEqual([])
+  expect(await jarn.cancelTimer({ all: true })).toEqual({ canceled: [], remaining: [] })
   await vi.advanceTimersByTimeAsync(1000)
-  expect(await outcomes()).toEqual(['Your 1 second timer is done.'])
-  expect(JSON.stringify([await jarn.getOperations(), await jarn.listTimers()])).not.toMatch(/raise|clinic/)
+  expect(await jarn.getOperations()).toMatchObject({ operations: [], outcomes: [] })
 
   await signIn('ada')
   expect(await outcomes()).toEqual(['call the clinic', 'ask for a raise'].map(reminderTo))

@@ -106,8 +106,8 @@ export function installDaily(deps: DailyDeps) {
 
   async function accountChanged(): Promise<void> {
     const session = await account.auth.sessions.read().catch(() => null)
-    timers.setAccount(session?.user.id)
     hub.setAccount(session?.user.id)
+    timers.setAccount(session?.user.id)
   }
 
   lifecycle.onAccountChange('daily', accountChanged)

@@ -25,24 +25,15 @@ export function createTimerReports({ publish, notify, system }: TimerReportsDeps
       })
     },
 
-    onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): unknown {
+    onFire(timer: TimerEntry, reason: FireReason): unknown {
       console.log(`[jarn-timers] ${timer.id} fired (${reason})`)
-      const lineOf = (entry: TimerEntry) =>
-        timerFireLine(entry, entry.tellingAt ?? Date.now(), reason, system)
-      const [line, whole] = [lineOf(shown), lineOf(timer)]
+      const line = timerFireLine(timer, timer.tellingAt ?? Date.now(), reason, system)
       const operation = operationOf(timer)
-      // Filed as delivered when the notice below tells the user everything. Another account's user finds it listed later.
-      const isTold = line === whole
-      publish({
-        ...operation,
-        status: 'completed',
-        result: whole,
-        spoken: whole,
-        ...(isTold ? { delivered: true } : { voice: 'list' }),
-      })
+      // The notice below tells the user.
+      publish({ ...operation, status: 'completed', result: line, spoken: line, delivered: true })
       return notify({
-        kind: shown.reminder ? 'reminder' : 'timer',
-        title: shown.reminder ? 'Reminder' : 'Timer',
+        kind: timer.reminder ? 'reminder' : 'timer',
+        title: timer.reminder ? 'Reminder' : 'Timer',
         body: line,
         sessionId: operation.id,
         urgency: 'high',

@@ -34,8 +34,7 @@ export type TimerChange = 'set' | 'restored' | 'canceled' | 'fired'
 
 interface TimerStoreOptions {
   storagePath: string
-  /** `shown` is what the signed-in user may see of the timer. */
-  onFire(shown: TimerEntry, reason: FireReason, timer: TimerEntry): unknown
+  onFire(timer: TimerEntry, reason: FireReason): unknown
   onChange?(timer: TimerEntry, change: TimerChange): void
 }
 
@@ -44,7 +43,10 @@ const endedAt = (timer: TimerEntry) => timer.firedAt ?? timer.tellingAt ?? timer
 const isTimerEntry = (row: Partial<TimerEntry>): row is TimerEntry =>
   typeof row.id === 'string' && [row.dueAt, row.durationMs, row.createdAt].every(Number.isFinite)
 
-/** The user's countdown timers and short reminders. Each fires once, also across sleep and restarts. */
+/**
+ * The countdown timers and short reminders of all accounts. Each fires once, also across sleep and restarts, and never
+ * while another account is signed in.
+ */
 export class TimerStore {
   readonly pomodoro = new Pomodoro(this)
   readonly #options: TimerStoreOptions
@@ -60,7 +62,9 @@ export class TimerStore {
 
   /** Sets the id of the account that is signed in. Call it before `start` and at every change. */
   setAccount(account: string | undefined): void {
+    if (account === this.#account) return
     this.#account = account
+    if (account) this.sweep('signed-out')
   }
 
   /** Reads the file, fires the timers that came due while Jarn was closed, and arms the others. */
@@ -79,7 +83,7 @@ export class TimerStore {
     if (!Number.isFinite(durationMs) || durationMs < MIN_DURATION_MS)
       return { ok: false, error: 'That timer is too short.' }
     if (durationMs > MAX_DURATION_MS) return { ok: false, error: 'I can keep a timer for up to 24 hours.' }
-    if (liveTimers(this.#timers).length >= MAX_LIVE)
+    if (this.live().length >= MAX_LIVE)
       return { ok: false, error: `You already have ${MAX_LIVE} timers running.` }
 
     const label = cutCharsSafe(oneLine(request.label ?? ''), MAX_LABEL_CHARS)
@@ -94,8 +98,8 @@ export class TimerStore {
     this.#timers.push(timer)
     const failure = this.#save()
     this.#arm(timer)
-    this.#options.onChange?.(this.#view(timer), 'set')
-    return { ok: true, timer: this.#view(timer), ...(failure && { isUnsaved: true }) }
+    this.#options.onChange?.({ ...timer }, 'set')
+    return { ok: true, timer: { ...timer }, ...(failure && { isUnsaved: true }) }
   }
 
   setQuick(presetId: string, label = ''): TimerSetResult {
@@ -106,19 +110,18 @@ export class TimerStore {
 
   /** Soonest first. */
   live(): TimerEntry[] {
-    return liveTimers(this.#timers).map((timer) => this.#view(timer))
+    return this.#ownLive().map((timer) => ({ ...timer }))
   }
 
   /** The latest first. */
   ended(): TimerEntry[] {
-    const isShown = (timer: TimerEntry) =>
-      timer.tellingAt && !timer.closedAt && !isOfOtherAccount(timer, this.#account)
+    const isShown = (timer: TimerEntry) => timer.tellingAt && !timer.closedAt && this.#isOwn(timer)
     return this.#timers.filter(isShown).sort((a, b) => endedAt(b) - endedAt(a))
   }
 
   /** A timer that has ended is only taken off the list of those. */
   cancel({ id, all }: TimerSelector = {}): TimerCancelResult {
-    const live = liveTimers(this.#timers)
+    const live = this.#ownLive()
     const ended = this.ended().find((timer) => timer.id === id)
     if (ended) {
       ended.closedAt = Date.now()
@@ -130,16 +133,14 @@ export class TimerStore {
       this.#disarm(timer.id)
     }
     if (targets.length > 0) this.#save()
-    for (const timer of targets) this.#options.onChange?.(this.#view(timer), 'canceled')
-    return { canceled: targets.map((timer) => this.#view(timer)), remaining: this.live() }
+    for (const timer of targets) this.#options.onChange?.({ ...timer }, 'canceled')
+    return { canceled: targets.map((timer) => ({ ...timer })), remaining: this.live() }
   }
 
-  /** Fires every live timer that is due, and returns them. */
-  sweep(reason: FireReason = 'asleep'): TimerEntry[] {
+  /** Fires every live timer that is due. */
+  sweep(reason: FireReason): void {
     const now = Date.now()
-    const due = this.#timers.filter((timer) => isLive(timer) && timer.dueAt <= now)
-    for (const timer of due) this.#fire(timer, reason)
-    return due.map((timer) => this.#view(timer))
+    for (const timer of this.#ownLive()) if (timer.dueAt <= now) this.#fire(timer, reason)
   }
 
   /** Call after sleep. Timeouts don't advance while the machine sleeps, so the remaining timers are armed again. */
@@ -155,10 +156,12 @@ export class TimerStore {
     for (const id of [...this.#timeouts.keys()]) this.#disarm(id)
   }
 
-  /** A copy for callers. What another account's timer is for stays private. */
-  #view(timer: TimerEntry): TimerEntry {
-    const { label, reminder, ...rest } = timer
-    return isOfOtherAccount(timer, this.#account) ? rest : { ...timer }
+  #isOwn(timer: TimerEntry): boolean {
+    return !isOfOtherAccount(timer, this.#account)
+  }
+
+  #ownLive(): TimerEntry[] {
+    return liveTimers(this.#timers).filter((timer) => this.#isOwn(timer))
   }
 
   #arm(timer: TimerEntry): void {
@@ -174,20 +177,20 @@ export class TimerStore {
   }
 
   #fire(timer: TimerEntry, reason: FireReason): void {
-    if (!isLive(timer)) return
+    if (!isLive(timer) || !this.#isOwn(timer)) return
     timer.tellingAt = Date.now()
     // The next phase tells that this one has ended.
     if (this.pomodoro.isPhase(timer.id)) timer.closedAt = timer.tellingAt
     this.#disarm(timer.id)
     this.#save()
     void this.#tell(timer, reason)
-    this.#options.onChange?.(this.#view(timer), 'fired')
+    this.#options.onChange?.({ ...timer }, 'fired')
     this.pomodoro.timerFired(timer.id, reason)
   }
 
   async #tell(timer: TimerEntry, reason: FireReason): Promise<void> {
     try {
-      await this.#options.onFire(this.#view(timer), reason, { ...timer })
+      await this.#options.onFire({ ...timer }, reason)
     } catch (error) {
       console.warn('[jarn-timers] delivery failed:', messageOf(error))
     }

@@ -18,8 +18,11 @@ export interface TimerEntry {
   closedAt?: number
 }
 
-/** "asleep" and "closed" mean that the timer came due while the machine slept or Jarn was not running. */
-export type FireReason = 'on-time' | 'asleep' | 'closed'
+/**
+ * "asleep" and "closed" mean that the timer came due while the machine slept or Jarn was not running, "signed-out" that its
+ * account was not signed in.
+ */
+export type FireReason = 'on-time' | 'asleep' | 'closed' | 'signed-out'
 
 export interface TimerRequest {
   durationMs: number

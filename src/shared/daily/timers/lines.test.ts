@@ -27,6 +27,7 @@ it.each<[Partial<TimerEntry>, FireReason, number, string, string?]>([
     'Your 10 minute timer for tea went off at 12:05 PM while your Mac was asleep.',
   ],
   [{}, 'asleep', 5 * MINUTE, 'Your 10 minute timer went off at 12:05 PM while your PC was asleep.', 'win32'],
+  [{}, 'signed-out', 5 * MINUTE, 'Your 10 minute timer went off at 12:05 PM while you were signed out.'],
   [{ label: 'call', reminder: true }, 'on-time', 0, 'This is your reminder to call.'],
   [
     { label: 'call', reminder: true },

@@ -64,8 +64,12 @@ export function timerFireLine(
   const task = timer.reminder && timer.label
   if (reason === 'on-time' || firedAt - timer.dueAt <= LATE_FIRE_MS)
     return task ? `This is your reminder to ${task}.` : `Your ${timerName(timer)} is done.`
-  const where = reason === 'closed' ? 'while I was closed' : `while your ${machineNoun(platform)} was asleep`
-  const when = `${spokenWhen(timer.dueAt, firedAt)} ${where}`
+  const meanwhile = {
+    closed: 'I was closed',
+    asleep: `your ${machineNoun(platform)} was asleep`,
+    'signed-out': 'you were signed out',
+  }[reason]
+  const when = `${spokenWhen(timer.dueAt, firedAt)} while ${meanwhile}`
   return task
     ? `I missed your reminder ${when}. It was to ${task}.`
     : `Your ${timerName(timer)} went off ${when}.`
