@@ -1,4 +1,5 @@
 import { stripLeadFiller } from '../../../shared/asks/lead-ins.ts'
+import { isKeyName, normalizeCombo } from '../../../shared/desktop/keys.ts'
 import { NUMBER_WORD_VALUES } from '../../../shared/speech/number-words.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -22,24 +23,14 @@ const MODIFIERS = [
 ]
 const MODIFIER_PREFIX = /^(?:(?:command|cmd|control|ctrl|option|opt|alt|shift)(?: ?[+-] ?|,? )|[⌘⌃⌥⇧] ?\+? ?)/
 
-const KEY_NAMES = new Map([
-  ...'enter escape tab space backspace delete home end comma period slash backslash semicolon minus equal'
-    .split(' ')
-    .map((key) => [key, key] as const),
+/** People say these names of keys, and nobody writes them in a chord. */
+const SPOKEN_KEYS = new Map([
   ...['up', 'down', 'left', 'right'].flatMap((key) =>
-    [key, `${key} arrow`, `arrow ${key}`].map((words) => [words, key] as const),
+    [`${key} arrow`, `arrow ${key}`].map((words) => [words, key] as const),
   ),
   ...Object.entries({
-    return: 'enter',
-    esc: 'escape',
-    spacebar: 'space',
     'space bar': 'space',
     'forward delete': 'delete',
-    'page up': 'pageup',
-    'page down': 'pagedown',
-    dot: 'period',
-    equals: 'equal',
-    backtick: 'grave',
     'left bracket': 'bracketleft',
     'right bracket': 'bracketright',
   }),
@@ -52,7 +43,9 @@ function keyOf(words: string, platform: string): string | undefined {
   if (/^[a-z\d]$/.test(words)) return words
   const number = /^(?:function |f ?)(\w+)$/.exec(words)?.[1] ?? ''
   const n = NUMBER_WORD_VALUES.get(number) ?? (/^\d+$/.test(number) ? Number(number) : 0)
-  return n >= 1 && n <= 12 ? `f${n}` : KEY_NAMES.get(words)
+  if (n > 0) return n <= 12 ? `f${n}` : undefined
+  const chord = normalizeCombo(SPOKEN_KEYS.get(words) ?? words)
+  return chord?.modifiers.length === 0 && isKeyName(chord.key) ? chord.key : undefined
 }
 
 /** Reads a lower-case "press …" or "hit …" ask. */
