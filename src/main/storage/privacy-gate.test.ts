@@ -36,6 +36,14 @@ it('is open until the user closes it, and then stays closed', () => {
   expect([screenCaptureAllowed(), axControlAllowed()]).toEqual([false, true])
 })
 
+it('reads the second copy when the file is damaged', () => {
+  setPrivacyGate({ screenCapture: false })
+  writeFileSync(path, '{"screenCapture":')
+  launch()
+  expect(readPrivacyGate()).toEqual({ screenCapture: false, axControl: true })
+  expect(notices).toEqual([])
+})
+
 it('emits a real change once to every listener', () => {
   const heard: unknown[] = []
   const stops = [

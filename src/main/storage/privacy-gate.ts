@@ -1,9 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { PrivacyGateSettings } from '../../shared/ipc/settings.ts'
-import { asObject, parseJson } from '../../shared/util/json.ts'
+import { asObject } from '../../shared/util/json.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
-import { errorCode } from './disk-full.ts'
 import { DurableFile } from './durable-file.ts'
 
 interface PrivacyGateDeps {
@@ -21,7 +19,8 @@ const NOT_READ =
 let deps: PrivacyGateDeps | undefined
 let file: DurableFile | undefined
 let settings: PrivacyGateSettings | undefined
-let saidNotRead = false
+/** Read only once, since each read of a damaged file keeps a copy of it. */
+let isUnreadable = false
 const listeners = createListeners<[settings: PrivacyGateSettings]>('[jarn-desktop] the privacy gate')
 
 /** Each listener gets its own copy. Returns an unsubscribe function. */
@@ -35,28 +34,31 @@ export function configurePrivacyGate(given: PrivacyGateDeps): void {
   deps = given
   file = new DurableFile(join(given.folder, 'privacy-gate.json'), { store: 'privacy-gate' })
   settings = undefined
-  saidNotRead = false
+  isUnreadable = false
+}
+
+function settingsIn(text: string): PrivacyGateSettings {
+  const { screenCapture, axControl } = asObject(JSON.parse(text)) ?? {}
+  if (typeof screenCapture !== 'boolean' || typeof axControl !== 'boolean')
+    throw new Error('it lacks a switch')
+  return { screenCapture, axControl }
 }
 
 /** Only a gate that was never set defaults to open: an unreadable one may have been closed. */
-function readStored(path: string): PrivacyGateSettings | undefined {
-  let text: string
+function readStored(stored: DurableFile): PrivacyGateSettings | undefined {
   try {
-    text = readFileSync(path, 'utf8')
-  } catch (error) {
-    return errorCode(error) === 'ENOENT' ? { screenCapture: true, axControl: true } : undefined
+    return stored.read(settingsIn) ?? (stored.isLost ? undefined : { screenCapture: true, axControl: true })
+  } catch {
+    return undefined
   }
-  const { screenCapture, axControl } = asObject(parseJson(text)) ?? {}
-  if (typeof screenCapture !== 'boolean' || typeof axControl !== 'boolean') return undefined
-  return { screenCapture, axControl }
 }
 
 export function readPrivacyGate(): Readonly<PrivacyGateSettings> {
   if (settings) return settings
-  settings = file && readStored(file.path)
-  if (settings) return settings
-  if (deps && !saidNotRead) {
-    saidNotRead = true
+  if (deps && file && !isUnreadable) {
+    settings = readStored(file)
+    if (settings) return settings
+    isUnreadable = true
     console.warn('[jarn-desktop] the privacy gate could not be read: both switches are off')
     deps.notice(NOT_READ)
   }

@@ -288,10 +288,10 @@ export const KEPT_FILES = {
   },
   serviceChanges: {
     at: 'connector-changes.json',
-    holds: 'what Jarn has changed in your services',
+    holds: 'the services in which Jarn may change something',
     deletes: [],
     of: 'own',
-    stays: 'It keeps a change from being made twice.',
+    stays: SETTING,
   },
   phone: { at: 'phone-companion.json', holds: 'your phones', deletes: [], of: 'own', stays: SETTING },
   phoneLog: {

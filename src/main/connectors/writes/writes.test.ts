@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
@@ -165,7 +165,7 @@ it('counts what has no row, and shows what hides in a text as it is sent', () =>
   expect(details.length + moreFields).toBe(31)
 })
 
-it('keeps the switches over a restart, and turns all off when the file is damaged', () => {
+it('keeps the switches over a restart and after damage, and turns all off when the copy is damaged too', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const folder = mkdtempSync(join(tmpdir(), 'safety-'))
   const storagePath = join(folder, 'settings', 'writes.json')
@@ -177,8 +177,9 @@ it('keeps the switches over a restart, and turns all off when the file is damage
   const again = new ConnectorSafetyStore({ storagePath })
   expect(['a', 'b'].map((id) => again.writesEnabled(id))).toEqual([true, false])
 
-  writeFileSync(storagePath, '{"writesEnabled":"a"}')
+  const damage = (path: string) => writeFileSync(path, '{"writesEnabled":"a"}')
+  damage(storagePath)
+  expect(new ConnectorSafetyStore({ storagePath }).writesEnabled('a')).toBe(true)
+  for (const path of [storagePath, `${storagePath}.copy`]) damage(path)
   expect(new ConnectorSafetyStore({ storagePath }).writesEnabled('a')).toBe(false)
-  expect(existsSync(storagePath)).toBe(false)
-  expect(readdirSync(join(folder, 'settings'))).toHaveLength(1)
 })

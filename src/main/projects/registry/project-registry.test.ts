@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join, posix, win32 } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
@@ -9,6 +9,7 @@ import {
 } from '../../safety/blocked-folders/folder-access.ts'
 import { folderAccessLine, protectedFolderOf } from '../../safety/blocked-folders/guarded-folders.ts'
 import { createOpenedFolders } from '../../safety/blocked-folders/opened-folders.ts'
+import { flushDurableFiles } from '../../storage/durable-file.ts'
 import { StoredList } from '../../storage/stored-list.ts'
 import { commonProjectRoots, isUnderWindowsDevRoot } from './common-roots.ts'
 import { BackgroundProjectRegistry } from './project-registry.ts'
@@ -60,16 +61,22 @@ describe('the list', () => {
     )
   })
 
-  it('moves a damaged file aside and goes on with a new one', () => {
+  it('survives damage of its file, and keeps no folder that could not be saved', () => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const file = join(home, 'data/projects.json')
     const shop = write('code/shop/package.json')
-    write('data/projects.json', '{"projects": []}')
-    const warn = vi.spyOn(console, 'warn').mockReturnValue()
+    registry().add(shop)
+    writeFileSync(file, '[{"projectPa')
     const projects = registry()
-    expect(warn).toHaveBeenCalledOnce()
-    projects.add(shop)
-    const [kept, current] = readdirSync(join(home, 'data')).sort().reverse()
-    expect(readFileSync(join(home, 'data', kept!), 'utf8')).toBe('{"projects": []}')
-    expect(JSON.parse(readFileSync(join(home, 'data', current!), 'utf8'))).toHaveLength(1)
+    expect(projects.list()).toMatchObject([{ projectPath: shop }])
+
+    rmSync(file)
+    mkdirSync(join(file, 'in the way'), { recursive: true })
+    expect(() => projects.add(write('code/blog/package.json'))).toThrow('cannot be saved')
+    expect(projects.list()).toHaveLength(1)
+    rmSync(file, { recursive: true })
+    flushDurableFiles()
+    expect(registry().list()).toMatchObject([{ projectPath: shop }])
   })
 })
 

@@ -1,13 +1,11 @@
-import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs'
+import { existsSync, realpathSync, statSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import type { FolderAccess } from '../../safety/blocked-folders/folder-access.ts'
-import { moveAside, writeFileAtomicSync } from '../../storage/atomic-files.ts'
-import { errorCode } from '../../storage/disk-full.ts'
+import { StoredList } from '../../storage/stored-list.ts'
 import { type FindOptions, findProjects, type RegisteredProject } from './find-projects.ts'
 
 const PROJECTS_MAX = 100
-const FILE_BYTES = 500_000
 const PATH_CHARS = 4096
 
 interface RegistryDeps {
@@ -23,48 +21,27 @@ interface RegistryDeps {
 export class BackgroundProjectRegistry {
   readonly #deps: RegistryDeps
   readonly #documentsPath: string
+  readonly #stored: StoredList | undefined
   #projects: RegisteredProject[] = []
-  #isSaveable = true
 
   constructor(deps: RegistryDeps) {
     this.#deps = deps
     this.#documentsPath = deps.documentsPath ?? deps.os.path.join(deps.os.homeFolder, 'Documents')
+    this.#stored = deps.storagePath ? new StoredList(deps.storagePath, 'project folders') : undefined
   }
 
   /** Reads the stored list. */
   load(): void {
-    const { storagePath: file } = this.#deps
-    if (!file) return
-    let text: string
-    try {
-      text = readFileSync(file, 'utf8')
-    } catch (error) {
-      // A list that can't be read now must not be replaced by an empty one.
-      this.#isSaveable = errorCode(error) === 'ENOENT'
-      return
-    }
-    try {
-      if (Buffer.byteLength(text) > FILE_BYTES) throw new Error('The file is too large.')
-      const rows: unknown = JSON.parse(text)
-      if (!Array.isArray(rows)) throw new Error('The file holds no list.')
-      const found = rows.slice(-PROJECTS_MAX).flatMap((row) => {
-        try {
-          return [this.projectAt(asObject(row)?.projectPath)]
-        } catch {
-          return []
-        }
-      })
-      const isFirst = ({ projectPath }: RegisteredProject, at: number) =>
-        found.findIndex((row) => row.projectPath === projectPath) === at
-      this.#projects = found.filter(isFirst)
-    } catch {
+    const found = (this.#stored?.read() ?? []).slice(-PROJECTS_MAX).flatMap((row) => {
       try {
-        moveAside(file)
+        return [this.projectAt(asObject(row)?.projectPath)]
       } catch {
-        this.#isSaveable = false
+        return []
       }
-      console.warn('[jarn-background] Invalid project registry was preserved; starting with an empty list.')
-    }
+    })
+    const isFirst = ({ projectPath }: RegisteredProject, at: number) =>
+      found.findIndex((row) => row.projectPath === projectPath) === at
+    this.#projects = found.filter(isFirst)
   }
 
   list(): RegisteredProject[] {
@@ -87,11 +64,10 @@ export class BackgroundProjectRegistry {
     const added = this.projectAt(path)
     const projects = [...this.#projects.filter(({ projectPath }) => projectPath !== added.projectPath), added]
     if (projects.length > PROJECTS_MAX) throw new Error('The project registry is full (100 folders).')
-    const { storagePath } = this.#deps
-    if (storagePath) {
-      if (!this.#isSaveable)
-        throw new Error('The project registry cannot be saved. Check its folder permissions.')
-      writeFileAtomicSync(storagePath, JSON.stringify(projects))
+    if (this.#stored && !this.#stored.write(projects).ok) {
+      // Otherwise the refused list would be saved by a later attempt.
+      this.#stored.write(this.#projects)
+      throw new Error('The project registry cannot be saved. Check its folder permissions.')
     }
     this.#projects = projects
     return { ...added }
