@@ -1,12 +1,8 @@
-import { onlyWordsOf, wordsOf } from '../../../../shared/safety/press/label-words.ts'
 import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
+import { signsOut } from '../../../../shared/safety/press/signs-out.ts'
 import type { ControlAct, ControlFacts } from '../../page-scripts/contract.ts'
 import { isMessageField } from './message-fields.ts'
 import { pressedKey } from './pressed-key.ts'
-
-/** A task must not end the sign-in that the user will need again. */
-const SIGNS_OUT = /^(?:sign|log) ?(?:out|off)\b/i
-const [FOREIGN_SIGNS_OUT, ONLY_SIGNS_OUT] = [wordsOf('signOut'), onlyWordsOf('signOut')]
 
 const isButtonLike = ({ tag, role, type = '' }: Pick<ControlFacts, 'tag' | 'role' | 'type'>): boolean =>
   /^(?:button|a|summary)$/i.test(tag) ||
@@ -35,7 +31,6 @@ function pressIsDangerous({
   form,
   isFilled = true,
 }: Action): boolean {
-  const signsOut = SIGNS_OUT.test(label) || (leadsTo ? ONLY_SIGNS_OUT : FOREIGN_SIGNS_OUT).test(label)
   const control = {
     label,
     tag: leadsTo ? 'link' : 'button',
@@ -44,7 +39,8 @@ function pressIsDangerous({
     form: form && { ...form, isSubmitted: /^(?:submit|image)$/i.test(type) },
     isFilled,
   }
-  return signsOut || isSerious(pressEffect(control, [{ label: context }]))
+  // A task must not end the sign-in that the user will need again.
+  return signsOut(label, !!leadsTo) || isSerious(pressEffect(control, [{ label: context }]))
 }
 
 /**

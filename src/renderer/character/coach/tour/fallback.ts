@@ -4,9 +4,10 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { GuideStop } from '../../../../shared/loop/events.ts'
 import { MAX_GUIDE_STOPS } from '../../../../shared/overlay/guide-stops.ts'
 import { withoutShortcuts } from '../../../../shared/overlay/highlight/find-by-text.ts'
+import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
+import { signsOut } from '../../../../shared/safety/press/signs-out.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 const NAVIGATION_TAGS = ['link', 'tab', 'treeitem']
 const INTERACTIVE_TAGS = [
@@ -21,14 +22,7 @@ const INTERACTIVE_TAGS = [
 /** Window buttons and bare numbers. */
 const NOISE_LABEL_RE = /^(?:close|minimi[sz]e|maximi[sz]e|zoom|full screen|cancel|quit)\b|^\P{L}+$/iu
 /** The user may click a control to go on, so a tour leads to none that deletes, sends, pays or signs out. */
-const COMMIT_LABEL_RE = new RegExp(
-  phrase`
-  (?<!\p{L})(?:delete|remove|erase|discard|don't save|empty|uninstall|reset|send|post|publish|submit|pay|buy|purchase|check ?out|
-  order|donate|transfer|(?:un)?subscribe|sign out|log ?out|
-  löschen|entfernen|verwerfen|nicht s(?:peich|ich)ern|(?:ab)?senden|kaufen|(?:be)?zahlen|bestellen|abmelden|
-  supprimer|envoyer|acheter|payer|eliminar|borrar|enviar|comprar|pagar)(?!\p{L})|削除|送信|購入|注文`,
-  'iu',
-)
+const isHarmless = (label: string) => !isSerious(pressEffect({ label, tag: 'button' })) && !signsOut(label)
 
 /** In the order in which a tour visits them. */
 const AREAS = {
@@ -71,7 +65,7 @@ function controlsOf(elements: readonly GuideElement[]) {
       bbox.h <= 140 &&
       INTERACTIVE_TAGS.includes(tag)
     const isNamed =
-      label.length >= 2 && label.length <= 44 && !NOISE_LABEL_RE.test(label) && !COMMIT_LABEL_RE.test(label)
+      label.length >= 2 && label.length <= 44 && !NOISE_LABEL_RE.test(label) && isHarmless(label)
     if (isControl && isNamed && !controls.has(label.toLowerCase()))
       controls.set(label.toLowerCase(), { label, tag, bbox })
   }
