@@ -117,6 +117,11 @@ export function normalizeCombo(combo: string): NormalizedChord | undefined {
   return { signature: [...modifiers, canonical].join('+'), modifiers, key: canonical }
 }
 
+/** Converts modifiers for the Windows helper, where "cmd" is Control. */
+export function win32Modifiers(modifiers: readonly Modifier[]): Modifier[] {
+  return [...new Set(modifiers.map((name) => (name === 'cmd' ? 'ctrl' : name)))]
+}
+
 /** The form in which chords are compared. A text that is no chord stays as it is. */
 export const chordOf = (text: string): string => normalizeCombo(text)?.signature ?? text.trim().toLowerCase()
 

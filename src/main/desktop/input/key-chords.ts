@@ -1,10 +1,5 @@
 import { type Modifier, type NormalizedChord, normalizeCombo } from '../../../shared/desktop/keys.ts'
 
-/** Converts modifiers for the Windows helper, where "cmd" is Control. */
-export function win32Modifiers(modifiers: readonly Modifier[]): Modifier[] {
-  return [...new Set(modifiers.map((name) => (name === 'cmd' ? 'ctrl' : name)))]
-}
-
 /**
  * The chords that may be pressed without a judgement of what they do: none of them quits an application, hides
  * the user's windows, locks the screen or deletes more than text that is being edited. A closed tab comes back

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { comboIsBlocked } from '../../../shared/desktop/blocked-combos.ts'
 import { isKeyName, normalizeCombo } from '../../../shared/desktop/keys.ts'
-import { comboIsBlocked } from './blocked-combos.ts'
 import { createChordGuard } from './chord-guard.ts'
 import { inputForTests } from './input.testing.ts'
 import { createKeyPresses, ELEVATION_REFUSAL } from './key-presses.ts'

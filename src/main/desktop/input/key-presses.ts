@@ -1,17 +1,18 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
+import { comboIsBlocked } from '../../../shared/desktop/blocked-combos.ts'
 import {
   comboParts,
   isKeyName,
   type NormalizedChord,
   normalizeCombo,
   WINDOWS_KEY_TOKENS,
+  win32Modifiers,
 } from '../../../shared/desktop/keys.ts'
-import { comboIsBlocked } from './blocked-combos.ts'
 import type { createChordGuard } from './chord-guard.ts'
 import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'
-import { ALLOWED_COMBOS, isWin32ElevationChord, win32Modifiers } from './key-chords.ts'
+import { ALLOWED_COMBOS, isWin32ElevationChord } from './key-chords.ts'
 import { MAC_CHORDS_ON_WINDOWS } from './mac-chords-on-windows.ts'
 import { type AxRunReply, refused } from './run-reply.ts'
 import type { SnapDirection } from './window-snap.ts'

@@ -5,13 +5,13 @@ import {
   MODIFIER_ALIASES,
   type Modifier,
   WINDOWS_KEY_TOKENS,
+  win32Modifiers,
 } from '../../../shared/desktop/keys.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import { DRAG_TIMEOUT_MS, place } from '../helper/ax-operations.ts'
 import { validDragPath } from './drag-path.ts'
 import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'
-import { win32Modifiers } from './key-chords.ts'
 import { type AxRunReply, refused } from './run-reply.ts'
 
 const WHEEL_CLICKS_MAX = 30

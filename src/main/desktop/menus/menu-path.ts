@@ -1,9 +1,9 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { comboIsBlocked } from '../../../shared/desktop/blocked-combos.ts'
 import { comparableText } from '../../../shared/desktop/label-match.ts'
 import { clearsViewOnly } from '../../../shared/safety/press/clears-view.ts'
 import { isSerious, pressEffect } from '../../../shared/safety/press/press-effect.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { comboIsBlocked } from '../input/blocked-combos.ts'
 
 const MAX_DEPTH = 8
 const MAX_TITLE = 200

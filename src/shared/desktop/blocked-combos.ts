@@ -1,6 +1,4 @@
-import type { SystemName } from '../../../platform/operating-system.ts'
-import { comboParts, normalizeCombo, WINDOWS_KEY_TOKENS } from '../../../shared/desktop/keys.ts'
-import { win32Modifiers } from './key-chords.ts'
+import { comboParts, normalizeCombo, WINDOWS_KEY_TOKENS, win32Modifiers } from './keys.ts'
 
 /** They quit applications, end the session or lock it, or empty the trash. */
 const BLOCKED: Record<'darwin' | 'win32', ReadonlySet<string>> = {
@@ -19,7 +17,7 @@ const BLOCKED: Record<'darwin' | 'win32', ReadonlySet<string>> = {
 }
 
 /** Whether a chord is blocked on this system, whoever requests it. */
-export function comboIsBlocked(combo: string, system: SystemName): boolean {
+export function comboIsBlocked(combo: string, system: 'darwin' | 'linux' | 'win32'): boolean {
   const chord = normalizeCombo(combo)
   if (system !== 'win32') return chord !== undefined && BLOCKED.darwin.has(chord.signature)
   if (comboParts(combo).some((part) => WINDOWS_KEY_TOKENS.has(part))) return true
