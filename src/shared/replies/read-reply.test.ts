@@ -8,6 +8,7 @@ const asked = (question: string): AskedQuestion => ({ ...CARD, verbs: verbsAsked
 const SEND = asked('Send this in Chat (Mara)?')
 const DELETE = asked('Okay to delete this: notes.txt?')
 const CANCEL = asked('Okay to cancel the Acme subscription?')
+const DECLINE = asked('Should I decline this meeting?')
 const PUSH: AskedQuestion = { verbs: ['run', 'push'] }
 const CREW: AskedQuestion = { goesOn: true }
 const OFFER: AskedQuestion = { isOffer: true }
@@ -91,6 +92,8 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   ['no', CANCEL, `don't cancel it | no, stop`],
   // It may mean the subscription or the question.
   ['other', CANCEL, `cancel it`],
+  ['no', SEND, `decline | reject it`],
+  ['yes', DECLINE, `decline it | yes, decline`],
   ['yes', PUSH, `Yes, push it | push it | go ahead and run it | okay, run it`],
   ['other', PUSH, `yes, push it to main | yes, run it tomorrow`],
   [

@@ -52,6 +52,8 @@ const ACTS =
 const REMOVES = new Set(['delete', 'remove', 'trash', 'erase', 'forget'])
 /** "Don't stop" refuses only a question about stopping. */
 const ENDS = ['stop', 'cancel', 'quit', 'forget']
+/** "Decline it" accepts a question about declining. */
+const REFUSES = ['decline', 'reject', 'deny']
 
 const MOMENT = phrase`(?:a|one) (?:sec(?:ond)?|moment|minute)`
 const PAUSE = phrase`wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need|for) )?${MOMENT}|
@@ -84,9 +86,10 @@ function refusals({ verbs = [], goesOn, isOffer }: AskedQuestion): RegExp[] {
   const ends = ENDS.filter((verb) => !verbs.includes(verb))
   const doNot = phrase`(?:don't|do not)(?! ${ends}\b)(?: ${[...ACTS.split(' '), ...verbs]})?
     (?: ${THING})?(?: (?:now|yet|today))?`
+  const refuse = phrase`${REFUSES.filter((verb) => !verbs.includes(verb))}(?: ${THING})?`
   const removes = verbs.some((verb) => REMOVES.has(verb))
   return [
-    ...[NO, doNot, KEEPS_DRAFT],
+    ...[NO, doNot, refuse, KEEPS_DRAFT],
     ...(removes ? [KEEPS] : []),
     ...(goesOn ? [ENOUGH] : []),
     ...(isOffer ? [DECLINES] : []),

@@ -1,17 +1,21 @@
+import { choiceIndexOf } from '../../../shared/replies/choices.ts'
+import { type AskedQuestion, yesOrNo } from '../../../shared/replies/read-reply.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
+import { wordSet } from '../../../shared/util/words.ts'
 
 const OPTION_LINE = /^[\s│┃]*(?:[❯›>]\s*)?(\d)[.)]\s+(\S.*)$/
 const MENU_LINES = 20
-const wordSet = (words: string) => new Set(words.split(' '))
-const YES = wordSet('yes yeah yep ok okay allow approve accept go ahead sure do proceed confirm')
-const NO = wordSet('no nope not don t deny reject cancel decline')
+const DIGITS = 9
+/** What an agent's menu asks, whatever it wants to do. */
+const MENU: AskedQuestion = { verbs: ['allow', 'approve', 'accept', 'do', 'confirm'] }
 /** "Why does it want to remove the map?" chooses nothing. */
-const NO_CHOICE = new Set([...NO, 'never', 'why', 'what', 'how', 'should'])
+const NO_CHOICE = wordSet('no nope not dont never deny reject cancel decline why what how should')
 /** They stand around an answer, as in "tell it yes please" and "the second one". */
 const AROUND_ANSWER = wordSet(
   'tell it them that claude code codex agent session say answer reply with please the a one option number choose pick select take press use to and thanks',
 )
-const ORDINALS = ['first', 'second', 'third', 'fourth', 'fifth']
+
+const wordsOf = (text: string) => normText(text.replace(/['’]/g, '')).split(' ')
 
 interface MenuOption {
   digit: string
@@ -34,14 +38,12 @@ function optionsOf(screen: string): MenuOption[] {
  * "Yes", which also stands in "why does it want a yes?".
  */
 export function namesOption(screen: string, said: string, digit: string): boolean {
-  const words = new Set(normText(said).split(' '))
+  const words = new Set(wordsOf(said))
   if ([...NO_CHOICE].some((word) => words.has(word))) return false
   const named = optionsOf(screen).flatMap((option) => {
-    const own = normText(option.label)
-      .split(' ')
-      .filter((word) => !AROUND_ANSWER.has(word))
+    const own = wordsOf(option.label).filter((word) => !AROUND_ANSWER.has(word))
     const isNamed = own.length > 0 && own.every((word) => words.has(word))
-    return isNamed ? { digit: option.digit, isPlainYes: own.every((word) => YES.has(word)) } : []
+    return isNamed ? { digit: option.digit, isPlainYes: yesOrNo(own.join(' '), MENU) === 'yes' } : []
   })
   return named.length === 1 && named[0]!.digit === digit && !named[0]!.isPlainYes
 }
@@ -57,14 +59,13 @@ export function menuChoice(screen: string, text: string, ignored = ''): MenuOpti
   const exact = labelled((label) => label === normText(text))
   if (exact) return exact
 
-  const around = new Set([...AROUND_ANSWER, ...normText(ignored).split(' ')])
-  const words = normText(text)
-    .split(' ')
+  const around = new Set([...AROUND_ANSWER, ...wordsOf(ignored)])
+  const answer = wordsOf(text)
     .filter((word) => !around.has(word))
-  const answer = words.join(' ')
-  if (words.length === 0) return undefined
-  if (words.every((word) => YES.has(word))) return starting('yes')
-  if (words.every((word) => YES.has(word) || NO.has(word))) return starting('no')
-  const digit = ORDINALS.includes(answer) ? `${ORDINALS.indexOf(answer) + 1}` : answer
+    .join(' ')
+  if (!answer) return undefined
+  const meant = yesOrNo(answer, MENU)
+  if (meant) return starting(meant)
+  const digit = String(choiceIndexOf(answer, DIGITS) + 1 || answer)
   return options.find((option) => option.digit === digit) ?? labelled((label) => label === answer)
 }
