@@ -148,7 +148,11 @@ export interface Texts {
 export type MenuItem = NonNullable<Facts<'menu'>['items']>[number]
 
 export interface Menus {
-  list(pid: number): Promise<{ items: MenuItem[]; partial: boolean }>
+  /** With `open`, menus that can be read only while they are open are opened for it. */
+  list(
+    pid: number,
+    open?: boolean,
+  ): Promise<{ items: MenuItem[]; partial: boolean } & Pick<Facts<'menu'>, 'skipped' | 'route'>>
   /** Presses the item with these titles. Refuses with "not-found", and the first title that is `missing`. */
   press(pid: number, path: readonly string[]): Promise<void>
 }

@@ -16,11 +16,13 @@ import { createProcesses } from './desktop/processes.ts'
 import { createSavePromptCommand } from './desktop/save-prompt.ts'
 import { createScreenWatch } from './desktop/screen-watch.ts'
 import { createSystemDialogs } from './desktop/system-dialogs.ts'
+import { openUiAutomation } from './elements/automation-client.ts'
+import { createAutomationMenus } from './elements/automation-menus.ts'
 import { createControls } from './elements/controls.ts'
 import { createElements } from './elements/elements.ts'
 import { createMenus } from './elements/menus.ts'
 import { createScrollToTextCommand } from './elements/scroll-to-text.ts'
-import { createUiAutomation, openUiAutomation } from './elements/ui-automation.ts'
+import { createUiAutomation } from './elements/ui-automation.ts'
 import { createKeyWatch } from './input/key-watch.ts'
 import { createKeyboard } from './input/keyboard.ts'
 import { createPointer } from './input/pointer.ts'
@@ -53,7 +55,7 @@ export function createWindowsBack(): Back {
   const com = openComLibrary()
   const automation = openUiAutomation(com)
   const controls = createControls({ api, windows, toPixels, toPoints })
-  const source = automation ? createUiAutomation(automation, { ...com, toPixels, toPoints }) : controls
+  const source = automation ? createUiAutomation(automation, { toPixels, toPoints }) : controls
   const windowAt = (point: Point) => {
     const control = api.WindowFromPoint(packPoint(toPixels(point)))
     return control && api.GetAncestor(control, ROOT)
@@ -87,7 +89,12 @@ export function createWindowsBack(): Back {
         throw new Refusal('not-a-terminal')
       },
     },
-    menus: createMenus(api, windows, rights),
+    menus: createMenus(
+      api,
+      windows,
+      rights,
+      automation && createAutomationMenus(automation, windows, rights),
+    ),
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
     microphone: createMicrophone(),

@@ -9,7 +9,7 @@ export const createMenuCommands = (menus: Menus, apps: Apps | undefined): Comman
   async menu({ input, signal }) {
     const asked = requestOf<HelperInputs['menu']>(input)
     const { pid } = asked
-    if (asked.op === 'list') return { ok: true, ...(await menus.list(pid)) }
+    if (asked.op === 'list') return { ok: true, ...(await menus.list(pid, asked.open)) }
     const { path } = asked
     const frontBefore = await apps?.front()
     const pressed = await menus.press(pid, path).then(

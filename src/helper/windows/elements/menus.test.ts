@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { Menus } from '../../program/back.ts'
 import type { OpenWindow } from '../desktop/open-windows.ts'
 import type { WindowsApi } from '../system/api.ts'
 import { createMenus } from './menus.ts'
@@ -20,11 +21,11 @@ const MENUS: Record<number, [text: string, state: number, next: number][]> = {
   [EDIT]: [['&Word Wrap', CHECKED, 6]],
 }
 
-function setUp() {
+function setUp(bar = BAR, drawnMenus?: Menus) {
   const itemOf = (menu: number, place: number) => MENUS[menu]![place]!
   const posted = vi.fn((..._message: number[]) => 1)
   const api = {
-    GetMenu: () => BAR,
+    GetMenu: () => bar,
     GetMenuItemCount: (menu: number) => MENUS[menu]!.length,
     GetMenuState: (menu: number, place: number) => itemOf(menu, place)[1],
     GetMenuStringW: (menu: number, place: number, text: Buffer) =>
@@ -35,7 +36,7 @@ function setUp() {
     PostMessageW: posted,
   } as unknown as WindowsApi
   const windows = { list: () => [{ id: WINDOW, pid: PID } as OpenWindow], isHung: () => false }
-  return { menus: createMenus(api, windows, { checkWindow: () => {} }), posted }
+  return { menus: createMenus(api, windows, { checkWindow: () => {} }, drawnMenus), posted }
 }
 
 test('lists the commands of the menus, with their shortcuts and states', async () => {
@@ -54,4 +55,15 @@ test('sends the program the command of the pressed item', async () => {
   await expect(menus.press(PID, ['File', 'Save & Close'])).rejects.toThrow('disabled')
   await expect(menus.press(PID, ['File', 'Print'])).rejects.toMatchObject({ facts: { missing: 'Print' } })
   expect(posted).toHaveBeenCalledTimes(1)
+})
+
+test('reads the menus that a program draws itself only where it has no classic ones', async () => {
+  const drawn = { list: vi.fn(async () => ({ items: [], partial: false })), press: vi.fn(async () => {}) }
+  expect((await setUp(BAR, drawn).menus.list(PID)).items).toHaveLength(3)
+  expect(drawn.list).not.toHaveBeenCalled()
+  const { menus } = setUp(0, drawn)
+  await menus.list(PID, true)
+  await menus.press(PID, ['File', 'Save'])
+  expect([drawn.list.mock.calls, drawn.press.mock.calls]).toEqual([[[PID, true]], [[PID, ['File', 'Save']]]])
+  await expect(setUp(0).menus.list(PID)).rejects.toThrow('menu-bar')
 })

@@ -25,18 +25,22 @@ interface Found extends MenuItem {
   command: number
 }
 
-/** The menu bars of classic programs, which can be read and pressed while they are closed. */
+/**
+ * The menu bars of classic programs, which can be read and pressed while they are closed. `drawnMenus` has those of the
+ * others.
+ */
 export function createMenus(
   api: WindowsApi,
   windows: Pick<OpenWindows, 'list' | 'isHung'>,
   rights: Pick<Rights, 'checkWindow'>,
+  drawnMenus?: Menus,
 ): Menus {
-  function barOf(pid: number): { window: number; bar: number } {
+  function barOf(pid: number): { window: number; bar: number } | undefined {
     const own = windows.list().filter((window) => window.pid === pid)
     if (own.length === 0) throw new Refusal('not-running')
     const bars = own.map(({ id }) => ({ window: id, bar: api.GetMenu(id) }))
     const found = bars.find(({ bar }) => bar && api.GetMenuItemCount(bar) > 0)
-    if (!found || windows.isHung(found.window)) throw new Refusal('menu-bar')
+    if (found ? windows.isHung(found.window) : !drawnMenus) throw new Refusal('menu-bar')
     return found
   }
 
@@ -71,12 +75,16 @@ export function createMenus(
   }
 
   return {
-    async list(pid) {
-      const { window, bar } = barOf(pid)
+    async list(pid, open) {
+      const classic = barOf(pid)
+      if (!classic) return drawnMenus!.list(pid, open)
+      const { window, bar } = classic
       return { items: readMenu(window, bar, []).map(({ command, ...item }) => item), partial: false }
     },
     async press(pid, path) {
-      const { window, bar } = barOf(pid)
+      const classic = barOf(pid)
+      if (!classic) return drawnMenus!.press(pid, path)
+      const { window, bar } = classic
       const items = readMenu(window, bar, [])
       const item = items.find((each) => each.path.join('\t') === path.join('\t'))
       if (!item) {

@@ -24,6 +24,7 @@ const HELPER_REFUSALS: ReadonlySet<unknown> = new Set([
   'not-running',
   'not-found',
   'disabled',
+  'quit-item',
   'input-unavailable',
 ])
 
