@@ -82,10 +82,12 @@ async function withQuestion(
   const message = presentFields({ recipient, text: sent })
   if (question || why === 'wrong_destination') return { ...decided, message }
   const { control, host, destination } = request
+  // A commit that the plan did not declare counts as a publication, but a message to somebody is sent.
+  const isMessage = effect === 'publish' && !!recipient
   return {
     ...decided,
     message,
-    question: confirmQuestionOf(decided, {
+    question: confirmQuestionOf(isMessage ? { ...decided, effect: 'send' } : decided, {
       app: host?.app,
       ...about,
       prompt: prompt && request.prompt,

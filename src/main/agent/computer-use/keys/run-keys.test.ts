@@ -285,10 +285,11 @@ test.each([
   ['Mara Lind', 'Chat', 'to Mara Lind'],
   ['', 'Tomas Reyes', 'to Tomas Reyes'],
   ['', 'Chat', 'in Chat'],
+  ['Mara Lind', 'Chat', 'to Mara Lind', 'read'],
 ])(
   'names the conversation in the card for a message (heading "%s", title "%s")',
-  async (heading, title, place) => {
-    const { run, deps, confirm } = setUp({ chat: true })
+  async (heading, title, place, effect = 'send') => {
+    const { run, deps, confirm } = setUp({ chat: true, effect })
     const at = (tag: string, label: string, y: number) => ({
       tag,
       label,
