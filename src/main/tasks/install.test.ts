@@ -47,7 +47,7 @@ async function setUp() {
       primeLoginPath: async () => {},
       probeToolchain: async () => ({ tools: {}, path: [] }),
     } as never,
-    blockedFolders: { isBlockedPath: () => false },
+    blockedFolders: { assertNotBlocked() {}, isBlockedPath: () => false },
     parts: {
       runtime,
       createTools: ({ run }) => ({

@@ -78,7 +78,7 @@ interface TasksDeps<Skill extends { version: string }, Runtime> {
   mailbox: TaskMailbox
   commandPolicy: CommandPolicy
   toolchain: Toolchain
-  blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
+  blockedFolders: Pick<BlockedFolders, 'assertNotBlocked' | 'isBlockedPath'>
   parts: TaskParts
   neighbours: TaskNeighbours<Skill, Runtime>
   /** Further notes for a worker about its goal. */
@@ -118,6 +118,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
     mailbox,
     memory: deps.memory,
     accountId: lifecycle.accountId,
+    assertNotBlocked: deps.blockedFolders.assertNotBlocked,
     inputs: createTaskInputs({ os, isBlockedPath: deps.blockedFolders.isBlockedPath }),
     values: createCollectedValues(),
     environmentNote: createEnvironmentNote({ os, toolchain, notes: deps.notes }),

@@ -1,5 +1,6 @@
 import { existsSync, realpathSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { attempt } from '../../../shared/util/attempt.ts'
 import { listOf } from '../../../shared/util/present.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from './matching.ts'
@@ -67,8 +68,10 @@ export function createBlockedFolders({ store, os, env, onLost }: BlockedFoldersD
     /** Also finds the colon form of a path that AppleScript uses ("Macintosh HD:Users:ada"). */
     inText: (text: string) =>
       blockedFolderInText(`${text}\n${text.replaceAll(':', '/')}`, load().roots, env, os.homeFolder),
+    /** Also follows links. */
     assertNotBlocked(path: string): void {
-      if (isBlockedPath(path)) throw new Error('That folder is blocked for Jarn.')
+      if (isBlockedPath(path) || isBlockedPath(attempt(() => realpathSync(path)) ?? path))
+        throw new Error('That folder is blocked for Jarn.')
     },
     /** Replaces the list, and returns it as it is stored. */
     save(folders: readonly unknown[]): readonly string[] {

@@ -84,6 +84,8 @@ export interface TaskManagerDeps {
   research?: Research
   inputs: TaskInputs
   places: TaskPlaces
+  /** Throws for a path in a folder that the user blocked. */
+  assertNotBlocked(path: string): void
   mailbox: TaskMailboxAccess
   /** The account that is signed in. */
   accountId?(): string | undefined

@@ -28,6 +28,7 @@ interface NewTaskOptions {
   account?: string
   memoryScope?: string
   parsePlan(goal: string): TaskPlanStep[]
+  assertNotBlocked(path: string): void
   now: number
 }
 
@@ -48,7 +49,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     deliver,
     skillSelection,
   } = input
-  const { folder, account, memoryScope, parsePlan, now } = options
+  const { folder, account, memoryScope, parsePlan, assertNotBlocked, now } = options
   const crew = input.crew && crewLinkOf(input.crew)
   const budget = validateBudget(input.budget)
   const isAgent = isCommandLineAgent({ kind, provider })
@@ -56,6 +57,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
   if (!goal.trim() && !isAgent) throw new Error('Tell me what the task is.')
   const given = input.projectPath && normalize(input.projectPath)
   if (!given && isAgent) throw new Error('Choose a project folder for this CLI task.')
+  if (given) assertNotBlocked(given)
   if (given && !(isAbsolute(given) && isFolder(given)))
     throw new Error(`I can't find the folder ${given}. Choose a project folder for this task.`)
   const refusal = diskPreflightForTask(given || undefined, goal)?.refuse

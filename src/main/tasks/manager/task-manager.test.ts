@@ -82,6 +82,7 @@ function setUp({
       },
     }),
     ...plainGoals,
+    assertNotBlocked() {},
     connectedServices: async () => connected,
     mailbox: {
       post(message) {

@@ -399,6 +399,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
         account: deps.accountId?.(),
         memoryScope: memoryScope ?? undefined,
         parsePlan: deps.inputs.parsePlan,
+        assertNotBlocked: deps.assertNotBlocked,
         now: now(),
       })
       if (isCommandLineAgent(task) && !agentTerminals)

@@ -216,11 +216,19 @@ it('leaves blocked folders and keys out of the copy of a repository, and in the 
   expect(filesBelow(root)).toEqual({ ...before, 'a.txt': lines([4, 'task']) })
 })
 
-it('copies nothing of a project in a blocked folder', async () => {
-  const { home, root, folder } = setUp({ 'pin.txt': '1234' })
-  const copies = copiesFor(home, { blocked: [root] })
-  await expect(copies.createBackgroundWorkspace(root, folder)).rejects.toThrow('You blocked that folder')
+it('copies and changes nothing of a project in a blocked folder, also through a link', async () => {
+  const { home, root, folder, copies } = setUp({ 'pin.txt': '1234' })
+  const link = join(home, 'link')
+  symlinkSync(root, link)
+  const afterBlock = copiesFor(home, { blocked: [root] })
+  for (const path of [root, link])
+    await expect(afterBlock.createBackgroundWorkspace(path, folder)).rejects.toThrow('folder is blocked')
   expect(existsSync(join(folder, 'checkout'))).toBe(false)
+
+  const workspace = await copies.createBackgroundWorkspace(root, folder)
+  writeFiles(workspace.path, { 'pin.txt': '4321' })
+  await expect(afterBlock.applyBackgroundWorkspace(workspace, folder)).rejects.toThrow('folder is blocked')
+  expect(filesBelow(root)).toEqual({ 'pin.txt': '1234' })
 })
 
 it('copies a plain folder without keys, links and what can be installed again', async () => {

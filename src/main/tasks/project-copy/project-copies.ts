@@ -12,6 +12,7 @@ import { projectFolders } from './create/hydrate.ts'
 import { createPatches } from './patch/write-patch.ts'
 import { createLocks } from './project-lock.ts'
 import { createPrune } from './prune.ts'
+import { NothingAppliedError } from './refusals.ts'
 import { checkoutOf, relocate, requireProject } from './relocate.ts'
 
 interface ProjectCopiesDeps extends Omit<CreateCopyDeps, 'git' | 'homeFolder'> {
@@ -26,7 +27,17 @@ export function createProjectCopies(deps: ProjectCopiesDeps) {
   const { os, runGit, fetchOrigin, now = Date.now } = deps
   const withProjectLock = createLocks()
   const patches = createPatches(runGit)
-  const { apply, undo, settle } = createApply({ os, runGit, patches, withProjectLock })
+  const { apply, undo, settle } = createApply({
+    os,
+    runGit,
+    patches,
+    // The user may have blocked the folder since the work began.
+    async withProjectLock(project, work) {
+      if (deps.isBlockedPath(project))
+        throw new NothingAppliedError('That folder is blocked for Jarn, so nothing in it was changed.')
+      return withProjectLock(project, work)
+    },
+  })
   const { prune, retire } = createPrune({ runGit, patches, withProjectLock, now })
   return {
     createBackgroundWorkspace: createCopyBuilder({ ...deps, git: runGit, homeFolder: os.homeFolder }),

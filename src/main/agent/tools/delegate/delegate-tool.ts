@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
@@ -31,7 +32,7 @@ interface DelegateDeps extends WorkChangesDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>
   /** Finds the folder of the project that a name means. */
   findFolder(name: string): Promise<string | null>
-  folders: Pick<FolderReader, 'entries' | 'exists'>
+  folders: Pick<FolderReader, 'entries' | 'exists' | 'isBlocked'>
   /** The part of a too large folder that the words mean; undefined when they name none. */
   narrowScope(folder: string, words: string): Promise<string | undefined>
   classifyText(text: string): CommandDecision
@@ -86,6 +87,10 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     if (!cwd || path === home) return ''
     return os.path.isAbsolute(path) ? path : findFolder(cwd)
   }
+
+  /** A link can lead into a blocked folder. */
+  const isBlocked = async (folder: string) =>
+    folders.isBlocked(folder) || folders.isBlocked(await realpath(folder).catch(() => folder))
 
   const unknownProject = (cwd: string) =>
     failure(
@@ -251,6 +256,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       const cwd = trimmedText(input.cwd)
       const folder = await folderOf(cwd)
       if (folder === null) return unknownProject(cwd)
+      if (folder && (await isBlocked(folder)))
+        return failure('not_allowed', `the user has blocked the folder ${cwd}; nothing was started`)
       const busy = step.action === 'add' ? busyIn(folder) : undefined
       if (step.action === 'add' && !busy)
         return failure(

@@ -192,8 +192,9 @@ export function createCopyBuilder(deps: CreateCopyDeps) {
   }
 
   async function build(projectPath: string, copy: string): Promise<TaskWorkspace> {
-    if (isBlockedPath(projectPath)) throw new Error('You blocked that folder for Jarn, so I leave it alone.')
     const source = await realpath(projectPath)
+    if (isBlockedPath(projectPath) || isBlockedPath(source))
+      throw new Error('That folder is blocked for Jarn.')
     const repository = await repositoryOf(source)
     // A creation that was cut off may have left a part.
     await rm(copy, { recursive: true, force: true })
