@@ -1,4 +1,6 @@
 import type { Figure } from '../../../../scripts/figure.ts'
+import type { Act } from '../orders/ordered-act.ts'
+import { createOrders } from '../orders/orders.ts'
 import { createOutflow, type Outgoing } from './outflow.ts'
 
 const READ_LENGTH = 200_000
@@ -39,20 +41,34 @@ const STEPS: Outgoing[] = [
   { to: 'command', line: 'ping -c 1 harbour-ferries.com' },
 ]
 
+const letter = { path: '/Users/ada/Documents/letter.txt', shown: '~/Documents/letter.txt' }
+const ACTS: Act[] = [
+  { does: 'edit', at: letter, text: prose(1000, 8) },
+  { does: 'command', at: letter, line: `echo ${prose(300, 9)}` },
+  { does: 'plan', text: prose(300, 10) },
+]
+
 /** The fastest of some rounds, because other programs run beside this one. */
 export default async function measureOutflow(): Promise<Figure[]> {
   const text = prose(READ_LENGTH, 1)
   const reads: number[] = []
-  const steps: number[][] = STEPS.map(() => [])
+  const steps: number[][] = [...STEPS, ...ACTS].map(() => [])
   for (let round = 0; round < ROUNDS; round++) {
     const outflow = createOutflow()
     outflow.heard('Summarise this page')
     const began = performance.now()
     outflow.read({ text, from: 'Notes' })
     reads.push(performance.now() - began)
-    for (const [at, step] of STEPS.entries()) {
+    // Orders are compared only after a text of somebody else.
+    outflow.read({ text: prose(1000, 4), from: 'https://tideline-journal.org/' })
+    const orders = createOrders(outflow)
+    const judgements = [
+      ...STEPS.map((step) => () => outflow.check(step)),
+      ...ACTS.map((act) => () => orders.check(act, [])),
+    ]
+    for (const [at, judge] of judgements.entries()) {
       const start = performance.now()
-      outflow.check(step)
+      judge()
       steps[at]!.push(performance.now() - start)
     }
   }
