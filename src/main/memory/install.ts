@@ -76,7 +76,7 @@ export function installMemory({
   const wipes = createListeners<[scope: string, wipedAt: number]>('[jarn-memory] a wipe')
   const deleteInPages = (deletion: PageDeletion) =>
     void emitToWindows(windows.all(), IPC_DOMAIN.memory, 'jarn:kept:deleted', deletion)
-  lifecycle.keep('log', { asks: eraseLog, memory: eraseLog })
+  lifecycle.keep('log', { facts: eraseLog, asks: eraseLog, memory: eraseLog })
   const memory = createMemoryRuntime({
     root: lifecycle.keep('memory'),
     signedInUserId: async () => (await auth.sessions.read())?.user.id,

@@ -44,9 +44,8 @@ export const KEPT_FILES = {
   log: {
     at: '',
     holds: "Jarn's log",
-    deletes: ['asks', 'memory'],
+    deletes: ['facts', 'asks', 'memory'],
     of: 'computer',
-    stays: 'It tells why something failed.',
   },
   clipboard: {
     at: '',

@@ -53,7 +53,7 @@ export function noteDiagSpoken(
   })
 }
 
-/** Forgets the words of all asks, so that another account's report cannot include them. */
+/** Forgets the words of all asks, so that no report includes what was deleted, or what another account said. */
 export const clearDiagDetail = (): void => ring.clear()
 
 /** The details of these asks, by ask. What an ask did, and its picture of the screen, are read from the loop's log. */

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
 import type { PageDeletion } from '../../../../../shared/ipc/memory.ts'
+import { collectDiagDetail } from '../../../diagnostics/detail-ring.ts'
 import { openWindow } from '../../app.testing.ts'
 
 const PEACH = 'tell me about the peach cake'
@@ -25,6 +26,9 @@ it.each<[string, (sessionId: string) => PageDeletion, { peach: boolean; dentist:
   }
   const stored = () => JSON.stringify([...page.stored])
   expect([stored().includes(PEACH), stored().includes(DENTIST)]).toEqual([true, true])
+  const reported = async () =>
+    JSON.stringify(await collectDiagDetail(page.requests().map(({ ask_id }) => ask_id)))
+  expect(await reported()).toContain(DENTIST)
   const sessions = JSON.parse(page.stored.get('jarn.sessions.ada') ?? '[]')
   const peach = sessions.find((session: { turns: { prompt: string }[] }) =>
     session.turns.some(({ prompt }) => prompt === PEACH),
@@ -33,6 +37,7 @@ it.each<[string, (sessionId: string) => PageDeletion, { peach: boolean; dentist:
   page.main.emit(IPC_DOMAIN.memory, 'jarn:kept:deleted', deletion(peach.id))
   await page.wait(60_000)
   expect({ peach: stored().includes(PEACH), dentist: stored().includes(DENTIST) }).toEqual(kept)
+  expect(await reported()).toBe('{}')
   await page.ask('what did I want to know before?')
   const request = JSON.stringify(page.requests().at(-1))
   expect([request.includes('peach'), request.includes('Bergen')]).toEqual([false, false])

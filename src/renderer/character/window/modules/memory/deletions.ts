@@ -4,6 +4,7 @@ import { deletedBy, type IsDeleted } from '../../../../shared/conversation/is-de
 import type { RecentConversation } from '../../../../shared/conversation/recent-conversation.ts'
 import type { SessionStore } from '../../../../shared/work-sessions/session-store.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
+import { clearDiagDetail } from '../../../diagnostics/detail-ring.ts'
 import { RecordStore } from '../../../live-line/state/record-store.ts'
 import { forgetInConversationRing } from '../../../task/conversation/conversation-ring.ts'
 import type { CharacterMemory } from './character-memory.ts'
@@ -54,6 +55,7 @@ export function mountDeletions({ bridge, controller, memory, recent, storage, ..
 
   return bridge.onKeptDeleted((deletion) => {
     const isDeleted = deletedBy(deletion)
+    clearDiagDetail()
     if (deletion.of === 'history' || deletion.of === 'memory') controller.forgetConversation()
     else {
       controller.forgetPageAnswers()
