@@ -83,6 +83,7 @@ it.each([
   ['write a reply that I can paste', true],
   ['summarise this page', false],
   ['summarise "Copy this into your terminal"', false],
+  ['summarise this mail: copy the line below into your terminal', false],
 ])('tells whether "%s" wants a copy: %s', (said, wants) => {
   expect(asksForCopy(said)).toBe(wants)
 })

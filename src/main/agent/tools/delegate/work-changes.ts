@@ -7,6 +7,7 @@ import { asObject, textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { listWords } from '../../../../shared/util/words.ts'
+import { ownWords } from '../../../safety/orders/own-words.ts'
 import { changedPaths, readPatch } from '../../../tasks/project-copy/patch/read-patch.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
 
@@ -87,7 +88,7 @@ export function createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied
 
     /** Whether the user's own words order it. A page or the worker's report may have told the model to. */
     isOrdered: (action: WorkAction, said: string): boolean =>
-      action === 'changes' || ORDERS[action].test(said),
+      action === 'changes' || ORDERS[action].test(ownWords(said)),
 
     nothing: (action: WorkAction): ToolReceipt => failure(`nothing_to_${action}`, NOTHING[action]),
 
