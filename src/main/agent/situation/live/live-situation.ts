@@ -223,8 +223,11 @@ export function createLiveSituation({
 
     /** Call when a window that takes asks gets or loses the keyboard. */
     onAskFocus(focused: boolean): void {
-      // The user may come from another window than the one that was read.
-      if (focused) forgetDesktop()
+      // The user may come from another window or terminal tab than the one that was read.
+      if (focused) {
+        forgetDesktop()
+        snapshots.termTabs.invalidate()
+      }
       // While Jarn has the keyboard, no text of the user's app counts as selected.
       selected.invalidate()
       // After Enter, the keyboard is back in the user's app, and the ask is on its way.

@@ -7,7 +7,7 @@ import type { Terminals } from '../../../desktop/terminals/install.ts'
 import type { AgentSessionReading, TermTabRow } from '../readers.ts'
 import { createWarmRead } from '../warm-read.ts'
 
-/** A `cd` or a switch of tabs does not change the signature, so a reading is not kept for long. */
+/** A `cd` in a tab behind another one does not change the signature, so a reading is not kept for long. */
 const TABS_MAX_AGE_MS = 10_000
 const TABS_REFRESH_MS = 10_000
 const TABS_REST_AFTER_MS = 5 * 60_000
@@ -47,13 +47,16 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
     stop: tabs.stop,
 
     async termTabs() {
+      const reading = tabs.get().then((rows) => {
+        // A listing that is too slow for this ask serves the next one.
+        if (rows) lastRows = rows
+        // Only a user who has a terminal open pays for the timer.
+        if (rows?.length) tabs.start()
+        else if (rows) tabs.stop()
+        return rows
+      })
       // A slow listing must not hide the sessions that the conversation is about.
-      const rows = await settledWithin(tabs.get(), TABS_WAIT_MS, lastRows)
-      if (rows) lastRows = rows
-      // Only a user who has a terminal open pays for the timer.
-      if (rows?.length) tabs.start()
-      else if (rows) tabs.stop()
-      return rows
+      return lastRows ? settledWithin(reading, TABS_WAIT_MS, lastRows) : reading
     },
 
     /** The repository that the user worked in last. */

@@ -24,8 +24,8 @@ const shell = (tty: string, cwd: string, agentCwd = ''): TerminalShell => ({
 })
 const SHELLS = [shell('ttys001', '/Users/a/shop'), shell('ttys002', '/Users/a/blog', '/Users/a/real')]
 
-function readTabs(name: string, listing: string[][], groups: TabGroup[] = [], shells = SHELLS) {
-  return createTermTabs({
+const termTabs = (name: string, listing: string[][], groups: TabGroup[] = [], shells = SHELLS) =>
+  createTermTabs({
     home: '/Users/a',
     osa: async () => listing.map((fields) => fields.join('|~|')).join('\n'),
     processes: { all: async () => PS },
@@ -39,8 +39,8 @@ function readTabs(name: string, listing: string[][], groups: TabGroup[] = [], sh
     frontAppName: async () => 'Notes',
     tabGroups: async () => groups,
     terminalShells: async () => shells.map((each) => ({ ...each, app: name })),
-  }).termTabsNow()
-}
+  })
+const readTabs = (...given: Parameters<typeof termTabs>) => termTabs(...given).termTabsNow()
 const bar = (...titles: string[]): TabGroup => ({
   title: '',
   tabs: titles.map((title, at) => ({ title, selected: at === 1 })),
@@ -119,6 +119,19 @@ it('reads other terminals from their titles, and returns null when the applicati
     { agent: 'claude-code', cwd: '/Users/a/real' },
   ])
   expect(await readTabs('', [])).toBeNull()
+})
+
+it('changes the signature with the tab and the window in front, but not with the spinner in a title', async () => {
+  const window = (title: string, selected: number): TabGroup => ({
+    title,
+    tabs: ['', ''].map((title, at) => ({ title, selected: at === selected })),
+  })
+  const [shop, blog] = [window('⠂ shop', 0), window('blog', 0)]
+  const signature = (...groups: TabGroup[]) => termTabs('Terminal', [], groups).termTabsSignature()
+  const first = await signature(shop, blog)
+  expect(await signature(window('⠐ shop', 0), blog)).toBe(first)
+  expect(await signature(window('⠂ shop', 1), blog)).not.toBe(first)
+  expect(await signature(blog, shop)).not.toBe(first)
 })
 
 it('counts a tty as only a shell when it has processes and no other program', () => {

@@ -7,7 +7,7 @@ import { parseItermSessionList } from './listings.ts'
 import { ITERM_SESSIONS_SCRIPT, type Script, TERMINAL_TABS_SCRIPT } from './scripts.ts'
 import { placeTabs, withTabBars } from './tab-bars.ts'
 import { cwdFromTabTitle } from './tab-layout.ts'
-import type { ListedTab, TabGroup, TermTabRow } from './tab-row.ts'
+import { barTitleKey, type ListedTab, type TabGroup, type TermTabRow } from './tab-row.ts'
 import { parseTerminalTabList, terminalRowsFromList } from './terminal-list.ts'
 import type { TerminalShell } from './terminal-shells.ts'
 import { type Osa, ttyHostOf } from './tty-io.ts'
@@ -152,14 +152,21 @@ export function createTermTabs(deps: TermTabsDeps) {
       return rows
     },
 
-    /** Changes when a terminal's processes, the terminal applications or the front terminal do. */
+    /** Changes when the terminal applications, their processes, the titles of their windows or what is in front do. */
     async termTabsSignature(): Promise<string | null> {
       const apps = await terminalApps()
       if (!apps?.length) return apps && ''
-      const [rows, front] = await Promise.all([processes.all(), deps.frontAppName()])
+      const [rows, front, windows] = await Promise.all([
+        processes.all(),
+        deps.frontAppName(),
+        Promise.all(apps.map(({ pid }) => tabGroups(pid))),
+      ])
       if (rows.length === 0) return null
       return JSON.stringify([
         apps.map(({ name, pid }) => [name, pid, name === front]),
+        windows.map((groups) =>
+          groups.map(({ title, tabs }) => [barTitleKey(title), tabs.findIndex(({ selected }) => selected)]),
+        ),
         rows
           .filter(({ tty }) => tty !== NO_TTY)
           .map(({ tty, comm }) => `${tty} ${comm}`)
