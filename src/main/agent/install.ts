@@ -1,24 +1,16 @@
 import { registerComputerTurnIpc } from '../backend/page-turns.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
-import { createLiveLoop, type LiveLoopParams } from './host/live-loop.ts'
+import type { AgentDeps } from './host/agent-deps.ts'
+import { createLiveLoop } from './host/live-loop.ts'
 import { registerLoopIpc } from './host/loop-ipc.ts'
 import { makeFirstUsesAfterStart } from './situation/live/first-uses.ts'
 
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
-export function installAgent(deps: LiveLoopParams) {
+export function installAgent(deps: AgentDeps) {
   const { platform, lifecycle, backend } = deps
-  const {
-    host,
-    bridge,
-    log,
-    controls,
-    standingApprovals,
-    followups,
-    stopWarmReads,
-    loopGate,
-    debugLanes,
-    outflow,
-  } = createLiveLoop(deps)
+  // Above the parts' own clean-up, because stopping an ask uses them.
+  lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
+  const { host, bridge, log, controls, loopGate, debugLanes, outflow } = createLiveLoop(deps)
 
   lifecycle.onStart('agent', () =>
     registerLoopIpc({ messages: platform.messages, bridge, host, controls, outflow }),
@@ -33,10 +25,6 @@ export function installAgent(deps: LiveLoopParams) {
   lifecycle.onAccountChange('agent', (signedIn) => {
     if (!signedIn && host.stopActive()) postIslandNotice('Your task stopped, because the account changed.')
   })
-  lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
-  lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
-  lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)
-  lifecycle.onCleanUp('will-quit', 'agent', stopWarmReads)
 
   function sayDuringStep(text: string): void {
     const ask_id = loopGate.current()?.ask_id

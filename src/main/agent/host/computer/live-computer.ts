@@ -1,6 +1,6 @@
 import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../shared/loop/plan/vocabulary.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
-import type { SelectAgentTab } from '../../../coding/tab-choice/select-tab.ts'
+import { createSelectAgentTab } from '../../../coding/tab-choice/select-tab.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { contentHash } from '../../../safety/gate/act-request.ts'
 import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/protected-paths.ts'
@@ -10,14 +10,18 @@ import { createRefusedDrafts } from '../../computer-use/keys/refused-drafts.ts'
 import { type ComputerToolDeps, computerTool } from '../../computer-use/tool/computer-tool.ts'
 import { findRunningApp, frontIsApp } from '../../computer-use/tool/front-window.ts'
 import type { SkillDeps } from '../../computer-use/tool/skill-step.ts'
+import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { LoopTool, ToolRunContext } from '../../loop/tool-contract.ts'
 import type { Handles } from '../../names/handles.ts'
 import { homeOf } from '../../tools/files/paths/home.ts'
 import type { HandsGateStep } from '../../tools/hands-contract.ts'
 import { focusHandle } from '../../tools/open/focus-handle.ts'
+import type { AgentDeps } from '../agent-deps.ts'
 import type { AskHook } from '../base/deps.ts'
+import type { AskSafety } from '../live/ask-safety.ts'
 import type { AskFootprints } from '../live/footprints.ts'
-import type { createOpener } from '../open/opener.ts'
+import { createLiveStepShots } from '../live/step-shots.ts'
+import type { Opener } from '../open/opener.ts'
 import { createLiveDialogs } from './dialogs.ts'
 import { createHandsDeps, type HandsWiringDeps } from './hands-deps.ts'
 import { createKeysDeps } from './keys-deps.ts'
@@ -25,24 +29,51 @@ import { createKeysDeps } from './keys-deps.ts'
 /** With these errors the window exists but cannot be raised, as on another Space. */
 const UNREACHABLE_WINDOW = /not-trusted|unsupported|raise|unavailable/
 
-interface LiveComputerDeps extends Omit<HandsWiringDeps, 'refusedDrafts'> {
+type ComputerAreas = Pick<
+  AgentDeps,
+  | 'platform'
+  | 'lifecycle'
+  | 'backend'
+  | 'apps'
+  | 'windows'
+  | 'input'
+  | 'helper'
+  | 'accessibility'
+  | 'perception'
+  | 'browsers'
+  | 'terminals'
+  | 'world'
+  | 'projects'
+  | 'blockedFolders'
+  | 'computerAct'
+  | 'handsSources'
+  | 'appActions'
+>
+
+interface ComputerParts extends Pick<HandsWiringDeps, 'onTurn'> {
+  log: ActionLog
+  safety: Pick<AskSafety, 'loopGate' | 'outflows'>
   handles: Handles
   footprints: AskFootprints
-  opener: ReturnType<typeof createOpener>
-  /** True inside a folder that the user blocked. */
-  isBlockedPath(path: string): boolean
-  stepShots?: ComputerToolDeps['frames']
-  selectAgentTab: SelectAgentTab
+  opener: Opener
   skills: SkillDeps
-  appActions: ComputerToolDeps['appActions']
-  /** The folders of the user's own projects, which an app may be told to trust. */
-  projectFolders(): readonly string[]
 }
 
 /** Connects the computer tool to this computer. */
-export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; hook: AskHook } {
-  const { platform, computerAct, backend, apps, windows, input, accessibility, helper } = deps
-  const { loopGate, handles, footprints, opener } = deps
+export function createLiveComputer(
+  areas: ComputerAreas,
+  { log, safety, handles, footprints, opener, skills, onTurn }: ComputerParts,
+): { tool: LoopTool; hook: AskHook } {
+  const { platform, backend, apps, windows, input, accessibility, helper, terminals, world, projects } = areas
+  const { loopGate, outflows } = safety
+  const stepShots = createLiveStepShots(areas.perception, log)
+  const computerAct = stepShots.recording(areas.computerAct)
+  const selectAgentTab = createSelectAgentTab({
+    termTabs: terminals.termTabsNow,
+    projectNames: () => world.projects().map(({ projectName }) => projectName),
+    focusTab: ({ app, pid, tty, window, tab }) =>
+      focusHandle({ kind: 'session', app, pid, window, tab, ...(tty && { tty }) }, opener.focusDeps),
+  })
   const home = homeOf(platform.os.homeFolder)
   const isProtected = (path: string) => {
     const roots = buildProtectedRoots({
@@ -51,7 +82,7 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
     })
     return checkProtectedDevIno(path, roots) !== null
   }
-  const isBlocked = (path: string) => deps.isBlockedPath(path) || isProtected(path)
+  const isBlocked = (path: string) => areas.blockedFolders.isBlockedPath(path) || isProtected(path)
   const dialogs = createLiveDialogs({ os: platform.os, helper, input, loopGate, isBlocked })
   const refusedDrafts = createRefusedDrafts()
   const keysWiring = {
@@ -95,7 +126,9 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
       own_assistant: step.own_assistant,
       unplanned: stepInput.directScreenAct === true,
       // A dialog shows a folder's full path, or the path from "~".
-      known_folders: deps.projectFolders().flatMap((folder) => [folder, home.tilde(folder)]),
+      known_folders: projects
+        .registered()
+        .flatMap(({ projectPath }) => [projectPath, home.tilde(projectPath)]),
       meeting_host_opened_by_ask: footprints.of(ask_id).openedMeetingHost,
       stop_before: isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined,
       ordered: isOneOf(ORDERED_EFFECTS, ordered) ? ordered : undefined,
@@ -138,19 +171,24 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
       return refs.length > 0 ? opener.closeTabsNow(refs, signal) : null
     },
     selectTab: async ({ step, situation }) =>
-      isTerminalTarget(appOf(step.target ?? '') ?? '', '') ? deps.selectAgentTab(situation.ask.said) : null,
-    frames: deps.stepShots,
+      isTerminalTarget(appOf(step.target ?? '') ?? '', '') ? selectAgentTab(situation.ask.said) : null,
+    frames: stepShots.frames,
     gateStep,
-    hands: createMainHands(createHandsDeps({ ...deps, refusedDrafts }, dialogs.operate)),
+    hands: createMainHands(
+      createHandsDeps(
+        { ...areas, computerAct, loopGate, outflow: outflows.of, log, onTurn, refusedDrafts },
+        dialogs.operate,
+      ),
+    ),
     dialogStep: dialogs.dialogStep,
     keysFor,
-    skills: deps.skills,
-    appActions: deps.appActions,
+    skills,
+    appActions: areas.appActions,
   })
 
   const hook: AskHook = {
     afterAsk: ({ request }) =>
       void backend.turnClient?.releaseFrames(backend.frameStore.dropAsk(request.ask_id)),
   }
-  return { tool, hook }
+  return { tool: stepShots.withShots(tool), hook }
 }

@@ -1,62 +1,64 @@
-import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CoarseLocation } from '../../../../shared/backend/protocol/lookups.ts'
+import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { MemoryRow } from '../../../../shared/loop/situation.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { createCallAsUser } from '../../../backend/call-as-user.ts'
-import type { EdgeClientDeps } from '../../../backend/call-frame.ts'
 import { writeWaitsOnUser } from '../../../connectors/tools/calls/call-texts.ts'
-import type { Media } from '../../../desktop/media/install.ts'
 import { isScriptedPlayer } from '../../../desktop/media/player-control.ts'
 import { createSpotifyPlayer } from '../../../desktop/media/spotify/player.ts'
 import type { FastLaneDeps } from '../../fast-lane/fast-lane.ts'
 import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import { createBuiltIns } from '../../tools/service/built-ins.ts'
-import { createReminderTools, type ReminderDeps } from '../../tools/service/reminders.ts'
-import { type ServiceCall, type ServiceCallResult, serviceTool } from '../../tools/service/service-tool.ts'
+import { createReminderTools } from '../../tools/service/reminders.ts'
+import { serviceTool } from '../../tools/service/service-tool.ts'
 import { createSoundTools } from '../../tools/service/sound.ts'
 import { createTimerTools } from '../../tools/service/timers.ts'
 import { createWebSearch } from '../../tools/service/web-search.ts'
 import { createWorkspaceTools } from '../../tools/service/workspaces.ts'
+import type { AgentDeps } from '../agent-deps.ts'
 import type { AskHook } from '../base/deps.ts'
+import type { AskSafety } from './ask-safety.ts'
+import { type ConnectedServicesDeps, createConnectedServices } from './connected-services.ts'
 
 const HOME_CITY_ROW = /^Your home city is (.+)\.$/
 const HOME_CITY_ROWS = 12
 /** The first ask after a start may come before the backend has named the city. */
 const LOCATION_WAIT_MS = 1000
 
-export interface LiveServicesDeps {
-  os: Pick<OperatingSystem, 'name'>
-  access: EdgeClientDeps
-  media: Media
-  timers: Parameters<typeof createTimerTools>[0]
-  addReminder: ReminderDeps['addReminder']
-  connectedServices: SituationSources['services']
-  callConnected(call: ServiceCall): Promise<ServiceCallResult>
+type ServiceAreas = Pick<
+  AgentDeps,
+  'platform' | 'backend' | 'world' | 'connectors' | 'media' | 'timers' | 'addReminder'
+>
+
+interface ServiceParts {
+  safety: Pick<AskSafety, 'standingApprovals' | 'outflows'>
+  findSkills: ConnectedServicesDeps['findSkills']
   searchMemory(query: string, limit: number): Promise<MemoryRow[] | null>
-  /** Passes an order about workspaces on to the character page. */
-  handBackWorkspace: Parameters<typeof createWorkspaceTools>[0]
+  emit(event: LoopEvent): void
 }
 
 const homeCityIn = (rows: MemoryRow[] | null) =>
   rows?.map(({ text }) => HOME_CITY_ROW.exec(text)?.[1]).find(Boolean)
 
+export type LiveServices = ReturnType<typeof createLiveServices>
+
 /** Connects the loop to the web search, the user's location, the music players and the connected services. */
-export function createLiveServices({
-  os,
-  access,
-  media,
-  timers,
-  addReminder,
-  connectedServices,
-  callConnected,
-  searchMemory,
-  handBackWorkspace,
-}: LiveServicesDeps) {
+export function createLiveServices(
+  { platform: { os }, backend, world, connectors, media, timers, addReminder }: ServiceAreas,
+  { safety, findSkills, searchMemory, emit }: ServiceParts,
+) {
   const isMac = os.name === 'darwin'
-  const callAsUser = createCallAsUser(access)
+  const callAsUser = createCallAsUser(backend.access)
   const { getCachedCoarseLocation, refreshCoarseLocationInBackground: refreshLocation } =
     createCoarseLocation(callAsUser)
+  const connected = createConnectedServices({
+    ...connectors,
+    findSkills,
+    standingApprovals: () => safety.standingApprovals.listActive(),
+    serviceArgs: world.serviceArgs,
+    hasReadOutside: (askId) => safety.outflows.of(askId).hasReadOutside(),
+  })
   const { volume_set, music_control } = createSoundTools(media)
   const builtIns = createBuiltIns({
     webSearch: createWebSearch(callAsUser),
@@ -64,8 +66,10 @@ export function createLiveServices({
     reminders: createReminderTools({ addReminder, timers }),
     hasRunningTimer: () => timers().live().length > 0,
     sound: { volume_set, ...(isMac && { music_control }) },
-    ...(isMac && { workspaces: createWorkspaceTools(handBackWorkspace) }),
-    callConnected,
+    ...(isMac && {
+      workspaces: createWorkspaceTools((ask_id, order) => emit({ ask_id, kind: 'workspace', order })),
+    }),
+    callConnected: connected.call,
   })
   const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })
 
@@ -96,11 +100,11 @@ export function createLiveServices({
 
   return {
     tool: serviceTool({ call: builtIns.call, writeWaitsOnUser }),
-    searchBuiltIns: builtIns.search,
+    searchTools: async (query: string) => [...builtIns.search(query), ...(await connected.search(query))],
     lane: { weatherPlace, ...(isMac && players) } satisfies Partial<FastLaneDeps>,
     sources: {
       location: getCachedCoarseLocation,
-      services: async (said) => [builtIns.row(said), ...((await connectedServices(said)) ?? [])],
+      services: async (said) => [builtIns.row(said), ...((await connected.rows(said)) ?? [])],
     } satisfies Partial<SituationSources>,
     hook: { prewarm: startRefresh, beforeAsk: startRefresh } satisfies AskHook,
   }

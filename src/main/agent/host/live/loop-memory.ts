@@ -22,6 +22,8 @@ interface LoopMemoryDeps {
   emit(event: LoopEvent): void
 }
 
+export type LoopMemory = ReturnType<typeof createLoopMemory>
+
 /** Everything that the agent loop reads from memory and writes to it. */
 export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDeps) {
   /** Unlimited, because a limit before the words are compared would lose matches in a large store. */

@@ -1,15 +1,14 @@
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
 import { mergeById } from '../../../../shared/ranking/facts.ts'
-import type { FolderReaders } from '../../../safety/blocked-folders/install-readers.ts'
 import { readableAliases } from '../../../world/facts/aliases.ts'
 import type { WorldFact } from '../../../world/facts/fact.ts'
 import { readAllBrowserHistory } from '../../../world/history/browser-history.ts'
-import type { World } from '../../../world/install.ts'
 import { slackParams } from '../../../world/readers/slack/reader.ts'
 import { createHabitsCache } from '../../situation/habits/cache.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import type { RecentLink } from '../../situation/readers.ts'
 import { createThreadsCache } from '../../situation/threads/cache.ts'
+import type { AgentDeps } from '../agent-deps.ts'
 import type { AskHook } from '../base/deps.ts'
 import type { AskFootprints } from './footprints.ts'
 import { slackSelfHook } from './slack-self-hook.ts'
@@ -17,16 +16,13 @@ import { worldHook } from './world-hook.ts'
 
 const PATHS_RECALLED = 3
 
-interface LoopWorldDeps {
-  world: World
-  home: string
+type WorldAreas = Pick<
+  AgentDeps,
+  'platform' | 'world' | 'memory' | 'apps' | 'browsers' | 'blockedFolders' | 'folders' | 'situationSources'
+>
+
+interface WorldParts {
   footprints: AskFootprints
-  blockedFolders: { list(): readonly string[] }
-  folders: Pick<FolderReaders, 'inBackground'>
-  userBrowser(): Promise<string>
-  appKnowledge: SituationSources['knowledge']
-  /** Whether the user lets Jarn remember. */
-  remembers(): boolean
   /** The title of the user's front window. */
   frontTitle(): Promise<string | undefined>
 }
@@ -38,18 +34,13 @@ function recentLinkOf({ kind, attrs }: WorldFact): RecentLink[] {
   return [{ url, title, aliases: aliases && readableAliases(aliases), name, browser, lastVisit, ...counts }]
 }
 
+export type LoopWorld = ReturnType<typeof createLoopWorld>
+
 /** Everything that the agent loop reads from the world and teaches it. */
-export function createLoopWorld({
-  world,
-  home,
-  footprints,
-  blockedFolders,
-  folders,
-  userBrowser,
-  appKnowledge,
-  remembers,
-  frontTitle,
-}: LoopWorldDeps) {
+export function createLoopWorld(areas: WorldAreas, { footprints, frontTitle }: WorldParts) {
+  const { platform, world, memory, apps, browsers, blockedFolders, folders } = areas
+  const remembers = memory.isEnabled
+  const userBrowser = async () => browsers.defaultBrowser() || apps.resolveOpenBrowser()
   const on = () => !!world.openAccount()
   /** Merged, because a learned alias is a row of its own beside the thing's address or path. */
   const facts = () => mergeById(world.facts())
@@ -58,7 +49,7 @@ export function createLoopWorld({
   const habits = createHabitsCache({ on, rows, visits, selfEmail, browser: userBrowser })
   const threads = createThreadsCache({
     on,
-    home,
+    home: platform.os.homeFolder,
     folders: folders.inBackground,
     registryFolders: world.registryFolders,
   })
@@ -88,7 +79,7 @@ export function createLoopWorld({
         : []
       const lines = [
         ...paths.map(({ formatted }) => formatted),
-        await appKnowledge(said, front).catch(() => null),
+        await areas.situationSources.knowledge(said, front).catch(() => null),
       ]
       return lines.filter(Boolean).join('\n') || null
     },

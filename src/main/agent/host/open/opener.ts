@@ -12,6 +12,8 @@ import { openAppLink } from './open-link.ts'
 import { createPathOpener } from './open-path.ts'
 import { createPageOpener } from './open-url.ts'
 
+export type Opener = ReturnType<typeof createOpener>
+
 /** The operations with which the loop's tools open and raise things. */
 export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
   const { loopOs, apps, windows, world } = deps

@@ -15,7 +15,7 @@ import type { PlannerFrames } from './frames.ts'
 export const PLANNER_PROTOCOL = 2
 const DEBUG_PLAN_TIMEOUT_MS = 40_000
 
-interface LivePlannerDeps {
+export interface LivePlannerDeps {
   /** For the warm-up, which must not open the sign-in. */
   access: EdgeClientDeps
   /** Opens the sign-in when the user is signed out. */

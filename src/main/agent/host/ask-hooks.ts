@@ -1,0 +1,116 @@
+import { isActingTool } from '../../../shared/loop/steps.ts'
+import type { Outflows } from '../../safety/outflow/outflows.ts'
+import type { ActionLog } from '../loop/action-log/action-log.ts'
+import type { AgentDeps } from './agent-deps.ts'
+import type { AskHook } from './base/deps.ts'
+import { closeLookedAtHook } from './live/close-looked-at.ts'
+import type { AskFootprints } from './live/footprints.ts'
+import type { LiveServices } from './live/live-services.ts'
+import type { LoopMemory } from './live/loop-memory.ts'
+import type { LoopWorld } from './live/loop-world.ts'
+import type { PageLink } from './live/page-link.ts'
+import { pageWatchHook } from './live/page-watch.ts'
+import { reportingHook } from './live/reporting-hook.ts'
+import type { LiveSituation } from './live/situation.ts'
+import { tileAfterHook } from './live/tile-after.ts'
+import { verifyShadowHook } from './live/verify-shadow.ts'
+import type { PlannerCall } from './planner-call/install.ts'
+
+type HookAreas = Pick<
+  AgentDeps,
+  | 'surfaces'
+  | 'input'
+  | 'perception'
+  | 'accessibility'
+  | 'windows'
+  | 'terminals'
+  | 'browsers'
+  | 'verdicts'
+  | 'watchCommand'
+>
+
+interface HookParts {
+  log: ActionLog
+  pageLink: Pick<PageLink, 'coachingHook' | 'followupHook'>
+  footprints: AskFootprints
+  outflows: Outflows
+  planner: PlannerCall
+  situation: LiveSituation
+  world: Pick<LoopWorld, 'hooks' | 'card'>
+  memory: Pick<LoopMemory, 'hooks'>
+  services: Pick<LiveServices, 'hook'>
+  computerHook: AskHook
+  stopActive(): void
+}
+
+/**
+ * What the areas do before, during and after an ask, in this order. Before and after an ask, each hook waits for
+ * those above it.
+ */
+export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
+  const { input, perception, accessibility, windows, terminals } = areas
+  const { footprints, outflows, planner, situation, world } = parts
+
+  const takeAttachments: AskHook = {
+    async beforeAsk(request) {
+      await planner.attachments.take(request)
+      const { read } = outflows.of(request.ask_id)
+      read({ text: planner.attachments.of(request.ask_id)?.text ?? '', from: 'attached files' })
+      read({ text: world.card() ?? '', from: 'the planner’s card' })
+    },
+  }
+  const refreshSituation: AskHook = {
+    prewarm: situation.prewarm,
+    onEntry(entry) {
+      if (entry.t !== 'step') return
+      const { tool } = entry.result
+      if (isActingTool(tool)) {
+        situation.forgetDesktop()
+        footprints.of(entry.ask_id).mayLoadPage = true
+      }
+      if (tool === 'session') situation.readSessionsAgain()
+    },
+  }
+  const watchStartedCommands: AskHook = {
+    afterAsk({ request }) {
+      for (const command of footprints.of(request.ask_id).running.values()) areas.watchCommand(command)
+    },
+  }
+
+  return [
+    { beforeAsk: input.rearmSynthInput },
+    // Above the first hook that waits, so that the screen is recorded as it was at the ask.
+    { beforeAsk: perception.recordAsk },
+    { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
+    // Above the attachments, which are noted in the ask's outflow.
+    {
+      beforeAsk: ({ ask_id, follows, pending_confirm }) =>
+        outflows.begin(ask_id, follows ?? pending_confirm?.askId),
+    },
+    takeAttachments,
+    pageWatchHook(areas.surfaces, parts.stopActive),
+    { prewarm: planner.prewarm, heard: planner.prewarm },
+    refreshSituation,
+    // Above the hooks that take long after an ask: by then, the next ask may have its own readings.
+    { afterAsk: perception.prefetch.forget },
+    parts.pageLink.coachingHook,
+    parts.computerHook,
+    parts.services.hook,
+    { afterAsk: areas.browsers.suggestPageScripts },
+    parts.pageLink.followupHook,
+    reportingHook(parts.log),
+    verifyShadowHook({
+      verdicts: areas.verdicts,
+      snapshot: perception.live.read,
+      front: situation.frontNow,
+      readElements: async () =>
+        (await accessibility.elementsAtDetailed({ focusedWindow: true, quiet: true })).elements,
+    }),
+    ...world.hooks,
+    ...parts.memory.hooks,
+    watchStartedCommands,
+    // Last, because the hooks above may read the windows of the ask. What is closed needs no place on the screen.
+    closeLookedAtHook({ footprints, windows }),
+    tileAfterHook({ footprints, windows, terminals }),
+  ]
+}
