@@ -8,7 +8,7 @@ import type { TaskManagerDeps } from '../manager/deps.ts'
 const INSTALL = 'install-dependencies'
 const ASKS_TO_INSTALL = phrase`
   ^(?:re)?install (?:all )?(?:the |its |my )?(?:npm |node |project(?:'s)? )?(?:dependencies|packages|modules)
-  (?: (?:of|in|for) \S+(?: project| repo(?:sitory)?)?)?[.!]?$`
+  (?: (?:of|in|for) (?:the |my |our )?\S+(?: project| repo(?:sitory)?)?)?[.!]?$`
 
 /** The task as one of a fixed command, where its goal is no more than that. It works in the user's own project. */
 export function asCommandTask(input: BackgroundTaskStartInput): BackgroundTaskStartInput {

@@ -72,6 +72,7 @@ it('says which program is missing and how to get it', async () => {
 it.each([
   ['install the dependencies of shop', true],
   ['Install all packages', true],
+  ['install the packages of the bakery project', true],
   ['install the dependencies and run the tests', false],
   ['install Docker', false],
   ['install the dependencies without running their scripts', false],
