@@ -7,7 +7,8 @@ import { ReauthRequired } from '../../contract/errors.ts'
 import { connectTracker } from '../connected-tracker.testing.ts'
 import { ParkedConnectorAsks } from '../parked-asks.ts'
 import { createLookAnswer } from './look-answer.ts'
-import { type ConnectorAskDeps, runConnectorAsk } from './run-connector-ask.ts'
+import type { ConnectorAskDeps } from './run.ts'
+import { runConnectorAsk } from './run-connector-ask.ts'
 
 const { tracker, host, connection, confirmWriteArgs } = await connectTracker({ issueCount: 230 })
 afterAll(() => tracker.close())
