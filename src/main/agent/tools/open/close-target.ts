@@ -1,17 +1,11 @@
 import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
-import { choiceNamed } from '../../../../shared/replies/choices.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import type { AppCloser, CloseMode, SaveChoice } from '../../../desktop/chores/close-app.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
 import { compactKey, namesSameApp, withoutAppSuffix } from '../../names/similarity.ts'
+import { SAVE_LABELS, saveChoiceOf } from './save-reply.ts'
 
 const ASKS_KEPT = 10
-const ANSWERS: Readonly<Record<string, SaveChoice>> = {
-  Save: 'save',
-  "Don't save": 'discard',
-  Cancel: 'cancel',
-}
-const LABELS = Object.keys(ANSWERS)
 
 export interface ClosingApp {
   app: string
@@ -50,7 +44,7 @@ export function createAppClosing({ closeApp, asksToSave, answerSavePrompt }: App
       ok: false,
       error: 'needs_user',
       out: `${closing.app} is still open, because it has unsaved changes`,
-      data: { question: `${closing.app} has unsaved changes. Save them?`, choices: LABELS },
+      data: { question: `${closing.app} has unsaved changes. Save them?`, choices: SAVE_LABELS },
     }
   }
 
@@ -90,7 +84,7 @@ export function createAppClosing({ closeApp, asksToSave, answerSavePrompt }: App
     /** Takes the ask's words as the answer to the questions of the ask before it. Returns the apps to close again. */
     takeReply(ask: { ask_id: string; follows?: string; said: string }): readonly ClosingApp[] {
       const closings = asking.get(ask.follows ?? '') ?? []
-      const choice = ANSWERS[choiceNamed(ask.said, LABELS) ?? '']
+      const choice = saveChoiceOf(ask.said)
       if (closings.length === 0 || !choice) return []
       asking.delete(ask.follows!)
       // Only the first app's question was shown. A cancelled closing closes none of them.
