@@ -1,4 +1,4 @@
-import type { SideCall } from '../../loop/turn/deps.ts'
+import type { SideCall } from '../../loop/turn/ask.ts'
 import { screenActEligible } from '../asks/screen-act.ts'
 import { dispatchAskClass, dispatchGuidanceHint } from '../judge/verdicts.ts'
 import { screenActPlan } from '../plans.ts'

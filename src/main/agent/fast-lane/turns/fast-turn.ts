@@ -1,6 +1,5 @@
 import type { WirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
-import type { Ask } from '../../loop/turn/ask.ts'
-import type { Shortcut } from '../../loop/turn/deps.ts'
+import type { Ask, Shortcut } from '../../loop/turn/ask.ts'
 import { readPlan } from '../../loop/turn/planning/read-plan.ts'
 import { runPlan } from '../../loop/turn/planning/run-plan.ts'
 import { endingAfter } from '../../loop/turn/planning/turn-ending.ts'

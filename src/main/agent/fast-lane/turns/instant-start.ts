@@ -1,4 +1,4 @@
-import type { FastStart } from '../../loop/turn/deps.ts'
+import type { FastStart } from '../../loop/turn/ask.ts'
 import { EARLY_ACK_INSTANT_MS } from '../../loop/turn/speech/early-ack.ts'
 import { ABORTED, unlessAborted } from '../../loop/turn/stops.ts'
 import type { FastDeps } from './deps.ts'

@@ -1,7 +1,7 @@
 import { isPlanDayAsk } from '../../../../shared/daily/plan/plan-day-ask.ts'
 import { emptyInterpretation, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { DayPlan, PlanAnswer } from '../../../daily/plan/day-plan.ts'
-import type { FastStart } from '../../loop/turn/deps.ts'
+import type { FastStart } from '../../loop/turn/ask.ts'
 import { ABORTED, unlessAborted } from '../../loop/turn/stops.ts'
 import type { FastDeps } from './deps.ts'
 import { planShortcut, standsAlone } from './fast-turn.ts'

@@ -1,5 +1,5 @@
 import { emptyInterpretation, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
-import type { FastStart } from '../../loop/turn/deps.ts'
+import type { FastStart } from '../../loop/turn/ask.ts'
 import type { AppClosing } from '../../tools/open/close-target.ts'
 import { planShortcut } from './fast-turn.ts'
 

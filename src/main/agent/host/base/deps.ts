@@ -4,7 +4,7 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 import type { AccountLog } from '../../loop/action-log/account-log.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 import type { LoopBridge } from '../../loop/confirm/bridge.ts'
-import type { LoopDeps } from '../../loop/turn/deps.ts'
+import type { AskDeps } from '../../loop/turn/ask.ts'
 import type { Handles } from '../../names/handles.ts'
 
 export interface FinishedAsk {
@@ -40,7 +40,7 @@ export interface HostDeps {
   buildSituation(request: LoopRequest, tools: string[]): Promise<Situation>
   cancelSynthInput(reason: string): void
   hooks: readonly AskHook[]
-  loop: Omit<LoopDeps, 'log' | 'say' | 'onModifying' | 'liveIds' | 'rebind'>
+  loop: Omit<AskDeps, 'log' | 'say' | 'onModifying' | 'liveIds' | 'rebind'>
   /** Receives what each Situation holds, in a debug run. */
   debugDump?(dump: Pick<Situation, 'ask_id' | 'sessions' | 'windows'>): void
 }

@@ -1,5 +1,5 @@
 import type { ArtifactDraft } from '../tool-contract.ts'
-import type { AskLog } from './ask.ts'
+import type { AskLog } from './deps.ts'
 
 const LINKS_MAX = 40
 const URL_IN_TEXT = /https?:\/\/[^\s<>"'`\\]+/gi

@@ -1,27 +1,22 @@
+import type { WireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
-import { createOrders, type Orders } from '../../../safety/orders/orders.ts'
+import type { Orders } from '../../../safety/orders/orders.ts'
 import type { Outflow } from '../../../safety/outflow/outflow.ts'
-import type { ActionLogEntry } from '../action-log/entries.ts'
-import { createProgressMeter, type ProgressMeter } from '../policy/progress-meter.ts'
-import { readSituation } from '../private-text/read-situation.ts'
-import { type Artifacts, createArtifacts } from './artifacts.ts'
-import { type Budget, createBudget } from './budget.ts'
-import { type Confirmations, createConfirmations } from './confirmations.ts'
-import type { LoopDeps, LoopRunInput } from './deps.ts'
-import { createSpeech, type Speech } from './speech/speech.ts'
-import { AskState } from './state.ts'
-import { createStops, type Stops } from './stops.ts'
-
-type Unstamped<Entry> = Entry extends unknown ? Omit<Entry, 'ask_id' | 'at'> & { at?: number } : never
-
-/** Writes an entry with the ask's id and the current time. Never throws. */
-export type AskLog = (entry: Unstamped<ActionLogEntry>) => void
+import type { ProgressMeter } from '../policy/progress-meter.ts'
+import type { ToolReceipt } from '../tool-contract.ts'
+import type { Artifacts } from './artifacts.ts'
+import type { Budget } from './budget.ts'
+import type { Confirmations } from './confirmations.ts'
+import type { AskLog, Ending, LoopDeps, LoopRunInput } from './deps.ts'
+import type { Speech } from './speech/speech.ts'
+import type { AskState } from './state.ts'
+import type { Stops } from './stops.ts'
 
 /** One running ask: what the turns, the steps and the fast starts share. */
 export interface Ask {
   readonly input: LoopRunInput
   readonly situation: Situation
-  readonly deps: LoopDeps
+  readonly deps: AskDeps
   readonly state: AskState
   readonly stops: Stops
   readonly meter: ProgressMeter
@@ -36,60 +31,28 @@ export interface Ask {
   readonly orders: Orders
 }
 
-/** Starts the ask's timers. `end` clears them. */
-export function startAsk(input: LoopRunInput, situation: Situation, deps: LoopDeps): Ask {
-  const state = new AskState(deps.now())
-  const stops = createStops(input.signal)
-  const meter = createProgressMeter()
-  const log: AskLog = (entry) => {
-    // A tool that ignored its signal may still be running after the "end" entry.
-    if (state.ended) return
-    try {
-      deps.log({ ...entry, ask_id: input.ask_id, at: entry.at ?? deps.now() })
-    } catch (error) {
-      console.warn('[jarn-loop] an entry could not be logged:', error)
-    }
-  }
-  const outflow = deps.outflow(input.ask_id)
-  outflow.heard(input.said, situation.front.url)
-  readSituation(outflow, situation)
-  const budget = createBudget(deps.budget ?? {}, {
-    clock: deps.clock,
-    meter,
-    stops,
-    onExtend: (max_ms, why) => log({ t: 'budget_extend', max_ms, why }),
-  })
-  const confirmations: Confirmations = createConfirmations({
-    askId: input.ask_id,
-    confirm: deps.confirm,
-    stops,
-    log,
-    isUntrusted: (effect) => outflow.hasReadOutside() && !outflow.isAskedFor(effect),
-    onFirstOpened() {
-      budget.pause()
-      speech.planAck.hold()
-    },
-    onLastClosed() {
-      budget.resume()
-      speech.workingLines.restartWait()
-      speech.planAck.releaseHeld()
-    },
-  })
-  const speech = createSpeech({ input, situation, deps, state, stops, log, confirmations })
-  const artifacts = createArtifacts(input.ask_id, input.said, log)
-  return {
-    input,
-    situation,
-    deps,
-    state,
-    stops,
-    meter,
-    budget,
-    artifacts,
-    speech,
-    confirmations,
-    log,
-    outflow,
-    orders: createOrders(outflow),
-  }
+/**
+ * Runs before the first planner turn, and may do part or all of the ask.
+ * Resolves to the ask's ending, or to nothing to pass the ask on.
+ */
+export type FastStart = (ask: Ask) => Promise<Ending | undefined>
+
+/** Runs a turn in the planner's place. Resolves to the ask's ending, or to nothing for another turn. */
+export type Shortcut = () => Promise<Ending | undefined>
+
+/** Starts an open step before the plan is there. `undo` is called when it ran and the plan starts differently. */
+export type StartAhead = (step: WireStep, undo: (receipt: ToolReceipt) => Promise<unknown>) => void
+
+/** Runs beside the planner's call, which is aborted when this resolves to a shortcut first. */
+export type SideCall = (
+  ask: Ask,
+  turn: number,
+  signal: AbortSignal,
+  startAhead: StartAhead,
+) => Promise<Shortcut | undefined>
+
+/** What the turn loop uses, with what may run an ask in the planner's place. */
+export interface AskDeps extends LoopDeps {
+  fastStarts?: readonly FastStart[]
+  sideCalls?: readonly SideCall[]
 }

@@ -1,5 +1,4 @@
-import type { AskLog } from './ask.ts'
-import type { ConfirmRequest, LoopDeps } from './deps.ts'
+import type { AskLog, ConfirmRequest, LoopDeps } from './deps.ts'
 import { ABORTED, type Stops, unlessAborted } from './stops.ts'
 
 export type ConfirmAnswer = 'yes' | 'no' | 'no_answer' | 'aborted'

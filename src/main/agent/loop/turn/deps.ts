@@ -1,6 +1,5 @@
-import type { SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
+import type { LoopOutcome, SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
-import type { WireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import type { Outflow } from '../../../safety/outflow/outflow.ts'
@@ -8,10 +7,8 @@ import type { ActionLogEntry } from '../action-log/entries.ts'
 import type { TargetProbe } from '../checks/probe/target-probe.ts'
 import type { StepRecord } from '../plan/step-record.ts'
 import type { Planner } from '../planner/records.ts'
-import type { LoopTools, ToolReceipt } from '../tool-contract.ts'
-import type { Ask } from './ask.ts'
+import type { LoopTools } from '../tool-contract.ts'
 import type { BudgetSettings } from './budget.ts'
-import type { Ending } from './ending.ts'
 
 export interface LoopRunInput extends LoopRequest {
   /** Aborted when the user stops the ask or a new ask replaces it. */
@@ -39,25 +36,13 @@ interface StepVerdict {
   why: string
 }
 
-/**
- * Runs before the first planner turn, and may do part or all of the ask.
- * Resolves to the ask's ending, or to nothing to pass the ask on.
- */
-export type FastStart = (ask: Ask) => Promise<Ending | undefined>
+type Unstamped<Entry> = Entry extends unknown ? Omit<Entry, 'ask_id' | 'at'> & { at?: number } : never
 
-/** Runs a turn in the planner's place. Resolves to the ask's ending, or to nothing for another turn. */
-export type Shortcut = () => Promise<Ending | undefined>
+/** Writes an entry with the ask's id and the current time. Never throws. */
+export type AskLog = (entry: Unstamped<ActionLogEntry>) => void
 
-/** Starts an open step before the plan is there. `undo` is called when it ran and the plan starts differently. */
-export type StartAhead = (step: WireStep, undo: (receipt: ToolReceipt) => Promise<unknown>) => void
-
-/** Runs beside the planner's call, which is aborted when this resolves to a shortcut first. */
-export type SideCall = (
-  ask: Ask,
-  turn: number,
-  signal: AbortSignal,
-  startAhead: StartAhead,
-) => Promise<Shortcut | undefined>
+/** How a turn or a fast start wants the ask to end. */
+export type Ending = Pick<LoopOutcome, 'status' | 'question' | 'options' | 'stopCause' | 'why'>
 
 /** Everything outside itself that the turn loop uses. */
 export interface LoopDeps {
@@ -90,7 +75,5 @@ export interface LoopDeps {
   reuseOpenTarget(target: string, situation: Situation): string
   /** Returns the live id of a tab whose id this ask no longer reads. */
   rebind?(id: string): string | undefined
-  fastStarts?: readonly FastStart[]
-  sideCalls?: readonly SideCall[]
   budget?: Partial<BudgetSettings>
 }

@@ -3,12 +3,10 @@ import { isActingTool, type StepResult } from '../../../../shared/loop/steps.ts'
 import { KEEP_GOING, LINES } from '../../../../shared/loop/wording/lines.ts'
 import { NEEDS_SIGN_IN } from '../policy/hands-output.ts'
 import type { Ask } from './ask.ts'
+import type { Ending } from './deps.ts'
 import { reportsBesideAnswer, reportsOf } from './reports.ts'
 import { rereadSteps } from './steps/checks.ts'
 import { didRun } from './steps/ran.ts'
-
-/** How a turn or a fast start wants the ask to end. */
-export type Ending = Pick<LoopOutcome, 'status' | 'question' | 'options' | 'stopCause' | 'why'>
 
 /** The ending of an ask whose time ran out when only the checks of its last change were left. */
 export async function budgetEnd(ask: Ask): Promise<Ending> {

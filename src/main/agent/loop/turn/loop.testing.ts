@@ -11,7 +11,7 @@ import { type ActionLogEntry, type EntryKind, entriesOf } from '../action-log/en
 import type { TargetProbe } from '../checks/probe/target-probe.ts'
 import type { Planner, PlannerRequest } from '../planner/records.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../tool-contract.ts'
-import type { LoopDeps } from './deps.ts'
+import type { AskDeps } from './ask.ts'
 import { runLoop } from './run-loop.ts'
 
 export function fakeClockForTests(): void {
@@ -48,7 +48,7 @@ export type ScriptedTurn = WirePlan | Planner
 /** The dependencies of a loop whose planner answers from a list and whose tools only note their calls. */
 export function scriptedLoop(
   turns: ScriptedTurn[],
-  given: Partial<Omit<LoopDeps, 'probe'>> & { probe?: Partial<TargetProbe> } = {},
+  given: Partial<Omit<AskDeps, 'probe'>> & { probe?: Partial<TargetProbe> } = {},
 ) {
   const requests: PlannerRequest[] = []
   const calls: ToolRunContext[] = []
@@ -71,7 +71,7 @@ export function scriptedLoop(
   }
   const tool = (gate: LoopTool['gate'], lane?: LoopTool['lane']): LoopTool => ({ gate, lane, run })
 
-  const deps: LoopDeps = {
+  const deps: AskDeps = {
     log() {},
     say() {},
     now: () => Date.now(),

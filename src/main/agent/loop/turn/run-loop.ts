@@ -2,12 +2,13 @@ import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { reportError } from '../../../logging/error-reports.ts'
-import { type Ask, startAsk } from './ask.ts'
-import type { LoopDeps, LoopRunInput } from './deps.ts'
-import { type Ending, end } from './ending.ts'
+import type { Ask, AskDeps } from './ask.ts'
+import type { Ending, LoopRunInput } from './deps.ts'
+import { end } from './ending.ts'
 import { runPlannerTurns } from './planning/planner-turns.ts'
 import { giveUp } from './planning/turn-ending.ts'
 import { uncheckedLine } from './reports.ts'
+import { startAsk } from './start-ask.ts'
 import { rereadSteps } from './steps/checks.ts'
 import { didRun } from './steps/ran.ts'
 
@@ -43,7 +44,7 @@ async function conduct(ask: Ask): Promise<Ending> {
 export async function runLoop(
   input: LoopRunInput,
   situation: Situation,
-  deps: LoopDeps,
+  deps: AskDeps,
 ): Promise<LoopOutcome> {
   const ask = startAsk(input, situation, deps)
   const ending = await conduct(ask).catch((error): Ending => {

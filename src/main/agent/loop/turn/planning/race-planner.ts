@@ -1,7 +1,6 @@
 import { reportError } from '../../../../logging/error-reports.ts'
 import type { PlannerResult } from '../../planner/records.ts'
-import type { Ask } from '../ask.ts'
-import type { Shortcut, SideCall } from '../deps.ts'
+import type { Ask, Shortcut, SideCall } from '../ask.ts'
 import { planOnce } from './plan-once.ts'
 import type { createStreamedStart } from './streamed-start.ts'
 

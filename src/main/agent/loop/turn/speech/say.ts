@@ -5,13 +5,21 @@ import { restates } from '../../../../../shared/loop/wording/restates.ts'
 import { speakable } from '../../../../../shared/loop/wording/speakable.ts'
 import { spokenFullAnswer } from '../../../../../shared/speech/full-answer.ts'
 import { spokenBudget } from '../../../../../shared/speech/spoken-budget.ts'
-import type { Ask } from '../ask.ts'
+import type { Confirmations } from '../confirmations.ts'
+import type { AskLog, LoopDeps, LoopRunInput } from '../deps.ts'
+import type { AskState } from '../state.ts'
+import type { Stops } from '../stops.ts'
 
 /** The part of an ask that its speakers use. */
-export type SpeechContext = Pick<
-  Ask,
-  'input' | 'situation' | 'deps' | 'state' | 'stops' | 'log' | 'confirmations'
->
+export interface SpeechContext {
+  input: LoopRunInput
+  situation: Situation
+  deps: LoopDeps
+  state: AskState
+  stops: Stops
+  log: AskLog
+  confirmations: Confirmations
+}
 
 /** Returns whether a line was spoken. The length budget defaults to the kind's own. */
 export type Say = (kind: SpokenKind, text: string, step?: string, budget?: SpokenKind) => boolean
