@@ -94,10 +94,16 @@ it('tells of a timer again when Jarn was killed before the notice was shown, and
   expect(fired).toHaveLength(2)
 })
 
-it('fires after the time that has passed when the clock was set back meanwhile', () => {
+it.each<[string, (store: TimerStore, start: () => TimerStore) => unknown]>([
+  ['while Jarn runs', () => {}],
+  ['before the computer wakes', (store) => store.wake()],
+  ['before a restart', (store, start) => [store.dispose(), start()]],
+])('fires no later than its duration when the clock was set back %s', (_name, act) => {
   const { start, fired } = setUp()
-  start().set({ durationMs: MINUTE, label: 'tea' })
+  const store = start()
+  store.set({ durationMs: MINUTE, label: 'tea' })
   sleepFor(-60 * MINUTE)
+  act(store, start)
   vi.advanceTimersByTime(MINUTE)
   expect(fired).toEqual(['tea on-time'])
 })

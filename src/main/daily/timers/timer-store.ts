@@ -166,7 +166,9 @@ export class TimerStore {
 
   #arm(timer: TimerEntry): void {
     this.#disarm(timer.id)
-    // The wall clock may have been set back since. What counts is the time that has passed.
+    // After a sleep or a restart, only the clock tells how much time has passed. It may have been set back since.
+    timer.dueAt = Math.min(timer.dueAt, Date.now() + timer.durationMs)
+    // It may also be set back from now on. What counts then is the time that has passed.
     const onTimeout = () => this.#fire(timer, Date.now() - timer.dueAt > ON_TIME_MS ? 'asleep' : 'on-time')
     this.#timeouts.set(timer.id, setTimeout(onTimeout, clamp(timer.dueAt - Date.now(), 0, MAX_DURATION_MS)))
   }
