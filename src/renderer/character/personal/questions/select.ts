@@ -3,9 +3,10 @@ import { isFresh, isStatement, type MemoryItem } from '../../../../shared/memory
 import { keywordsOf, namesIn, rootOf } from '../../../../shared/memory/keywords.ts'
 import { namesProject } from '../../../../shared/memory/project.ts'
 import { plainStatement } from '../../../../shared/memory/same-claim.ts'
-import { escapeRegExp, phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
+import { phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import { withoutRelativeProjectReference } from '../../../shared/memory/recall/project-keys.ts'
+import { type AskedTerm, createAskedTerm } from './asked-term.ts'
 import { endOfDay, matchesDate, requestedDate, savedOn } from './dates.ts'
 import { type AskContext, memoryProjectForAsk } from './project-of-ask.ts'
 import {
@@ -28,58 +29,14 @@ const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|switched to|stack|package
 
 export type QuestionMemory = Pick<PageMemory, 'memoryEnabled' | 'readMemory' | 'retrieveMemory'>
 
-/** "What's my birthday" is about nobody called "What". */
-const NO_OWNER = "(?:what|when|where|who|how|it|that|there|here)['’]s "
-
-/** Whose thing a text speaks of: "anna" for "Anna's birthday", and "my" for the user's own. */
-function ownerOf(text: string, thing: string): string | undefined {
-  const ownerRe = new RegExp(
-    `(?<!\\S)(?!${NO_OWNER})(\\S+)['’]s (?:[\\w-]+ )?${escapeRegExp(thing)}|\\b(?:my|our) ${escapeRegExp(thing)}`,
-    'i',
-  )
-  const found = ownerRe.exec(text)
-  return found ? (found[1]?.toLowerCase().replace(/^user$/, 'my') ?? 'my') : undefined
-}
-
 /** Whether the memory is about another person or thing than the ask: "my mum's birthday" is not "my birthday". */
-function namesOtherThing(text: string, ask: string, shared: readonly string[]): boolean {
-  const isOthers = shared.some((thing) => {
-    const [told, asked] = [ownerOf(text, thing), ownerOf(ask, thing)]
-    return told && asked && told !== asked
-  })
-  if (isOthers) return true
+function namesOtherThing(text: string, ask: string, shared: readonly AskedTerm[]): boolean {
+  if (shared.some((term) => term.hasOtherOwner(text))) return true
   const names = namesIn(text).filter(
-    (name) => !shared.some((term) => name === term || (term.length >= 4 && name.startsWith(term))),
+    (name) => !shared.some(({ word }) => name === word || (word.length >= 4 && name.startsWith(word))),
   )
   return names.length > 0 && !names.some((name) => wholeWords(name).test(ask))
 }
-
-/** Whether both texts speak of the user's own thing: "my phone number" is not "my wife's phone number". */
-const sharesOwnThing = (text: string, ask: string, shared: readonly string[]) =>
-  shared.some((term) => {
-    const ownThing = new RegExp(
-      `\\b(?:(?:my|our)(?: [\\w-]+)?|i|user|(?:i|we)(?:['’]m|['’]re| am| are)|(?:i|we)(?: have|['’]ve got| own)(?: [\\w-]+){0,2}) ${escapeRegExp(term)}`,
-      'i',
-    )
-    return ownThing.test(text) && ownThing.test(ask)
-  })
-
-/** Whether one speaks of the user and the other of somebody else: "where I work" and "My brother works at Contoso". */
-const isAboutAnother = (text: string, ask: string, shared: readonly string[]) =>
-  shared.some((word) => {
-    const [told, asked] = [ownerOf(text, word), ownerOf(ask, word)]
-    if (told && asked && told !== asked && [told, asked].includes('my')) return true
-    const verb = escapeRegExp(word)
-    // "My car is parked on level 3" does answer "where I parked".
-    const forms: [own: RegExp, others: string][] = [
-      [phrase`\b(?:i|we)(?:'m|'re| am| are) ${new RegExp(verb)}\b`, `is ${verb}`],
-      [phrase`\b(?:i|we) ${new RegExp(verb)}\b`, `${verb}s`],
-    ]
-    return forms.some(([own, form]) => {
-      const others = new RegExp(`(?<!\\b(?:user|who|which|that|what)) ${form}\\b`, 'i')
-      return (own.test(ask) && others.test(text)) || (own.test(text) && others.test(ask))
-    })
-  })
 
 const ASKS_NEGATED_RE = phrase`\b(?:what|which|who|where) I (?:don't|can't|won't|never|am not|'m not)\b`
 const NEGATED_RE = phrase`(?:n't|\b(?:not|never|no|hate|dislike|allergic|avoid))\b`
@@ -88,20 +45,11 @@ const STEM_CHARS = 4
 const isAkin = (one: string, other: string) =>
   one.length > STEM_CHARS && one.slice(0, STEM_CHARS) === other.slice(0, STEM_CHARS)
 
-/** Whether the memory shares only the owner with the ask, as "Anna likes tea" does with "Anna's birthday". */
-function sharesOnlyOwner(
-  { keywords }: MemoryItem,
-  ask: string,
-  terms: readonly string[],
-  shared: readonly string[],
-): boolean {
+/** The words that only name an owner, as "Anna" does in "Anna's birthday". */
+function ownersIn(ask: string): string[] {
   // "My dentist is Dr. Lee" does answer "my dentist's name".
   const owners = [...ask.matchAll(/(\S+)['’]s (?!name\b)/gi)].map(([, owner]) => owner)
-  const isOwner = (term: string) => keywordsOf(owners.join(' ')).includes(term)
-  const others = terms.filter((term) => !shared.includes(term))
-  // "My passport expires in May" answers "my passport's expiry date".
-  const isNamedAlike = others.some((term) => keywords.some((keyword) => isAkin(term, keyword)))
-  return others.length > 0 && !isNamedAlike && shared.every(isOwner)
+  return keywordsOf(owners.join(' '))
 }
 
 /** The saved items that answer a question, the best first. */
@@ -123,7 +71,10 @@ export function selectMemoryForQuestion(
   const history = date !== undefined || HISTORY_RE.test(plain)
   const stack = STACK_ASK_RE.test(ask)
   const day = savedOn(ask)
-  const terms = memorySubjectTerms(searchText.replace((date ?? day)?.mention ?? '', ' '), project)
+  const terms = memorySubjectTerms(searchText.replace((date ?? day)?.mention ?? '', ' '), project).map(
+    (term) => createAskedTerm(term, ask),
+  )
+  const owners = ownersIn(ask)
   const savedFacts =
     asksForSavedFacts(ask) ||
     (!history && (requiresSavedMemoryOnly(ask) || /\b(?:saved|stored) project memory\b/i.test(ask)))
@@ -139,6 +90,14 @@ export function selectMemoryForQuestion(
     (!day || day.matches(item)) &&
     (history || isFresh(item))
 
+  /** Whether the memory shares only the owner with the ask, as "Anna likes tea" does with "Anna's birthday". */
+  function sharesOnlyOwner({ keywords }: MemoryItem, shared: readonly AskedTerm[]): boolean {
+    const others = terms.filter((term) => !shared.includes(term))
+    // "My passport expires in May" answers "my passport's expiry date".
+    const isNamedAlike = others.some(({ word }) => keywords.some((keyword) => isAkin(word, keyword)))
+    return others.length > 0 && !isNamedAlike && shared.every(({ word }) => owners.includes(word))
+  }
+
   function answers(item: MemoryItem): boolean {
     if (broad) return !namesProject(item.entities) && isStatement(item)
     // An earlier reply may quote a value that has been corrected since.
@@ -147,13 +106,13 @@ export function selectMemoryForQuestion(
     // "I like tea" is not what the user doesn't like.
     if (ASKS_NEGATED_RE.test(ask) && !NEGATED_RE.test(item.text)) return false
     const roots = item.keywords.map(rootOf)
-    const shared = terms.filter((term) => roots.includes(rootOf(term)))
+    const shared = terms.filter(({ root }) => roots.includes(root))
     const overlaps = savedFacts
       ? shared.length === terms.length
       : shared.length > 1 ||
         (shared.length === 1 &&
-          (sharesOwnThing(item.text, ask, shared) || !namesOtherThing(item.text, ask, shared)))
-    if (overlaps && (isAboutAnother(item.text, ask, shared) || sharesOnlyOwner(item, ask, terms, shared)))
+          (shared[0]!.isOwnInBoth(item.text) || !namesOtherThing(item.text, ask, shared)))
+    if (overlaps && (shared.some((term) => term.isAboutAnother(item.text)) || sharesOnlyOwner(item, shared)))
       return false
     const isAboutProject = (project !== undefined && terms.length === 0) || topic?.test(item.text) === true
     return overlaps || (isAboutProject && isStatement(item))
@@ -161,12 +120,16 @@ export function selectMemoryForQuestion(
 
   function holdsAll({ keywords }: MemoryItem): boolean {
     const roots = keywords.map(rootOf)
-    return terms.every((term) => roots.includes(rootOf(term)))
+    return terms.every(({ root }) => roots.includes(root))
   }
 
-  const hitsOf = ({ text }: MemoryItem) =>
-    terms.filter((term) => text.toLowerCase().includes(term)).length +
-    Number(sharesOwnThing(text, ask, terms))
+  function hitsOf({ text }: MemoryItem): number {
+    const lower = text.toLowerCase()
+    return (
+      terms.filter(({ word }) => lower.includes(word)).length +
+      Number(terms.some((term) => term.isOwnInBoth(text)))
+    )
+  }
   const found = memory
     .retrieveMemory(
       { ask, project, projectId },
@@ -181,7 +144,9 @@ export function selectMemoryForQuestion(
     )
     .map(({ item }) => item)
     .filter((item) => isEligible(item) && answers(item))
-    .sort((a, b) => hitsOf(b) - hitsOf(a) || b.createdAt - a.createdAt)
+    .map((item) => ({ item, hits: hitsOf(item) }))
+    .sort((a, b) => b.hits - a.hits || b.item.createdAt - a.item.createdAt)
+    .map(({ item }) => item)
   // "The spare key" is not "the car key".
   const exact = terms.length > 1 && !broad && isMemoryQuestion(ask) ? found.filter(holdsAll) : []
   const best = exact.length > 0 ? exact : found
