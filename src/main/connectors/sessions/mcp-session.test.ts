@@ -60,11 +60,13 @@ it('serves the oldest servers, and stops a call when their events break off', as
 })
 
 it('gives a call more time while the server reports progress', async () => {
-  const session = new McpSession(server.endpoint, fetch, { callTimeoutMs: 1500 })
+  // Long, so that a busy machine still delivers the progress in time.
+  const session = new McpSession(server.endpoint, fetch, { callTimeoutMs: 5000 })
   onTestFinished(() => session.close())
-  const run = (steps: number) => session.callTool('trigger-long-running-operation', { duration: 3, steps })
-  expect(await run(6)).toMatchObject({ content: [{ text: expect.stringContaining('completed') }] })
-  await expect(run(1)).rejects.toThrow(/timed out/i)
+  const run = (steps: number) => session.callTool('trigger-long-running-operation', { duration: 8, steps })
+  const [steady, silent] = await Promise.allSettled([run(16), run(1)])
+  expect(steady).toMatchObject({ value: { content: [{ text: expect.stringContaining('completed') }] } })
+  expect(silent).toMatchObject({ reason: { message: expect.stringMatching(/timed out/i) } })
 })
 
 interface Message {

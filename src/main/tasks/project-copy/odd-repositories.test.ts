@@ -72,7 +72,9 @@ it.each<[what: string, prepare: (place: Place) => void]>([
       })
       git('add', '-A')
       git('commit', '-qm', 'Add a picture')
-      for (const [key, value] of Object.entries({ clean: 'tr a-z A-Z', smudge: 'false', required: 'true' }))
+      // Like the real filter, it leaves a pointer as it is.
+      const clean = "perl -0777 -pe 'tr/a-z/A-Z/ unless /^version /'"
+      for (const [key, value] of Object.entries({ clean, smudge: 'false', required: 'true' }))
         git('config', '--global', `filter.lfs.${key}`, value)
       writeFiles(root, { 'mine.psd': 'a picture\n' })
       git('add', '-A')
