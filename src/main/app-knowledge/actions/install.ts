@@ -11,6 +11,8 @@ import { offeredActions } from './offered.ts'
 
 /** The planner's call waits for it. The first list of the installed applications takes longer. */
 const NAMED_WITHIN_MS = 100
+/** These names are also common words, but not here. */
+const CALL_RE = /\b(?:zoom|teams)(?= (?:meeting|call)\b)/i
 
 interface AppActionsDeps
   extends Omit<ActionDesktopDeps, 'os' | 'apps'>,
@@ -34,7 +36,9 @@ export function installAppActions({ platform, store, scripts, policy, ...desktop
     now: () => performance.now(),
   })
   async function namedBundle(ask: string): Promise<string | undefined> {
-    const name = askNamedApp(ask, await desktop.apps.installedAppsCached())
+    const apps = await desktop.apps.installedAppsCached()
+    const [callApp] = CALL_RE.exec(ask) ?? []
+    const name = askNamedApp(ask, apps) || (callApp && askNamedApp(`open ${callApp}`, apps))
     return name ? (await bundleInfo(name))?.id : undefined
   }
 
@@ -42,8 +46,8 @@ export function installAppActions({ platform, store, scripts, policy, ...desktop
     ...actions,
     /** Lists the commands that fit the ask, of the application in front and of the one that the ask names. */
     async offered(ask: string, front: { bundle?: string } | null): Promise<string> {
-      const ids = [await settledWithin(namedBundle(ask), NAMED_WITHIN_MS, undefined), front?.bundle]
-      return offeredActions(store, ask, ids.filter(Boolean) as string[])
+      const named = await settledWithin(namedBundle(ask), NAMED_WITHIN_MS, undefined)
+      return offeredActions(store, ask, { named, front: front?.bundle })
     },
   }
 }

@@ -5,7 +5,7 @@ import { knowledgeTerms } from '../for-ask/ranking/terms.ts'
 import { atlasEntryId } from './entry-id.ts'
 
 const OFFERED_MAX = 6
-/** The part of a goal's words that the ask must share. */
+/** The part of a goal's words that the ask must share, unless it names the application. */
 const SHARED_MIN = 0.5
 const FIREABLE: readonly AtlasKind[] = ['deeplink', 'webroute', 'menu', 'shortcut', 'cli', 'applescript']
 const HEADER =
@@ -33,21 +33,25 @@ function lineOf(entry: AtlasEntry): string {
   return `- ${atlasEntryId(entry)}: ${goal}.${names.length > 0 ? ` params: ${names.join(', ')}.` : ''}${effect}`
 }
 
-/** Lists the stored commands of these applications that fit the ask, for the planner. Returns "" when there are none. */
+/**
+ * Lists the stored commands that fit the ask, for the planner: those of the application that it names and of the one in
+ * front, by their bundle ids. Returns "" when there are none.
+ */
 export function offeredActions(
   store: Pick<AtlasStore, 'lookup'>,
   ask: string,
-  bundleIds: readonly string[],
+  { named, front }: { named?: string | undefined; front?: string | undefined },
 ): string {
   const terms = knowledgeTerms(ask)
-  const entries = [...new Set(bundleIds)].flatMap((id) => {
-    const { exact, otherVersions } = store.lookup(id)
-    return [...exact, ...otherVersions]
+  const entries = [...new Set([named, front])].flatMap((id) => {
+    const { exact, otherVersions } = id ? store.lookup(id) : { exact: [], otherVersions: [] }
+    return [...exact, ...otherVersions].map((entry) => ({ entry, isNamed: id === named }))
   })
   const lines = entries
-    .filter(({ kind }) => FIREABLE.includes(kind))
-    .map((entry) => ({ entry, score: likeness(entry, terms) }))
-    .filter(({ score }) => score >= SHARED_MIN)
+    .filter(({ entry }) => FIREABLE.includes(entry.kind))
+    .map(({ entry, isNamed }) => ({ entry, isNamed, score: likeness(entry, terms) }))
+    // "Jot down in Obsidian" shares only the name with "new note in Obsidian".
+    .filter(({ score, isNamed }) => score >= SHARED_MIN || (isNamed && score > 0))
     .sort((a, b) => b.score - a.score)
     .slice(0, OFFERED_MAX)
     .map(({ entry }) => lineOf(entry))

@@ -17,9 +17,10 @@ it('holds only valid commands, which declare each of their placeholders', () => 
 
 it.each([
   ['md.obsidian', 'New note in Obsidian about the garden', 'new note in Obsidian. params: vault'],
+  ['md.obsidian', 'Jot down in Obsidian that I need stamps', 'new note in Obsidian. params: vault'],
   ['us.zoom.xos', 'Start a Zoom meeting', 'start a Zoom meeting'],
   ['com.apple.mail', 'Write an email to Mara', 'fills in a form and sends nothing'],
 ])('offers a command of %s for "%s"', (bundleId, ask, line) => {
   const store = { lookup: (id: string) => selectAtlasEntries(entries, id) }
-  expect(offeredActions(store, ask, [bundleId])).toContain(line)
+  expect(offeredActions(store, ask, { named: bundleId })).toContain(line)
 })
