@@ -19,6 +19,10 @@ const TOOL_RECEIPTS: ReadonlyMap<string, string> = new Map([
   ['files', 'Updated files'],
 ])
 
+/** What is not done once its tool is open, as in "make a mock-up". */
+const NOT_BY_OPENING_RE =
+  /^(?:added|booked|corrected|created|edited|filled|fixed|made|messaged|ordered|posted|saved|sent|shared|texted|told|typed|updated|wrote)\b/i
+
 const GENERIC_HOWTO_FILLER_RE =
   /^(?:(?:sure|okay|ok)[,.!]? )?(?:here(?:['’]s| is) how(?: to do (?:it|that))?|here you go|let me show you(?: how)?|i(?:['’]ll| will) (?:show you(?: how)?|walk you through it))[.:!…]*$/i
 
@@ -68,6 +72,16 @@ function receiptOfTool({ steps }: LoopOutcome): string {
   return TOOL_RECEIPTS.get(last?.tool ?? '') ?? 'Done'
 }
 
+/** The ask in the past, unless its steps did less. */
+function receiptOfAsk({ steps, apps = [], links = [] }: LoopOutcome, ask: string): string | undefined {
+  const receipt = receiptOfRequest(ask, apps)
+  const acts = steps.filter(({ tool }) => isActingTool(tool))
+  const onlyOpened = acts.length > 0 && acts.every(({ tool }) => tool === 'open')
+  if (!receipt || !onlyOpened || !NOT_BY_OPENING_RE.test(receipt)) return receipt
+  const opened = links.at(-1)?.label ?? apps.at(-1)
+  return opened && `Opened ${opened}`
+}
+
 /** The short receipt of an ask that acted. It names only work that was verified. */
 export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: string, ask = ''): string {
   if (isSubstantive(answer)) return answer.trim()
@@ -80,7 +94,7 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
   if (outcome.done_basis === 'unverified' && receipt) return `${receipt} ${UNSEEN_REST_LINE}`
   // An ask whose steps only read has done nothing that could be reported.
   if (outcome.done_basis !== 'verified') return UNVERIFIED_LINE
-  return receipt || asReceipt(receiptOfRequest(ask, outcome.apps) ?? receiptOfTool(outcome))
+  return receipt || asReceipt(receiptOfAsk(outcome, ask) ?? receiptOfTool(outcome))
 }
 
 /** The line that the conversation record keeps of an ask. */

@@ -95,6 +95,12 @@ it('names the kind of change when neither the plan nor the ask words it', () => 
   expect(doOutcomeReceipt(outcome, '', 'where are my issues')).toBe('Opened.')
 })
 
+it('does not say that something was made when only its tool was opened', () => {
+  const outcome = outcomeOf({ done_basis: 'verified', steps: stepOf('open'), apps: ['Figma'] })
+  expect(doOutcomeReceipt(outcome, '', 'make a mock-up of the settings page')).toBe('Opened Figma.')
+  expect(doOutcomeReceipt(outcome, '', 'start Figma')).toBe('Started Figma.')
+})
+
 it.each<[Partial<LoopOutcome>, string]>([
   [{ status: 'stopped', spoken: [said('ack', 'On it')] }, 'stopped before finishing'],
   [{ status: 'needs_user', question: ' Which one? ' }, 'Which one?'],
