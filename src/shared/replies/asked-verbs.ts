@@ -2,9 +2,10 @@ import { phrase } from '../util/phrase-pattern.ts'
 
 /** Verbs that approve the same act. */
 const SYNONYMS = [
-  ['delete', 'remove', 'trash', 'erase'],
+  ['delete', 'remove', 'trash', 'erase', 'bin', 'get rid of'],
   ['publish', 'post'],
-  ['pay', 'pay for', 'buy', 'order'],
+  ['submit', 'send'],
+  ['complete', 'pay', 'pay for', 'buy', 'order', 'purchase', 'book'],
 ]
 const LEAD_RE = phrase`^(?:(?:is it )?(?:ok|okay) to|(?:do you )?want me to|(?:should|shall|may|can) I) `
 
@@ -12,8 +13,9 @@ export const withSynonyms = (verbs: readonly string[]): string[] => [
   ...new Set([...verbs, ...SYNONYMS.filter((group) => group.some((verb) => verbs.includes(verb))).flat()]),
 ]
 
-/** Returns the verb of a question such as "Okay to delete this?" or "Send it to Mara?", with its synonyms. */
+/** Returns the verbs of a question such as "Okay to delete this?" or "Should I post or submit this?", with synonyms. */
 export function verbsAsked(question: string): string[] {
-  const [, verb] = /^(\p{L}+)\b/u.exec(question.trim().replace(LEAD_RE, '').toLowerCase()) ?? []
-  return verb ? withSynonyms([verb]) : []
+  const asked = question.trim().replace(LEAD_RE, '').toLowerCase()
+  const [, verb, other] = /^(\p{L}+)(?: or (\p{L}+))?/u.exec(asked) ?? []
+  return withSynonyms([verb, other].filter((each) => each !== undefined))
 }

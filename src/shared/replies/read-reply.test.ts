@@ -8,6 +8,8 @@ const asked = (question: string): AskedQuestion => ({ ...CARD, verbs: verbsAsked
 const SEND = asked('Send this in Chat (Mara)?')
 const DELETE = asked('Okay to delete this: notes.txt?')
 const CANCEL = asked('Okay to cancel the Acme subscription?')
+const PAY = asked('Should I complete "Place order"? This may charge or move money: €14')
+const POST = asked('Should I post or submit this to dune-house.net?')
 const DECLINE = asked('Should I decline this meeting?')
 const PUSH: AskedQuestion = { verbs: ['run', 'push'] }
 const CREW: AskedQuestion = { goesOn: true }
@@ -93,6 +95,10 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   // It may mean the subscription or the question.
   ['other', CANCEL, `cancel it`],
   ['no', SEND, `decline | reject it`],
+  ['yes', PAY, `yes, pay it | buy it | go ahead and pay`],
+  ['other', PAY, `yes, send it`],
+  ['yes', POST, `yes, submit it | post it | send it`],
+  ['yes', DELETE, `get rid of it`],
   ['yes', DECLINE, `decline it | yes, decline`],
   ['yes', PUSH, `Yes, push it | push it | go ahead and run it | okay, run it`],
   ['other', PUSH, `yes, push it to main | yes, run it tomorrow`],

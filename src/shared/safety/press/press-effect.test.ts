@@ -20,6 +20,8 @@ test.each<[string | undefined, string[]]>([
       'Megrendelés leadása',
       'Authorize payment',
       'Order now',
+      'Confirm ride',
+      'Top up €20',
     ],
   ],
   [
@@ -41,14 +43,33 @@ test.each<[string | undefined, string[]]>([
   ['send', ['Send', 'Submit', 'Send again', 'Nachricht senden', 'Submit application']],
   [
     'publish',
-    ['Post now', 'Merge pull request', 'Merge', 'Squash and merge', 'Approve', 'Deploy', 'Tweet', 'Post…'],
+    [
+      'Post now',
+      'Merge pull request',
+      'Merge',
+      'Squash and merge',
+      'Approve',
+      'Deploy',
+      'Tweet',
+      'Post…',
+      'Make public',
+    ],
   ],
   ['grant', ['Authorize app', 'Grant access']],
   [
     'prepare',
     ['New message', 'Next', 'Weiter', 'Open chat', 'Attach a file', 'Compose tweet', 'Neue Nachricht'],
   ],
-  ['choose', ['15:00', 'Thu, 14 January 2027', 'Add Enamel mug to the basket', 'View cart']],
+  [
+    'choose',
+    [
+      '15:00',
+      'Thu, 14 January 2027',
+      'Add Enamel mug to the basket',
+      'Remove Enamel mug from cart',
+      'View cart',
+    ],
+  ],
   ['keep', ['Save', 'Add event', 'Fertig', 'Done']],
   [
     undefined,

@@ -30,7 +30,7 @@ const COMMAND_TAG_RE = /^(?:|button|menubutton|splitbutton|menuitem)$/
 /** Pages and chat apps draw buttons from pictures and plain text, which count only by a whole label such as "Send". */
 const DRAWN_TAG_RE = /^(?:image|group|generic|(?:static)?text)$/
 
-const OBJECT = phrase`(?:an? |the |my |your )?(?:order|payment|purchase|booking|reservation|bid)`
+const OBJECT = phrase`(?:an? |the |my |your )?(?:order|payment|purchase|booking|reservation|bid|ride|transfer|donation|deposit)`
 const TRASH = phrase`(?:the )?(?:recycle )?(?:trash|bin)`
 const CODE_CHANGE = phrase`(?:(?:pull|merge) request|pr|branch|changes)`
 
@@ -53,7 +53,7 @@ const FIRST: readonly [CommitEffect | 'grant', RegExp][] = [
   [
     'money',
     phrase`${VERBS.money}(?! (?:history|polic(?:y|ies)|requests?|status|(?:my |your )?consent)\b)|transfer|paypal|(?:rent|bid|renew|upgrade) now|
-      request to book|start (?:my |your )?(?:free )?(?:trial|membership)`,
+      request (?:to book|(?:a |the |my )?ride)|top up|add funds|start (?:my |your )?(?:free )?(?:trial|membership)`,
   ],
   [
     'delete',
@@ -63,7 +63,7 @@ const FIRST: readonly [CommitEffect | 'grant', RegExp][] = [
   [
     'publish',
     phrase`${VERBS.publish}|post(?: (?:now|to|all|it|this|reply|comment|review|message|update)\b.*|[.!…]*)$|
-      (?:go live|broadcast|release)[.!…]*$|share (?:now|publicly)|reject(?! (?:all|changes?|cookies|optional|additional|non)\b)|
+      (?:go live|broadcast|release)[.!…]*$|make (?:it |this )?public|share (?:now|publicly)|reject(?! (?:all|changes?|cookies|optional|additional|non)\b)|
       (?:confirm |squash and |rebase and )?merge(?: ${CODE_CHANGE}|$)`,
   ],
   ['grant', phrase`authori[sz]e|grant(?: access)?$`],
@@ -127,9 +127,9 @@ const CHOOSES = new RegExp(
   `^(?:(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*,? )?(?:\\d{1,2}(?:[:.]\\d\\d)? ?[ap]m|\\d{1,2}[:.]\\d\\d|\\d{1,2}\\.? ${MONTH}(?: \\d{4})?|${MONTH} \\d{1,2}(?:,? \\d{4})?|(?:next|previous) (?:day|week|month|year))$`,
   'i',
 )
-/** Fills a shop's basket or shows it. The order has a press of its own. */
+/** Fills a shop's basket, takes something out of it or shows it. The order has a press of its own. */
 const FILLS_BASKET =
-  /^(?:(?:add|put) (?:.+ )?(?:to|into?)|(?:go|continue|proceed) to|view|show|open) (?:(?:the|my|your|shopping) )*(?:basket|cart|bag|trolley)$/i
+  /^(?:(?:add|put) (?:.+ )?(?:to|into?)|remove (?:.+ )?from|(?:go|continue|proceed) to|view|show|open) (?:(?:the|my|your|shopping) )*(?:basket|cart|bag|trolley)$/i
 /** These store what was filled in, in the languages of `FOREIGN_PREPARES` too. */
 const KEEPS = new RegExp(
   `^(?:${[
@@ -148,7 +148,9 @@ const firstOf = <Effect extends string>(rules: readonly (readonly [Effect, RegEx
 function commandEffect(label: string, { isFilled = false, form }: PressedControl) {
   const named =
     firstOf(anywhere, label) ??
-    (clearsViewOnly(label) || APPEARANCE_RE.test(label) ? undefined : firstOf(first, label))
+    (clearsViewOnly(label) || APPEARANCE_RE.test(label) || FILLS_BASKET.test(label)
+      ? undefined
+      : firstOf(first, label))
   if (named) return named
   // A long label is mostly a message or a row of a list, except in a form.
   const foreign = foreignEffect(label, { mayBeLong: form !== undefined })
