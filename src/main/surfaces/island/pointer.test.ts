@@ -91,6 +91,9 @@ it('sends a near pointer when it moves, and null once when it goes out of range'
     await wait(3 * CURSOR_IDLE_POLL_MS)
   }
   expect(points).toEqual([{ x: -86, y: 102 }, null])
+  // The page has taken an old place of the pointer for the current one.
+  bridge.pointerOver(true)
+  expect(points.slice(2)).toEqual([null])
 })
 
 it('appears once for each visit of a pointer that rests at the top centre', async () => {

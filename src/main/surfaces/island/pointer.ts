@@ -32,13 +32,13 @@ function distanceTo({ x, y, width, height }: Rectangle, point: Point): number {
 
 /** Follows the pointer while the island is on screen, so that only its painted area takes clicks. */
 export function createPointerPolls(model: IslandModel, deps: PointerDeps) {
-  let sentPoint: Point | null = null
+  let sentPoint: Point | null | undefined
   let sentAt = 0
 
   function sendNotchCursor(pointer: Point, bounds: Rectangle): void {
     const near = distanceTo(bounds, pointer) <= NOTCH_CURSOR_RANGE
     const point = near ? { x: pointer.x - bounds.x, y: pointer.y - bounds.y } : null
-    if (point?.x === sentPoint?.x && point?.y === sentPoint?.y) return
+    if (sentPoint !== undefined && point?.x === sentPoint?.x && point?.y === sentPoint?.y) return
     sentPoint = point
     sentAt = Date.now()
     emitDomainEvent(model.window, IPC_DOMAIN.island, 'island:cursor', point)
@@ -91,6 +91,8 @@ export function createPointerPolls(model: IslandModel, deps: PointerDeps) {
 
     setHoveringPill(hovering: boolean): void {
       model.pointer.hoveringPill = hovering
+      // A page that has just been shown can take the pointer's last place in it for the current one.
+      if (hovering && !sentPoint) sentPoint = undefined
       // The page notices the pointer before the next poll does, and a click may follow at once.
       pollCursorClaim()
       deps.applyInteractivity()

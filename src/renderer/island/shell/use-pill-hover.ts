@@ -8,7 +8,7 @@ export function usePillHover(presence: Presence) {
   if (hovered && presence === 'hidden') setHovered(false)
   const onCursor = useEffectEvent((point: { x: number; y: number } | null) => {
     // In its entry pose the island is smaller than it will be in a moment.
-    if (presence === 'entering') return
+    if (point && presence === 'entering') return
     if (!point || !document.elementFromPoint(point.x, point.y)?.closest('.notch')) setHovered(false)
   })
   useEffect(() => window.jarnIsland.onCursor((point) => onCursor(point)), [])
