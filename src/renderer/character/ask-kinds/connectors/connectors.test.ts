@@ -14,6 +14,7 @@ test.each([
   ['what did my app make on the app store', 'read App Store Connect'],
   ['how many signups in posthog today', 'read PostHog'],
   ['check my Outlook', 'read Outlook'],
+  ['show me how we did in Stripe this month', 'read Stripe'],
   ['any new Teams messages?', 'read Teams'],
   ['what did Mara say in Teams', 'read Teams'],
   ['draft an Outlook email to Ben', 'write Outlook'],
@@ -31,6 +32,7 @@ test.each([
 test.each([
   'what are jira epics',
   'how do I export jira tickets',
+  'show me how I hook my Bolt project up to GitHub',
   'delete my jira tickets',
   'show my jira tickets and email them to Ben',
   'pay my xero invoices',

@@ -23,8 +23,11 @@ const READ_OPENER = phrase`
 /** An ask that moves money is never a plain read or write. */
 const MOVES_MONEY = phrase`(?:^|\b(?:and|then) )(?:pay|refund|transfer|wire|charge|withdraw|send (?:\S+ ){0,3}(?:money|[$€£]?\d+))\b`
 const DENIAL = phrase`^(?:don't|do not|never|stop)\b`
+/** "Show me how I add a card" asks for a lesson, "show me how we did" for figures. */
+const OWN_STEPS = phrase`how (?:i|we|you) (?:can|could|should|would|have to|need to|get|hook|connect|link|sync|set|add|make|
+  create|use|turn|change|move|find|import|export|invite|share|publish|push)`
 const UI_OR_LESSON = phrase`
-  \b(?:how (?:do|can|would|should) (?:i|we|you)|^should (?:i|we)|how to|teach me|walk me through|click|button|set up|install|
+  \b(?:how (?:do|can|would|should) (?:i|we|you)|${OWN_STEPS}|^should (?:i|we)|how to|teach me|walk me through|click|button|set up|install|
   where (?:do|can|should) (?:i|we|you) (?:add|change|configure|connect|create|disable|edit|enable|invite|manage|set|switch|turn))\b`
 /** "Where are the API keys in Stripe" is about the service's own pages, "where are my drafts" is not. */
 const asksForPlace = (text: string) =>
