@@ -20,6 +20,11 @@ it.each<[string, Partial<LoopScope>, string]>([
     'Jarn can read Notes, Linear and GitHub',
   ],
   [
+    'an app and the service of its name once',
+    { hotConnectors: ['Notes', 'Linear'].map(service) },
+    'Jarn can read Notes and Linear',
+  ],
+  [
     'more services by number',
     { hotConnectors: ['A', 'B', 'C'].map(service) },
     'Jarn can read Notes and 3 services',

@@ -10,7 +10,8 @@ const MOST_NAMED_SERVICES = 2
 /** Says in one line what an ask may read: the app in front, the services, and what the user keeps from Jarn. */
 export function scopeWords(scope: LoopScope): string {
   const { frontApp, sensors, hotConnectors, screenSightPaused, blockedFoldersCount } = scope
-  const names = hotConnectors.map(({ name }) => name)
+  // The Notes app and the service that reads the user's notes have one name.
+  const names = hotConnectors.map(({ name }) => name).filter((name) => name !== frontApp)
   const services = names.length > MOST_NAMED_SERVICES ? [countOf(names.length, 'service')] : names
   const seen = frontApp && (sensors.screen || sensors.ax) ? [frontApp, ...services] : services
   return [
