@@ -1,15 +1,16 @@
 import { expect, test } from 'vitest'
-import { verbsAsked } from './asked-verbs.ts'
+import { askedBy } from './asked-by.ts'
 import { type AskedQuestion, type ReplyMeaning, readReply } from './read-reply.ts'
 
 const CARD: AskedQuestion = { choices: ['Yes', 'No'] }
-const asked = (question: string): AskedQuestion => ({ ...CARD, verbs: verbsAsked(question) })
+const asked = (question: string): AskedQuestion => ({ ...CARD, ...askedBy(question) })
 
 const SEND = asked('Send this in Chat (Mara)?')
 const DELETE = asked('Okay to delete this: notes.txt?')
 const CANCEL = asked('Okay to cancel the Acme subscription?')
 const PAY = asked('Should I complete "Place order"? This may charge or move money: €14')
 const POST = asked('Should I post or submit this to dune-house.net?')
+const TO_MARA = asked('Should I send this to Mara Lind? "Tomas is late"')
 const DECLINE = asked('Should I decline this meeting?')
 const PUSH: AskedQuestion = { verbs: ['run', 'push'] }
 const CREW: AskedQuestion = { goesOn: true }
@@ -95,6 +96,8 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   // It may mean the subscription or the question.
   ['other', CANCEL, `cancel it`],
   ['no', SEND, `decline | reject it`],
+  ['yes', TO_MARA, `yes, send it to Mara | yes, to Mara please`],
+  ['other', TO_MARA, `send it to Tomas | yes, to Mara and Tomas | not to Mara`],
   ['yes', PAY, `yes, pay it | buy it | go ahead and pay`],
   ['other', PAY, `yes, send it`],
   ['yes', POST, `yes, submit it | post it | send it`],

@@ -1,6 +1,6 @@
 import { LOCAL_OPEN_RE } from '../asks/ask-shapes.ts'
 import { hasVerbHead } from '../asks/verbs.ts'
-import { withSynonyms } from '../replies/asked-verbs.ts'
+import { withSynonyms } from '../replies/asked-by.ts'
 import { type AskedQuestion, afterYes, yesOrNo } from '../replies/read-reply.ts'
 import { wordCount } from '../speech/word-count.ts'
 import { phrase } from '../util/phrase-pattern.ts'

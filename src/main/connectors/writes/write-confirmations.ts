@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { WriteDecision } from '../../../shared/connectors/writes.ts'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
 import { type MailboxMessage, mailboxTaskId, mailboxTaskRef } from '../../../shared/mailbox/messages.ts'
-import { verbsAsked } from '../../../shared/replies/asked-verbs.ts'
+import { askedBy } from '../../../shared/replies/asked-by.ts'
 import { yesOrNo } from '../../../shared/replies/read-reply.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
@@ -162,7 +162,7 @@ export class WriteConfirmations implements WriteGate {
     if (!this.#isFirst(id)) return not('That request is not the one on screen. Nothing was written.')
     const reply = yesOrNo(answer.text, {
       choices: WRITE_CONFIRM_OPTIONS,
-      verbs: verbsAsked(write.card.action),
+      ...askedBy(write.card.action),
     })
     if (!reply) return not('Say yes or no.')
     if (this.#hasExpired(write)) return not(TIMED_OUT)

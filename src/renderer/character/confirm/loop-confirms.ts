@@ -1,6 +1,6 @@
 import { CONFIRM_TIMEOUT_MS, type ConfirmCard } from '../../../shared/loop/events.ts'
 import { itemsPreview } from '../../../shared/loop/wording/confirm/items.ts'
-import { verbsAsked } from '../../../shared/replies/asked-verbs.ts'
+import { askedBy } from '../../../shared/replies/asked-by.ts'
 import { type AskedQuestion, readReply } from '../../../shared/replies/read-reply.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
@@ -13,7 +13,7 @@ const LOOP_CONFIRM_HOLD_MS = CONFIRM_TIMEOUT_MS
 
 const questionOf = (card: ConfirmCard): AskedQuestion => ({
   choices: LOOP_CONFIRM_CHOICES,
-  verbs: verbsAsked(confirmCard(card).question),
+  ...askedBy(confirmCard(card).question),
 })
 
 interface LoopConfirmsDeps {

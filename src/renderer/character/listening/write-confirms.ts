@@ -1,4 +1,4 @@
-import { verbsAsked } from '../../../shared/replies/asked-verbs.ts'
+import { askedBy } from '../../../shared/replies/asked-by.ts'
 import { yesOrNo } from '../../../shared/replies/read-reply.ts'
 
 const CONNECTOR_PREFIX = 'connector:'
@@ -51,7 +51,7 @@ export class WriteConfirms {
   spokenWriteReply(text: string): { taskId: string; answer: 'yes' | 'no' } | null {
     const oldest = this.#find(this.shown)
     if (!oldest) return null
-    const answer = yesOrNo(text, { verbs: verbsAsked(oldest.text) })
+    const answer = yesOrNo(text, askedBy(oldest.text))
     return answer && { taskId: oldest.taskId, answer }
   }
 

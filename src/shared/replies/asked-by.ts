@@ -1,4 +1,5 @@
 import { phrase } from '../util/phrase-pattern.ts'
+import type { AskedQuestion } from './read-reply.ts'
 
 /** Verbs that approve the same act. */
 const SYNONYMS = [
@@ -13,9 +14,14 @@ export const withSynonyms = (verbs: readonly string[]): string[] => [
   ...new Set([...verbs, ...SYNONYMS.filter((group) => group.some((verb) => verbs.includes(verb))).flat()]),
 ]
 
-/** Returns the verbs of a question such as "Okay to delete this?" or "Should I post or submit this?", with synonyms. */
-export function verbsAsked(question: string): string[] {
+/** Reads a question such as "Okay to delete this?" or "Should I post or submit this to Mara?". */
+export function askedBy(question: string): Pick<AskedQuestion, 'verbs' | 'recipient'> {
   const asked = question.trim().replace(LEAD_RE, '').toLowerCase()
   const [, verb, other] = /^(\p{L}+)(?: or (\p{L}+))?/u.exec(asked) ?? []
-  return withSynonyms([verb, other].filter((each) => each !== undefined))
+  // The text of the message follows the question and may name others.
+  const [, recipient] = /^[^?"]* to ([^?"]+)\?/.exec(asked) ?? []
+  return {
+    verbs: withSynonyms([verb, other].filter((each) => each !== undefined)),
+    ...(recipient && { recipient }),
+  }
 }
