@@ -31,7 +31,7 @@ export async function meetWall(run: ConnectorRun, wall: Wall): Promise<Connector
     ms: run.elapsedMs(),
   }
   const needs = WALL_WORDS[reason]
-  const hasKey = connection?.authMode === 'static'
+  const hasKey = (connection?.authMode ?? entry.authModes[0]) === 'static'
   if (!mayPark) {
     console.log(`[jarn-connectors] ask → ${entry.name} ${needs}; told the user instead of falling back`)
     return { ...result, text: refusalLine(service, wall, hasKey) }

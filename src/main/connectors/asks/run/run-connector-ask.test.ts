@@ -224,6 +224,10 @@ it('keeps an ask until the user has signed in', async () => {
     /^Tracker isn't connected yet/,
   )
   expect(park.current()?.identity).toEqual({ id: '', endpoint: tracker.endpoint })
+
+  const entry: typeof host.entry = (service) => ({ ...host.entry(service)!, authModes: ['static'] })
+  const withKey = { host: { ...notConnected.host, entry }, park }
+  expect((await run(request('my issues'), [], withKey)).text).toContain('Tap Add key or say connect')
 })
 
 it('offers to turn changes on before it tries one', async () => {

@@ -17,7 +17,7 @@ export interface Wall {
 export function waitingLine(name: string, { reason }: Wall, hasKey: boolean): string {
   switch (reason) {
     case 'not_connected':
-      return `${name} isn't connected yet. Tap Connect ${name} or say connect, and I'll finish this.`
+      return `${name} isn't connected yet. Tap ${hasKey ? 'Add key' : `Connect ${name}`} or say connect, and I'll finish this.`
     case 'writes_off':
       return `Changes to ${name} are off. Allow them in the notch or say yes, and I'll finish this.`
     case 'changed_tools':
