@@ -139,6 +139,19 @@ it('reads ten pages in a browser that nobody sees, and is signed in where the us
     expect(outputs).toContain(text)
 })
 
+it('merges a pull request only after its question, for which "yes, merge it" is enough', async () => {
+  const page = 'https://field-library.org/correction'
+  const merged = 'The correction is merged.'
+  const task = await start(
+    `look at ${page}, then press "Merge pull request" on the page, then look at ${page}`,
+  )
+  await soon(async () => (await task.read()).question).toContain('wants to press "Merge pull request"')
+  expect(await task.outputs()).not.toContain(merged)
+  await soon.passes(() => task.reply('yes, merge it'))
+  await soon(task.status).toBe('completed')
+  expect(await task.outputs()).toContain(merged)
+})
+
 it('starts the user’s closed Firefox hidden, and quits it at the end', async () => {
   const server = createServer((_, response) => response.end('<title>Tides</title>High tide at noon'))
   await once(server.listen(0, '127.0.0.1'), 'listening')
