@@ -18,7 +18,8 @@ async function openTask(fields: Partial<BackgroundTask>) {
   const update = (changes: Partial<BackgroundTask>) =>
     main.emit(background, 'jarn:backgroundTasks:update', [{ ...task, ...changes }])
   update({})
-  await page.getByRole('button', { name: /Open tasks$/ }).click()
+  main.emit(IPC_DOMAIN.island, 'island:expand')
+  await page.getByRole('tab', { name: 'Tasks' }).click()
   await page
     .getByRole('button', { name: /^Jarn|Fix the failing test/ })
     .first()
@@ -126,7 +127,8 @@ it('opens the whole result of a finished task from the history', async () => {
   })
   const main = await showIsland({})
   main.emit(background, 'jarn:backgroundTasks:update', [task])
-  await page.getByRole('button', { name: /Open tasks$/ }).click()
+  main.emit(IPC_DOMAIN.island, 'island:expand')
+  await page.getByRole('tab', { name: 'Tasks' }).click()
   await page.getByText('Jarn tasks').click()
   await page.getByRole('button', { name: /Fix the failing test/ }).click()
   await soon(() => document.querySelector('article')?.textContent).toContain('The end.')
