@@ -29,14 +29,15 @@ it('offers a service only when Jarn has a client for its sign-in', () => {
   expect(connectUnavailable({ ...slack!, authModes: ['dcr'], awaitingVendorAllowlist: true })).toBeDefined()
 })
 
-it('lets added servers come and go, and none take the place of a built-in service', () => {
+it('follows the added servers of each account, of which none takes the place of a built-in service', () => {
   const [first] = CONNECTOR_CATALOG
-  const added = { ...first!, id: 'customnotes' }
-  const catalog = createCatalog(CONNECTOR_CATALOG, () => [added, { ...first!, name: 'Fake' }])
+  let added = [
+    { ...first!, id: 'customnotes' },
+    { ...first!, name: 'Fake' },
+  ]
+  const catalog = createCatalog(CONNECTOR_CATALOG, () => added)
   expect(catalog.entry(first!.id)).toBe(first)
-  catalog.add({ ...added, name: 'Changed' })
-  expect(catalog.entry('customnotes')?.name).toBe('Changed')
-  catalog.remove('customnotes')
-  catalog.remove(first!.id)
+  expect(catalog.entry('customnotes')).toBe(added[0])
+  added = []
   expect(catalog.entries()).toEqual(CONNECTOR_CATALOG)
 })

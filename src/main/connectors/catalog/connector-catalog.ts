@@ -12,25 +12,14 @@ export function connectUnavailable(entry: ConnectorCatalogEntry): string | undef
 
 export function createCatalog(
   builtIn: readonly ConnectorCatalogEntry[],
-  /** Called on first use, because it reads a file. */
+  /** Read anew each time, because each account has its own. */
   readAdded: () => readonly ConnectorCatalogEntry[],
 ): Catalog {
   const builtInIds = new Set(builtIn.map(({ id }) => id))
-  let added: ConnectorCatalogEntry[] | undefined
-  const own = () => {
-    added ??= readAdded().filter(({ id }) => !builtInIds.has(id))
-    return added
-  }
-  const entries = () => [...builtIn, ...own()]
+  const entries = () => [...builtIn, ...readAdded().filter(({ id }) => !builtInIds.has(id))]
   return {
     entries,
     entry: (service) => entries().find(({ id }) => id === service),
     isBuiltIn: (service) => builtInIds.has(service),
-    add(entry) {
-      added = [...own().filter(({ id }) => id !== entry.id), entry]
-    },
-    remove(service) {
-      added = own().filter(({ id }) => id !== service)
-    },
   }
 }

@@ -5,8 +5,4 @@ export interface Catalog {
   entries(): readonly ConnectorCatalogEntry[]
   entry(service: string): ConnectorCatalogEntry | undefined
   isBuiltIn(service: string): boolean
-  /** Replaces an added entry with the same id. */
-  add(entry: ConnectorCatalogEntry): void
-  /** Removes an added entry. */
-  remove(service: string): void
 }

@@ -95,12 +95,10 @@ export async function addCustomServer(
   const entry = customEntry(record)
   if (!entry) return refused('Jarn could not save this server.')
   store.addCustom(record)
-  catalog.add(entry)
   try {
     await host.connect(entry.id, auth === 'static' ? { secret } : {})
     return { ok: true, service: entry.id }
   } catch (error) {
-    catalog.remove(entry.id)
     store.remove(entry.id)
     const needsClient =
       auth === 'oauth' && error instanceof ConnectorAuthError && error.code === 'unsupported'

@@ -12,11 +12,6 @@ interface AddedServersDeps extends AddServerDeps {
 export function createAddedServers(deps: AddedServersDeps): AddedServers {
   const { host, catalog, store, home } = deps
 
-  function forget(service: string): void {
-    catalog.remove(service)
-    store.remove(service)
-  }
-
   return {
     found: () => foundServers(home, catalog),
 
@@ -37,7 +32,7 @@ export function createAddedServers(deps: AddedServersDeps): AddedServers {
       try {
         if (connection) await host.disconnect(connection.id)
       } finally {
-        forget(service)
+        store.remove(service)
       }
       return true
     },

@@ -15,6 +15,19 @@ export const listedTool = (name: string, changes: Partial<ListedTool> = {}): Lis
 
 /** Connections whose sessions answer what the test says. */
 export function createTestSource(entries: readonly Partial<ConnectorCatalogEntry>[]) {
+  const added = entries
+    .filter(({ origin }) => origin === 'custom')
+    .map(
+      (entry): ConnectorCatalogEntry => ({
+        id: 'customnotes',
+        name: 'Notes',
+        icon: 'mcp',
+        group: 'servers',
+        authModes: ['none'],
+        endpoint: 'https://notes.test/mcp',
+        ...entry,
+      }),
+    )
   const catalog = createCatalog(
     entries
       .map((entry): ConnectorCatalogEntry => {
@@ -23,19 +36,8 @@ export function createTestSource(entries: readonly Partial<ConnectorCatalogEntry
         return { id, name: id, icon: 'mcp', group: 'planning', authModes: ['dcr'], ...address, ...entry }
       })
       .filter(({ origin }) => origin !== 'custom'),
-    () => [],
+    () => added,
   )
-  for (const entry of entries)
-    if (entry.origin === 'custom')
-      catalog.add({
-        id: 'customnotes',
-        name: 'Notes',
-        icon: 'mcp',
-        group: 'servers',
-        authModes: ['none'],
-        endpoint: 'https://notes.test/mcp',
-        ...entry,
-      })
   const connections = catalog.entries().map(
     ({ id, endpoint, local }): ConnectorConnection => ({
       id: `c-${id}`,
