@@ -1,4 +1,5 @@
 /** Shows the gate's question about a held act, and performs the act after a yes. One yes serves one act. */
+import { TASK_FOCUS_REFUSAL_PREFIX } from '../../../desktop/focus/task-focus-verdict.ts'
 import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import type { HandsQuestion, HeldQuestion } from '../../tools/hands-contract.ts'
 import { isSameText } from '../keys/read-back.ts'
@@ -110,6 +111,7 @@ export function noteOutcome(run: Run, action: string, outcome: ActOutcome): stri
   run.screen.noteAct(action, outcome.repliedAt)
   if (outcome.ok) return undefined
   if (outcome.focusStopLine) run.held ??= { question: outcome.focusStopLine }
-  if (outcome.focusChanged && !outcome.expectedFront) run.lostFront = true
+  const wasElsewhere = outcome.error?.startsWith(TASK_FOCUS_REFUSAL_PREFIX)
+  if (outcome.focusChanged && !outcome.expectedFront && !wasElsewhere) run.lostFront = true
   return execFailureText(outcome)
 }

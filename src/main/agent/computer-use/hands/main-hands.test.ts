@@ -306,6 +306,17 @@ describe('endings', () => {
     expect(requests).toHaveLength(1)
   })
 
+  test('goes on when the user returns from an app in which the task may not type', async () => {
+    const { run, screen, deps, toldIn } = handsOnFakeScreen([[sequence(TYPE)], [sequence(TYPE)], [FINISH]])
+    const error = 'task-focus: Mail is in front but this task has not chosen it, so nothing was typed.'
+    const shown = { ok: true, screenshot: '', width: 1, height: 1, ...screen.capture }
+    vi.mocked(deps.computerAct.computerTurn).mockResolvedValueOnce({ ...shown, frontApp: 'Mail' })
+    screen.refusals = [{ ok: false, focusChanged: true, error }]
+    expect(await run()).toMatchObject({ status: 'done' })
+    expect(toldIn(2)).toContain(error)
+    expect(actionsOf(screen.inputs)).toEqual(['type'])
+  })
+
   test('does not ask the model while a system dialog is on screen', async () => {
     const { run, deps, requests } = handsOnFakeScreen([[FINISH]])
     const systemDialog = { kind: 'permission', line: 'A dialog.' }

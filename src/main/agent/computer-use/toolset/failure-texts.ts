@@ -1,3 +1,4 @@
+import { TASK_FOCUS_REFUSAL_PREFIX } from '../../../desktop/focus/task-focus-verdict.ts'
 import { mayHaveArrived } from './may-have-arrived.ts'
 
 export const STOPPED_TEXT = 'Not executed: the user stopped the task.'
@@ -40,6 +41,8 @@ export function execFailureText(outcome: Omit<ExecOutcome, 'ok'>): string {
     return 'Not executed: that control publishes, so the user confirms it first. Leave the draft in place.'
   if (danger)
     return 'Blocked by the safety gate: that control spends money or deletes something, so the user has to press it themselves.'
+  // The front has not changed: the task may not type there, and the error says where it may.
+  if (error.startsWith(TASK_FOCUS_REFUSAL_PREFIX)) return error
   if (outcome.focusChanged) return 'Not executed: the front window changed before this action ran.'
   if (outcome.voided) return staleVoidLine(outcome.voided.reason)
   if (outcome.captureRequired) {
