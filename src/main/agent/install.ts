@@ -1,9 +1,9 @@
 import { registerComputerTurnIpc } from '../backend/page-turns.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import type { AgentDeps } from './host/agent-deps.ts'
+import { makeFirstUsesAfterStart } from './host/live/first-uses.ts'
 import { createLiveLoop } from './host/live-loop.ts'
 import { registerLoopIpc } from './host/loop-ipc.ts'
-import { makeFirstUsesAfterStart } from './situation/live/first-uses.ts'
 
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: AgentDeps) {

@@ -4,6 +4,7 @@ import type { ActionLog } from '../loop/action-log/action-log.ts'
 import type { AgentDeps } from './agent-deps.ts'
 import type { AskHook } from './base/deps.ts'
 import { closeLookedAtHook } from './live/close-looked-at.ts'
+import { firstUsesHook } from './live/first-uses.ts'
 import type { AskFootprints } from './live/footprints.ts'
 import type { LiveServices } from './live/live-services.ts'
 import type { LoopMemory } from './live/loop-memory.ts'
@@ -90,6 +91,7 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
     takeAttachments,
     pageWatchHook(areas.surfaces, parts.stopActive),
     { prewarm: planner.prewarm, heard: planner.prewarm },
+    firstUsesHook(),
     refreshSituation,
     // Above the hooks that take long after an ask: by then, the next ask may have its own readings.
     { afterAsk: perception.prefetch.forget },

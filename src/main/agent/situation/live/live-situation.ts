@@ -24,7 +24,6 @@ import { selectionNote } from '../screen/selection.ts'
 import { createWindowTextReader } from '../screen/window-text.ts'
 import { createSnapshot } from '../snapshot.ts'
 import { matchPublicWebResearchAsk } from '../web-asks/research.ts'
-import { makeFirstUses } from './first-uses.ts'
 import type { SituationSources } from './sources.ts'
 import { createUserSkillsCache } from './user-skills.ts'
 
@@ -236,7 +235,6 @@ export function createLiveSituation({
 
     /** Starts the slow reads while the user is still typing or speaking. Typing calls it at every key. */
     prewarm(): void {
-      if (!isPrewarmed()) makeFirstUses()
       prewarmedAt = Date.now()
       for (const snapshot of Object.values(snapshots)) snapshot.refresh()
       void userSkillsNow()

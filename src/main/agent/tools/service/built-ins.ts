@@ -19,6 +19,15 @@ const SOUND_WORD = phrase`\b(?:volume|sounds?|music|songs?|tracks?|loud(?:er)?|q
   musique|chanson|sonido|m[úu]sica|volumen|canci[óo]n|canzone)\b`
 const WORKSPACE_WORD = phrase`\b(?:work ?spaces?|set-?ups?|layouts?|arrangements?|(?:open|these|my|all) (?:apps|windows))\b`
 const SEARCH_WORD = /\b(?:search|web|look ?up|news|price|fact|who|what|latest)\b/i
+
+/** The kinds of built-in tools that an ask may be about. */
+export const toolKindsIn = (said: string) => ({
+  sound: SOUND_WORD.test(said),
+  reminders: REMINDER_WORD.test(said),
+  workspaces: WORKSPACE_WORD.test(said),
+  timers: TIMER_WORD.test(said),
+})
+
 /** What the planner is told of each tool: its input, and what it does. */
 const TOOLS = {
   web_search: ['{query*: string}', 'searches the web for public facts, news and prices; opens no browser'],
@@ -82,13 +91,16 @@ export function createBuiltIns({
     ['listen_audio', listenAudio],
     ...Object.entries(workspaces),
   ])
-  const hotFor = (said: string, hasTimer: boolean): string[] => [
-    ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
-    ...(SOUND_WORD.test(said) ? Object.keys(sound) : []),
-    ...(REMINDER_WORD.test(said) ? Object.keys(reminders) : []),
-    ...(WORKSPACE_WORD.test(said) ? Object.keys(workspaces) : []),
-    ...(TIMER_WORD.test(said) || hasTimer ? Object.keys(timers) : []),
-  ]
+  function hotFor(said: string, hasTimer: boolean): string[] {
+    const kinds = toolKindsIn(said)
+    return [
+      ...(listenAudio && AUDIO_WORD.test(said) ? ['listen_audio'] : []),
+      ...(kinds.sound ? Object.keys(sound) : []),
+      ...(kinds.reminders ? Object.keys(reminders) : []),
+      ...(kinds.workspaces ? Object.keys(workspaces) : []),
+      ...(kinds.timers || hasTimer ? Object.keys(timers) : []),
+    ]
+  }
   return {
     async call(call: ServiceCall): Promise<ServiceCallResult> {
       const name = tools.has(call.name) ? call.name : (call.actionFallback ?? '')

@@ -1,7 +1,7 @@
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import { servicesNamedIn } from '../../../../shared/connectors/named-services.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
-import { askOf, wantsChange } from './ask-words.ts'
+import { askOf, topicWordsOf, wantsChange } from './ask-words.ts'
 import { scoreToolsForGoal } from './goal-terms.ts'
 import { touchesTopic } from './touches-topic.ts'
 
@@ -31,7 +31,8 @@ export function hotTools(
 
   const ask = askOf(goal)
   const changes = wantsChange(ask)
-  const others = catalog.filter((entry) => !named.includes(entry) && touchesTopic(ask, entry))
+  const words = topicWordsOf(ask)
+  const others = catalog.filter((entry) => !named.includes(entry) && touchesTopic(words, entry))
   const otherHot = others.flatMap((entry) => entry.hotTools ?? []).filter((name) => inPool.has(name))
   /** The words of a tool alone would rank a service that the ask is not about as high as one that it is about. */
   const bonusOf = ({ service, name, write }: ConnectorTool) =>

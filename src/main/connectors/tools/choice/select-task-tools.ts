@@ -2,7 +2,7 @@ import type { ToolDefinition } from '../../../../shared/backend/protocol/worker-
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
 import { servicesNamedIn } from '../../../../shared/connectors/named-services.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
-import { askOf, wantsChange } from './ask-words.ts'
+import { askOf, topicWordsOf, wantsChange } from './ask-words.ts'
 import { scoreToolsForGoal } from './goal-terms.ts'
 import { touchesTopic } from './touches-topic.ts'
 
@@ -98,8 +98,9 @@ export function selectTaskTools(
   const share = Math.floor((budget - tokens) / Math.max(1, named.length))
   for (const { order } of named) attach(order, tokens + share)
   for (const { order } of named) attach(order)
+  const words = topicWordsOf(ask)
   for (const entry of entries)
-    if (!named.some(({ id }) => id === entry.id) && touchesTopic(ask, entry)) attach(entry.hotTools ?? [])
+    if (!named.some(({ id }) => id === entry.id) && touchesTopic(words, entry)) attach(entry.hotTools ?? [])
 
   return { attach: [...attached], tokens, named: named.map(({ id }) => id) }
 }

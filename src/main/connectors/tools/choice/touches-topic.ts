@@ -1,8 +1,6 @@
 import type { ConnectorCatalogEntry } from '../../../../shared/connectors/catalog-entry.ts'
-import { placeOf, topicWordsOf } from './ask-words.ts'
+import { placeOf } from './ask-words.ts'
 
-/** Whether a text holds one of the words of what the service is about. */
-export function touchesTopic(text: string, { topicWords = [] }: ConnectorCatalogEntry): boolean {
-  const words = topicWordsOf(text)
-  return topicWords.some((topic) => placeOf(words, topic) >= 0)
-}
+/** Whether an ask's words, as `topicWordsOf` returns them, hold one of what the service is about. */
+export const touchesTopic = (words: string, { topicWords = [] }: ConnectorCatalogEntry): boolean =>
+  topicWords.some((topic) => placeOf(words, topic) >= 0)

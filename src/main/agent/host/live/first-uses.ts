@@ -2,13 +2,18 @@ import { imperativeOf } from '../../../../shared/asks/imperative.ts'
 import { isPlanDayAsk } from '../../../../shared/daily/plan/plan-day-ask.ts'
 import { wordsOf } from '../../../../shared/ranking/words.ts'
 import { pause } from '../../../../shared/util/pause.ts'
+import { isSuspect } from '../../../app-knowledge/suspect-text.ts'
 import { loadSharp } from '../../../desktop/perception/images/bitmap.ts'
-import { localTimezoneLabel } from '../pieces/time.ts'
-import { matchPublicWebResearchAsk } from '../web-asks/research.ts'
+import { localTimezoneLabel } from '../../situation/pieces/time.ts'
+import { matchPublicWebResearchAsk } from '../../situation/web-asks/research.ts'
+import { toolKindsIn } from '../../tools/service/built-ins.ts'
+import type { AskHook } from '../base/deps.ts'
 
 /** By then the pages are loaded and the areas have started. */
 const AFTER_START_MS = 10_000
 const GAP_MS = 100
+/** Calls that follow each other faster belong to the same ask. */
+const ASK_GAP_MS = 2000
 
 /** What an ask loads or compiles at its first use. Some of it is dropped again after a while. */
 const FIRST_USES: readonly (() => unknown)[] = [
@@ -19,6 +24,8 @@ const FIRST_USES: readonly (() => unknown)[] = [
     () => isPlanDayAsk(ask),
     () => wordsOf(ask),
     () => imperativeOf(ask),
+    () => toolKindsIn(ask),
+    () => isSuspect(ask),
   ]),
   loadSharp,
 ]
@@ -31,8 +38,16 @@ async function attempt(use: () => unknown): Promise<void> {
   }
 }
 
-export function makeFirstUses(): void {
-  for (const use of FIRST_USES) void attempt(use)
+/** Makes them again while the user types or speaks, once for each ask. */
+export function firstUsesHook(): AskHook {
+  let calledAt = 0
+  return {
+    prewarm() {
+      const isDue = Date.now() - calledAt >= ASK_GAP_MS
+      calledAt = Date.now()
+      if (isDue) for (const use of FIRST_USES) void attempt(use)
+    },
+  }
 }
 
 /** Blocks the main thread only for one of them at a time, and once. */
