@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
+import type { StepCheck } from '../../../../shared/loop/steps.ts'
 import { artifactEntry, stepEntry } from '../action-log/entries.testing.ts'
 import { askLinks } from './ask-links.ts'
 import { touchedBy } from './touched.ts'
@@ -37,6 +38,28 @@ it('lists what the steps that ran opened, worked in and saved', () => {
     links: [{ label: 'a.com', url: 'https://a.com/x' }],
     memories: ['I like tea'],
   })
+})
+
+it('names the app of a window that was open already', () => {
+  const check: StepCheck = {
+    kind: 'front_is',
+    target: 'w2',
+    value: '',
+    owner: 'tool',
+    pass: true,
+    observed: 'front',
+  }
+  const end = {
+    t: 'end',
+    ask_id: 'a',
+    at: 0,
+    status: 'done',
+    done_basis: 'verified',
+    turns: 1,
+    ms: 0,
+  } as const
+  const opened = stepEntry('a', 'open', { checks: [check] }, { target: 'w2' })
+  expect(touchedBy([opened, { ...end, front: { app: 'Figma' } }]).apps).toEqual(['Figma'])
 })
 
 it('lists both saved facts when a later plan uses the same step id', () => {

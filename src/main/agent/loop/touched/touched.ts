@@ -36,13 +36,17 @@ function askApps(entries: readonly ActionLogEntry[]): string[] {
   const fronts = new Map(
     entriesOf(entries, 'plan').flatMap(({ turn, front }) => (front ? [[turn, front.app]] : [])),
   )
+  const lastFront = entriesOf(entries, 'end')[0]?.front?.app
   for (const { turn, target, result } of keptSteps(entries)) {
     if (UNDONE_STATES.includes(result.state)) continue
     const inFront = result.checks
       .filter(({ kind }) => kind === 'front_is')
       .map(({ observed, target }) => (observed && observed !== 'found' ? observed : target))
     const added = [...(result.tool === 'open' ? [target] : []), ...inFront].filter(add)
-    if (added.length === 0 && GUI_INTERACTION_TOOLS.includes(result.tool)) add(fronts.get(turn))
+    if (added.length > 0) continue
+    if (GUI_INTERACTION_TOOLS.includes(result.tool)) add(fronts.get(turn))
+    // A window that was open already is known by its handle only.
+    else if (result.tool === 'open' && inFront.includes('front')) add(lastFront)
   }
   return apps.first()
 }
