@@ -1,4 +1,4 @@
-/** The script's computer turns: one act on the controls that it was sent, then a finish. */
+/** The script's computer turns: one act on the controls that it was sent for each clause, then a finish. */
 import type { HandsToolInput, HandsToolName } from '../../../src/shared/computer-use/hands-tools.ts'
 import { asObject, parseJson } from '../../../src/shared/util/json.ts'
 import type { ModelReply, ToolCall } from '../replies.ts'
@@ -13,6 +13,8 @@ interface Control {
 
 const CONTROL_LINE = /^\[(\d+)\] (\S+)(?: "(.*?)")?(?= \(| = |$)/gm
 const FIELD_TAG = /text_?(?:field|area|box)|search|combo|^input$/i
+/** The app in front was not the task's, and nothing was done. */
+const NOT_THERE = /front window changed before|task-focus:/
 const KEY = /^(?:(?:cmd|ctrl|alt|shift)\+\S+|return|enter|escape|tab|space|up|down|left|right)$/i
 
 const call = <Name extends HandsToolName>(name: Name, input: HandsToolInput<Name>): ToolCall => ({
@@ -61,27 +63,40 @@ function act({ verb, what, where }: Clause, body: MessagesBody): ToolCall {
   return call('act_sequence', { steps: verb === 'send' ? [typing, { op: 'key', text: 'return' }] : [typing] })
 }
 
-/** Returns the text of the failed tool result in the last message, if there is one. */
-function failureOf(body: MessagesBody): string | undefined {
-  const results = body.messages.at(-1)!.content.filter(({ type }) => type === 'tool_result')
-  for (const result of results) {
-    const text = textsOf(flatten([result])).join('\n')
-    const status = asObject(parseJson(text.split('\n')[0]!))
-    if (result.is_error || status?.ok === false) return text.split('\n')[0]
-  }
-  return undefined
+interface Made {
+  name: unknown
+  /** The first line of its result, if it failed. */
+  failure: string | undefined
+}
+
+/** The calls of the earlier turns, each with its result. */
+function callsMade({ messages }: MessagesBody): Made[] {
+  const blocks = messages.flatMap(({ content }) => content)
+  return blocks.flatMap((result) => {
+    if (result.type !== 'tool_result') return []
+    const [line = ''] = textsOf(flatten([result]))
+      .join('\n')
+      .split('\n')
+    const hasFailed = result.is_error || asObject(parseJson(line))?.ok === false
+    const name = blocks.find(({ type, id }) => type === 'tool_use' && id === result.tool_use_id)?.name
+    return [{ name, failure: hasFailed ? line : undefined }]
+  })
 }
 
 function nextCall(body: MessagesBody): ToolCall {
   // The application appends the end state and the content to the task, on further lines.
   const clauses = parseClauses(askOf(body).split('\n')[0]!)
   if (!clauses) return giveUp(NOT_A_MODEL)
-  const failure = failureOf(body)
-  if (failure !== undefined) return giveUp(`That did not work: ${failure}`)
-  const clause = clauses[body.messages.filter(({ role }) => role === 'assistant').length]
-  return clause
-    ? act(clause, body)
-    : call('finish', { wrap_up: `Done: ${clauses.map(({ text }) => text).join(', then ')}.` })
+  const made = callsMade(body)
+  const { name, failure } = made.at(-1) ?? {}
+  const clause = clauses[made.filter((each) => each.name !== 'activate_app' && !each.failure).length]
+  if (!clause) return call('finish', { wrap_up: `Done: ${clauses.map(({ text }) => text).join(', then ')}.` })
+  const next = failure === undefined ? act(clause, body) : giveUp(`That did not work: ${failure}`)
+  // The user may have opened another app meanwhile.
+  const isElsewhere = next.name === 'finish' && (failure === undefined || NOT_THERE.test(failure))
+  return isElsewhere && clause.where && name !== 'activate_app'
+    ? call('activate_app', { app: clause.where })
+    : next
 }
 
 export function scriptedHandsTurn(body: MessagesBody): ModelReply {
