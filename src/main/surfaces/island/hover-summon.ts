@@ -14,6 +14,7 @@ interface HoverSummonDeps {
   screen: Pick<Screen, 'pointer' | 'displayNearest' | 'displays'>
   guideActive(): boolean
   islandOnScreen(): boolean
+  islandLeaving(): boolean
   summon(): void
 }
 
@@ -56,7 +57,8 @@ export function createHoverSummon(deps: HoverSummonDeps) {
     }
     if (fired) return
     enteredAt ??= Date.now()
-    if (Date.now() - enteredAt < HOVER_SUMMON_DWELL_MS) return
+    // A summons during the exit animation would bring back what the user has just closed, so it waits for the end.
+    if (Date.now() - enteredAt < HOVER_SUMMON_DWELL_MS || deps.islandLeaving()) return
     enteredAt = null
     fired = true
     if (!deps.islandOnScreen()) deps.summon()

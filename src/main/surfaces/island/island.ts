@@ -96,6 +96,7 @@ export function createIsland(deps: IslandDeps) {
     screen,
     guideActive: () => guideActive(model),
     islandOnScreen: () => visibleWindow(model) !== null,
+    islandLeaving: visibility.leaving,
     summon() {
       showIsland({ reason: 'hover' })
       enterRestingMode()

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { Point } from '../../../platform/screen.ts'
+import { LEAVE_MS } from '../../../shared/island/sizes.ts'
 import { laptop } from '../desktop.testing.ts'
 import { HOVER_POLL_MS, HOVER_SUMMON_DWELL_MS, hoverSummonBandHeight } from './hover-summon.ts'
 import { islandForTests, wait } from './island.testing.ts'
@@ -113,6 +114,18 @@ it('appears once for each visit of a pointer that rests at the top centre', asyn
   expect(await visit(topCenter, 5 * DWELL_MS)).toBe(false)
   await visit({ x: 720, y: 400 }, HOVER_POLL_MS)
   expect(await visit(topCenter, DWELL_MS)).toBe(true)
+})
+
+it('appears again when the pointer comes to rest at the top centre during the exit animation', async () => {
+  const { island, shown, desktop } = islandForTests()
+  desktop.pointer = { x: 720, y: 400 }
+  const { window, events } = await shown()
+  desktop.pointer = topCenter
+  await wait(HOVER_SUMMON_DWELL_MS - HOVER_POLL_MS)
+  island.dismissIsland()
+  await wait(DWELL_MS + LEAVE_MS)
+  expect(events).toEqual(['leaving keep=false', 'left', 'opened', 'slim'])
+  expect(window.isVisible()).toBe(true)
 })
 
 it('narrows the hover band at a bare screen edge only', () => {
