@@ -83,8 +83,8 @@ export function createAppClosing({ closeApp, asksToSave, answerSavePrompt }: App
 
     /** Takes the ask's words as the answer to the questions of the ask before it. Returns the apps to close again. */
     takeReply(ask: { ask_id: string; follows?: string; said: string }): readonly ClosingApp[] {
-      const closings = asking.get(ask.follows ?? '')
-      const choice = closings && saveChoiceOf(ask.said)
+      const closings = asking.get(ask.follows ?? '') ?? []
+      const choice = closings.length > 0 ? saveChoiceOf(ask.said) : undefined
       if (!choice) return []
       asking.delete(ask.follows!)
       // Only the first app's question was shown. A cancelled closing closes none of them.
