@@ -38,7 +38,7 @@ it('opens one window below the island, and hands each request to its page once',
   const opened = desktop.windows[1]!
   await vi.advanceTimersByTimeAsync(0)
   expect(opened.facts.focused).toBe(true)
-  expect(opened.window.bounds()).toEqual({ x: 340, y: 212, width: 760, height: 520 })
+  expect(opened.window.bounds()).toEqual({ x: 340, y: 248, width: 760, height: 520 })
 
   const other = createJarnConnectors(openPage('overlay').client)
   expect(await other.takePending()).toBeNull()
@@ -52,7 +52,7 @@ it('opens one window below the island, and hands each request to its page once',
   notch.height = 32
   await fromIsland.openWindow({ show: 'request' })
   expect(desktop.windows).toHaveLength(3)
-  expect(opened.window.bounds().y).toBe(50)
+  expect(opened.window.bounds().y).toBe(80)
   expect(requested).toHaveBeenCalledOnce()
   expect(await page.takePending()).toEqual({ show: 'request' })
   expect(visible).not.toContain(false)

@@ -8,6 +8,8 @@ export const CONNECTIONS_WINDOW_W = 760
 export const CONNECTIONS_WINDOW_H = 520
 export const CONNECTIONS_WINDOW_GAP = 12
 export const CONNECTIONS_WINDOW_MIN_H = 360
+/** The island grows by 44 pixels for a notice of two lines, which must not cover the window. */
+const GAP_BELOW_ISLAND = 48
 const LEAST_WIDTH = 320
 const SIDE_MARGINS = 32
 
@@ -36,7 +38,8 @@ export function connectionsWindowBounds(
   const center = centerOf(notch ?? bounds).x
   const rightmost = Math.max(workArea.x, workArea.x + workArea.width - width)
   const floor = workArea.y + workArea.height - gap
-  const top = Math.max(workArea.y + gap, notch ? notch.y + notch.height + gap : Number.NEGATIVE_INFINITY)
+  const belowIsland = notch ? notch.y + notch.height + GAP_BELOW_ISLAND : Number.NEGATIVE_INFINITY
+  const top = Math.max(workArea.y + gap, belowIsland)
   const tallest = Math.max(1, Math.min(CONNECTIONS_WINDOW_H, workArea.height - 2 * gap))
   const height = Math.round(Math.min(tallest, Math.max(CONNECTIONS_WINDOW_MIN_H, floor - top)))
   return {
