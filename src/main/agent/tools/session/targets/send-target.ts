@@ -49,7 +49,10 @@ export function sendTargetCheck(
 
   // Words that the user never said are the planner's own.
   const name = said === undefined || saidCarries(said, named) ? named.trim() : ''
-  const fronts = sameKind.filter(({ front }) => front)
+  // With a shell in front, "tell this one" can mean the agent that the conversation is about.
+  const fronts = (name ? sameKind : rows).filter(
+    ({ front, kind }) => front && (kind === target.kind || kind !== 'shell'),
+  )
   const isToldInFront = !name && fronts.length > 0 && TOLD_IN_FRONT.test(said ?? '')
   if (FRONT_WORDS.test(name) || isToldInFront) {
     return target.front
