@@ -291,7 +291,7 @@ it('quits an app, and asks once what becomes of its unsaved changes', async () =
   const lost = newWord()
   await write(lost)
   await shutDown('Quit Notes')
-  await jarn.press("2 Don't save", 'island.html')
+  await jarn.ask("don't save it")
   await soon(isOpen).toBe(false)
   await show('Notes')
   expect(await noteText()).not.toContain(lost)
