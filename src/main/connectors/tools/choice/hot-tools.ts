@@ -32,7 +32,10 @@ export function hotTools(
   const ask = askOf(goal)
   const changes = wantsChange(ask)
   const words = topicWordsOf(ask)
-  const others = catalog.filter((entry) => !named.includes(entry) && touchesTopic(words, entry))
+  const services = new Set(tools.map(({ service }) => service))
+  const others = catalog.filter(
+    (entry) => services.has(entry.id) && !named.includes(entry) && touchesTopic(words, entry),
+  )
   const otherHot = others.flatMap((entry) => entry.hotTools ?? []).filter((name) => inPool.has(name))
   /** The words of a tool alone would rank a service that the ask is not about as high as one that it is about. */
   const bonusOf = ({ service, name, write }: ConnectorTool) =>
@@ -42,9 +45,7 @@ export function hotTools(
   // "Give it to Tom instead" names neither the service that was used last nor a kind of change.
   const lastUsed = recent.find((name) => known.has(name))
   const lastService = tools.find(({ name }) => name === lastUsed)?.service
-  const isTouched = ({ id }: ConnectorCatalogEntry) =>
-    id !== lastService && tools.some(({ service }) => service === id)
-  const isFollowUp = mayFollowUp && named.length === 0 && !others.some(isTouched)
+  const isFollowUp = mayFollowUp && named.length === 0 && others.every(({ id }) => id === lastService)
   const writesOfLast = tools.filter(({ service, write }) => isFollowUp && write && service === lastService)
   const picked = [
     ...named.flatMap((entry) => entry.hotTools ?? []),
