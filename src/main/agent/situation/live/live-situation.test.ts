@@ -16,6 +16,7 @@ function macWithSelection(os = 'darwin') {
     selected: 'milk',
     reads: [] as string[],
     agents: [] as object[],
+    tabs: [] as object[],
     thread: [] as object[],
     chosenBy: [] as string[],
   }
@@ -39,7 +40,7 @@ function macWithSelection(os = 'darwin') {
     },
   }
   const sources = {
-    termTabs: nothing,
+    termTabs: async () => mac.tabs,
     shellTabs: nothing,
     calendarEvents: nothing,
     agentSessions: async () => mac.agents,
@@ -111,6 +112,18 @@ it('reads the front app again only when the user has come to the island from ano
   expect((await askIn('Mail')).reads).toEqual([])
   live.onAskFocus(true)
   expect((await askIn('Mail')).reads).toEqual(['Mail', 'selection'])
+})
+
+it('lists the terminal tabs again when the user has come to the island from another one', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1e12 })
+  const { mac, askIn, live } = macWithSelection()
+  const tab = { app: 'Terminal', pid: 8, window: 0, selected: true }
+  mac.tabs = [{ ...tab, tab: 0, cwd: '/code/shop' }]
+  await askIn('Terminal')
+  mac.tabs = [{ ...tab, tab: 1, cwd: '/code/blog' }]
+  expect((await askIn('Terminal')).sessions).toMatchObject([{ cwd: '/code/shop' }])
+  live.onAskFocus(true)
+  expect((await askIn('Terminal')).sessions).toMatchObject([{ cwd: '/code/blog', front: true }])
 })
 
 it("reads the selection again once the keyboard is back in the user's app", async () => {
