@@ -314,6 +314,13 @@ it('shows the end of a task, but not over an ask that runs', async () => {
   })
 })
 
+it('shows the result of a fixed command as it is written, not as it is said', async () => {
+  const { change, island: shown } = await setUp([{ id: 'install' }])
+  const summary = 'Installed the dependencies of shop with npm.'
+  await change({ status: 'completed', summary })
+  expect(shown().answer).toBe(summary)
+})
+
 it('keeps the end of a task on show when an ask has just ended, or the user has just answered the task', async () => {
   const { ask, say, change, end, wait, answers, island: shown } = await setUp([{ id: 'fix' }])
   const ended = { answer: 'Done for shop: The tests pass.', active: false }

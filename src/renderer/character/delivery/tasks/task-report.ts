@@ -89,8 +89,12 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
       task.status === 'paused'
         ? `${backgroundTaskJobName(task)} is paused. ${task.summary}`
         : backgroundOutcomeSpeech(task).spoken
-    // The spoken form of a command can't be checked: "N P M publish".
-    const shown = (task.status === 'waiting_for_input' && task.heldCommand && task.question) || line
+    const { status, heldCommand, question, spokenSummary, summary } = task
+    // The spoken form of a command is hard to read: "N P M publish".
+    const written =
+      (status === 'waiting_for_input' && heldCommand && question) ||
+      (status === 'completed' && !spokenSummary && summary)
+    const shown = written || line
     void show(task, shown, askAboutCommand)
     say(task, line)
   }
