@@ -11,7 +11,7 @@ import {
 import { reportPersistence } from './persistence-events.ts'
 
 const GB = 1e9
-const FAILING = 'it cannot save task history until some space is freed.'
+const FAILING = 'it can save nothing until some space is freed.'
 const LOW = 'freeing some space keeps your task history safe.'
 
 let free: Record<string, number>

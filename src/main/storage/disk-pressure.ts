@@ -61,7 +61,7 @@ export function freeBytesAt(path: string, statfs: VolumeFacts = statfsSync): num
 function lowDiskLine(freeBytes: number | undefined, writesFailing: boolean): string {
   const amount = freeBytes === undefined ? '' : ` (${formatGb(freeBytes)} free)`
   return writesFailing
-    ? `Your Mac is low on disk space${amount}. Jarn keeps working, but it cannot save task history until some space is freed.`
+    ? `Your Mac is low on disk space${amount}. Jarn keeps working, but it can save nothing until some space is freed.`
     : `Your Mac is low on disk space${amount}. Jarn keeps working, and freeing some space keeps your task history safe.`
 }
 

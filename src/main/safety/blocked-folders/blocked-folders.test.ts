@@ -106,3 +106,16 @@ it('blocks the home folder after the list was lost, until the user removes it', 
     launch().isBlockedPath('/Users/name/Diary/a'),
   ]).toEqual([false, true])
 })
+
+it('blocks a folder that could not be saved yet, and says so', () => {
+  const onUnsaved = vi.fn()
+  const blocked = createBlockedFolders({
+    store: { get: () => [], set: () => ({ ok: false, diskFull: true }), mayHaveLost: () => false },
+    os: { name: 'darwin', homeFolder: '/Users/name' },
+    env: {},
+    onUnsaved,
+  })
+  blocked.save(['~/Diary'])
+  expect(blocked.isBlockedPath('/Users/name/Diary/today.txt')).toBe(true)
+  expect(onUnsaved).toHaveBeenCalledOnce()
+})

@@ -15,6 +15,8 @@ interface BlockedFoldersDeps {
   env: Environment
   /** Called when the list was lost, and the user's whole disk is blocked in its place. */
   onLost?(): void
+  /** Called when a change of the list is not on the disk yet. It is in force, and tried again. */
+  onUnsaved?(): void
 }
 
 /** Blocked in place of a lost list: the home folder, and other disks. */
@@ -38,7 +40,7 @@ function withRealPaths(listed: readonly string[]) {
 export type BlockedFolders = ReturnType<typeof createBlockedFolders>
 
 /** The folders that the user has told Jarn never to touch. */
-export function createBlockedFolders({ store, os, env, onLost }: BlockedFoldersDeps) {
+export function createBlockedFolders({ store, os, env, onLost, onUnsaved }: BlockedFoldersDeps) {
   /** The user can't block the home folder or a disk, but removes them one by one after the list was lost. */
   function normalized(values: unknown): string[] {
     const closed = listOf(values).filter(
@@ -76,7 +78,7 @@ export function createBlockedFolders({ store, os, env, onLost }: BlockedFoldersD
     /** Replaces the list, and returns it as it is stored. */
     save(folders: readonly unknown[]): readonly string[] {
       inForce = withRealPaths(normalized(folders))
-      store.set(BLOCKED_FOLDERS_KEY, inForce.listed)
+      if (!store.set(BLOCKED_FOLDERS_KEY, inForce.listed).ok) onUnsaved?.()
       return inForce.listed
     },
   }
