@@ -3,9 +3,9 @@ import type { AskedQuestion } from './read-reply.ts'
 
 /** Verbs that approve the same act. */
 const SYNONYMS = [
-  ['delete', 'remove', 'trash', 'erase', 'bin', 'get rid of'],
+  ['delete', 'remove', 'trash', 'erase', 'bin', 'throw', 'get rid of'],
   ['publish', 'post'],
-  ['submit', 'send'],
+  ['submit', 'send', 'fire'],
   ['complete', 'pay', 'pay for', 'buy', 'order', 'purchase', 'book'],
 ]
 const LEAD_RE = phrase`^(?:(?:is it )?(?:ok|okay) to|(?:do you )?want me to|(?:should|shall|may|can) I) `
@@ -18,10 +18,11 @@ export const withSynonyms = (verbs: readonly string[]): string[] => [
 export function askedBy(question: string): Pick<AskedQuestion, 'verbs' | 'recipient'> {
   const asked = question.trim().replace(LEAD_RE, '').toLowerCase()
   const [, verb, other] = /^(\p{L}+)(?: or (\p{L}+))?/u.exec(asked) ?? []
+  const isTrashed = /^move [^?"]* to the trash\?/.test(asked)
   // The text of the message follows the question and may name others.
   const [, recipient] = /^[^?"]* to ([^?"]+)\?/.exec(asked) ?? []
   return {
-    verbs: withSynonyms([verb, other].filter((each) => each !== undefined)),
-    ...(recipient && { recipient }),
+    verbs: withSynonyms([verb, other, isTrashed ? 'trash' : undefined].filter((each) => each !== undefined)),
+    ...(recipient && !isTrashed && { recipient }),
   }
 }

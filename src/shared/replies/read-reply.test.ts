@@ -7,6 +7,7 @@ const asked = (question: string): AskedQuestion => ({ ...CARD, ...askedBy(questi
 
 const SEND = asked('Send this in Chat (Mara)?')
 const DELETE = asked('Okay to delete this: notes.txt?')
+const TRASH = asked('Want me to move this to the Trash?')
 const CANCEL = asked('Okay to cancel the Acme subscription?')
 const PAY = asked('Should I complete "Place order"? This may charge or move money: €14')
 const POST = asked('Should I post or submit this to dune-house.net?')
@@ -83,14 +84,27 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
     SEND,
     `yes, send it | sure, send it | looks good, send it | Send them please. | okay send it now | yes, send`,
   ],
-  ['other', SEND, `yes, delete it | send it to Bob | no, send it`],
+  [
+    'yes',
+    SEND,
+    `yep, fire it off | sure, send it off | ja, schick's ab | Oui, envoie-le | exactly | sure, why not`,
+  ],
+  ['no', SEND, `hold off for now | hmm, no | wait, no thanks | leave it for now | non, laisse tomber`],
+  ['wait', SEND, `wait, I have to check the address | hmm, no, wait`],
+  [
+    'other',
+    SEND,
+    `yes, delete it | send it to Bob | no, send it | ja, lösch es | wait, I have to send the other one`,
+  ],
   [
     'yes',
     DELETE,
     `Delete them please. | yes, remove them all | yes, delete all of them | yes, I'm sure | yes, you can`,
   ],
   ['no', DELETE, `don't delete it | no, don't remove that | no, keep it | sure, keep it`],
-  ['other', DELETE, `yes, send it | Send it`],
+  ['other', DELETE, `yes, send it | Send it | ja, schick es ab`],
+  ['yes', TRASH, `yes, delete it | bin it | yes, move it | move it to the trash`],
+  ['no', TRASH, `no, keep it | don't delete it`],
   ['yes', CANCEL, `yes, cancel it | yes`],
   ['no', CANCEL, `don't cancel it | no, stop`],
   // It may mean the subscription or the question.
@@ -101,7 +115,7 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   ['yes', PAY, `yes, pay it | buy it | go ahead and pay`],
   ['other', PAY, `yes, send it`],
   ['yes', POST, `yes, submit it | post it | send it`],
-  ['yes', DELETE, `get rid of it`],
+  ['yes', DELETE, `get rid of it | throw it away | Ja, lösch es bitte | oui, supprime`],
   ['yes', DECLINE, `decline it | yes, decline`],
   ['yes', PUSH, `Yes, push it | push it | go ahead and run it | okay, run it`],
   ['other', PUSH, `yes, push it to main | yes, run it tomorrow`],

@@ -21,12 +21,12 @@ export interface AskedQuestion {
 const WORDS_MAX = 12
 
 const THING = phrase`(?:all of )?(?:it|that|this|them|these|those)(?: (?:all|both|one|ones))?`
-const FILLER = phrase`jarn|um+|uh+|er|oh|hey|well|so|and|but|then|now|just|actually|sorry|please|thanks|thank you`
+const FILLER = phrase`jarn|um+|uh+|er|oh|hey|well|so|and|but|then|now|just|actually|sorry|please|thanks|thank you|for now`
 const POLITE = phrase`ok|okay|(?:can|could|would|will) you|you (?:can|need to|have to)`
 /** They add nothing to a yes. */
 const PRAISE = phrase`all of (?:it|them)|(?:(?:it|that) )?looks (?:good|great|fine)|(?:that's )?(?:good|great|fine|perfect|right|cool)`
 
-const YES = phrase`yes|yeah|yep|yup|yea|sure(?: thing)?|ok|okay|alright|all right|absolutely|definitely|certainly|of course|
+const YES = phrase`yes|yeah|yep|yup|yea|sure(?: thing| why not)?|exactly|that's right|ok|okay|alright|all right|absolutely|definitely|certainly|of course|
   (?:that's )?correct|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do ${THING}|please do|let's do ${THING}|
   sounds (?:good|great|fine|perfect)|(?:that )?works for me|that works|I (?:do|said yes)|I'm sure|(?:of course )?you (?:can|may)|hell yes|fine (?:by|with) me|by all means|no problem`
 const GOES_ON = phrase`(?:let (?:them|it) )?(?:keep (?:going|at it|working|on)|go on|carry on|continue|resume)|
@@ -37,7 +37,7 @@ const ACCEPTS = phrase`y|please|show me|I will|go on|why not|(?:that|it)(?: woul
 const REMARK_RE = phrase`^(?:great|cool|perfect|oh)(?: (?:ok|okay|alright|thanks|thank you))* $`
 
 const NO = phrase`no|nope|nah|no (?:way|need)|hell no|never ?mind|nvm|(?:maybe )?later|I don't(?: think so)?|I said no|I'd rather you didn't|
-  let ${THING} be|not (?:(?:right |just )?now|yet|today)|
+  let ${THING} be|hold off(?: on ${THING})?|not (?:(?:right |just )?now|yet|today)|
   (?:absolutely|definitely|certainly|of course|better|(?:I'd )?rather) not|
   (?:cancel|stop|forget|scrap|skip|drop|abort|quit)(?: (?:about )?${THING})?|leave ${THING}(?: (?:alone|be|out))?|
   (?:I |I've |I have )?changed my mind|I (?:don't|do not) want (?:to|${THING})`
@@ -59,7 +59,7 @@ const REFUSES = ['decline', 'reject', 'deny']
 
 const MOMENT = phrase`(?:a|one) (?:sec(?:ond)?|moment|minute)`
 const PAUSE = phrase`wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need|for) )?${MOMENT}|
-  let me (?:(?:think|check|see|find|look|read)(?: (?:(?:about|at|for) )?${THING})?|have a look)(?: first)?`
+  (?:let me|I (?:have|need|want) to) (?:(?:think|check|see|find|look|read)(?: (?:(?:about|at|for) )?(?:${THING}|the [a-z]+))?|have a look)(?: first)?`
 
 const anyOf = (phrases: readonly RegExp[]) => `(?:${phrases.map(({ source }) => source).join('|')})`
 /** Matches a text that consists of such phrases and fillers, and has one of the phrases. */
@@ -67,6 +67,8 @@ const consistsOf = (phrases: readonly RegExp[], fillers: readonly RegExp[]) =>
   new RegExp(String.raw`^(?=(?:.* )?${anyOf(phrases)}\.? )(?:${anyOf([...phrases, ...fillers])}\.? )+$`, 'i')
 
 const WAIT_RE = consistsOf([PAUSE], [FILLER, POLITE, phrase`no|whoa`])
+/** "Hmm, no" refuses, and "no, wait" waits. */
+const ENDS_IN_NO_RE = phrase`(?:no|nope|nah)(?: (?:thanks|thank you|sorry))? $`
 
 /** "OK 👎" is no yes. */
 const SIGNS: [RegExp, string][] = [
@@ -118,11 +120,12 @@ export function readReply(reply: string, question: AskedQuestion = {}): ReplyMea
   }
   const text = `${said} `
   if (!said || said.split(' ').length > WORDS_MAX) return 'other'
-  if (WAIT_RE.test(text)) return 'wait'
+  const isNoAtLast = ENDS_IN_NO_RE.test(text)
+  if (WAIT_RE.test(text)) return isNoAtLast ? 'no' : 'wait'
 
   const agrees = [
     YES,
-    ...(verbs.length > 0 ? [phrase`${verbs}(?: ${THING})?`] : []),
+    ...(verbs.length > 0 ? [phrase`${verbs}(?: ${THING})?(?: (?:off|away))?`] : []),
     ...(goesOn ? [GOES_ON] : []),
     ...(isOffer ? [ACCEPTS] : []),
   ]
