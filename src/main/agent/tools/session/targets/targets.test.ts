@@ -35,6 +35,7 @@ it.each([
   ['the one in front, not the one in use', 's2', '', [shop, blog], 'tell this one to run', ['s1'], true],
   ['the one in use for the one in front', 's1', '', [shop, blog], 'tell this one', ['s1'], 'in front (s2'],
   ['the one in use while none is in front', 's1', '', [shop, wiki], 'tell this one', ['s1'], true],
+  ['front words without a front', 's4', 'this one', [blog, codex], 'tell this one', [], 'none of this kind'],
   ['another agent than the one in front', 's4', '', [blog, codex], 'tell this one', ['s4'], 'in front (s2'],
   ['the other of two', 's2', 'the other one', [shop, blog], 'tell the other one to run', ['s1'], true],
   [
