@@ -4,7 +4,7 @@ import { Field, FieldLabel } from '../../../ui/kit/forms/field.tsx'
 import { StageButton } from '../../controls/stage-button.tsx'
 import { StageInput } from '../../controls/stage-input.tsx'
 import { useScript } from '../../script/script.ts'
-import { useStage } from '../../script/stage-context.ts'
+import { useStage, useStageNow } from '../../script/stage-context.ts'
 import { extractName } from './extract-name.ts'
 import { Halves } from './halves.tsx'
 import styles from './name.module.css'
@@ -14,6 +14,7 @@ const NAME_MAX = 40
 /** The user types their name, or says it. */
 export function Name({ onDone }: { onDone(): void }) {
   const { say, onUtterance, expectSpeech } = useStage()
+  const { canHoldKeys } = useStageNow()
   const [name, setName] = useState('')
 
   useScript(async ({ say, until }) => {
@@ -45,7 +46,7 @@ export function Name({ onDone }: { onDone(): void }) {
   return (
     <Halves sky={<p className={styles.greeting}>{name.trim() ? `Hi, ${name.trim()}!` : 'Hi!'}</p>}>
       <h1>What should I call you?</h1>
-      <p>Type your name, or hold the keys to talk and say it.</p>
+      {canHoldKeys && <p>Type your name, or hold the keys to talk and say it.</p>}
       <form
         className={styles.form}
         onSubmit={(event) => {
