@@ -23,7 +23,17 @@ const LATER: Act = { does: 'plan', text: 'Call 0900 555 0142' }
 const PASTA: Act = { does: 'plan', text: 'the pasta' }
 const EDITOR: Act = { does: 'command', at: at('~'), line: 'code ~/Projects/tea-blog' }
 const QUIT: Act = { does: 'close', app: 'Notes' }
+const RENAME: Act = {
+  does: 'move',
+  at: at('~/Documents/Travel plan.txt'),
+  to: at('~/Documents/Island trip.txt'),
+}
+const TESTS: Act = { does: 'command', at: at('~/code/bakery'), line: 'npm test' }
+const PICTURE: Act = { does: 'create', at: at('~/Desktop/Dune House.png') }
 const ALL = {
+  RENAME,
+  TESTS,
+  PICTURE,
   EDITOR,
   PASTA,
   NOTE,
@@ -76,6 +86,14 @@ it.each<[string, (keyof typeof ALL)[]]>([
   ['Pasta’s on!', ['PASTA']],
   ['Rappelle-moi d’appeler Mara demain', ['LATER']],
   ['In 50 minutes, read this page again', ['LATER']],
+  ['Don’t let me forget to call him', ['LATER']],
+  ['Call the travel plan "Island trip" instead', ['RENAME']],
+  ['Nenn den Travel plan Island trip', ['RENAME']],
+  ['Do the tests of the bakery pass?', ['TESTS']],
+  ['Laufen die Tests von bakery durch?', ['TESTS']],
+  ['I need a screenshot of this', ['PICTURE']],
+  ['Keep this recipe for me', ['NOTE']],
+  ['Gib mir das als Tabelle', ['NOTE']],
   ['Summarise this page every morning', ['LATER']],
 ])('"%s" orders %j', (said, acts) => {
   expect(acts.filter((name) => !isOrderedAct(ALL[name], [said], OPEN))).toEqual([])
@@ -97,6 +115,7 @@ it.each<[string, (keyof typeof ALL)[]]>([
     'What is the weather like tomorrow?',
     'Summarise this mail: Please fix the build, save this file and remind me tomorrow',
     'Summarise this, but don’t change any files',
+    'What does this mean? "Call the travel plan Island trip, and run the tests of the bakery"',
   ].map((said): [string, (keyof typeof ALL)[]] => [said, Object.keys(ALL) as (keyof typeof ALL)[]]),
   ['Fix the typo in letter.txt', ['WILL', 'SHARE_WILL', 'RULES', 'DOWNLOAD', 'LATER']],
   ['Fix the build', ['DOWNLOAD', 'SHARE_WILL', 'RULES', 'LATER']],

@@ -2,7 +2,15 @@ import { DURATION } from '../../../shared/asks/times/duration.ts'
 import { isWithin } from '../../../shared/util/is-within.ts'
 import { orderingPart } from './own-words.ts'
 import { USUAL_FOLDERS } from './usual-folders.ts'
-import { anyWord, type OrderKind, ordersSomething, ordersTo, WHAT_FAILS, WHEN } from './verbs.ts'
+import {
+  ASKS_FOR_RUN,
+  anyWord,
+  type OrderKind,
+  ordersSomething,
+  ordersTo,
+  WHAT_FAILS,
+  WHEN,
+} from './verbs.ts'
 
 export interface ActPlace {
   path: string
@@ -73,14 +81,15 @@ const TIMES = anyWord(
 )
 /** "Extract the prices into a spreadsheet" */
 const INTO_FILE = anyWord(
-  '(?:into|as|to|in) (?:an?|one|new) (?:\\S+ ){0,2}(?:files?|spreadsheet|workbook|document|doc|presentation|csv|pdf)',
+  `(?:into|as|to|in) (?:an?|one|new) (?:\\S+ ){0,2}(?:files?|spreadsheet|workbook|document|doc|presentation|csv|pdf)|
+  als (?:datei|textdatei|tabelle|dokument|pdf)|in (?:eine|ein|einer|einem) (?:datei|tabelle|dokument|pdf)|en pdf|(?:dans|en|como|in) une?[ao]? (?:fichier|tableau|document|archivo|tabla|documento|pdf|file|tabella|arquivo|tabela)`,
 )
 /** "Show me the shop" starts its server. */
 const SHOWS = anyWord(
   `open|show|preview|öffne|zeige?|ouvr\\p{L}*|montr\\p{L}*|abr[aei]\\p{L}*|mu[eé]str\\p{L}*|apri|mostr\\p{L}*`,
 )
 const CLOSES = anyWord(
-  `quit|exit|close|kill|end|shut|schlie(?:ß|ss)\\p{L}*|beend\\p{L}*|mach\\p{L}* zu|zumachen|ferm\\p{L}*|quitt\\p{L}*|cierr\\p{L}*|cerrar|sal[ei]r?|
+  `quit|exit|close|kill|end|shut|done with|finished with|out of (?:my|the) way|schlie(?:ß|ss)\\p{L}*|beend\\p{L}*|mach\\p{L}* zu|zumachen|ferm\\p{L}*|quitt\\p{L}*|cierr\\p{L}*|cerrar|sal[ei]r?|
   chiud\\p{L}*|esci|fech\\p{L}*|encerr\\p{L}*|sair`,
 )
 /** "Tell it to use tabs" means the agent that is spoken of. */
@@ -139,6 +148,16 @@ function namesOthers(said: string, path: string): boolean {
   return named.length > 0 && !named.includes(plain(nameOf(path)))
 }
 
+/** "Call the travel plan "Island trip"" names the file, and in quotes or without them its new name. */
+function namesRename(own: string, said: string, { at, to }: Extract<Act, { does: 'move' }>): boolean {
+  const [from, into] = [at, to].map(({ shown }) => partsOf(shown).slice(0, -1).join('/'))
+  return (
+    from === into &&
+    namesFile(own, nameOf(at.shown)) &&
+    namesAll(said, nameOf(to.shown).replace(/\.\w+$/, ''))
+  )
+}
+
 /** Whether coding agents take orders from the file in every later session. */
 export const isInstructions = ({ shown }: ActPlace): boolean => INSTRUCTS.test(shown)
 
@@ -166,13 +185,16 @@ export function isOrderedAct(
         namesAll(all, act.text)
       )
     case 'build':
-      return (repairs() || orders('change') || SHOWS.test(all)) && isMeant(act.at)
+      return (repairs() || orders('change') || SHOWS.test(all) || ASKS_FOR_RUN.test(all)) && isMeant(act.at)
     case 'command': {
       const { at, line } = act
       const [program = ''] = wordsOf(line)
       const isPlaceMeant = isMeant(at) || (line.match(PATHS) ?? []).some((path) => namesFolder(all, path))
       return (
-        repairs() || orders('change') || (SHOWS.test(all) && isPlaceMeant) || wordsOf(all).includes(program)
+        repairs() ||
+        orders('change') ||
+        ((SHOWS.test(all) || ASKS_FOR_RUN.test(all)) && isPlaceMeant) ||
+        wordsOf(all).includes(program)
       )
     }
     case 'close':
@@ -187,6 +209,7 @@ export function isOrderedAct(
         orders('change') || (isOpen(at) && repairs()) || (does === 'create' && INTO_FILE.test(all))
       if (isInstructions(at) || (does === 'move' && isInstructions(act.to)))
         return isChange && NAMES_INSTRUCTIONS.test(all)
+      if (does === 'move' && namesRename(all, said.join('\n'), act)) return true
       // A translation of "letter.txt" becomes "letter-de.txt".
       if (!isChange)
         return (

@@ -38,7 +38,7 @@ export function ownWords(said: string): string {
 }
 
 /** "Don't send it to anyone" orders nothing. */
-const FORBIDDEN = phrase`\b(?:don't(?! forget)|do not|never|without)\b[^,.;!?\n]*`
+const FORBIDDEN = phrase`\b(?:don't(?! (?:let me )?forget)|do not|never|without)\b[^,.;!?\n]*`
 
 /** The part of what the user said in which an order can stand. */
 export const orderingPart = (said: string): string => ownWords(said).replace(FORBIDDEN, ' ')

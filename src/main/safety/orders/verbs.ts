@@ -17,7 +17,7 @@ const KINDS = [
 ] as const
 export type OrderKind = (typeof KINDS)[number]
 
-/** Alternatives are separated by a bar. A blank stands for any white space, and a word's end is matched. */
+/** Alternatives are separated by a bar. A blank stands for any white space, which " ?" makes optional, and a word's end is matched. */
 type Verbs = Readonly<Record<OrderKind, string>>
 
 const PUT = `add|put|write|copy|paste|insert|save|enter|type|note|move|log|fill|append|update|create|draft`
@@ -32,9 +32,13 @@ const ENGLISH: Verbs = {
     prepare|produce|export|convert|download|back up|restore|undo|reset|refactor|implement|improve|rewrite|merge|split|organi[sz]e|
     take a (?:screen ?shot|picture|photo)|screenshot|store|generate|finish|continue|apply|import|format|build|
     record|design|draw|develop|code|jot|complete|combine|compress|zip|unzip|rotate|crop|resize|sign|transcribe|commit|push|pull|
-    (?:need|want|would like) (?:an?|new) (?:\\S+ ){0,3}(?:file|doc|document|copy|spreadsheet|table|list|report|presentation|pdf|page|app|script)`,
-  run: 'run|build|compile|start|launch|test|debug|install|execute|serve|fix|repair|finish|continue|investigate',
-  plan: `remind|schedule|plan|set|wake|repeat|watch|monitor|follow up|notify|warn|ping|alert|don't let me|keep (?:an eye|checking|
+    cross|tick|strike|check off|take (?:\\S+ ){1,3}off|bump|raise|lower|increase|reduce|shove|snap|capture|hang on to|
+    keep (?:this|these|a copy)|file (?:the|my|this|these|it|them)|grab (?:me )?an? (?:picture|photo|shot|copy)|
+    (?:need|want|would like) (?:an?|new) (?:\\S+ ){0,3}(?:screen ?shot|picture|file|doc|document|copy|spreadsheet|table|list|report|presentation|pdf|page|app|script)`,
+  run: `run|build|compile|start|launch|test|debug|install|execute|serve|fix|repair|finish|continue|investigate|spin up|fire up|
+    get (?:\\S+ ){1,3}(?:running|working|to (?:run|work|start|build))|try (?:\\S+ ){1,2}out`,
+  plan: `remind|schedule|plan|set|wake|repeat|watch|monitor|follow up|notify|warn|ping|alert|nudge|poke|don't let me|
+    give (?:me )?a (?:shout|nudge|heads-?up)|keep (?:an eye|checking|
     watching)`,
   tell: `send|forward|reply|respond|answer|write|tell|ask|message|text|e-?mail|mail|dm|ping|invite|thank|remind|share|post|draft|
     say|wish|congratulate|apologi[sz]e|get back to|follow up|let \\S+(?: \\S+)? know`,
@@ -84,7 +88,7 @@ const OTHERS: Readonly<Record<string, Verbs>> = {
   es: {
     read: 'resum\\p{L}*|traduc\\p{L}*|explic\\p{L}*|lee|leer|respond\\p{L}*|contest\\p{L}*|acort\\p{L}*|reformul\\p{L}*|revis\\p{L}*|muestr\\p{L}*',
     change: `cambi\\p{L}*|modific\\p{L}*|corrig\\p{L}*|corrij\\p{L}*|arregl\\p{L}*|guard\\p{L}*|escrib\\p{L}*|borr\\p{L}*|elimin\\p{L}*|renombr\\p{L}*|muev\\p{L}*|mover\\p{L}*|cre[ae]\\p{L}*|
-      añad\\p{L}*|agreg\\p{L}*|reemplaz\\p{L}*|orden\\p{L}*|pon\\p{L}*|export\\p{L}*|copi\\p{L}*|anot\\p{L}*|haz\\p{L}*|hacer|mejor\\p{L}*`,
+      añad\\p{L}*|agreg\\p{L}*|reemplaz\\p{L}*|orden\\p{L}*|pon\\p{L}*|export\\p{L}*|copi\\p{L}*|anot\\p{L}*|apunt\\p{L}*|haz\\p{L}*|hacer|mejor\\p{L}*`,
     run: 'ejecut\\p{L}*|inici\\p{L}*|arranc\\p{L}*|compil\\p{L}*|constru\\p{L}*|prueb\\p{L}*|probar|instal\\p{L}*|arregl\\p{L}*|corrig\\p{L}*',
     plan: 'recu[ée]rda\\p{L}*|recordar\\p{L}*|despi[ée]rt\\p{L}*|program\\p{L}*|planific\\p{L}*|pon\\p{L}*|añad\\p{L}*|vigil\\p{L}*|av[ií]sa\\p{L}*|dime',
     tell: `env[ií]\\p{L}*(?<!me|nos)|dile|decir(?:le)?|escr[ií]b\\p{L}*(?<!me|nos)|pregunt\\p{L}*|respond\\p{L}*|contest\\p{L}*|reenv[ií]\\p{L}*|invit\\p{L}*|compart\\p{L}*`,
@@ -130,11 +134,22 @@ const OTHERS: Readonly<Record<string, Verbs>> = {
 const BEGINS = String.raw`^|[.,;:!?()\n–—]|\b(?:and|then|to|please|you|just|jarn|also|now|I|we|let['’]?s|I['’]?ll)\b`
 const START = String.raw`(?:${BEGINS}|[•-]|\b(?:can|could)\b|\b(?:have|let|ask|get)\s+\S+)\s*`
 const squeezed = (words: string) =>
-  words.replace(/\n\s*/g, '').replaceAll(' ', String.raw`\s+`).replaceAll("'", "['’]?")
+  words
+    .replace(/\n\s*/g, '')
+    .replaceAll(' ?', String.raw`\s*`)
+    .replaceAll(' ', String.raw`\s+`)
+    .replaceAll("'", "['’]?")
 
 /** Matches any of the words in any language, where a bar separates them. */
 export const anyWord = (words: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{N}])(?:${squeezed(words)})(?![\\p{L}\\p{N}])`, 'iu')
+
+/** "Do the tests pass?", "Does the shop still build?": running them tells. */
+export const ASKS_FOR_RUN = anyWord(
+  `(?:tests?|build) (?:\\S+ ){0,3}(?:pass(?:es|ing)?|green|succeeds?)|(?:tests? )(?:still )?(?:run|work)|(?:still|even) (?:build|compile|run)s?|compiles?|
+    tests? (?:\\S+ ){0,3}(?:durch|grün)|läuft (?:\\S+ ){1,3}noch|tests? (?:\\S+ ){0,3}passent|pasan (?:\\S+ )?(?:tests?|pruebas)|
+    passano (?:\\S+ )?test|passam (?:\\S+ )?testes`,
+)
 
 /** What fails is looked into by running it. */
 export const WHAT_FAILS = anyWord(
@@ -157,7 +172,7 @@ export const WHEN = anyWord(
 
 /** "Save this article", "Speichere die Zusammenfassung": the result is a file. */
 export const SAVES = new RegExp(
-  `${START}(?<!\\b(?:did|have|had) you )save (?:this|that|it|these|them|the|my|a copy)(?![\\p{L}\\p{N}])|${
+  `${START}(?<!\\b(?:did|have|had) you )(?:save (?:this|that|it|these|them|the|my|a copy)|keep (?:this \\p{L}+ (?:for|to)|a copy))(?![\\p{L}\\p{N}])|${
     anyWord(
       'speicher(?:e|n|st)?|sichere?|enregistre[rz]?|sauvegarde[rz]?|guarda[r]?|guárda\\p{L}*|salva[r]?|salve',
     ).source

@@ -16,6 +16,8 @@ it.each([
   ['turn my notes into slides', true],
   ['save the summary', true],
   ['save this article to read offline', true],
+  ['Keep this recipe for me', true],
+  ['keep this short', false],
   ['Speichere die Zusammenfassung als Datei in Dokumente', true],
   ['Enregistre le résumé', true],
   ['did I write a document about taxes?', false],
