@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { rename as renameFile, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
@@ -26,9 +26,8 @@ export function configureAtomicFiles(os: { name: SystemName }): void {
   system = os.name
 }
 
-function tempPathFor(path: string): string {
-  return `${path}.tmp-${randomBytes(6).toString('hex')}`
-}
+/** A UUID ends in twelve random digits, and costs far less than `randomBytes`. */
+const tempPathFor = (path: string): string => `${path}.tmp-${randomUUID().slice(-12)}`
 
 function makeFolderOf(path: string): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
