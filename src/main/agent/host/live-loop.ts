@@ -195,7 +195,9 @@ export function createLiveLoop(areas: AgentDeps) {
 
   const controls = createLoopControls({
     log,
-    userFront,
+    // The island asks for the scope whenever it opens, which must not raise the system's question about Automation.
+    userFront: () =>
+      permissions.getPermissionState().automation === 'granted' ? userFront() : situation.userFrontName(),
     runningApps: apps.runningAppsDetailed,
     isJarnApp: apps.isJarnApp,
     sensitiveScreen: isPrivateFront,

@@ -53,5 +53,6 @@ export function installSituation(areas: SituationAreas, parts: SituationParts) {
     ...situation,
     /** The app that the user works in, looking past Jarn's own windows. */
     userFront: () => situation.frontNow({ user: true }),
+    userFrontName: () => situation.frontNow({ user: true, nameOnly: true }),
   }
 }

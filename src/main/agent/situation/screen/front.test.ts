@@ -12,3 +12,15 @@ it('takes the process id from the window of an app that the list of apps does no
   } as unknown as FrontDeps)
   expect(await frontNow({ user: true })).toMatchObject({ app: 'Safari', pid: 7, windowId: 43 })
 })
+
+it('reads no address when only the name is wanted', async () => {
+  const frontNow = createFrontReader({
+    os: { name: 'darwin' },
+    getFrontmostAppInfo: async () => ({ name: 'Safari', bundle: 'com.apple.Safari' }),
+    isJarnApp: () => false,
+  } as unknown as FrontDeps)
+  expect(await frontNow({ user: true, nameOnly: true })).toEqual({
+    app: 'Safari',
+    bundle: 'com.apple.Safari',
+  })
+})

@@ -44,11 +44,15 @@ export function createFrontReader(deps: FrontDeps) {
     return apps.some(({ name }) => name === front.name) ? front : (apps.find((app) => !isOwn(app)) ?? front)
   }
 
-  /** With `user`, looks past Jarn's own windows and past overlays to the app that the user works in. */
-  return async function frontNow({ user = false } = {}): Promise<LoopFront | null> {
+  /**
+   * With `user`, looks past Jarn's own windows and past overlays to the app that the user works in. Reading a browser's
+   * address may raise the system's question about controlling other apps, and `nameOnly` leaves it out.
+   */
+  return async function frontNow({ user = false, nameOnly = false } = {}): Promise<LoopFront | null> {
     const frontmost = await deps.getFrontmostAppInfo({ quiet: true }).catch(() => null)
     if (!frontmost?.name) return null
     const { name: app, bundle } = user ? await pastOverlay(await pastOwnWindows(frontmost)) : frontmost
+    if (nameOnly) return { app, ...presentFields({ bundle }) }
     const [inventory, address] = await Promise.all([
       inventoryOrNull(),
       deps.frontmostBrowserUrl(app).catch(() => ''),
