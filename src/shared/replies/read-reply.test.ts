@@ -10,6 +10,7 @@ const DELETE = asked('Okay to delete this: notes.txt?')
 const TRASH = asked('Want me to move this to the Trash?')
 const CANCEL = asked('Okay to cancel the Acme subscription?')
 const PAY = asked('Should I complete "Place order"? This may charge or move money: €14')
+const REFUND = asked('Should I complete "Refund € 48"? This may charge or move money.')
 const POST = asked('Should I post or submit this to dune-house.net?')
 const TO_MARA = asked('Should I send this to Mara Lind? "Tomas is late"')
 const DECLINE = asked('Should I decline this meeting?')
@@ -114,6 +115,13 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   ['other', TO_MARA, `send it to Tomas | yes, to Mara and Tomas | not to Mara`],
   ['yes', PAY, `yes, pay it | buy it | go ahead and pay`],
   ['other', PAY, `yes, send it`],
+  ['yes', REFUND, `yes, refund her | refund it`],
+  ['other', REFUND, `yes, delete it`],
+  [
+    'yes',
+    asked('Should I send this to harbour-news.org? "Me too"'),
+    `sure, post it | okay, publish | yes, merge it`,
+  ],
   ['yes', POST, `yes, submit it | post it | send it`],
   ['yes', DELETE, `get rid of it | throw it away | Ja, lösch es bitte | oui, supprime`],
   ['yes', DECLINE, `decline it | yes, decline`],

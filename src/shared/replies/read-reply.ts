@@ -125,7 +125,7 @@ export function readReply(reply: string, question: AskedQuestion = {}): ReplyMea
 
   const agrees = [
     YES,
-    ...(verbs.length > 0 ? [phrase`${verbs}(?: ${THING})?(?: (?:off|away))?`] : []),
+    ...(verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}|her|him))?(?: (?:off|away))?`] : []),
     ...(goesOn ? [GOES_ON] : []),
     ...(isOffer ? [ACCEPTS] : []),
   ]

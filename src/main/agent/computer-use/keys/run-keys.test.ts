@@ -407,6 +407,36 @@ test("takes a page's field called Address for a part of its form, not for the br
   expect(confirm).toHaveBeenCalledOnce()
 })
 
+test('focuses a field that is out of sight, not its caption', async () => {
+  const { run, deps, confirm } = setUp()
+  const bbox = { x: 0, y: 0, w: 9, h: 9 }
+  const field = {
+    tag: 'textfield',
+    label: 'Address',
+    inViewport: false,
+    bbox,
+    target: { document: 'https://shop.example/' },
+  }
+  deps.elements = async () => [{ tag: 'text', label: 'Address ', inViewport: true, bbox }, field] as never
+  const focusElement = vi.spyOn(deps, 'focusElement')
+  await run([{ focus: { label_has: 'Address' } }])
+  expect(focusElement.mock.calls[0]?.[0]).toBe(field)
+  expect(confirm).not.toHaveBeenCalled()
+})
+
+test('asks before it grants a permission that the texts around the button name', async () => {
+  const { run, deps, confirm, inputs } = setUp({ effect: 'change' })
+  const at = { inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  deps.elements = async () => [
+    { tag: 'heading', label: 'Planter wants to use your Meadow account', ...at },
+    { tag: 'button', label: 'Allow', ...at },
+  ]
+  confirm.mockResolvedValue(false)
+  await run([{ press: { label_has: 'Allow' } }])
+  expect(confirm).toHaveBeenCalledExactlyOnceWith('Should I allow "Allow"?')
+  expect(inputs).toEqual([])
+})
+
 test.each([
   ['the user is in another app', { inFront: false }, 'focus_moved', []],
   [

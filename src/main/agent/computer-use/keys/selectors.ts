@@ -37,6 +37,14 @@ export function isCompatibleRoleFallback(
 /** They are often called after the one control in them, which need not lie in their middle. */
 const AROUND_CONTROLS = /^(?:cell|gridcell|row|group|listitem|generic)$/
 
+/** Whether the text only names a field, which may still be below the visible part of the page. */
+const isCaption = ({ tag, label }: KeysElement, found: readonly KeysElement[]): boolean =>
+  /^(?:static)?text$/.test(roleTag(tag)) &&
+  found.some(
+    (other) =>
+      INPUT_TAGS.includes(roleTag(other.tag)) && comparableText(other.label) === comparableText(label),
+  )
+
 /**
  * Prefers a page's field to the browser's field for addresses, then an element that is in view, then a control to a text, then the best label, then the exact role, then a control
  * to what lies around it.
@@ -57,6 +65,7 @@ export function pickElement(elements: readonly KeysElement[], match: KeysMatch):
       ({ label, value }) =>
         (!label_has || labelMatch(label, label_has) > 0) && containsText(value, match.value_has),
     )
+    .filter((element, _, found) => !isCaption(element, found))
     .sort((a, b) => rank(b) - rank(a))[0]
 }
 

@@ -1,5 +1,6 @@
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold } from '../../../../safety/gate/acts/label-hold.ts'
+import { detectPromptFacts } from '../../../../safety/gate/acts/prompt-facts.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { NAV_ROLES, roleOf } from '../../../../safety/gate/facts/roles.ts'
@@ -121,7 +122,7 @@ export async function pressElement(
   if (!control?.in_field && !onlyLeads) {
     const field = await desktop.focused()
     const sendsField = !!chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
-    const act = { act: 'click', control, hold } as const
+    const act = { act: 'click', control, hold, prompt: detectPromptFacts(pressed.label, rows) } as const
     const halt = await passGate(run, { what: `Press ${name}`, act, field, sendsField })
     if (halt) return { halt }
   }
