@@ -252,13 +252,16 @@ export function installConnectors(deps: ConnectorsDeps) {
     tools: () => host.tools(),
     hotTools: (said: string, tools: readonly ConnectorTool[], limit: number) =>
       host.hotTools(said, tools, limit),
-    connections: async () =>
-      host.connections().map((connection) => ({
+    async connections() {
+      // A look-up of each service would read the servers that the user added again every time.
+      const names = new Map(host.catalogEntries().map(({ id, name }) => [id, name]))
+      return host.connections().map((connection) => ({
         ...connection,
-        name: host.entry(connection.service)?.name,
+        name: names.get(connection.service),
         needsSignIn: connection.needsReauth === true,
         canWrite: host.writesOn(connection.id),
-      })),
+      }))
+    },
     offeredSources: () => offeredSources(host),
     connectSource: (id: string) => host.connect(id),
     catalogName: (service: string) => host.entry(service)?.name,

@@ -19,7 +19,10 @@ export function createCatalog(
   const entries = () => [...builtIn, ...readAdded().filter(({ id }) => !builtInIds.has(id))]
   return {
     entries,
-    entry: (service) => entries().find(({ id }) => id === service),
+    entry(service) {
+      const isWanted = ({ id }: ConnectorCatalogEntry) => id === service
+      return builtIn.find(isWanted) ?? readAdded().find(isWanted)
+    },
     isBuiltIn: (service) => builtInIds.has(service),
   }
 }
