@@ -167,13 +167,16 @@ it('connects a service before it hands an example to Jarn, and hands over nothin
   await soon(() => main.calls(island, 'jarn:island:submitAsk')).toEqual([[ask]])
 })
 
-it('tells once why a service could not be connected, on its card', async () => {
-  const main = await open([service('Linear')])
-  main.answer(connectors, CONNECTORS_IPC.connect, () => ({ ok: false, error: 'Sign-in timed out.' }))
+it('tells once why a service could not be connected, within its card', async () => {
+  const error = 'Linear access is off. You can turn it on in the settings, under Privacy. '.repeat(2).trim()
+  const main = await open([service('Linear'), service('Asana')])
+  main.answer(connectors, CONNECTORS_IPC.connect, () => ({ ok: false, error }))
   await press('Connect Linear')
-  await soon(pageText).toContain('Sign-in timed out.')
+  await soon(pageText).toContain(error)
   await new Promise(requestAnimationFrame)
-  expect(pageText()!.split('Sign-in timed out.')).toHaveLength(2)
+  expect(pageText()!.split(error)).toHaveLength(2)
+  const line = document.querySelector('li [role="alert"]')!
+  expect(line.getBoundingClientRect().bottom).toBeLessThan(line.closest('li')!.getBoundingClientRect().bottom)
 })
 
 it('shows a service by keyboard, and returns the focus to its card', async () => {
