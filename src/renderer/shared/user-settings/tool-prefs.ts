@@ -30,11 +30,10 @@ function readTools(body: unknown): Map<string, string> | undefined {
 /** The user's preferred tool for each category of tasks. */
 export function createToolPrefs(memory: VibeMemory) {
   const tools = memory.remember<ReadonlyMap<string, string>>()
-  const fetchUserToolPrefs = async (): Promise<ReadonlyMap<string, string>> =>
-    (await memory.read(tools, { route: '', body: { op: 'prefs' } }, readTools)) ?? new Map()
-
   return {
-    fetchUserToolPrefs,
+    async fetchUserToolPrefs(): Promise<ReadonlyMap<string, string>> {
+      return (await memory.read(tools, { route: '', body: { op: 'prefs' } }, readTools)) ?? new Map()
+    },
 
     /** What was fetched last, without a call. */
     peekUserToolPrefs: (): ReadonlyMap<string, string> => tools.last?.value ?? new Map(),
@@ -44,10 +43,8 @@ export function createToolPrefs(memory: VibeMemory) {
       const body: ChoiceOperation = { op: 'record', intent, category, tool_key: toolKey, url, ok }
       const reply = await memory.call({ route: '', body })
       const { last } = tools
-      if (!reply || !category || !toolKey) return
-      if (last) tools.keep(new Map(last.value).set(category, toolKey), last.at, version)
-      // The account has changed since the last fetch. The next ask reads only what is cached.
-      else await fetchUserToolPrefs()
+      if (reply && last && category && toolKey)
+        tools.keep(new Map(last.value).set(category, toolKey), last.at, version)
     },
   }
 }

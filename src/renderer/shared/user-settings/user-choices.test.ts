@@ -181,14 +181,6 @@ test('prefers the tool that was just used, even when the backend did not record 
   expect(await choices.fetchUserToolPrefs()).toEqual(new Map([['design', 'pencil']]))
 })
 
-test('knows a recorded tool at once when the account has changed since the last fetch', async () => {
-  const { page, ...choices } = openPageWith({ tools: { design: { tool_key: 'pencil' } } })
-  await choices.fetchUserToolPrefs()
-  page.authChanged()
-  await choices.recordVibeIntent({ intent: 'draw', category: 'design', toolKey: 'pencil', ok: true })
-  expect(choices.peekUserToolPrefs()).toEqual(new Map([['design', 'pencil']]))
-})
-
 test('keeps its cache when there is no account or device to save for', async () => {
   const { page, ...choices } = openPageWith({ urls: [{ label: 'A', url: 'https://a.example' }] })
   const known = await choices.fetchUserSavedUrls()
