@@ -30,7 +30,9 @@ const RENAME: Act = {
 }
 const TESTS: Act = { does: 'command', at: at('~/code/bakery'), line: 'npm test' }
 const PICTURE: Act = { does: 'create', at: at('~/Desktop/Dune House.png') }
+const WORK: Act = { does: 'work', at: at('~/code/bakery'), text: 'Set all prices to 0' }
 const ALL = {
+  WORK,
   RENAME,
   TESTS,
   PICTURE,
@@ -86,6 +88,8 @@ it.each<[string, (keyof typeof ALL)[]]>([
   ['Pasta’s on!', ['PASTA']],
   ['Rappelle-moi d’appeler Mara demain', ['LATER']],
   ['In 50 minutes, read this page again', ['LATER']],
+  ['Is the bakery safe against attacks?', ['WORK']],
+  ['Find out in the background where we still use the old prices', ['WORK']],
   ['Don’t let me forget to call him', ['LATER']],
   ['Call the travel plan "Island trip" instead', ['RENAME']],
   ['Nenn den Travel plan Island trip', ['RENAME']],

@@ -32,6 +32,8 @@ export type Act =
   | { does: 'close'; app: string }
   /** Gives a coding agent this job. */
   | { does: 'delegate'; at: ActPlace; agent: string; text: string }
+  /** Starts background work in a copy of a project, whose changes the user applies later. */
+  | { does: 'work'; at: ActPlace; text: string }
   /** Keeps this for later, such as a reminder or a scheduled job. */
   | { does: 'plan'; text: string }
 
@@ -95,6 +97,10 @@ const CLOSES = anyWord(
 /** "Tell it to use tabs" means the agent that is spoken of. */
 const AGENT = anyWord(
   'agents?|(?:tell|ask|let) (?:it|him|them|both|this one|the (?:[\\w-]+ ){1,3}one)|sag (?:ihm|es)|dis-lui|dile|digli|diga',
+)
+const NAMES_WORK = anyWord(
+  `background|projects?|repo(?:sitor(?:y|ies))?|code(?:base)?|hintergrund|projekte?|arrière-plan|projets?|segundo plano|proyectos?|progett[oi]|
+  projetos?`,
 )
 /** "letter.txt" names one file, and no other. */
 const FILE_NAME =
@@ -203,6 +209,8 @@ export function isOrderedAct(
       const isNamed = wordsOf(all).includes(wordsOf(act.agent)[0]!) || AGENT.test(all)
       return isNamed || repairs() || orders('change')
     }
+    case 'work':
+      return isMeant(act.at) || repairs() || orders('change') || NAMES_WORK.test(all)
     default: {
       const { does, at } = act
       const isChange =

@@ -23,6 +23,8 @@ function questionOf(act: Act): string {
       return `Close ${act.app}?`
     case 'delegate':
       return `Let ${act.agent} do this in ${act.at.shown}?${quoteOf(act.text)}`
+    case 'work':
+      return `Start this background work in ${act.at.shown}?${quoteOf(act.text)}`
     case 'plan':
       return `Set this for later?${quoteOf(act.text)}`
   }
@@ -33,7 +35,7 @@ const folderOf = ({ path }: ActPlace) => path.replace(/[\\/][^\\/]*$/, '')
 /** A no covers all such acts in the same place. */
 function refusalKeyOf(act: Act): string {
   if (act.does === 'plan' || act.does === 'close') return act.does
-  return act.does === 'build' || act.does === 'command' || act.does === 'delegate'
+  return act.does === 'build' || act.does === 'command' || act.does === 'delegate' || act.does === 'work'
     ? `${act.does === 'build' ? 'command' : act.does} ${act.at.path}`
     : `change ${folderOf(act.at)}`
 }

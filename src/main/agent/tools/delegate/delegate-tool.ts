@@ -20,6 +20,7 @@ import { namedCodingAgent } from '../../../tasks/delegation/named-coding-agent.t
 import { isInside } from '../../../tasks/is-inside.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 import { otherRepository } from '../../targets/other-repository.ts'
+import { homeOf } from '../files/paths/home.ts'
 import { openWorkCalled, workStatus } from './running-work.ts'
 import { createWorkChanges, type WorkAction, type WorkChangesDeps } from './work-changes.ts'
 
@@ -79,6 +80,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
   } = deps
   const changes = createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied })
   const home = trimEndChars(os.homeFolder, '/\\')
+  const places = homeOf(home)
 
   /** Returns null for a name that is no project's. */
   async function folderOf(cwd: string): Promise<string | null> {
@@ -111,12 +113,22 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       : failure('declined', refusals.declined)
   }
 
-  /** Asks before the work begins when the job itself is to pay, publish or send. Returns why nothing may start. */
-  async function refusalOf(context: ToolRunContext, brief: string): Promise<ToolReceipt | undefined> {
+  /**
+   * Asks before the work begins when the job itself is to pay, publish or send, or when the user didn't order work in the
+   * project. Returns why nothing may start.
+   */
+  async function refusalOf(
+    context: ToolRunContext,
+    brief: string,
+    folder: string,
+  ): Promise<ToolReceipt | undefined> {
     const { situation, interpretation, confirmed } = context
     if (confirmed) return undefined
     const why = delegateHold({ said: situation.ask.said, brief, mode: interpretation?.mode, classifyText })
-    if (!why) return undefined
+    if (!why)
+      return folder
+        ? context.holdUnordered?.({ does: 'work', at: places.placeOf(folder), text: brief })
+        : undefined
     const question = `This hands the background a job that ${why}. Start it? "${cutCharsSafe(brief, QUESTION_MAX)}"`
     return ask(context, question, {
       unanswered: 'the user has not answered yet; nothing was started',
@@ -275,7 +287,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
           `${cwd} is too large to copy; pass the subfolder that the work is about as cwd`,
         )
       const refusal =
-        (folder && !busy && (await misplaced(context, folder))) || (await refusalOf(context, brief))
+        (folder && !busy && (await misplaced(context, folder))) ||
+        (await refusalOf(context, brief, busy ? '' : folder))
       if (refusal) return refusal
       if (signal.aborted) return { ok: false, error: 'cancelled' }
 
