@@ -16,9 +16,12 @@ const STOPS: { target: TourTarget; line: StageLineId }[] = [
   { target: 'profile', line: 't-profile' },
 ]
 
+/** Takes the place of "t-input" for a user who can't hold the keys to talk yet. */
+const INPUT_WITHOUT_KEYS = { text: 'Click here to type.' }
+
 /** Points out the controls of the real notch one by one. */
 export function NotchTour() {
-  const { setInteractive, fly, notch, next } = useStage()
+  const { store, setInteractive, fly, notch, next } = useStage()
   const isOver = useRef(false)
   useScript(async ({ say, sleep, until }) => {
     const visit = (target: Parameters<Window['jarnStage']['tour']>[0]) =>
@@ -28,7 +31,7 @@ export function NotchTour() {
     await visit(TOUR_START)
     for (const { target, line } of STOPS) {
       if (!(await visit(target))) continue
-      await say(line)
+      await say(target === 'input' && !store.get().canHoldKeys ? INPUT_WITHOUT_KEYS : line)
       await sleep(350)
     }
     await visit(null)
