@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../tests/temp-folder.testing.ts'
@@ -22,6 +22,18 @@ it('runs the steps of every store that a deletion reaches, and names those that 
   expect(await deleteKept('memory')).toEqual(['your background tasks'])
   expect(log).toEqual([['Nora is my sister'], undefined, 'log', 'operations'])
   vi.restoreAllMocks()
+})
+
+it('deletes with a store what a crash or damage has left beside its file', async () => {
+  const folder = tempFolder()
+  const { keep, deleteKept } = createKeeper(folder)
+  keep('operations', { memory() {} })
+  const others = ['operations.json', 'operations.json.copy', 'timers.json.tmp-0a1b2c3d4e5f']
+  const leftovers = ['invalid-1798673058585', 'tmp-d62ce7dd266a', 'copy.tmp-0a1b2c3d4e5f']
+  for (const name of [...others, ...leftovers.map((ending) => `operations.json.${ending}`)])
+    writeFileSync(join(folder, name), 'text')
+  await deleteKept('memory')
+  expect(readdirSync(folder).sort()).toEqual(others)
 })
 
 it('opens another store for each account, and gives what was shared before to the first', () => {

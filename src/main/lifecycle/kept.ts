@@ -37,10 +37,10 @@ const workFolderOf = (dataFolder: string) => dataFolder.replace('/Library/Applic
 
 const accountFolder = (id: string) => `u-${createHash('sha256').update(id).digest('hex').slice(0, 24)}`
 
-/** A damaged file that was kept aside may hold what is deleted now. */
-function removeDamaged(path: string): void {
+/** A damaged file that was kept aside, or a write that was cut off, may hold what is deleted now. */
+function removeLeftovers(path: string): void {
   for (const name of attempt(() => readdirSync(dirname(path))) ?? [])
-    if (name.startsWith(`${basename(path)}.invalid-`))
+    if (name.startsWith(`${basename(path)}.`) && /\.(?:invalid|tmp)-[\da-f]+$/.test(name))
       attempt(() => rmSync(join(dirname(path), name), { force: true }))
 }
 
@@ -101,7 +101,7 @@ export function createKeeper(dataFolder: string) {
       for (const [name, { holds }] of Object.entries<KeptRow>(KEPT_FILES)) {
         const given = steps.get(name as KeptName) ?? []
         if (given.some((step) => step[kind]))
-          for (const path of placesOf(name as KeptName)) removeDamaged(path)
+          for (const path of placesOf(name as KeptName)) removeLeftovers(path)
         for (const step of given) {
           try {
             await (step[kind] as ((...what: unknown[]) => unknown) | undefined)?.(...what)
