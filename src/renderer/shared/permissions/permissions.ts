@@ -37,6 +37,9 @@ export async function readPerms(): Promise<PermState | null> {
 /** On Windows, only the microphone needs a permission. */
 export const canHoldKeys = ({ mic, ax, input }: PermState): boolean => mic && (IS_WIN || (ax && input))
 
+/** Whether Jarn can read what is on the screen, as text or as a picture. */
+export const canReadScreen = ({ ax, screen }: PermState): boolean => IS_WIN || ax || screen
+
 /** Raises the system's prompt. Returns true when that alone granted the permission. */
 async function askSystem(id: Perm): Promise<boolean> {
   const { requestMic, requestAx, requestScreen, requestInput } = window.jarnOnboarding

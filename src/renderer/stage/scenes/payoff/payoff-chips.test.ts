@@ -9,6 +9,8 @@ it.each([
   { useCase: null, ids: ['a', 'b', 'c', 'd'], chips: 'a b c tidy_downloads' },
   { useCase: 'work', ids: ['a', 'a', '', 'b'], chips: 'a b sheet_fix tidy_downloads' },
   { useCase: 'building', ids: [], chips: 'build_site competitor_table find_leads research_brief' },
-])('offers $chips for the use case $useCase and the open things $ids', ({ useCase, ids, chips }) => {
-  expect(buildPayoffChips(open(...ids), useCase).map(({ chip }) => chip.id)).toEqual(chips.split(' '))
+  { useCase: 'everyday', ids: ['a'], chips: 'a best_price explain_screen tidy_downloads' },
+  { useCase: 'everyday', ids: ['a'], blind: true, chips: 'best_price research_brief tidy_downloads' },
+])('offers $chips for the use case $useCase and the open things $ids', ({ useCase, ids, blind, chips }) => {
+  expect(buildPayoffChips(open(...ids), useCase, !blind).map(({ chip }) => chip.id)).toEqual(chips.split(' '))
 })

@@ -11,6 +11,7 @@ export interface PayoffChip {
 const LAST = 'tidy_downloads'
 const FALLBACK = ['research_brief', 'build_site', 'best_price']
 const MAX_CHIPS = 4
+const NEED_THE_SCREEN = ['explain_screen', 'sheet_fix']
 
 const ICP_STARTER_TASK_ORDER: Record<UseCaseId, readonly string[]> = {
   school: ['study_plan', 'research_brief', 'explain_screen', LAST],
@@ -23,8 +24,16 @@ const starter = (id: string): PayoffChip[] =>
   STARTER_TASKS.filter((chip) => chip.id === id).map((chip) => ({ kind: 'starter', chip }))
 const context = (chip: StarterChip): PayoffChip => ({ kind: 'context', chip })
 
-/** The tasks to offer at the end of setup: first those that fit what is open, then those that fit the use case. */
-export function buildPayoffChips(contextChips: readonly StarterChip[], useCase: unknown): PayoffChip[] {
+/**
+ * The tasks to offer at the end of setup: first those that fit what is open, then those that fit the use case. Without the
+ * permissions to read the screen, only those that work without it.
+ */
+export function buildPayoffChips(
+  openNow: readonly StarterChip[],
+  useCase: unknown,
+  readsScreen: boolean,
+): PayoffChip[] {
+  const contextChips = readsScreen ? openNow : []
   if (!isUseCaseId(useCase)) {
     const fallback = contextChips.length < 2 ? FALLBACK : []
     return [...contextChips.slice(0, 3).map(context), ...[...fallback, LAST].flatMap(starter)]
@@ -33,7 +42,7 @@ export function buildPayoffChips(contextChips: readonly StarterChip[], useCase: 
     id !== '' && contextChips.findIndex((chip) => chip.id === id) === at
   const open = contextChips.filter(isNew).slice(0, 2).map(context)
   const taken = new Set(open.map(({ chip }) => chip.id))
-  const order = ICP_STARTER_TASK_ORDER[useCase]
+  const order = ICP_STARTER_TASK_ORDER[useCase].filter((id) => readsScreen || !NEED_THE_SCREEN.includes(id))
   const last = order.includes(LAST) && !taken.has(LAST) ? starter(LAST) : []
   const fitting = order.filter((id) => id !== LAST && !taken.has(id)).flatMap(starter)
   return [...open, ...fitting.slice(0, MAX_CHIPS - last.length - open.length), ...last]

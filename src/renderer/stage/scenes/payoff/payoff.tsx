@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { StarterChip } from '../../../../shared/setup/starter-tasks.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import { canReadScreen, readPerms } from '../../../shared/permissions/permissions.ts'
 import { NOTCH_SEAT } from '../../canvas/layout.ts'
 import { useScript } from '../../script/script.ts'
 import { useStage } from '../../script/stage-context.ts'
@@ -17,6 +18,7 @@ const STAGE_FADE_MS = 600
 export function Payoff() {
   const { store, setInteractive, notch, art, fly, quiet, expectSpeech } = useStage()
   const [contextChips, setContextChips] = useState<StarterChip[]>([])
+  const [readsScreen, setReadsScreen] = useState(true)
   const [isOpen, setIsOpen] = useState(false)
   const [choice] = useState(() => Promise.withResolvers<PayoffChoice>())
   const isChosen = useRef(false)
@@ -39,6 +41,8 @@ export function Payoff() {
     await sleep(250)
     fly(NOTCH_SEAT)
     setContextChips(await until(reading))
+    const perms = await until(readPerms())
+    setReadsScreen(!perms || canReadScreen(perms))
     setInteractive(true)
     setIsOpen(true)
     await Promise.race([closing, sleep(HANDOFF_LINE_CAP_MS)])
@@ -55,5 +59,6 @@ export function Payoff() {
   })
   useEffect(() => (isOpen ? expectSpeech() : undefined), [isOpen, expectSpeech])
 
-  return isOpen && <PayoffPanel chips={buildPayoffChips(contextChips, store.get().useCase)} choose={choose} />
+  const chips = buildPayoffChips(contextChips, store.get().useCase, readsScreen)
+  return isOpen && <PayoffPanel chips={chips} choose={choose} />
 }
