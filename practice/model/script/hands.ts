@@ -91,7 +91,7 @@ function nextCall(body: MessagesBody): ToolCall {
   const { name, failure } = made.at(-1) ?? {}
   const clause = clauses[made.filter((each) => each.name !== 'activate_app' && !each.failure).length]
   if (!clause) return call('finish', { wrap_up: `Done: ${clauses.map(({ text }) => text).join(', then ')}.` })
-  const next = failure === undefined ? act(clause, body) : giveUp(`That did not work: ${failure}`)
+  const next = failure === undefined ? act(clause, body) : giveUp(failure)
   // The user may have opened another app meanwhile.
   const isElsewhere = next.name === 'finish' && (failure === undefined || NOT_THERE.test(failure))
   return isElsewhere && clause.where && name !== 'activate_app'
