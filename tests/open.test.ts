@@ -96,7 +96,9 @@ it('resumes an ask once after the sign-in, and not when another tab is visited',
   const resumed = () =>
     jarn.model.requests('plan').filter(({ ask }) => ask === `Signed in — continue: ${said}`)
   const { json } = planOf({ target: `${await siteAddress('account')}sign-in` })
-  jarn.model.queue({ json: { ...json, next: 'continue' } }, answerWith('Please sign in to Meadow first.'))
+  const answer = answerWith('Please sign in to Meadow first.').json
+  const interpretation = { ...answer.interpretation, lacks: 'sign_in' }
+  jarn.model.queue({ json: { ...json, next: 'continue' } }, { json: { ...answer, interpretation } })
   await stepsOf(said)
   await soon(jarn.log).toContain('watching for the sign-in')
 
