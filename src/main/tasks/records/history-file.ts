@@ -14,7 +14,7 @@ import { restoreBackgroundSearches } from '../browser/search/restore-searches.ts
 const STORE = 'task-history'
 const BYTE_CAP = 8_000_000
 /** After a save of progress. A build that prints all the time would otherwise write the whole file ten times a second. */
-const PROGRESS_PAUSE_MS = 2900
+const PROGRESS_PAUSE_MS = 900
 
 /** A finished task may be removed, unless the user has yet to check what it did. */
 export const isRemovable = (task: BackgroundTask): boolean => isFinished(task) && !needsResultCheck(task)
@@ -106,7 +106,7 @@ export class HistoryFile {
     }
   }
 
-  /** Saves without blocking, at most about every three seconds. `current` is read when the write begins. */
+  /** Saves without blocking, at most about once a second. `current` is read when the write begins. */
   async persistProgress(current: () => readonly BackgroundTask[]): Promise<void> {
     if (this.#disposed) return
     this.#isProgressWaiting = this.#writing
