@@ -371,6 +371,7 @@ describe('memory questions', () => {
 
   it('leaves a question about the world to the other routes when no note fits', async () => {
     const { say, note } = personal()
+    expect(await say('What do you remember about the French Revolution?')).toBeUndefined()
     expect(await say('do you remember who invented the telephone')).toBeUndefined()
     note('my uncle invented the telephone')
     expect(await say('do you remember who invented the telephone')).toContain('my uncle')

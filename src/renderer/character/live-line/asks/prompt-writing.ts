@@ -10,6 +10,10 @@ const LEARN_RE = phrase`\b(?:teach me|show me how|explain how|learn (?:how|about
 const PROMPT_AS_VERB_RE = phrase`(?:^|\b(?:to|you|please|and|then) )prompt (?:me|him|her|them|us|it|the|claude|codex|chatgpt)\b`
 const UI_PROMPT_RE = phrase`\b(?:command|terminal|shell|bash|zsh|password|permission|login|sign-in|confirmation|uac) prompts?\b`
 const PROMPT_COMPOUND_RE = phrase`\bprompts?[ -](?:engineer(?:ing)?|injection|library|folder|file|box|field|bar|window|history|caching)\b`
+/** "A prompt reply" */
+const PROMPT_AS_ADJECTIVE_RE = phrase`\bprompt (?:answer|apology|delivery|payment|refund|repl(?:y|ies)|response|reminder|thank[ -]you)\b`
+/** Those that people answer themselves. */
+const FOR_PEOPLE_RE = phrase`\b(?:conversation|diary|discussion|drawing|essay|journal(?:l?ing)?|reflection|story|writing) prompts?\b`
 const PROMPT_ASK_RE = phrase`
   \b(?:write|draft|compose|craft|create|make|generate|give me|come up with|put together|I (?:need|want|would like))\b
   [^.!?]{0,60}?\bprompts?\b`
@@ -26,6 +30,8 @@ const VETOES = [
   PROMPT_AS_VERB_RE,
   UI_PROMPT_RE,
   PROMPT_COMPOUND_RE,
+  PROMPT_AS_ADJECTIVE_RE,
+  FOR_PEOPLE_RE,
   FOLLOW_ON_ACTION_RE,
   LIVE_DESTINATION_RE,
 ]

@@ -57,6 +57,8 @@ it.each<[string, (text: string) => boolean, yes: string[], no: string[]]>([
       'Write a prompt for the tests and send it',
       'Write a prompt in the terminal',
       'Make a prompt library',
+      'Write me a prompt reply to this mail',
+      'Give me a writing prompt for today',
       'Run the prompt for the tests',
     ],
   ],

@@ -51,9 +51,9 @@ const SUBJECT_FRAMING = new Set(
   keywordsOf('project repo use using prefer decide decided agree agreed choose building trying achieve goal'),
 )
 
-/** "Do you remember who invented the telephone?" can be about the world when no saved fact fits. */
+/** "What do you remember about the French Revolution?" can be about the world when no saved fact fits. */
 export const mayAskOfWorld = (ask: string): boolean =>
-  /^\W*do you remember (?:what|which|where|when|who)\b/i.test(ask) &&
+  /^\W*(?:do you remember (?:what|which|where|when|who)|what do you remember about)\b/i.test(ask) &&
   !/\b(?:i|my|me|mine|we|our|us)\b|['’]s \w/i.test(ask)
 
 export const asksForSavedFacts = (ask: string): boolean =>
