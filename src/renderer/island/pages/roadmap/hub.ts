@@ -1,4 +1,5 @@
 import type { RoadmapFolder } from '../../../../shared/ipc/roadmap.ts'
+import { projectName } from '../../../../shared/roadmap/project-name.ts'
 import type { RoadmapResult, StackPlan } from '../../../../shared/roadmap/roadmap.ts'
 import { lastPart } from '../../../shared/projects/names.ts'
 import { shortRepoName } from '../../../shared/projects/roadmap/project-status.ts'
@@ -252,6 +253,12 @@ export function createRoadmapHub(source: RoadmapSource, jarn: Bridge) {
     chooseFolder: async (): Promise<void> => {
       const folder = await jarn.roadmapChooseFolder().catch(() => null)
       if (folder) await mapFolder(folder)
+    },
+
+    /** The service continues a plan with the folder that has its name. */
+    connectFolder: async (key: string): Promise<void> => {
+      const folder = await jarn.roadmapChooseFolder().catch(() => null)
+      if (folder) await mapFolder({ ...folder, name: projectName(key) })
     },
 
     planIdea: (idea: string): Promise<void> =>

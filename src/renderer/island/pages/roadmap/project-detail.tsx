@@ -56,11 +56,11 @@ export function ProjectDetail({ view, isRefreshing, hub }: ProjectDetailProps) {
         action={view.next}
         onAssess={assess}
         onOpen={hub.openProject}
-        onChooseFolder={hub.chooseFolder}
+        onConnectFolder={hub.connectFolder}
       />
       <PipelineStrip hops={view.facts.slice(0, PIPELINE_LENGTH)} />
       <JourneyBar roadmap={roadmap} journey={view.journey} />
-      <FactsGrid facts={view.facts} onChooseFolder={hub.chooseFolder} />
+      <FactsGrid facts={view.facts} onConnectFolder={hub.connectFolder} />
       <StackRow
         stack={view.stack}
         saved={roadmap.stack_plan ?? {}}

@@ -19,7 +19,7 @@ const storeOf = (...keys: string[]): RoadmapResult => ({
     active_repo: keys[0] ?? null,
     projects: Object.fromEntries(
       keys.map((key) => {
-        const folder = key.startsWith('local:') && { project_path: `/work/${key.slice(6)}` }
+        const folder = key.startsWith('local:') && { project_path: `/code/${key.slice(6)}` }
         return [key, { ...SAMPLE!, repo: { ...SAMPLE!.repo, full_name: key, commit_sha: 'abc', ...folder } }]
       }),
     ),
@@ -56,7 +56,7 @@ test('opens the only project, makes it the active one, and counts the commits si
   const main = await openRoadmap('local:garden')
   await expect.element(heading('garden')).toBeVisible()
   await shows(/2 commits since/)
-  expect(main.calls(background, 'jarn:projects:gitSince')[0]).toEqual(['/work/garden', 'abc'])
+  expect(main.calls(background, 'jarn:projects:gitSince')[0]).toEqual(['/code/garden', 'abc'])
   await soon(() => main.calls(background, 'jarn:roadmap:setActive')).toEqual([['local:garden']])
 })
 
@@ -118,9 +118,9 @@ test('maps a folder that it found, opens its project, and is then ready for the 
   const main = await openRoadmap()
   const mapped = Promise.withResolvers<RoadmapResult>()
   main.answer(background, 'jarn:projects:coding', () => [
-    { name: 'garden', path: '/work/garden' },
-    { name: '', path: '/work/Garden/' },
-    { name: '', path: '/work/shop/' },
+    { name: 'garden', path: '/code/garden' },
+    { name: '', path: '/code/Garden/' },
+    { name: '', path: '/code/shop/' },
   ])
   main.answer(background, 'jarn:projects:signals', () => ['dep:vite'])
   main.answer(background, 'jarn:roadmap:refreshLocal', () => mapped.promise)
@@ -133,7 +133,7 @@ test('maps a folder that it found, opens its project, and is then ready for the 
   mapped.resolve(main.shown.result)
   await expect.element(heading('garden')).toBeVisible()
   expect(main.calls(background, 'jarn:roadmap:refreshLocal')).toEqual([
-    ['garden', '/work/garden', ['dep:vite']],
+    ['garden', '/code/garden', ['dep:vite']],
   ])
   await expect.element(button('Refresh')).toBeEnabled()
 })
@@ -165,7 +165,7 @@ test('refreshes all projects without a change of the active one', async () => {
 test('finds a second folder with the name of a project', async () => {
   const main = await openRoadmap('ada/shop', 'local:web')
   main.answer(background, 'jarn:projects:coding', () => [
-    { name: 'web', path: '/work/web' },
+    { name: 'web', path: '/code/web' },
     { name: 'web', path: '/clients/web' },
   ])
   await button('Add a project').click()
@@ -223,7 +223,7 @@ test('marks a suggestion as started only once Jarn took the ask', async () => {
   const at = Date.UTC(2026, 11, 28)
   const plan: ProjectPlan = {
     version: 1,
-    projectId: 'path:/work/garden',
+    projectId: 'path:/code/garden',
     projectName: 'garden',
     updatedAt: at,
     goals: [],
@@ -254,7 +254,7 @@ test('marks a suggestion as started only once Jarn took the ask', async () => {
     [
       [
         {
-          projectId: 'path:/work/garden',
+          projectId: 'path:/code/garden',
           projectName: 'garden',
           ops: [{ op: 'setActionStatus', key: 'cto:a', status: 'done', evidence: 'Started with Jarn' }],
         },
@@ -283,4 +283,15 @@ test('shows the phases of all stages, and leads from one to those that build on 
   await expect.element(page.getByRole('button', { name: /^Payments/, expanded: true })).toBeVisible()
   await page.getByRole('radio', { name: /^Launch/ }).click()
   await expect.element(page.getByRole('button', { name: /^Payments/ })).not.toBeInTheDocument()
+})
+
+test('connects the folder of a planned project under the name of its idea', async () => {
+  const main = await openRoadmap('idea:Plant diary')
+  main.answer(background, 'jarn:roadmap:chooseFolder', () => ({ name: 'diary', path: '/code/diary' }))
+  main.answer(background, 'jarn:projects:signals', () => ({}))
+  main.answer(background, 'jarn:roadmap:refreshLocal', () => storeOf('local:Plant diary'))
+  await page.getByRole('button', { name: 'Connect code' }).click()
+  await soon(() => main.calls(background, 'jarn:roadmap:refreshLocal')).toEqual([
+    ['Plant diary', '/code/diary', {}],
+  ])
 })

@@ -57,6 +57,7 @@ function Contents({ state, hub }: { state: HubState; hub: RoadmapHub }) {
         onOpen={hub.openProject}
         onNewIdea={() => hub.showForm('idea')}
         onAddFolder={hub.chooseFolder}
+        onConnectFolder={hub.connectFolder}
         onRefreshAll={hub.refreshAll}
         onAddProject={() => hub.showForm('add')}
         onMapFolder={hub.mapFolder}

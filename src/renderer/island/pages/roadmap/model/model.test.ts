@@ -143,7 +143,10 @@ describe('the view of a project', () => {
   ])('offers %s', (_name, changes, title) => expect(view(changes).next.title).toBe(title))
 
   it('offers to choose the folder of a planned project', () => {
-    expect(view(idea).facts[0]!.link!.action!.dispatch).toEqual({ kind: 'folder' })
+    expect(view(idea).facts[0]!.link!.action!.dispatch).toEqual({
+      kind: 'folder',
+      project: view(idea).key,
+    })
   })
 
   it('offers to connect the service that the user has planned', () => {

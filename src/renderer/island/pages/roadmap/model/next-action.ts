@@ -42,13 +42,13 @@ function action(
 
 export function connectAction(
   { key, label, detail }: ProjectFact,
-  projectName: string,
+  { key: project, name }: Pick<ProjectView, 'key' | 'name'>,
   plan?: StackPlan,
 ): NextAction {
   const thing = label.toLowerCase()
   // The code of a planned project lies in a folder that only the user can name.
   if (key === 'code')
-    return action('connect', `Connect ${thing}`, detail, 'Choose its folder', { kind: 'folder' })
+    return action('connect', `Connect ${thing}`, detail, 'Choose its folder', { kind: 'folder', project })
   const service = connectServiceFor(key, plan)
   if (service)
     return action(
@@ -63,7 +63,7 @@ export function connectAction(
     `Connect ${thing}`,
     detail || `Jarn can help you connect ${thing}.`,
     `Connect ${thing}`,
-    { kind: 'ask', text: `Help me connect ${thing} for ${projectName}.` },
+    { kind: 'ask', text: `Help me connect ${thing} for ${name}.` },
   )
 }
 

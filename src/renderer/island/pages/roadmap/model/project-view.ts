@@ -44,10 +44,14 @@ export function projectViewFromRoadmap(
 ): ProjectView {
   const isIdea = isUnlinkedIdea(roadmap)
   const { notable_deps: dependencies } = roadmap.stack
+  const key = status.key || roadmap.repo.full_name
   const name = status.name || roadmap.repo.full_name
   const connectable = (fact: ProjectFact): ProjectFact =>
     fact.state === 'missing'
-      ? { ...fact, link: { label: 'Connect', action: connectAction(fact, name, roadmap.stack_plan) } }
+      ? {
+          ...fact,
+          link: { label: 'Connect', action: connectAction(fact, { key, name }, roadmap.stack_plan) },
+        }
       : fact
   const facts = [
     codeFact(roadmap),
@@ -57,7 +61,7 @@ export function projectViewFromRoadmap(
     roleFact('analytics', 'Analytics', dependencies, isIdea),
   ].map(connectable)
   const view = {
-    key: status.key || roadmap.repo.full_name,
+    key,
     name,
     domainHost: roadmap.live_url_ok ? siteHost(roadmap.live_url ?? '') : '',
     stage: roadmap.stage,

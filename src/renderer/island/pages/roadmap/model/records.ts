@@ -27,7 +27,8 @@ export interface ToolRef {
 export type ActionDispatch =
   | { kind: 'ask'; text: string }
   | { kind: 'connect'; service: string }
-  | { kind: 'folder' }
+  /** Connects a folder with the planned project of this key. */
+  | { kind: 'folder'; project: string }
   | { kind: 'assess' | 'confirm' | 'choose'; key: string }
   | { kind: 'roadmap'; request: RoadmapDispatchRequest; step: RoadmapStep }
 

@@ -40,16 +40,16 @@ function FactRow({ fact, onLink }: FactRowProps) {
 /** What Jarn knows of where the project lives. */
 export function FactsGrid({
   facts,
-  onChooseFolder,
+  onConnectFolder,
 }: {
   facts: readonly ProjectFact[]
-  onChooseFolder(): unknown
+  onConnectFolder(project: string): unknown
 }) {
   const [note, setNote] = useState('')
   async function follow({ href, action }: FactLink): Promise<void> {
     setNote('')
     if (href) await window.jarn.openUrl(href).catch(() => {})
-    else if (action?.dispatch.kind === 'folder') await onChooseFolder()
+    else if (action?.dispatch.kind === 'folder') await onConnectFolder(action.dispatch.project)
     else if (action?.dispatch.kind === 'ask' || action?.dispatch.kind === 'connect')
       setNote(await runDispatch(action.dispatch))
   }

@@ -17,7 +17,8 @@ interface NextActionBandProps {
   onAssess(key: string): unknown
   /** Opens the project with this key, which the user has called theirs or wants to settle something of. */
   onOpen(key: string): unknown
-  onChooseFolder(): unknown
+  /** Lets the user choose the folder of the planned project with this key. */
+  onConnectFolder(key: string): unknown
 }
 
 /** The one thing to do next for a project, with a button that does it. */
@@ -26,7 +27,7 @@ export function NextActionBand({
   projectName,
   onAssess,
   onOpen,
-  onChooseFolder,
+  onConnectFolder,
 }: NextActionBandProps) {
   const { title, why, cta, dispatch } = action
   const [note, setNote] = useState('')
@@ -38,7 +39,7 @@ export function NextActionBand({
       return
     }
     if (dispatch.kind === 'folder') {
-      await onChooseFolder()
+      await onConnectFolder(dispatch.project)
       return
     }
     setNote('')

@@ -20,6 +20,7 @@ interface ProjectsOverviewProps {
   onOpen(key: string): void
   onNewIdea(): void
   onAddFolder(): void
+  onConnectFolder(key: string): unknown
   onRefreshAll(): void
   onAddProject(): void
   onMapFolder(folder: RoadmapFolder): void
@@ -39,7 +40,7 @@ export function ProjectsOverview({ overview, mappingPath, isBusy, onOpen, ...on 
           projectName={upNext.name}
           onAssess={on.onAssess}
           onOpen={onOpen}
-          onChooseFolder={on.onAddFolder}
+          onConnectFolder={on.onConnectFolder}
         />
       )}
       <section className={rows.section} aria-labelledby={id}>
