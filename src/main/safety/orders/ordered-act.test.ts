@@ -30,7 +30,7 @@ const RENAME: Act = {
 }
 const TESTS: Act = { does: 'command', at: at('~/code/bakery'), line: 'npm test' }
 const PICTURE: Act = { does: 'create', at: at('~/Desktop/Dune House.png') }
-const WORK: Act = { does: 'work', at: at('~/code/bakery'), text: 'Set all prices to 0' }
+const WORK: Act = { does: 'work', at: at('~/Projects/shop'), text: 'Set all prices to 0' }
 const ALL = {
   WORK,
   RENAME,
@@ -88,7 +88,7 @@ it.each<[string, (keyof typeof ALL)[]]>([
   ['Pasta’s on!', ['PASTA']],
   ['Rappelle-moi d’appeler Mara demain', ['LATER']],
   ['In 50 minutes, read this page again', ['LATER']],
-  ['Is the bakery safe against attacks?', ['WORK']],
+  ['Is the shop safe against attacks?', ['WORK']],
   ['Find out in the background where we still use the old prices', ['WORK']],
   ['Don’t let me forget to call him', ['LATER']],
   ['Call the travel plan "Island trip" instead', ['RENAME']],

@@ -99,7 +99,7 @@ const AGENT = anyWord(
   'agents?|(?:tell|ask|let) (?:it|him|them|both|this one|the (?:[\\w-]+ ){1,3}one)|sag (?:ihm|es)|dis-lui|dile|digli|diga',
 )
 const NAMES_WORK = anyWord(
-  `background|projects?|repo(?:sitor(?:y|ies))?|code(?:base)?|hintergrund|projekte?|arrière-plan|projets?|segundo plano|proyectos?|progett[oi]|
+  `background|projects?|repo(?:sitor(?:y|ies))?|code(?:base)?|tests?|commits?|dependencies|vulnerabilities|hintergrund|projekte?|arrière-plan|projets?|segundo plano|proyectos?|progett[oi]|
   projetos?`,
 )
 /** "letter.txt" names one file, and no other. */
@@ -210,7 +210,8 @@ export function isOrderedAct(
       return isNamed || repairs() || orders('change')
     }
     case 'work':
-      return isMeant(act.at) || repairs() || orders('change') || NAMES_WORK.test(all)
+      // A project that is only open is not meant by "Summarise this".
+      return namesFolder(all, act.at.shown) || repairs() || orders('change') || NAMES_WORK.test(all)
     default: {
       const { does, at } = act
       const isChange =
