@@ -47,7 +47,10 @@ const AGAIN_RE = whole(phrase`
 const GUIDE_VERB_RE = phrase`^(?:show|highlight|repeat|skip|try|go|look|check|scroll)\b`
 
 /** "Click it for me" is about the step. */
-const ABOUT_STEP_RE = phrase`\b(?:it|this|that|these|those|them|here|step)\b`
+const ABOUT_STEP_RE = phrase`\b(?:it|this|that|these|those|them|here|step|the (?:arrow|button|card|ring))\b`
+
+/** "Save as what?" and "click OK or cancel?", but not "can you open Slack?" */
+const ASKS_RE = phrase`^(?!.*\b(?:(?:can|could|will|would) (?:you|we)|please)\b)[^.!;]*\?$`
 
 /** Whether the line, or a part of it, tells Jarn to do something else, as in "I found a typo, fix the report". */
 const isOtherCommand = (line: string): boolean =>
@@ -86,5 +89,5 @@ export function readLearner(text: string): 'next' | 'close' | 'wait' | 'remark' 
   if (action && action !== 'back') return action
   if (asksToWait(line)) return 'wait'
   // "Just do it" hands the task over to Jarn.
-  return isOtherCommand(line) || isDoInsist(line) ? null : 'remark'
+  return (isOtherCommand(line) && !ASKS_RE.test(line)) || isDoInsist(line) ? null : 'remark'
 }
