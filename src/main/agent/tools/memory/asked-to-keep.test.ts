@@ -32,6 +32,7 @@ it.each<[said: string, action: string, text: string, earlier?: RunOptions['earli
   ['yes', 'save', 'The user moved to Lyon', { said: 'I moved to Lyon in May' }],
   ['the first', 'save', 'Anna’s number is 555 0100', { said: 'remember her number', question: 'Which one?' }],
   ['I just moved to Lyon', 'save', 'The user lives in Lyon'],
+  ['when you write to my landlord, keep it formal', 'save', 'Keep texts to the landlord formal'],
   ['merk dir, dass ich kein Fleisch esse', 'save', 'The user eats no meat'],
   ["remeber that i'm alergic to penicilin", 'save', 'The user is allergic to penicillin'],
   ['what does this page say?', 'forget', 'Lyon'],

@@ -9,7 +9,7 @@ import { refusal } from './memory-write-tool.ts'
 
 /** Facts are worded with them, whatever the user said. */
 const FACT_WORDS = wordSet(
-  'want prefer like call called name live work use own keep eat drink speak over not no never don doesn isn',
+  'want prefer like call called name live work use own keep eat drink speak write text message tone over not no never don doesn isn',
 )
 /** The question must show all of the text. */
 const ASKED_MAX = 500
