@@ -78,7 +78,7 @@ it('gives a tour in which a click on the ringed control moves on and Back return
 it('coaches: doing a step brings the next, and the last one ends the walkthrough', async () => {
   await jarn.ask('Show me how to press New note in Notes, then type Tulips into Note, then press Save')
   await soon(card).toMatch(/Step 1\s+Click New note/)
-  for (const remark of ['is this free?', 'the button is greyed out', 'please go slower']) {
+  for (const remark of ['is this free?', 'the button is greyed out', 'save as what?']) {
     const asked = jarn.model.requests().length
     await jarn.ask(remark, { steered: true })
     await soon(() => jarn.model.requests().length).toBeGreaterThan(asked)
