@@ -772,6 +772,18 @@ test('ends a long text when the user switches apps', async () => {
   expect([stopped?.reason, inputs]).toEqual(['focus_moved', ['type The train leaves at eigh']])
 })
 
+test.each(['space', 'return'])(
+  'asks before %s presses a focused button that grants a permission',
+  async (key) => {
+    const { run, deps, confirm, screen, inputs } = setUp({ effect: 'change' })
+    screen.field = { role: 'AXButton', label: 'Allow' }
+    deps.elements = async () => [{ tag: 'text', label: 'meet.example wants to use your camera' }] as never
+    confirm.mockResolvedValue(false)
+    expect([(await run([{ key }])).stopped?.reason, inputs]).toEqual(['held', []])
+    expect(confirm).toHaveBeenCalledExactlyOnceWith('Should I allow the use of your camera?')
+  },
+)
+
 test.each(['shift+space', 'shift+return'])('asks before %s presses a focused Send button', async (key) => {
   const { run, confirm, screen, inputs } = setUp({ effect: 'read' })
   screen.field = { role: 'AXButton', label: 'Send' }

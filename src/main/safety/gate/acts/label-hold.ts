@@ -3,6 +3,7 @@ import { visibleLabel } from '../../../../shared/desktop/visible-label.ts'
 import type { LabelledElement } from '../../../../shared/safety/press/agreed-effect.ts'
 import { isSerious, type PressedControl, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import type { DangerHold } from '../enforced-outcome.ts'
+import { detectPromptFacts } from './prompt-facts.ts'
 
 const LABEL_MAX = 80
 export const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/i
@@ -38,15 +39,24 @@ function buttonsOfDialog(rows: readonly Row[], focusRole: string): readonly Row[
   return isDialog && !TAKES_RETURN_RE.test(focusRole) ? buttons : []
 }
 
+interface Focus {
+  role?: string
+  label?: string
+}
+
 /** Outside a text field, Return presses the focused button or the dialog's default one. */
-export function returnHold(
-  focus: { role?: string; label?: string } | null,
-  rows: readonly Row[],
-): DangerHold | undefined {
+function buttonsOfReturn(focus: Focus | null, rows: readonly Row[]): readonly Row[] {
   const { role = '', label = '' } = focus ?? {}
   const focused = BUTTON_ROLE_RE.test(role) ? [{ tag: role, label }] : []
   const defaults = rows.filter(({ ax }) => ax?.isDefault && !ax.blocked)
-  const buttons = [...focused, ...(defaults.length > 0 ? defaults : buttonsOfDialog(rows, role))]
-  const holds = buttons.flatMap((button) => labelHold(button, rows) ?? [])
+  return [...focused, ...(defaults.length > 0 ? defaults : buttonsOfDialog(rows, role))]
+}
+
+export function returnHold(focus: Focus | null, rows: readonly Row[]): DangerHold | undefined {
+  const holds = buttonsOfReturn(focus, rows).flatMap((button) => labelHold(button, rows) ?? [])
   return BY_SERIOUSNESS.flatMap((danger) => holds.find((hold) => hold.danger === danger) ?? [])[0]
 }
+
+/** The permission that Return grants outside a text field. */
+export const returnPrompt = (focus: Focus | null, rows: readonly Row[]) =>
+  buttonsOfReturn(focus, rows).flatMap(({ label }) => detectPromptFacts(label, rows) ?? [])[0]

@@ -13,7 +13,12 @@ import {
 } from '../../../../desktop/guards/navigation-input.ts'
 import { keyDelayFor } from '../../../../desktop/input/typing.ts'
 import { type ActGate, type ActInput, ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
-import { BUTTON_ROLE_RE, labelHold, returnHold } from '../../../../safety/gate/acts/label-hold.ts'
+import {
+  BUTTON_ROLE_RE,
+  labelHold,
+  returnHold,
+  returnPrompt,
+} from '../../../../safety/gate/acts/label-hold.ts'
 import { extractPaths } from '../../../../safety/gate/acts/typed-paths.ts'
 import type { DangerHold } from '../../../../safety/gate/enforced-outcome.ts'
 import { deletesSelection } from '../../../../safety/gate/facts/delete-keys.ts'
@@ -118,8 +123,14 @@ export function createKeyboardHolds(
         `[jarn-danger] Return in "${front.name}" goes to a search or switcher field: navigation, not held`,
       )
     const [site, fallback] = key === 'enter' ? ['return_key', 'Return'] : ['publish_chord', combo]
-    const oldHold = navigation || control?.in_field ? undefined : returnHold(focus, run.memory.freshRows())
-    return hold({ site, act: 'key', key, control, navigation, adds, isTargetUnchanged }, fallback, oldHold)
+    const pressesButton = !navigation && !control?.in_field
+    const rows = run.memory.freshRows()
+    const prompt = pressesButton ? returnPrompt(focus, rows) : undefined
+    return hold(
+      { site, act: 'key', key, control, navigation, adds, prompt, isTargetUnchanged },
+      fallback,
+      pressesButton ? returnHold(focus, rows) : undefined,
+    )
   }
 
   async function beforeType(text: string, front: AppRef): Promise<TypeCheck> {

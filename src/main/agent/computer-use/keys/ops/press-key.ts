@@ -1,7 +1,7 @@
 import { chordOf, isSubmitChord } from '../../../../../shared/desktop/keys.ts'
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
-import { labelHold, returnHold } from '../../../../safety/gate/acts/label-hold.ts'
-import type { DangerHold } from '../../../../safety/gate/enforced-outcome.ts'
+import { labelHold, returnHold, returnPrompt } from '../../../../safety/gate/acts/label-hold.ts'
+import { detectPromptFacts } from '../../../../safety/gate/acts/prompt-facts.ts'
 import { deletesSelection } from '../../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { isPasteChord } from '../../../../safety/gate/facts/paste-chords.ts'
@@ -30,18 +30,18 @@ const CLOSE_CHORD = /^(?:(?:cmd|ctrl)\+w|cmd\+q)$/
 const CARET_KEY = /(?:^|\+)(?:up|down|left|right|home|end)$/
 const IN_PASSWORD_FIELD = /^(?:(?:shift\+)?tab|escape)$/
 
-/** What the button that the key presses does, by its label and the texts around it. */
+/** What the button that the key presses does and grants, by its label and the texts around it. */
 async function pressedButton(
   { deps, inTerminal }: KeysRun,
   field: FocusedField | null,
   isReturn: boolean,
-): Promise<DangerHold | undefined> {
+): Promise<Pick<GatedInput['act'], 'hold' | 'prompt'>> {
   const rows = inTerminal ? [] : ((await deps.desktop.elements()) ?? [])
-  if (isReturn) return returnHold(field, rows)
+  if (isReturn) return { hold: returnHold(field, rows), prompt: returnPrompt(field, rows) }
   const { role, label = '' } = field ?? {}
   // The row has the button's place, so that a price elsewhere on the page does not count.
   const button = rows.find((row) => row.label === label && controlOfElement(row)?.role === role)
-  return labelHold(button ?? { tag: role, label }, rows)
+  return { hold: labelHold(button ?? { tag: role, label }, rows), prompt: detectPromptFacts(label, rows) }
 }
 
 /** What the gate has to judge of the key. Undefined for one that sends, deletes and confirms nothing. */
@@ -55,7 +55,7 @@ async function gatedKey(
   const chord = chordOf(given)
   const what = `Press ${given}`
   if (BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton')
-    return { what, act: { act: 'click', control, hold: await pressedButton(run, field, false) }, field }
+    return { what, act: { act: 'click', control, ...(await pressedButton(run, field, false)) }, field }
   const key = { act: 'key', key: chord, control } as const
   if (deletesSelection(given, control))
     return { what, act: { ...key, hold: { danger: 'destructive', label: '' } }, field }
@@ -63,15 +63,15 @@ async function gatedKey(
   const isSend = isSendChord(given, pin.name)
   if (!isSend && !isSubmitChord(given)) return undefined
   const navigation = chord === 'enter' && (await navigates(run, field))
-  const hold: DangerHold | undefined = isSend
-    ? { danger: 'publish', label: '' }
+  const pressed: Awaited<ReturnType<typeof pressedButton>> = isSend
+    ? { hold: { danger: 'publish', label: '' } }
     : RETURN.test(chord) && !control?.in_field
       ? await pressedButton(run, field, true)
-      : undefined
+      : {}
   // A focus that could not be read may be in the message box.
   const isMessage = !field || control?.in_field === 'text'
   const sendsField = !!(options.chat || options.composes) && !navigation && isMessage
-  return { what, act: { ...key, navigation, hold }, field, sendsField }
+  return { what, act: { ...key, navigation, ...pressed }, field, sendsField }
 }
 
 /** With `watches`, a chord that closes a window waits for it. */
