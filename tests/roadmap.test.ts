@@ -64,4 +64,14 @@ it('shows where a folder and an idea stand, hands a step over, and forgets a pro
   await jarn.start()
   await openPage('Roadmap', 'Planned')
   expect(await jarn.island()).not.toContain('shop')
+
+  const { root: leaves } = createRepository(join(jarn.home, 'code'), 'leaves', {
+    'index.html': '<h1>Leaves</h1>\n',
+  })
+  await pressByKey('Connect code')
+  await jarn.fill('Paths', '[role=alertdialog]', leaves)
+  await keys('enter')
+  // Only a project without others is open at once.
+  await openPage('Roadmap', 'Assessed')
+  await soon(jarn.island).toMatch(/diary for plants/i)
 })

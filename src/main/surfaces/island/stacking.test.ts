@@ -24,14 +24,16 @@ it('retracts an answer after a click outside and keeps it for the next show', as
   expect(clickWatchers.size).toBe(0)
 })
 
-it('stays while the user chooses a file, and after the click that closes the dialog', async () => {
+it('stays below the dialog while the user chooses a file, and after the click that closes the dialog', async () => {
   const { shown, click, world } = islandForTests()
   const { bridge, window, blur } = await shown()
   await wait(LONG_MS)
   await bridge.nudgeFocus(true)
   await wait(LONG_MS)
   world.fileDialogAt = Date.now() + 1
+  const level = vi.spyOn(window, 'setAlwaysOnTop')
   blur()
+  expect(level).toHaveBeenLastCalledWith(false)
   click(outside)
   await wait(LONG_MS)
   expect(window.isVisible()).toBe(true)

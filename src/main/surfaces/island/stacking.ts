@@ -90,6 +90,8 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
   }
 
   window.on('blur', () => {
+    // The island stays open then, and would cover the dialog. It comes back to the front with the keyboard.
+    if (Date.now() <= deps.fileDialogAt()) window.setAlwaysOnTop(false)
     // Sending an ask gives up the keyboard. That must not retract an answer that arrives right after it.
     if (!deps.gaveUpKeyboard()) schedule(BLUR_CHECK_MS, false)
   })
