@@ -18,6 +18,7 @@ const FORMS = [
     shown: 'apply the changes',
     pattern: /^apply the changes(?: (?:in|to) (?<where>[\w-]+))?$/i,
   },
+  { verb: 'undo', shown: 'undo that', pattern: /^undo that(?: in (?<where>[\w-]+))?$/i },
 ] as const
 
 export interface Clause {

@@ -79,10 +79,11 @@ function stepOf({ verb, what, where, text }: Clause, id: string, situation: Part
         say: `Fixing ${what} in ${where} in the background`,
       })
     case 'apply':
+    case 'undo':
       return wireStep({
         id,
         tool: 'delegate',
-        action: 'apply',
+        action: verb,
         text,
         input: JSON.stringify({ cwd: where }),
         effect: 'change',
