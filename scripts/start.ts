@@ -26,7 +26,9 @@ function freshWorld() {
 
 function firstSteps(): string {
   if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
-    return 'It has no display here. In a second terminal, npm run ask -- "open Notes" types an ask, and npm run picture -- now.png shows the screen.'
+    return fresh
+      ? 'It has no display here. In a second terminal, npm run picture -- now.png shows its setup.'
+      : 'It has no display here. In a second terminal, npm run ask -- "open Notes" types an ask, and npm run picture -- now.png shows the screen.'
   return fresh
     ? 'To begin, follow the setup on its screen.'
     : 'To begin, point at the notch at the top of its screen, click the field, type open Notes and press Return.'
