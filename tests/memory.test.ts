@@ -121,7 +121,7 @@ it('does not say that it saved a note while the disk is full', async ({ skip }) 
   expect(() => writeFileSync(join(folder, 'filler'), Buffer.alloc(100_000))).toThrow('ENOSPC')
 
   await memory.ask('Note that I like tea')
-  await soon(jarn.island).toContain('not_saved')
+  await soon(jarn.island).toContain('nothing is remembered')
   expect(await memory.texts()).toEqual([])
   expect(mount('remount,size=1m')).toBe(true)
   expect(await memory.ask('Note that I like green tea')).toMatchObject({ state: 'verified' })
