@@ -23,7 +23,7 @@ export function createAllowPhone(dialogs: Dialogs) {
       type: 'question',
       message: `Allow "${nameInQuestion(name)}" to use Jarn on this computer?`,
       detail:
-        'It will be able to send Jarn tasks, see your screen through the live view, and reply to your coding agents. You can remove it any time in Settings → Pair your phone.',
+        'It will be able to send Jarn tasks, see your screen through the live view, and reply to your coding agents. You can remove it any time in Profile → Pair your phone.',
       buttons: ['Allow', "Don't Allow"],
       defaultButton: 1,
       cancelButton: 1,

@@ -103,6 +103,6 @@ test('says once why there is no picture', async () => {
   live.startLive('auto')
   await wait(5000)
   expect(events).toEqual([
-    { type: 'live.unavailable', reason: 'Screen capture is turned off in Jarn Settings → Privacy.' },
+    { type: 'live.unavailable', reason: 'Screen capture is turned off in Jarn: Profile → See your screen.' },
   ])
 })

@@ -8,7 +8,7 @@ const WIDTH = 960
 const QUALITY = 40
 
 const NO_PERMISSION = 'Screen capture failed. Check that Jarn has Screen Recording permission.'
-const SWITCHED_OFF = 'Screen capture is turned off in Jarn Settings → Privacy.'
+const SWITCHED_OFF = 'Screen capture is turned off in Jarn: Profile → See your screen.'
 
 interface LiveFramesDeps {
   capture: Pick<PhoneCapture, 'capture' | 'displayList'>
