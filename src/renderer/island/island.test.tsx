@@ -164,6 +164,7 @@ it('offers a reply that closed by itself again, until the next ask', async () =>
 it('shows which agent calls instead of an answer that was left open, but not over one that is read', async () => {
   const sessions = [
     sampleSession({ state: 'awaiting_input', question: { text: 'Keep the map?', options: [] } }),
+    sampleSession({ sessionId: 'finished', state: 'done', doneSummary: 'The menu is there.' }),
   ]
   const main = await showIsland({ answer: 'Lima. `ls`', task: 'What is the capital of Peru?' })
   main.emit(IPC_DOMAIN.background, 'jarn:agentSessions', sessions)
@@ -178,6 +179,10 @@ it('shows which agent calls instead of an answer that was left open, but not ove
   call()
   await expect.element(page.getByText(/Keep the map/)).toBeVisible()
   await expect.element(page.getByRole('button', { name: /^Last answer/ })).toBeVisible()
+
+  main.emit(island, 'island:attention', ['finished'])
+  await new Promise(requestAnimationFrame)
+  await expect.element(page.getByText(/Keep the map/)).toBeVisible()
 })
 
 it('takes a word on the running task after a summons, until Escape', async () => {

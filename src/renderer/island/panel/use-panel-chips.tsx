@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
 import { operationId } from '../../../shared/daily/operations.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
@@ -43,13 +43,18 @@ export function usePanelChips({
   const [readyServer, setReadyServer] = useState<{ url: string }>()
   const health = usePttHealth()
   const away = useAwayOutcomes()
-  useEffect(() => window.jarnIsland.onAttention(setCallingIds), [])
+  const waitingIds = callingIds.filter((id) =>
+    sessions.some(({ sessionId, state }) => sessionId === id && state === 'awaiting_input'),
+  )
+  // An agent that has finished must not hide the question of another one.
+  const addCalls = useEffectEvent((ids: string[]) => setCallingIds([...new Set([...waitingIds, ...ids])]))
+  useEffect(() => window.jarnIsland.onAttention((ids) => addCalls(ids)), [])
   useEffect(() => window.jarnIsland.onDevServerReady(setReadyServer), [])
   const call = attentionCallFor(callingIds, sessions)
   // The chip of the call already tells these.
   const called = away.filter((each) => call && each.operationId === operationId('delegated', call.sessionId))
   function endCall(): void {
-    setCallingIds([])
+    setCallingIds(waitingIds.filter((id) => id !== call?.sessionId))
     if (called.length > 0) dismissOutcomes(called)
   }
   // The result of an ask without an answer is its receipt.
