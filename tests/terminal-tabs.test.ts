@@ -89,3 +89,26 @@ it('calls an agent by its project after it has entered a folder there, and gives
   await soon(() => written('shop')).toBe('// update the changelog\n')
   expect(written('blog')).toBe('// add a feed\n')
 })
+
+it('takes "this one" for the agent in the tab that the user has just chosen', async () => {
+  const listings = () => jarn.log().split('term tabs').length
+  const rows = await coding.sessionRows(4)
+  for (const [project, text] of [
+    ['shop', 'add a map'],
+    ['blog', 'add a menu'],
+  ] as const) {
+    await jarn.press('Terminal', '#dock')
+    await jarn.press(`${project} — claude`, '[data-app=Terminal]')
+    // Jarn reads the tabs while the user types.
+    const before = listings()
+    await jarn.summon()
+    await jarn.person.call('typeText', { text: 'Tell this one' })
+    await soon(listings).toBeGreaterThan(before)
+    for (const keys of ['cmd+a', 'backspace']) await jarn.person.call('pressKeys', { keys })
+    const target = rows.find((row) => row.project === project)!.id
+    expect(await ask(`Tell this one to ${text}`, { action: 'send', target, text })).toMatchObject([
+      { state: 'verified' },
+    ])
+    await soon(() => written(project)).toBe(`// ${text}\n`)
+  }
+})

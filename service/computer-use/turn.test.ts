@@ -48,7 +48,7 @@ it.each<[string, object, object]>([
 
 it.each([
   ['{"ok":true}', { wrap_up: 'Done: press Save.' }],
-  ['{"ok":false}', { wrap_up: 'That did not work: {"ok":false}', unresolved: true }],
+  ['{"ok":false}', { wrap_up: '{"ok":false}', unresolved: true }],
 ])('finishes after the result %s', async (status, input) => {
   const { content } = await turn({ ask: 'press Save' })
   const result = { type: 'tool_result', tool_use_id: content.at(-1)!.id, content: status }

@@ -281,7 +281,7 @@ test.each([
   expect([confirm.mock.calls.length, inputs]).toEqual(asks ? [1, []] : [0, [key]])
 })
 
-test.each([
+test.each<[heading: string, title: string, place: string, effect?: 'read' | 'send']>([
   ['Mara Lind', 'Chat', 'to Mara Lind'],
   ['', 'Tomas Reyes', 'to Tomas Reyes'],
   ['', 'Chat', 'in Chat'],
