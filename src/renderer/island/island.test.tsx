@@ -108,6 +108,12 @@ it.each<[string, IslandState, string[]]>([
   expect(ops.filter((op) => main.calls(island, `jarn:island:${op}`).length > 0)).toEqual(expected)
 })
 
+it('opens the tasks at a click on the line that one has finished', async () => {
+  await showIsland({ sessionPeek: 'shop finished. Its changes wait for “Apply”.' })
+  await button('shop finished. Its changes wait for “Apply”.').click()
+  await expect.element(page.getByRole('tab', { name: 'Tasks', selected: true })).toBeVisible()
+})
+
 it('shows nothing of the last ask or answer after a reset', async () => {
   const main = await showIsland({
     answer: 'First.',

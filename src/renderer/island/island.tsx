@@ -212,6 +212,10 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
             mirror={mirror}
             cutout={safeArea.halfWidth > 0}
             answer={facts.ordinaryAnswer ? facts.answerText : ''}
+            onOpenPeek={() => {
+              dispatch({ kind: 'expand' })
+              dispatch({ kind: 'open live', id: undefined })
+            }}
           />
         )
     }

@@ -3,7 +3,7 @@ import type { RealtimeLineState } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { MicOffIcon, ScreenShareIcon } from '../../shared/icons/line-icons.tsx'
-import { IconButton } from '../../ui/kit/controls/button.tsx'
+import { BareButton, IconButton } from '../../ui/kit/controls/button.tsx'
 import { AnswerText } from '../answer/text/answer-text.tsx'
 import { isWideRealtimeAnswer } from '../answer/text/blocks.ts'
 import { plainLines } from '../answer/text/inline-marks.ts'
@@ -107,11 +107,13 @@ interface RealtimeViewProps {
   /** The ordinary answer to show; empty when there is none. */
   answer: string
   cutout: boolean
+  /** Opens what the line of a peek is about. */
+  onOpenPeek(): void
   onClose(): void
   onSize(height: number): void
 }
 
-export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: RealtimeViewProps) {
+export function RealtimeView({ mirror, answer, cutout, onOpenPeek, onClose, onSize }: RealtimeViewProps) {
   const { sessionPeek, realtime, level, readAlong, nextAction, contextSharedAt } = mirror
   const trail = (
     <>
@@ -135,7 +137,12 @@ export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: Realti
   )
 
   function content() {
-    if (sessionPeek) return <p role="status">{sessionPeek}</p>
+    if (sessionPeek)
+      return (
+        <p role="status">
+          <BareButton onClick={onOpenPeek}>{sessionPeek}</BareButton>
+        </p>
+      )
     if (!answer) return <Conversation mirror={mirror} cutout={cutout} />
     return (
       <div className={styles.answer} data-scroller data-answer>
