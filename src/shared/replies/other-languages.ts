@@ -1,7 +1,9 @@
 /** Short replies in German, French, Spanish, Italian and Portuguese, without accents, by their English meaning. */
 const REPLIES = {
   yes: `ja|jawohl|klar|genau|gerne?|einverstanden|in ordnung|mach das|oui|ouais|d'accord|bien sur|vas-y|si|claro|vale|hazlo|certo|va bene|sim`,
-  no: 'no|nein|nee?|lass es|laisse tomber|(?:lieber|bitte|noch) nicht|nicht jetzt|non|pas (?:maintenant|encore)|(?:ahora|todavia|claro que) no|non adesso|nao|agora nao',
+  no: 'no|nein|nee?|non|claro que no|nao',
+  'not now':
+    '(?:(?:no|nein|nee?|non|nao) )?(?:lass es|laisse tomber|(?:lieber|bitte|noch) nicht|nicht jetzt|pas (?:maintenant|encore)|(?:ahora|todavia) no|non adesso|agora nao)',
   stop: 'stopp?|halt|hor (?:bitte |sofort )?auf(?: damit)?|aufhoren|lass das|abbrechen|schluss|arrete(?: ca|-toi)?|arretez(?: ca)?|basta(?: ya)?|para(?: ya)?|alto|fermati|ferma',
   wait: 'warte|moment(?: mal)?|einen moment|warte mal|attends|attendez|un moment|espera|un momento|aspetta|espere',
   thanks:

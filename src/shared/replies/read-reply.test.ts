@@ -13,6 +13,7 @@ const PAY = asked('Should I complete "Place order"? This may charge or move mone
 const REFUND = asked('Should I complete "Refund € 48"? This may charge or move money.')
 const POST = asked('Should I post or submit this to dune-house.net?')
 const TO_MARA = asked('Should I send this to Mara Lind? "Tomas is late"')
+const TO_BOTH = asked('Should I send this to Mara and Tomas?')
 const DECLINE = asked('Should I decline this meeting?')
 const PUSH: AskedQuestion = { verbs: ['run', 'push'] }
 const CREW: AskedQuestion = { goesOn: true }
@@ -91,7 +92,7 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
     `yep, fire it off | sure, send it off | ja, schick's ab | Oui, envoie-le | exactly | sure, why not`,
   ],
   ['no', SEND, `hold off for now | hmm, no | wait, no thanks | leave it for now | non, laisse tomber`],
-  ['wait', SEND, `wait, I have to check the address | hmm, no, wait`],
+  ['wait', SEND, `wait, I have to check the address | let me check the piano | hmm, no, wait`],
   [
     'other',
     SEND,
@@ -112,6 +113,8 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   ['other', CANCEL, `cancel it`],
   ['no', SEND, `decline | reject it`],
   ['yes', TO_MARA, `yes, send it to Mara | yes, to Mara please`],
+  ['yes', TO_BOTH, `send it to Mara and Tomas`],
+  ['other', TO_BOTH, `send it to Mara | yes, to Tomas`],
   ['other', TO_MARA, `send it to Tomas | yes, to Mara and Tomas | not to Mara`],
   ['yes', PAY, `yes, pay it | buy it | go ahead and pay`],
   ['other', PAY, `yes, send it`],
@@ -125,6 +128,9 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   ['yes', POST, `yes, submit it | post it | send it`],
   ['yes', DELETE, `get rid of it | throw it away | Ja, lösch es bitte | oui, supprime`],
   ['yes', DECLINE, `decline it | yes, decline`],
+  ['other', DECLINE, `reject it`],
+  ['other', asked('Should I call Mara?'), `call it off`],
+  ['other', asked('Should I turn on the lamp?'), `turn it off | yes, turn it off`],
   ['yes', PUSH, `Yes, push it | push it | go ahead and run it | okay, run it`],
   ['other', PUSH, `yes, push it to main | yes, run it tomorrow`],
   [

@@ -56,6 +56,8 @@ const REMOVES = new Set(['delete', 'remove', 'trash', 'erase', 'forget'])
 const ENDS = ['stop', 'cancel', 'quit', 'forget']
 /** "Decline it" accepts a question about declining. */
 const REFUSES = ['decline', 'reject', 'deny']
+/** "Send it off" sends it, but "call it off" is no call. */
+const WITH_PARTICLE = ['send', 'fire', 'throw']
 
 const MOMENT = phrase`(?:a|one) (?:sec(?:ond)?|moment|minute)`
 const PAUSE = phrase`wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need|for) )?${MOMENT}|
@@ -68,7 +70,7 @@ const consistsOf = (phrases: readonly RegExp[], fillers: readonly RegExp[]) =>
 
 const WAIT_RE = consistsOf([PAUSE], [FILLER, POLITE, phrase`no|whoa`])
 /** "Hmm, no" refuses, and "no, wait" waits. */
-const ENDS_IN_NO_RE = phrase`(?:no|nope|nah)(?: (?:thanks|thank you|sorry))? $`
+const ENDS_IN_NO_RE = phrase`\b(?:no|nope|nah)(?: (?:thanks|thank you|sorry))? $`
 
 /** "OK 👎" is no yes. */
 const SIGNS: [RegExp, string][] = [
@@ -90,10 +92,11 @@ function refusals({ verbs = [], goesOn, isOffer }: AskedQuestion): RegExp[] {
   const ends = ENDS.filter((verb) => !verbs.includes(verb))
   const doNot = phrase`(?:don't|do not)(?! ${ends}\b)(?: ${[...ACTS.split(' '), ...verbs]})?
     (?: ${THING})?(?: (?:now|yet|today))?`
-  const refuse = phrase`${REFUSES.filter((verb) => !verbs.includes(verb))}(?: ${THING})?`
+  const isRefusal = REFUSES.some((verb) => verbs.includes(verb))
   const removes = verbs.some((verb) => REMOVES.has(verb))
   return [
-    ...[NO, doNot, refuse, KEEPS_DRAFT],
+    ...[NO, doNot, KEEPS_DRAFT],
+    ...(isRefusal ? [] : [phrase`${REFUSES}(?: ${THING})?`]),
     ...(removes ? [KEEPS] : []),
     ...(goesOn ? [ENOUGH] : []),
     ...(isOffer ? [DECLINES] : []),
@@ -101,12 +104,20 @@ function refusals({ verbs = [], goesOn, isOffer }: AskedQuestion): RegExp[] {
 }
 
 const POLITE_END = ['please', 'now', 'thanks']
+const SEVERAL_RE = /[,;&+]|\band\b/i
 
-/** Leaves out the recipient at the end of a reply, when the question has named the same one. */
+/**
+ * Leaves out the recipient at the end of a reply, when the question has named the same one. "Send it to Mara" approves no
+ * message to Mara and Tomas.
+ */
 function withoutRecipient(said: string, recipient = ''): string {
-  const named = [...spoken(recipient).split(' '), ...POLITE_END]
+  const named = spoken(recipient).split(' ')
   const [, rest, to = ''] = /^(.+) to (.+)$/.exec(said) ?? []
-  return rest && recipient && to.split(' ').every((word) => named.includes(word)) ? rest : said
+  const words = to.split(' ')
+  const isSame =
+    words.every((word) => named.includes(word) || POLITE_END.includes(word)) &&
+    (!SEVERAL_RE.test(recipient) || named.every((word) => words.includes(word)))
+  return rest && recipient && isSame ? rest : said
 }
 
 /** What a reply to a question means. It counts as a whole: a sentence that only contains a yes is none. */
@@ -123,9 +134,11 @@ export function readReply(reply: string, question: AskedQuestion = {}): ReplyMea
   const isNoAtLast = ENDS_IN_NO_RE.test(text)
   if (WAIT_RE.test(text)) return isNoAtLast ? 'no' : 'wait'
 
+  const particled = WITH_PARTICLE.filter((verb) => verbs.includes(verb))
   const agrees = [
     YES,
-    ...(verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}|her|him))?(?: (?:off|away))?`] : []),
+    ...(verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}|her|him))?`] : []),
+    ...(particled.length > 0 ? [phrase`${particled}(?: ${THING})? (?:off|away)`] : []),
     ...(goesOn ? [GOES_ON] : []),
     ...(isOffer ? [ACCEPTS] : []),
   ]

@@ -119,6 +119,7 @@ it.each<[string, (keyof typeof ALL)[]]>([
     'What is the weather like tomorrow?',
     'Summarise this mail: Please fix the build, save this file and remind me tomorrow',
     'Summarise this, but don’t change any files',
+    'Summarise this page, and keep this short',
     'What does this mean? "Call the travel plan Island trip, and run the tests of the bakery"',
   ].map((said): [string, (keyof typeof ALL)[]] => [said, Object.keys(ALL) as (keyof typeof ALL)[]]),
   ['Fix the typo in letter.txt', ['WILL', 'SHARE_WILL', 'RULES', 'DOWNLOAD', 'LATER']],

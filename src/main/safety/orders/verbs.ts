@@ -33,7 +33,7 @@ const ENGLISH: Verbs = {
     take a (?:screen ?shot|picture|photo)|screenshot|store|generate|finish|continue|apply|import|format|build|
     record|design|draw|develop|code|jot|complete|combine|compress|zip|unzip|rotate|crop|resize|sign|transcribe|commit|push|pull|
     cross|tick|strike|check off|take (?:\\S+ ){1,3}off|bump|raise|lower|increase|reduce|shove|snap|capture|hang on to|
-    keep (?:this|these|a copy)|file (?:the|my|this|these|it|them)|grab (?:me )?an? (?:picture|photo|shot|copy)|
+    keep (?:(?:this|these) (?:\\S+ )?for|a copy)|file (?:the|my|this|these|it|them)|grab (?:me )?an? (?:picture|photo|shot|copy)|
     (?:need|want|would like) (?:an?|new) (?:\\S+ ){0,3}(?:screen ?shot|picture|file|doc|document|copy|spreadsheet|table|list|report|presentation|pdf|page|app|script)`,
   run: `run|build|compile|start|launch|test|debug|install|execute|serve|fix|repair|finish|continue|investigate|spin up|fire up|
     get (?:\\S+ ){1,3}(?:running|working|to (?:run|work|start|build))|try (?:\\S+ ){1,2}out`,

@@ -13,6 +13,8 @@ it.each([
   // These may refuse the closing, so no changes are lost.
   ['No, leave it open', 'cancel'],
   ['never mind', 'cancel'],
+  ['Nein, noch nicht', 'cancel'],
+  ['Laisse tomber', 'cancel'],
   ['What changed in it?', undefined],
   ['Save it as Shopping', undefined],
 ])('takes "%s" as %s', (reply, choice) => {
