@@ -125,21 +125,34 @@ test.each([
   expect(events).toEqual([`open ${path[0]}`, `close ${path[0]}`])
 })
 
-test('says that a command may have run when it answers only after the time', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const about = command('About', {}, () => vi.advanceTimersByTime(60_000))
-  const main = element({ [TYPE]: WINDOW }, [
-    element({ [TYPE]: MENU }, [element({ [TYPE]: ITEM, [NAME]: 'Help' }, [about])]),
-  ])
+/** A program whose only menu can be read while it is closed. */
+function viewer(...commands: bigint[]) {
+  const help = element({ [TYPE]: ITEM, [NAME]: 'Help', [EXPANSION]: CLOSED }, commands)
+  const main = element({ [TYPE]: WINDOW }, [element({ [TYPE]: MENU }, [help])])
   const windows = {
     list: () => [{ id: MAIN, pid: PID, ordinary: true, minimized: false } as OpenWindow],
     isHung: () => false,
   }
-  const menus = createAutomationMenus(
+  return createAutomationMenus(
     clientOf(() => main),
     windows,
     { checkWindow: () => {} },
   )
+}
+
+test('answers two calls at once, and presses the item of each', async () => {
+  const pressed: string[] = []
+  const names = ['About', 'Licence']
+  const menus = viewer(...names.map((name) => command(name, {}, () => pressed.push(name))))
+  for (const { items, partial } of await Promise.all([menus.list(PID), menus.list(PID)]))
+    expect([items.map(({ path }) => path[1]), partial]).toEqual([names, false])
+  await Promise.all(names.map((name) => menus.press(PID, ['Help', name])))
+  expect(pressed.sort()).toEqual(names)
+})
+
+test('says that a command may have run when it answers only after the time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const menus = viewer(command('About', {}, () => vi.advanceTimersByTime(60_000)))
   await expect(menus.press(PID, ['Help', 'About']))
     .rejects.toThrow('maybe-acted')
     .finally(() => vi.useRealTimers())

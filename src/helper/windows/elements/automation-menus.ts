@@ -57,6 +57,7 @@ export function createAutomationMenus(
   rights: Pick<Rights, 'checkWindow'>,
 ): Menus {
   const within = createDeadlines()
+  let presses = 0
 
   const typeOf = (object: ComObject) => client.property(object, 'type') as number
   const idOf = (object: ComObject) => String(client.property(object, 'id'))
@@ -190,15 +191,16 @@ export function createAutomationMenus(
     async list(pid, opens = false) {
       const deadline = performance.now() + LIST_MS
       const reading: Reading = { pid, items: [], opens, hasClosedMenus: false, deadline }
-      const whole = await within(`list ${pid}`, LIST_MS + OPEN_MS, () =>
+      const read = await within(`list ${pid} ${opens}`, LIST_MS + OPEN_MS, () =>
         usingBar(pid, async (bar, window) => {
           if (opens) rights.checkWindow(window)
           await readMenu(bar, [], [], reading)
-          return performance.now() <= deadline
+          return { reading, isWhole: performance.now() <= deadline }
         }),
       )
-      const { items, hasClosedMenus } = reading
-      const partial = !whole || hasClosedMenus
+      // An earlier call that still runs may have done the reading.
+      const { items, hasClosedMenus } = read?.reading ?? reading
+      const partial = !read?.isWhole || hasClosedMenus
       return { items, partial, route: 'uia', ...(hasClosedMenus && { skipped: 'closed menus' }) }
     },
 
@@ -230,7 +232,7 @@ export function createAutomationMenus(
         )
       }
 
-      const pressed = await within(`press ${pid}`, PRESS_MS, async (isLate) => {
+      const pressed = await within(`press ${++presses}`, PRESS_MS, async (isLate) => {
         isTooLate = isLate
         await usingBar(pid, (bar, window) => {
           rights.checkWindow(window)

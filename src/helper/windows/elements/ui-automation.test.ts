@@ -37,8 +37,10 @@ test('reads the elements of a window, and releases everything that it was given'
       element({ [TYPE]: DOCUMENT, [HAS_VALUE]: true, [READ_ONLY]: true, [VALUE]: 'Re: the plan' }),
     ]),
   )
-  const { elements, partial } = await source.readWindow(1, 60_000)
+  const [first, second] = await Promise.all([1, 1].map((window) => source.readWindow(window, 60_000)))
+  const { elements, partial } = first!
   expect(partial).toBe(false)
+  expect(second).toEqual(first)
   expect(elements).toMatchObject([
     { kind: { tag: 'button' }, label: 'Send 牛', enabled: false, frame: { x: 10, y: 20, w: 30, h: 40 } },
     { kind: { tag: 'checkbox' }, facts: { checked: 'mixed' }, visible: false },

@@ -109,7 +109,8 @@ export function createUiAutomation(client: AutomationClient, system: AutomationS
       const whole = await within(`window ${window}`, budgetMs, () =>
         usingElements(window, (array, length) => readAll(array, length, elements)),
       )
-      return { elements: elements.filter((each) => each !== undefined), partial: !whole }
+      // An earlier call that still runs may have done the reading.
+      return { elements: (whole ?? elements).filter((each) => each !== undefined), partial: !whole }
     },
     async scrollToText(window, text) {
       const scrolled = await within(`scroll ${window}`, SCROLL_MS, () =>
