@@ -72,6 +72,8 @@ export function createBlockedFolders({ store, os, env, onLost, onUnsaved }: Bloc
       blockedFolderInText(`${text}\n${text.replaceAll(':', '/')}`, load().roots, env, os.homeFolder),
     /** Also follows links. */
     assertNotBlocked(path: string): void {
+      // A search calls this for each file, and following links takes long.
+      if (load().roots.length === 0) return
       if (isBlockedPath(path) || isBlockedPath(attempt(() => realpathSync(path)) ?? path))
         throw new Error('That folder is blocked for Jarn.')
     },
