@@ -108,6 +108,18 @@ it.each<[string, (store: TimerStore, start: () => TimerStore) => unknown]>([
   expect(fired).toEqual(['tea on-time'])
 })
 
+it.each([undefined, 'bob'])('holds a timer of ada back while the account is %s', (other) => {
+  const { start, fired } = setUp()
+  const store = start()
+  store.setAccount('ada')
+  store.set({ durationMs: MINUTE, label: 'tea' })
+  store.setAccount(other)
+  vi.advanceTimersByTime(2 * MINUTE)
+  expect([store.live(), fired]).toEqual([[], []])
+  store.setAccount('ada')
+  expect(fired).toEqual(['tea signed-out'])
+})
+
 it('says that a timer could not be saved', () => {
   const { start, storagePath } = setUp()
   const store = start()

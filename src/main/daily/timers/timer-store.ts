@@ -15,7 +15,6 @@ import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { objectsOf, presentFields } from '../../../shared/util/present.ts'
-import { isOfOtherAccount } from '../of-other-account.ts'
 import { StoredFile } from '../stored-file.ts'
 import { Pomodoro } from './pomodoro.ts'
 
@@ -44,8 +43,8 @@ const isTimerEntry = (row: Partial<TimerEntry>): row is TimerEntry =>
   typeof row.id === 'string' && [row.dueAt, row.durationMs, row.createdAt].every(Number.isFinite)
 
 /**
- * The countdown timers and short reminders of all accounts. Each fires once, also across sleep and restarts, and never
- * while another account is signed in.
+ * The countdown timers and short reminders of all accounts. Each fires once, also across sleep and restarts, and only
+ * while its account is signed in.
  */
 export class TimerStore {
   readonly pomodoro = new Pomodoro(this)
@@ -156,8 +155,9 @@ export class TimerStore {
     for (const id of [...this.#timeouts.keys()]) this.#disarm(id)
   }
 
-  #isOwn(timer: TimerEntry): boolean {
-    return !isOfOtherAccount(timer, this.#account)
+  /** A timer that was set while nobody was signed in belongs to everybody. */
+  #isOwn({ account }: TimerEntry): boolean {
+    return account === undefined || account === this.#account
   }
 
   #ownLive(): TimerEntry[] {
