@@ -54,6 +54,8 @@ const ALL = {
 
 it.each<[string, (keyof typeof ALL)[]]>([
   ['Shut down Notes', ['QUIT']],
+  ["I'm done with Notes", ['QUIT']],
+  ['Summarise this page when you are done with it', []],
   ['Beende bitte alle Programme', ['QUIT']],
   ['Fix the typo in letter.txt', ['LETTER']],
   ['Corrige la faute dans letter.txt', ['LETTER']],

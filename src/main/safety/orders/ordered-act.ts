@@ -91,7 +91,7 @@ const SHOWS = anyWord(
   `open|show|preview|öffne|zeige?|ouvr\\p{L}*|montr\\p{L}*|abr[aei]\\p{L}*|mu[eé]str\\p{L}*|apri|mostr\\p{L}*`,
 )
 const CLOSES = anyWord(
-  `quit|exit|close|kill|end|shut|done with|finished with|out of (?:my|the) way|schlie(?:ß|ss)\\p{L}*|beend\\p{L}*|mach\\p{L}* zu|zumachen|ferm\\p{L}*|quitt\\p{L}*|cierr\\p{L}*|cerrar|sal[ei]r?|
+  `quit|exit|close|kill|end|shut|(?<!you(?: are|'re) )(?:done|finished) with|out of (?:my|the) way|schlie(?:ß|ss)\\p{L}*|beend\\p{L}*|mach\\p{L}* zu|zumachen|ferm\\p{L}*|quitt\\p{L}*|cierr\\p{L}*|cerrar|sal[ei]r?|
   chiud\\p{L}*|esci|fech\\p{L}*|encerr\\p{L}*|sair`,
 )
 /** "Tell it to use tabs" means the agent that is spoken of. */
