@@ -108,16 +108,21 @@ it.each<[string, (store: TimerStore, start: () => TimerStore) => unknown]>([
   expect(fired).toEqual(['tea on-time'])
 })
 
-it.each([undefined, 'bob'])('holds a timer of ada back while the account is %s', (other) => {
+it.each([
+  [undefined, ['undefined on-time']],
+  ['bob', ['tea signed-out']],
+])('while the account is %s, tells nobody what a timer of ada is for', (other, told) => {
   const { start, fired } = setUp()
   const store = start()
   store.setAccount('ada')
   store.set({ durationMs: MINUTE, label: 'tea' })
   store.setAccount(other)
   vi.advanceTimersByTime(2 * MINUTE)
-  expect([store.live(), fired]).toEqual([[], []])
+  expect([store.live(), store.ended()]).toEqual([[], []])
+  expect(fired).toEqual(other ? [] : told)
   store.setAccount('ada')
-  expect(fired).toEqual(['tea signed-out'])
+  expect(fired).toEqual(told)
+  expect(store.ended()).toMatchObject([{ label: 'tea' }])
 })
 
 it('says that a timer could not be saved', () => {

@@ -15,6 +15,7 @@ import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { objectsOf, presentFields } from '../../../shared/util/present.ts'
+import { isOfOtherAccount } from '../of-other-account.ts'
 import { StoredFile } from '../stored-file.ts'
 import { Pomodoro } from './pomodoro.ts'
 
@@ -43,8 +44,8 @@ const isTimerEntry = (row: Partial<TimerEntry>): row is TimerEntry =>
   typeof row.id === 'string' && [row.dueAt, row.durationMs, row.createdAt].every(Number.isFinite)
 
 /**
- * The countdown timers and short reminders of all accounts. Each fires once, also across sleep and restarts, and only
- * while its account is signed in.
+ * The countdown timers and short reminders of all accounts. Each fires once, also across sleep and restarts, and never
+ * while another account is signed in. While nobody is, it doesn't say what it is for.
  */
 export class TimerStore {
   readonly pomodoro = new Pomodoro(this)
@@ -179,7 +180,7 @@ export class TimerStore {
   }
 
   #fire(timer: TimerEntry, reason: FireReason): void {
-    if (!isLive(timer) || !this.#isOwn(timer)) return
+    if (!isLive(timer) || isOfOtherAccount(timer, this.#account)) return
     timer.tellingAt = Date.now()
     // The next phase tells that this one has ended.
     if (this.pomodoro.isPhase(timer.id)) timer.closedAt = timer.tellingAt
@@ -192,7 +193,9 @@ export class TimerStore {
 
   async #tell(timer: TimerEntry, reason: FireReason): Promise<void> {
     try {
-      await this.#options.onFire({ ...timer }, reason)
+      // A session that can't be read must not silence an alarm, but whoever signs in next may hear it.
+      const { label, reminder, ...plain } = timer
+      await this.#options.onFire(this.#isOwn(timer) ? { ...timer } : plain, reason)
     } catch (error) {
       console.warn('[jarn-timers] delivery failed:', messageOf(error))
     }
