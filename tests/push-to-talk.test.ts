@@ -97,7 +97,13 @@ it('offers "Click to talk" when the monitor crashes at every start, and that ope
   await breakMonitor('crash')
   await soon(jarn.keysHealth, 15_000).toBe('dead')
   await jarn.summon()
-  await jarn.press('Click to talk', 'island.html')
+  // The ask field's own button has this name too, but no text.
+  await soon(() =>
+    jarn.run(
+      'island.html',
+      `[...document.querySelectorAll('button')].some((each) => each.innerText.trim() === 'Click to talk' && !each.click())`,
+    ),
+  ).toBe(true)
   await soon(events).toEqual(['Down'])
   await soon(microphoneUsers).toEqual(['index.html'])
 

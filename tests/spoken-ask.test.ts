@@ -77,6 +77,8 @@ async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>
 
 it('writes what is said into the ask field, and sends it at the next click', async () => {
   const written = () => jarn.run<string>('island.html', `document.querySelector('input')?.value ?? ''`)
+  const asksEnded = () => jarn.log().split('"ask.end"').length
+  const endedBefore = asksEnded()
   await jarn.summon()
   // What stands in the field is no text of the page.
   const shown = await jarn.recordIsland()
@@ -92,6 +94,11 @@ it('writes what is said into the ask field, and sends it at the next click', asy
   await soon(shown).toMatch(/open the browser/i)
   await soon(microphoneUsers).toEqual([])
   await soon(written).toBe('')
+  // The island does not show that it listens while an ask runs.
+  await soon(asksEnded).toBeGreaterThan(endedBefore)
+  await soon(() => jarn.run('island.html', `!!document.querySelector('.notch[data-mode=working]')`)).toBe(
+    false,
+  )
 })
 
 it('ends a turn that a double knock opened when the person stops talking, and then closes the microphone', async () => {
