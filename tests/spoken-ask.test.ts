@@ -113,7 +113,13 @@ it('ends a turn that a double knock opened when the person stops talking, and th
       await jarn.knock(2)
       return turnsOpened()
     }).toBeGreaterThan(before)
-    await soon(shown).toContain('Listening…')
+    // Below an answer that is still on show, the reply field says it.
+    const inFields = () =>
+      jarn.run<string[]>(
+        'island.html',
+        `[...document.querySelectorAll('input, textarea')].map((field) => field.placeholder)`,
+      )
+    await soon(async () => `${await shown()} ${await inFields()}`).toContain('Listening…')
   })
   expect(jarn.log()).toContain('end of speech, sending')
   await soon(openApps).toContain('Notes')
