@@ -40,6 +40,7 @@ const LAST_ENTRIES = 12
 const LONGEST_ENTRY = 400
 const ISLAND_WAIT_MS = 10_000
 const CLICK_AGAIN_MS = 2000
+const HOLD_AGAIN_MS = 15_000
 
 type BrowserState = ReturnType<BrowserCalls['browserState']>
 
@@ -150,8 +151,18 @@ export function jarnForTests(options: JarnOptions = {}) {
      * Accessibility is granted, and then records only if the microphone has been granted before.
      */
     async holdAndSay(text: string) {
-      await jarn.holdKeys()
-      await soon(() => person.call('microphoneUsers')).toContain('helper')
+      // Soon after Jarn's start the helper may not record a hold, and the person holds the keys again.
+      await soon.passes(async () => {
+        await jarn.holdKeys()
+        const deadline = Date.now() + HOLD_AGAIN_MS
+        while (!(await person.call('microphoneUsers')).includes('helper')) {
+          if (Date.now() > deadline) {
+            await jarn.releaseKeys()
+            throw new Error('The helper does not record.')
+          }
+          await sleep(50)
+        }
+      })
       await jarn.say(text)
       await jarn.releaseKeys()
     },
