@@ -21,7 +21,8 @@ const TEXT = 'many words to type '.repeat(50)
 
 const BUTTON = '.notes aside header button'
 const CLICK_RATIO_MAX = 1.5
-const CLICK_COMMANDS = ['pidclick', 'clickat', 'pressat']
+/** The two that are compared to see that the screen stands still, and the one for the model. */
+const PICTURES = 3
 const FINISH = [{ name: 'finish', input: { wrap_up: 'Done.' } }]
 
 const ANSWER_PROBE = `
@@ -103,7 +104,7 @@ async function timeClicks({ person, model }: BenchWorld): Promise<Span[]> {
   return clicks
 }
 
-/** Times a click on the same button and a screenshot, in a copy of the practice Mac's screen. */
+/** Times a click on the same button and as many pictures, in a copy of the practice Mac's screen. */
 async function timeBaselineClicks(person: Person, folder: string): Promise<number[]> {
   const script = `'<style>' + [...document.styleSheets].flatMap(({ cssRules }) => [...cssRules].map(({ cssText }) => cssText)).join('') + '</style>' + document.body.outerHTML`
   const html = `<!doctype html>${await person.call('run', { script })}`
@@ -118,7 +119,7 @@ async function timeBaselineClicks(person: Person, folder: string): Promise<numbe
     for (let round = 0; round < ROUNDS; round++) {
       const startedAt = performance.now()
       await page.click(BUTTON)
-      await page.screenshot({ type: 'jpeg' })
+      for (let taken = 0; taken < PICTURES; taken++) await page.screenshot({ type: 'jpeg' })
       times.push(performance.now() - startedAt)
     }
     return times
@@ -151,10 +152,12 @@ async function clickFigures(world: BenchWorld): Promise<Figure[]> {
   const clicks = await timeClicks(world)
   const { quietMs } = actionSettlePolicy('click', { hasAxOrNotify: true })
   const answers = readMacAnswers(printed())
-  const quiets = answers
-    .filter(({ command }) => CLICK_COMMANDS.includes(command))
-    .map(({ to }) => ({ from: to, to: to + quietMs }))
-  const value = median(clicks.map((click) => msOutside(click, [...answers, ...quiets])))
+  function ownMs(click: Span): number {
+    const pictures = answers.filter(({ command, from }) => command === 'captureScreen' && from > click.from)
+    const { to } = pictures[0]!
+    return msOutside(click, [...answers, { from: to, to: to + quietMs }])
+  }
+  const value = median(clicks.map(ownMs))
   const name = `A whole click with its observation, less the practice Mac’s answers and ${quietMs} ms of quiet`
   return [{ name, value, unit: 'ms', against, limit: Math.round(against.value * CLICK_RATIO_MAX) }]
 }

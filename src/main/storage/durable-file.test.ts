@@ -69,7 +69,7 @@ it('holds what another writer failed to save, until that writer succeeds', () =>
   const file = new DurableFile('/data/jobs.json', { store: 'jobs', warn })
   file.hold('theirs')
   expect(file.pending).toBe(true)
-  file.settledElsewhere('newer')
+  file.settledElsewhere('/data/newer.json')
   vi.advanceTimersByTime(100_000)
   expect(written()).toEqual([])
   expect(warnings).toEqual([])

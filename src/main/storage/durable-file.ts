@@ -95,10 +95,14 @@ export class DurableFile {
     this.#retry.schedule()
   }
 
-  /** Call when another writer of the same file has saved this newer content. */
-  settledElsewhere(saved: string | Uint8Array): void {
+  /** Call when another writer of the same file has saved newer content. The file `copy` holds it too, and is moved. */
+  settledElsewhere(copy: string): void {
+    this.#settled(() => renameSync(copy, this.#copyPath))
+  }
+
+  #settled(replaceCopy: () => void): void {
     try {
-      writeFileAtomicSync(this.#copyPath, saved, { mode: this.#mode, flush: false })
+      replaceCopy()
     } catch {
       // An older copy would bring back what was erased since.
       removeQuietly(this.#copyPath)
@@ -119,7 +123,7 @@ export class DurableFile {
       return this.#failed(error)
     }
     const recovered = this.#failing
-    this.settledElsewhere(held)
+    this.#settled(() => writeFileAtomicSync(this.#copyPath, held, { mode: this.#mode, flush: false }))
     if (recovered) this.#warn(`[jarn-durable] ${this.#store} saved again after a write failure.`)
     reportPersistence({ store: this.#store, ok: true, diskFull: false, path: this.path })
     return { ok: true }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createStealth, type Stealth } from './stealth.ts'
 
 const NEXT_FRAME_MS = 100
+const LINGER_MS = 1000
 
 let stealth: Stealth
 beforeEach(() => {
@@ -36,6 +37,7 @@ test('keeps Jarn’s windows out of captures until the last capture ends, even b
   expect(window.hidden()).toBe(true)
   second.reject(new Error('no sources'))
   await expect(captures[1]).rejects.toThrow('no sources')
+  await vi.advanceTimersByTimeAsync(LINGER_MS)
   expect([window.hidden(), late.hidden()]).toEqual([false, false])
 })
 
@@ -58,6 +60,7 @@ test('recovers from a capture that never ends, without affecting the next one', 
   await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
   next.resolve()
   await following
+  await vi.advanceTimersByTimeAsync(LINGER_MS)
   expect(window.hidden()).toBe(false)
   warn.mockRestore()
 })
@@ -70,4 +73,16 @@ test('captures only once a frame without Jarn’s windows is drawn', async () =>
   expect(capture).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
   expect(await Promise.all(captures)).toEqual(['picture', 'picture'])
+})
+
+test('captures at once right after another capture, and still without Jarn’s windows', async () => {
+  const window = enrol()
+  const first = stealth.withStealth(async () => 'first')
+  await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
+  await first
+  const late = enrol()
+  const seen = await stealth.withStealth(async () => [window.hidden(), late.hidden()])
+  expect(seen).toEqual([true, true])
+  await vi.advanceTimersByTimeAsync(LINGER_MS)
+  expect([window.hidden(), late.hidden()]).toEqual([false, false])
 })

@@ -5,6 +5,8 @@ import { pause } from '../../shared/util/pause.ts'
 const STUCK_MS = 10_000
 /** The system leaves a window out from the next frame that it draws. */
 const NEXT_FRAME_MS = 40
+/** A look at the screen is often several captures in a row, of which only the first then waits for that frame. */
+const LINGER_MS = 500
 
 type StealthWindow = Pick<AppWindow, 'isDestroyed' | 'setContentProtection' | 'on'>
 
@@ -19,6 +21,7 @@ export function createStealth() {
   let generation = 0
   let watchdog: NodeJS.Timeout | undefined
   let protectedFrame = Promise.resolve()
+  let lingering: NodeJS.Timeout | undefined
 
   function protect(on: boolean): void {
     for (const window of windows) {
@@ -34,7 +37,13 @@ export function createStealth() {
   function registerStealthWindow(window: StealthWindow): void {
     windows.add(window)
     window.on('closed', () => windows.delete(window))
-    if (depth > 0) window.setContentProtection(true)
+    if (depth > 0 || lingering) window.setContentProtection(true)
+  }
+
+  function unprotect(): void {
+    clearTimeout(lingering)
+    lingering = undefined
+    protect(false)
   }
 
   function armWatchdog(): void {
@@ -47,7 +56,7 @@ export function createStealth() {
       )
       generation += 1
       depth = 0
-      protect(false)
+      unprotect()
     }, STUCK_MS)
     watchdog.unref()
   }
@@ -57,8 +66,13 @@ export function createStealth() {
     const mine = generation
     depth += 1
     if (depth === 1) {
-      protect(true)
-      protectedFrame = windows.size > 0 ? pause(NEXT_FRAME_MS) : Promise.resolve()
+      const isProtected = lingering !== undefined
+      clearTimeout(lingering)
+      lingering = undefined
+      if (!isProtected) {
+        protect(true)
+        protectedFrame = windows.size > 0 ? pause(NEXT_FRAME_MS) : Promise.resolve()
+      }
       armWatchdog()
     }
     try {
@@ -69,7 +83,8 @@ export function createStealth() {
         depth -= 1
         if (depth === 0) {
           clearTimeout(watchdog)
-          protect(false)
+          lingering = setTimeout(unprotect, LINGER_MS)
+          lingering.unref()
         }
       }
     }

@@ -15,7 +15,9 @@ const THING = phrase`
   reports?|repos?|repository|repositories|responses?|revenue|reviews?|rows?|sales|schedules?|sheets?|sites?|spaces?|spend|
   spending|sprints?|statements?|story|stories|subscribers?|subscriptions?|surveys?|tables?|tasks?|teams?|templates?|threads?|
   tickets?|todos?|traffic|transactions?|transfers?|triage|usage|users?|views?|visitors?|wikis?|workflows?|workspaces?)`
-const BESIDE_THING = phrase`(?:open|latest|last|recent|new|newest|unread|overdue|unpaid|business|personal)`
+const THING_NEXT = phrase`^${THING}\b`
+const BESIDE_THING = phrase`^(?:(?:open|latest|last|recent|new|newest|unread|overdue|unpaid|business|personal) )+`
+const PROGRAM_PART_NEXT = phrase`^${PROGRAM_PART}\b`
 const PLACE = phrase`
   \b(?:in|inside|into|on|onto|from|to|at|via|using|through|with|within|across|check|ask|search|open)(?: (?:my|our|the))?$`
 /** These show also in lower case that a service is meant: "in linear", but not "at close". */
@@ -58,8 +60,8 @@ function isEverydayPhrase(pattern: string, before: string, after: string): boole
 }
 
 function hasThing(after: string, topics: readonly string[]): boolean {
-  const rest = after.replace(phrase`^(?:${BESIDE_THING} )+`, '')
-  return phrase`^${THING}\b`.test(rest) || topics.some((topic) => beginsWithWords(rest, topic.toLowerCase()))
+  const rest = after.replace(BESIDE_THING, '')
+  return THING_NEXT.test(rest) || topics.some((topic) => beginsWithWords(rest, topic.toLowerCase()))
 }
 
 /** Judges one place where a name stands. Returns undefined where the word means something else. */
@@ -75,7 +77,7 @@ function judge(
     .slice(at + name.length)
     .replace(/^'s\b/, '')
     .trimStart()
-  if (phrase`^${PROGRAM_PART}\b`.test(after) || REFERRER.test(before)) return undefined
+  if (PROGRAM_PART_NEXT.test(after) || REFERRER.test(before)) return undefined
   const things = hasThing(after, row.topicWords ?? [])
   const isPlace = PLACE.test(before) && !NO_PLACE.test(before)
   if (COMPUTER_NAMES.has(name)) return { isUsed: false }

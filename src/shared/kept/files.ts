@@ -11,7 +11,7 @@ export interface KeptRow {
   builds?: true
   /** In the user's words, as in "Jarn could not read your timers". */
   holds: string
-  /** The deletions that reach it. Its area has to hand in the code for each. */
+  /** The deletions that reach it. Its area has to hand in the code for each, which may delete only a part. */
   deletes: readonly Deletion[]
   /**
    * "own": no account sees what another has left here. "computer": it describes this computer, and all accounts

@@ -83,7 +83,7 @@ const spoken = (reply: string) =>
   SIGNS.reduce((text, [sign, word]) => text.replace(sign, word), replyInEnglish(reply))
     .toLowerCase()
     .replace(/['‘’]/g, '')
-    .replace(/[.!;:…]+(?=\s)/g, '. ')
+    .replace(/(?<![.!;:…])[.!;:…]+(?=\s)/g, '. ')
     .replace(/[^\p{L}\p{N}.]+|\.(?! )/gu, ' ')
     .replace(/ +/g, ' ')
     .trim()

@@ -3,7 +3,6 @@ import type { TaskPipFrame } from '../../../shared/tasks/task-view.ts'
 import { VIEWPORT } from '../../browsers/own-browser/launch-chromium.ts'
 
 const QUALITY = 50
-const EVERY_NTH_FRAME = 2
 
 export interface ScreencastOptions {
   maxWidth: number
@@ -21,32 +20,44 @@ export async function startScreencast(
   { maxWidth, intervalMs, onFrame }: ScreencastOptions,
 ): Promise<() => Promise<void>> {
   const session = await page.context().newCDPSession(page)
+  const send = (...call: Parameters<typeof session.send>) => session.send(...call).catch(() => {})
   let isStopped = false
-  let latest = Number.NEGATIVE_INFINITY
+  let pause: NodeJS.Timeout | undefined
+  let hasChanged = false
+
+  const start = () =>
+    session.send('Page.startScreencast', {
+      format: 'jpeg',
+      quality: QUALITY,
+      maxWidth,
+      maxHeight: VIEWPORT.height,
+    })
+  /** The browser sends two pictures, and drops those of later changes until it gets a reply. A new start sends the latest. */
+  function proceed(sessionId: number): void {
+    pause = undefined
+    if (!hasChanged) return void send('Page.screencastFrameAck', { sessionId })
+    hasChanged = false
+    void send('Page.stopScreencast')
+    start().catch(() => {})
+  }
+
   session.on('Page.screencastFrame', ({ data, metadata, sessionId }) => {
-    // The browser waits for this before it sends the next one.
-    session.send('Page.screencastFrameAck', { sessionId }).catch(() => {})
-    const now = Date.now()
-    if (isStopped || now - latest < intervalMs) return
-    latest = now
+    if (pause) hasChanged = true
+    if (isStopped || pause) return
+    pause = setTimeout(() => proceed(sessionId), intervalMs)
     onFrame({
       dataUrl: `data:image/jpeg;base64,${data}`,
       width: metadata.deviceWidth || VIEWPORT.width,
       height: metadata.deviceHeight || VIEWPORT.height,
-      capturedAt: now,
+      capturedAt: Date.now(),
     })
   })
-  await session.send('Page.startScreencast', {
-    format: 'jpeg',
-    quality: QUALITY,
-    everyNthFrame: EVERY_NTH_FRAME,
-    maxWidth,
-    maxHeight: VIEWPORT.height,
-  })
+  await start()
   return async () => {
     if (isStopped) return
     isStopped = true
-    await session.send('Page.stopScreencast').catch(() => {})
+    clearTimeout(pause)
+    await send('Page.stopScreencast')
     await session.detach().catch(() => {})
   }
 }

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
@@ -10,6 +11,7 @@ import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import type { BrowserLease } from '../../browsers/own-browser/browser-host.ts'
 import { launchForTests } from '../../browsers/own-browser/own-browser.testing.ts'
+import { toBitmap } from '../../desktop/perception/images/bitmap.ts'
 import { createProjectPaths } from '../worker/tools/project-paths.ts'
 import { createOwnFiles } from './own-files.ts'
 import { TaskBrowser } from './task-browser.ts'
@@ -18,9 +20,21 @@ const SHOP = `<title>Shop</title><button onclick="total.textContent = prompt('Ho
   <output id="total">0</output><a href="/list.csv" download="my list.csv">Save the list</a>
   <input type="file" aria-label="Photo" onchange="total.textContent = this.files[0].name">
   <button onclick="setTimeout(() => { for (let at = 0; at < 9; at++) window.open('/offer') })">Offers</button>`
+/** Each press turns the page dark and light for a second, and leaves it light. */
+const LIGHTS = `<button>Flicker</button><script>
+  document.querySelector('button').onclick = () => {
+    let frames = 60
+    requestAnimationFrame(function next() {
+      document.documentElement.style.background = frames % 2 ? 'black' : 'white'
+      if (frames-- > 0) requestAnimationFrame(next)
+    })
+  }</script>`
 const server = createServer(({ url }, response) => {
   if (url === '/list.csv') response.end('milk')
-  else response.writeHead(200, { 'content-type': 'text/html' }).end(url === '/shop' ? SHOP : `<p>Page ${url}`)
+  else
+    response
+      .writeHead(200, { 'content-type': 'text/html' })
+      .end({ '/shop': SHOP, '/lights': LIGHTS }[url ?? ''] ?? `<p>Page ${url}`)
 })
 const site = (path = '') => `http://127.0.0.1:${(server.address() as AddressInfo).port}/${path}`
 beforeAll(async () => {
@@ -64,6 +78,28 @@ it('uses a page by the names of its controls, with its dialogs, downloads and up
   await expect(call({ action: 'upload', pageId, selector: 'input', path: '../state.json' })).rejects.toThrow(
     'allowed project files',
   )
+})
+
+it('shows a few pictures a second of a busy page, and always how it looks at last', async () => {
+  const { browser, call } = startBrowser()
+  const pictures: string[] = []
+  const { pageId } = await call({ action: 'open', url: site('lights') })
+  await browser.startScreencast({
+    maxWidth: 200,
+    intervalMs: 100,
+    onFrame: ({ dataUrl }) => pictures.push(dataUrl.split(',')[1]!),
+  })
+  for (const press of [1, 2, 3]) {
+    await call({ action: 'click', pageId, selector: 'button' })
+    await soon.passes(async () => {
+      const count = pictures.length
+      await setTimeout(500)
+      expect(pictures).toHaveLength(count)
+    })
+    const { data } = await toBitmap(Buffer.from(pictures.at(-1)!, 'base64'), { width: 1, height: 1 })
+    expect(data[0], `after press ${press}`).toBeGreaterThan(200)
+  }
+  expect(pictures.length).toBeLessThan(90)
 })
 
 it('shows files of the task’s own folder, and no other file by any address, link or frame', async () => {

@@ -1,5 +1,5 @@
 import { mkdirSync, renameSync, statSync } from 'node:fs'
-import { rm, writeFile } from 'node:fs/promises'
+import { copyFile, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { isFinished, needsResultCheck } from '../../../shared/tasks/states.ts'
 import { type BackgroundTask, TASK_STATUSES } from '../../../shared/tasks/task.ts'
@@ -15,6 +15,7 @@ const STORE = 'task-history'
 const BYTE_CAP = 8_000_000
 /** After a save of progress. A build that prints all the time would otherwise write the whole file ten times a second. */
 const PROGRESS_PAUSE_MS = 900
+const COMMA = Buffer.from(',')
 
 /** A finished task may be removed, unless the user has yet to check what it did. */
 export const isRemovable = (task: BackgroundTask): boolean => isFinished(task) && !needsResultCheck(task)
@@ -42,7 +43,7 @@ export class HistoryFile {
   readonly #path: string
   readonly #byteCap: number
   readonly #durable: DurableFile
-  readonly #encoded = new Map<string, string>()
+  readonly #encoded = new Map<string, Buffer>()
   #revision = 0
   #writing = false
   #isProgressWaiting = false
@@ -70,22 +71,23 @@ export class HistoryFile {
   }
 
   /** Leaves the oldest finished tasks out when the text would be too long. */
-  historySnapshot(tasks: readonly BackgroundTask[]): string {
+  historySnapshot(tasks: readonly BackgroundTask[]): Buffer {
     const ids = new Set(tasks.map(({ id }) => id))
     for (const id of this.#encoded.keys()) if (!ids.has(id)) this.#encoded.delete(id)
     const rows = tasks.map((task) => {
-      const text = this.#encoded.get(task.id) ?? JSON.stringify(task)
+      const text = this.#encoded.get(task.id) ?? Buffer.from(JSON.stringify(task))
       this.#encoded.set(task.id, text)
-      return { task, text, bytes: Buffer.byteLength(text) + 1 }
+      return { task, text }
     })
-    let bytes = 1 + rows.reduce((sum, row) => sum + row.bytes, 0)
-    const kept = rows.filter(({ task, bytes: size }) => {
+    let bytes = 1 + rows.reduce((sum, { text }) => sum + text.length + 1, 0)
+    const kept = rows.filter(({ task, text }) => {
       if (bytes <= this.#byteCap || !isRemovable(task)) return true
-      bytes -= size
+      bytes -= text.length + 1
       return false
     })
     if (bytes > this.#byteCap) throw new Error('Task history storage limit reached.')
-    return `[${kept.map(({ text }) => text).join()}]`
+    const parts = kept.flatMap(({ text }, at) => (at === 0 ? [text] : [COMMA, text]))
+    return Buffer.concat([Buffer.from('['), ...parts, Buffer.from(']')])
   }
 
   #failed(error: unknown): void {
@@ -114,25 +116,26 @@ export class HistoryFile {
     this.#writing = true
     const revision = ++this.#revision
     const isNewest = () => revision === this.#revision && !this.#disposed
-    // One name for all, so that crashes leave no more than one behind.
-    const temporary = `${this.#path}.progress.tmp`
-    let text: string | undefined
+    // Always the same names, so that crashes leave no more than these behind. An erased memory takes them along.
+    const [temporary, copy] = [`${this.#path}.tmp-0`, `${this.#path}.tmp-1`]
+    let text: Buffer | undefined
     let isReplaced = false
     try {
       text = this.historySnapshot(current())
       mkdirSync(dirname(this.#path), { recursive: true, mode: 0o700 })
       await writeFile(temporary, text, { mode: 0o600, flush: true })
+      await copyFile(temporary, copy)
       if (isNewest()) {
         // Synchronous, so that no newer save can come between the check and the replacement.
         renameSync(temporary, this.#path)
         isReplaced = true
         this.#hasWarned = false
-        this.#durable.settledElsewhere(text)
+        this.#durable.settledElsewhere(copy)
       }
     } catch (error) {
       if (isNewest()) this.#progressFailed(error, text)
     } finally {
-      if (!isReplaced) await rm(temporary, { force: true }).catch(() => {})
+      if (!isReplaced) for (const path of [temporary, copy]) await rm(path, { force: true }).catch(() => {})
       unrefTimer(setTimeout(() => this.#progressPaused(current), PROGRESS_PAUSE_MS))
     }
   }
@@ -142,7 +145,7 @@ export class HistoryFile {
     if (this.#isProgressWaiting) void this.persistProgress(current)
   }
 
-  #progressFailed(error: unknown, text: string | undefined): void {
+  #progressFailed(error: unknown, text: Buffer | undefined): void {
     this.#failed(error)
     if (text === undefined) return
     const code = errorCode(error)

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
+import { serialize } from 'node:v8'
 import type { Figure } from '../../../../scripts/figure.ts'
 import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
 import { HistoryFile } from './history-file.ts'
@@ -50,9 +51,9 @@ export default async function measureTaskRecords(): Promise<Figure[]> {
     running.status = 'running'
     records.changed(running)
     let updates = 0
-    // A page gets a copy of the list.
+    // The main process encodes the list for a page, which decodes it.
     records.subscribe((tasks) => {
-      structuredClone(tasks)
+      serialize(tasks)
       updates++
     })
     const began = performance.now()

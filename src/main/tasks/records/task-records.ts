@@ -13,6 +13,15 @@ const PROGRESS_MS = 100
 const FINISHED_OUTPUT_CHARS = 500
 const COMPACT_OUTPUT_CHARS = 200
 
+/** Faster than `structuredClone`, because the texts, which are long here, are shared. */
+function copyOfJson<Value>(value: Value): Value {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return value.map((each) => copyOfJson(each)) as Value
+  const copy = { ...value }
+  for (const key in copy) copy[key] = copyOfJson(copy[key])
+  return copy
+}
+
 interface RecordsDeps {
   /** Without it nothing is stored. */
   file?: HistoryFile
@@ -61,7 +70,7 @@ export class TaskRecords {
 
   copies(): readonly BackgroundTask[] {
     return this.#tasks.map((task) => {
-      const copy = this.#copies.get(task.id) ?? structuredClone(task)
+      const copy = this.#copies.get(task.id) ?? copyOfJson(task)
       this.#copies.set(task.id, copy)
       return copy
     })
@@ -105,8 +114,9 @@ export class TaskRecords {
     if (this.#timer || this.#disposed) return
     this.#timer = setTimeout(() => {
       this.#timer = undefined
-      void this.#deps.file?.persistProgress(() => this.#tasks)
       this.#publish()
+      // In a turn of its own, because the pages' copies of a long list take time too.
+      setImmediate(() => void this.#deps.file?.persistProgress(() => this.#tasks))
     }, PROGRESS_MS)
     unrefTimer(this.#timer)
   }
