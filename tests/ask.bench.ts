@@ -12,13 +12,19 @@ const ASKS = 11
 const ASK_TIMEOUT_MS = 30_000
 const REQUEST_START = 'http.server.request.start'
 
-/** Loaded into Jarn's main process: prints each gap between two ticks of its event loop. */
+/**
+ * Loaded into Jarn's main process: prints for how long its event loop was busy between two ticks. While the machine itself
+ * stands still, the loop is idle.
+ */
 const TICK_PROBE = `
   import { isMainThread } from 'node:worker_threads'
-  let last = Date.now()
+  const now = () => ({ at: Date.now(), idle: performance.eventLoopUtilization().idle })
+  let last = now()
   if (isMainThread) setInterval(() => {
-    if (Date.now() - last > 4) console.log('tick-gap', last, Date.now() - last)
-    last = Date.now()
+    const tick = now()
+    const busyMs = Math.round(tick.at - last.at - (tick.idle - last.idle))
+    if (busyMs > 4) console.log('tick-gap', last.at, busyMs)
+    last = now()
   }, 2).unref()`
 
 /** Notes in the island when Enter goes down, and when a frame with the answer has been drawn. */

@@ -6,6 +6,7 @@ import type { OperatingSystem, SystemName, ToolResult } from '../operating-syste
 import { createToolRunner } from '../tool-runner.ts'
 import { forkScript } from './fork-script.ts'
 import type { Mac } from './mac.ts'
+import { startToolProcess } from './tool-process.ts'
 import { moveToTrash } from './trash.ts'
 
 /** What the simulated tools and helper may take longer than the real ones, for which their callers set the limits. */
@@ -31,7 +32,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     if (result) return result
     throw Object.assign(new Error(`${tool} ran out of time`), { code: 'ETIMEDOUT', stdout: '', stderr: '' })
   }
-  const runTool = createToolRunner()
+  const runTool = createToolRunner(startToolProcess)
   const run: OperatingSystem['run'] = (tool, args, options = {}) => {
     const { JARN_PRACTICE_SOCKET, JARN_AX_PATH } = process.env
     if (!mac.tools.includes(tool) && tool !== JARN_AX_PATH) return runTool(tool, args, options)

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { LEAVE_MS } from '../../../shared/island/sizes.ts'
 import { islandForTests, wait } from './island.testing.ts'
-import { CLICK_CHECK_MS, SELF_FOCUS_MS } from './stacking.ts'
+import { CLICK_CHECK_MS, SELF_FOCUS_MS, WATCH_LINGER_MS } from './stacking.ts'
 
 const outside = { x: 100, y: 500 }
 const LONG_MS = 10 * SELF_FOCUS_MS
@@ -21,6 +21,8 @@ it('retracts an answer after a click outside and keeps it for the next show', as
   await wait(CLICK_CHECK_MS + LEAVE_MS)
   expect([window.isVisible(), mirror.answer]).toEqual([false, 'Four'])
   expect(events).toEqual(['leaving keep=true', 'left'])
+  expect(clickWatchers.size).toBe(1)
+  await wait(WATCH_LINGER_MS)
   expect(clickWatchers.size).toBe(0)
 })
 

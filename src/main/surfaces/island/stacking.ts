@@ -4,6 +4,8 @@ import { contains } from '../rectangles.ts'
 
 const BLUR_CHECK_MS = 180
 const WATCH_DELAY_MS = 50
+/** The island hides and shows several times in a conversation, and each start of the helper blocks the main thread. */
+export const WATCH_LINGER_MS = 30_000
 export const CLICK_CHECK_MS = 80
 /** After a focus change of the island's own, the system may need this long to settle. */
 export const SELF_FOCUS_MS = 500
@@ -34,6 +36,7 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
   let timer: NodeJS.Timeout | undefined
   let clickCheckAt = 0
   let stopWatching: (() => void) | undefined
+  let lingering: NodeJS.Timeout | undefined
 
   const eligible = () => window.isVisible() && deps.canBackground()
 
@@ -79,14 +82,21 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
     }
   }
 
-  function refresh(): void {
-    if (eligible()) {
-      stopWatching ??= watchClicks()
-      return
-    }
-    clearTimeout(timer)
+  function endWatch(): void {
+    clearTimeout(lingering)
     stopWatching?.()
     stopWatching = undefined
+  }
+
+  function endWatchLater(): void {
+    clearTimeout(lingering)
+    if (stopWatching && !eligible()) lingering = setTimeout(endWatch, WATCH_LINGER_MS)
+  }
+
+  function refresh(): void {
+    if (eligible()) stopWatching ??= watchClicks()
+    else clearTimeout(timer)
+    endWatchLater()
   }
 
   window.on('blur', () => {
@@ -98,8 +108,15 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
   window.on('focus', () => {
     clearTimeout(timer)
     applyIslandLevel(window)
+    // The watch then runs when the answer shows.
+    stopWatching ??= watchClicks()
+    endWatchLater()
   })
-  for (const event of ['show', 'hide', 'closed'] as const) window.on(event, refresh)
+  for (const event of ['show', 'hide'] as const) window.on(event, refresh)
+  window.on('closed', () => {
+    clearTimeout(timer)
+    endWatch()
+  })
   refresh()
   return refresh
 }

@@ -135,8 +135,10 @@ export function createKeyboardHolds(
 
   async function beforeType(text: string, front: AppRef): Promise<TypeCheck> {
     const frontApp = () => perception.live.front()?.app
+    // The typing waits for the focus alone, so the helper is asked for it first.
+    const reading = readFocus()
     const [screen, appBefore] = [actGate.readScreen(), frontApp()]
-    const focus = await readFocus()
+    const focus = await reading
     if (switcherMissed(navInput, front.name, focus)) {
       console.log(
         `[jarn-desktop] type held in "${front.name}": the quick switcher is not focused (focus is in a message box)`,
