@@ -243,8 +243,11 @@ export function controlJarn(person: () => Person) {
       const names = await run<string[]>('island.html', ENABLED_BUTTONS)
       return CARD_BUTTONS.find((pair) => pair.every((name) => names.includes(name)))
     },
-    /** Types an ask into the island and sends it. The user must be signed in. `steered` is meant for a running ask. */
-    async ask(text: string, options?: { steered?: boolean }) {
+    /**
+     * Types an ask into the island and sends it, after `pauseMs`. The user must be signed in. `steered` is meant for a
+     * running ask.
+     */
+    async ask(text: string, { pauseMs = 0, ...options }: { steered?: boolean; pauseMs?: number } = {}) {
       let isAgain = false
       await retry(async () => {
         await summon(options)
@@ -254,6 +257,7 @@ export function controlJarn(person: () => Person) {
         await person().call('typeText', { text })
         const typed = await run('island.html', WATCH_ENTER)
         if (typed !== text) throw new Error(`The island took "${typed}" of the ask "${text}".`)
+        if (pauseMs) await sleep(pauseMs)
         await person().call('pressKeys', { keys: 'enter' })
         // The ask may end Jarn.
         const arrived = await run('island.html', ENTER_ARRIVED).catch(() => true)

@@ -16,6 +16,9 @@ import { click } from './bench.testing.ts'
 
 const ACCOUNT = { email: 'bench@practice.example', password: 'a good secret' }
 
+/** The time that a person needs to finish a sentence, during which Jarn reads the desktop. */
+export const LAST_WORDS_MS = 500
+
 export const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
 
 /** Opens the island, runs a script in it, types an ask and presses Enter. */
@@ -26,8 +29,7 @@ export async function typeAsk(person: Person, text: string, beforeTyping: string
     await sleep(25)
   await inIsland(beforeTyping)
   await person.call('typeText', { text })
-  // The time that a person needs to finish a sentence, during which Jarn reads the desktop.
-  await sleep(500)
+  await sleep(LAST_WORDS_MS)
   await person.call('pressKeys', { keys: 'enter' })
 }
 

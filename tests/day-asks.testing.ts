@@ -3,7 +3,7 @@ import { loggedAsk } from '../practice/action-log.ts'
 import { controlJarn } from '../practice/jarn-controls.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { answerWith } from './asks.testing.ts'
-import type { BenchWorld } from './bench-world.testing.ts'
+import { type BenchWorld, LAST_WORDS_MS } from './bench-world.testing.ts'
 
 /** For two seconds after an act the focus guard would take the keyboard from the next ask. */
 const AFTER_ACT_MS = 2200
@@ -23,7 +23,7 @@ export function createDayAsks({ person, model, userData }: BenchWorld) {
   /** Returns the time from the ask's start to its end, by the action log. */
   async function say(said: string): Promise<number> {
     const askedAt = Date.now()
-    await jarn.ask(said)
+    await jarn.ask(said, { pauseMs: LAST_WORDS_MS })
     const typedAt = Date.now()
     const logged = () => loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
     const endOf = () => entriesOf(logged(), 'end')[0]

@@ -71,6 +71,8 @@ export interface HandsResult {
   summary: string
   receipts: HandsReceipt[]
   lastFrameRef?: string
+  /** The observation that shows the screen as the run has left it. */
+  lastObservation?: string
   heldQuestion?: HeldQuestion
   /** The message that the user did not want sent, where it still stands. */
   draft?: { text: string; app: string }

@@ -15,12 +15,17 @@ async function settleAfterClick(
   screen: (ms: number) => Uint8Array | null,
   {
     takeoverMs = Number.POSITIVE_INFINITY,
+    pictureMs = 0,
+    maxMs = 1200,
     ...watched
-  }: { takeoverMs?: number } & Partial<QuietWaitResult> = {},
+  }: { takeoverMs?: number; pictureMs?: number; maxMs?: number } & Partial<QuietWaitResult> = {},
 ) {
   const clickedAt = Date.now()
   const sinceClick = () => Date.now() - clickedAt
-  const glance = vi.fn(async () => screen(sinceClick()))
+  const glance = vi.fn(async () => {
+    if (pictureMs) await new Promise((resolve) => setTimeout(resolve, pictureMs))
+    return screen(sinceClick())
+  })
   const settle = createSettle({
     live: {
       waitForQuiet: async () => ({
@@ -35,7 +40,7 @@ async function settleAfterClick(
     glance,
     hasTakenOver: () => sinceClick() >= takeoverMs,
   })
-  const settling = settle({ after: clickedAt, floorMs: 350, quietMs: 50, maxMs: 1200 })
+  const settling = settle({ after: clickedAt, floorMs: 350, quietMs: 50, maxMs })
   const ended = settling.then((result) => ({
     ...result,
     ms: sinceClick(),
@@ -58,6 +63,11 @@ test.each<[string, (ms: number) => Uint8Array | null, object, QuietWaitResult['s
   expect(result.status).toBe(status)
   expect(result.ms).toBeGreaterThanOrEqual(least)
   expect(result.ms).toBeLessThanOrEqual(most)
+})
+
+test('takes one picture when a second would come after the longest wait', async () => {
+  const slow = { pictureMs: 220, maxMs: 250 }
+  expect(await settleAfterClick(() => plain, slow)).toMatchObject({ ms: 270, pictures: 1 })
 })
 
 test('takes no picture where a helper watches the screen', async () => {

@@ -50,6 +50,8 @@ export function createSettle({ live, activeDisplay, glance, hasTakenOver }: Sett
     while (before) {
       if (signal?.aborted) return resultOf('aborted')
       await pause(Math.max(LEAST_PAUSE_MS, quietMs))
+      // A short wait may allow only the first picture.
+      if (performance.now() - started >= maxMs) return resultOf('moving')
       const now = await glance(display)
       if (!now) break
       frames++
@@ -58,7 +60,6 @@ export function createSettle({ live, activeDisplay, glance, hasTakenOver }: Sett
       before = now
       const hasReacted = dirtyFrames > 0 || hasTakenOver(after) || Date.now() >= after + floorMs
       if (!isMoving && hasReacted) return resultOf('quiet')
-      if (performance.now() - started >= maxMs) return resultOf('moving')
     }
     return { ...resultOf('unavailable'), reason: 'no-picture' }
   }

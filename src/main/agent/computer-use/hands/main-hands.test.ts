@@ -331,6 +331,14 @@ describe('endings', () => {
     expect([vi.mocked(deps.computerAct.computerTurn).mock.calls.length, requests.length]).toEqual([2, 1])
   })
 
+  test('names the observation that shows the end', async () => {
+    const { run, deps } = handsOnFakeScreen([[sequence(TYPE)], [FINISH]])
+    const { lastObservation } = await run()
+    const observation = expect.objectContaining({ observationId: lastObservation })
+    expect(lastObservation).toBeTruthy()
+    expect(deps.computerAct.computerTurn).toHaveBeenLastCalledWith(observation)
+  })
+
   test('does not take a failed capture as proof that something is gone', async () => {
     const finish = use('finish', { wrap_up: 'Closed.', checks: [{ label: 'Send', state: 'gone' }] })
     const { run, deps } = handsOnFakeScreen([[finish]])

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import { runSteps } from '../../../../shared/util/run-steps.ts'
 import { reportError } from '../../../logging/error-reports.ts'
 import type { HandsRequest, HandsResult } from '../../tools/hands-contract.ts'
@@ -37,8 +38,13 @@ export function createMainHands(deps: MainHandsDeps) {
     })
     signal.removeEventListener('abort', onAbort)
     unbind()
-    const { receipts, lastFrameRef } = state
-    return { ...(signal.aborted ? STOPPED : ending), receipts, ...(lastFrameRef && { lastFrameRef }) }
+    const { receipts, lastFrameRef, screen } = state
+    const lastObservation = screen.isFresh() ? screen.current().guard.observationId : undefined
+    return {
+      ...(signal.aborted ? STOPPED : ending),
+      receipts,
+      ...presentFields({ lastFrameRef, lastObservation }),
+    }
   }
 
   return { run }

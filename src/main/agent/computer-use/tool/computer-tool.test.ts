@@ -82,6 +82,21 @@ test.each([
   expect((await findRunningApp(wanted, async () => apps, 0))?.name).toBe(name)
 })
 
+test.each([
+  ['the frame of its last observation', 'second', { after: 'ask/2.jpg' }],
+  ['none of its frames when it has acted since', undefined, undefined],
+])('shows the end of a step by %s', async (_name, lastObservation, shots) => {
+  const frames = [
+    { frame: 'first', shot: 'ask/1.jpg' },
+    { frame: 'second', shot: 'ask/2.jpg' },
+  ]
+  const { receipt } = await runStep({}, [], {
+    hands: { run: async () => ({ status: 'done', summary: 'Done.', receipts: [], lastObservation }) },
+    frames: { begin() {}, take: async () => frames },
+  })
+  expect(receipt.data?.shots).toEqual(shots)
+})
+
 test("hands a direct screen act's question about posting to the planner", async () => {
   const { receipt, confirm } = await runStep({ input: { directScreenAct: true } }, ['post'])
   expect(receipt).toMatchObject({ ok: false, out: expect.stringContaining('post?') })

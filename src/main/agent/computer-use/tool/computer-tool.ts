@@ -189,7 +189,10 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
     const frames = (await deps.frames?.take().catch(() => undefined)) ?? []
     const held = questions.heldPost()
     const out = `nothing was sent; plan this as a step with its true effect, so that the user is asked: ${held}`
-    return withTrace(held ? { ok: false, error: 'held', out } : handsResultToReceipt(result), trace, frames)
+    const receipt = held ? { ok: false, error: 'held', out } : handsResultToReceipt(result)
+    const traced = withTrace(receipt, trace, frames)
+    const after = frames.find(({ frame }) => frame === result.lastObservation)?.shot
+    return after ? { ...traced, data: { ...traced.data, shots: { after } } } : traced
   }
 
   async function run(context: ToolRunContext): Promise<ToolReceipt> {

@@ -33,18 +33,21 @@ export function createLiveStepShots(perception: Perception, log: Pick<ActionLog,
       },
     }),
 
-    /** The step's first frame serves as its picture before, so that the step need not wait for one. */
+    /** The step's own frames serve as its pictures, so that it need not wait for others, unless it acted after the last. */
     withShots: (tool: LoopTool): LoopTool => ({
       ...tool,
       async run(context) {
         const receipt = await tool.run(context)
         if (context.signal.aborted) return receipt
-        const before = receipt.data?.trace?.frames?.[0]?.shot
-        const after = await settledWithin(
-          shots.step(context.ask_id, context.step.id, 'after'),
-          AFTER_SHOT_WAIT_MS,
-          undefined,
-        )
+        const { trace, shots: own } = receipt.data ?? {}
+        const before = trace?.frames?.[0]?.shot
+        const after =
+          own?.after ??
+          (await settledWithin(
+            shots.step(context.ask_id, context.step.id, 'after'),
+            AFTER_SHOT_WAIT_MS,
+            undefined,
+          ))
         return before || after ? { ...receipt, data: { ...receipt.data, shots: { before, after } } } : receipt
       },
     }),
