@@ -70,6 +70,8 @@ export function createToolRunner(startServer = startWorker): OperatingSystem['ru
       else run?.reject(Object.assign(new Error(), reply.failure))
     })
     started.onError((error) => {
+      // It may report its end twice, when another one has already started.
+      if (server !== started) return
       server = undefined
       for (const run of running.values()) run.reject(error)
       running.clear()

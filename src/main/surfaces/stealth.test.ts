@@ -75,14 +75,20 @@ test('captures only once a frame without Jarn’s windows is drawn', async () =>
   expect(await Promise.all(captures)).toEqual(['picture', 'picture'])
 })
 
-test('captures at once right after another capture, and still without Jarn’s windows', async () => {
+test('captures at once right after another capture, unless a window has come up since', async () => {
   const window = enrol()
   const first = stealth.withStealth(async () => 'first')
   await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
   await first
+  expect(await stealth.withStealth(async () => window.hidden())).toBe(true)
+
   const late = enrol()
-  const seen = await stealth.withStealth(async () => [window.hidden(), late.hidden()])
-  expect(seen).toEqual([true, true])
+  const capture = vi.fn(async () => late.hidden())
+  const seen = stealth.withStealth(capture)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(capture).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(NEXT_FRAME_MS)
+  expect(await seen).toBe(true)
   await vi.advanceTimersByTimeAsync(LINGER_MS)
   expect([window.hidden(), late.hidden()]).toEqual([false, false])
 })

@@ -37,7 +37,9 @@ export function createStealth() {
   function registerStealthWindow(window: StealthWindow): void {
     windows.add(window)
     window.on('closed', () => windows.delete(window))
-    if (depth > 0 || lingering) window.setContentProtection(true)
+    if (depth === 0 && !lingering) return
+    window.setContentProtection(true)
+    protectedFrame = pause(NEXT_FRAME_MS)
   }
 
   function unprotect(): void {

@@ -124,7 +124,8 @@ export class HistoryFile {
       text = this.historySnapshot(current())
       mkdirSync(dirname(this.#path), { recursive: true, mode: 0o700 })
       await writeFile(temporary, text, { mode: 0o600, flush: true })
-      await copyFile(temporary, copy)
+      // Without the copy, for which there may be no space, the history is still saved.
+      await copyFile(temporary, copy).catch(() => rm(copy, { force: true, recursive: true }))
       if (isNewest()) {
         // Synchronous, so that no newer save can come between the check and the replacement.
         renameSync(temporary, this.#path)

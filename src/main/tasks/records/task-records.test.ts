@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -76,6 +76,18 @@ it('does not replace a newer save by a slower one of progress', async () => {
   await progress
   expect(readFileSync(path, 'utf8')).toContain('"new"')
   expect(readdirSync(folder)).toEqual(['tasks.json', 'tasks.json.copy'])
+})
+
+it('saves progress also when the second copy of the file can’t be written', async () => {
+  const { records, add, path, folder } = setUp()
+  const task = add('a', { status: 'running', summary: 'old' })
+  const file = new HistoryFile(path)
+  // A folder in its place refuses the copy, as a full disk does.
+  mkdirSync(`${path}.tmp-1`)
+  task.summary = 'new'
+  await file.persistProgress(() => records.all())
+  expect(readFileSync(path, 'utf8')).toContain('"new"')
+  expect(readdirSync(folder)).toEqual(['tasks.json'])
 })
 
 it('keeps live tasks and unchecked results when it removes the oldest', () => {

@@ -14,7 +14,6 @@ import { claimsWork } from '../../loop/policy/claimed-work.ts'
 import { localTimezoneLabel } from '../../situation/pieces/time.ts'
 import { matchPublicWebResearchAsk } from '../../situation/web-asks/research.ts'
 import { toolKindsIn } from '../../tools/service/built-ins.ts'
-import { cleanPlaces } from '../base/clean-request.ts'
 import type { AskHook } from '../base/deps.ts'
 
 /** By then the pages are loaded and the areas have started. */
@@ -38,7 +37,6 @@ const FIRST_USES: readonly (() => unknown)[] = [
       () => wantsChange(ask),
       () => forbidsKeeping(ask),
       () => parseJobAsk(ask),
-      () => cleanPlaces(Array(200).fill({ name: ask, url: 'https://example.com/' })),
       () => spokenFullAnswer(ask),
       () => claimsWork(ask),
     ].flatMap((use) => [use, use]),
