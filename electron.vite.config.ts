@@ -31,12 +31,22 @@ const PAGES = [
   ...FRAME_PAGES,
 ]
 
+const SHARED_CODE = {
+  name: 'shared',
+  minShareCount: 2,
+  entriesAware: true,
+  entriesAwareMergeThreshold: 12_000,
+}
+
 export default defineConfig({
   main: {
     plugins: [pageScripts()],
     build: {
+      // It loads faster. The names stay, for the stacks in logs and reports.
+      minify: 'oxc',
       outDir: `${outFolder}/main`,
       rollupOptions: {
+        output: { minify: { compress: true, mangle: false } },
         input: {
           electron: 'src/main/electron.ts',
           chromium: 'src/main/chromium.ts',
@@ -64,8 +74,15 @@ export default defineConfig({
     root: 'src/renderer',
     plugins: [react()],
     build: {
+      minify: 'oxc',
       outDir: `${outFolder}/renderer`,
       rollupOptions: {
+        output: {
+          // A page would otherwise load dozens of small files.
+          codeSplitting: { groups: [SHARED_CODE] },
+          // Without it, modules of a shared file may run before those that they import.
+          strictExecutionOrder: true,
+        },
         input: Object.fromEntries(PAGES.map((page) => [page, `src/renderer/${page}.html`])),
       },
     },

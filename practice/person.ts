@@ -13,14 +13,14 @@ export type Person = Peer<PersonCalls>
 const START_TIMEOUT_MS = 180_000
 const POLL_MS = 50
 
-/** For the practice world and its Jarn. With Node's default, 1 MB for new objects, they collect garbage far more often. */
-export const NODE_FLAGS = ['--min-semi-space-size=8']
+/** For the practice world and its Jarn. With Node's defaults, which suit small programs, they collect garbage far more often. */
+export const NODE_FLAGS = ['--min-semi-space-size=8', '--initial-old-space-size=200']
 
 /**
- * For the same two processes. Linux copies the memory map of a process that starts another one. Large buffers that
- * were freed must leave it first, or each start blocks Jarn for twice as long.
+ * For the same two processes: large memory pages. They start faster, and so does each process that they start, since
+ * Linux copies their memory map for it.
  */
-export const MEMORY_SETTINGS = { MALLOC_MMAP_THRESHOLD_: String(128 * 1024) }
+export const MEMORY_SETTINGS = { GLIBC_TUNABLES: 'glibc.malloc.hugetlb=1' }
 
 /** Connects to the practice Mac that runs in the folder. Returns undefined when none does. */
 export async function sitDown(folder: string): Promise<Person | undefined> {
@@ -54,6 +54,8 @@ export interface PracticeOptions {
   beyond?: readonly BeyondMac[] | undefined
   /** 0 takes a free one. */
   servicePort?: number
+  /** Jarn is launched only after the world's process was sent a message: it is still being built. */
+  waitForBuild?: boolean
 }
 
 interface SpawnOptions extends PracticeOptions {
@@ -72,6 +74,7 @@ function commandLine(options: PracticeOptions): string[] {
   if (options.firstRun) args.push('--first-run')
   if (options.voice) args.push('--voice')
   if (options.beyond?.length) args.push('--beyond', options.beyond.join())
+  if (options.waitForBuild) args.push('--wait-for-build')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
   return [...args, '--', ...jarnArguments]
 }

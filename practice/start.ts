@@ -1,11 +1,11 @@
 // Starts the practice world: a Mac drawn by Chromium, the local service, and Jarn among them.
 import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
 import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
-import type { Accounts } from '../service/accounts/accounts.ts'
 import {
   readExchangeClients,
   readJudgeSettings,
@@ -60,6 +60,7 @@ function readOptions() {
       jarn: { type: 'string' },
       ready: { type: 'boolean', default: false },
       voice: { type: 'boolean', default: false },
+      'wait-for-build': { type: 'boolean', default: false },
       beyond: { type: 'string' },
       'service-port': { type: 'string', default: process.env.JARN_SERVICE_PORT ?? '47810' },
     },
@@ -67,7 +68,7 @@ function readOptions() {
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--beyond eyes,control] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--wait-for-build] [--beyond eyes,control] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return {
@@ -126,13 +127,13 @@ async function startVoice(recogniser: Recogniser): Promise<VoiceSettings> {
   return voice.settings
 }
 
-async function createPracticeAccount(accounts: Accounts) {
-  const password = randomBytes(24).toString('base64url')
-  await accounts.provision(PRACTICE_ACCOUNT, password)
-  return { email: PRACTICE_ACCOUNT, password }
-}
+const newPracticeAccount = () => ({
+  email: PRACTICE_ACCOUNT,
+  password: randomBytes(24).toString('base64url'),
+})
 
 async function start(): Promise<void> {
+  const built = once(process, 'message')
   const options = readOptions()
   const { folder, port, headless, ready, voice: wantsVoice, jarn: command, args } = options
   prepareFolder(folder)
@@ -184,7 +185,10 @@ async function start(): Promise<void> {
   })
 
   // The rest of the code is loaded while Chromium starts.
-  const [{ startPracticeService }] = await Promise.all([import('./service/service.ts'), sites.certify()])
+  const [{ startPracticeService }] = await Promise.all([
+    import('./service/service.ts'),
+    sites.certifyAuthority(),
+  ])
   const speech = await startSpeech()
   const voice = configuredVoice ?? (wantsVoice ? await startVoice(speech) : undefined)
   const service = await startPracticeService({
@@ -199,7 +203,7 @@ async function start(): Promise<void> {
   })
   endings.push(service.close)
   const host = `127.0.0.1:${service.port}`
-  const account = ready ? await createPracticeAccount(service.accounts) : undefined
+  const account = ready ? newPracticeAccount() : undefined
   const jarn = createJarnLauncher({
     command,
     environment: {
@@ -232,20 +236,30 @@ async function start(): Promise<void> {
   })
   process.on('exit', jarn.kill)
   endings.push(jarn.end)
+  if (options['wait-for-build']) await built
   if (command) jarn.launch(args)
 
-  const { startMac } = await import('./mac/mac.ts')
-  const mac = await startMac({
-    devtools: chromium.devtools,
-    folder,
-    jarn,
-    beyond: options.beyond,
-    grantAll: ready,
-    onSay: speech.addPhrases,
-    account: account && { ...account, address: `http://${host}` },
-    mailAddress: `http://${host}/mail`,
-    shutDown: () => void setImmediate(end, 0),
-  })
+  // Jarn loads its code meanwhile, and then waits until the Mac accepts connections.
+  const [{ startMac }] = await Promise.all([
+    import('./mac/mac.ts'),
+    sites.certifySites(),
+    account && service.accounts.provision(account.email, account.password),
+  ])
+  const [mac] = await Promise.all([
+    startMac({
+      devtools: chromium.devtools,
+      folder,
+      jarn,
+      beyond: options.beyond,
+      grantAll: ready,
+      onSay: speech.addPhrases,
+      account: account && { ...account, address: `http://${host}` },
+      mailAddress: `http://${host}/mail`,
+      shutDown: () => void setImmediate(end, 0),
+    }),
+    // The heaviest code that Jarn's start calls, loaded while Chromium starts.
+    import('../service/endpoints/functions/desktop-computer-turn.ts'),
+  ])
   isUp = true
   mac.screenLost.then(() =>
     end(1, 'The screen of the practice Mac has crashed or was left: "npm start" starts it again.'),

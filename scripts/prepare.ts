@@ -1,7 +1,16 @@
 // What `npm start`, `npm test` and `npm run picture` need before they can begin.
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  type Stats,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { findChromium } from '../practice/mac/chromium/launch.ts'
 import { SPEECH_PACKAGES } from '../practice/speech/programs.ts'
@@ -58,8 +67,10 @@ export function ensureWine(): void {
   for (const [debianPackage, file] of Object.entries(WINE_PACKAGES)) ensureProgram(file, { debianPackage })
 }
 
-function* filesBelow(path: string): Generator<string> {
-  if (!statSync(path).isDirectory()) yield path
+/** Each file at or below the path, with its size and time. */
+function* filesBelow(path: string): Generator<[string, Stats]> {
+  const facts = statSync(path)
+  if (!facts.isDirectory()) yield [path, facts]
   else for (const name of readdirSync(path).sort()) yield* filesBelow(join(path, name))
 }
 
@@ -69,10 +80,8 @@ const APPLICATION_SOURCES = ['src', 'service', 'electron.vite.config.ts', 'packa
 export function sourceStamp(paths: readonly string[]): string {
   const hash = createHash('sha256')
   for (const start of paths)
-    for (const file of filesBelow(join(projectRoot, start))) {
-      const { mtimeMs, size } = statSync(file)
+    for (const [file, { mtimeMs, size }] of filesBelow(join(projectRoot, start)))
       hash.update(`${file} ${mtimeMs} ${size}\n`)
-    }
   return hash.digest('hex')
 }
 

@@ -6,7 +6,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { readServiceSettings, withoutServiceVariables } from '../service/environment.ts'
-import { buildNativeHelper, isHelperTarget } from './native-helper.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -47,16 +46,25 @@ async function startOnPracticeMac(): Promise<void> {
   ensureChromium()
   // The practice helper reads pixel rows with it.
   ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
-  build()
   const place = fresh ? freshWorld() : { folder: practiceFolder, ready: true }
   mkdirSync(place.folder, { recursive: true })
   const log = join(place.folder, 'log.txt')
   const output = openSync(log, 'w', 0o600)
-  const world = startPractice({ ...place, jarn: jarnCommand, jarnArguments: args, voice: true, output })
+  const world = startPractice({
+    ...place,
+    jarn: jarnCommand,
+    jarnArguments: args,
+    voice: true,
+    output,
+    waitForBuild: true,
+  })
   const ended = once(world, 'exit')
   // The world ends on the same signal, and closes its Chromium and Jarn first.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => void world.kill(signal))
+  // The world can start without Jarn. It may have ended by now, which is noticed below.
+  build()
+  world.send('built', () => {})
   try {
     const resident = await sitDownWhenReady(place.folder, world)
     await untilPainted(resident, fresh ? 'stage.html' : 'island.html')
@@ -89,6 +97,8 @@ function ensureElectron(): string {
 
 /** Builds the native helper of this system. Without it, Jarn still answers typed asks. */
 async function ensureNativeHelper(): Promise<void> {
+  // Not imported at the top: it brings the bundler along, which the practice Mac doesn't need.
+  const { buildNativeHelper, isHelperTarget } = await import('./native-helper.ts')
   const target = `${process.platform}-${process.arch}`
   if (!isHelperTarget(target)) return
   try {

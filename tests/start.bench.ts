@@ -8,7 +8,7 @@ import { type Person, sitDownWhenReady } from '../practice/person.ts'
 import type { Figure } from '../scripts/figure.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 
-const ROUNDS = 3
+const ROUNDS = 5
 
 /** A window shows itself once its page has painted. */
 async function untilWindowsShow(person: Person): Promise<void> {

@@ -106,6 +106,8 @@ export function launchChromium(options: ChromiumOptions): Chromium {
       '--test-type',
       '--hide-crash-restore-bubble',
       '--password-store=basic',
+      // One process less, which shortens the start.
+      '--enable-features=NetworkServiceInProcess2',
       // Text is spaced as on a Mac.
       '--font-render-hinting=none',
       '--enable-font-subpixel-positioning',

@@ -43,8 +43,11 @@ export async function serveSecureSites(folder: string) {
     ]
   }
   return {
-    /** Makes the certificates. Node reads the authority's at its start, so Jarn must be launched afterwards. */
-    certify: async () => server.setSecureContext(await authority.issue([...names, ...searchHosts.names])),
+    /** Node reads the authority's certificate at its start, so Jarn must be launched afterwards. */
+    certifyAuthority: authority.certify,
+    /** No site answers before. */
+    certifySites: async () =>
+      server.setSecureContext(await authority.issue([...names, ...searchHosts.names])),
     chromiumArguments: chromiumArguments(names),
     /** For the browser of Jarn's own. */
     jarnBrowserArguments: chromiumArguments([...names, ...searchHosts.names]),

@@ -89,8 +89,8 @@ export function installAppKnowledge(deps: AppKnowledgeDeps) {
     registerAtlasKnowledgeIpc(platform.messages, forAsk)
     registerLearningIpc(platform, callAsUser, sharing.sharingEnabled)
     installedApps()
-    return store.start()
   })
+  lifecycle.onStart('app knowledge', store.start, { last: true })
   return {
     store,
     forAsk,

@@ -41,8 +41,11 @@ type AccountArea = (typeof ACCOUNT_CHANGE_ORDER)[number]
  * the account.
  */
 export interface Lifecycle extends Keeper {
-  /** Starts run once all areas are built, one at a time, in the order of registration. A promise is awaited. */
-  onStart(area: string, start: () => unknown): void
+  /**
+   * Starts run once all areas are built, one at a time, in the order of registration. A promise is awaited. What no
+   * window needs in order to open starts `last`, all at once.
+   */
+  onStart(area: string, start: () => unknown, options?: { last?: boolean }): void
   /** The clean-up runs even if the area's start failed or has not run yet. Only in "finish" is a promise awaited. */
   onCleanUp(phase: QuitPhase, area: string, cleanUp: () => unknown): void
   /**
@@ -59,15 +62,23 @@ export function reportStartFailure(area: string, error: unknown): void {
   reportError(error, { where: 'startup.install_failed', data: { installer: area } })
 }
 
+async function startArea(area: string, start: () => unknown): Promise<void> {
+  try {
+    await start()
+  } catch (error) {
+    reportStartFailure(area, error)
+  }
+}
+
 export function createLifecycle(dataFolder: string) {
-  const starts: { area: string; start(): unknown }[] = []
+  const starts: { area: string; start(): unknown; last: boolean }[] = []
   const cleanUps: { phase: QuitPhase; area: string; cleanUp(): unknown }[] = []
   const accountSteps = new Map<AccountArea, (signedIn: boolean) => unknown>()
 
   const { deleteKept, followAccount, ...keeper } = createKeeper(dataFolder)
   const lifecycle: Lifecycle = {
     ...keeper,
-    onStart: (area, start) => void starts.push({ area, start }),
+    onStart: (area, start, { last = false } = {}) => void starts.push({ area, start, last }),
     onCleanUp: (phase, area, cleanUp) => void cleanUps.push({ phase, area, cleanUp }),
     onAccountChange(area, step) {
       if (accountSteps.has(area)) {
@@ -86,13 +97,8 @@ export function createLifecycle(dataFolder: string) {
 
     /** Never rejects: a start that fails is reported, and the remaining areas still start. */
     async startAreas(): Promise<void> {
-      for (const { area, start } of starts) {
-        try {
-          await start()
-        } catch (error) {
-          reportStartFailure(area, error)
-        }
-      }
+      for (const { area, start, last } of starts) if (!last) await startArea(area, start)
+      await Promise.all(starts.map(({ area, start, last }) => last && startArea(area, start)))
     },
 
     changeAccount(signedIn: boolean): void {

@@ -1,5 +1,4 @@
 import type { Socket } from 'node:net'
-import { Agent, buildConnector, fetch as undiciFetch } from 'undici'
 import type { Network } from '../../platform/network.ts'
 import { settledWithin } from '../../shared/util/settled-within.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
@@ -40,7 +39,11 @@ async function connectToAny(
 }
 
 /** Sends requests to the given addresses only. The certificate is still checked against the host name. */
-function pinnedAgent(network: GuardedNetwork, addresses: readonly string[]): Agent {
+function pinnedAgent(
+  { Agent, buildConnector }: typeof import('undici'),
+  network: GuardedNetwork,
+  addresses: readonly string[],
+) {
   const startTls = buildConnector({})
   return new Agent({
     connect(options, done) {
@@ -72,9 +75,11 @@ export function guardedFetch(
       throw new BlockedDestinationError(checked.problem)
     }
     const request = new Request(input, init)
-    const dispatcher = pinnedAgent(network, checked.addresses)
+    // Loaded on first use, because it would delay the start of the application.
+    const undici = await import('undici')
+    const dispatcher = pinnedAgent(undici, network, checked.addresses)
     try {
-      const response = await undiciFetch(address, {
+      const response = await undici.fetch(address, {
         method: request.method,
         headers: [...request.headers],
         body: request.body && (await request.arrayBuffer()),

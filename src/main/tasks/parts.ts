@@ -71,11 +71,12 @@ export function createTaskParts(deps: TaskPartsDeps) {
     assertNotBlocked: blockedFolders.assertNotBlocked,
   })
 
-  lifecycle.onStart('task processes', async () => {
+  lifecycle.onStart('task processes', () => {
     void simulators.removeLeft()
     ledger.load()
-    await ledger.reapOrphans({ roots: [tasksFolder, lifecycle.placeOf('crews')] })
   })
+  const roots = [tasksFolder, lifecycle.placeOf('crews')]
+  lifecycle.onStart('left processes', () => ledger.reapOrphans({ roots }), { last: true })
 
   return {
     runtime: {

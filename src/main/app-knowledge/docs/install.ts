@@ -25,7 +25,7 @@ export function installDocs({ platform, lifecycle, callAsUser, ...deps }: DocsDe
     search: createDocsSearch(callAsUser),
     resolveBundleId: async (name) => (await bundleInfo(name))?.id || undefined,
   })
-  lifecycle.onStart('documentation', docs.start)
+  lifecycle.onStart('documentation', docs.start, { last: true })
   lifecycle.onCleanUp('will-quit', 'documentation', docs.stop)
   return { requestDocs: docs.request, forgetAsked: docs.forgetAsked }
 }

@@ -1,10 +1,10 @@
-import { ProtocolError, type RequestOptions, SdkHttpError } from '@modelcontextprotocol/client'
+import type { RequestOptions, SdkHttpError } from '@modelcontextprotocol/client'
 import { z } from 'zod'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { ReauthRequired, ServiceRefusal, StepUpRequired } from '../contract/errors.ts'
 import type { ConnectorSession, ListedTool, ToolListing, ToolResult } from '../contract/session.ts'
-import { connectClient, type OpenClient } from './connect-client.ts'
+import type { OpenClient } from './connect-client.ts'
 import { REPLY_LOST } from './lost-replies.ts'
 
 export const MAX_TOOL_PAGES = 20
@@ -51,11 +51,15 @@ const CallResult = z.looseObject({
   isError: z.boolean().optional().catch(undefined),
 })
 
+/** The SDK is large, and no session is needed at the start of the application. */
+const loadSdk = () => import('@modelcontextprotocol/client')
+
 /** Whether the server no longer knows the session, as after its restart. It has then not acted on the request. */
-const isSessionLost = (error: unknown, { hasSession }: OpenClient): boolean =>
-  hasSession &&
-  error instanceof SdkHttpError &&
-  (error.status === 404 || (error.status === 400 && /\bsession\b/i.test(textOf(error))))
+async function isSessionLost(error: unknown, { hasSession }: OpenClient): Promise<boolean> {
+  const { SdkHttpError } = await loadSdk()
+  if (!hasSession || !(error instanceof SdkHttpError)) return false
+  return error.status === 404 || (error.status === 400 && /\bsession\b/i.test(textOf(error)))
+}
 
 const textOf = ({ message, data }: SdkHttpError): string => `${message} ${data.text ?? ''}`
 
@@ -66,7 +70,8 @@ function causeOf(error: unknown): unknown {
   return error
 }
 
-function asRefusal(thrown: unknown): unknown {
+async function asRefusal(thrown: unknown): Promise<unknown> {
+  const { ProtocolError, SdkHttpError } = await loadSdk()
   const error = causeOf(thrown)
   if (error instanceof SdkHttpError) return new ServiceRefusal(error.message, error.status)
   if (error instanceof ProtocolError && error.code === REPLY_LOST) return new ConnectionLost()
@@ -149,12 +154,12 @@ export class McpSession implements ConnectorSession {
       try {
         return await send(open)
       } catch (error) {
-        if (!isSessionLost(error, open)) throw error
+        if (!(await isSessionLost(error, open))) throw error
         if (this.#open === open) await this.close()
         return await send(await this.#opened())
       }
     } catch (error) {
-      throw asRefusal(error)
+      throw await asRefusal(error)
     }
   }
 
@@ -167,6 +172,7 @@ export class McpSession implements ConnectorSession {
   async #connect(): Promise<OpenClient> {
     const generation = this.#generation
     try {
+      const { connectClient } = await import('./connect-client.ts')
       const open = await connectClient({
         endpoint: this.#endpoint,
         send: this.#send,
