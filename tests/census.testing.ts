@@ -28,7 +28,9 @@ export const CENSUS_PROBE = `
       for (const reference of emitters) {
         const emitter = reference.deref()
         if (!emitter) emitters.delete(reference)
-        for (const name of emitter?.eventNames() ?? []) listeners += emitter.listenerCount(name)
+        // A pool keeps connections open, and Linux has a watcher for each file below a watched folder.
+        if (!emitter || emitter.remotePort || emitter.constructor.name === 'FSWatcher') continue
+        for (const name of emitter.eventNames()) listeners += emitter.listenerCount(name)
       }
       const { heapUsed, external, rss } = process.memoryUsage()
       const [heapMb, externalMb, rssMb] = [heapUsed, external, rss].map((bytes) => bytes / 2 ** 20)

@@ -59,7 +59,7 @@ export interface OperatingSystem {
    * ("ETIMEDOUT") its `stdout` and `stderr` hold the output so far.
    */
   run(tool: string, args: readonly string[], options?: ToolOptions): Promise<ToolResult>
-  /** Starts a program. The caller owns the child process. */
+  /** Starts a program. The caller owns the child process, whose id may be known only once it emits "spawn". */
   spawn(tool: string, args: readonly string[], options?: SpawnOptions): ChildProcess
   /**
    * Starts a script that lies beside the application's own, such as "node-script-host", with only these variables. Throws

@@ -6,6 +6,7 @@ import type { OperatingSystem, SystemName, ToolResult } from '../operating-syste
 import { createToolRunner } from '../tool-runner.ts'
 import { forkScript } from './fork-script.ts'
 import type { Mac } from './mac.ts'
+import { createSpawnApart } from './spawn-apart.ts'
 import { startToolProcess } from './tool-process.ts'
 import { moveToTrash } from './trash.ts'
 
@@ -33,6 +34,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     throw Object.assign(new Error(`${tool} ran out of time`), { code: 'ETIMEDOUT', stdout: '', stderr: '' })
   }
   const runTool = createToolRunner(startToolProcess)
+  const spawnApart = createSpawnApart()
   const run: OperatingSystem['run'] = (tool, args, options = {}) => {
     const { JARN_PRACTICE_SOCKET, JARN_AX_PATH } = process.env
     if (!mac.tools.includes(tool) && tool !== JARN_AX_PATH) return runTool(tool, args, options)
@@ -62,7 +64,11 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     homeFolder: homedir(),
     temporaryRoots: [temporary],
     run,
-    spawn: (tool, args, options = {}) => spawn(...commandFor(tool, args), { ...options, shell: false }),
+    spawn(tool, args = [], options = {}) {
+      const { detached, stdio } = options
+      const start = detached && Array.isArray(stdio) && stdio.includes('pipe') ? spawnApart : spawn
+      return start(...commandFor(tool, args), { ...options, shell: false })
+    },
     startScript(script, environment) {
       const folder = dirname(process.argv[1]!)
       return forkScript(join(folder, `${script}.js`), join(folder, 'utility-port.js'), environment)

@@ -51,7 +51,10 @@ export function createStepRunner(setting: StepSetting) {
   /** Ends the command and what it started. When the application ends, no second signal would be sent. */
   function terminate(child: ChildProcess): void {
     const { pid } = child
-    if (!pid) return
+    if (!pid) {
+      child.once('spawn', () => terminate(child))
+      return
+    }
     if (os.name === 'win32') {
       setting.killTree(child)
       return

@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import { unrefTimer } from '../../../../shared/util/unref-timer.ts'
 import { resolveCommandSpawn } from '../../../desktop/toolchain/spawn/resolve-spawn.ts'
@@ -31,8 +32,12 @@ export function createRunCommand({ os, toolchain }: RunnerDeps): RunCommand {
   const isWindows = os.name === 'win32'
 
   /** A build tool ends only when the programs that it has started end too. */
-  function end(pid: number | undefined): void {
-    if (!pid) return
+  function end(child: ChildProcess): void {
+    const { pid } = child
+    if (!pid) {
+      child.once('spawn', () => end(child))
+      return
+    }
     try {
       if (isWindows) os.spawn('taskkill', ['/pid', String(pid), '/t', '/f'], { stdio: 'ignore' })
       else process.kill(-pid, 'SIGKILL')
@@ -61,14 +66,14 @@ export function createRunCommand({ os, toolchain }: RunnerDeps): RunCommand {
           stream?.setEncoding('utf8').on('data', (text: string) => {
             onOutput?.()
             output.bytes += Buffer.byteLength(text)
-            if (output.bytes > OUTPUT_MAX_BYTES) end(child.pid)
+            if (output.bytes > OUTPUT_MAX_BYTES) end(child)
             else output.text += text
           })
           return output
         })
-        const timer = setTimeout(() => end(child.pid), timeoutMs)
+        const timer = setTimeout(end, timeoutMs, child)
         unrefTimer(timer)
-        const stop = () => end(child.pid)
+        const stop = () => end(child)
         signal?.addEventListener('abort', stop)
         const settle = (code: number | null) => {
           clearTimeout(timer)
