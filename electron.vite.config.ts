@@ -75,6 +75,8 @@ export default defineConfig({
     plugins: [react()],
     build: {
       minify: 'oxc',
+      // The limit is meant for pages that are loaded from the web.
+      chunkSizeWarningLimit: 2000,
       outDir: `${outFolder}/renderer`,
       rollupOptions: {
         output: {

@@ -41,7 +41,7 @@ it('packs what the main process and the service import, and what macOS asks of a
   const { dependencies, jarnAppId } = JSON.parse(
     readFileSync(join(packed.application, 'package.json'), 'utf8'),
   )
-  expect(Object.keys(dependencies).filter((name) => !new RegExp(`"${name}["/]`).test(code))).toEqual([])
+  expect(Object.keys(dependencies).filter((name) => !new RegExp(`["\`]${name}["\`/]`).test(code))).toEqual([])
   expect(jarnAppId).toBe('com.jarn.desktop')
   expect(plistString(packed.infoPlist, 'CFBundleIdentifier')).toBe(jarnAppId)
   expect(packed.infoPlist).toMatch(/<key>CFBundleURLSchemes<\/key>\s*<array>\s*<string>jarn</)
