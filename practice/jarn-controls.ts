@@ -90,13 +90,13 @@ const ENTER_ARRIVED = `Promise.race([
 ])`
 
 /**
- * A script that returns whether a question ignored the Enter after this text. A question that has just come up takes the
- * keys for typing that was meant for another app.
+ * A script that returns whether the Enter after this text was ignored. A question or a card that has just come up takes the
+ * keys for typing that was meant for another app. The field then keeps the text.
  */
-const ignoredEnter = (text: string) => `(() => {
-  const { ariaLabel, readOnly, value } = document.activeElement
-  return ariaLabel === 'Your answer' && !readOnly && value === ${JSON.stringify(text)}
-})()`
+const ignoredEnter = (text: string) => `[...document.querySelectorAll('input, textarea')].some(
+  ({ ariaLabel, readOnly, value }) =>
+    ['Your answer', 'Ask Jarn'].includes(ariaLabel) && !readOnly && value === ${JSON.stringify(text)}
+)`
 
 /** A script that returns why nothing can be typed into the island yet, or an empty text. */
 const WHY_NO_TEXT = `(() => {
@@ -264,7 +264,7 @@ export function controlJarn(person: () => Person) {
         if (arrived === false)
           throw new Error(`The ask "${text}" was not sent, since another window took the key.`)
         if (await run<boolean>('island.html', ignoredEnter(text)).catch(() => false))
-          throw new Error(`The ask "${text}" was not sent, since a question had just come up.`)
+          throw new Error(`The ask "${text}" was not sent, since a question or a card had just come up.`)
       })
     },
   }

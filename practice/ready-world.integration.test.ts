@@ -33,7 +33,10 @@ async function startWorld(environment: NodeJS.ProcessEnv) {
     await ended
   }
   onTestFinished(end)
-  ;(await sitDownWhenReady(folder, world)).close()
+  const person = await sitDownWhenReady(folder, world)
+  // Answered once the world is up, for which Jarn waits, too.
+  await person.call('run', { script: '0' })
+  person.close()
   await soon(() => existsSync(dump)).toBe(true)
   const variables = readFileSync(dump, 'utf8')
   const variable = (name: string) => new RegExp(`^${name}=(.*)$`, 'm').exec(variables)?.[1]
