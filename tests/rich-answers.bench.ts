@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { CARDS, EMBEDS } from '../practice/gallery/samples/rich/embeds.ts'
 import { PROGRAMS } from '../practice/gallery/samples/rich/programs.ts'
 import { VISUALS } from '../practice/gallery/samples/rich/visuals.ts'
@@ -59,7 +59,7 @@ async function loadedMarkers(person: Person): Promise<number> {
     `[...document.querySelectorAll('script[src], link[rel=modulepreload]')].map((each) => each.src ?? each.href)`,
   )
   const code = addresses
-    .map((address) => readFileSync(join(projectRoot, 'out/renderer/assets', basename(address)), 'utf8'))
+    .map((address) => readFileSync(join(projectRoot, 'out/renderer', new URL(address).pathname), 'utf8'))
     .join('\n')
   return MARKERS.filter((marker) => code.includes(marker)).length
 }
