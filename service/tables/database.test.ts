@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { z } from 'zod'
 import { serviceForTests } from '../../practice/service/service.testing.ts'
 import type { NewSkill } from '../../src/shared/backend/protocol/tables.ts'
@@ -28,6 +28,15 @@ it.each<[string, (file: string) => void]>([
   const again = openDatabase(folder)
   expect(again.isReplaced).toBe(false)
   again.close()
+})
+
+it('ignores a response that ends after the database was closed', () => {
+  vi.useFakeTimers()
+  const database = openDatabase(tempFolder())
+  database.close()
+  database.clearLogSoon()
+  expect(() => vi.runAllTimers()).not.toThrow()
+  vi.useRealTimers()
 })
 
 it('leaves no trace of a deleted skill in its files', async () => {

@@ -79,7 +79,8 @@ export function openDatabase(folder: string, moreTables = ''): Database {
     clearLogSoon() {
       timer ??= setTimeout(() => {
         timer = undefined
-        database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+        // The last response can end after the database was closed.
+        if (database.isOpen) database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       }, LOG_LIFETIME_MS).unref()
     },
     close() {

@@ -23,6 +23,7 @@ function fakeMac(
     loopOs: {
       ...NULL_LOOP_OS,
       platform: 'darwin',
+      activate: async () => true,
       openLink: note,
       openWith: (app: string) => note(`with ${app}`),
       async osa(_lines: string[], [url]: [string]) {
@@ -37,7 +38,13 @@ function fakeMac(
       desktopInventory: async () => ({ windows: [{ id: 1 }] }),
       getFrontmostAppInfo: async () => front,
       frontmostBrowserUrl: async () => frontUrl,
-      browserWindows: async () => [{ pid: 7, window: 0, tabs: [{ index: 0, title: 'Mail' }] }],
+      browserWindows: async () => [
+        { pid: 7, window: 0, url: 'https://mail.test/', tabs: [{ index: 3, title: 'Mail', selected: true }] },
+      ],
+      focusBrowserTab: async (_pid: number, _window: number, tab: number) => ({
+        ok: await note(`tab ${tab}`),
+      }),
+      invalidateBrowserUrlCache() {},
       async openExternalUrl(url: string) {
         frontUrl = url
         return { ok: await note(`new tab ${url}`), app: browser }
@@ -167,7 +174,15 @@ it.each([
 it('refuses to launch a program by its path, and to focus a tab that has gone', async () => {
   const deps = fakeMac().openDeps('ask')
   expect(await deps.openApp('Downloads/Tool.app')).toEqual({ ok: false, error: 'not_found' })
-  expect(await deps.focusTab(7, 0, 0, 'Shop')).toEqual({ ok: false, error: 'tab_gone' })
+  const shop = { title: 'Shop', url: 'https://shop.test/' }
+  expect(await deps.focusTab(7, 0, 0, shop)).toEqual({ ok: false, error: 'tab_gone' })
+})
+
+it('focuses a tab that had another title while its page loaded', async () => {
+  const { openDeps, opened } = fakeMac()
+  const page = { title: 'mail.test', url: 'https://mail.test/' }
+  expect(await openDeps('ask').focusTab(7, 0, 3, page)).toEqual({ ok: true })
+  expect(opened).toEqual(['tab 3'])
 })
 
 it.each([

@@ -45,10 +45,12 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       return deps.raiseSession(handle)
     },
 
-    async focusTab(pid, window, tab, title) {
+    async focusTab(pid, window, tab, { title, url } = { title: '' }) {
       const strips = title && tab >= 0 ? await apps.browserWindows().catch(() => []) : []
       const strip = strips.find((each) => each.pid === pid && each.window === window)
-      const index = strip && title ? currentTabIndex(strip.tabs, tab, title) : tab
+      // A page has another title while it loads, so the window's selected tab is also known by its address.
+      const selected = url && strip?.url === url ? strip.tabs.find((each) => each.selected) : undefined
+      const index = strip ? (currentTabIndex(strip.tabs, tab, title) ?? selected?.index ?? null) : tab
       if (index === null) return { ok: false, error: 'tab_gone' }
       apps.focusGuard.intendedRaise()
       const { ok, error } = await apps.focusBrowserTab(pid, window, index)

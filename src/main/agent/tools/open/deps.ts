@@ -1,6 +1,6 @@
 import type { WindowPlacement } from '../../../desktop/windows/tile-plan.ts'
 import type { WorldTarget } from '../../../world/facts/open-target.ts'
-import type { SessionHandle } from '../../names/handles.ts'
+import type { SessionHandle, TabHandle } from '../../names/handles.ts'
 
 export interface FocusResult {
   ok: boolean
@@ -38,8 +38,13 @@ export interface TabBridge {
 
 export interface FocusDeps {
   raiseWindow(pid: number, windowId: number): Promise<FocusResult>
-  /** A `tab` of -1 stands for a window without tabs. With a title, a tab that has moved is found again. */
-  focusTab(pid: number, window: number, tab: number, title?: string): Promise<FocusResult>
+  /** A `tab` of -1 stands for a window without tabs. With its page, a tab that has moved is found again. */
+  focusTab(
+    pid: number,
+    window: number,
+    tab: number,
+    page?: Pick<TabHandle, 'title' | 'url'>,
+  ): Promise<FocusResult>
   raiseTty?(tty: string, app: string): Promise<FocusResult>
   raiseSession?(handle: SessionHandle): Promise<FocusResult>
   browserBridge?: TabBridge

@@ -17,10 +17,11 @@ async function focusThroughBridge(bridge: TabBridge, title: string): Promise<boo
   return fitting.length === 1 && (await bridge.focus_tab(fitting[0]!.tabId)).ok
 }
 
-async function focusTab({ pid, window, tab, title }: TabHandle, deps: FocusDeps): Promise<FocusResult> {
+async function focusTab(handle: TabHandle, deps: FocusDeps): Promise<FocusResult> {
+  const { pid, window, tab, title } = handle
   const bridged =
     deps.browserBridge && (await focusThroughBridge(deps.browserBridge, title).catch(() => false))
-  return bridged ? { ok: true } : deps.focusTab(pid, window, tab, title)
+  return bridged ? { ok: true } : deps.focusTab(pid, window, tab, handle)
 }
 
 async function focusSession(handle: SessionHandle, deps: FocusDeps): Promise<FocusResult> {

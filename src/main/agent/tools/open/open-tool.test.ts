@@ -83,12 +83,14 @@ async function open(
 }
 
 const failing = async () => ({ ok: false, error: 'helper-failed' })
+const gone = async () => ({ ok: false, error: 'tab_gone' })
 
 describe('the open tool', () => {
   it.each([
     ['Notes', {}, ['raiseWindow 8']],
     ['Notes', { raiseWindow: failing }, ['activateApp Notes']],
     [searchTab.url, {}, ['focusTab 7']],
+    [searchTab.url, { focusTab: gone }, [`openUrl ${searchTab.url}`]],
     ['https://search.example.com/find?q=dogs', {}, ['openUrl https://search.example.com/find?q=dogs']],
     ['https://linear.app/acme/issue/A-1', {}, ['openLink linear://acme/issue/A-1']],
     ['https://linear.app/acme', { openLink: failing }, ['openUrl https://linear.app/acme']],

@@ -101,6 +101,7 @@ export function openTool({
         out: `${app} is in front (${id})`,
         data: { id, app, ...presentFields({ url }) },
       }
+    if (url && focused.error === 'tab_gone') return openAddress(run, url)
     // A window on another desktop cannot be raised, and neither can any window without the Accessibility permission.
     if (handle.kind === 'window' && !run.signal.aborted)
       return activate(run, app, `${app} is in front, but its window ${id} could not be raised`)
