@@ -24,6 +24,7 @@ function run(
     startTask?: ReturnType<typeof vi.fn>
     said?: string
     confirm?: ToolRunContext['confirm']
+    holdUnordered?: ToolRunContext['holdUnordered']
     action?: string
     text?: string
     startCrew?: (input: CrewStartInput) => Promise<CrewStartResult>
@@ -75,6 +76,7 @@ function run(
     },
     situation: { ...SITUATION, ask: { said: more.said ?? 'Do it' } },
     confirm: more.confirm,
+    holdUnordered: more.holdUnordered,
   }
   return {
     startTask,
@@ -230,6 +232,20 @@ it('adds to the work that runs, and starts nothing that would lack its context',
     expect(await refused.receipt).toMatchObject({ ok: false, error })
     expect(refused.startTask).not.toHaveBeenCalled()
   }
+})
+
+it.each([
+  ['new work', {}],
+  ['what a busy worker is told', { action: 'add' }],
+])('holds %s that the user has not ordered', async (_name, given) => {
+  const tasks = [{ id: '7', status: 'running', projectPath: '/code/shop', createdAt: '2026-01-01' }]
+  const holdUnordered = vi.fn(async () => ({ ok: false, error: 'not_ordered' }))
+  const held = run({ cwd: 'web-shop' }, { ...given, tasks: tasks as BackgroundTask[], holdUnordered })
+  expect(await held.receipt).toMatchObject({ error: 'not_ordered' })
+  expect(holdUnordered).toHaveBeenCalledWith(
+    expect.objectContaining({ does: 'work', at: expect.objectContaining({ path: '/code/shop' }) }),
+  )
+  expect(held.startTask).not.toHaveBeenCalled()
 })
 
 it('passes on what the worker is to read and where the result goes', async () => {

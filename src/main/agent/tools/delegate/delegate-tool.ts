@@ -288,7 +288,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         )
       const refusal =
         (folder && !busy && (await misplaced(context, folder))) ||
-        (await refusalOf(context, brief, busy ? '' : folder))
+        (await refusalOf(context, brief, busy ? busy.projectPath : folder))
       if (refusal) return refusal
       if (signal.aborted) return { ok: false, error: 'cancelled' }
 

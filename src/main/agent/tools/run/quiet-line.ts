@@ -23,8 +23,13 @@ interface QuietLineOptions {
 }
 
 function killGroup(child: ChildProcess): void {
+  const { pid } = child
+  if (!pid) {
+    child.once('spawn', () => killGroup(child))
+    return
+  }
   try {
-    if (child.pid) process.kill(-child.pid, 'SIGKILL')
+    process.kill(-pid, 'SIGKILL')
   } catch {
     child.kill('SIGKILL')
   }
