@@ -3,7 +3,11 @@ import { globSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Figure } from './figure.ts'
-import { projectRoot } from './prepare.ts'
+import { ensureChromium, ensureProgram, ensureSpeech, projectRoot } from './prepare.ts'
+
+ensureChromium()
+ensureSpeech()
+ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
 
 const wanted = process.argv[2] ?? ''
 const files = globSync('{src,service,practice,tests}/**/*.bench.ts', { cwd: projectRoot }).filter((f) =>

@@ -3,7 +3,8 @@ import { startEverything } from '../src/main/connectors/peers/everything.testing
 import { createWorkers, startBackgroundWork } from './background-work.testing.ts'
 import { inBenchWorld } from './bench-world.testing.ts'
 import { CENSUS_PROBE, createCensus, growthFigures } from './census.testing.ts'
-import { createDayAsks, mean } from './day-asks.testing.ts'
+import { createDayAsks, typical } from './day-asks.testing.ts'
+import { ANSWER_PROBE } from './mac-answers.testing.ts'
 
 const SERVICES = 10
 /** The asks that warm up, and those that are compared. */
@@ -20,7 +21,7 @@ export default async function measureBusyDay(): Promise<Figure[]> {
         const { census, censusAtRest } = createCensus(world)
         const { ask, failed, say, times } = createDayAsks(world)
         await ask(WARM_UP)
-        const aloneMs = mean(await ask(ASKS))
+        const aloneMs = typical(await ask(ASKS))
         // The first work opens connections and watches folders, which stay for the next.
         const first = await startBackgroundWork(world, workers, endpoints, say, 'first')
         await first.end()
@@ -29,7 +30,7 @@ export default async function measureBusyDay(): Promise<Figure[]> {
         const work = await startBackgroundWork(world, workers, endpoints, say, 'second')
         await ask(WARM_UP)
         const early = await workers.whileWaiting(() => census('Early in the work'))
-        const busyMs = mean(await ask(ASKS))
+        const busyMs = typical(await ask(ASKS))
         const late = await workers.whileWaiting(() => census('Late in the work'))
         const stopped = await work.stopped()
         await work.end()
@@ -37,7 +38,7 @@ export default async function measureBusyDay(): Promise<Figure[]> {
 
         return [
           {
-            name: 'An ask beside tasks, a crew, connected services and coding agents',
+            name: 'An ask beside tasks, a crew, connected services and coding agents, less the practice Mac’s answers',
             value: busyMs,
             unit: 'ms',
             limit: Math.round(1.2 * aloneMs),
@@ -54,7 +55,7 @@ export default async function measureBusyDay(): Promise<Figure[]> {
           ...growthFigures(before, after, 'after everything has ended'),
         ]
       },
-      CENSUS_PROBE,
+      CENSUS_PROBE + ANSWER_PROBE,
       { replyTo: workers.replyTo },
     )
   } finally {

@@ -60,8 +60,11 @@ export function createCensus({ person, printed }: BenchWorld) {
     const before = taken().length
     process.kill(pid, 'SIGUSR2')
     const counts = await retry(async () => JSON.parse(taken()[before]![1]!))
-    const parents = execFileSync('ps', ['-axo', 'ppid='], { encoding: 'utf8' }).split('\n')
-    const children = parents.filter((parent) => Number(parent) === pid).length
+    const processes = execFileSync('ps', ['-axo', 'ppid=,args='], { encoding: 'utf8' }).split('\n')
+    // Only on the simulated Mac, a small Node process starts the commands of tasks, and stays for the next.
+    const children = processes.filter(
+      (line) => Number.parseInt(line, 10) === pid && !line.includes('serveStarts'),
+    ).length
     const heaps = await Promise.all(PAGES.map((page) => person.call('pageHeapMb', { page })))
     const all = { ...counts, children, pagesMb: heaps.reduce((total, each) => total + each, 0) }
     console.error(`${when}:`, all)

@@ -1,6 +1,4 @@
-import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { pathToFileURL } from 'node:url'
 import { chromium } from 'playwright-core'
 import { systemFontEnvironment } from '../practice/mac/chromium/fonts.ts'
 import { findChromium, screenSize } from '../practice/mac/chromium/launch.ts'
@@ -13,7 +11,7 @@ import type { Rectangle } from '../src/platform/screen.ts'
 import { actionSettlePolicy } from '../src/shared/effect-wait/settle-policy.ts'
 import { click } from './bench.testing.ts'
 import { type BenchWorld, inBenchWorld, median } from './bench-world.testing.ts'
-import { msOutside, preciseNow, readMacAnswers, type Span } from './mac-answers.testing.ts'
+import { ANSWER_PROBE, msOutside, preciseNow, readMacAnswers, type Span } from './mac-answers.testing.ts'
 
 const ROUNDS = 7
 const STEP_TIMEOUT_MS = 20_000
@@ -24,10 +22,6 @@ const CLICK_RATIO_MAX = 1.5
 /** The two that are compared to see that the screen stands still, and the one for the model. */
 const PICTURES = 3
 const FINISH = [{ name: 'finish', input: { wrap_up: 'Done.' } }]
-
-const ANSWER_PROBE = `
-  import { printMacAnswers } from ${JSON.stringify(pathToFileURL(join(import.meta.dirname, 'mac-answers.testing.ts')))}
-  printMacAnswers()`
 
 async function until(test: () => unknown, pollMs = 20): Promise<void> {
   const signal = AbortSignal.timeout(STEP_TIMEOUT_MS)
@@ -74,7 +68,7 @@ async function timeTyping(person: Person, model: ScriptedModel, round: number) {
   )
   await sleep(1000)
   const times = await keyTimes()
-  return { firstMs: times[0]! - lastByteAt, stopMs: Math.max(0, times.at(-1)! - Number(stopAt)) }
+  return { toFirst: { from: lastByteAt, to: times[0]! }, stopMs: Math.max(0, times.at(-1)! - Number(stopAt)) }
 }
 
 /** Times each click from its last byte until the model has the next screenshot. */
@@ -128,21 +122,25 @@ async function timeBaselineClicks(person: Person, folder: string): Promise<numbe
   }
 }
 
-async function typingFigures({ person, model }: BenchWorld): Promise<Figure[]> {
+async function typingFigures({ person, model, printed }: BenchWorld): Promise<Figure[]> {
   const script = `window.keyTimes = []; addEventListener('input', () => keyTimes.push(Date.now()), true)`
   await person.call('run', { script })
   const rounds = []
   for (let round = 1; round <= ROUNDS; round++) rounds.push(await timeTyping(person, model, round))
-  const figure = (name: string, times: number[]) => ({ name, value: median(times), unit: 'ms', limit: 50 })
+  const answers = readMacAnswers(printed())
   return [
-    figure(
-      'From a tool call’s last byte to its first input',
-      rounds.map(({ firstMs }) => firstMs),
-    ),
-    figure(
-      'From Stop to the last input',
-      rounds.map(({ stopMs }) => stopMs),
-    ),
+    {
+      name: 'From a tool call’s last byte to its first input, less the practice Mac’s answers',
+      value: median(rounds.map(({ toFirst }) => msOutside(toFirst, answers))),
+      unit: 'ms',
+      limit: 20,
+    },
+    {
+      name: 'From Stop to the last input',
+      value: median(rounds.map(({ stopMs }) => stopMs)),
+      unit: 'ms',
+      limit: 50,
+    },
   ]
 }
 
@@ -163,12 +161,12 @@ async function clickFigures(world: BenchWorld): Promise<Figure[]> {
 }
 
 /** Measures in a new world with Notes open. */
-const withNotes = (measure: (world: BenchWorld) => Promise<Figure[]>, probe?: string) =>
+const withNotes = (measure: (world: BenchWorld) => Promise<Figure[]>) =>
   inBenchWorld(async (world) => {
     await world.person.call('openApp', { name: 'Notes' })
     return measure(world)
-  }, probe)
+  }, ANSWER_PROBE)
 
 export default async function measureActs(): Promise<Figure[]> {
-  return [...(await withNotes(typingFigures)), ...(await withNotes(clickFigures, ANSWER_PROBE))]
+  return [...(await withNotes(typingFigures)), ...(await withNotes(clickFigures))]
 }

@@ -1,7 +1,7 @@
 import type { Figure } from '../scripts/figure.ts'
 import { inBenchWorld } from './bench-world.testing.ts'
 import { CENSUS_PROBE, createCensus, growthFigures } from './census.testing.ts'
-import { createDayAsks, mean } from './day-asks.testing.ts'
+import { createDayAsks, typical } from './day-asks.testing.ts'
 
 const ASKS = 200
 /** The asks that warm up, and those that are compared. */
@@ -23,11 +23,11 @@ export default function measureLongDay(): Promise<Figure[]> {
     }
     const late = await censusAtRest(when())
 
-    const firstMs = mean(times.slice(SPAN, 2 * SPAN))
+    const firstMs = typical(times.slice(SPAN, 2 * SPAN))
     return [
       {
         name: `An ask among the last ${SPAN} of ${ASKS}`,
-        value: mean(times.slice(-SPAN)),
+        value: typical(times.slice(-SPAN)),
         unit: 'ms',
         limit: Math.round(1.2 * firstMs),
         against: { name: `the first ${SPAN} after warming up`, value: firstMs },

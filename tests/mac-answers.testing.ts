@@ -1,7 +1,6 @@
 import { ChildProcess } from 'node:child_process'
 import { Socket } from 'node:net'
 import type { Readable, Writable } from 'node:stream'
-import { Worker } from 'node:worker_threads'
 
 export interface Span {
   from: number
@@ -42,23 +41,11 @@ function watchCalls(input: Writable, output: Readable): void {
   })
 }
 
-/** Prints the runs of the helper that last for one command. A worker thread starts them. */
-function watchToolRuns(): void {
-  const runs = new Map<number, { command: string | undefined; at: number }>()
-  spy(
-    Worker.prototype,
-    'postMessage',
-    ({ id, call }: { id: number; call?: [tool: string, args: string[]] }) => {
-      if (call) runs.set(id, { command: call[1][0], at: preciseNow() })
-    },
-  )
-  spy(Worker.prototype, 'emit', (event: string, reply: { id: number }) => {
-    const run = event === 'message' && runs.get(reply.id)
-    if (run) console.log('mac-answer', run.command, run.at, preciseNow())
-  })
-}
+/** Loaded into Jarn's main process: prints when each answer of the practice Mac was asked for and when it came. */
+export const ANSWER_PROBE = `
+  import { printMacAnswers } from ${JSON.stringify(import.meta.url)}
+  printMacAnswers()`
 
-/** Call in Jarn's main process. Prints when each answer of the practice Mac was asked for and when it came. */
 export function printMacAnswers(): void {
   const { connect } = Socket.prototype
   Socket.prototype.connect = function (this: Socket, ...target: [never]) {
@@ -72,7 +59,6 @@ export function printMacAnswers(): void {
     if (this.stdin && this.stdout) watchCalls(this.stdin, this.stdout)
     return error
   })
-  watchToolRuns()
 }
 
 export const readMacAnswers = (printed: string): (Span & { command: string })[] =>

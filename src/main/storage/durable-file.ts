@@ -1,4 +1,13 @@
-import { copyFileSync, readFileSync, renameSync } from 'node:fs'
+import {
+  closeSync,
+  constants,
+  copyFileSync,
+  ftruncateSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename } from 'node:path'
 import { attempt } from '../../shared/util/attempt.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
@@ -21,6 +30,20 @@ const unsaved = new Set<DurableFile>()
 /** Makes one last attempt to write all held content, at process exit. */
 export function flushDurableFiles(): void {
   for (const file of [...unsaved]) file.flush()
+}
+
+/**
+ * Writes over the old content, which is many times as fast as a new file in its place. An interrupted write leaves a
+ * damaged file, so there must be another one with the same content.
+ */
+function overwrite(path: string, data: string | Uint8Array, mode = 0o600): void {
+  const file = openSync(path, constants.O_WRONLY | constants.O_CREAT, mode)
+  try {
+    writeFileSync(file, data)
+    ftruncateSync(file, Buffer.byteLength(data))
+  } finally {
+    closeSync(file)
+  }
 }
 
 /**
@@ -123,7 +146,7 @@ export class DurableFile {
       return this.#failed(error)
     }
     const recovered = this.#failing
-    this.#settled(() => writeFileAtomicSync(this.#copyPath, held, { mode: this.#mode, flush: false }))
+    this.#settled(() => overwrite(this.#copyPath, held, this.#mode))
     if (recovered) this.#warn(`[jarn-durable] ${this.#store} saved again after a write failure.`)
     reportPersistence({ store: this.#store, ok: true, diskFull: false, path: this.path })
     return { ok: true }

@@ -1,5 +1,6 @@
 // What listening needs of the page's other areas.
 
+import type { Recording } from '../../shared/microphone/pcm.ts'
 import type { PttPrebufferResult } from '../../shared/microphone/prebuffer/prebuffer.ts'
 
 /** The live voice line. Without one, every hold is recorded and transcribed here. */
@@ -27,7 +28,7 @@ export interface LineForListening {
 
 export interface SpeechToText {
   /** Never rejects: a failure gives an empty text. */
-  transcribe(blob: Blob | null): Promise<string>
+  transcribe(recording: Recording | null): Promise<string>
   warmSttEdge(reason: string): unknown
 }
 

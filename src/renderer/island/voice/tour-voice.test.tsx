@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { installFakeBridge } from '../../shared/bridge/fake-bridge.testing.ts'
-import { prebufferToWavBlob } from '../../shared/microphone/pcm.ts'
+import { prebufferToWav } from '../../shared/microphone/pcm.ts'
 import { simulateAudio } from '../../shared/spoken-lines/simulated-audio.testing.ts'
 import { showTourLines } from './tour-captions.ts'
 import { sayTourLines } from './tour-voice.ts'
@@ -10,8 +10,7 @@ import { sayTourLines } from './tour-voice.ts'
 const { island, ptt, settings } = IPC_DOMAIN
 
 async function start(hasVoice: boolean, playback = {}) {
-  const silence = prebufferToWavBlob({ chunks: [btoa('\0'.repeat(4800))] })
-  const data = new Uint8Array(await silence.arrayBuffer())
+  const data = prebufferToWav({ chunks: [btoa('\0'.repeat(4800))] })
   const playing = simulateAudio(playback)
   const main = installFakeBridge()
   main.answer(settings, 'jarn:voice:get', () => 'energetic')

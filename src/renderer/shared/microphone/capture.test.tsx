@@ -4,7 +4,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { summarizeInputs } from './choice/inputs.ts'
 import { micChoiceFor } from './choice/rules.ts'
 import type { MicrophoneDeps } from './open-microphone.ts'
-import { floatInputRms, prebufferToWavBlob, SAMPLE_RATE, toBase64Pcm16 } from './pcm.ts'
+import { floatInputRms, prebufferToWav, SAMPLE_RATE, toBase64Pcm16 } from './pcm.ts'
 import { createPcmTap } from './pcm-tap.ts'
 import { startMic } from './recording.ts'
 
@@ -30,8 +30,8 @@ async function toneMicrophone() {
 
 it('makes a WAV file that the browser decodes to the same samples, clipped to full scale', async () => {
   const chunks = [Float32Array.of(0, 0.5), Float32Array.of(-0.25, 2, -2)].map(toBase64Pcm16)
-  const bytes = await prebufferToWavBlob({ chunks }).arrayBuffer()
-  const decoded = await new OfflineAudioContext(1, 1, SAMPLE_RATE).decodeAudioData(bytes)
+  const { buffer } = prebufferToWav({ chunks })
+  const decoded = await new OfflineAudioContext(1, 1, SAMPLE_RATE).decodeAudioData(buffer)
   expect([...decoded.getChannelData(0)]).toEqual(
     [0, 0.5, -0.25, 1, -1].map((sample) => expect.closeTo(sample, 3)),
   )

@@ -35,11 +35,22 @@ export function samplesIn(b64: string): number {
 /** A working microphone always picks up some noise, so exact zeros mean a dead stream. */
 export const isDigitalZero = (b64: string) => /^A*=*$/.test(b64)
 
-export function prebufferToWavBlob({ chunks }: { chunks: readonly string[] }): Blob {
-  const data = chunks.map((b64) => atob(b64)).join('')
-  const dataBytes = data.length
+/** A whole recording in a format that its type names. */
+export type Recording = Pick<Blob, 'size' | 'type' | 'arrayBuffer'>
+
+/** No `Blob`, whose bytes go to Chromium's main process and come back. */
+export function prebufferToRecording(prebuffer: { chunks: readonly string[] }): Recording {
+  const { buffer } = prebufferToWav(prebuffer)
+  return { size: buffer.byteLength, type: 'audio/wav', arrayBuffer: async () => buffer }
+}
+
+export function prebufferToWav({ chunks }: { chunks: readonly string[] }): Uint8Array<ArrayBuffer> {
+  const data = chunks.map((b64) => atob(b64))
+  const dataBytes = data.reduce((sum, { length }) => sum + length, 0)
   const wav = new Uint8Array(WAV_HEADER_BYTES + dataBytes)
-  for (let index = 0; index < dataBytes; index++) wav[WAV_HEADER_BYTES + index] = data.charCodeAt(index)
+  let end = WAV_HEADER_BYTES
+  for (const bytes of data)
+    for (let index = 0; index < bytes.length; index++) wav[end++] = bytes.charCodeAt(index)
   const fields = new DataView(wav.buffer)
   const tag = (offset: number, text: string) => wav.set(new TextEncoder().encode(text), offset)
   tag(0, 'RIFF')
@@ -54,5 +65,5 @@ export function prebufferToWavBlob({ chunks }: { chunks: readonly string[] }): B
   fields.setUint16(34, 8 * BYTES_PER_SAMPLE, true)
   tag(36, 'data')
   fields.setUint32(40, dataBytes, true)
-  return new Blob([wav], { type: 'audio/wav' })
+  return wav
 }

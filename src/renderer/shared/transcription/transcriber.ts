@@ -1,5 +1,6 @@
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import type { Recording } from '../microphone/pcm.ts'
 import { interactionBytes, interactionFallback, interactionMark } from '../trace/interaction-clock.ts'
 import type { SttResult } from './attempts.ts'
 import { createSttClient, type SttEdge } from './stt-client.ts'
@@ -36,22 +37,22 @@ export function createTranscriber(edge: SttEdge, vocabulary: TranscriptMending) 
     return vocabulary.applyTranscriptGrounding(corrected, { language, languageProbability }).text
   }
 
-  async function transcribeRecording(blob: Blob): Promise<string> {
+  async function transcribeRecording(recording: Recording): Promise<string> {
     interactionMark('asrCommit')
-    interactionBytes('audio', blob.size)
+    interactionBytes('audio', recording.size)
     const refreshed = vocabulary.refreshTranscriptContext()
     const [bytes, terms] = await Promise.all([
-      blob.arrayBuffer(),
+      recording.arrayBuffer(),
       vocabulary.holdVocabulary().catch(() => []),
     ])
-    const mime = blob.type || 'audio/webm'
+    const mime = recording.type || 'audio/webm'
     const result = await callStt({ audio: new Uint8Array(bytes), mime, vocabulary: terms })
     await refreshed
     const text = mend(result)
     if (text) interactionMark('asrFinal')
     else interactionFallback('asr-failed')
     console.log(
-      `[jarn-voice] stt result blobSize=${blob.size} mime=${mime} success=${result.success} textLen=${text.length} path=edge`,
+      `[jarn-voice] stt result blobSize=${recording.size} mime=${mime} success=${result.success} textLen=${text.length} path=edge`,
     )
     return text
   }
@@ -60,12 +61,12 @@ export function createTranscriber(edge: SttEdge, vocabulary: TranscriptMending) 
     warmSttEdge,
 
     /** Resolves to an empty text when nothing usable came back. */
-    async transcribe(blob: Blob | null): Promise<string> {
-      if (!blob?.size) {
-        console.warn('[jarn-voice] transcribe: empty blob, skipping stt', blob?.size)
+    async transcribe(recording: Recording | null): Promise<string> {
+      if (!recording?.size) {
+        console.warn('[jarn-voice] transcribe: empty blob, skipping stt', recording?.size)
         return ''
       }
-      return transcribeRecording(blob).catch((error) => {
+      return transcribeRecording(recording).catch((error) => {
         interactionFallback('asr-failed')
         console.error('[jarn-voice] transcribe failed', error)
         return ''

@@ -1,7 +1,7 @@
 import { wordCount } from '../../../../shared/speech/word-count.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { type HoldLevel, isAudibleHold } from '../../../shared/microphone/hold-level.ts'
-import { prebufferToWavBlob } from '../../../shared/microphone/pcm.ts'
+import { prebufferToRecording } from '../../../shared/microphone/pcm.ts'
 import type { PttPrebuffer, PttPrebufferResult } from '../../../shared/microphone/prebuffer/prebuffer.ts'
 import {
   interactionEnd,
@@ -120,7 +120,7 @@ export class ReleasedHolds {
     line.showTranscribing()
     const text = await this.#owner.transcribe(
       generation,
-      async () => transcriber.transcribe(prebufferToWavBlob(audio)),
+      async () => transcriber.transcribe(prebufferToRecording(audio)),
       () => state.setPhase('idle'),
     )
     if (text === null || generation !== this.#generation || transcripts.refuseSecret(text)) return

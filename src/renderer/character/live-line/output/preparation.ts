@@ -1,4 +1,4 @@
-import { prebufferToWavBlob, SAMPLE_RATE, toBase64Pcm16 } from '../../../shared/microphone/pcm.ts'
+import { prebufferToWav, SAMPLE_RATE, toBase64Pcm16 } from '../../../shared/microphone/pcm.ts'
 
 const VOICE_OUTPUT_PREP_TTL_MS = 30_000
 const VOICE_OUTPUT_PLAY_TIMEOUT_MS = 3000
@@ -155,7 +155,10 @@ function discard(element: HTMLAudioElement): void {
   attempt(() => element.remove())
 }
 
-const silentWav = () => prebufferToWavBlob({ chunks: [toBase64Pcm16(new Float32Array(SAMPLE_RATE / 4))] })
+function silentWav(): Blob {
+  const wav = prebufferToWav({ chunks: [toBase64Pcm16(new Float32Array(SAMPLE_RATE / 4))] })
+  return new Blob([wav], { type: 'audio/wav' })
+}
 
 function pageDeps(): PreparationDeps {
   let clipUrl: string | undefined

@@ -1,7 +1,7 @@
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { interactionFallback } from '../../trace/interaction-clock.ts'
 import type { MicrophoneDeps } from '../open-microphone.ts'
-import { floatInputRms, prebufferToWavBlob, SAMPLE_RATE, toBase64Pcm16 } from '../pcm.ts'
+import { floatInputRms, prebufferToRecording, type Recording, SAMPLE_RATE, toBase64Pcm16 } from '../pcm.ts'
 import type { OpenPcmTap } from '../pcm-tap.ts'
 import { startMic } from '../recording.ts'
 import { connectScribe, type ScribeDeps } from './scribe.ts'
@@ -23,7 +23,7 @@ export interface StreamingOptions {
 
 export interface StreamingMicDeps extends ScribeDeps, MicrophoneDeps {
   openTap: OpenPcmTap
-  transcribe(blob: Blob | null): Promise<string>
+  transcribe(recording: Recording | null): Promise<string>
 }
 
 /** Resolves to null when the service cannot be reached. */
@@ -74,7 +74,7 @@ async function startScribeStream(
       if (text !== null) return text
       // The running text of a broken stream may lack the end of what was said.
       interactionFallback('asr-batch')
-      return deps.transcribe(prebufferToWavBlob({ chunks }))
+      return deps.transcribe(prebufferToRecording({ chunks }))
     },
     cancel() {
       closeMic()
