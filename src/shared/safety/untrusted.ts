@@ -24,3 +24,6 @@ export function wrapUntrusted(source: string, content: unknown, firstId: () => s
   if (body.includes(id)) throw new Error('Could not wrap untrusted content.')
   return `<untrusted_data-${id} source="${cleanSource(source)}">\n${body}\n</untrusted_data-${id}>`
 }
+
+/** Whether part of the text is fenced as outside text. */
+export const hasUntrusted = (text: string): boolean => /<untrusted_data-[\da-f]{8}/.test(text)

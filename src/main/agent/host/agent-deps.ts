@@ -75,7 +75,7 @@ export interface AgentDeps {
   permissions: PermissionServices
   perception: Perception
   connectors: Pick<ScopeDeps, 'connections'> &
-    Omit<ConnectedServicesDeps, 'findSkills' | 'standingApprovals' | 'hasReadOutside' | 'serviceArgs'>
+    Omit<ConnectedServicesDeps, 'findSkills' | 'standingApprovals' | 'outflow' | 'serviceArgs'>
   media: Media
   blockedFolders: BlockedFolders
   folders: FolderReaders

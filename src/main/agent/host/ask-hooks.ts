@@ -56,8 +56,10 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
     async beforeAsk(request) {
       await planner.attachments.take(request)
       const { read } = outflows.of(request.ask_id)
-      read({ text: planner.attachments.of(request.ask_id)?.text ?? '', from: 'attached files' })
-      read({ text: world.card() ?? '', from: 'the planner’s card' })
+      const attached = planner.attachments.of(request.ask_id)
+      const pictures = attached?.images.length ? 'attached pictures' : ''
+      read({ text: attached?.text || pictures, from: 'attached files' })
+      read({ text: world.card() ?? '', from: 'the planner’s card', isOwn: true })
     },
   }
   const refreshSituation: AskHook = {

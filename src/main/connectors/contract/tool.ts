@@ -45,6 +45,8 @@ export interface CallContext {
   userWaits?: boolean
   /** The task has read what others may have written. */
   untrustedContextSeen?: boolean
+  /** The user's own words name such a change, so its card needs no warning of what was read. */
+  isAskedFor?: boolean
   standingGrants?: readonly StandingGrant[]
   /** Called with the arguments that were sent, when the user changed them on the card. */
   onSent?(args: JsonObject): void

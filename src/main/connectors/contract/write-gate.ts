@@ -9,6 +9,7 @@ export interface ConnectorWriteRequest extends ServiceWrite {
   item?: string
   /** Who the write acts as. */
   account?: string
+  isAskedFor?: boolean
   /** Closes the card when the ask is stopped. */
   signal?: AbortSignal
 }

@@ -2,7 +2,7 @@ import type { JsonObject } from '../../../shared/util/json.ts'
 import type { ConnectorHost } from '../contract/connector-host.ts'
 import type { CallContext } from '../contract/tool.ts'
 
-export interface AskCall extends Pick<CallContext, 'standingGrants' | 'untrustedContextSeen'> {
+export interface AskCall extends Pick<CallContext, 'standingGrants' | 'untrustedContextSeen' | 'isAskedFor'> {
   name: string
   input: JsonObject
   signal: AbortSignal
@@ -10,8 +10,9 @@ export interface AskCall extends Pick<CallContext, 'standingGrants' | 'untrusted
 
 /** Returns the function that calls tools for the agent's asks. It throws when the call fails or is refused. */
 export function createAskCalls(host: Pick<ConnectorHost, 'call'>) {
-  return async ({ name, input, signal, standingGrants = [], untrustedContextSeen = false }: AskCall) => {
-    const context = { userWaits: true, signal, standingGrants, untrustedContextSeen }
+  return async ({ name, input, ...given }: AskCall) => {
+    const { signal, standingGrants = [], untrustedContextSeen = false, isAskedFor } = given
+    const context = { userWaits: true, signal, standingGrants, untrustedContextSeen, isAskedFor }
     const { text, isError, sentArgs } = await host.call(name, input, context)
     if (isError) throw new Error(text)
     return { text, ...(sentArgs && { sentArgs }) }

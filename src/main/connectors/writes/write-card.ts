@@ -63,7 +63,7 @@ export function buildCard({ id, request, service, edited, expiresAt }: BuildCard
       account: plainText(request.account ?? '', MAX_ACCOUNT_CHARS),
     }),
     ...(edited && { edited }),
-    untrusted: request.untrustedContextSeen === true,
+    untrusted: request.untrustedContextSeen === true && !request.isAskedFor,
     expiresAt,
   }
 }

@@ -15,7 +15,6 @@
 
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { isOwnApp } from '../gate/facts/surfaces.ts'
 import { sentByCommand } from './command-texts.ts'
 import { createCopiedPieces } from './copied-pieces.ts'
 import { decodingsOf } from './decodings.ts'
@@ -38,14 +37,14 @@ const SHOWN_MAX = 300
 /** A page sees a text that is typed in pieces as a whole. */
 const TYPED_MAX = 200
 const SEARCH = 'a web search'
-/** What the planner is told of the user's windows, calendar and earlier asks. */
-export const SURROUNDINGS = 'the Situation'
 
 export interface ReadText {
   text: string
   /** The address of a page, or the name of an app, file or service. */
   from: string
   kind?: Exclude<SourceKind, 'said'>
+  /** The user or Jarn has written it. Any other text may hold somebody else's orders. */
+  isOwn?: boolean
 }
 
 export type Outgoing =
@@ -134,10 +133,9 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     return allowed.has(placeOf(id)) || said.some(isOrder)
   }
 
-  /** Whether the user asked for an act of this effect. The card of another one carries a warning. */
   const isAskedFor = (effect: string): boolean => said.some((words) => namesEffect(effect, words))
 
-  /** Something was read that another person may have written. The user's surroundings and own apps hold no such text. */
+  /** Something was read that another person may have written. */
   let hasReadOutside = false
 
   /** A command names the address that it fetches, which may be one that was read. */
@@ -217,13 +215,15 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
     /** `page` is the address of the page that was in front. */
     heard,
 
-    isAskedFor,
     hasReadOutside: () => hasReadOutside,
+    /** Whether a text that was read may have brought up an act of this effect, which the user's words don't name. */
+    isUnasked: (effect: string): boolean => hasReadOutside && !isAskedFor(effect),
 
-    read({ text, from, kind = 'private' }: ReadText): void {
+    read({ text, from, kind = 'private', isOwn = false }: ReadText): void {
       const place = placeOf(from)
-      if (!text.trim() || !sources.add(text, { kind, place })) return
-      hasReadOutside ||= from !== SURROUNDINGS && !isOwnApp({ app: from })
+      if (!text.trim()) return
+      hasReadOutside ||= !isOwn
+      if (!sources.add(text, { kind, place })) return
       // A command can print any address that the model has put together in its line.
       if (kind === 'printed') addresses.wrote(text)
       addresses.read(`${text}\n${from}`)

@@ -44,7 +44,10 @@ function setUp() {
     standingApprovals: () => [GRANT],
     serviceArgs: (service: string, input: JsonObject) =>
       input.id === 'project:apollo' ? { id: `${service}-1` } : input,
-    hasReadOutside: (askId: string) => askId === 'read a page',
+    outflow: (askId: string) => ({
+      hasReadOutside: () => askId === 'read a page',
+      isUnasked: (effect: string) => effect === 'send',
+    }),
   }
   return { deps, services: createConnectedServices(deps) }
 }
@@ -110,14 +113,19 @@ it('offers the sources of this computer, and connects one when its tool is calle
   expect(deps.callConnected).toHaveBeenCalledOnce()
 })
 
-it('hands on the standing approvals, and whether the ask has read outside content', async () => {
+it('hands on the standing approvals, what the ask has read, and whether the user named the change', async () => {
   const { deps, services } = setUp()
   const input = { title: 'Order chairs' }
   const signal = new AbortController().signal
-  await services.call({ askId: 'read a page', name: 'linear_save_issue', input, signal })
-  expect(deps.callConnected).toHaveBeenCalledWith(
-    expect.objectContaining({ standingGrants: [GRANT], untrustedContextSeen: true }),
-  )
+  for (const [effect, isAskedFor] of [
+    ['change', true],
+    ['send', false],
+  ] as const) {
+    await services.call({ askId: 'read a page', name: 'linear_save_issue', input, signal, effect })
+    expect(deps.callConnected).toHaveBeenLastCalledWith(
+      expect.objectContaining({ standingGrants: [GRANT], untrustedContextSeen: true, isAskedFor }),
+    )
+  }
 })
 
 it("gives a service its own id of a thing that the planner names by Jarn's", async () => {

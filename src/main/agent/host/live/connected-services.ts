@@ -7,11 +7,11 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { textsIn } from '../../../../shared/util/texts-in.ts'
-import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
+import type { CallContext, ConnectorTool } from '../../../connectors/contract/tool.ts'
 import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
 import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
 import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
-import type { ServiceWrite } from '../../../safety/gate/services/standing-approval.ts'
+import type { Outflow } from '../../../safety/outflow/outflow.ts'
 import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
 import { toolSearchRows } from '../../tools/search/tool-rows.ts'
 import { inputShape } from '../../tools/service/connected/input-shape.ts'
@@ -36,13 +36,12 @@ export interface ConnectedServicesDeps {
   /** The names of the tools that fit the ask, the best first. */
   hotTools(said: string, tools: readonly ConnectorTool[], limit: number): string[]
   callConnected(
-    call: ServiceCall & Partial<Pick<ServiceWrite, 'standingGrants' | 'untrustedContextSeen'>>,
+    call: ServiceCall & Pick<CallContext, 'standingGrants' | 'untrustedContextSeen' | 'isAskedFor'>,
   ): Promise<ConnectedReply>
   standingApprovals(): readonly StandingGrant[]
   /** Replaces Jarn's ids of a service's things by the service's own. */
   serviceArgs(service: string, input: JsonObject): JsonObject
-  /** Whether the ask has read what others may have written. */
-  hasReadOutside(askId: string): boolean
+  outflow(askId: string): Pick<Outflow, 'hasReadOutside' | 'isUnasked'>
   /** Those that are not connected yet. */
   offeredSources(): readonly OfferedSource[]
   /** The system may ask the user for the access. Throws with a sentence when it stays off. */
@@ -177,9 +176,9 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           const noteReply = (text: string) => noCalendar.note(tool.service, name, text)
           try {
             const standingGrants = deps.standingApprovals()
-            const untrustedContextSeen = deps.hasReadOutside(call.askId)
-            const send = () =>
-              deps.callConnected({ ...call, name, input, signal, standingGrants, untrustedContextSeen })
+            const { hasReadOutside, isUnasked } = deps.outflow(call.askId)
+            const trust = { untrustedContextSeen: hasReadOutside(), isAskedFor: !isUnasked(effect) }
+            const send = () => deps.callConnected({ ...call, name, input, signal, standingGrants, ...trust })
             // The read-back asks nothing.
             const asks = name === tool.name && writes
             const reply = await (asks && call.whileAsking ? call.whileAsking(send) : send())

@@ -57,7 +57,7 @@ export function createLiveServices(
     findSkills,
     standingApprovals: () => safety.standingApprovals.listActive(),
     serviceArgs: world.serviceArgs,
-    hasReadOutside: (askId) => safety.outflows.of(askId).hasReadOutside(),
+    outflow: safety.outflows.of,
   })
   const { volume_set, music_control } = createSoundTools(media)
   const builtIns = createBuiltIns({

@@ -1,16 +1,21 @@
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { SessionRow } from '../../../../shared/loop/situation.ts'
+import { hasUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { textsIn } from '../../../../shared/util/texts-in.ts'
 import { agentName, agentOfRow } from '../../../coding/agent-programs.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { githubSource } from '../../../projects/import/github-source.ts'
 import type { Outgoing, ReadText } from '../../../safety/outflow/outflow.ts'
+import { isFileRead } from '../plan/shape-steps.ts'
 import type { ToolReceipt } from '../tool-contract.ts'
 
 /** These return what the model itself wrote, or nothing that was read. */
 const WITHOUT_READS = ['answer', 'guide', 'memory_write']
 const WEB_SEARCH = 'web_search'
+/** Their whole output was read. That of other tools has what was read in a block for untrusted data, beside Jarn's own words. */
+const READERS = ['docs_fetch', 'history_search', 'look', 'screen_history', 'tools_search']
+const FAILED_COMMANDS = ['command_failed', 'timeout']
 /** Their tools search the user's own data, and send nothing. */
 const ON_THIS_COMPUTER = ['calendar', 'contacts', 'files', 'notes', 'reminders']
 
@@ -21,16 +26,28 @@ const isWebSearch = ({ tool, target, action, input }: LoopStep) =>
 const serviceOf = ({ target, input }: LoopStep): string =>
   (target?.trim() || textOr(input.tool, '')).split('_', 1)[0]!
 
+/** Whether a receipt only tells what Jarn did, or why it did nothing. */
+function isOwnReceipt(step: LoopStep, { ok, out = '', error = '', data }: ToolReceipt): boolean {
+  const { tool } = step
+  if (hasUntrusted(out)) return false
+  if (tool === 'run') return !ok && !FAILED_COMMANDS.includes(error)
+  // The hands tell what they saw.
+  if (tool === 'computer') return !data?.receipts
+  return !ok || !(READERS.includes(tool) || isFileRead(step))
+}
+
 /** What the model learns from a step's result. */
-export function readByStep(step: LoopStep, { out, data }: ToolReceipt): ReadText | undefined {
+export function readByStep(step: LoopStep, receipt: ToolReceipt): ReadText | undefined {
   const { tool, target = '' } = step
+  const { out, data } = receipt
   if (!out || WITHOUT_READS.includes(tool)) return undefined
-  if (tool === 'docs_fetch') return { text: out, from: textOr(data?.url, target), kind: 'public' }
-  if (isWebSearch(step)) return { text: out, from: WEB_SEARCH, kind: 'public' }
-  if (tool === 'service') return { text: out, from: serviceOf(step) || tool }
+  const isOwn = isOwnReceipt(step, receipt)
+  if (tool === 'docs_fetch') return { text: out, from: textOr(data?.url, target), kind: 'public', isOwn }
+  if (isWebSearch(step)) return { text: out, from: WEB_SEARCH, kind: 'public', isOwn }
+  if (tool === 'service') return { text: out, from: serviceOf(step) || tool, isOwn }
   const from = data?.from || target || tool
   const isPrinted = tool === 'run' || tool === 'session' || isTerminalTarget(from, '')
-  return { text: out, from, kind: isPrinted ? 'printed' : 'private' }
+  return { text: out, from, kind: isPrinted ? 'printed' : 'private', isOwn }
 }
 
 /** What a step may write into an app, a file or a service. The others name the addresses that they read. */

@@ -39,7 +39,7 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: AskDep
     confirm: deps.confirm,
     stops,
     log,
-    isUntrusted: (effect) => outflow.hasReadOutside() && !outflow.isAskedFor(effect),
+    isUntrusted: outflow.isUnasked,
     onFirstOpened() {
       budget.pause()
       speech.planAck.hold()

@@ -193,7 +193,7 @@ export class ToolCalls {
   /** Asks the user. Every answer that is not a clear yes with its arguments counts as a no. */
   async #ask(tool: ConnectorTool, { service, account, args, context, item }: Proposal): Promise<Decided> {
     const { connectionId, mcpName } = tool
-    const { untrustedContextSeen = false, standingGrants = [], signal } = context
+    const { untrustedContextSeen = false, isAskedFor, standingGrants = [], signal } = context
     try {
       const answer = await this.#deps.gate.confirmWriteArgs({
         connectionId,
@@ -202,6 +202,7 @@ export class ToolCalls {
         mcpName,
         args,
         untrustedContextSeen,
+        ...(isAskedFor && { isAskedFor }),
         summary: `${service}: ${mcpName.replace(/[_-]+/g, ' ')} ${cutCharsSafe(JSON.stringify(args), MAX_SUMMARY_ARGS)}`,
         account,
         ...(item && { item }),
