@@ -19,8 +19,8 @@ export interface Model {
 }
 
 export function openModel(
-  { headers, signal }: Call,
-  { settings: { model: settings, log } }: Service,
+  { headers, signal }: Pick<Call, 'headers' | 'signal'>,
+  { settings: { model: settings, log } }: { settings: Pick<Service['settings'], 'model' | 'log'> },
   choice: ModelChoice,
 ): Model {
   if (!settings) throw new Refusal(503, 'no_model', 'No model is set: put JARN_MODEL_KEY into service/.env.')

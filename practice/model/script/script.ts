@@ -1,5 +1,6 @@
 import type { FastReply } from '../../../src/shared/loop/fast-reply.ts'
 import { capitalised } from '../../../src/shared/util/words.ts'
+import { readFromTable } from '../readings/orders.ts'
 import type { ModelReply } from '../replies.ts'
 import { askOf, type MessagesBody, type RequestKind, sectionsOf } from '../request.ts'
 import { scriptedCrewAnswer, scriptedCrewPlan } from './crew.ts'
@@ -138,6 +139,7 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   session_name: sessionName,
   written_prompt: writtenPrompt,
   setup_steps: () => ({ steps: [] }),
+  orders: (body) => readFromTable(sectionsOf<string[]>(body, 'said').flat()),
 }
 
 export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {

@@ -1,0 +1,51 @@
+// Has the model that service/.env names read the sentences of the practice model's tables, and prints each wrong reading.
+import pMap from 'p-map'
+import { ORDERS_TABLE } from '../practice/model/readings/orders.ts'
+import { READING_MODEL, readOrders } from '../service/asks/orders.ts'
+import { readModelSettings } from '../service/environment.ts'
+import { openModel } from '../service/model/model.ts'
+import { giveUp } from './prepare.ts'
+
+const CALLS_AT_ONCE = 4
+
+interface Fault {
+  said: string
+  missed: string[]
+  invented: string[]
+}
+
+const settings =
+  readModelSettings(process.env) ?? giveUp('No model is set: put JARN_MODEL_KEY into service/.env.')
+const model = openModel(
+  { headers: {}, signal: new AbortController().signal },
+  { settings: { model: settings, log: () => {} } },
+  READING_MODEL,
+)
+
+const plain = (name: string) => name.toLowerCase().replace(/^(?:the|my) /, '')
+const without = <Word>(words: readonly Word[], known: readonly Word[]) =>
+  words.filter((word) => !known.includes(word))
+
+const faults = await pMap(
+  ORDERS_TABLE,
+  async ({ said, orders, may, names }): Promise<Fault> => {
+    const read = await readOrders(model, [said])
+    const [wanted, found] = [names.map(plain), read.names.map(plain)]
+    return {
+      said,
+      missed: [...without(orders, read.orders), ...without(wanted, found)],
+      invented: [...without(read.orders, [...orders, ...may]), ...without(found, wanted)],
+    }
+  },
+  { concurrency: CALLS_AT_ONCE },
+).catch((error: Error) => giveUp(`The model could not be asked: ${error.message}`))
+
+for (const kind of ['missed', 'invented'] as const) {
+  const lines = faults.flatMap(({ said, [kind]: words }) =>
+    words.length > 0 ? [`  ${said}  →  ${words.join(', ')}`] : [],
+  )
+  if (lines.length > 0)
+    console.log([`${kind === 'missed' ? 'Missed' : 'Invented'}:`, ...lines, ''].join('\n'))
+}
+const wrong = faults.filter(({ missed, invented }) => missed.length + invented.length > 0).length
+console.log(`${wrong} of ${faults.length} wrong`)
