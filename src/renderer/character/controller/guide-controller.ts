@@ -85,7 +85,7 @@ export class GuideController implements EndingDeps {
   readonly #ending: LoopEnding
   readonly #loopAsks: LoopAsks
   readonly #teardownListeners = createListeners<[reason: 'stop' | 'dismiss']>('task teardown')
-  readonly #accountListeners = createListeners<[]>('account reset')
+  readonly #accountListeners = createListeners<[cause: 'account' | 'deletion']>('account reset')
 
   /** Calls back when a stop or a dismissal takes the task down. Returns an unsubscribe function. */
   readonly onTeardown = this.#teardownListeners.add
@@ -205,7 +205,9 @@ export class GuideController implements EndingDeps {
       this.#openTask(ask, options.source, options.shownAs ?? this.#shownInPlaceOf(ask))
       this.task.replaced = replaced
       if (this.task.shownAs === undefined)
-        this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, Date.now())
+        this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, {
+          askId: this.task.taskAskId,
+        })
       for (const answer of continuesLoopAsk ? [] : this.askClaims.answersAsTask()) {
         if ((await answer(run)) || this.task.stale(run)) {
           if (!this.task.stale(run)) this.#notePageAnswer()
@@ -279,11 +281,11 @@ export class GuideController implements EndingDeps {
 
   resetAccountConversation(): void {
     this.dismiss()
-    this.forgetConversation()
+    this.forgetConversation('account')
   }
 
   /** Forgets all that was asked and answered. A running task goes on. */
-  forgetConversation(): void {
+  forgetConversation(cause: 'account' | 'deletion' = 'deletion'): void {
     if (!this.task.active) {
       this.dismiss()
       Object.assign(this.task, { ask: '', userAsk: '', history: [] })
@@ -295,7 +297,7 @@ export class GuideController implements EndingDeps {
     this.forgetPageAnswers()
     this.#deps.recent.clearRecentConversation()
     this.island.islandUpdate({ taskReceipt: null })
-    this.#accountListeners.emit()
+    this.#accountListeners.emit(cause)
   }
 
   dispose(): void {

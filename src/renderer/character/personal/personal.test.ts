@@ -240,6 +240,13 @@ describe('memory commands', () => {
     expect(await say('forget my favorite color')).toMatch(/^Forget this saved note: .*green/)
   })
 
+  it('finds what is known about "my sister" also under her name', async () => {
+    const { say, note } = personal()
+    for (const text of ['my sister is called Ada', 'Ada lives in Oslo', 'my brother lives in Rome'])
+      note(text)
+    expect(await say('forget everything about my sister')).toMatch(/^Forget these 2 saved notes: .*Oslo/)
+  })
+
   it('counts the notes that it would forget, and keeps them after a no', async () => {
     const { say, note, memory } = personal()
     for (const text of ['Rex is a dog', 'Rex is old', 'Rex eats fish']) note(text)

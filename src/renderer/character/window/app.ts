@@ -15,6 +15,7 @@ import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
 import { type Listening, mountListening } from '../listening/listening.ts'
 import type { HostDeps } from '../live-line/host/parts.ts'
+import { RecordStore } from '../live-line/state/record-store.ts'
 import { createHomeCity } from '../local-asks/places/home-city.ts'
 import { createPageSpeech } from '../speaking/page-speech.ts'
 import type { Speech } from '../speaking/speech.ts'
@@ -77,6 +78,7 @@ export class App {
       () => controller.resetAccountConversation(),
     )
     const recent = new RecentConversation()
+    const records = new RecordStore(page.localStorage)
     const speech = createPageSpeech(page, recent)
     const sessionStore = new SessionStore(page.localStorage, authConversation.knownIdentity)
     const controller = new GuideController({
@@ -128,6 +130,7 @@ export class App {
       speech,
       memory,
       recent,
+      records,
       startLine,
       personal: this.personal,
       micChooser: microphone.chooser,
@@ -260,6 +263,7 @@ export class App {
         memory,
         recent,
         sessionStore,
+        records,
         bridge: page.jarnMemory,
         storage: page.localStorage,
         userId: authConversation.identity,

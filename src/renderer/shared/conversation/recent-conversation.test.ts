@@ -4,7 +4,8 @@ import { type ConversationTurn, formatRecentTranscript } from './transcript.ts'
 
 function conversationOf(...turns: [ConversationTurn['role'], string, number][]) {
   const conversation = new RecentConversation()
-  for (const [role, text, at] of turns) conversation.recordConversationTurn(role, text, undefined, at)
+  for (const [role, text, at] of turns)
+    conversation.recordConversationTurn(role, text, undefined, { now: at })
   return conversation
 }
 
@@ -16,8 +17,8 @@ test('a repeat refreshes the newest turn, and listeners get it once even when on
     throw new Error('listener')
   })
   conversation.onRecentTurnRecorded((turn) => heard.push(turn.text))
-  conversation.recordConversationTurn('jarn', 'Hi.', 'voice', 1)
-  conversation.recordConversationTurn('jarn', ' Hi. ', undefined, 2)
+  conversation.recordConversationTurn('jarn', 'Hi.', 'voice', { now: 1 })
+  conversation.recordConversationTurn('jarn', ' Hi. ', undefined, { now: 2 })
   expect(heard).toEqual(['Hi.'])
   expect(conversation.recentTurns({ now: 3 })).toEqual([{ role: 'jarn', text: 'Hi.', at: 2, route: 'voice' }])
 })
@@ -41,6 +42,18 @@ test('the prior conversation leaves out the ask being answered and the turns bef
   )
   conversation.cutConversation(5)
   expect(conversation.priorConversation({ now: 7, ask: 'open the report' })).toBe('(just now) Jarn: Hi.')
+})
+
+test('forgets a deleted ask with its answer, and keeps the same words of another ask', () => {
+  const conversation = new RecentConversation()
+  for (const askId of ['a', 'b']) {
+    conversation.recordConversationTurn('user', 'find a hotel', 'typed', { askId })
+    conversation.recordJarnTurn(`Here are the hotels of ask ${askId}.`)
+  }
+  conversation.forgetTurns(({ askId }) => askId === 'a')
+  expect(formatRecentTranscript(conversation.recentTurns())).toBe(
+    'You: find a hotel\nJarn: Here are the hotels of ask b.',
+  )
 })
 
 test('records and returns nothing while the lane is off', () => {

@@ -2,7 +2,6 @@ import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { REDACTED } from '../../../shared/redaction/redact.ts'
 import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
-import type { IsDeleted } from './is-deleted.ts'
 import { type ConversationTurn, formatAgedTranscript } from './transcript.ts'
 
 const MAX_STORED = 40
@@ -14,6 +13,11 @@ const PRIOR_TURNS = 10
 
 /** Context that Jarn injects into a turn, such as "[screen] …" or "[task ended] …". */
 const BRACKETED_CONTEXT_RE = /^\[(?:screen|context|task|system|memory|background)\b[^\]]*\](?!\()/i
+
+/** What the caller knows of a turn beside its words. */
+interface TurnFacts extends Pick<ConversationTurn, 'askId'> {
+  now?: number
+}
 
 type TurnListener = (turn: ConversationTurn) => void
 
@@ -36,12 +40,12 @@ export class RecentConversation {
     role: ConversationTurn['role'],
     said: string,
     route?: string,
-    now = Date.now(),
+    { now = Date.now(), askId }: TurnFacts = {},
   ): void {
     if (!this.#recentLaneOn()) return
     const text = role === 'user' ? maskToldSecrets(said.trim()) : maskSecrets(said.trim(), REDACTED)
     if (!text || BRACKETED_CONTEXT_RE.test(text)) return
-    const turn = { role, text, at: now, ...(route && { route }) }
+    const turn = { role, text, at: now, ...(route && { route }), ...(askId && { askId }) }
     const newest = this.#turns.at(-1)
     if (newest?.role === role && newest.text === text) {
       // A one-sentence answer is first recorded as a spoken line, and only then as the answer.
@@ -64,12 +68,12 @@ export class RecentConversation {
     return this.#listeners.add((turn) => listener({ ...turn }))
   }
 
-  /** Drops the deleted asks, each with what Jarn said to it. */
-  forgetTurns(isDeleted: IsDeleted): void {
+  /** Drops the turns that are deleted, and what Jarn said to them. */
+  forgetTurns(isDeleted: (turn: ConversationTurn) => boolean): void {
     let isAskDeleted = false
-    this.#turns = this.#turns.filter(({ role, text }) => {
-      if (role === 'user') isAskDeleted = isDeleted(text)
-      return !isAskDeleted && !isDeleted('', text)
+    this.#turns = this.#turns.filter((turn) => {
+      if (turn.role === 'user') isAskDeleted = isDeleted(turn)
+      return !isAskDeleted && !isDeleted(turn)
     })
   }
 

@@ -7,6 +7,8 @@ export interface ConversationTurn {
   at: number
   /** How the turn came. For Jarn's lines: "voice", "answer" or "local-answer". */
   route?: string
+  /** The ask that the user's words began. */
+  askId?: string
 }
 
 const DEFAULT_MAX_CHARS = 1200

@@ -1,7 +1,6 @@
 import { TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
-import type { IsDeleted } from '../conversation/is-deleted.ts'
 import type { PageStorage } from '../memory/store/backing.ts'
 import type { SessionTurn, WorkSession } from './session.ts'
 import { memorableTitle, splitMismatchedSessions } from './split.ts'
@@ -14,7 +13,7 @@ import {
   validateTaskLedger,
 } from './task-ledger.ts'
 import { cleanMemoryText, cleanTurn, MAX_TURN_MEMORIES, withTurn } from './turns.ts'
-import { withoutDeleted } from './without-deleted.ts'
+import { type KeepTurn, withoutDeleted } from './without-deleted.ts'
 
 const SESSIONS_KEY = PAGE_KEYS.sessions.at
 const ACTIVE_KEY = PAGE_KEYS.activeSession.at
@@ -90,11 +89,11 @@ export class SessionStore {
     if (this.#account() !== undefined) this.#writeAll([])
   }
 
-  /** Removes the turns that were deleted, and what their sessions tell of them elsewhere. */
-  forgetTurns(isDeleted: IsDeleted): void {
+  /** Removes what was deleted of the turns, and what their sessions tell of deleted turns elsewhere. */
+  forgetTurns(keep: KeepTurn): void {
     if (this.#account() === undefined) return
     const sessions = this.listSessions()
-    const kept = sessions.flatMap((session) => withoutDeleted(session, isDeleted) ?? [])
+    const kept = sessions.flatMap((session) => withoutDeleted(session, keep) ?? [])
     if (kept.some((session, at) => session !== sessions[at]) || kept.length < sessions.length)
       this.#writeAll(kept)
   }

@@ -1,14 +1,15 @@
-import type { IsDeleted } from '../conversation/is-deleted.ts'
-import type { WorkSession } from './session.ts'
+import type { SessionTurn, WorkSession } from './session.ts'
 import { memorableTitle } from './split.ts'
 
-/** Returns the session itself when none of its turns was deleted, and null when no turn is left. */
-export function withoutDeleted(session: WorkSession, isDeleted: IsDeleted): WorkSession | null {
-  const turns = session.turns.filter(
-    ({ prompt, outcome, memories = [] }) => !isDeleted(prompt, [outcome, ...memories].join(' ')),
-  )
+/** Returns what stays of a turn: the turn itself, a part of it, or null. */
+export type KeepTurn = (turn: SessionTurn) => SessionTurn | null
+
+/** Returns the session itself when none of its turns has changed, and null when no turn is left. */
+export function withoutDeleted(session: WorkSession, keep: KeepTurn): WorkSession | null {
+  const turns = session.turns.flatMap((turn) => keep(turn) ?? [])
   const [first] = turns
-  if (turns.length === session.turns.length) return session
+  if (turns.length === session.turns.length)
+    return turns.every((turn, at) => turn === session.turns[at]) ? session : { ...session, turns }
   if (!first) return null
   const title = memorableTitle(first.prompt)
   // The summary and the ledgers may tell of the deleted turns too.

@@ -169,7 +169,8 @@ export function hostLiveLine(deps: HostDeps) {
     followStatus(deps, parts),
     followTasks(deps, parts),
     followListening(deps, parts),
-    deps.controller.onAccountReset(() => {
+    deps.controller.onAccountReset((cause) => {
+      if (cause === 'deletion') return
       endAndClose()
       slot.cutDrainingVoice()
       slot.resetForAccount()

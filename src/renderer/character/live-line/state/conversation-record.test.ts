@@ -49,6 +49,19 @@ it.each([
   },
 )
 
+it('keeps of an open line only what is said after the user has had something deleted', () => {
+  const { storage, store, open } = setUp()
+  const record = open()
+  record.pushTurn(user('my sister lives in Oslo'))
+  record.linkStartedAsk('my sister lives in Oslo')
+  store.forget()
+  expect(storage.items.size).toBe(0)
+  record.pushTurn(user('what time is it?'))
+  record.end()
+  expect(JSON.stringify([...storage.items])).not.toContain('sister')
+  expect(store.find(record.id)).toMatchObject({ title: 'what time is it?', turns: { length: 1 } })
+})
+
 it('saves nothing of a line that was open when the store was cleared', () => {
   const { storage, store, open } = setUp()
   const record = open()

@@ -12,6 +12,7 @@ const HELD_TEXTS_MAX = 60
 export class ConversationRecord {
   readonly #store: RecordStore
   readonly #storeEpoch: number
+  #deletions: number
   readonly #owner: Owner
   readonly #stored: StoredConversation
   readonly #resumed: boolean
@@ -22,6 +23,7 @@ export class ConversationRecord {
     const earlier = resumeId ? store.find(resumeId) : undefined
     this.#store = store
     this.#storeEpoch = store.epoch
+    this.#deletions = store.deletions
     this.#owner = owner
     this.#resumed = earlier !== undefined
     this.#stored = earlier ?? {
@@ -38,6 +40,7 @@ export class ConversationRecord {
   }
 
   get turns(): readonly LineTurn[] {
+    this.#forgetDeleted()
     return this.#stored.turns
   }
 
@@ -56,6 +59,7 @@ export class ConversationRecord {
     console.log(
       `[jarn-realtime] turn ${turn.role === 'user' ? 'user' : 'jarn'}: "${turn.text.slice(0, 100)}"`,
     )
+    this.#forgetDeleted()
     this.#stored.turns.push(turn)
     if (!outOfBand) this.holdText(turn.role, turn.text)
     if (turn.role === 'user' && this.#stored.title === DEFAULT_TITLE)
@@ -65,6 +69,7 @@ export class ConversationRecord {
   }
 
   linkStartedAsk(ask: string): void {
+    this.#forgetDeleted()
     this.#stored.linkedAsks.push({ ask: masked(ask), at: Date.now() })
     this.#save()
   }
@@ -86,8 +91,15 @@ export class ConversationRecord {
   }
 
   end(): void {
+    this.#forgetDeleted()
     this.#stored.endedAt = Date.now()
     if (this.#resumed || this.#stored.turns.length > 0) this.#save()
+  }
+
+  #forgetDeleted(): void {
+    if (this.#deletions === this.#store.deletions) return
+    this.#deletions = this.#store.deletions
+    Object.assign(this.#stored, { turns: [], linkedAsks: [], title: DEFAULT_TITLE, startedAt: Date.now() })
   }
 
   #save(): void {

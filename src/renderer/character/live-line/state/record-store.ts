@@ -2,7 +2,6 @@ import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
 import { validItems } from '../../../../shared/util/valid-items.ts'
 import { z } from '../../../shared/backend/schema.ts'
-import type { IsDeleted } from '../../../shared/conversation/is-deleted.ts'
 
 const STORAGE_KEY = PAGE_KEYS.spokenConversations.at
 const RECORDS_MAX = 20
@@ -25,6 +24,7 @@ export type StoredConversation = z.infer<typeof storedRecord>
 export class RecordStore {
   readonly #storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>
   #epoch = 0
+  #deletions = 0
 
   constructor(storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) {
     this.#storage = storage
@@ -33,6 +33,11 @@ export class RecordStore {
   /** Changes when the store is cleared. */
   get epoch(): number {
     return this.#epoch
+  }
+
+  /** Grows each time the user has something deleted. A line that is still open then keeps only what is said afterwards. */
+  get deletions(): number {
+    return this.#deletions
   }
 
   find(id: string): StoredConversation | undefined {
@@ -56,11 +61,10 @@ export class RecordStore {
     }
   }
 
-  /** Drops the conversations in which the user said something that they have had deleted since. */
-  forget(isDeleted: IsDeleted): void {
-    const records = this.#readAll()
-    const kept = records.filter(({ turns }) => !turns.some(({ text }) => isDeleted(text)))
-    if (kept.length < records.length) this.#storage.setItem(STORAGE_KEY, JSON.stringify(kept))
+  /** For a deletion of the user's. */
+  forget(): void {
+    this.#deletions += 1
+    this.#storage.removeItem(STORAGE_KEY)
   }
 
   /** For an account change. A line that is still open saves nothing afterwards. */

@@ -1,8 +1,6 @@
 import type { AnswerDefinition, AnswerSection } from '../../../../shared/answers/records.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
-import { objectsOf } from '../../../../shared/util/present.ts'
 import { conversationKey } from '../../../shared/conversation/conversation-key.ts'
-import type { IsDeleted } from '../../../shared/conversation/is-deleted.ts'
 import type { CoachHistoryEntry } from '../current-task.ts'
 
 const CONVO_RING = 30
@@ -47,19 +45,6 @@ const convoRingEntry = ({ ask, outcome, ok, steps, answer }: FinishedAsk) => ({
   }),
   ...(answer && (answer.answer.trim() || answer.sections.length > 0) && { answer: boundedAnswer(answer) }),
 })
-
-/** Drops the asks that the user has had deleted. */
-export function forgetInConversationRing(
-  storage: Pick<Storage, 'getItem' | 'setItem'>,
-  userId: string,
-  isDeleted: IsDeleted,
-): void {
-  const key = conversationKey(userId)
-  const kept = objectsOf(parseJson(storage.getItem(key) ?? '')).filter(
-    ({ ask, outcome, answer }) => !isDeleted(String(ask), `${outcome} ${JSON.stringify(answer ?? '')}`),
-  )
-  storage.setItem(key, JSON.stringify(kept))
-}
 
 /** Appends to the user's own list of recent asks. A damaged list is started afresh; a full storage loses the entry. */
 export function appendToConversationRing(

@@ -1,7 +1,6 @@
 import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
-import type { IsDeleted } from '../../conversation/is-deleted.ts'
 import type { PageStorage } from '../../memory/store/backing.ts'
 
 const OUTCOMES_KEY = PAGE_KEYS.outcomes.at
@@ -68,8 +67,9 @@ export class OutcomeLog {
     this.#keep(this.#outcomes.filter(({ at }) => at > time))
   }
 
-  forgetAsks(isDeleted: IsDeleted): void {
-    this.#keep(this.#outcomes.filter(({ ask }) => !isDeleted(ask)))
+  /** Drops all outcomes and keeps their owner, whose next ones follow. */
+  empty(): void {
+    this.#keep([])
   }
 
   clear(): void {

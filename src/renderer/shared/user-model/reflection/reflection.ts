@@ -3,7 +3,6 @@ import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
 import { REFLECT_LIMITS } from '../../../../shared/user-model/reflect-limits.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import type { IsDeleted } from '../../conversation/is-deleted.ts'
 import type { PageStorage } from '../../memory/store/backing.ts'
 import type { SessionTurn } from '../../work-sessions/session.ts'
 import type { PageUserModel, UserModelDeps } from '../page-user-model.ts'
@@ -85,10 +84,10 @@ export class Reflection {
     this.#deps.userModel.resetForAccount()
   }
 
-  /** Learns nothing more from the asks that the user has had deleted. */
-  forgetAsks(isDeleted: IsDeleted): void {
-    this.#outcomes.forgetAsks(isDeleted)
-    if (this.#thread) this.#thread.turns = this.#thread.turns.filter(({ text }) => !isDeleted(text))
+  /** Learns nothing more from the asks so far, because the user has had some of them deleted. */
+  forgetAsks(): void {
+    this.#outcomes.empty()
+    if (this.#thread) this.#thread.turns = []
   }
 
   dispose(): void {

@@ -11,7 +11,7 @@ import type { HostDeps } from '../../../live-line/host/parts.ts'
 import { GreetingCadence } from '../../../live-line/output/greeting-cadence.ts'
 import { VoiceOutputPreparation } from '../../../live-line/output/preparation.ts'
 import { RealtimeLines } from '../../../live-line/realtime-lines.ts'
-import { RecordStore } from '../../../live-line/state/record-store.ts'
+import type { RecordStore } from '../../../live-line/state/record-store.ts'
 import type { CharacterMemory } from '../memory/character-memory.ts'
 import { sessionDigestForVoice } from './session-digest.ts'
 import { mountSnowAsks } from './snow-asks.ts'
@@ -34,6 +34,7 @@ interface LiveLineDeps
   page: Window
   memory: CharacterMemory
   recent: RecentConversation
+  records: RecordStore
   micChooser: MicChooser
   listening: HostDeps['listening'] & { notePttLevel(rms: number): void }
   /** Replaces the connection to the voice service. */
@@ -44,9 +45,8 @@ export type WindowLine = ReturnType<typeof mountLiveLine>
 
 /** Gives the live voice line the page's services, and tells each new line what the page knows. */
 export function mountLiveLine(deps: LiveLineDeps) {
-  const { page, controller, speech, intake, memory, recent, listening } = deps
+  const { page, controller, speech, intake, memory, recent, records, listening } = deps
   const { jarn, localStorage: storage } = page
-  const records = new RecordStore(storage)
   const greetingCadence = new GreetingCadence()
   const outputPreparation = new VoiceOutputPreparation()
   const lines = new RealtimeLines({
@@ -123,8 +123,8 @@ export function mountLiveLine(deps: LiveLineDeps) {
     }),
     jarn.onRealtimePrewarm(() => line.mayConnect() && lines.warmRealtimeVoicePath()),
     jarn.onPttDown(() => line.mayConnect() && outputPreparation.prepare()),
-    controller.onAccountReset(() => {
-      records.clear()
+    controller.onAccountReset((cause) => {
+      if (cause === 'account') records.clear()
       sync.reset()
       screen.reset()
     }),

@@ -1,44 +1,76 @@
 import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
 import type { PageDeletion } from '../../../../../shared/ipc/memory.ts'
+import { stepResult } from '../../../../../shared/loop/plan/builders.testing.ts'
+import type { WorkSession } from '../../../../shared/work-sessions/session.ts'
 import { collectDiagDetail } from '../../../diagnostics/detail-ring.ts'
 import { openWindow } from '../../app.testing.ts'
 
-const PEACH = 'tell me about the peach cake'
-const DENTIST = 'find my dentist in Bergen'
+const DENTIST = 'My dentist is in Bergen'
+const CAKE = 'tell me about the peach cake'
+const FIND = 'find a dentist in Bergen'
+const NOTE = `note this: ${DENTIST}`
 
-it.each<[string, (sessionId: string) => PageDeletion, { peach: boolean; dentist: boolean }]>([
-  ['the history', () => ({ of: 'history' }), { peach: false, dentist: false }],
-  ['the memory', () => ({ of: 'memory' }), { peach: false, dentist: false }],
-  [
-    'one session',
-    (id) => ({ of: 'session', session: { id, askIds: [], asks: [PEACH] } }),
-    { peach: false, dentist: true },
-  ],
-  ['a fact', () => ({ of: 'facts', facts: ['My dentist is in Bergen'] }), { peach: true, dentist: false }],
-])('keeps nothing of the asks that are deleted with %s', async (_name, deletion, kept) => {
+/** The cake is asked about in two sessions. */
+async function openWithHistory() {
   const page = await openWindow()
-  for (const ask of [PEACH, DENTIST]) {
+  const asks = [
+    { ask: CAKE },
+    { ask: NOTE, memories: [DENTIST] },
+    { ask: FIND, memories: [DENTIST], steps: [stepResult({ id: 's1', tool: 'open' })] },
+    { ask: CAKE },
+  ]
+  for (const { ask, ...outcome } of asks) {
     await page.ask(ask)
     page.answer(`Here is what I found on: ${ask}.`)
-    await page.end({ mode: 'answer' })
+    await page.end({ mode: 'answer', ...outcome })
     await page.wait(60_000)
   }
-  const stored = () => JSON.stringify([...page.stored])
-  expect([stored().includes(PEACH), stored().includes(DENTIST)]).toEqual([true, true])
-  const reported = async () =>
-    JSON.stringify(await collectDiagDetail(page.requests().map(({ ask_id }) => ask_id)))
-  expect(await reported()).toContain(DENTIST)
-  const sessions = JSON.parse(page.stored.get('jarn.sessions.ada') ?? '[]')
-  const peach = sessions.find((session: { turns: { prompt: string }[] }) =>
-    session.turns.some(({ prompt }) => prompt === PEACH),
-  )
+  const sessions = (): WorkSession[] => JSON.parse(page.stored.get('jarn.sessions.ada') ?? '[]')
+  const [cake] = sessions().filter(({ turns }) => turns.some(({ prompt }) => prompt === CAKE))
+  return {
+    ...page,
+    cake: cake!,
+    history: () =>
+      sessions()
+        .flatMap(({ turns }) => turns)
+        .sort((one, other) => one.at - other.at)
+        .map(({ prompt }) => prompt),
+    forDeletion: async (deletion: PageDeletion) => {
+      page.main.emit(IPC_DOMAIN.memory, 'jarn:kept:deleted', deletion)
+      await page.wait(60_000)
+    },
+  }
+}
 
-  page.main.emit(IPC_DOMAIN.memory, 'jarn:kept:deleted', deletion(peach.id))
-  await page.wait(60_000)
-  expect({ peach: stored().includes(PEACH), dentist: stored().includes(DENTIST) }).toEqual(kept)
-  expect(await reported()).toBe('{}')
-  await page.ask('what did I want to know before?')
-  const request = JSON.stringify(page.requests().at(-1))
-  expect([request.includes('peach'), request.includes('Bergen')]).toEqual([false, false])
+const asksOf = ({ turns }: WorkSession) => ({
+  askIds: turns.flatMap(({ askId }) => askId ?? []),
+  asks: turns.map(({ prompt }) => prompt),
 })
+
+it.each<[string, (cake: WorkSession) => PageDeletion, string[]]>([
+  ['the history', () => ({ of: 'history' }), []],
+  ['the memory', () => ({ of: 'memory' }), []],
+  [
+    'one of two sessions with the same ask',
+    (cake) => ({ of: 'session', session: { id: cake.id, ...asksOf(cake) } }),
+    [CAKE, NOTE, FIND],
+  ],
+  ['a fact, which one ask only saved', () => ({ of: 'facts', facts: [DENTIST] }), [CAKE, FIND, CAKE]],
+])(
+  'deletes from the history only what is meant by %s, and empties what only Jarn reads',
+  async (...given) => {
+    const [, deletion, kept] = given
+    const { cake, history, forDeletion, stored, ...page } = await openWithHistory()
+    expect(history()).toEqual([CAKE, NOTE, FIND, CAKE])
+
+    await forDeletion(deletion(cake))
+    expect(history()).toEqual(kept)
+    expect(JSON.stringify([...stored]).includes(DENTIST)).toBe(kept.includes(NOTE))
+    const others = [...stored].filter(([key]) => !key.startsWith('jarn.sessions'))
+    expect(JSON.stringify(others)).not.toMatch(/peach|dentist/)
+    expect(await collectDiagDetail(page.requests().map(({ ask_id }) => ask_id))).toEqual({})
+    await page.ask('what did I want to know before?')
+    expect(JSON.stringify(page.requests().at(-1))).not.toMatch(/peach|dentist/)
+  },
+)
