@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join, posix, win32 } from 'node:path'
 import { expect, it } from 'vitest'
 import { writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { GitError } from '../../desktop/toolchain/git/run-git.ts'
 import { createPractice } from './doctor.testing.ts'
 import { validateProjectPath } from './project-path.ts'
 
@@ -68,6 +69,23 @@ it('counts changes, the distance to the origin and tracked secrets', async () =>
     'tracked-secret',
     'uncommitted',
   ])
+})
+
+it.each([
+  [
+    "fatal: detected dubious ownership in repository at '/code/shop'\nTo add an exception",
+    '/code/shop belongs to',
+  ],
+  ['fatal: bad config line 1 in file .git/config', 'bad config line 1 in file .git/config'],
+])('takes no folder for untracked when git says "%s"', async (said, told) => {
+  const { root, doctor } = createPractice({ 'a.txt': 'a' }, ([name]) => {
+    if (name === 'rev-parse') throw new GitError(said)
+  })
+  const { isRepo, problems } = await doctor.diagnoseRepo(root)
+  const message = expect.stringContaining(told)
+  expect([isRepo, problems]).toEqual([false, [{ code: 'unreadable', severity: 'blocker', message }]])
+  for (const op of ['init', 'checkpoint'])
+    expect(await doctor.runGitRepair(op, root)).toMatchObject({ ok: false, message })
 })
 
 it('says that changes are unknown where git would start a program of the repository', async () => {

@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { RiskyRepositoryError } from '../../desktop/toolchain/git/run-git.ts'
 import { type DoctorGit, linesIn, namesIn } from './doctor-git.ts'
 import { issuesOf } from './issues.ts'
@@ -12,6 +14,7 @@ import { parseStatus, STATUS } from './status.ts'
 
 const STATUS_TIMEOUT_MS = 20_000
 const SECRETS_MAX = 20
+const SAID_MAX = 200
 const OPERATIONS: readonly [RepoOperation, readonly string[]][] = [
   ['merge', ['MERGE_HEAD']],
   ['rebase', ['rebase-merge', 'rebase-apply']],
@@ -36,6 +39,22 @@ function parseRemotes(output: string): RepoRemote[] {
     if (name && url && !remotes.has(name)) remotes.set(name, { name, url: withoutLogin(url) })
   }
   return [...remotes.values()]
+}
+
+const OTHER_OWNER = /dubious ownership in repository at '(.+)'/
+
+/** Why git can't open a repository, from its own words. Empty when there is none. */
+async function whyUnreadable(said: string): Promise<string> {
+  if (/not a git repository/.test(said)) return ''
+  const [, folder] = OTHER_OWNER.exec(said) ?? []
+  if (!folder)
+    return `Git cannot open the history of this folder: ${oneLine(said.replace(/^fatal: /, ''), SAID_MAX)}`
+  // Only one of the two may be another user's.
+  const owners = await Promise.all([folder, `${folder}/.git`].map((path) => stat(path).catch(() => null)))
+  const owner = owners.some((each) => each?.uid === 0)
+    ? 'the administrator (root), as happens after sudo or Docker'
+    : 'another user'
+  return `${folder} belongs to ${owner}, so git does not open it for you. Make it your own again, then I can help.`
 }
 
 interface DiagnosisDeps {
@@ -71,7 +90,8 @@ export function createDiagnosis({ os, git }: DiagnosisDeps) {
   /** Where git would push to: a repository can name other addresses for that, and several. */
   async function pushAddresses(root: string, remote: string): Promise<string[]> {
     const output = await git.read(root, ['remote', 'get-url', '--push', '--all', remote])
-    return linesIn(output).map(withoutLogin)
+    const addresses = linesIn(output)
+    return (addresses.length > 0 ? addresses : [remote]).map(withoutLogin)
   }
 
   async function repositoryFacts(root: string, gitFolder: string): Promise<Partial<RepoReport>> {
@@ -105,9 +125,13 @@ export function createDiagnosis({ os, git }: DiagnosisDeps) {
         : 'I could not find that folder on this Mac.'
       return { ...report, problems: [{ code: 'bad-path', severity: 'blocker', message }] }
     }
+    const where = ['rev-parse', '--is-inside-work-tree', '--absolute-git-dir', '--show-toplevel']
     const [version, place] = await Promise.all([
       git.read(folder, ['version']),
-      git.read(folder, ['rev-parse', '--is-inside-work-tree', '--absolute-git-dir', '--show-toplevel']),
+      git.run(folder, where).catch(async (error) => {
+        report.unreadable = await whyUnreadable(messageOf(error))
+        return ''
+      }),
     ])
     report.gitVersion = version.trim()
     report.gitInstalled = report.gitVersion !== ''

@@ -14,7 +14,7 @@ export function createPractice(files: Files = {}, onGit = (_args: readonly strin
   const runGit = runGitOf(home)
   const doctor = createDoctor({
     os: { name: 'linux', path: posix, homeFolder: home },
-    runGit: (cwd, args, options) => {
+    runGit: async (cwd, args, options) => {
       onGit(args)
       return runGit(cwd, args, options)
     },

@@ -8,7 +8,7 @@ import { createDiagnosis } from './diagnose.ts'
 import { createDoctorGit } from './doctor-git.ts'
 import { putBackIgnoredFiles } from './ignored-files.ts'
 import { abortInProgress, createRescueBranch, fixDetached } from './repairs/branches.ts'
-import { addRemote, pullRebase, push, setUpstream } from './repairs/remotes.ts'
+import { addRemote, pullRebase, push, pushRemoteOf, setUpstream } from './repairs/remotes.ts'
 import {
   failed,
   REPAIRS,
@@ -83,6 +83,7 @@ export function createDoctor({ os, runGit, env, writeFile }: DoctorDeps) {
       return refuse(
         'Git is not installed on this Mac yet. Once we install it (a one time setup) I can do this for you.',
       )
+    if (before.unreadable) return refuse(before.unreadable)
     if (!before.isRepo && op !== 'init')
       return refuse('This folder is not tracked by git yet. Say the word and I will start git here first.')
     const stopped = () => refused('I stopped before anything was changed.')
@@ -110,7 +111,9 @@ export function createDoctor({ os, runGit, env, writeFile }: DoctorDeps) {
   return {
     git,
     diagnoseRepo: diagnose,
-    pushAddresses,
+    /** Where a push with these options would go. */
+    pushPlaces: async (report: RepoReport, options: RepairOptions): Promise<string[]> =>
+      pushAddresses(report.root, await pushRemoteOf(git, report, options)),
     /** Never rejects. One repair runs at a time. */
     runGitRepair: (op: string, path: string, options: RepairOptions = {}, signal?: AbortSignal) =>
       inTurn(() => repairNow(op, path, options, signal)),

@@ -101,7 +101,7 @@ const RULES: readonly Rule[] = [
 
 /** Explains a report to someone who does not know git. */
 export function issuesOf(report: RepoReport): RepoIssue[] {
-  const { gitInstalled, isRepo } = report
+  const { gitInstalled, isRepo, unreadable } = report
   const only =
     issue(
       !gitInstalled,
@@ -109,6 +109,7 @@ export function issuesOf(report: RepoReport): RepoIssue[] {
       'blocker',
       'Git is not installed on this Mac yet, so I cannot save or read your version history until we install it. On a Mac this is a one time setup.',
     ) ||
+    issue(unreadable, 'unreadable', 'blocker', unreadable) ||
     issue(
       !isRepo,
       'no-git',

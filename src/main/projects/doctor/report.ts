@@ -23,6 +23,8 @@ export interface RepoReport {
   gitInstalled: boolean
   gitVersion: string
   isRepo: boolean
+  /** Why git can't open a repository that is there, as a sentence for the user; empty when it can, or there is none. */
+  unreadable: string
   /** HEAD has no commit yet. */
   unborn: boolean
   detachedHead: boolean
@@ -58,6 +60,7 @@ export const emptyReport = (path: string): RepoReport => ({
   gitInstalled: false,
   gitVersion: '',
   isRepo: false,
+  unreadable: '',
   unborn: false,
   detachedHead: false,
   branch: '',

@@ -125,10 +125,7 @@ export function doctorOperations(
         if (!repair) return ''
         const options = optionsOf(step)
         const report = await doctor.diagnoseRepo(step.folder)
-        const pushedTo =
-          repair === 'push' && report.isRepo
-            ? await doctor.pushAddresses(report.root, remoteOf(report, options.remote))
-            : []
+        const pushedTo = repair === 'push' && report.isRepo ? await doctor.pushPlaces(report, options) : []
         return questionOf(repair, options, tilde, report, pushedTo)
       },
       async run(step) {

@@ -82,6 +82,47 @@ it.each<[ConflictStrategy, string, object, string?]>([
   },
 )
 
+const COMPOSE = (image: string, more = '') =>
+  `services:\n  web:\n    image: ${image}\n    restart: always\n${more}`
+
+it.each<[string, ConflictStrategy, string, string, string | null]>([
+  ['a changed value', 'union', COMPOSE('shop:2'), COMPOSE('shop:3'), null],
+  ['a value that both have added', 'auto', `${COMPOSE('a')}name: x\n`, `${COMPOSE('a')}name: y\n`, null],
+  ['a changed value', 'theirs', COMPOSE('shop:2'), COMPOSE('shop:3'), COMPOSE('shop:3')],
+  [
+    'a service that each has added',
+    'union',
+    COMPOSE('a', '  db:\n    image: pg\n'),
+    COMPOSE('a', '  mail:\n    image: mx\n'),
+    COMPOSE('a', '  mail:\n    image: mx\n  db:\n    image: pg\n'),
+  ],
+  [
+    'a template that was no YAML before',
+    'union',
+    '{{ if a }}\nx: 2\n',
+    '{{ if a }}\nx: 3\n',
+    '{{ if a }}\nx: 3\nx: 2\n',
+  ],
+])(
+  'merges YAML with %s by "%s" only where it stays readable',
+  async (_name, strategy, mine, theirs, merged) => {
+    const before = mine.startsWith('{{') ? '{{ if a }}\nx: 1\n' : COMPOSE('a')
+    const { root, doctor, commit, createColleague } = createPractice({ 'compose.yml': before })
+    createColleague().push('Theirs', { 'compose.yml': theirs })
+    commit('Mine', { 'compose.yml': mine })
+    await doctor.runGitRepair('pull-rebase', root)
+    const { ok, message } = await doctor.runGitRepair('resolve-conflict', root, { strategy })
+    const text = readFileSync(join(root, 'compose.yml'), 'utf8')
+    expect(ok).toBe(merged !== null)
+    if (merged === null)
+      expect([message, text]).toEqual([
+        expect.stringContaining("compose.yml, so I can't keep both"),
+        expect.stringContaining('<<<<<<<'),
+      ])
+    else expect(text).toBe(merged)
+  },
+)
+
 it("keeps the user's unsaved edits when they are in conflict with what was pulled", async () => {
   const { root, git, doctor, createColleague } = createPractice({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
   createColleague().push('Theirs', { 'a.txt': 'theirs\n' })

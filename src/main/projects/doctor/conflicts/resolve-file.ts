@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { sparseOption } from '../doctor-git.ts'
 import type { ConflictStrategy, RepairContext } from '../repairs/repair.ts'
+import { breaksYaml } from './breaks-yaml.ts'
 import { decideHunk, type HunkDecision } from './decide-hunk.ts'
 import { mergeJson } from './merge-json.ts'
 import { parseConflictSegments } from './segments.ts'
@@ -74,7 +75,8 @@ export async function resolveFile(
     conflict.versions && /\.json$/i.test(path)
       ? mergeJson(conflict.versions, text, strategy === 'auto' ? incoming : undefined)
       : undefined
-  if (json === null) return { incoming: 0, isLeft: true }
+  if (json === null || (/\.ya?ml$/i.test(path) && breaksYaml(segments, text)))
+    return { incoming: 0, isLeft: true }
   await writeFile(join(root, path), Buffer.from(json?.text ?? text, BYTES), 'replace')
   await stage()
   return { incoming: json?.incoming ?? count }

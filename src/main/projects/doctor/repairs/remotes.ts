@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
-import { linesIn, namesIn } from '../doctor-git.ts'
+import { type DoctorGit, linesIn, namesIn } from '../doctor-git.ts'
 import { keepIgnoredFiles } from '../ignored-files.ts'
 import type { RepoReport } from '../report.ts'
 import {
@@ -11,6 +11,7 @@ import {
   optionalSafetyPoint,
   type Repair,
   type RepairContext,
+  type RepairOptions,
   refused,
 } from './repair.ts'
 
@@ -27,6 +28,21 @@ export function remoteOf({ remotes, upstream }: RepoReport, asked: unknown): str
 /** The branch that a repair is about: the asked one, or that of the user. */
 export const branchOf = ({ branch }: RepoReport, asked: unknown): string =>
   isRefName(asked) ? asked : branch || 'main'
+
+/** The remote of a push: the asked one, or that to which git itself would push, such as the user's fork. */
+export async function pushRemoteOf(
+  git: DoctorGit,
+  report: RepoReport,
+  { remote, branch }: RepairOptions,
+): Promise<string> {
+  if (isRefName(remote)) return remote
+  const ref = `refs/heads/${branchOf(report, branch)}`
+  const named = (await git.read(report.root, ['for-each-ref', '--format=%(push:remotename)', ref])).trim()
+  // A setting can also hold an address, and "." is this repository.
+  return report.remotes.some(({ name }) => name === named) || isRepositoryAddress(named)
+    ? named
+    : remoteOf(report, remote)
+}
 
 export const addRemote: Repair = async (context) => {
   const { git, root, before, options } = context
@@ -100,19 +116,25 @@ function pullRefusal({ hasRemote, upstream, conflictFiles, inProgress }: RepoRep
   return upstream ? undefined : 'This branch is not linked to GitHub yet. Link it first and then I can pull.'
 }
 
-/** The same as `git pull --rebase`, but it spares the user's ignored files. */
-async function fetchAndRebase(context: RepairContext): Promise<unknown> {
+/**
+ * The same as `git pull --rebase`, but it spares the user's ignored files. A rebase would leave out the user's merge
+ * commits, with what was written into them, so those are merged with the remote's.
+ */
+async function fetchAndJoin(context: RepairContext): Promise<unknown> {
   const { git, root } = context
   const fetch = ['fetch', '--quiet', '--no-recurse-submodules']
   const error = await connected(context, fetch, PULL_TIMEOUT_MS, context.signal)
   if (error !== undefined) return error
+  let merges: string
   try {
+    merges = await git.run(root, ['rev-list', '--merges', '--max-count=1', '@{upstream}..HEAD'])
     await keepIgnoredFiles(git, root)
-  } catch (keepError) {
-    return keepError
+  } catch (readError) {
+    return readError
   }
   if (context.signal?.aborted) return context.signal.reason
-  return connected(context, ['rebase', '--quiet', '--autostash'], PULL_TIMEOUT_MS)
+  const join = merges ? ['merge', '--no-edit'] : ['rebase']
+  return connected(context, [...join, '--quiet', '--autostash'], PULL_TIMEOUT_MS)
 }
 
 const NAMED_FILES = 3
@@ -130,7 +152,7 @@ export const pullRebase: Repair = async (context) => {
   const refusal = pullRefusal(context.before)
   if (refusal) return refused(refusal)
   const backup = await optionalSafetyPoint(context)
-  const error = await fetchAndRebase(context)
+  const error = await fetchAndJoin(context)
   const after = await context.diagnose()
   const { length } = after.conflictFiles
   // Git reports success when only the user's uncommitted edits are in conflict.
@@ -172,11 +194,21 @@ async function needsLfs({ git, root, before: { upstream } }: RepairContext): Pro
   return large.some((path) => changed.includes(path))
 }
 
-/** Why a push failed, in the user's words. */
-function pushFailure(error: unknown, { behind }: RepoReport, backup: unknown): string {
+/** Why a push to a remote's branch failed, in the user's words. */
+function pushFailure(
+  error: unknown,
+  { behind, upstream }: RepoReport,
+  { remote, branch }: { remote: string; branch: string },
+  backup: unknown,
+): string {
   const text = messageOf(error)
-  if (behind > 0 || /\[rejected\]|fetch first|non-fast-forward/.test(text))
+  const isRejected = /\[rejected\]|fetch first|non-fast-forward/.test(text)
+  // A pull brings the commits of the followed branch only.
+  const isFollowed = !upstream || upstream === `${remote}/${branch}`
+  if (isFollowed && (behind > 0 || isRejected))
     return 'GitHub has newer changes than you do, so a plain push was refused (that guard is protecting your teammates work). Pull first and I will push after.'
+  if (isRejected)
+    return `The branch ${branch} at ${remote} has commits that yours lacks, so a plain push was refused. That also happens after a pull, which moves commits that you have pushed before. If nobody else works there, I can overwrite it with yours.`
   const reason = /\[remote rejected\]/.test(text)
     ? 'GitHub refused the push by a rule of its own.'
     : 'The push did not go through. This is usually a sign in issue with GitHub.'
@@ -203,15 +235,19 @@ export const push: Repair = async (context) => {
     return refused(
       'Your new commits hold large files that Git LFS keeps, and I cannot upload those. Push this project with git itself, and they go along.',
     )
+  const target = {
+    remote: await pushRemoteOf(context.git, before, options),
+    branch: branchOf(before, options.branch),
+  }
   const backup = await optionalSafetyPoint(context)
   const args = [
     'push',
     '--quiet',
     ...(before.upstream ? [] : ['-u']),
     ...(options.force ? ['--force-with-lease'] : []),
-    remoteOf(before, options.remote),
+    target.remote,
     // A name alone could also mean a tag or a safety point, or force the push.
-    `refs/heads/${branchOf(before, options.branch)}`,
+    `refs/heads/${target.branch}`,
   ]
   const error = await connected(context, args, PUSH_TIMEOUT_MS, context.signal)
   const after = await context.diagnose()
@@ -227,6 +263,6 @@ export const push: Repair = async (context) => {
   }
   const message = context.signal?.aborted
     ? 'I stopped the push before it had finished.'
-    : pushFailure(error, after, backup)
+    : pushFailure(error, after, target, backup)
   return { ...failed(error, message, backup), after }
 }

@@ -79,17 +79,23 @@ export type Repair = (context: RepairContext) => Promise<RepairOutcome>
 /** Nothing was tried. */
 export const refused = (message: string): RepairOutcome => ({ ok: false, message })
 
-/** A failure that an error caused. A refusal of the git runner explains itself. */
+const LOCK = /Unable to create '(.+\.lock)': File exists/
+
+/** Why git can do nothing here, whatever it is asked to do. */
+function obstacle(error: unknown): string | undefined {
+  if (error instanceof RiskyRepositoryError) return error.message
+  const [, lock] = LOCK.exec(messageOf(error)) ?? []
+  return lock
+    ? `Another git is at work here, or one has crashed and left its lock behind. When no git runs, you can delete the file ${lock}, and then I can go on.`
+    : undefined
+}
+
+/** A failure that an error caused. */
 export const failed = (
   error: unknown,
   message: string,
   backup: SafetyPoint | null = null,
-): RepairOutcome => ({
-  ok: false,
-  message: error instanceof RiskyRepositoryError ? error.message : message,
-  backup,
-  error: messageOf(error),
-})
+): RepairOutcome => ({ ok: false, message: obstacle(error) ?? message, backup, error: messageOf(error) })
 
 /**
  * Resolves to null when nothing could be saved. The repair goes on without. Rejects when the user has stopped the repair

@@ -215,6 +215,96 @@ it('explains a refused push, and pushes after a pull', async () => {
   expect(git('branch', '--show-current')).toBe(`${details!.branch}\n`)
 })
 
+it.each([
+  ['', ['b.txt']],
+  [' that changes a file with unsaved edits', ['c.txt']],
+  [' that changes the merged file', ['a.txt']],
+  [' that changes both', ['a.txt', 'c.txt']],
+])(
+  'keeps what the user wrote into a merge commit, and their unsaved edits, through a pull%s',
+  async (_name, changed) => {
+    const { root, git, doctor, commit, createColleague } = createPractice({
+      'a.txt': 'a\n',
+      'b.txt': 'b\n',
+      'c.txt': 'c\n',
+    })
+    const { origin, push } = createColleague()
+    git('switch', '-q', '-c', 'other')
+    commit('Other', { 'other.txt': '' })
+    git('switch', '-q', 'main')
+    git('merge', '-q', '--no-ff', '--no-commit', 'other')
+    commit('Merge', { 'a.txt': 'merged\n' })
+    push('Theirs', Object.fromEntries(changed.map((name) => [name, 'theirs\n'])))
+    writeFiles(root, { 'c.txt': 'unsaved\n' })
+
+    const { ok } = await doctor.runGitRepair('pull-rebase', root)
+    expect(ok).toBe(changed[0] === 'b.txt')
+    if (!ok)
+      expect(await doctor.runGitRepair('resolve-conflict', root, { strategy: 'ours' })).toMatchObject({
+        ok: true,
+      })
+    const own = ['a.txt', 'c.txt'].map((name) => readFileSync(join(root, name), 'utf8'))
+    expect(own).toEqual(['merged\n', 'unsaved\n'])
+    expect(await doctor.runGitRepair('push', root)).toMatchObject({ ok: true })
+    expect(git('-C', origin, 'show', 'main:a.txt')).toBe('merged\n')
+  },
+)
+
+it.each([
+  ['the fork', ['config', 'remote.pushDefault', 'fork'], 'fork'],
+  ["the branch's own", ['config', 'branch.main.pushRemote', 'fork'], 'fork'],
+  ['no other', ['config', 'user.name', 'Ada'], 'origin'],
+])('pushes to %s remote, and pulls from the followed one', async (_name, setting, pushed) => {
+  const { home, root, git, doctor, commit, createColleague } = createPractice({ 'a.txt': 'a' })
+  const { push } = createColleague()
+  const fork = join(home, 'fork.git')
+  git('clone', '-q', '--bare', root, fork)
+  git('remote', 'add', 'fork', fork)
+  git(...setting)
+  push('Theirs', { 'b.txt': 'b' })
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
+  commit('Mine', { 'c.txt': 'c' })
+  const { before } = await doctor.runGitRepair('push', root)
+  expect(await doctor.pushPlaces(before!, {})).toEqual([join(home, `${pushed}.git`)])
+  const heads = ['origin', 'fork'].filter(
+    (name) => git('-C', join(home, `${name}.git`), 'log', '-1', '--format=%s', 'main') === 'Mine\n',
+  )
+  expect(heads).toEqual([pushed])
+})
+
+it('says what stands in the way of a push to a fork, which a pull would not change', async () => {
+  const { home, root, git, doctor, commit, createColleague } = createPractice({ 'a.txt': 'a' })
+  const { push } = createColleague()
+  const fork = join(home, 'fork.git')
+  git('clone', '-q', '--bare', root, fork)
+  git('remote', 'add', 'fork', fork)
+  git('config', 'remote.pushDefault', 'fork')
+  commit('Mine', { 'b.txt': 'b' })
+  await doctor.runGitRepair('push', root)
+  push('Theirs', { 'c.txt': 'c' })
+  await doctor.runGitRepair('pull-rebase', root)
+  const { message } = await doctor.runGitRepair('push', root)
+  expect(message).toMatch(/^The branch main at fork has commits/)
+  expect(await doctor.runGitRepair('push', root, { force: true })).toMatchObject({ ok: true })
+  push('More', { 'd.txt': 'd' })
+  git('fetch', '-q')
+  git('config', 'remote.fork.url', join(home, 'missing.git'))
+  expect(await doctor.runGitRepair('push', root)).toMatchObject({
+    message: expect.stringMatching(/^The push did not go through/),
+  })
+})
+
+it('names the lock that a crashed git has left', async () => {
+  const { root, git, doctor } = createPractice({ 'a.txt': 'a' })
+  writeFiles(root, { 'a.txt': 'b', '.git/index.lock': '' })
+  const { ok, message } = await doctor.runGitRepair('checkpoint', root)
+  expect(ok).toBe(false)
+  expect(message).toContain(join(root, '.git/index.lock'))
+  rmSync(join(root, '.git/index.lock'))
+  expect(await doctor.runGitRepair('checkpoint', root)).toMatchObject({ ok: true })
+  expect(git('show', 'HEAD:a.txt')).toBe('b')
+})
+
 it("keeps the user's ignored files through a pull", async () => {
   const files = { '.env': 'KEY=1', 'a.txt': 'a\n', '.gitignore': 'local.json\n' }
   const { root, doctor, commit, createColleague } = createPractice(files)

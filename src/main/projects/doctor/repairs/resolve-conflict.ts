@@ -22,10 +22,11 @@ const KEPT = {
  * on top of the other side's, which git then calls "ours".
  */
 async function incomingSide(
-  { git, root, before }: RepairContext,
+  { git, root }: RepairContext,
+  inProgress: RepoOperation | null,
   files: ReadonlyMap<string, UnmergedFile>,
 ): Promise<Side> {
-  if (before.inProgress) return before.inProgress === 'rebase' ? 'ours' : 'theirs'
+  if (inProgress) return inProgress === 'rebase' ? 'ours' : 'theirs'
   const idOf = async (name: string) =>
     (await git.read(root, ['rev-parse', '--verify', '--quiet', name])).trim()
   if (!(await idOf('refs/stash'))) return 'theirs'
@@ -72,7 +73,8 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
     incoming: 0,
     committed: false,
   }
-  const incoming = await incomingSide(context, chosen)
+  const { inProgress } = context.before
+  let incoming = await incomingSide(context, inProgress, chosen)
   let files = chosen
   // The user may still want to change what a cherry-pick or a revert brings, unless that is all there is to do.
   const continued: RepoOperation[] = chosen.size > 0 ? ['rebase'] : ['rebase', 'cherry-pick', 'revert']
@@ -93,6 +95,8 @@ async function resolveAll(context: RepairContext, chosen: ReadonlyMap<string, Un
     // The rebase may have stopped at the user's next commit.
     files = await unmergedFiles(git, root)
     if (options.files || files.size === 0) return done
+    // After a merge, git puts back the unsaved edits, which can be in conflict too.
+    if (inProgress === 'merge') incoming = await incomingSide(context, null, files)
   }
   return done
 }
@@ -122,14 +126,14 @@ function doneMessage({ strategy = 'union' }: RepairContext['options'], done: Res
       : ''
   if (strategy !== 'auto') {
     const finished = done.committed ? ' and finished the merge' : ''
-    return `I cleaned up the conflict markers in ${files} (${KEPT[strategy]})${finished}.${whole} Your site should run again now.`
+    return `I cleaned up the conflict markers in ${files} (${KEPT[strategy]})${finished}.${whole}`
   }
   const finished = done.committed ? ' and finished the pull' : ''
   const kept =
     done.incoming > 0
       ? 'Where both versions changed the same lines, I kept the version you pulled in. Your own version is saved in the backup I took first, so I can bring it back if you want.'
       : 'I kept the changes from both sides.'
-  return `I fixed the conflict in ${files}${finished}. ${kept} Your site should run again now.`
+  return `I fixed the conflict in ${files}${finished}. ${kept}`
 }
 
 /** Cleans the conflicts out of the files, and finishes the merge or the rebase. */
