@@ -25,7 +25,7 @@ const ASKS: Turn[][] = [
         { tool: 'look', label: 'Read the calendar', state: 'verified' },
         { tool: 'open', label: 'Opened Larkspur Kitchen', state: 'verified' },
       ],
-      memories: ['Eats no shellfish'],
+      memories: [{ text: 'Eats no shellfish' }],
     },
     {
       prompt: 'Book the first one',

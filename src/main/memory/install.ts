@@ -96,9 +96,10 @@ export function installMemory({
       if (view.wipedAt) wipes.emit(view.scope, view.wipedAt)
       emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view)
     },
-    async onForgotten(facts) {
+    async onForgotten(notes) {
+      const facts = notes.map(({ text }) => text)
       await lifecycle.deleteKept('facts', facts)
-      deleteInPages({ of: 'facts', facts })
+      deleteInPages({ of: 'notes', notes })
     },
     async onErased() {
       await lifecycle.deleteKept('memory')

@@ -28,7 +28,7 @@ interface MemoryOpsDeps {
   deleteHistory(session?: DeletedSession): Promise<string[]>
 }
 
-const SESSION = z.object({ id: z.string(), askIds: z.array(z.string()), asks: z.array(z.string()) })
+const SESSION = z.object({ id: z.string(), askIds: z.array(z.string()) })
 const UNKNOWN_SLOT = { forgotten: false, reconciled: false }
 
 export function registerMemoryOps({ messages, memory, ...deps }: MemoryOpsDeps): void {

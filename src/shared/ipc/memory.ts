@@ -88,13 +88,16 @@ export type ReflectionReply = { status: 'refused' } | { status: 'sent'; httpStat
 export interface DeletedSession {
   id: string
   askIds: string[]
-  /** The asks as the history shows them. */
-  asks: string[]
+}
+
+export interface ForgottenNote {
+  id: string
+  text: string
 }
 
 /** What the user has had deleted. The pages follow in their own stores. */
 export type PageDeletion =
-  | { of: 'facts'; facts: string[] }
+  | { of: 'notes'; notes: ForgottenNote[] }
   | { of: 'session'; session: DeletedSession }
   | { of: 'history' }
   | { of: 'memory' }

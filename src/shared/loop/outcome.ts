@@ -28,11 +28,18 @@ export interface AskLink {
   url: string
 }
 
+/** What an ask saved to memory. */
+export interface SavedNote {
+  /** The note's id in memory. Absent for a skill, and for the notes that earlier versions recorded. */
+  id?: string
+  text: string
+}
+
 /** The pages that an ask found or used, the apps that it worked in, and what it saved to memory. */
 export interface AskTouched {
   links?: AskLink[]
   apps?: string[]
-  memories?: string[]
+  memories?: SavedNote[]
 }
 
 export interface LoopOutcome extends AskTouched {

@@ -71,7 +71,7 @@ it('reports forgotten facts, but no record of an ask, no answer style and nothin
     ],
   })
   await mac.write({ forgotten: ['fact', 'Asked', 'Keep answers brief.'] })
-  expect(onForgotten.mock.calls).toEqual([[['fact']]])
+  expect(onForgotten.mock.calls).toEqual([[[{ id: 'fact', text: 'fact' }]]])
   // The page drops the least useful item when memory is full.
   await mac.write({ items: [memoryItem('new')], forgotten: ['kept'] })
   expect(onForgotten).toHaveBeenCalledOnce()

@@ -1,4 +1,5 @@
 import type {
+  ForgottenNote,
   MemorySnapshot,
   MemoryWriteInput,
   MemoryWriteReply,
@@ -25,8 +26,8 @@ import { writeItems } from './write-items.ts'
 export interface MemoryRuntimeDeps extends ScopesDeps, ReflectionDeps {
   /** Resolves to "" when it is unknown. */
   getDeviceId(): Promise<string>
-  /** Called with the facts that the user had forgotten, once that is on disk. */
-  onForgotten?(facts: string[]): unknown
+  /** Called with the notes that the user had forgotten, once that is on disk. */
+  onForgotten?(notes: ForgottenNote[]): unknown
   /** Called once the user has had all of it erased. */
   onErased?(): unknown
 }
@@ -37,7 +38,7 @@ function forgottenBy(
   { items, purge }: MemoryWriteInput,
   before: readonly MemoryItem[],
   after: readonly MemoryItem[],
-): string[] {
+): ForgottenNote[] {
   const [known, kept] = [before, after].map((list) => new Set(list.map(({ id }) => id)))
   // A write that adds an item removes others only to make room for it.
   if (asMemoryRecords(items ?? []).some(({ id }) => !known!.has(id))) return []
@@ -45,7 +46,7 @@ function forgottenBy(
   const isFact = (item: MemoryItem) => isStatement(item) && !isStyleItem(item)
   return asMemoryRecords(before)
     .filter((item) => !kept!.has(item.id) && (purge === true || isFact(item)))
-    .map(({ text }) => text)
+    .map(({ id, text }) => ({ id, text }))
 }
 
 /** The owner of the saved memory. Nothing is opened before the first request. */

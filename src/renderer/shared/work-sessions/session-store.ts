@@ -1,7 +1,9 @@
 import { TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
+import type { SavedNote } from '../../../shared/loop/outcome.ts'
 import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
 import type { PageStorage } from '../memory/store/backing.ts'
+import { withoutNotes } from './forgotten-notes.ts'
 import type { SessionTurn, WorkSession } from './session.ts'
 import { memorableTitle, splitMismatchedSessions } from './split.ts'
 import { readSessions, writeSessions } from './stored-list.ts'
@@ -12,8 +14,7 @@ import {
   type TaskLedger,
   validateTaskLedger,
 } from './task-ledger.ts'
-import { cleanMemoryText, cleanTurn, MAX_TURN_MEMORIES, withTurn } from './turns.ts'
-import { type KeepTurn, withoutDeleted } from './without-deleted.ts'
+import { cleanNotes, cleanTurn, withTurn } from './turns.ts'
 
 const SESSIONS_KEY = PAGE_KEYS.sessions.at
 const ACTIVE_KEY = PAGE_KEYS.activeSession.at
@@ -89,11 +90,10 @@ export class SessionStore {
     if (this.#account() !== undefined) this.#writeAll([])
   }
 
-  /** Removes what was deleted of the turns, and what their sessions tell of deleted turns elsewhere. */
-  forgetTurns(keep: KeepTurn): void {
-    if (this.#account() === undefined) return
+  /** Removes the notes, and the asks that did nothing but save them. */
+  forgetNotes(notes: readonly SavedNote[]): void {
     const sessions = this.listSessions()
-    const kept = sessions.flatMap((session) => withoutDeleted(session, keep) ?? [])
+    const kept = sessions.flatMap((session) => withoutNotes(session, notes) ?? [])
     if (kept.some((session, at) => session !== sessions[at]) || kept.length < sessions.length)
       this.#writeAll(kept)
   }
@@ -105,15 +105,12 @@ export class SessionStore {
   }
 
   /** Returns whether the turn of that ask gained a memory. */
-  attachTurnMemories(askId: string, memories: readonly string[]): boolean {
+  attachTurnMemories(askId: string, memories: readonly SavedNote[]): boolean {
     const sessions = this.#sessionsEnabled() ? this.listSessions() : []
     const turn = sessions.flatMap(({ turns }) => turns.toReversed()).find((t) => t.askId === askId.trim())
     if (!turn) return false
     const before = turn.memories ?? []
-    const texts = [...before]
-    for (const text of memories.map(cleanMemoryText))
-      if (text && !texts.some((held) => held.toLowerCase() === text.toLowerCase())) texts.push(text)
-    turn.memories = texts.slice(0, MAX_TURN_MEMORIES)
+    turn.memories = cleanNotes([...before, ...memories])
     return turn.memories.length > before.length && this.#writeAll(sessions)
   }
 

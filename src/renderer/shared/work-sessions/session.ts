@@ -1,3 +1,4 @@
+import type { SavedNote } from '../../../shared/loop/outcome.ts'
 import type { TaskLedger } from './task-ledger.ts'
 
 export const MAX_URLS_PER_SESSION = 15
@@ -6,14 +7,15 @@ export interface TurnDetails {
   apps?: string[]
   links?: { label: string; url: string }[]
   actions?: { tool: string; label: string; state?: string; target?: string }[]
-  /** The texts of the memories that the ask saved. */
-  memories?: string[]
+  /** What the ask saved to memory. */
+  memories?: SavedNote[]
   /** The loop's ask. */
   askId?: string
 }
 
 /** One finished ask. */
 export interface SessionTurn extends TurnDetails {
+  /** The id of the ask, also of one that the page has answered. */
   id: string
   at: number
   prompt: string
@@ -42,6 +44,8 @@ export interface WorkSession {
   turns: SessionTurn[]
   /** The subjects of the turns that no longer fit. */
   summary: string
+  /** The ids of the asks that no longer fit. */
+  foldedAskIds?: string[]
   /** Includes the turns in the summary. */
   turnCount: number
   subject: string
@@ -56,3 +60,8 @@ export interface WorkSession {
   parkedTaskLedgers?: TaskLedger[]
   completedTaskLedgers?: TaskLedger[]
 }
+
+export const askIdsOf = ({ foldedAskIds = [], turns }: WorkSession): string[] => [
+  ...foldedAskIds,
+  ...turns.map(({ askId, id }) => askId ?? id),
+]

@@ -45,7 +45,8 @@ function split(session: WorkSession): WorkSession[] {
   // The last group keeps the id and the status, so an active session stays active.
   return groups.map((turns, at) => ({
     ...sessionOf(session, turns),
-    summary: at === 0 ? session.summary : '',
+    // What was folded came before the first group.
+    ...(at > 0 && { summary: '', foldedAskIds: [] }),
     ...(at < groups.length - 1 && { id: `${session.id}--g${at}`, status: 'paused' as const }),
   }))
 }

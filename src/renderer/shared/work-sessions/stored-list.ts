@@ -1,7 +1,8 @@
+import type { SavedNote } from '../../../shared/loop/outcome.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../shared/util/json.ts'
-import { listOf, objectsOf } from '../../../shared/util/present.ts'
+import { listOf, objectsOf, presentFields } from '../../../shared/util/present.ts'
 import type { PageStorage } from '../memory/store/backing.ts'
-import type { WorkSession } from './session.ts'
+import type { SessionTurn, WorkSession } from './session.ts'
 import { readStoredLedgers } from './task-ledger.ts'
 import { foldOldestTurns } from './turns.ts'
 
@@ -17,6 +18,14 @@ function shrinkOnce(list: readonly WorkSession[]): WorkSession[] | undefined {
   return [foldOldestTurns(only, Math.min(SHRINK_FOLD_TURNS, only.turns.length - 1))]
 }
 
+/** Earlier versions stored a note as its text. */
+function withSavedNotes({ memories, ...turn }: SessionTurn): SessionTurn {
+  const notes = listOf(memories).map(
+    (note) => (typeof note === 'string' ? { text: note } : note) as SavedNote,
+  )
+  return { ...turn, ...presentFields({ memories: notes }) }
+}
+
 export function readSessions(storage: PageStorage, key: string): WorkSession[] {
   return objectsOf(parseJson(storage.getItem(key) ?? ''))
     .filter(({ id }) => typeof id === 'string')
@@ -24,7 +33,7 @@ export function readSessions(storage: PageStorage, key: string): WorkSession[] {
       ...(stored as unknown as WorkSession),
       updatedAt: numberOr(stored.updatedAt, 0),
       summary: textOr(stored.summary, ''),
-      turns: listOf(stored.turns).filter(asObject) as WorkSession['turns'],
+      turns: (listOf(stored.turns).filter(asObject) as WorkSession['turns']).map(withSavedNotes),
       urls: listOf(stored.urls).filter(asObject) as WorkSession['urls'],
       ...readStoredLedgers({ taskLedger, parkedTaskLedgers, completedTaskLedgers }),
     }))

@@ -1,11 +1,12 @@
 import { stripUrl } from '../../../shared/asks/strip-url.ts'
+import type { SavedNote } from '../../../shared/loop/outcome.ts'
 import { trimmedText } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { presentFields } from '../../../shared/util/present.ts'
-import { MAX_URLS_PER_SESSION, type SessionTurn, type WorkSession } from './session.ts'
+import { askIdsOf, MAX_URLS_PER_SESSION, type SessionTurn, type WorkSession } from './session.ts'
 
 export const MAX_TURNS_PER_SESSION = 30
-export const MAX_TURN_MEMORIES = 6
+const MAX_TURN_MEMORIES = 6
 const PROMPT_CAP = 200
 const OUTCOME_CAP = 250
 const SUBJECT_CAP = 200
@@ -17,6 +18,24 @@ const distinct = (texts: readonly string[], limit: number) =>
   [...new Set(texts.filter(Boolean))].slice(0, limit)
 
 export const cleanMemoryText = (text: string): string => oneLine(text, 180)
+
+/** The notes as a turn keeps them, each text once in any letter case. */
+export function cleanNotes(notes: readonly SavedNote[]): SavedNote[] {
+  const distinct = new Map<string, SavedNote>()
+  for (const { id, text: given } of notes) {
+    const text = cleanMemoryText(given)
+    const key = text.toLowerCase()
+    if (text && !distinct.has(key)) distinct.set(key, { ...(id && { id }), text })
+  }
+  return [...distinct.values()].slice(0, MAX_TURN_MEMORIES)
+}
+
+/** Whether the ask did nothing but save notes. One that was answered too has another route. */
+export const onlySavedNotes = ({ actions = [], urls, route }: SessionTurn): boolean =>
+  /^loop(?::do)?$/.test(route) &&
+  urls.length === 0 &&
+  actions.length > 0 &&
+  actions.every(({ tool }) => tool === 'memory_write')
 
 export function cleanTurn(turn: Partial<SessionTurn>): SessionTurn {
   const apps = distinct(turn.apps?.map((app) => trimmedText(app, 60)) ?? [], 6)
@@ -33,7 +52,7 @@ export function cleanTurn(turn: Partial<SessionTurn>): SessionTurn {
     }))
     .filter(({ tool, label }) => tool && label)
     .slice(0, 8)
-  const memories = distinct(turn.memories?.map(cleanMemoryText) ?? [], MAX_TURN_MEMORIES)
+  const memories = cleanNotes(turn.memories ?? [])
   return {
     id: turn.id || crypto.randomUUID(),
     at: turn.at ?? Date.now(),
@@ -48,12 +67,19 @@ export function cleanTurn(turn: Partial<SessionTurn>): SessionTurn {
   }
 }
 
-/** Moves the oldest turns into the summary. */
+/** Moves the oldest turns into the summary, which does not tell of notes: those can be forgotten. */
 export function foldOldestTurns(session: WorkSession, count: number): WorkSession {
   if (count <= 0) return session
-  const folded = session.turns.slice(0, count).map(({ subject, outcome }) => subject || outcome)
-  const summary = [session.summary, ...folded].filter(Boolean).join('; ').slice(0, SUMMARY_CAP)
-  return { ...session, summary, turns: session.turns.slice(count) }
+  const folded = session.turns.slice(0, count)
+  const told = folded
+    .filter((turn) => !onlySavedNotes(turn))
+    .map(({ subject, outcome }) => subject || outcome)
+  return {
+    ...session,
+    summary: [session.summary, ...told].filter(Boolean).join('; ').slice(0, SUMMARY_CAP),
+    foldedAskIds: askIdsOf({ ...session, turns: folded }),
+    turns: session.turns.slice(count),
+  }
 }
 
 /** Adds or refreshes a page of the session, in place. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { testStorage } from '../memory/page-memory.testing.ts'
 import { type FollowOnContext, isFollowOn, joinsOpenSession } from './follow-on.ts'
 import { sessionHistoryDigest } from './history-digest.ts'
-import type { SessionTurn } from './session.ts'
+import { askIdsOf, type SessionTurn } from './session.ts'
 import { SESSIONS_ENABLED_KEY, SessionStore } from './session-store.ts'
 import { MAX_SESSIONS } from './stored-list.ts'
 import { validateTaskLedger } from './task-ledger.ts'
@@ -76,13 +76,14 @@ describe('SessionStore', () => {
   })
 
   it('attaches each learned memory to its ask once', () => {
-    const { store, session } = storeWith({ askId: 'a1', memories: ['Likes tea'] }, { askId: 'a2' })
-    expect(store.attachTurnMemories('a1', ['likes TEA'])).toBe(false)
-    expect(store.attachTurnMemories('a1', ['Rows on Sundays'])).toBe(true)
-    expect(session().turns.map(({ memories }) => memories)).toEqual([
-      ['Likes tea', 'Rows on Sundays'],
-      undefined,
-    ])
+    const [tea, rows] = [
+      { id: 'm1', text: 'Likes tea' },
+      { id: 'm2', text: 'Rows on Sundays' },
+    ]
+    const { store, session } = storeWith({ askId: 'a1', memories: [tea] }, { askId: 'a2' })
+    expect(store.attachTurnMemories('a1', [{ id: 'm1', text: 'likes TEA' }])).toBe(false)
+    expect(store.attachTurnMemories('a1', [rows])).toBe(true)
+    expect(session().turns.map(({ memories }) => memories)).toEqual([[tea, rows], undefined])
   })
 
   it('splits unrelated turns, drops empty sessions, and never gives two sessions one id', () => {
@@ -95,6 +96,66 @@ describe('SessionStore', () => {
     ])
     store.appendTurn(id, { prompt: 'book a flight' })
     expect(new Set(store.repairMismatchedSessions().map((session) => session.id)).size).toBe(3)
+  })
+})
+
+describe('deletions', () => {
+  const note = { id: 'm1', text: 'I live in Berlin' }
+  const save = { tool: 'memory_write', label: 'memory_write', state: 'verified' }
+  const open = { tool: 'open', label: 'open', state: 'verified' }
+  const saved = { route: 'loop:do', actions: [save], memories: [note] }
+  const flat = {
+    prompt: 'I live in Berlin now. Find me a flat',
+    route: 'loop:do',
+    actions: [save, open],
+    links: [{ label: 'Flats', url: 'https://flats.example/1' }],
+    memories: [note, { id: 'm2', text: 'I look for a flat' }],
+  }
+
+  it.each<[string, Partial<SessionTurn>, Partial<SessionTurn> | null]>([
+    ['the ask that only saved it', saved, null],
+    ['such an ask of an earlier version', { ...saved, memories: [{ text: 'I live in Berlin' }] }, null],
+    ['another ask with the same words', { prompt: 'Find live music in Berlin', route: 'loop:do' }, {}],
+    ['an ask that saved another note', { ...saved, memories: [{ id: 'm3', text: 'Berlin' }] }, {}],
+    ['an ask that found something too', flat, { memories: [flat.memories[1]!] }],
+    ['an ask that was answered too', { ...saved, route: 'loop:answer' }, { memories: undefined }],
+  ])('forgets a note with, or keeps, %s', (_name, turn, changes) => {
+    const { store, id, session } = storeWith({ prompt: 'open Maps' }, { askId: 'a1', ...turn })
+    store.updateTaskLedger(id, {
+      version: 1,
+      taskId: 't1',
+      request: 'Go',
+      revision: 1,
+      steps: [
+        { id: 'request', instruction: 'Go', successCriterion: 'Gone', status: 'pending', evidence: [] },
+      ],
+    })
+    const before = session()
+    store.forgetNotes([note])
+    const [first, second] = before.turns
+    const turns = changes ? [first, JSON.parse(JSON.stringify({ ...second, ...changes }))] : [first]
+    expect(session()).toEqual({ ...before, turns, turnCount: turns.length })
+  })
+
+  it('names a session anew when the ask that gave it its name is forgotten', () => {
+    const { store, session } = storeWith(
+      { ...saved, prompt: 'Note that I live in Berlin' },
+      { prompt: 'open Maps' },
+    )
+    store.forgetNotes([note])
+    expect(JSON.stringify(session())).not.toContain('Berlin')
+  })
+
+  it('knows the asks of a session that were folded into its summary, also after a split', () => {
+    const asks = Array.from({ length: MAX_TURNS_PER_SESSION + 5 }, (_, at) => ({
+      askId: `a${at}`,
+      prompt: at < MAX_TURNS_PER_SESSION ? 'open Calendar' : 'play some jazz',
+    }))
+    const { store, id } = storeWith(...asks)
+    expect(askIdsOf(store.get(id)!)).toEqual(asks.map(({ askId }) => askId))
+    const parts = store.repairMismatchedSessions()
+    expect(parts).toHaveLength(2)
+    expect(parts.flatMap(askIdsOf).sort()).toEqual(asks.map(({ askId }) => askId).sort())
   })
 })
 

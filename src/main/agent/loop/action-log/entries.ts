@@ -61,6 +61,7 @@ interface EntryFields {
     turn: number
     effect: Effect
     result: StepResult
+    action?: string
     target?: string
     sent?: string
     moved?: { from: string; to: string }

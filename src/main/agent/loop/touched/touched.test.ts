@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
+import { wirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { StepCheck } from '../../../../shared/loop/steps.ts'
 import { artifactEntry, stepEntry } from '../action-log/entries.testing.ts'
 import { askLinks } from './ask-links.ts'
@@ -19,24 +19,40 @@ it.each([
 })
 
 it('lists what the steps that ran opened, worked in and saved', () => {
-  const steps = [
-    wireStep({ id: 'save', tool: 'memory_write', action: 'save', text: 'I like tea' }),
-    wireStep({ id: 'forget', tool: 'memory_write', action: 'forget', text: 'coffee' }),
-  ]
   const opened = (target: string, state: 'verified' | 'failed' = 'verified') =>
     stepEntry('a', 'open', { state }, { target })
+  const saved = (id: string, sent: string) => {
+    const checks: StepCheck[] = [{ kind: 'memory_has', target: id, value: '', owner: 'tool', pass: true }]
+    return stepEntry('a', 'memory_write', { checks }, { action: 'save', sent })
+  }
   expect(
     touchedBy([
-      { t: 'plan', ask_id: 'a', at: 0, turn: 1, ms: 0, plan: wirePlan({ steps }), front: { app: 'Chat' } },
+      {
+        t: 'plan',
+        ask_id: 'a',
+        at: 0,
+        turn: 1,
+        ms: 0,
+        plan: wirePlan({ steps: [] }),
+        front: { app: 'Chat' },
+      },
       ...['Notes', 'notes', 'w1', 'https://a.com/x'].map((target) => opened(target)),
       opened('Mail', 'failed'),
       stepEntry('a', 'computer'),
-      ...['save_2', 'forget'].map((id) => stepEntry('a', 'memory_write', { id })),
+      saved('m1', 'I like tea'),
+      saved('m2', 'I own a boat'),
+      saved('m1', 'I like tea'),
+      stepEntry('a', 'memory_write', {}, { action: 'save_skill', sent: 'Answer mails in rhymes' }),
+      stepEntry('a', 'memory_write', {}, { action: 'forget', sent: 'coffee' }),
     ]),
   ).toEqual({
     apps: ['Notes', 'Chat'],
     links: [{ label: 'a.com', url: 'https://a.com/x' }],
-    memories: ['I like tea'],
+    memories: [
+      { id: 'm1', text: 'I like tea' },
+      { id: 'm2', text: 'I own a boat' },
+      { text: 'Answer mails in rhymes' },
+    ],
   })
 })
 
@@ -60,16 +76,4 @@ it('names the app of a window that was open already', () => {
   } as const
   const opened = stepEntry('a', 'open', { checks: [check] }, { target: 'w2' })
   expect(touchedBy([opened, { ...end, front: { app: 'Figma' } }]).apps).toEqual(['Figma'])
-})
-
-it('lists both saved facts when a later plan uses the same step id', () => {
-  const saved = (turn: number, id: string, text: string) => {
-    const plan = wirePlan({ steps: [wireStep({ id: 's1', tool: 'memory_write', action: 'save', text })] })
-    return [
-      { t: 'plan', ask_id: 'a', at: 0, turn, ms: 0, plan } as const,
-      stepEntry('a', 'memory_write', { id }, { turn }),
-    ]
-  }
-  const { memories } = touchedBy([...saved(1, 's1', 'I like tea'), ...saved(2, 's1_2', 'I own a boat')])
-  expect(memories).toEqual(['I like tea', 'I own a boat'])
 })

@@ -1,7 +1,7 @@
-import type { AskTouched } from '../../../../shared/loop/outcome.ts'
-import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
+import type { AskTouched, SavedNote } from '../../../../shared/loop/outcome.ts'
+import { textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import { type ActionLogEntry, entriesOf, keptSteps } from '../action-log/entries.ts'
 import { didRun } from '../turn/steps/ran.ts'
 import { askLinks, UNDONE_STATES } from './ask-links.ts'
@@ -51,20 +51,16 @@ function askApps(entries: readonly ActionLogEntry[]): string[] {
   return apps.first()
 }
 
-function askMemories(entries: readonly ActionLogEntry[]): string[] {
-  const memories = createTextList()
-  // A later plan can use a step's id again.
-  const planned = new Map<unknown, JsonObject>()
-  for (const entry of entries) {
-    if (entry.t === 'plan')
-      for (const step of objectsOf(entry.plan?.steps))
-        if (step.tool === 'memory_write') planned.set(step.id, step)
-    if (entry.t !== 'step' || entry.result.tool !== 'memory_write' || !didRun(entry.result)) continue
-    const step = planned.get(entry.result.id) ?? planned.get(entry.result.id.replace(/_\d+$/, ''))
-    if (step && textOr(step.action, '').trim().toLowerCase() !== 'forget')
-      memories.add(oneLine(textOr(step.text, ''), MEMORY_TEXT_MAX))
+/** Notes and skills. The check of a saved note names its id. */
+function askMemories(entries: readonly ActionLogEntry[]): SavedNote[] {
+  const notes = new Map<string, SavedNote>()
+  for (const { action, sent = '', result } of entriesOf(entries, 'step')) {
+    if (result.tool !== 'memory_write' || !didRun(result) || action === 'forget') continue
+    const id = result.checks.find(({ kind }) => kind === 'memory_has')?.target
+    const text = oneLine(sent, MEMORY_TEXT_MAX)
+    if (text) notes.set(id ?? text, { ...(id && { id }), text })
   }
-  return memories.first()
+  return [...notes.values()].slice(0, LIST_MAX)
 }
 
 /** What the pages show beside a finished ask. Facts that are learned later follow in the "learned" event. */

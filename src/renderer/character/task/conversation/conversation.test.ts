@@ -52,9 +52,10 @@ describe('LearnedMemories', () => {
       loopMemoryWrite: vi.fn(),
       rememberDurably: vi.fn(memory.rememberDurably),
     }
-    const learned = new LearnedMemories(store, testStore())
+    const sessions = testStore()
+    const learned = new LearnedMemories(store, sessions)
     learned.noteAskSent('ask-1', undefined)
-    return { learned, store }
+    return { learned, store, sessions }
   }
 
   it.each([
@@ -72,6 +73,17 @@ describe('LearnedMemories', () => {
     learned.saveLoopLearned('ask-1', [], ['Always keep answers short'])
     await soon(() => learned.pendingLearnedRuleMentions).toHaveLength(1)
     expect(store.readMemory()).toMatchObject([{ claimKey: 'style:brevity', text: 'Keep answers brief.' }])
+  })
+
+  it('gives the ask in the history the ids of what was saved, and nothing that was refused', async () => {
+    const { learned, store, sessions } = learning()
+    const { id } = sessions.create('open Mail')!
+    sessions.appendTurn(id, { askId: 'ask-1' })
+    store.loopMemoryWrite.mockResolvedValue(null)
+    learned.saveLoopLearned('ask-1', ['Likes tea'], ['Never use Mail'])
+    await soon(() => sessions.get(id)?.turns[0]?.memories).toBeDefined()
+    const [rule] = store.readMemory()
+    expect(sessions.get(id)?.turns[0]?.memories).toEqual([{ id: rule!.id, text: 'Never use Mail' }])
   })
 
   it('queues the last three distinct rules for mention', async () => {

@@ -1,3 +1,4 @@
+import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import { cleanLearnedRule, RULE_CLAIM_PREFIX, ruleClaimKey } from '../../../../shared/memory/learned.ts'
 import { createListeners } from '../../../../shared/util/listeners.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
@@ -48,11 +49,15 @@ export class LearnedMemories {
     if (!guard || !this.#holds(guard)) return
     const { scope, threadId, wipe } = guard
     const cleanRules = rules.flatMap((rule) => cleanLearnedRule(rule) ?? [])
-    for (const text of facts)
-      withoutWaiting(() => this.#memory.loopMemoryWrite({ text, scope }, { threadId, wipe }))
-    for (const rule of cleanRules) withoutWaiting(() => this.#persistLearnedStandingRule(rule, guard))
-    const learned = [...facts, ...cleanRules]
-    if (learned.length > 0) this.#store.attachTurnMemories(askId, learned)
+    const writes = [
+      ...facts.map((text) => () => this.#memory.loopMemoryWrite({ text, scope }, { threadId, wipe })),
+      ...cleanRules.map((rule) => () => this.#persistLearnedStandingRule(rule, guard)),
+    ]
+    for (const write of writes)
+      withoutWaiting(async () => {
+        const note = await write()
+        if (note) this.#store.attachTurnMemories(askId, [note])
+      })
   }
 
   resetForAccount(): void {
@@ -65,17 +70,17 @@ export class LearnedMemories {
     return scope === this.#memory.memoryBridgeScope() && wipe === this.#memory.memoryWipeGeneration()
   }
 
-  async #persistLearnedStandingRule(rule: string, guard: LoopLearnGuard): Promise<void> {
+  async #persistLearnedStandingRule(rule: string, guard: LoopLearnGuard): Promise<MemoryItem | null> {
     const memory = this.#memory
-    if (!memory.memoryEnabled()) return
+    if (!memory.memoryEnabled()) return null
     const key = ruleClaimKey(rule)
 
     const style = parseStyleAsk(rule)
     if (style?.standalone && memory.style.styleMemoryOn()) {
       const isNew = !holdsAll(memory.style.currentStyle().prefs, style.prefs)
-      const saved = await memory.style.commitStyle(style.prefs, guard.threadId)
-      if (saved.length > 0 && isNew && this.#holds(guard)) this.#queueMention(key, rule)
-      return
+      const [saved = null] = await memory.style.commitStyle(style.prefs, guard.threadId)
+      if (saved && isNew && this.#holds(guard)) this.#queueMention(key, rule)
+      return saved
     }
 
     const existed = memory
@@ -99,6 +104,7 @@ export class LearnedMemories {
       threadId: guard.threadId,
     })
     if (stored && !existed && this.#holds(guard)) this.#queueMention(key, stored.text)
+    return stored
   }
 
   #queueMention(key: string, text: string): void {

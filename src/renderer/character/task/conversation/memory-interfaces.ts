@@ -1,5 +1,6 @@
 // What the conversation record needs of the page's memory.
 
+import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import type { StyleInForce } from '../../../shared/answer-style/style-in-force.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import type { ProjectLearning } from '../../../shared/projects/project-learning.ts'
@@ -19,5 +20,5 @@ export interface LearningMemory
   loopMemoryWrite(
     fact: { text: string; scope: string },
     context: { threadId?: string; wipe: number },
-  ): unknown
+  ): Promise<MemoryItem | null>
 }

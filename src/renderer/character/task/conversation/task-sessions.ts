@@ -39,9 +39,8 @@ function boundedDetails(details: TurnDetails): TurnDetails {
   const apps = details.apps?.filter(Boolean).slice(0, 6)
   const links = details.links?.slice(0, 5)
   const actions = details.actions?.slice(0, 8)
-  const memories = details.memories?.filter(Boolean).slice(0, 6)
   return Object.fromEntries(
-    Object.entries({ apps, links, actions, memories }).filter(([, list]) => list?.length),
+    Object.entries({ apps, links, actions, memories: details.memories }).filter(([, list]) => list?.length),
   )
 }
 
@@ -120,7 +119,7 @@ export class TaskSessions {
     const bounded = boundedDetails(details)
     const route = this.#task.routeOf() || (details.askId ? 'loop' : '')
     const turn: SessionTurn = {
-      id: crypto.randomUUID(),
+      id: taskAskId || crypto.randomUUID(),
       at: Date.now(),
       prompt,
       outcome: outcome.slice(0, OUTCOME_MAX),

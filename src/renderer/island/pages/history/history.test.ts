@@ -62,7 +62,13 @@ it('names a session’s apps before its sites, and leaves out what ran without a
 
 it('counts a memory once, whatever its case', () => {
   expect(
-    sessionMemoryCount(session([{ memories: ['Likes tea'] }, { memories: [' likes TEA ', ''] }, {}])),
+    sessionMemoryCount(
+      session([
+        { memories: [{ text: 'Likes tea' }] },
+        { memories: [{ text: ' likes TEA ' }, { text: '' }] },
+        {},
+      ]),
+    ),
   ).toBe(1)
 })
 

@@ -91,7 +91,7 @@ export function turnLinks(turn: SessionTurn): TurnLink[] {
 
 /** How many different memories the session's asks saved. */
 export function sessionMemoryCount({ turns }: WorkSession): number {
-  const texts = turns.flatMap(({ memories }) => textsOf(memories)).map((text) => text.trim().toLowerCase())
+  const texts = turns.flatMap(({ memories = [] }) => memories).map(({ text }) => text.trim().toLowerCase())
   return new Set(texts.filter(Boolean)).size
 }
 

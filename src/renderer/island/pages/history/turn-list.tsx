@@ -82,7 +82,7 @@ function Turn({ turn }: { turn: SessionTurn }) {
         <TurnLinks links={turnLinks(turn)} />
         {memories.length > 0 && (
           <ul className={styles.memories} aria-label="New memories">
-            {memories.map((memory) => (
+            {memories.map(({ text: memory }) => (
               <li key={memory}>
                 <span aria-hidden="true">✦</span>
                 {memory}

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { DeletedSession } from '../../../../shared/ipc/memory.ts'
-import type { WorkSession } from '../../../shared/work-sessions/session.ts'
+import { askIdsOf, type WorkSession } from '../../../shared/work-sessions/session.ts'
 import { SessionStore } from '../../../shared/work-sessions/session-store.ts'
 import { dashToaster } from '../toaster.ts'
 
@@ -46,14 +46,11 @@ export function useSessions() {
   return {
     sessions,
     remove(id: string): void {
-      const turns = store.get(id)?.turns ?? []
+      const session = store.get(id)
+      if (!session) return
       store.remove(id)
       reload()
-      deleteEverywhere({
-        id,
-        askIds: turns.flatMap(({ askId }) => askId ?? []),
-        asks: turns.map(({ prompt }) => prompt),
-      })
+      deleteEverywhere({ id, askIds: askIdsOf(session) })
     },
     clear(): void {
       store.clear()

@@ -152,7 +152,7 @@ describe('with the bridge', () => {
       'The billing contact is bo@acme.com',
     ])
     announce({ revision: 9 })
-    expect([await learn('The user likes tea'), textsOf(memory)]).toEqual([false, []])
+    expect([await learn('The user likes tea'), textsOf(memory)]).toEqual([null, []])
   })
 
   it.each([
@@ -166,7 +166,7 @@ describe('with the bridge', () => {
   ])('after the user said "%s", keeps the learned "%s": %s', async (said, learned, kept) => {
     const note = withDates(said)
     const { memory } = await boundPage({ items: [memoryItem(note)] })
-    expect(await loopMemoryWrite(memory, { text: learned, scope: 'ada' }, { wipe: 0 })).toBe(kept)
+    expect((await loopMemoryWrite(memory, { text: learned, scope: 'ada' }, { wipe: 0 })) !== null).toBe(kept)
     expect(textsOf(memory)).toEqual(kept ? [note, learned] : [note])
   })
 

@@ -40,6 +40,7 @@ export function recordStep(ask: Ask, planned: LoopStep, ran: Ran, turn: number, 
     effect: step.effect,
     // A copy, because the last read of the checks may still change the result.
     result: { ...result },
+    ...(step.action && { action: step.action }),
     ...(target && { target }),
     ...(sent && { sent }),
     ...(data?.moved && { moved: data.moved }),

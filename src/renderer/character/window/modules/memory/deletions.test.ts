@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
 import type { PageDeletion } from '../../../../../shared/ipc/memory.ts'
 import { stepResult } from '../../../../../shared/loop/plan/builders.testing.ts'
-import type { WorkSession } from '../../../../shared/work-sessions/session.ts'
+import { askIdsOf, type WorkSession } from '../../../../shared/work-sessions/session.ts'
 import { collectDiagDetail } from '../../../diagnostics/detail-ring.ts'
 import { openWindow } from '../../app.testing.ts'
 
@@ -10,14 +10,16 @@ const DENTIST = 'My dentist is in Bergen'
 const CAKE = 'tell me about the peach cake'
 const FIND = 'find a dentist in Bergen'
 const NOTE = `note this: ${DENTIST}`
+const SAVED = { id: 'm1', text: DENTIST }
+const SAVE = stepResult({ id: 's1', tool: 'memory_write' })
 
 /** The cake is asked about in two sessions. */
 async function openWithHistory() {
   const page = await openWindow()
   const asks = [
     { ask: CAKE },
-    { ask: NOTE, memories: [DENTIST] },
-    { ask: FIND, memories: [DENTIST], steps: [stepResult({ id: 's1', tool: 'open' })] },
+    { ask: NOTE, memories: [SAVED], steps: [SAVE], mode: 'do' },
+    { ask: FIND, memories: [SAVED], steps: [SAVE, stepResult({ id: 's2', tool: 'open' })], mode: 'do' },
     { ask: CAKE },
   ]
   for (const { ask, ...outcome } of asks) {
@@ -43,20 +45,15 @@ async function openWithHistory() {
   }
 }
 
-const asksOf = ({ turns }: WorkSession) => ({
-  askIds: turns.flatMap(({ askId }) => askId ?? []),
-  asks: turns.map(({ prompt }) => prompt),
-})
-
 it.each<[string, (cake: WorkSession) => PageDeletion, string[]]>([
   ['the history', () => ({ of: 'history' }), []],
   ['the memory', () => ({ of: 'memory' }), []],
   [
     'one of two sessions with the same ask',
-    (cake) => ({ of: 'session', session: { id: cake.id, ...asksOf(cake) } }),
+    (cake) => ({ of: 'session', session: { id: cake.id, askIds: askIdsOf(cake) } }),
     [CAKE, NOTE, FIND],
   ],
-  ['a fact, which one ask only saved', () => ({ of: 'facts', facts: [DENTIST] }), [CAKE, FIND, CAKE]],
+  ['a note, which one ask only saved', () => ({ of: 'notes', notes: [SAVED] }), [CAKE, FIND, CAKE]],
 ])(
   'deletes from the history only what is meant by %s, and empties what only Jarn reads',
   async (...given) => {

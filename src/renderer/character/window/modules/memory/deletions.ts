@@ -3,9 +3,7 @@ import { PAGE_KEYS } from '../../../../../shared/kept/page-keys.ts'
 import { retellingOf } from '../../../../../shared/memory/retold.ts'
 import { conversationKey } from '../../../../shared/conversation/conversation-key.ts'
 import type { RecentConversation } from '../../../../shared/conversation/recent-conversation.ts'
-import type { SessionTurn } from '../../../../shared/work-sessions/session.ts'
 import type { SessionStore } from '../../../../shared/work-sessions/session-store.ts'
-import type { KeepTurn } from '../../../../shared/work-sessions/without-deleted.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import { clearDiagDetail } from '../../../diagnostics/detail-ring.ts'
 import type { RecordStore } from '../../../live-line/state/record-store.ts'
@@ -26,32 +24,19 @@ interface DeletionsDeps {
 
 type Row = (typeof PAGE_KEYS)[keyof typeof PAGE_KEYS]
 /** The stores that quote asks. */
-type AskStore = {
-  [Name in keyof typeof PAGE_KEYS]: 'asks' extends (typeof PAGE_KEYS)[Name]['deletes'][number] ? Name : never
-}[keyof typeof PAGE_KEYS]
-
-/** An ask that did nothing but save the forgotten notes goes with them. Any other only loses their texts. */
-function withoutFacts(turn: SessionTurn, facts: readonly string[]): SessionTurn | null {
-  const { memories = [], actions = [], links = [] } = turn
-  const kept = memories.filter((text) => !facts.includes(text))
-  if (kept.length === memories.length) return turn
-  const didMore = links.length > 0 || actions.some(({ tool }) => tool !== 'memory_write')
-  return kept.length > 0 || didMore ? { ...turn, memories: kept } : null
-}
-
-/** What stays of the user's history. */
-function keptTurns(deletion: PageDeletion): KeepTurn {
-  if (deletion.of === 'facts') return (turn) => withoutFacts(turn, deletion.facts)
-  if (deletion.of !== 'session') return () => null
-  const { askIds } = deletion.session
-  return (turn) => (turn.askId !== undefined && askIds.includes(turn.askId) ? null : turn)
-}
+type AskStore = Exclude<
+  {
+    [Name in keyof typeof PAGE_KEYS]: 'asks' extends (typeof PAGE_KEYS)[Name]['deletes'][number]
+      ? Name
+      : never
+  }[keyof typeof PAGE_KEYS],
+  'sessions'
+>
 
 /** Follows what the user has had deleted, in everything that the pages keep. Returns a release function. */
 export function mountDeletions({ bridge, controller, memory, recent, storage, ...deps }: DeletionsDeps) {
-  /** The history is the user's own, and loses only what they mean. Nobody sees the others, so they are emptied. */
-  const forget: Record<AskStore, (keep: KeepTurn) => void> = {
-    sessions: (keep) => deps.sessionStore.forgetTurns(keep),
+  /** Only Jarn reads these, so they are emptied. */
+  const empty: Record<AskStore, () => void> = {
     conversation: () => storage.removeItem(conversationKey(deps.userId() ?? '')),
     spokenConversations: () => deps.records.forget(),
     outcomes: () => memory.reflection.forgetAsks(),
@@ -62,15 +47,22 @@ export function mountDeletions({ bridge, controller, memory, recent, storage, ..
     if (deletion.of === 'session') {
       const { askIds } = deletion.session
       recent.forgetTurns(({ askId }) => askId !== undefined && askIds.includes(askId))
-    } else if (deletion.of === 'facts') {
-      const retells = retellingOf(deletion.facts)
+    } else if (deletion.of === 'notes') {
+      const retells = retellingOf(deletion.notes.map(({ text }) => text))
       recent.forgetTurns(({ text }) => retells(text) === 'all')
     }
   }
 
+  /** The history is the user's own, and loses only what they mean. */
+  function forgetInHistory(deletion: PageDeletion): void {
+    if (deletion.of === 'notes') deps.sessionStore.forgetNotes(deletion.notes)
+    else if (deletion.of === 'session') deps.sessionStore.remove(deletion.session.id)
+    else deps.sessionStore.clear()
+  }
+
   /** How asks ended is noted in the memory too. */
   function forgetNotes(deletion: PageDeletion): void {
-    const retells = deletion.of === 'facts' ? retellingOf(deletion.facts) : null
+    const retells = deletion.of === 'notes' ? retellingOf(deletion.notes.map(({ text }) => text)) : null
     memory.rewriteMemory((item) => {
       const isOfAsk = item.source === 'task' && (item.kind === 'outcome' || item.kind === 'failure')
       const isGone =
@@ -96,7 +88,8 @@ export function mountDeletions({ bridge, controller, memory, recent, storage, ..
       controller.forgetPageAnswers()
       forgetRecent(deletion)
     }
-    for (const forgetIn of Object.values(forget)) forgetIn(keptTurns(deletion))
+    forgetInHistory(deletion)
+    for (const emptyStore of Object.values(empty)) emptyStore()
     if (deletion.of === 'memory') deleteKeys()
     else forgetNotes(deletion)
   })
