@@ -88,16 +88,16 @@ const isWaiting = ({ status, crew, dismissedAt }: BackgroundTask) =>
   status === 'waiting_for_input' && !crew && !dismissedAt
 
 /**
- * Reads the user's words as the answer to the question of a task. `askedLast` is the task whose question is the last thing
- * that Jarn said, since "yes" may as well answer something else.
+ * Reads the user's words as the answer to the question of a task. `spokenOf` is the task that Jarn spoke of last, since
+ * "yes" may as well answer something else.
  */
 export function taskReplyOf(
   text: string,
   tasks: readonly BackgroundTask[],
-  askedLast: string | undefined,
+  spokenOf: string | undefined,
   source: 'voice' | 'typed',
 ): { taskId: string; text: string } | null {
-  const task = tasks.find(({ id }) => id === askedLast) ?? signInMeant(text, tasks)
+  const task = tasks.find(({ id }) => id === spokenOf) ?? signInMeant(text, tasks)
   if (!task || !isWaiting(task)) return null
   const { id: taskId, signIn, heldCommand } = task
   if (signIn) {

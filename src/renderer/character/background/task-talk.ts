@@ -9,7 +9,7 @@ export interface TaskTalk {
   kind: 'check-in' | 'stop' | 'pause' | 'resume' | 'tell'
   /** The tasks that are meant, the latest first. */
   tasks: BackgroundTask[]
-  /** They were named, and not only meant by "it" or "that". */
+  /** They were named, and not only meant by "it" or "this task". */
   isNamed: boolean
   /** The user wants several to stop, not one of them. */
   stopsAll?: boolean
@@ -17,9 +17,11 @@ export interface TaskTalk {
   text?: string
 }
 
-const PRONOUN_RE = phrase`^(?:it|that|this|everything|things|they|them|you)$`
+const PRONOUN_RE = phrase`^(?:it|that|this|they|them|you)$`
+const EVERYTHING_RE = phrase`^(?:everything|things)$`
 /** "The shop task", "your background work", "the task about the hotels" */
 const TASK_WORD_RE = phrase`\b(?:tasks?|jobs?|crew|jarns|workers|(?:background|bg) (?:work|agents?|workers?|thing)|(?:in the )?background)\b`
+const THIS_TASK_RE = phrase`^(?:the|this|that|your) (?:current )?(?:task|job)$`
 const NAMED = phrase`.{2,60}?`
 const SO_FAR = phrase`(?: (?:so far|yet|now|right now|at the moment|currently|in the background))?`
 
@@ -88,13 +90,16 @@ function tasksMeant(
   { 0: command, 1: said = '' }: RegExpExecArray,
   kind: TaskTalk['kind'],
   tasks: readonly BackgroundTask[],
-  now: number,
+  it: readonly BackgroundTask[] | undefined,
 ): BackgroundTask[] {
   const candidates =
     kind === 'resume' ? tasks.filter(({ status }) => status === 'paused') : tasks.filter(isOpen)
-  const isFresh = (task: BackgroundTask) => isUnderWay(task) || now - Date.parse(task.updatedAt) < RECENT_MS
-  // "How's it going?" is also a greeting, and "stop that" may mean something on the screen.
-  if (isPronoun(said)) return kind === 'resume' || kind === 'pause' ? [] : candidates.filter(isFresh)
+  if (it && isPronoun(said) && !TASK_WORD_RE.test(command)) return [...it]
+  // "How's it going?" is also a greeting, and "pause it" may mean music.
+  const isFresh = (task: BackgroundTask) =>
+    isUnderWay(task) || Date.now() - Date.parse(task.updatedAt) < RECENT_MS
+  if (isPronoun(said) || EVERYTHING_RE.test(said))
+    return kind === 'resume' || kind === 'pause' ? [] : candidates.filter(isFresh)
 
   if (nameWords(said).every((word) => FILLERS.has(word))) return TASK_WORD_RE.test(said) ? candidates : []
   const called = tasksCalled(said, candidates)
@@ -112,8 +117,15 @@ function tasksToSwitch(kind: 'pause' | 'resume', said: string, meant: Background
   return SEVERAL_RE.test(said) && able.length > 0 ? able : meant.slice(0, 1)
 }
 
-/** Reads what the user says of a task that runs. Returns null when no task can be meant. */
-export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Date.now()): TaskTalk | null {
+/**
+ * Reads what the user says of a task that runs. `it` is what Jarn spoke of last, if that was a task, and is absent when
+ * nothing was said lately: "it" then means what is under way. Returns null when no task can be meant.
+ */
+export function taskTalkOf(
+  ask: string,
+  all: readonly BackgroundTask[],
+  it?: readonly BackgroundTask[],
+): TaskTalk | null {
   const tasks = ownTasks(all)
   if (tasks.length === 0) return null
   const question = stripRequestWords(ask)
@@ -130,14 +142,14 @@ export function taskTalkOf(ask: string, all: readonly BackgroundTask[], now = Da
   for (const [kind, match] of forms) {
     if (!match) continue
     const [, said = '', text] = match
-    const found = tasksMeant(match, kind, tasks, now)
+    const found = tasksMeant(match, kind, tasks, it)
     const meant = kind === 'pause' || kind === 'resume' ? tasksToSwitch(kind, said, found) : found
     const stopsAll = kind === 'stop' && meant.length > 1 && SEVERAL_RE.test(said)
     if (meant.length > 0)
       return {
         kind,
         tasks: meant,
-        isNamed: !isPronoun(said),
+        isNamed: !isPronoun(said) && !THIS_TASK_RE.test(said),
         ...(stopsAll && { stopsAll }),
         ...(text && { text }),
       }

@@ -1,5 +1,6 @@
 import type { OperationOutcome, OperationsSnapshot } from '../../../shared/daily/operations.ts'
 import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import type { Speech } from '../speaking/speech.ts'
 import { createBackgroundFlushScheduler } from './flush-scheduler.ts'
 import { createFreeLine, type DeliveryLine } from './free-line.ts'
@@ -35,9 +36,13 @@ export class BackgroundSpeech {
     flush: () => this.flush(),
     owed: () => this.#owed(),
   })
+  readonly #spokenListeners = createListeners<[operationId: string]>('spoken outcome')
   #outcomes: readonly OperationOutcome[] = []
   /** Something waits that is worth opening a line for. */
   #wantsLine = false
+
+  /** Calls back when the voice has taken what came of an operation, or what it asks. Returns an unsubscribe function. */
+  readonly onOutcomeSpoken = this.#spokenListeners.add
 
   constructor(deps: BackgroundSpeechDeps) {
     const { jarn, line, speech, storage, agentSessions, taskIsOpen } = deps
@@ -106,8 +111,10 @@ export class BackgroundSpeech {
       if (!speech.isMuted()) line.attachAmbient()
     }
     this.#terminalAway.flushTerminalAway(this.#free.idleSession())
-    if (this.inboxOn() && flushOutcomeInbox(this.#inbox, this.#free.session(), jarn))
-      this.#inbox.say(takeAfterword() ?? '', Date.now())
+    const spoken = this.inboxOn() ? flushOutcomeInbox(this.#inbox, this.#free.session(), jarn) : []
+    if (spoken.length > 0) this.#inbox.say(takeAfterword() ?? '', Date.now())
+    for (const { id, operationId } of this.#outcomes)
+      if (spoken.includes(id)) this.#spokenListeners.emit(operationId)
     this.queued.flushDelegatedAnnouncements()
     if (!this.#hasWaiting()) this.#wantsLine = false
     this.#scheduler.kick()

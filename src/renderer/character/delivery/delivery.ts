@@ -130,7 +130,13 @@ export function mountDelivery(deps: DeliveryDeps) {
     island: controller.island,
     isBusy: () => task.getState().active || questions.isUp,
   })
-  return { background, resultChecks, reportTask, dispose: release }
+  return {
+    background,
+    resultChecks,
+    reportTask,
+    onOutcomeSpoken: background.onOutcomeSpoken,
+    dispose: release,
+  }
 }
 
 function onQuestionDown({ task }: GuideController, callback: () => void): () => void {

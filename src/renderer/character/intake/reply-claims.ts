@@ -6,20 +6,10 @@ export type InputKind = 'typed' | 'spoken' | 'spoken-answer'
 /** Returns true when it took the text as its reply. */
 type Claim = (text: string, source: 'voice' | 'typed') => boolean
 
-/**
- * Who gets a yes that arrives as an ask, strongest first. A reply made on the island's question view goes straight
- * to that question. Confirm cards are held questions, so words typed into the ask field never approve one.
- */
-const CLAIMANTS = [
-  { name: 'write-card', inputs: ['spoken', 'spoken-answer'] },
-  { name: 'held-question', inputs: ['spoken-answer'] },
-  { name: 'task-question', inputs: ['typed', 'spoken'] },
-  { name: 'parked-ask', inputs: ['typed', 'spoken', 'spoken-answer'] },
-  { name: 'standing-offer', inputs: ['typed'] },
-  { name: 'task-command', inputs: ['typed'] },
-] as const satisfies readonly { name: string; inputs: readonly InputKind[] }[]
+/** Who gets the user's words as a reply, first to last: what is on show, and then what Jarn has asked last. */
+const CLAIMANTS = ['write-card', 'held-question', 'parked-ask', 'standing-offer', 'task-question'] as const
 
-type Claimant = (typeof CLAIMANTS)[number]['name']
+type Claimant = (typeof CLAIMANTS)[number]
 
 function answerOffer(controller: GuideController, text: string, source: string): boolean {
   const reply = controller.offers.takeReply(text, source)
@@ -49,8 +39,8 @@ export class ReplyClaims {
   /** Returns true when a claimant took the text. */
   offer(text: string, input: InputKind): boolean {
     const source = input === 'typed' ? 'typed' : 'voice'
-    return CLAIMANTS.some(
-      ({ name, inputs }) => inputs.some((kind) => kind === input) && this.#claims.get(name)?.(text, source),
-    )
+    // Words that the user had begun before the question came up do not answer it.
+    const mayAnswer = (name: Claimant) => name !== 'held-question' || input !== 'spoken'
+    return CLAIMANTS.some((name) => mayAnswer(name) && this.#claims.get(name)?.(text, source))
   }
 }

@@ -2,6 +2,7 @@ import type { AnswerLink, AnswerSection } from '../../../shared/answers/records.
 import type { ToolHint } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { stripAudioTags } from '../../../shared/speech/audio-tags.ts'
+import type { About } from '../../shared/conversation/transcript.ts'
 import { withNextStepLine } from '../offers/next-step.ts'
 import type { TaskOffers } from '../offers/task-offers.ts'
 import type { AppendConvo } from '../task/conversation/conversation-record.ts'
@@ -42,6 +43,7 @@ export interface LocalFinishOptions {
   links?: AnswerLink[]
   stockToday?: Omit<NonNullable<IslandState['answerStockToday']>, 'forAnswer'>
   lingerMs?: number
+  about?: About
   /** Offered at the end of the answer; null offers nothing. */
   nextStep?: NextStepOffer | null
   /** What else the card shows. */
@@ -66,7 +68,7 @@ export function createLocalFinish({
     const route = task.routeOf()
     task.active = false
     questions.drop()
-    appendConvo(plain, ok, { saidAs: 'local-answer', links })
+    appendConvo(plain, ok, { saidAs: 'local-answer', about: options.about, links })
 
     const { nextStep } = options
     const offer =
@@ -104,8 +106,8 @@ export function createLocalFinish({
     finishLocal,
 
     /** Ends a task with a closing line that stays up, because a failure must be readable without speech. */
-    finish: (message: string, spoken = '', ok = true) =>
-      finishLocal(message, { ok, say: spoken, standing: true }),
+    finish: (message: string, spoken = '', ok = true, about?: About) =>
+      finishLocal(message, { ok, say: spoken, standing: true, about }),
 
     /** Briefly confirms the reply to a question that belongs to no task. */
     acknowledge(line: string, spoken = false): void {

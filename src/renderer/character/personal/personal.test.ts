@@ -10,6 +10,7 @@ import { testPageMemory } from '../../shared/memory/page-memory.testing.ts'
 import { MemoryCommands } from './commands/memory-commands.ts'
 import { createPersonalAsks } from './personal-asks.ts'
 import { createPersonalContext } from './personal-context.ts'
+import type { PersonalMemoryReply } from './replies.ts'
 
 function userModel(...goals: { text: string; confirmed?: boolean }[]) {
   const ops = goals.map((goal) => ({ op: 'add', kind: 'goal', source: 'reflection', ...goal }))
@@ -35,10 +36,11 @@ function personal({
 } = {}) {
   const memory = testPageMemory()
   const style = new StyleInForce(memory, () => true)
+  let about: PersonalMemoryReply['about']
   const asks = createPersonalAsks({
     memory,
     styleCommands: new StyleCommands(style, memory.memoryEnabled),
-    memoryCommands: new MemoryCommands(memory, model),
+    memoryCommands: new MemoryCommands(memory, model, () => about),
     evidence,
   })
   return {
@@ -52,7 +54,11 @@ function personal({
       currentProject: () => ({}),
     }),
     memory,
-    say: async (ask: string) => (await asks.resolvePersonalMemoryAsk(ask, {}))?.text,
+    async say(ask: string) {
+      const reply = await asks.resolvePersonalMemoryAsk(ask, {})
+      about = reply?.about
+      return reply?.text
+    },
     note: (text: string, more: Partial<MemoryDraft> = {}) =>
       memory.remember({ kind: 'fact', text, source: 'explicit', ...more }),
   }

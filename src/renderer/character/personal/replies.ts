@@ -2,6 +2,7 @@ import type { AnswerTimelineEntry, ContextChip } from '../../../shared/island/re
 import type { EvidenceKind, MemoryEvidenceResult } from '../../../shared/memory/evidence.ts'
 import { isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import type { About } from '../../shared/conversation/transcript.ts'
 import type { CommandResult } from './commands/memory-commands.ts'
 
 export interface PersonalMemoryReply {
@@ -12,6 +13,7 @@ export interface PersonalMemoryReply {
   followUps?: string[]
   /** Whether a memory command took effect. */
   ok?: boolean
+  about?: About
   /** Notes were forgotten, so earlier asks must not repeat them either. */
   forgot?: true
   noEvidence?: true
@@ -63,9 +65,11 @@ const DONE: Partial<Record<CommandResult['status'], { title: string; line?: stri
 
 export function commandReply({ status, text, notice, memories }: CommandResult): PersonalMemoryReply {
   const done = DONE[status]
+  const [saved] = status === 'saved' || status === 'corrected' ? memories : []
   return {
     ...replyOf(done?.title ?? 'Memory', [done?.line ?? text, notice].filter(Boolean).join(' '), memories),
     ok: done !== undefined,
+    ...(saved && { about: { kind: 'note', id: saved.id, isNew: true } }),
     ...(status === 'forgotten' && { forgot: true }),
     ...(status === 'confirm' && { followUps: ['Yes', 'No'] }),
   }

@@ -208,8 +208,7 @@ export class App {
       controller,
       intake,
       recent,
-      reportTask: this.delivery.reportTask,
-      resultChecks: this.delivery.resultChecks,
+      delivery: this.delivery,
       goalNeedsProject: createGoalNeedsProject({
         page,
         choices,

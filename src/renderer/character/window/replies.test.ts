@@ -78,7 +78,7 @@ describe('a confirm card', () => {
     ['its hold has ended', (page) => page.wait(CONFIRM_TIMEOUT_MS + 1000)],
     ['the loop has withdrawn it', (page) => page.send({ kind: 'confirm_closed', confirm_id: 'card-1' })],
     ['its ask has ended', (page) => page.end({ status: 'failed' })],
-    ['a new ask has replaced it', (page) => page.ask('yes')],
+    ['a new ask has replaced it', (page) => page.ask('open Notes')],
   ])('is not approved by a yes to the next question after %s', async (_, takeDown) => {
     const page = await withCard()
     await takeDown(page)

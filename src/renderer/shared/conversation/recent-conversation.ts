@@ -2,7 +2,7 @@ import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { REDACTED } from '../../../shared/redaction/redact.ts'
 import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
-import { type ConversationTurn, formatAgedTranscript } from './transcript.ts'
+import { type About, type ConversationTurn, formatAgedTranscript } from './transcript.ts'
 
 const MAX_STORED = 40
 const DEFAULT_MAX_TURNS = 8
@@ -15,7 +15,7 @@ const PRIOR_TURNS = 10
 const BRACKETED_CONTEXT_RE = /^\[(?:screen|context|task|system|memory|background)\b[^\]]*\](?!\()/i
 
 /** What the caller knows of a turn beside its words. */
-interface TurnFacts extends Pick<ConversationTurn, 'askId'> {
+interface TurnFacts extends Pick<ConversationTurn, 'askId' | 'about'> {
   now?: number
 }
 
@@ -24,12 +24,22 @@ type TurnListener = (turn: ConversationTurn) => void
 const copies = (turns: ConversationTurn[], count: number) =>
   turns.slice(Math.max(0, turns.length - count)).map((turn) => ({ ...turn }))
 
+/** The ask that is being answered may be the newest turn already. */
+function withoutAsk(turns: ConversationTurn[], ask: string): ConversationTurn[] {
+  const current = ask.trim()
+  const newest = turns.at(-1)
+  const isNewest =
+    current && newest?.role === 'user' && (current.endsWith(newest.text) || newest.text.endsWith(current))
+  return isNewest ? turns.slice(0, -1) : turns
+}
+
 /** What the user and Jarn said last. It is kept in memory only; a page has one. */
 export class RecentConversation {
   readonly #recentLaneOn: () => boolean
   readonly #listeners = createListeners<[ConversationTurn]>('[jarn-guide] recent conversation')
   #turns: ConversationTurn[] = []
   #cutAt = Number.NEGATIVE_INFINITY
+  #chatAt = Number.NEGATIVE_INFINITY
 
   /** While `recentLaneOn` returns false, nothing is recorded and every reader gets nothing. */
   constructor(recentLaneOn: () => boolean = () => true) {
@@ -40,18 +50,27 @@ export class RecentConversation {
     role: ConversationTurn['role'],
     said: string,
     route?: string,
-    { now = Date.now(), askId }: TurnFacts = {},
+    { now = Date.now(), askId, about }: TurnFacts = {},
   ): void {
     if (!this.#recentLaneOn()) return
     const text = role === 'user' ? maskToldSecrets(said.trim()) : maskSecrets(said.trim(), REDACTED)
     if (!text || BRACKETED_CONTEXT_RE.test(text)) return
-    const turn = { role, text, at: now, ...(route && { route }), ...(askId && { askId }) }
+    const turn = {
+      role,
+      text,
+      at: now,
+      ...(route && { route }),
+      ...(askId && { askId }),
+      ...(about && { about }),
+    }
     const newest = this.#turns.at(-1)
     if (newest?.role === role && newest.text === text) {
       // A one-sentence answer is first recorded as a spoken line, and only then as the answer.
       const becameAnswer =
         newest.route === 'voice' && role === 'jarn' && route !== undefined && route !== 'voice'
-      Object.assign(newest, turn)
+      // An answer that is then read out stays the answer.
+      const isReadOut = route === 'voice' && newest.route !== undefined
+      Object.assign(newest, turn, isReadOut && { route: newest.route })
       if (becameAnswer) this.#listeners.emit(turn)
       return
     }
@@ -59,8 +78,25 @@ export class RecentConversation {
     this.#listeners.emit(turn)
   }
 
-  recordJarnTurn(text: string, route?: string): void {
-    this.recordConversationTurn('jarn', text, route)
+  recordJarnTurn(text: string, route?: string, about?: About): void {
+    this.recordConversationTurn('jarn', text, route, { about })
+  }
+
+  /** The voice answers the user by itself, and its turns are not recorded here. */
+  noteChat(): void {
+    this.#chatAt = Date.now()
+  }
+
+  /**
+   * What "it" means in the user's `ask`: what Jarn's last line was about, or null when this page can't name that. Undefined
+   * when nothing was said lately.
+   */
+  spokenOf(ask: string): About | null | undefined {
+    const turns = withoutAsk(this.#turnsWithin(DEFAULT_MAX_AGE_MS, Date.now()), ask)
+    // What is only spoken is an answer read out in other words, progress or a notice.
+    const last = turns.findLast(({ role, route }) => role === 'user' || route !== 'voice')
+    if (Date.now() - this.#chatAt <= DEFAULT_MAX_AGE_MS && this.#chatAt > (last?.at ?? 0)) return null
+    return last && (last.about ?? null)
   }
 
   /** A repeat of the newest turn is reported only when it makes a spoken line the answer. Returns an unsubscribe function. */
@@ -107,15 +143,7 @@ export class RecentConversation {
   /** Returns the turns of the current conversation, without the `ask` that is being answered. */
   priorConversationTurns({ now = Date.now(), ask = '' } = {}): ConversationTurn[] {
     const turns = this.#turnsWithin(PRIOR_MAX_AGE_MS, now).filter(({ at }) => at >= this.#cutAt)
-    const current = ask.trim()
-    const newest = turns.at(-1)
-    if (
-      current &&
-      newest?.role === 'user' &&
-      (current.endsWith(newest.text) || newest.text.endsWith(current))
-    )
-      turns.pop()
-    return copies(turns, PRIOR_TURNS)
+    return copies(withoutAsk(turns, ask), PRIOR_TURNS)
   }
 
   priorConversation({ now = Date.now(), ask = '' } = {}): string {

@@ -1,5 +1,13 @@
 import { oneLine } from '../../../shared/util/one-line.ts'
 
+/** What a line of Jarn's is about, so that "it" can mean that. */
+export interface About {
+  kind: 'timer' | 'task' | 'job' | 'note'
+  id: string
+  /** The line tells that it was made, so "never mind" takes it back. */
+  isNew?: boolean
+}
+
 export interface ConversationTurn {
   role: 'user' | 'jarn'
   /** Trimmed, with secrets masked. */
@@ -9,6 +17,7 @@ export interface ConversationTurn {
   route?: string
   /** The ask that the user's words began. */
   askId?: string
+  about?: About
 }
 
 const DEFAULT_MAX_CHARS = 1200

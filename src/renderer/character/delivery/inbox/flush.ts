@@ -7,23 +7,23 @@ import type { SpeakingSession } from '../free-line.ts'
 import type { OutcomeInbox } from './outcome-inbox.ts'
 
 /**
- * Carries out the inbox's next decision. `session` is null while this is not the moment to speak. Returns whether
- * one of the hub's outcomes was spoken.
+ * Carries out the inbox's next decision. `session` is null while this is not the moment to speak. Returns the ids of the
+ * hub's outcomes that were spoken.
  */
 export function flushOutcomeInbox(
   inbox: OutcomeInbox,
   session: SpeakingSession | null,
   jarn: CardBridge,
-): boolean {
+): string[] {
   const decision = inbox.next(Date.now(), session !== null)
-  if (decision.kind === 'none') return false
+  if (decision.kind === 'none') return []
   if (decision.kind === 'away') {
     const { ids, lines } = decision
     inbox.settled(decision, true)
     if (ids.length > 0) withoutWaiting(() => jarn.deliverOutcomes(ids, 'away'))
     if (lines.length > 0) withoutWaiting(() => fileAsCards(jarn, lines, 'notification'))
     console.log(`[jarn-inbox] ${ids.length + lines.length} outcome(s) filed as missed`)
-    return false
+    return []
   }
 
   // The outcomes that the opener counts stay in the away list.
@@ -33,10 +33,10 @@ export function flushOutcomeInbox(
   const notice = decision.kind === 'speak'
   const spoken = text !== '' && attempt(() => session?.speak(text, { notice }) ?? false, false)
   inbox.settled(decision, spoken)
-  if (!spoken) return false
+  if (!spoken) return []
   console.log(
     `[jarn-inbox] ${decision.kind === 'opener' ? 'missed count' : `${decision.ids.length} outcome(s)`} spoken`,
   )
   if (hubIds.length > 0) withoutWaiting(() => jarn.deliverOutcomes(hubIds, 'delivered'))
-  return hubIds.length > 0
+  return hubIds
 }

@@ -26,16 +26,23 @@ interface TaskReportDeps {
   background: Pick<BackgroundSpeech, 'say' | 'openLineAndFlush' | 'inboxOn' | 'queued'>
 }
 
+interface TaskQuestions {
+  /** Asks in a question of its own. Returns false when it can't show that. */
+  askAboutCommand(task: BackgroundTask): boolean
+  /** The task's card is on show, with its question. */
+  onShown(task: BackgroundTask): void
+}
+
 /** Returns the function that tells the user that a background task has ended, stopped or asks something. */
 export function createTaskReport({ jarn, isBusy, session, island, contract, background }: TaskReportDeps) {
   /**
    * A closed island only peeks with one line. An open one keeps what the user asked for, reads or has a page of: the task's
-   * card tells the rest. `askAboutCommand` returns false when it can't show the question.
+   * card tells the rest.
    */
   async function show(
     task: BackgroundTask,
     answer: string,
-    askAboutCommand: (task: BackgroundTask) => boolean,
+    { askAboutCommand, onShown }: TaskQuestions,
   ): Promise<void> {
     const line = backgroundPeekLine(task)
     const { closed, showsPage, showsAnswer } = (await jarn.islandPeek(line).catch(() => null)) ?? {}
@@ -60,6 +67,7 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
     }
     withoutWaiting(jarn.islandShow)
     withoutWaiting(() => jarn.islandUpdate(patch))
+    onShown(task)
   }
 
   function say(task: BackgroundTask, line: string): void {
@@ -82,7 +90,7 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
     })
   }
 
-  return function reportTask(task: BackgroundTask, askAboutCommand: (task: BackgroundTask) => boolean): void {
+  return function reportTask(task: BackgroundTask, questions: TaskQuestions): void {
     // A notice of the scheduled job tells what came of its run.
     if (task.job && isFinished(task)) return
     const line =
@@ -95,7 +103,7 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
       (status === 'waiting_for_input' && heldCommand && question) ||
       (status === 'completed' && !spokenSummary && summary)
     const shown = written || line
-    void show(task, shown, askAboutCommand)
+    void show(task, shown, questions)
     say(task, line)
   }
 }

@@ -40,6 +40,8 @@ export interface HostDeps extends TurnSources {
   }
   /** The user spoke or asked something, which holds back a greeting. */
   noteActivity(): void
+  /** The voice answers the user by itself. */
+  noteChat(): void
   stopSnowIfIdle(): void
   /** The id of the stored conversation that ended a short while ago, if any. */
   latestConversation(): string | undefined
@@ -108,6 +110,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
   })
 
   function clearIsland(): void {
+    deps.noteChat()
     session.clearFinishTimer()
     offers.dropNextStep()
     task.setState(IDLE)

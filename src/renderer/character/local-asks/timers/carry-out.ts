@@ -15,7 +15,7 @@ export type TimerBridge = Pick<Window['jarn'], 'setTimer' | 'cancelTimer' | 'lis
 export interface TimerAnswer {
   ok: boolean
   line: string
-  /** The timer that was set for the length that the user said. The next ask may change it. */
+  /** The timer that the line is about, if it is only one. The next ask may change it. */
   timerId?: string
 }
 
@@ -127,7 +127,12 @@ export async function carryOutTimerAsk(
       const live = (await jarn.listTimers()).filter((timer) => !name || hasName(timer, name))
       // With no timer running, "how much time is left" is about something else.
       if (live.length === 0 && !/\btimers?\b/i.test(said)) return null
-      return { ok: true, line: timersLeftLine(live, Date.now()) }
+      const [only, ...others] = live
+      return {
+        ok: true,
+        line: timersLeftLine(live, Date.now()),
+        timerId: others.length === 0 ? only?.id : undefined,
+      }
     }
   }
 }

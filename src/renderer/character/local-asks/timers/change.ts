@@ -64,24 +64,29 @@ function amountOf(words: string, adds: boolean, setMs: number): number | null {
   return parseDuration(words) ?? parseDuration(`a ${words}`) ?? parseDuration(`${words} ${unit}`)
 }
 
-/** Whether words such as "make it 15" give a timer another length, if a timer is what they are about. */
-export function readsAsTimerLength(ask: string): boolean {
+const cancelsIt = (text: string, isNew: boolean) => CANCEL_RE.test(text) || (isNew && TAKE_BACK_RE.test(text))
+
+/** Whether words such as "make it 15" and "cancel it" change a timer, if a timer is what they are about. */
+export function readsAsTimerChange(ask: string, isNew = false): boolean {
   const change = readChange(ask)
-  return change !== undefined && amountOf(change.amount, change.adds, MINUTE_MS) !== null
+  return (
+    cancelsIt(plainAsk(ask), isNew) ||
+    (change !== undefined && amountOf(change.amount, change.adds, MINUTE_MS) !== null)
+  )
 }
 
 /**
  * Changes a running timer, as in "make that fifteen" and "cancel it". Null when the ask is no such change. "It" and
- * "that" mean the timer that the user's ask before this one set, if any.
+ * "that" mean the timer that Jarn spoke of last, if any.
  */
 export async function changeTimer(
   jarn: Pick<TimerBridge, 'setTimer' | 'cancelTimer' | 'listTimers'>,
   ask: string,
   latestId?: string,
-  isJustSet = true,
+  isNew = true,
 ): Promise<TimerAnswer | null> {
   const text = plainAsk(ask)
-  if (latestId && (CANCEL_RE.test(text) || (isJustSet && TAKE_BACK_RE.test(text)))) {
+  if (latestId && cancelsIt(text, isNew)) {
     const result = await jarn.cancelTimer({ id: latestId })
     return result.canceled.length > 0 ? { ok: true, line: timerCancelLine(result) } : null
   }

@@ -18,6 +18,7 @@ import { openUserGoals } from '../../../../shared/user-model/views.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { countOf } from '../../../../shared/util/words.ts'
+import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import type { PageUserModel } from '../../../shared/user-model/page-user-model.ts'
 import { GUESSES_SAID, type UserModelTopic, userModelAnswer } from '../../../shared/user-model/wording.ts'
@@ -73,13 +74,19 @@ const forgetConsentOf = (reply: string) => yesOrNo(reply, FORGET_QUESTION)
 export class MemoryCommands {
   readonly #memory: PageMemory
   readonly #userModel: Pick<PageUserModel, 'currentUserModel' | 'applyUserModelOps'>
+  readonly #spokenOf: RecentConversation['spokenOf']
   #pendingForget: { items: MemoryItem[]; at: number } | null = null
   #guessedGoals: { ids: string[]; at: number } | null = null
-  #savedNote: { item: MemoryItem; at: number } | null = null
 
-  constructor(memory: PageMemory, userModel: Pick<PageUserModel, 'currentUserModel' | 'applyUserModelOps'>) {
+  /** `spokenOf` returns what Jarn's last line before an ask was about. */
+  constructor(
+    memory: PageMemory,
+    userModel: Pick<PageUserModel, 'currentUserModel' | 'applyUserModelOps'>,
+    spokenOf: RecentConversation['spokenOf'],
+  ) {
     this.#memory = memory
     this.#userModel = userModel
+    this.#spokenOf = spokenOf
   }
 
   isMemoryCommand(ask: string): boolean {
@@ -130,25 +137,24 @@ export class MemoryCommands {
   dropPending(): void {
     this.#pendingForget = null
     this.#guessedGoals = null
-    this.#savedNote = null
   }
 
   /** The note that was saved directly before the ask. */
-  #justSaved(): MemoryItem | null {
-    const saved = this.#savedNote
-    const isFresh = saved && Date.now() - saved.at < CONFIRM_FRESH_MS && this.#memory.memoryEnabled()
-    return isFresh ? saved.item : null
+  #justSaved(ask: string): MemoryItem | null {
+    const about = this.#spokenOf(ask)
+    if (about?.kind !== 'note' || !this.#memory.memoryEnabled()) return null
+    return this.#memory.readMemory().find(({ id }) => id === about.id) ?? null
   }
 
   /** "No, the 4th" changes the note that was just saved. */
   #amendment(ask: string): { item: MemoryItem; text: string } | null {
-    const item = this.#justSaved()
+    const item = this.#justSaved(ask)
     const text = item && amendedNote(item.text, ask)
     return text ? { item, text: withDates(text) } : null
   }
 
   #unwantedNote(ask: string): MemoryItem | null {
-    return NOT_SAVED_RE.test(ask.trim()) ? this.#justSaved() : null
+    return NOT_SAVED_RE.test(ask.trim()) ? this.#justSaved(ask) : null
   }
 
   #deniedGoals(ask: string): string[] | null {
@@ -239,7 +245,6 @@ export class MemoryCommands {
       supersedesId: old?.id,
     })
     if (!item) return refused('I could not save that, so nothing was remembered.')
-    this.#savedNote = { item, at: Date.now() }
     return {
       status: old ? 'corrected' : 'saved',
       notice: this.#memory.takeMemorySyncNotice(),

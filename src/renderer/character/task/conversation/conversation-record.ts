@@ -1,5 +1,6 @@
 import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import type { About } from '../../../shared/conversation/transcript.ts'
 import type { TurnDetails } from '../../../shared/work-sessions/session.ts'
 import type { CurrentTask } from '../current-task.ts'
 import { appendToConversationRing, type RecordedAnswer } from './conversation-ring.ts'
@@ -18,6 +19,7 @@ interface Ending extends TurnDetails {
   answer?: RecordedAnswer
   /** How Jarn's line came about, for the recent conversation. Without it the line is not part of that. */
   saidAs?: 'answer' | 'local-answer'
+  about?: About
   /** The ask waits for the user's reply. */
   isOpen?: boolean
 }
@@ -32,8 +34,8 @@ export function createConversationRecord({
   storage,
   userId,
 }: ConversationRecordDeps): AppendConvo {
-  return (outcome, ok, { answer, saidAs, ...details } = {}) => {
-    if (saidAs) recent.recordJarnTurn(answer?.answer || outcome, saidAs)
+  return (outcome, ok, { answer, saidAs, about, ...details } = {}) => {
+    if (saidAs) recent.recordJarnTurn(answer?.answer || outcome, saidAs, about)
     if (!task.ask) return
     // The record of an ask that forgot a note would repeat the note.
     const usedMemory = details.actions?.some(

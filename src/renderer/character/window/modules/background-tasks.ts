@@ -1,5 +1,5 @@
+import { operationId } from '../../../../shared/daily/operations.ts'
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
@@ -22,7 +22,7 @@ import { TaskReports } from '../../background/task-reports.ts'
 import { ownTasks, type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
 import { createWorkBridge } from '../../background/work-bridge.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
-import type { ResultCheckReminder } from '../../delivery/quiet/result-check-reminder.ts'
+import type { Delivery } from '../../delivery/delivery.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { QUESTION_MAX } from '../../task/questions/held-questions.ts'
@@ -34,8 +34,6 @@ const ALL = 'All of them'
 const SHOWN_TASKS = 3
 const FORGET_FAILED_LINE = 'I could not change that permission. Try again in a moment.'
 const START_TITLE = 'Live project check'
-/** Marks the turn in which a task has asked something. */
-const QUESTION_ROUTE = 'task-question'
 
 interface BackgroundTasksDeps {
   jarn: Pick<
@@ -61,9 +59,8 @@ interface BackgroundTasksDeps {
   >
   controller: GuideController
   intake: Pick<AskIntake, 'claims'>
-  recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
-  reportTask(task: BackgroundTask, askAboutCommand: (task: BackgroundTask) => boolean): void
-  resultChecks: Pick<ResultCheckReminder, 'updateSource'>
+  recent: Pick<RecentConversation, 'spokenOf' | 'recordConversationTurn' | 'recordJarnTurn'>
+  delivery: Pick<Delivery, 'reportTask' | 'resultChecks' | 'onOutcomeSpoken'>
   goalNeedsProject(ask: string): Promise<boolean>
 }
 
@@ -75,11 +72,13 @@ interface Told {
   title?: string
   ok?: boolean
   task?: BackgroundTask
+  /** The task that the line names, when its card is not shown. */
+  about?: BackgroundTask
 }
 
 /** Starts background tasks, and takes what the user says of them and to them. */
 export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
-  const { jarn, controller, recent, reportTask } = deps
+  const { jarn, controller, recent, delivery } = deps
   const { task, questions, local, telemetry, offers } = controller
   const reports = new TaskReports()
   const router = createBackgroundTaskRouter({
@@ -119,58 +118,60 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const unclear = rows.flatMap(({ id, outcome }) => (outcome ? id : [])).join()
     if (unclear === toCheck) return
     toCheck = unclear
-    deps.resultChecks.updateSource('background', rows)
+    delivery.resultChecks.updateSource('background', rows)
   }
 
   function sync(list: readonly BackgroundTask[]): void {
     remindOfChecks(list)
-    const isFirst = reports.isEmpty
     const news = reports.newsIn(list)
     tasks = list
-    // After a restart, the user may answer a question that was asked before it.
-    for (const each of isFirst ? list : news)
-      if (each.status === 'waiting_for_input' && each.question)
-        recent.recordJarnTurn(each.question, QUESTION_ROUTE)
-    for (const each of news) reportTask(each, (asking) => askAboutCommand(asking, false))
+    for (const each of news)
+      delivery.reportTask(each, {
+        askAboutCommand: (asking) => askAboutCommand(asking, false),
+        onShown(shown) {
+          offers.dropNextStep()
+          noteQuestion(shown)
+        },
+      })
   }
 
-  /**
-   * The task that asked last, unless the user has gone on to something else or Jarn has asked something since. A command
-   * also needs that Jarn has answered nothing since, because an answer may offer something without a question mark.
-   */
-  function askedLast(): string | undefined {
-    const asking = ownTasks(tasks).filter(
-      ({ status, question }) => status === 'waiting_for_input' && question,
-    )
-    let hasAnswered = false
-    for (const { role, text, route } of recent.recentTurns().reverse()) {
-      const task = role === 'jarn' && asking.find(({ question }) => text.includes(question!))
-      if (task) return task.heldCommand && hasAnswered ? undefined : task.id
-      if (role === 'user' || text.includes('?')) return undefined
-      // The question is also read out.
-      hasAnswered ||= route !== 'voice'
-    }
-    return undefined
+  /** From now on the user's words may answer the task. */
+  function noteQuestion({ id, status, question }: BackgroundTask): void {
+    if (status === 'waiting_for_input' && question)
+      recent.recordJarnTurn(question, 'question', { kind: 'task', id })
   }
 
-  /** While another ask runs, "stop that" and "how is it going?" are about that one. */
+  /** The task that Jarn spoke of last. Undefined also when it spoke of something else. */
+  const spokenOf = (ask: string): BackgroundTask | undefined => {
+    const about = recent.spokenOf(ask)
+    return about?.kind === 'task' ? tasks.find(({ id }) => id === about.id) : undefined
+  }
+
+  /** While another ask runs, "stop that" and "how is it going?" are about that one, unless Jarn has just spoken of a task. */
   function talkOf(ask: string, besideAsk: boolean): TaskTalk | null {
-    const talk = taskTalkOf(ask, tasks)
-    return talk && (talk.isNamed || !besideAsk) ? talk : null
+    const it = spokenOf(ask)
+    const isNothingSaid = !besideAsk && recent.spokenOf(ask) === undefined
+    const talk = taskTalkOf(ask, tasks, isNothingSaid ? undefined : it ? [it] : [])
+    return talk && (talk.isNamed || !besideAsk || it) ? talk : null
   }
 
-  function tell({ line, spoken = line, ok = true, task: about, title }: Told, run?: number): void {
+  function tell(
+    { line, spoken = line, ok = true, task: shown, about: named = shown, title }: Told,
+    run?: number,
+  ) {
+    const about = named && ({ kind: 'task', id: named.id } as const)
     if (run !== undefined && !task.stale(run)) {
       local.finishLocal(line, {
         ok,
         say: spoken,
         standing: true,
         nextStep: null,
-        shown: { backgroundResult: about ?? null, ...(title && { answerTitle: title }) },
+        about,
+        shown: { backgroundResult: shown ?? null, ...(title && { answerTitle: title }) },
       })
       return
     }
-    recent.recordJarnTurn(line, 'local-answer')
+    recent.recordJarnTurn(line, 'local-answer', about)
     // What the user stopped says nothing more, unlike the background task that this is about.
     if (run === undefined) task.stoppedReceipt = null
     if (task.active) answerBesideTask(controller, { line, spoken })
@@ -178,11 +179,14 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   /** `line` is what the user is told then, when `act` returns no text itself, and `failure` stands for its error. */
-  async function attempt(act: () => Promise<unknown>, line = '', failure = ''): Promise<Told> {
+  async function attempt(
+    act: () => Promise<unknown>,
+    { line = '', failure = '', about }: { line?: string; failure?: string; about?: BackgroundTask },
+  ): Promise<Told> {
     try {
-      return { line: textOr(await act(), line) }
+      return { line: textOr(await act(), line), about }
     } catch (error) {
-      return { line: failure || messageOf(error), ok: false }
+      return { line: failure || messageOf(error), ok: false, about }
     }
   }
 
@@ -190,16 +194,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const ended = await Promise.all(stopped.map(({ id }) => work.cancel(id)))
     if (!ended.some(Boolean)) return { line: 'That had already ended.' }
     const [only, ...others] = stopped
-    return {
-      line:
-        others.length > 0 ? 'Okay, I stopped them all.' : `Okay, I stopped this: ${jobInSentence(only!)}.`,
-    }
+    return others.length > 0
+      ? { line: 'Okay, I stopped them all.' }
+      : { line: `Okay, I stopped this: ${jobInSentence(only!)}.`, about: only }
   }
 
   /** Stops the task that asked last, if the words mean it. */
   function stopAsking(ask: string, source: 'voice' | 'typed'): boolean {
-    const asked = tasks.find(({ id }) => id === askedLast())
-    if (!asked || !stopsAsking(ask, asked)) return false
+    const asked = spokenOf(ask)
+    if (asked?.status !== 'waiting_for_input' || !stopsAsking(ask, asked)) return false
     recent.recordConversationTurn('user', ask, source)
     void stop([asked]).then((told) => tell(told))
     return true
@@ -255,18 +258,20 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       case 'pause':
         return attempt(
           () => Promise.all(meant.map(({ id }) => work.control(id, 'pause'))),
-          meant.length > 1 ? 'Okay, I paused them all.' : `Okay, paused: ${job}.`,
+          meant.length > 1
+            ? { line: 'Okay, I paused them all.' }
+            : { line: `Okay, paused: ${job}.`, about: first },
         )
       case 'resume':
         return attempt(
           () => Promise.all(meant.map(({ id }) => work.control(id, 'resume'))),
-          meant.length > 1 ? 'Okay, they all go on.' : `Going on: ${job}.`,
+          meant.length > 1 ? { line: 'Okay, they all go on.' } : { line: `Going on: ${job}.`, about: first },
         )
       case 'tell':
-        return attempt(
-          () => work.control(first.id, 'message', { text }),
-          `I passed that on to this task: ${job}.`,
-        )
+        return attempt(() => work.control(first.id, 'message', { text }), {
+          line: `I passed that on to this task: ${job}.`,
+          about: first,
+        })
     }
   }
 
@@ -290,7 +295,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const talk = talkOf(ask, askId === undefined)
     if (talk) return answerTalk(talk)
     const machine = forgetMachineAsk(ask)
-    if (machine) return attempt(() => forgetMachines(jarn, machine), '', FORGET_FAILED_LINE)
+    if (machine) return attempt(() => forgetMachines(jarn, machine), { failure: FORGET_FAILED_LINE })
     const answer = await router.handle(ask, askId)
     return answer ? answerStart(answer) : undefined
   }
@@ -330,7 +335,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** While another ask runs, "use the other one instead" is about that one. */
   const replyOf = (text: string, source: 'voice' | 'typed') =>
-    task.active && replacesCommand(text) ? null : taskReplyOf(text, tasks, askedLast(), source)
+    task.active && replacesCommand(text) ? null : taskReplyOf(text, tasks, spokenOf(text)?.id, source)
 
   function takeReply(text: string, source: 'voice' | 'typed'): boolean {
     const reply = questions.isUp ? null : replyOf(text, source)
@@ -347,7 +352,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       if (!signsIn) console.log(`[jarn-question] answered background task ${shortId}: ${delivered}`)
       else if (!delivered)
         console.warn(`[jarn-question] sign-in answer did not go through (${detail}); the card still takes it`)
-      tell({ line: detail, ok: delivered })
+      tell({ line: detail, ok: delivered, about: tasks.find(({ id }) => id === taskId) })
     })
     return true
   }
@@ -370,23 +375,11 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     askUser(
       question,
       ['Yes', 'No'],
-      (reply) => (answersCommand(reply, heldCommand) ? attempt(() => passOn(reply)) : null),
+      (reply) =>
+        answersCommand(reply, heldCommand) ? attempt(() => passOn(reply), { about: asking }) : null,
       isSpoken,
     )
     return true
-  }
-
-  /**
-   * A yes that is typed into the ask field may be meant for something that this page doesn't know of, so the user is shown
-   * the command with the question, and answers there.
-   */
-  function takeTypedYes(text: string): boolean {
-    const asked = tasks.find(({ id }) => id === askedLast())
-    if (!asked?.heldCommand || !answersCommand(text, asked.heldCommand) || readReply(text) === 'no')
-      return false
-    if (!canAskAboutCommand(asked)) return false
-    recent.recordConversationTurn('user', text, 'typed')
-    return askAboutCommand(asked, true)
   }
 
   const isAboutTasks = (ask: string) =>
@@ -399,7 +392,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }),
     work.follow(sync),
     deps.intake.claims.register('task-question', takeReply),
-    deps.intake.claims.register('task-command', takeTypedYes),
+    delivery.onOutcomeSpoken((spoken) => {
+      const asking = tasks.find(({ id }) => operationId('background', id) === spoken)
+      if (asking) noteQuestion(asking)
+    }),
     controller.askClaims.register('background-tasks', {
       besideTask(ask, source) {
         if (questions.isUp) return false

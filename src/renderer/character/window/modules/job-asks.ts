@@ -7,6 +7,7 @@ import { isFinished } from '../../../../shared/tasks/states.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import type { About } from '../../../shared/conversation/transcript.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import { answerBesideTask } from './beside-task.ts'
@@ -32,6 +33,8 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
     return result?.handled ? result : null
   }
 
+  const aboutJob = ({ job }: JobCommandResult): About | undefined => job && { kind: 'job', id: job.id }
+
   async function look(): Promise<void> {
     const jobs = await jarn.jobs.list()
     isAnswerAwaited = jobs.some(
@@ -55,7 +58,7 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
       return
     }
     recent.recordConversationTurn('user', ask, source)
-    recent.recordJarnTurn(result.line, 'local-answer')
+    recent.recordJarnTurn(result.line, 'local-answer', aboutJob(result))
     answerBesideTask(controller, { line: result.line })
   }
 
@@ -125,7 +128,7 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
           if (result.reminder) {
             task.active = false
             offerReminder(result.line, result.reminder)
-          } else local.finish(result.line, result.line, result.ok)
+          } else local.finish(result.line, result.line, result.ok, aboutJob(result))
           telemetry.finalizeTask('local', result.ok ? 'done' : 'error')
           return true
         },

@@ -129,5 +129,7 @@ it('sets and changes a timer beside the running task', async () => {
   await page.reply('in 20 minutes')
   expect([minutes(), page.stops(), page.requests().length]).toEqual([[10, 20], [], 1])
   await page.ask('cancel it')
-  expect([minutes(), page.stops()]).toEqual([[10, 20], [[askId, 'user_stop']]])
+  expect([minutes(), page.stops()]).toEqual([[10], []])
+  await page.ask('cancel it')
+  expect([minutes(), page.stops()]).toEqual([[10], [[askId, 'user_stop']]])
 })

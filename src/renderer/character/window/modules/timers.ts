@@ -1,8 +1,9 @@
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import type { About } from '../../../shared/conversation/transcript.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { furtherTimerAsk, parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
-import { changeTimer, readsAsTimerLength } from '../../local-asks/timers/change.ts'
+import { changeTimer, readsAsTimerChange } from '../../local-asks/timers/change.ts'
 import { type MissingTime, missingTimeOf } from '../../local-asks/timers/missing-time.ts'
 import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { answerBesideTask } from './beside-task.ts'
@@ -10,36 +11,33 @@ import { answerBesideTask } from './beside-task.ts'
 interface TimersDeps {
   jarn: TimerBridge
   controller: GuideController
-  recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'>
+  recent: Pick<RecentConversation, 'spokenOf' | 'recordConversationTurn' | 'recordJarnTurn'>
 }
 
-/** How long "make that fifteen" can follow the ask that set the timer. */
-const CHANGE_MAX_AGE_MS = 120_000
 const QUESTION_HOLD_MS = 60_000
 
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
 export function mountTimers({ jarn, controller, recent }: TimersDeps): () => void {
   const { task, telemetry, local, questions } = controller
-  let latest: { said: string; timerId?: string; isJustSet: boolean } | undefined
 
-  /** Returns the last timer ask if it is the user's ask `back` places before the end. */
-  function latestAt(back: number) {
-    const asks = recent.recentTurns({ maxAgeMs: CHANGE_MAX_AGE_MS }).filter(({ role }) => role === 'user')
-    return latest?.timerId && asks.at(-back)?.text === latest.said ? latest : undefined
+  /** The timer that "it" means. */
+  function timerSpokenOf(said: string): About | undefined {
+    const about = recent.spokenOf(said)
+    return about?.kind === 'timer' ? about : undefined
   }
 
-  /** `said` is already the newest of the recent turns. */
   async function answerTimerAsk(said: string, onTaken?: () => void) {
-    const before = latestAt(2)
+    const before = timerSpokenOf(said)
     const words = before ? furtherTimerAsk(said) : said
-    const changed = await changeTimer(jarn, said, before?.timerId, before?.isJustSet)
+    const changed = await changeTimer(jarn, said, before?.id, before?.isNew)
     const ask = changed ? null : parseTimerAsk(words)
     if (changed || ask) onTaken?.()
     const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, said)))
     if (!answer) return { answer, kind: '', missing: ask ? null : missingTimeOf(words) }
     const isStatus = ask?.kind === 'timer-status'
-    latest = { said, timerId: isStatus ? before?.timerId : answer.timerId, isJustSet: !isStatus }
-    return { answer, kind: ask?.kind ?? 'timer-change', missing: null }
+    const id = answer.timerId ?? (isStatus ? before?.id : undefined)
+    const about: About | undefined = id ? { kind: 'timer', id, isNew: !isStatus } : undefined
+    return { answer, about, kind: ask?.kind ?? 'timer-change', missing: null }
   }
 
   function askForTime({ question, isReminder, completedBy }: MissingTime): void {
@@ -60,25 +58,26 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
     })
   }
 
-  function tellBesideTask(line: string): void {
-    recent.recordJarnTurn(line, 'local-answer')
+  function tellBesideTask(line: string, about?: About): void {
+    recent.recordJarnTurn(line, 'local-answer', about)
     answerBesideTask(controller, { line })
   }
 
   async function takeBesideTask(said: string, source: string): Promise<void> {
     recent.recordConversationTurn('user', said, source)
-    const { answer } = await answerTimerAsk(said).catch(() => ({ answer: null }))
+    const { answer, about } = await answerTimerAsk(said).catch(() => ({ answer: null, about: undefined }))
     if (!answer) {
       void controller.start(said, { source })
       return
     }
-    tellBesideTask(answer.line)
+    tellBesideTask(answer.line, about)
   }
 
   return controller.askClaims.register('timers', {
     besideTask(said, source) {
       if (!task.active || questions.isUp) return false
-      const words = latestAt(1) ? furtherTimerAsk(said) : said
+      const spokenOf = timerSpokenOf(said)
+      const words = spokenOf ? furtherTimerAsk(said) : said
       const ask = parseTimerAsk(words)
       // "How much time is left?" is about the task.
       const isTimerAsk = ask ? ask.kind !== 'timer-status' || /\btimers?\b/i.test(said) : false
@@ -87,19 +86,18 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
         askForTime(missing)
         return true
       }
-      // "Cancel it" stops the task, also right after a timer was set.
-      if (!isTimerAsk && !(latestAt(1) && readsAsTimerLength(said))) return false
+      if (!isTimerAsk && !(spokenOf && readsAsTimerChange(said, spokenOf.isNew))) return false
       void takeBesideTask(said, source)
       return true
     },
     async asTask(run) {
       const { userAsk } = task
-      const { answer, kind, missing } = await answerTimerAsk(userAsk, () =>
+      const { answer, about, kind, missing } = await answerTimerAsk(userAsk, () =>
         task.noteFinishesAnyway(run, userAsk),
       )
       if (!answer && !missing) return false
       if (task.stale(run)) {
-        if (answer && task.active) tellBesideTask(answer.line)
+        if (answer && task.active) tellBesideTask(answer.line, about)
         return false
       }
       if (missing) {
@@ -110,7 +108,7 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
         return true
       }
       telemetry.routeLog('local', kind)
-      local.finish(answer!.line, answer!.line, answer!.ok)
+      local.finish(answer!.line, answer!.line, answer!.ok, about)
       telemetry.finalizeTask('local', answer!.ok ? 'done' : 'error')
       return true
     },

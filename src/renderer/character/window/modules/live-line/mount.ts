@@ -95,6 +95,7 @@ export function mountLiveLine(deps: LiveLineDeps) {
       deps.startLine ?? ((options, callbacks) => lines.startRealtimeConversation(options, callbacks)),
     pushScreenContext: (options) => void screen.pushRealtimeScreenContext(options),
     noteActivity: () => greetingCadence.activity(),
+    noteChat: () => recent.noteChat(),
     tryHandleWinterSnow: snow.tryHandleWinterSnow,
     stopSnowIfIdle: snow.stopSnowIfIdle,
     latestConversation: () => records.latestResumableSessionId(CONTINUES_WITHIN_MS),

@@ -27,7 +27,7 @@ const ABOUT_CURRENT_PROJECT_RE = /\b(?:we|our|(?:this|the current) (?:project|re
 interface PersonalDeps {
   controller: GuideController
   memory: CharacterMemory
-  recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn'>
+  recent: Pick<RecentConversation, 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn' | 'spokenOf'>
   evidence?: ReadEvidence
   getSkills(): Promise<SavedSkill[]>
   getDevToolsState: Window['jarn']['getDevToolsState']
@@ -42,7 +42,7 @@ export function mountPersonal({ controller, memory, recent, evidence, ...sources
   const styleCommands = new StyleCommands(style, memory.memoryEnabled, () =>
     recent.recentTurns({ maxAgeMs: REWORD_MAX_AGE_MS }).some(({ role }) => role === 'jarn'),
   )
-  const memoryCommands = new MemoryCommands(memory, userModel)
+  const memoryCommands = new MemoryCommands(memory, userModel, (ask) => recent.spokenOf(ask))
   const asks = createPersonalAsks({ memory, styleCommands, memoryCommands, evidence })
   const { isPersonalMemoryAsk } = asks
   const loader = createPersonalContext({ memory, style, currentProject, isPersonalMemoryAsk, ...sources })
@@ -53,8 +53,15 @@ export function mountPersonal({ controller, memory, recent, evidence, ...sources
     return isOnly ? { project: first.projectName, projectPath: first.projectPath } : {}
   }
 
+  /** Only a line that quotes no note is recorded. */
+  function noteAbout({ text, about }: PersonalMemoryReply): void {
+    if (about) recent.recordJarnTurn(text, 'local-answer', about)
+  }
+
   /** The ask is not recorded as a turn: that record would repeat a note after the note has been forgotten. */
-  function present({ title, text, timeline, chips, followUps = [] }: PersonalMemoryReply): void {
+  function present(reply: PersonalMemoryReply): void {
+    const { title, text, timeline, chips, followUps = [] } = reply
+    noteAbout(reply)
     task.active = false
     island.islandUpdate({
       ...NO_TASK,
@@ -99,6 +106,7 @@ export function mountPersonal({ controller, memory, recent, evidence, ...sources
       return
     }
     loader.dropPersonalContext()
+    noteAbout(reply)
     answerBesideTask(controller, { line: reply.text })
   }
 
@@ -110,8 +118,10 @@ export function mountPersonal({ controller, memory, recent, evidence, ...sources
     const isSavedAtOnce = asks.isSavedAtOnce(ask)
     if (isSavedAtOnce) task.noteFinishesAnyway(run, userAsk)
     const reply = await replyTo(ask)
-    if (reply && isSavedAtOnce && task.stale(run) && task.active)
+    if (reply && isSavedAtOnce && task.stale(run) && task.active) {
+      noteAbout(reply)
       answerBesideTask(controller, { line: reply.text })
+    }
     if (!reply || task.stale(run)) return false
     loader.dropPersonalContext()
     telemetry.routeLog('local', reply.routeReason ?? 'personal-memory')

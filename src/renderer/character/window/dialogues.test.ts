@@ -1,0 +1,144 @@
+import { expect, it } from 'vitest'
+import { tempStorage } from '../../../main/daily/stored-file.testing.ts'
+import { TimerStore } from '../../../main/daily/timers/timer-store.ts'
+import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
+import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { openWindow } from './app.testing.ts'
+
+const { background, island } = IPC_DOMAIN
+const SIGHTS = { ask: 'list the sights of Lima', line: 'Want the main sights?' }
+
+/** The character window with a timer store, while a background task works on the shop. */
+async function openBesideTask() {
+  let tasks: BackgroundTask[] = [
+    {
+      id: 'shop',
+      kind: 'agent-task',
+      provider: 'jarn',
+      title: 'Sort the shop list',
+      goal: 'sort the shop list',
+      projectPath: '/code/shop',
+      projectName: 'shop',
+      status: 'running',
+      summary: '',
+      steps: [],
+      createdAt: new Date().toISOString(),
+      updatedAt: new Date().toISOString(),
+    },
+  ]
+  const page = await openWindow((main) => {
+    main.answer(background, 'jarn:backgroundTasks:list', () => tasks)
+    main.answer(background, 'jarn:crew:list', () => [])
+    main.answer(background, 'jarn:backgroundTasks:cancel', () => true)
+    main.answer(background, MAILBOX_IPC.answer, () => ({ delivered: true, detail: 'The task goes on.' }))
+  })
+  page.main.answer(island, 'jarn:island:peek', () => ({
+    closed: false,
+    ...(page.island().answer && { showsAnswer: {} }),
+  }))
+  const timers = new TimerStore({ storagePath: tempStorage().storagePath, onFire() {} })
+  Object.assign(window.jarn, {
+    setTimer: async (request: Parameters<TimerStore['set']>[0]) => timers.set(request),
+    cancelTimer: async (which: Parameters<TimerStore['cancel']>[0]) => timers.cancel(which),
+    listTimers: async () => timers.live(),
+  })
+  return {
+    ...page,
+    async change(fields: Partial<BackgroundTask>) {
+      tasks = tasks.map((task) => ({ ...task, ...fields }))
+      page.main.emit(background, 'jarn:backgroundTasks:update', tasks)
+      await page.wait()
+    },
+    /** What has come of the dialogue. Members that say nothing are left out. */
+    outcome() {
+      const asks = page.requests().map(({ said }) => userTurnsOfAsk(said).join(' + ') || said)
+      const canceled = page.main.calls(background, 'jarn:backgroundTasks:cancel').length > 0
+      const told = page.main.calls(background, MAILBOX_IPC.answer).map(([, text]) => text)
+      const verdicts = page.verdicts().map(({ yes }) => yes)
+      return {
+        ...(asks.length > 0 && { asks }),
+        ...(timers.live().length > 0 && { timers: timers.live().length }),
+        ...(page.stops().length > 0 && { stopped: page.stops().length }),
+        ...(canceled && { task: 'canceled' }),
+        ...(told.length > 0 && { told }),
+        ...(verdicts.length > 0 && { verdicts }),
+      }
+    },
+  }
+}
+
+type Page = Awaited<ReturnType<typeof openBesideTask>>
+/** Words that are typed into the ask field, or what happens meanwhile. */
+type Turn = string | ((page: Page) => unknown)
+
+const says = (words: string) => async (page: Page) => {
+  page.app.intake.submitAsk(words)
+  await page.wait()
+}
+const answers = (text: string, extras?: Parameters<Page['answer']>[1]) => async (page: Page) => {
+  page.answer(text, extras)
+  await page.end({ mode: 'answer' })
+}
+const asks = (question: string) => (page: Page) => page.change({ status: 'waiting_for_input', question })
+
+it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
+  // "It"
+  ['the timer that was set last', ['set a timer for 5 minutes', 'cancel it'], {}],
+  ['the task that was spoken of', ['how is the shop task going?', 'cancel it'], { task: 'canceled' }],
+  ['the only work, when nothing was said', ['cancel it'], { task: 'canceled' }],
+  [
+    'what the planner did last',
+    ['play some jazz', answers('Playing jazz.'), 'stop it'],
+    { asks: ['play some jazz', 'stop it'] },
+  ],
+  ['the running ask', ['tidy my desktop', 'stop this task'], { asks: ['tidy my desktop'], stopped: 1 }],
+  [
+    'a named task beside the running ask',
+    ['tidy my desktop', 'stop the shop task'],
+    { asks: ['tidy my desktop'], task: 'canceled' },
+  ],
+  [
+    'the timer that was set beside the running ask',
+    ['tidy my desktop', 'set a timer for 5 minutes', 'cancel it'],
+    { asks: ['tidy my desktop'] },
+  ],
+  [
+    'all tasks',
+    ['set a timer for 5 minutes', "what's running in the background?", 'stop it'],
+    { timers: 1, task: 'canceled' },
+  ],
+  // An answer to a task
+  ['the task that asks on show', [asks('Which port, 3000 or 8080?'), '8080'], { told: ['8080'] }],
+  [
+    'the task that was spoken of',
+    [asks('Which port, 3000 or 8080?'), 'how is the shop task going?', '8080'],
+    { told: ['8080'] },
+  ],
+  [
+    'an ask of its own after a later answer',
+    [asks('Which port, 3000 or 8080?'), 'what is the capital of Peru?', answers('Lima.'), '8080'],
+    { asks: ['what is the capital of Peru?', '8080'] },
+  ],
+  // A yes
+  [
+    'the offer on show, not the task that has asked since',
+    [
+      'what is the capital of Peru?',
+      answers('Lima.', { next: SIGHTS }),
+      asks('Shall I delete 14 drafts?'),
+      'yes',
+    ],
+    { asks: ['what is the capital of Peru?', SIGHTS.ask] },
+  ],
+  [
+    'the spoken offer, without a voice line',
+    ['what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), says('yes')],
+    { asks: ['what is the capital of Peru?', SIGHTS.ask] },
+  ],
+])('%s is meant (%#)', async (_, turns, outcome) => {
+  const page = await openBesideTask()
+  for (const turn of turns) await (typeof turn === 'string' ? page.ask(turn) : turn(page))
+  expect(page.outcome()).toEqual(outcome)
+})
