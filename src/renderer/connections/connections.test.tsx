@@ -135,6 +135,25 @@ it('ends the sign-in to a server that is being added', async () => {
   expect(main.calls(connectors, CONNECTORS_IPC.cancelConnect)).toEqual([['garden']])
 })
 
+it("ends the sign-in to another app's server that Jarn knows", async () => {
+  const main = await open([service('Linear'), service('Asana')])
+  const found = { key: 'https://mcp.linear.app/mcp', name: 'Tracker', icon: 'mcp', host: 'mcp.linear.app' }
+  main.answer(connectors, CONNECTORS_IPC.found, () => [
+    { ...found, sources: ['Claude Desktop'], service: 'linear' },
+  ])
+  const { promise, resolve } = Promise.withResolvers<ConnectorOutcome>()
+  main.answer(connectors, CONNECTORS_IPC.connectFound, () => promise as Promise<{ ok: false; error: string }>)
+  main.answer(connectors, CONNECTORS_IPC.cancelConnect, () => {
+    resolve({ ok: false, error: 'Sign-in was cancelled.' })
+    return true
+  })
+  await press('Add a server')
+  await press('Connect Tracker')
+  await press('Cancel')
+  await soon(() => button('Connect Tracker')!.getAttribute('aria-disabled')).not.toBe('true')
+  expect(main.calls(connectors, CONNECTORS_IPC.cancelConnect)).toEqual([['linear']])
+})
+
 it("fills another app's server into the form when it wants a key", async () => {
   const main = await open([service('Linear')])
   const found = { key: 'https://mcp.garden.example', name: 'Garden', icon: 'mcp', host: 'mcp.garden.example' }

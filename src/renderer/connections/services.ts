@@ -153,8 +153,11 @@ export function createServices(connectors: Connectors) {
       }
       return result
     },
-    /** Gives up the sign-in to the server that is being added. The page learns its id only now. */
+    /** Gives up the sign-in to the server that is being added. */
     async cancelAdding(): Promise<void> {
+      const found = state.found.find(({ key }) => state.busy === `${ADDING}:${key}`)
+      if (found?.service) return withoutWaiting(() => connectors.cancelConnect(found.service!))
+      // Only now does the page learn the id of a server that Jarn didn't know.
       const views = await connectors.list({ routing: true }).catch(() => [])
       for (const { service, addedByUser, connection } of views)
         if (addedByUser && !connection) withoutWaiting(() => connectors.cancelConnect(service))

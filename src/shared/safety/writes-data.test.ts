@@ -26,12 +26,22 @@ test.each([
   ['updateItem', false],
   ['get_upLoad', false],
   ['echo', false],
+  ['jira_get_issue', true],
+  ['API-get-user', true],
+  ['notion-search', true],
+  ['jira_delete_issue', false],
+  ['mail_mark_as_read', false],
+  ['jira_reset_view', false],
+  ['close_search', false],
+  ['archive_list', false],
+  ['clear_search_history', false],
 ])('the name %s alone marks a read: %s', (name, reads) => {
   expect(untrustedServerToolReads(name)).toBe(reads)
 })
 
 test.each([
   ['listOrders', false],
+  ['orderList', true],
   ['batchRetrieve', false],
   ['bulk_get_items', false],
   ['batch', true],

@@ -33,6 +33,14 @@ const WRITE_VERBS = wordSet(
   `create update upsert delete remove insert set add write execute exec run eval modify edit move rename patch put post
   send publish invoke call trigger start stop apply import upload save commit push deploy`,
 )
+/** Verbs before a word that is a noun then, as in "mark_as_read", "archive_list" and "reset_view". */
+const CHANGES_WHAT_IS_READ: readonly ReadonlySet<string>[] = [
+  ALWAYS_WRITE,
+  SLACK_ALWAYS_WRITE,
+  NOTION_ALWAYS_WRITE,
+  CHANGE_VERBS,
+  wordSet('mark reset clear close toggle share star subscribe lock switch'),
+]
 const METHOD_NAME = /^[a-z]\w{0,63}$/i
 
 /** Splits snake case, kebab case and camel case into lower-case words. */
@@ -51,13 +59,22 @@ const wordsOf = (name: string): string[] => name.toLowerCase().match(/[a-z]+|\d+
 /** Whether a tool's name alone marks it as a read. A server that the user added could call any tool read-only. */
 export function untrustedServerToolReads(name: string): boolean {
   const words = wordsOf(name.replace(/([a-z\d])([A-Z])/g, '$1_$2'))
-  return READ_VERBS.has(words[0] ?? '') && ![...words, ...wordsOf(name)].some((word) => WRITE_VERBS.has(word))
+  const verb = words.findIndex((word) => READ_VERBS.has(word))
+  // In "jira_get_issue" the service stands before the verb, and in "close_search" another verb.
+  const isOtherVerb = (word: string) => CHANGES_WHAT_IS_READ.some((verbs) => verbs.has(word))
+  return (
+    verb >= 0 &&
+    !words.slice(0, verb).some(isOtherVerb) &&
+    ![...words, ...wordsOf(name)].some((word) => WRITE_VERBS.has(word))
+  )
 }
 
 function methodWrites({ methodArg }: ReadCallRule, args: JsonObject): boolean {
   const method = args[methodArg]
   if (typeof method !== 'string' || !METHOD_NAME.test(method)) return true
-  return !untrustedServerToolReads(method.replace(/^(?:[Bb]atch|[Bb]ulk)(?=_|[A-Z])_*/, ''))
+  const name = method.replace(/^(?:[Bb]atch|[Bb]ulk)(?=_|[A-Z])_*/, '')
+  const [verb = ''] = nameTokens(name)
+  return !READ_VERBS.has(verb) || !untrustedServerToolReads(name)
 }
 
 /**

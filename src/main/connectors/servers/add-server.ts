@@ -15,6 +15,7 @@ import type { ConnectorHost } from '../contract/connector-host.ts'
 import { ConnectorAuthError } from '../contract/errors.ts'
 import { chooseAuth, refused } from './choose-auth.ts'
 import { probeServer, type ServerSignIn } from './probe-server.ts'
+import { redirectedAddress } from './redirected-address.ts'
 import { matchCatalog, safeRemoteUrl } from './server-address.ts'
 import { customServerName, freeServerId } from './server-names.ts'
 import { customEntry, type ImportedServerStore } from './server-store.ts'
@@ -40,26 +41,27 @@ export async function addCustomServer(
   const { host, catalog, store, network } = deps
   const checked = checkServerUrl(request.url)
   if (!checked.ok) return refused(checked.error)
-  const { url, loopback: allowLoopback } = checked
-  const address = safeRemoteUrl(url) ?? url
-  const preset = CUSTOM_SERVER_PRESETS.find((each) => each.url === url)
+  const { url: typed, loopback: allowLoopback } = checked
+  const addressOf = (url: string) => safeRemoteUrl(url) ?? url
+  const preset = CUSTOM_SERVER_PRESETS.find((each) => each.url === typed)
   const secret = request.secret?.trim() ?? ''
   const typedClientId = request.clientId?.trim() ?? ''
   const clientId = registeredClientId({ registeredClientId: typedClientId })
   if (typedClientId && !clientId)
     return refused('That app ID does not look right. It is letters and numbers only.', 'clientId')
 
-  const known = matchCatalog(address, catalog)
+  const known = matchCatalog(addressOf(typed), catalog)
   // A server of a service that Jarn can't sign in to yet may still be added with the user's own app ID.
   if (known && catalog.isBuiltIn(known.id) && !connectUnavailable(known))
     return refused(`${known.name} is already in your list. Connect it there.`)
-  const isAdded = catalog
-    .entries()
-    .some(({ id, endpoint }) => !catalog.isBuiltIn(id) && safeRemoteUrl(endpoint) === address)
-  if (isAdded) return refused('You already added this server.')
+  const isAdded = (url: string) =>
+    catalog
+      .entries()
+      .some(({ id, endpoint }) => !catalog.isBuiltIn(id) && safeRemoteUrl(endpoint) === addressOf(url))
+  if (isAdded(typed)) return refused('You already added this server.')
 
   const guard = { lookup: network.lookup, allowLoopback }
-  const problem = await destinationProblem(url, guard)
+  const problem = await destinationProblem(typed, guard)
   if (problem) return refused(problem === PRIVATE_DESTINATION ? NOT_PUBLIC : problem)
 
   let blocked: string | undefined
@@ -69,6 +71,8 @@ export async function addCustomServer(
       blocked ??= reason
     },
   })
+  const url = await redirectedAddress(send, typed)
+  if (isAdded(url)) return refused('You already added this server.')
   let signIn: ServerSignIn
   try {
     signIn = await probeServer(send, url)

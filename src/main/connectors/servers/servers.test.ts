@@ -25,11 +25,12 @@ const LINEAR: ConnectorCatalogEntry = {
   authModes: ['dcr'],
 }
 
-/** Answers each path with a status, or with a document. */
-const replies = new Map<string, number | JsonObject>()
+/** Answers each path with a status, with a document, or with a redirect to an address. */
+const replies = new Map<string, number | string | JsonObject>()
 const server = createServer((request, response) => {
   const reply = replies.get(request.url!.split('?')[0]!) ?? 404
   if (typeof reply === 'number') response.writeHead(reply).end('{}')
+  else if (typeof reply === 'string') response.writeHead(307, { Location: reply }).end()
   else response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(reply))
 })
 let local = ''
@@ -139,15 +140,32 @@ describe('a server that the user adds', () => {
     expect(await servers.remove('linear')).toBe(false)
   })
 
+  it('keeps the address to which its server sends the first request', async () => {
+    const { servers, store } = setUp()
+    replies.set('/slash', `${local}/slash/`).set('/slash/', 200)
+    expect(await servers.add({ url: `${local}/slash` })).toMatchObject({ ok: true })
+    expect(store.entries()).toMatchObject([{ endpoint: `${local}/slash/` }])
+    replies.set('/start', '/slash/')
+    expect(await servers.add({ url: `${local}/start` })).toMatchObject({
+      error: 'You already added this server.',
+    })
+  })
+
   it.each([
     ['https://inside.com/mcp', {}, 'Jarn only adds servers on the internet or on this Mac (localhost).'],
     ['https://mcp.linear.app/other', {}, 'Linear is already in your list. Connect it there.'],
     ['/open', { secret: 'x' }, 'This server needs no sign-in. Leave the key and app ID empty.'],
     ['/open', { clientId: 'a b' }, 'That app ID does not look right. It is letters and numbers only.'],
     ['/missing', {}, 'Jarn could not reach an MCP server at that address.'],
+    ['/away', {}, 'Jarn could not reach an MCP server at that address.'],
+    ['/twice', {}, 'Jarn could not reach an MCP server at that address.'],
   ])('is refused at %s with %j', async (address, fields, error) => {
     const { servers, store, host } = setUp()
-    replies.set('/open', 200)
+    replies
+      .set('/open', 200)
+      .set('/away', 'https://mcp.acme.com/mcp')
+      .set('/twice', '/once')
+      .set('/once', '/open')
     const url = address.startsWith('/') ? local + address : address
     expect(await servers.add({ url, ...fields })).toMatchObject({ ok: false, error })
     expect([host.connect.mock.calls, store.entries()]).toEqual([[], []])

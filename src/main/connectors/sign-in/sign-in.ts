@@ -49,7 +49,8 @@ export function createSignIn({ clientMetadataUrl, siteUrl, now = Date.now }: Sig
     const { server, resource, challengeScope } = await untilCancelled(findPlace(request), signal)
     const { read = [], write = [] } = entry.scopeSets ?? {}
     const scopes = requestScopes({
-      wanted: request.scopes ?? (readOnly ? read : [...read, ...write]),
+      missed: request.scopes,
+      wanted: readOnly ? read : [...read, ...write],
       challenge: challengeScope,
       listed: resource?.scopes_supported,
       readOnly,

@@ -106,8 +106,8 @@ const isProse = (segments: readonly Segment[]): boolean =>
 function proseColumns(segments: readonly Segment[]): Segment[][] | null {
   const inOrder = segments.toSorted((a, b) => a.order - b.order)
   for (const [at, first] of inOrder.entries()) {
-    const before = inOrder[at - 1]
-    if (!before || first.y > before.y - 2 * first.height) continue
+    const last = inOrder[at - 1]
+    if (!last || first.y > last.y - 2 * first.height) continue
     const edge = first.x - 3 * first.height
     const end = inOrder.findIndex(
       (each, index) => index > at && (each.x < edge || each.y < first.y - each.height),
@@ -117,7 +117,10 @@ function proseColumns(segments: readonly Segment[]): Segment[][] | null {
     if (!isProse(column)) continue
 
     const crossing = segments.filter((each) => each.x < gutter && right(each) > gutter)
-    const top = Math.max(Number.NEGATIVE_INFINITY, ...crossing.map(({ y }) => y).filter((y) => y < first.y))
+    // The right half of a table that stands above both columns.
+    const before = segments.filter((each) => each.x >= gutter && each.order < first.order)
+    const higher = [...crossing, ...before].map(({ y }) => y).filter((y) => y < first.y)
+    const top = Math.max(Number.NEGATIVE_INFINITY, ...higher)
     const bottom = Math.min(
       Number.POSITIVE_INFINITY,
       ...crossing.map(({ y }) => y).filter((y) => y > first.y),

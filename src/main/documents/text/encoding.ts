@@ -2,34 +2,45 @@ import { isUtf8 } from 'node:buffer'
 import { analyse } from 'chardet'
 import iconv from 'iconv-lite'
 
-/** What programs on a system of this language write when they don't write Unicode. Of any other it is Western. */
-const USUAL_BY_LANGUAGE: Readonly<Record<string, string>> = {
-  ru: 'windows-1251',
-  uk: 'windows-1251',
-  be: 'windows-1251',
-  bg: 'windows-1251',
-  sr: 'windows-1251',
-  pl: 'windows-1250',
-  cs: 'windows-1250',
-  sk: 'windows-1250',
-  hu: 'windows-1250',
-  ro: 'windows-1250',
-  hr: 'windows-1250',
-  sl: 'windows-1250',
-  et: 'windows-1257',
-  lv: 'windows-1257',
-  lt: 'windows-1257',
-  el: 'windows-1253',
-  tr: 'windows-1254',
-  he: 'windows-1255',
-  ar: 'windows-1256',
-  fa: 'windows-1256',
-  vi: 'windows-1258',
-  th: 'windows-874',
-  ja: 'shift_jis',
-  ko: 'euc-kr',
-  zh: 'gb18030',
+interface Usual {
+  encoding: string
+  /** The letters outside ASCII with which the language is written. */
+  letters: RegExp
 }
+
+const usual = (encoding: string, letters: RegExp): Usual => ({ encoding, letters })
+const CYRILLIC = usual('windows-1251', /\p{Script=Cyrillic}/u)
+const ARABIC = usual('windows-1256', /\p{Script=Arabic}/u)
+
+/** What programs on a system of this language write when they don't write Unicode. Of any other it is Western. */
+const USUAL_BY_LANGUAGE: Readonly<Record<string, Usual>> = {
+  ru: CYRILLIC,
+  uk: CYRILLIC,
+  be: CYRILLIC,
+  bg: CYRILLIC,
+  sr: CYRILLIC,
+  pl: usual('windows-1250', /[ąćęłńóśźż]/i),
+  cs: usual('windows-1250', /[áčďéěíňóřšťúůýž]/i),
+  sk: usual('windows-1250', /[áäčďéíĺľňóôŕšťúýž]/i),
+  hu: usual('windows-1250', /[áéíóöőúüű]/i),
+  ro: usual('windows-1250', /[ăâîşţ]/i),
+  hr: usual('windows-1250', /[čćđšž]/i),
+  sl: usual('windows-1250', /[čšž]/i),
+  et: usual('windows-1257', /[äõöüšž]/i),
+  lv: usual('windows-1257', /[āčēģīķļņšūž]/i),
+  lt: usual('windows-1257', /[ąčęėįšųūž]/i),
+  el: usual('windows-1253', /\p{Script=Greek}/u),
+  tr: usual('windows-1254', /[âçğıîöşüûİ]/i),
+  he: usual('windows-1255', /\p{Script=Hebrew}/u),
+  ar: ARABIC,
+  fa: ARABIC,
+  vi: usual('windows-1258', /[àáâãèéêìíòóôõùúýăđĩũơư]|\p{M}/iu),
+  th: usual('windows-874', /\p{Script=Thai}/u),
+  ja: usual('shift_jis', /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]/u),
+  ko: usual('euc-kr', /\p{Script=Hangul}/u),
+  zh: usual('gb18030', /\p{Script=Han}/u),
+}
+const TRADITIONAL = usual('big5', /\p{Script=Han}/u)
 const WESTERN = 'windows-1252'
 const TRADITIONAL_CHINESE = /^zh-(?:Hant|TW|HK|MO)/i
 
@@ -51,15 +62,18 @@ const OLD = ['cp850', 'macintosh', 'cp866']
 const MISFIT =
   /\ufffd|(?<=\p{L})[^\0-\x7f\p{L}\p{M}\p{P}](?=\p{L})|(?<=\p{L})[§¶†‡‰‹›¡¿‚„](?=\p{L})|(?<=\p{Ll})[^\0-\x7f\P{Lu}](?=\p{Ll})/gu
 const MISFITS_MIN = 2
+const NO_TEXT = /[\ufffd\x80-\x9f\p{Co}\p{Cn}]/u
+/** As in "рТЙЧЕФ" and "Ј", which are "Привет" and "£" in other encodings. */
+const ODD_CAPITAL = /\p{Ll}\p{Lu}|^\p{Lu}$/u
 
 const SAMPLE_BYTES = 65_536
+/** Of bytes outside ASCII. With so many, the statistics make no mistake. */
+const MANY = 300
 const SURE = 60
 const CLEAR_LEAD = 15
 
-function usualEncoding(language: string): string {
-  if (TRADITIONAL_CHINESE.test(language)) return 'big5'
-  return USUAL_BY_LANGUAGE[language.split('-')[0]!.toLowerCase()] ?? WESTERN
-}
+const usualOf = (language: string): Usual | undefined =>
+  TRADITIONAL_CHINESE.test(language) ? TRADITIONAL : USUAL_BY_LANGUAGE[language.split('-')[0]!.toLowerCase()]
 
 /** Decodes a text in parts. It keeps a byte order mark. */
 export const decoderOf = (encoding: string) => iconv.getDecoder(encoding, { stripBOM: false })
@@ -78,10 +92,22 @@ function orOlder(guess: string, bytes: Buffer, isCut: boolean): string {
   return OLD.find((encoding) => misfitsIn(encoding) === 0) ?? guess
 }
 
-/** The encoding of a text that isn't Unicode. The statistics guess wildly on a few words, so the language then decides. */
+/** Whether a text is in the language, as far as its letters tell. It is not when it was read in the wrong encoding. */
+function isWrittenIn(text: string, { encoding, letters }: Usual): boolean {
+  const others = text.match(/[^\0-\x7f\P{L}]|\p{M}/gu) ?? []
+  if (NO_TEXT.test(text) || countOf(text, MISFIT) > 0 || !others.every((letter) => letters.test(letter)))
+    return false
+  const words = text.match(/[\p{L}\p{M}]*(?:[^\0-\x7f\P{L}]|\p{M})[\p{L}\p{M}]*/gu) ?? []
+  const isMixed = (word: string) => !LATIN.test(encoding) && /[a-z]/i.test(word)
+  return words.filter((word) => ODD_CAPITAL.test(word) || isMixed(word)).length * 3 <= words.length
+}
+
+/** The encoding of a text that isn't Unicode. The statistics guess wildly on a few words, where the language tells more. */
 function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string {
   const plain = bytes.toString('latin1')
   const others = countOf(plain, /[\x80-\xff]/g)
+  const own = usualOf(language)
+  if (own && others < MANY && isWrittenIn(decoded(bytes, own.encoding, isCut), own)) return own.encoding
   const isOtherScript = others > countOf(plain, /[a-z]/gi)
   const isPlausible = (name: string) =>
     !(isOtherScript ? LATIN : OTHER_LETTERS).test(name) && !decoded(bytes, name, isCut).includes('\ufffd')
@@ -95,8 +121,7 @@ function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string 
   }
   const [best, next] = [...guesses].sort(([, a], [, b]) => b - a)
   if (best && (best[1] >= SURE || best[1] - (next?.[1] ?? 0) >= CLEAR_LEAD)) return best[0]
-  const usual = usualEncoding(language)
-  if (isPlausible(usual)) return usual
+  if (own && isPlausible(own.encoding)) return own.encoding
   return isOtherScript && best ? best[0] : WESTERN
 }
 

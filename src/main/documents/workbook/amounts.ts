@@ -14,28 +14,33 @@ const CURRENCY =
   '[A-Z]{0,2}\\$|\\p{Sc}|EUR|USD|GBP|CHF|PLN|CZK|SEK|NOK|DKK|JPY|CNY|RUB|INR|CAD|AUD|zł|Kč|kr\\.?|руб\\.?|円|元'
 /** What stands between groups of digits in countries with either decimal sign. */
 const GROUP = "\\s'’"
+/** As in "12,34,567". */
+const INDIAN = '[1-9]\\d?(?:,\\d{2})+,\\d{3}|'
 const AMOUNTS: Readonly<Record<DecimalSign, RegExp>> = {
-  '.': amountPattern(`[,${GROUP}]`, '\\.'),
+  '.': amountPattern(`[,${GROUP}]`, '\\.', INDIAN),
   ',': amountPattern(`[.${GROUP}]`, ','),
 }
 
-function amountPattern(group: string, decimal: string): RegExp {
-  const whole = `(?<whole>0|[1-9]\\d{0,2}(?<group>${group})\\d{3}(?:\\k<group>\\d{3})*|[1-9]\\d*)`
+function amountPattern(group: string, decimal: string, others = ''): RegExp {
+  const whole = `(?<whole>0|${others}[1-9]\\d{0,2}(?<group>${group})\\d{3}(?:\\k<group>\\d{3})*|[1-9]\\d*)`
   const before = `(?<sign>[-−+(]?)(?<before>(?:${CURRENCY})\\s?)?(?<inner>[-−]?)`
   const after = `(?<after>\\s?(?:${CURRENCY}|%))?(?<end>[-−+)]?)`
   return new RegExp(`^${before}${whole}(?:${decimal}(?<part>\\d+))?${after}$`, 'u')
 }
 
+const HAS_COMMA = /^\D*\d+(?:[.\s'’]\d{3})*,(?:\d{1,2}|\d{4,})\D*$/
+const HAS_POINT = /^\D*\d+(?:[,\s'’]\d{2,3})*\.(?:\d{1,2}|\d{4,})\D*$/
+
 /** The sign before the decimals, from the amounts that allow only one. In "1,200" it can be either, then the usual one. */
 export function decimalSignOf(cells: readonly string[], usual: DecimalSign): DecimalSign {
   const has = (pattern: RegExp) => cells.some((cell) => pattern.test(cell))
-  const hasComma = has(/^\D*\d+(?:[.\s'’]\d{3})*,(?:\d{1,2}|\d{4,})\D*$/)
-  const hasPoint = has(/^\D*\d+(?:[,\s'’]\d{3})*\.(?:\d{1,2}|\d{4,})\D*$/)
+  const [hasComma, hasPoint] = [has(HAS_COMMA), has(HAS_POINT)]
   return hasComma === hasPoint ? usual : hasComma ? ',' : '.'
 }
 
-/** Whether a text can only be money. "3.10" can also be a version or a day. */
-export const isMoney = (text: string): boolean => /\p{Sc}|\d[.,]\d{3}[.,]\d{2}(?!\d)/u.test(text)
+/** Whether a text can only be a number with decimals. "3.10" can also be a version or a day. */
+export const isSurelyDecimal = (text: string): boolean =>
+  HAS_COMMA.test(text) || /\p{Sc}|\d[.,]\d{3}[.,]\d{2}(?!\d)/u.test(text)
 
 const quoted = (text = ''): string => (text ? `"${text}"` : '')
 

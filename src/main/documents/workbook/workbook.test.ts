@@ -74,6 +74,8 @@ it.each([
   ['+49 431 555', '>+49 431 555</t>'],
   ['2024-01-03', '>2024-01-03</t>'],
   ['1,20,3', '>1,20,3</t>'],
+  ['₹1,23,456.50', ' s="2"><v>123456.5</v>'],
+  ['12,34,567', ' s="2"><v>1234567</v>'],
 ])('writes the cell %j', (value, xml) => {
   expect(sheetOf(`Head\n"${value.replaceAll('"', '""')}"`)).toContain(xml)
 })
@@ -110,6 +112,16 @@ it('reads the amounts of a Polish bank, and euros beside dollars', () => {
     '20.5',
     '2.5',
   ])
+})
+
+it.each([
+  // The days look like amounts with a decimal point.
+  ['debits', 'Datum\tSoll\tSaldo\n03.01.\t650,00\t500,00\n04.01.\t85,50\t1.150,00\n\t=SUM(B2:B3)\t', '735.5'],
+  ['hours', 'Tag\tStunden\n03.01.\t7,5\n04.01.\t8,25\n\t=SUM(B2:B3)', '15.75'],
+  ['versions beside prices', 'Version,Price\n3.10,"1,200"\n3.9,"2,300"\n,=SUM(B2:B3)', '3500'],
+  ['prices beside pages', 'Price,Pages\n3.10,"1,200"\n4.25,"3,000"\n=SUM(A2:A3),', '7.35'],
+])('adds up %s', (_name, text, sum) => {
+  expect(sheetOf(text)).toContain(`<v>${sum}</v>`)
 })
 
 it('names the numbers that a formula leaves out, and no sum without them', () => {

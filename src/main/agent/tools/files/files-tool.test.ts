@@ -9,6 +9,7 @@ import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { createBlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
 import { createUserFiles } from '../../../storage/user-files.ts'
+import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { filesTool } from './files-tool.ts'
 import { homeOf } from './paths/home.ts'
 import { followKnownFolderMove, resolveUserPath } from './paths/user-path.ts'
@@ -66,12 +67,21 @@ function fixture(contents: Record<string, string | Buffer> = {}, system: SystemN
     readHead,
     textOf: (path: string) => readFileSync(at(path), 'utf8'),
     removes: (target: string, input = {}) => tool.removes!(stepOf('trash', target, { input }), situation),
-    run: (action: string, target: string, more?: Partial<LoopStep>, signal = new AbortController().signal) =>
+    precheck: (action: string, target: string, more?: Partial<LoopStep>) =>
+      tool.precheck!(stepOf(action, target, more), { ask_id: 'ask', situation }),
+    run: (
+      action: string,
+      target: string,
+      more?: Partial<LoopStep>,
+      signal = new AbortController().signal,
+      holdUnordered?: ToolRunContext['holdUnordered'],
+    ) =>
       tool.run({
         ask_id: 'ask',
         step: stepOf(action, target, more),
         situation,
         signal,
+        holdUnordered,
         saveArtifact: async () => 'a1',
         batch: [],
       }),
@@ -146,6 +156,33 @@ it("replaces its own file freely, but the user's only when every line stays or t
   expect(await replace('mine')).toBe('needs_confirm')
   expect(textOf(NOTES)).toBe('edited by the user\nmore\n')
 })
+
+it.each<[string, Partial<LoopStep>]>([
+  ['keeps every line', { text: 'one\ntwo\nthree' }],
+  ['the user has to approve', { text: 'three', effect: 'delete' }],
+])(
+  'keeps a line that was saved while the user was asked about a replacement that %s',
+  async (_name, step) => {
+    const { run, precheck, at, textOf } = fixture()
+    const replacement = { ...step, input: { mode: 'replace' } }
+    const save = () => writeFileSync(at(NOTES), 'one\ntwo\nsaved')
+    const whileAsked = async () => {
+      if (step.effect !== 'delete') save()
+      return undefined
+    }
+    expect(await precheck('write', NOTES, replacement)).toBeUndefined()
+    if (step.effect === 'delete') save()
+    expect(await run('write', NOTES, replacement, undefined, whileAsked)).toMatchObject({
+      ok: false,
+      error: 'file_changed',
+    })
+    expect(textOf(NOTES)).toBe('one\ntwo\nsaved')
+    // The next try is about the file as it is now.
+    const next = { ...replacement, text: 'one\ntwo\nsaved\nthree' }
+    expect(await precheck('write', NOTES, next)).toBeUndefined()
+    expect(await run('write', NOTES, next)).toMatchObject({ ok: true })
+  },
+)
 
 it('keeps a byte-order mark and line ends, and loses neither of two edits that run at once', async () => {
   const { run, textOf } = fixture({ [NOTES]: '\ufeffa\r\nb\r\nb\r\nc' })

@@ -26,10 +26,10 @@ export function filesTool(deps: FilesDeps) {
     gate: 'loop',
     removes: async (step) =>
       fileActionOf(step) === 'trash' ? trashList(files, step).catch(() => null) : null,
-    async precheck(step) {
+    async precheck(step, { ask_id: askId }) {
       if (fileActionOf(step) !== 'write') return undefined
       try {
-        await checkWrite(files, step)
+        await checkWrite(files, askId, step)
         return undefined
       } catch (error) {
         if (!(error instanceof Refusal)) throw error

@@ -9,6 +9,7 @@ import { rootFolderOf } from './paths/root-folders.ts'
 import type { TakeScreenshot } from './take-screenshot.ts'
 
 const WORKED_ASKS_MAX = 50
+const CHECKED_MAX = 50
 
 export interface FilesDeps {
   home: string
@@ -31,6 +32,7 @@ export function createWorkspace(deps: FilesDeps) {
   const home = homeOf(deps.home)
   const locks = new Map<string, Promise<unknown>>()
   const worked = new Map<string, Set<string>>()
+  const checked = new Map<string, string>()
 
   return {
     ...deps,
@@ -39,6 +41,16 @@ export function createWorkspace(deps: FilesDeps) {
     /** By real path, the digest of each file that holds nothing but what the tool wrote. */
     written: new Map<string, string>(),
     workedIn: (askId: string): ReadonlySet<string> | undefined => worked.get(askId),
+
+    /** Remembers the state of the file that a step will replace, from before the user is asked about the step. */
+    noteChecked: (askId: string, stepId: string, stamp: string) =>
+      setNewest(checked, `${askId} ${stepId}`, stamp, CHECKED_MAX),
+    takeChecked(askId: string, stepId: string): string | undefined {
+      const key = `${askId} ${stepId}`
+      const stamp = checked.get(key)
+      checked.delete(key)
+      return stamp
+    },
 
     noteWorked(askId: string, path: string): void {
       const root = rootFolderOf(path, home)

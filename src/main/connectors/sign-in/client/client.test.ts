@@ -9,6 +9,8 @@ it.each([
   [{ listed: ['d'], supported: ['offline_access'] }, ['d', 'offline_access']],
   [{ wanted: ['read', 'odd'], listed: ['read', 'write'], readOnly: true }, ['read']],
   [{ wanted: ['odd'], listed: ['read', 'write'], readOnly: true }, ['read', 'write']],
+  [{ missed: ['read', 'admin'], wanted: ['read'], listed: ['read'], readOnly: true }, ['read', 'admin']],
+  [{ challenge: 'admin', listed: ['read'], readOnly: true }, ['admin']],
 ])('asks for the scopes of %j', (sources, scopes) => {
   expect(requestScopes({ readOnly: false, ...sources })).toEqual(scopes)
 })

@@ -4,7 +4,9 @@ export const OFFLINE_ACCESS = 'offline_access'
 export const splitScopes = (text = ''): string[] => text.split(/[\s,]+/).filter(Boolean)
 
 interface ScopeSources {
-  /** What the service's catalog entry or a call asks for. */
+  /** What a call has missed. */
+  missed?: readonly string[] | undefined
+  /** What the service's catalog entry asks for. */
   wanted?: readonly string[] | undefined
   /** What the server named when it refused a call without a token. */
   challenge?: string | undefined
@@ -17,6 +19,7 @@ interface ScopeSources {
 
 /** Chooses the scopes of a sign-in. */
 export function requestScopes({
+  missed = [],
   wanted = [],
   challenge,
   listed = [],
@@ -25,10 +28,9 @@ export function requestScopes({
 }: ScopeSources): string[] {
   const explicit = wanted.flatMap((each) => splitScopes(each))
   const challenged = splitScopes(challenge)
-  let scopes = [explicit, challenged].find(({ length }) => length > 0) ?? listed
-  if (readOnly && listed.length > 0) {
-    const known = scopes.filter((scope) => listed.includes(scope))
-    scopes = known.length > 0 ? known : listed
-  }
+  // The server names what it wants, also beside its list. The catalog may be out of date.
+  const known = readOnly && listed.length > 0 ? explicit.filter((scope) => listed.includes(scope)) : explicit
+  const own = explicit.length > 0 && known.length === 0 ? listed : known
+  const scopes = [missed, own, challenged].find(({ length }) => length > 0) ?? listed
   return [...new Set([...scopes, ...(supported.includes(OFFLINE_ACCESS) ? [OFFLINE_ACCESS] : [])])]
 }

@@ -8,7 +8,7 @@ import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
 import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
-import { digestOf, fileReceipt, writeOrRefuse } from './write.ts'
+import { changedMeanwhile, digestOf, fileReceipt, writeOrRefuse } from './write.ts'
 
 const SHOWN_MAX = 250
 
@@ -53,11 +53,7 @@ async function editFile(
     throw new Refusal('not_text', `the file is in ${before.encoding}, which lacks a character of input.new`)
   const text = edits.map((each) => each.new).join('\n')
   await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(named), text })
-  if (!(await currentBytes())?.equals(bytes))
-    throw new Refusal(
-      'file_changed',
-      'the file changed while it was being edited, so nothing was written: read it again and redo the edit',
-    )
+  if (!(await currentBytes())?.equals(bytes)) throw changedMeanwhile()
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, path, after, 'replace')
   if (written.get(path) === digestOf(bytes)) written.set(path, digestOf(after))

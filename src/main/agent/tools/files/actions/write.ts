@@ -77,10 +77,23 @@ async function refuseWorkbookChange(files: Workspace, { path, real }: Place, mod
 const modeOf = ({ input }: LoopStep): WriteMode =>
   input.mode === 'replace' || input.mode === 'append' ? input.mode : 'create'
 
+/** Tells whether a file has changed since. Of a large one, only the start and the size count. */
+async function stampOf(path: string): Promise<string> {
+  const [bytes, stats] = await Promise.all([readBytes(path, READ_MAX_BYTES), statOf(path)])
+  return `${bytes && digestOf(bytes)} ${stats?.size}`
+}
+
+export const changedMeanwhile = () =>
+  new Refusal(
+    'file_changed',
+    'the file changed while it was being edited, so nothing was written: read it again and redo the edit',
+  )
+
 /** Refuses what can't be written anyway, before the user is asked about it. */
-export async function checkWrite(files: Workspace, step: LoopStep): Promise<void> {
+export async function checkWrite(files: Workspace, askId: string, step: LoopStep): Promise<void> {
   const place = await files.access.destination(step.target ?? '', 'write', 'make-parents')
   await refuseWorkbookChange(files, place, modeOf(step))
+  if (modeOf(step) === 'replace') files.noteChecked(askId, step.id, await stampOf(place.real))
 }
 
 const wordsOfAsk = (situation: Situation): string =>
@@ -142,6 +155,9 @@ async function replace(
   size: number,
 ): Promise<NewDocument> {
   const text = lineOf(context.step)
+  const { ask_id: askId, step } = context
+  // The user may have been asked about the file as it was then.
+  const stamp = files.takeChecked(askId, step.id) ?? (await stampOf(real))
   const bytes = size <= READ_MAX_BYTES ? await readBytes(real, READ_MAX_BYTES) : null
   const before = bytes && exactText(bytes)
   const isOwn = await isOwnFile(files, real, size)
@@ -156,6 +172,7 @@ async function replace(
   // "And the third column, please" names no file. A table that Jarn made holds nothing of the user's own.
   if (!isOwn || !isWorkbook(path))
     await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(path), text })
+  if ((await stampOf(real)) !== stamp) throw changedMeanwhile()
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, real, content.bytes, 'replace')
   if (isOwn || !keepsLines) files.written.set(real, digestOf(content.bytes))

@@ -72,6 +72,14 @@ it('offers to connect the service, and runs the ask once after the sign-in', asy
   expect(page.island()).toMatchObject({ answer: 'You have 2 open issues.', answerAction: null })
   expect(page.main.calls(connectors, CONNECTORS_IPC.ask)).toHaveLength(2)
   expect(page.requests()).toEqual([])
+
+  state.shown = view({ connection: { ...connection, needsReauth: true } })
+  results.push(answered('Linear needs you to sign in again.', parked()))
+  await page.ask(ASK)
+  expect(page.island()).toMatchObject({
+    answer: 'Linear needs you to sign in again.',
+    answerAction: { kind: 'connect', label: 'Connect Linear' },
+  })
 })
 
 it.each([

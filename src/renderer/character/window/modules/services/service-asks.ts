@@ -59,7 +59,7 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
   const { task, island, local, session, telemetry } = controller
   const offers = new ParkedOffers(controller, connectors)
   const accessOffers = new AccessOffers(controller, jarn.localAccessAllow)
-  /** The services that Jarn has offered to connect. If the user leaves it at that, later asks go to the loop. */
+  /** The services that Jarn has offered to connect. While the user leaves it at that, later asks go to the loop. */
   const offered = new Set<string>()
   let walk: ConnectorWalk | undefined
   let source = 'typed'
@@ -71,6 +71,8 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
     // An ask about two services needs the planner.
     if (!match || (!local && namesSeveralServices(ask))) return undefined
     const views = await connectors.list({ routing: true }).catch(() => [])
+    // The user took the offer. Another one follows when the sign-in expires.
+    for (const view of views) if (isUsable(view)) offered.delete(view.service)
     // "My Lighthouse notes" may be a server of the user's own. The planner knows its tools.
     if (views.some((each) => each.addedByUser && isUsable(each) && wholeWords(each.name).test(ask)))
       return undefined

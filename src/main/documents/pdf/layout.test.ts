@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import { type Piece, pageText } from './layout.ts'
+
+const SIZE = 10
+const piece = (text: string, x: number, y: number): Piece => ({
+  text,
+  x,
+  y,
+  width: text.length * 5,
+  height: SIZE,
+})
+const LEFT = ['The harbour council met on', 'Monday to speak about the', 'new pier and its railings.']
+const RIGHT = ['Everyone agreed that wood', 'would last for thirty years', 'and then have to be redone.']
+const columnAt = (x: number, y: number, lines: readonly string[]) =>
+  lines.map((line, at) => piece(line, x, y + at * 12))
+const tableAt = (y: number) => [
+  ...[piece('Oak planks', 50, y), piece('1,200.00', 420, y)],
+  ...[piece('Steel bolts', 50, y + 14), piece('80.00', 420, y + 14)],
+]
+const TABLE = 'Oak planks | 1,200.00\nSteel bolts | 80.00'
+const COLUMNS = [...LEFT, ...RIGHT].join('\n')
+
+it.each([
+  [
+    'above',
+    [...tableAt(50), ...columnAt(50, 100, LEFT), ...columnAt(300, 100, RIGHT)],
+    `${TABLE}\n${COLUMNS}`,
+  ],
+  [
+    'below',
+    [...columnAt(50, 50, LEFT), ...columnAt(300, 50, RIGHT), ...tableAt(120)],
+    `${COLUMNS}\n${TABLE}`,
+  ],
+  [
+    'above and below',
+    [...tableAt(50), ...columnAt(50, 100, LEFT), ...columnAt(300, 100, RIGHT), ...tableAt(170)],
+    `${TABLE}\n${COLUMNS}\n${TABLE}`,
+  ],
+])('keeps the rows of a table %s two columns of text', (_place, pieces, text) => {
+  expect(pageText(pieces)).toBe(text)
+})
