@@ -38,7 +38,9 @@ export async function checkTypes(inScope: Scope): Promise<Step> {
     const lines = syntax.map(({ text }) => text)
     return { name: 'types', ok: false, output: ['Types were not checked, because of:', ...lines].join('\n') }
   }
-  const found = (await Promise.all(TSCONFIGS.map((config) => compile(config)))).flat()
+  const compileChanged = (config: string) =>
+    compile(config, '--incremental', '--tsBuildInfoFile', `node_modules/.cache/types/${config}.tsbuildinfo`)
+  const found = (await Promise.all(TSCONFIGS.map(compileChanged))).flat()
   const texts = new Set(found.filter(({ file }) => !file || inScope(file)).map(({ text }) => text))
   return { name: 'types', ok: texts.size === 0, output: [...texts].join('\n') }
 }
