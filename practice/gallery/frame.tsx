@@ -17,7 +17,7 @@ const main = playMainProcess({
   state: sample.state,
   signedIn: sample.signedIn,
   safeArea: query.get('cutout') === 'true' ? WITH_CUTOUT : NO_CUTOUT,
-  onWindowHeight: (height) => window.frameElement?.setAttribute('height', String(height)),
+  onWindowSize: ({ height }) => window.frameElement?.setAttribute('height', String(height)),
   onShown: () => void play(),
 })
 // For the speed figures, which push lists of their own.

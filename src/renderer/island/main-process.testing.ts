@@ -1,25 +1,33 @@
+import { boundsForOn, stageEnvelope } from '../../main/surfaces/island/geometry.ts'
+import type { Display, Rectangle } from '../../platform/screen.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
-import { heightFor, type IslandSafeArea, TOP_OVERSCAN } from '../../shared/island/sizes.ts'
+import type { IslandSafeArea } from '../../shared/island/sizes.ts'
 import type { IslandState } from '../../shared/island/state.ts'
 import { installFakeBridge } from '../shared/bridge/fake-bridge.testing.ts'
 
 export const NO_CUTOUT: IslandSafeArea = { top: 0, halfWidth: 0, fit: null }
 export const CUTOUT: IslandSafeArea = { top: 38, halfWidth: 105, fit: null }
 
+function displayOfPage(): Display {
+  const { width, height } = screen
+  const bounds = { x: 0, y: 0, width, height }
+  return { id: 1, label: '', scaleFactor: 1, bounds, workArea: bounds, builtIn: true }
+}
+
 interface PlayOptions {
   state?: IslandState
   safeArea?: IslandSafeArea
   signedIn?: boolean
   platform?: 'darwin' | 'win32'
-  /** Receives the height that the island's window would get. */
-  onWindowHeight?(height: number): void
+  /** Receives the size that the island's window would get. */
+  onWindowSize?(size: Pick<Rectangle, 'width' | 'height'>): void
   /** Runs once the page listens and is shown. */
   onShown?(): void
 }
 
 /** Plays the main process for the island's page: shows it with a state, and takes every ask and answer. */
 export function playMainProcess(options: PlayOptions = {}) {
-  const { state = {}, safeArea = NO_CUTOUT, signedIn = true, platform, onWindowHeight, onShown } = options
+  const { state = {}, safeArea = NO_CUTOUT, signedIn = true, platform, onWindowSize, onShown } = options
   const { auth, island } = IPC_DOMAIN
   const bridge = installFakeBridge(platform)
   const update = (patch: IslandState) => bridge.emit(island, 'island:update', patch)
@@ -32,10 +40,11 @@ export function playMainProcess(options: PlayOptions = {}) {
     bridge.emit(island, 'island:shown')
     onShown?.()
   })
-  bridge.answer(island, 'jarn:island:setMode', (mode, height) => {
-    const granted = heightFor(mode, safeArea, height) + TOP_OVERSCAN
-    onWindowHeight?.(granted)
-    return granted
+  bridge.answer(island, 'jarn:island:setMode', (mode, heightOverride, widthOverride) => {
+    const display = displayOfPage()
+    const granted = boundsForOn(display, safeArea, { mode, heightOverride, widthOverride })
+    onWindowSize?.(stageEnvelope(granted, display, safeArea))
+    return granted.height
   })
   bridge.answer(island, 'jarn:island:submitAsk', () => ({ ok: true }))
   bridge.answer(island, 'jarn:island:answer', () => ({ ok: true }))

@@ -11,6 +11,9 @@ import { playMainProcess } from './main-process.testing.ts'
 // The character's frame is a page of the built application.
 vi.mock('./character/notch-jarn.tsx', () => ({ NotchJarn: () => null }))
 
+// The test browser's screen is only as large as its window.
+Object.defineProperties(screen, { width: { value: 1440 }, height: { value: 900 } })
+
 /** A line that closes by itself stays at least this long. */
 const SHORTEST_LINE_MS = 2000
 const NEVER_MS = 2 ** 31 - 1
@@ -29,9 +32,13 @@ interface Bridge {
 }
 type Options = Parameters<typeof playMainProcess>[0] & { bridge?: Bridge }
 
-/** Renders the whole island with a state, and resolves once it is on screen. */
+/** Renders the whole island with a state in a window of its real size, and resolves once it is on screen. */
 export async function showIsland(state: IslandState, { bridge = {}, ...options }: Options = {}) {
-  const main = playMainProcess({ state, ...options })
+  const main = playMainProcess({
+    state,
+    onWindowSize: ({ width, height }) => void page.viewport(width, height),
+    ...options,
+  })
   Object.assign(window.jarnIsland, bridge.jarnIsland)
   Object.assign(window.jarnConnectors, bridge.jarnConnectors)
   await render(<Island />)

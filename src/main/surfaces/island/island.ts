@@ -3,6 +3,7 @@ import type { Display, Point } from '../../../platform/screen.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { contains } from '../rectangles.ts'
 import { createAttention } from './attention.ts'
@@ -49,6 +50,7 @@ export function createIsland(deps: IslandDeps) {
   const { os, power, screen, windows } = deps.platform
   const { synthInputHot } = deps
   const model = createIslandModel()
+  const departures = createListeners<[]>('island departure')
   let refreshStacking = () => {}
 
   const placement = createPlacement(model, {
@@ -125,6 +127,9 @@ export function createIsland(deps: IslandDeps) {
       modes.applyFocus()
     })
     window.on('hide', () => pointer.setCursorPollCadence(window.isVisible()))
+    window.on('hide', () => !window.isVisible() && departures.emit())
+    window.on('closed', departures.emit)
+    window.page.on('process-gone', departures.emit)
     for (const event of ['focus', 'hide', 'closed'] as const)
       window.on(event, () => {
         model.awaitsKeyboardUntil = 0
@@ -174,6 +179,8 @@ export function createIsland(deps: IslandDeps) {
     backgroundIsland: visibility.backgroundIsland,
     dismissIsland: visibility.dismissIsland,
     onIslandDismissed: visibility.onIslandDismissed,
+    /** Calls back when the user no longer sees the island: it was hidden or closed, or its page crashed. */
+    onIslandGone: departures.add,
     cancelIslandTask: visibility.cancelIslandTask,
     endIslandPeek: visibility.endIslandPeek,
     isIslandIdleVisible: visibility.isIslandIdleVisible,

@@ -18,7 +18,7 @@ import { transcriptIsAnAsk } from '../spoken-turns/transcript-is-ask.ts'
 import { isBareAssent, isDoInsist } from '../spoken-turns/turn-kinds.ts'
 import { ReplyClaims } from './reply-claims.ts'
 
-const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
+export const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
 const NOTHING_HEARD_HIDE_MS = 3000
 const STILL_WORKING_LINE = "I'm still on it."
 /** "ER" and "HM" in capitals are words. */

@@ -116,7 +116,8 @@ export function mountListening(deps: ListeningDeps) {
     jarn.onPttMicChunk((chunk) => prebuffer.ingestHelperMicChunk(chunk)),
     jarn.onKnockTalk((peakMg) => void knock.start(peakMg)),
     jarn.onVoiceEnd((text) => void controls.endCapture(text)),
-    jarn.onDictate((captureId) => void controls.toggleDictation(captureId)),
+    jarn.onDictationStart((captureId) => void controls.startDictation(captureId)),
+    jarn.onDictationEnd((captureId, end) => void controls.endDictation(captureId, end)),
     jarn.onNotchClose(stopListening),
   )
 

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
-import { MicIcon } from '../../shared/icons/line-icons.tsx'
+import { ArrowUpIcon, MicIcon } from '../../shared/icons/line-icons.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
 import { BareInput } from '../../ui/kit/forms/input.tsx'
 import { giveKeyboardTo, isSendKey, takeKeyboard } from '../controls/keyboard.ts'
@@ -38,7 +38,7 @@ export function AskField({
   useEffect(() => {
     if (autoFocus) input.current?.focus({ preventScroll: true })
   }, [autoFocus])
-  const stopListening = useEffectEvent(() => dictation.giveUp())
+  const stopListening = useEffectEvent(() => dictation.leave())
   useEffect(() => () => stopListening(), [])
 
   function onTalk(): void {
@@ -52,7 +52,7 @@ export function AskField({
       <BareInput
         ref={input}
         value={draft}
-        placeholder={dictation.dictating ? 'Listening…' : 'Ask Jarn…'}
+        placeholder={dictation.listening ? 'Listening…' : 'Ask Jarn…'}
         aria-label="Ask Jarn"
         autoComplete="off"
         spellCheck={false}
@@ -74,7 +74,7 @@ export function AskField({
         aria-pressed={dictation.dictating}
         onClick={onTalk}
       >
-        <MicIcon />
+        {dictation.dictating ? <ArrowUpIcon /> : <MicIcon />}
       </IconButton>
       <IconButton
         small

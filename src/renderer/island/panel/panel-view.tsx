@@ -113,7 +113,8 @@ export function PanelView({
       style={{ '--page-height': `${pageHeight}px` } as CSSProperties}
       aria-label="Jarn"
     >
-      <TooltipGroup>
+      {/* Above it, the camera may cover them. */}
+      <TooltipGroup side="bottom">
         <StripRow mark={<DevChip />} trail={trail}>
           {askSlot()}
         </StripRow>

@@ -47,7 +47,7 @@ export function useAskDraft(send: (ask: string) => Promise<boolean>, addNotice: 
     draft,
     dictation,
     setDraft(typed: string) {
-      dictation.giveUp({ unsent: true })
+      dictation.drop()
       setDraft(typed)
     },
     onAttach: () => void handleAttach(),

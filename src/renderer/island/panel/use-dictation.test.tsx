@@ -10,15 +10,16 @@ const field = page.getByRole('textbox', { name: 'Ask Jarn' })
 
 async function dictateAfter(typed: string) {
   const main = await showIsland({})
-  main.answer(voice, 'jarn:dictation:toggle', () => {})
-  const toggles = () => main.calls(voice, 'jarn:dictation:toggle').flat()
+  main.answer(voice, 'jarn:dictation:start', () => {})
+  main.answer(voice, 'jarn:dictation:end', () => {})
   await field.fill(typed)
   await button('Click to talk').click()
-  await soon(() => toggles().length).toBe(1)
-  const [scope] = toggles()
+  const starts = () => main.calls(voice, 'jarn:dictation:start').flat()
+  await soon(() => starts().length).toBe(1)
+  const [scope] = starts()
   return {
     ...main,
-    toggles,
+    ends: () => main.calls(voice, 'jarn:dictation:end').map(([ended, end]) => ended === scope && end),
     hear: (phase: DictationRelay['phase'], text = '') =>
       main.emit(voice, 'dictation:update', { captureId: 'capture', scope: scope!, phase, text }),
   }
@@ -26,14 +27,16 @@ async function dictateAfter(typed: string) {
 
 it('writes the words behind what was typed, and sends them at the second press', async () => {
   const main = await dictateAfter('Tell Ada')
+  await expect.element(field).toHaveAttribute('placeholder', 'Ask Jarn…')
   main.hear('start')
+  await expect.element(field).toHaveAttribute('placeholder', 'Listening…')
   main.hear('partial', 'that lunch')
   await expect.element(field).toHaveValue('Tell Ada that lunch')
   await button('Send what you said').click()
   expect(main.asks()).toEqual([])
   main.hear('final', 'that lunch is ready')
   await soon(main.asks).toEqual(['Tell Ada that lunch is ready'])
-  expect(main.toggles()).toHaveLength(2)
+  expect(main.ends()).toEqual(['send'])
 })
 
 it('stops listening when the user changes the words, and leaves the sending to them', async () => {
@@ -43,24 +46,29 @@ it('stops listening when the user changes the words, and leaves the sending to t
   main.hear('final', 'open knots now')
   await expect.element(button('Click to talk')).toHaveAttribute('aria-pressed', 'false')
   await expect.element(field).toHaveValue('open Notes')
-  expect(main.toggles()).toHaveLength(2)
+  expect(main.ends()).toEqual(['drop'])
   await userEvent.keyboard('{Enter}')
   await soon(main.asks).toEqual(['open Notes'])
 })
 
 it('stops listening when the ask field goes, and keeps the words', async () => {
   const main = await dictateAfter('')
-  main.hear('partial', 'open Notes')
+  main.hear('partial', 'open')
   main.update({ question: 'Which one?' })
-  await soon(() => main.toggles().length).toBe(2)
+  await soon(main.ends).toEqual(['review'])
+  main.hear('final', 'open Notes')
   main.update({ question: '' })
   await expect.element(field).toHaveValue('open Notes')
+  expect(main.asks()).toEqual([])
 })
 
-it('says why nothing was heard, and closes a microphone that opened too late', async () => {
-  const main = await dictateAfter('')
-  main.hear('cancel', 'Microphone unavailable.')
-  await expect.element(page.getByText('Microphone unavailable.')).toBeVisible()
+it('keeps what was typed, and says why nothing was heard', async () => {
+  const main = await dictateAfter('Tell Ada')
   main.hear('start')
-  await soon(() => main.toggles().length).toBe(2)
+  await button('Send what you said').click()
+  main.hear('cancel', "Didn't catch that. Try again")
+  await expect.element(page.getByText("Didn't catch that. Try again")).toBeVisible()
+  await expect.element(field).toHaveValue('Tell Ada')
+  await expect.element(button('Click to talk')).toBeVisible()
+  expect(main.asks()).toEqual([])
 })

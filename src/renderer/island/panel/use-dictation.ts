@@ -1,13 +1,15 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { ScopedDictation } from '../../../shared/ipc/dictation.ts'
+import type { DictationEnd, ScopedDictation } from '../../../shared/ipc/dictation.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 
 interface Dictation {
   scope: string
   /** What the field held when the dictation began. The words follow it. */
   before: string
-  /** The user has ended it, and its last words are on their way. */
-  sending: boolean
+  /** The microphone is open. */
+  listening: boolean
+  /** The last words are on their way, and then this happens to the field's text. */
+  ending?: 'send' | 'review'
 }
 
 interface DictationDeps {
@@ -17,48 +19,53 @@ interface DictationDeps {
   addNotice(line: string): void
 }
 
-/** Starts a dictation, or ends the one that runs. */
-const toggle = (scope: string) => withoutWaiting(() => window.jarn.toggleDictation(scope))
-
 /** Writes into a field what the user says. The character page has the microphone. */
 export function useDictation({ draft, setDraft, send, addNotice }: DictationDeps) {
   const [dictation, setDictation] = useState<Dictation | null>(null)
 
   const onUpdate = useEffectEvent(({ scope, phase, text }: ScopedDictation) => {
-    if (dictation?.scope !== scope) {
-      // The capture had ended by itself just before it was given up, so that the toggle opened another.
-      if (phase === 'start') toggle(scope)
-      return
-    }
+    if (dictation?.scope !== scope) return
     const words = dictation.before + text
+    if (phase === 'start') setDictation({ ...dictation, listening: true })
     if (phase === 'partial') setDraft(words)
     if (phase === 'final' || phase === 'cancel') setDictation(null)
-    if (phase === 'final') (dictation.sending ? send : setDraft)(words)
+    if (phase === 'final') (dictation.ending === 'send' ? send : setDraft)(words)
     if (phase === 'cancel' && text) addNotice(text)
   })
   useEffect(() => window.jarn.onDictation(onUpdate), [])
 
+  const end = ({ scope }: Dictation, how: DictationEnd) =>
+    withoutWaiting(() => window.jarn.endDictation(scope, how))
+
+  function endWith(ending: 'send' | 'review'): void {
+    if (!dictation || dictation.ending) return
+    setDictation({ ...dictation, listening: false, ending })
+    end(dictation, ending)
+  }
+
   return {
-    dictating: dictation !== null,
+    /** The next press of the microphone's button sends. */
+    dictating: dictation !== null && dictation.ending !== 'review',
+    listening: dictation?.listening ?? false,
 
     begin(): void {
+      if (dictation) end(dictation, 'drop')
       const scope = crypto.randomUUID()
-      setDictation({ scope, before: draft.trim() && `${draft.trimEnd()} `, sending: false })
-      toggle(scope)
+      setDictation({ scope, before: draft.trim() && `${draft.trimEnd()} `, listening: false })
+      withoutWaiting(() => window.jarn.startDictation(scope))
     },
 
     /** Sends the field's text once the last words are known. */
-    finish(): void {
-      if (!dictation || dictation.sending) return
-      setDictation({ ...dictation, sending: true })
-      toggle(dictation.scope)
-    },
+    finish: () => endWith('send'),
 
-    /** Leaves the field as it is. With `unsent`, also what the user has already sent. */
-    giveUp({ unsent = false } = {}): void {
-      if (!dictation || (dictation.sending && !unsent)) return
+    /** Stops listening and leaves the words in the field. Words that are being sent still arrive. */
+    leave: () => endWith('review'),
+
+    /** Stops listening and leaves the field as it is. */
+    drop(): void {
+      if (!dictation) return
       setDictation(null)
-      if (!dictation.sending) toggle(dictation.scope)
+      end(dictation, 'drop')
     },
   }
 }

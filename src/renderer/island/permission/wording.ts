@@ -1,7 +1,13 @@
 import type { RelaunchReason } from '../../../shared/ipc/permissions.ts'
 
 const JIT_PERM_PURPOSE = new Map([
-  ['mic', ['To hear you, I need your microphone', 'I only listen while you hold the keys']],
+  [
+    'mic',
+    [
+      'To hear you, I need your microphone',
+      'I only listen while you hold the keys, or after “Click to talk”',
+    ],
+  ],
   [
     'screen',
     ['To see what is on your screen, I need Screen Recording', 'Your screen history stays on this Mac'],

@@ -14,6 +14,9 @@ export interface CaptureTaker {
   cancelled(): void
 }
 
+/** As long as a hold may last. */
+const NO_NEW_WORD_MS = 180_000
+
 export type CaptureEnd = 'send' | 'review'
 
 interface MicCaptureDeps {
@@ -26,6 +29,8 @@ interface Run {
   taker: CaptureTaker
   stage: 'opening' | 'recording' | 'stopping'
   mic?: StreamingCapture
+  heard: string
+  quietTimer?: ReturnType<typeof setTimeout>
 }
 
 /** The one microphone capture that stays open until it is ended, as opposed to a hold. */
@@ -48,15 +53,21 @@ export class MicCapture {
   /** Only to be called while idle. */
   async open(taker: CaptureTaker): Promise<void> {
     const { state, startStreamingMic, onLevel } = this.#deps
-    const run: Run = { taker, stage: 'opening' }
+    const run: Run = { taker, stage: 'opening', heard: '' }
     this.#run = run
-    const onText = (text: string) => this.#run === run && taker.partial(text)
+    const onText = (text: string) => {
+      if (this.#run !== run) return
+      if (text !== run.heard) this.#waitForWord(run)
+      run.heard = text
+      taker.partial(text)
+    }
     run.mic = await startStreamingMic({ onText, onLevel }).catch(() => undefined)
     if (this.#run !== run) {
       run.mic?.cancel()
     } else if (run.mic) {
       run.stage = 'recording'
       state.setPhase('recording')
+      this.#waitForWord(run)
       taker.started()
     } else {
       this.#run = null
@@ -68,6 +79,7 @@ export class MicCapture {
   async end(end: CaptureEnd): Promise<void> {
     const run = this.#run
     if (run?.stage !== 'recording' || !run.mic) return
+    clearTimeout(run.quietTimer)
     run.stage = 'stopping'
     this.#deps.state.setPhase('transcribing')
     const [result] = await Promise.allSettled([run.mic.stop()])
@@ -86,7 +98,14 @@ export class MicCapture {
     run.taker.cancelled()
   }
 
+  /** Nobody may be there any more, so the capture ends after a long silence and keeps its words. */
+  #waitForWord(run: Run): void {
+    clearTimeout(run.quietTimer)
+    run.quietTimer = setTimeout(() => void this.end('review'), NO_NEW_WORD_MS)
+  }
+
   #finish(): void {
+    clearTimeout(this.#run?.quietTimer)
     this.#run = null
     this.#deps.state.setPhase('idle')
   }

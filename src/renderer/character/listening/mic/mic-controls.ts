@@ -1,3 +1,4 @@
+import type { DictationEnd } from '../../../../shared/ipc/dictation.ts'
 import { prepareInput } from '../../../shared/bridge/prepare-input.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { interactionBegin, interactionMark } from '../../../shared/trace/interaction-clock.ts'
@@ -23,6 +24,7 @@ export function createMicControls(deps: MicControlsDeps) {
   const { jarn, controller, state, mic, turn, line, transcripts, liveLine } = deps
   const isWindows = jarn.platform === 'win32'
   const askTaker = createAskTaker({ ...deps, isWindows })
+  let dictation: { captureId: string; taker: CaptureTaker } | undefined
   const isTaken = () => mic.stage !== 'idle' || state.getPhase() !== 'idle'
 
   function takeOverFromVoice(): void {
@@ -68,21 +70,27 @@ export function createMicControls(deps: MicControlsDeps) {
       if (transcripts.inReview) askTaker.cancelled()
     },
 
-    async toggleDictation(captureId = ''): Promise<void> {
+    async startDictation(captureId: string): Promise<void> {
       const taker: CaptureTaker = createDictationTaker(captureId, {
         send: (relay) => withoutWaiting(() => jarn.dictation(relay)),
         refuseSecret: (text) => transcripts.refuseSecret(text),
         isWindows,
       })
-      const isDictating = mic.taker !== undefined && mic.taker !== askTaker
-      if (isDictating && mic.stage === 'opening') return mic.cancel()
-      if (isDictating) return mic.end('send')
       // The requester waits for an end.
       if (isTaken()) return taker.cancelled()
       takeOverFromVoice()
       if (transcripts.inReview) line.clear()
       transcripts.drop()
+      dictation = { captureId, taker }
       await mic.open(taker)
+    },
+
+    /** Ends this dictation, or whichever runs. Nothing happens when it is over. */
+    async endDictation(captureId: string | null, end: DictationEnd): Promise<void> {
+      if (!dictation || mic.taker !== dictation.taker) return
+      if (captureId !== null && captureId !== dictation.captureId) return
+      if (end === 'drop' || mic.stage === 'opening') mic.cancel()
+      else await mic.end(end)
     },
   }
 }

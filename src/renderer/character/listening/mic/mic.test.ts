@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { DictationEnd } from '../../../../shared/ipc/dictation.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { openListening } from '../listening.testing.ts'
 
@@ -8,8 +9,13 @@ async function openDictation() {
   const page = await openListening()
   return {
     ...page,
-    async toggle(captureId: string) {
-      page.main.emit(voice, 'dictation:toggle', captureId)
+    async start(captureId: string) {
+      page.main.emit(voice, 'dictation:start', captureId)
+      await page.wait()
+    },
+    hear: (text: string) => page.microphone.startStreamingMic.mock.lastCall?.[0].onText(text),
+    async end(captureId: string | null, end: DictationEnd) {
+      page.main.emit(voice, 'dictation:end', captureId, end)
       await page.wait()
     },
     relays: () =>
@@ -51,13 +57,39 @@ it.each([
   expect(page.listening.isCapturing()).toBe(false)
 })
 
-it('relays a dictation under its first id, and never asks it', async () => {
+const FINAL = ['a final hello there']
+it.each<[ending: string, captureId: string | null, end: DictationEnd, said: string, relays: string[]]>([
+  ['the words are sent', 'a', 'send', 'hello there', FINAL],
+  ['the user leaves the field', 'a', 'review', 'hello there', FINAL],
+  ['the island leaves the screen', null, 'review', 'hello there', FINAL],
+  ['the user types', 'a', 'drop', 'hello there', ['a cancel']],
+  ['nothing was understood', 'a', 'send', '', ["a cancel Didn't catch that. Try again"]],
+  ['the user leaves in silence', null, 'review', '', ['a cancel']],
+  ['an earlier dictation is ended late', 'b', 'send', 'hello there', []],
+])('relays a dictation and never asks it when %s', async (_ending, captureId, end, said, relays) => {
   const page = await openDictation()
-  await page.toggle('a')
-  page.microphone.startStreamingMic.mock.lastCall?.[0].onText('hello')
-  await page.toggle('b')
-  expect(page.relays()).toEqual(['a start', 'a partial hello', 'a final hello there'])
+  page.mic.stop.mockResolvedValue(said)
+  await page.start('a')
+  page.hear('hello')
+  await page.end(captureId, end)
+  await page.end(captureId, end)
+  expect(page.relays()).toEqual(['a start', 'a partial hello', ...relays])
+  expect(page.microphone.startStreamingMic).toHaveBeenCalledOnce()
+  expect(page.listening.isCapturing()).toBe(relays.length === 0)
   expect(await page.asked()).toEqual([])
+})
+
+it('ends a dictation three minutes after its last new word', async () => {
+  const page = await openDictation()
+  await page.start('a')
+  for (const text of ['one', 'one two', 'one two']) {
+    await page.wait(170_000)
+    page.hear(text)
+  }
+  expect(page.listening.isCapturing()).toBe(true)
+  await page.wait(10_000)
+  expect(page.relays().at(-1)).toBe('a final hello there')
+  expect(page.listening.isCapturing()).toBe(false)
 })
 
 it.each([
@@ -67,17 +99,17 @@ it.each([
   const page = await openDictation()
   const failing = step === 'open' ? page.microphone.startStreamingMic : page.mic.stop
   failing.mockRejectedValue(new Error('broken'))
-  await page.toggle('a')
-  if (step === 'stop') await page.toggle('b')
+  await page.start('a')
+  if (step === 'stop') await page.end('a', 'send')
   expect(page.relays()).toEqual(relays)
 })
 
-it('cancels a dictation once, and closes its microphone, when it is toggled while opening', async () => {
+it('cancels a dictation once, and closes its microphone, when it ends while opening', async () => {
   const page = await openDictation()
   const opening = Promise.withResolvers<typeof page.mic>()
   page.microphone.startStreamingMic.mockReturnValue(opening.promise)
-  await page.toggle('a')
-  await page.toggle('b')
+  await page.start('a')
+  await page.end('a', 'send')
   opening.resolve(page.mic)
   await page.wait()
   expect(page.relays()).toEqual(['a cancel'])
@@ -86,7 +118,7 @@ it('cancels a dictation once, and closes its microphone, when it is toggled whil
 
 it('gives the microphone to a hold that begins during a dictation', async () => {
   const page = await openDictation()
-  await page.toggle('a')
+  await page.start('a')
   await page.hold()
   expect(page.relays()).toEqual(['a start', 'a cancel'])
   expect(await page.asked()).toEqual(['open the calculator'])

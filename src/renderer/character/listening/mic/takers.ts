@@ -1,6 +1,7 @@
 import type { DictationRelay } from '../../../../shared/ipc/dictation.ts'
 import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
 import { interactionAbandon, interactionEnd } from '../../../shared/trace/interaction-clock.ts'
+import { NOTHING_HEARD_LINE } from '../../intake/ask-intake.ts'
 import type { CaptureLine } from '../capture-line.ts'
 import type { HeardWords } from '../neighbours.ts'
 import type { Transcripts } from '../transcripts.ts'
@@ -64,7 +65,7 @@ interface DictationTakerDeps {
   isWindows: boolean
 }
 
-/** Relays a capture to whoever asked for the dictation. Its text never becomes an ask. */
+/** Relays a capture to whoever asked for the dictation, which takes the text and decides whether it becomes an ask. */
 export function createDictationTaker(
   captureId: string,
   { send, refuseSecret, isWindows }: DictationTakerDeps,
@@ -73,7 +74,12 @@ export function createDictationTaker(
   return {
     started: () => relay('start'),
     partial: (text) => relay('partial', looksLikeSecret(text) ? '' : text),
-    final: (text) => (refuseSecret(text) ? relay('cancel') : relay('final', text)),
+    final(text, end) {
+      // A user who left the field expects no answer.
+      if (!text) relay('cancel', end === 'review' ? '' : NOTHING_HEARD_LINE)
+      else if (refuseSecret(text)) relay('cancel')
+      else relay('final', text)
+    },
     openFailed: () => relay('cancel', unavailableLine(isWindows)),
     stopFailed: () => relay('cancel', NOT_TRANSCRIBED),
     cancelled: () => relay('cancel'),

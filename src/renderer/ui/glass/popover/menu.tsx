@@ -85,9 +85,7 @@ export function Menu({ label, items, trigger }: MenuProps) {
             className={classNames(styles.item, danger && styles.danger)}
             data-autofocus={index === first ? '' : undefined}
             onPointerMove={({ currentTarget }) => currentTarget.focus()}
-            onClick={(event) => {
-              // Where there is little room the menu can lie over its button, whose double click ends here.
-              if (isFurtherClick(event)) return
+            onClick={() => {
               setOpen(false)
               onPick()
             }}

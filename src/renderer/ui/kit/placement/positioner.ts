@@ -134,7 +134,8 @@ export function position(
     nativeProperties = Object.keys(styles)
     for (const [name, value] of Object.entries(styles)) popupWriter.style(name, value)
     const { x, y } = el.getBoundingClientRect()
-    const popup = { x, y, ...size }
+    // The browser may have placed it where it has another size.
+    const popup = { x, y, width: el.offsetWidth, height: el.offsetHeight }
     const side = sideOf(popup, anchorBox, options.side)
     return { popup, side, room: available(side, anchorBox, visible, options) }
   }

@@ -18,6 +18,8 @@ export interface LayerEntry {
   modal: boolean
   /** Pauses the shortcuts of the page and of the layers below. */
   blocking: boolean
+  /** A tooltip, which holds nothing to press. */
+  hint: boolean
   onOutsidePress(event: Event): void
   onEscape(event: KeyboardEvent): void
   /** Closes the popup with the one that it was opened from. */
@@ -45,6 +47,11 @@ interface Press {
   y: number
 }
 
+const CONTROL = 'button, a, input, select, textarea, label, summary, [role], [tabindex]'
+
+const controlOf = (target: Node): Node =>
+  (target instanceof Element ? target : target.parentElement)?.closest(CONTROL) ?? target
+
 function pressedScrollbar({ target, x, y }: Press): boolean {
   if (!(target instanceof Element)) return false
   if (target === document.documentElement) return x >= target.clientWidth || y >= target.clientHeight
@@ -66,6 +73,9 @@ export const layers = perDocument((doc) => {
   const persistent = new Set<HTMLElement>()
   let touch: Press | undefined
   let swallowsClick = false
+  /** The popups that were open before the current press. */
+  let openAtPress: LayerEntry[] = []
+  let firstClick: { control: Node | undefined; open: LayerEntry[] } = { control: undefined, open: [] }
 
   const inPersistent = (node: Node) => [...persistent].some((el) => el.contains(node))
 
@@ -80,13 +90,24 @@ export const layers = perDocument((doc) => {
       if (layer.active()) {
         consumed ||= layer.modal
         closed.push(layer)
-      } else if (layer.modal) {
-        // The second click of a double click beside a dialog.
-        consumed = true
-        break
       }
     }
     return { closed, consumed }
+  }
+
+  const pressable = () => stack.filter((layer) => layer.active() && !layer.hint)
+
+  /**
+   * A double click belongs to the control that got its first click. When that one has opened or closed a popup, another
+   * control may lie below the pointer by now.
+   */
+  function isStray(target: Node): boolean {
+    const { control, open } = firstClick
+    if (openAtPress.length === open.length && openAtPress.every((layer) => open.includes(layer))) return false
+    return (
+      controlOf(target) !== control ||
+      stack.some((layer) => layer.exiting() && layer.element()?.contains(target))
+    )
   }
 
   const win = doc.defaultView!
@@ -96,6 +117,7 @@ export const layers = perDocument((doc) => {
     (event) => {
       swallowsClick = false
       touch = undefined
+      openAtPress = pressable()
       const press = { target: targetOf(event), x: event.clientX, y: event.clientY }
       if (event.pointerType === 'touch') {
         touch = press
@@ -121,7 +143,8 @@ export const layers = perDocument((doc) => {
       }
       const swallows = swallowsClick && event.detail !== 0
       swallowsClick = false
-      if (swallows) return stop()
+      if (event.detail === 1) firstClick = { control: controlOf(targetOf(event)), open: openAtPress }
+      if (swallows || (event.detail > 1 && isStray(targetOf(event)))) return stop()
       const press = touch
       touch = undefined
       if (!press || Math.hypot(event.clientX - press.x, event.clientY - press.y) > TAP_DISTANCE) return

@@ -262,6 +262,7 @@ export function createPopup<State extends PopupState>(
         parts('trigger').some(({ el: trigger }) => trigger.contains(node) && !trigger.matches(':disabled')),
       modal: false,
       blocking: false,
+      hint: kind.takesFocus === false,
       onOutsidePress(event) {
         // A page of a sheet closes with the sheet.
         if (panel) return

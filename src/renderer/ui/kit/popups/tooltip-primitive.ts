@@ -9,7 +9,7 @@ import { type PopupOptions, type PopupState, popupState } from './popup-state.ts
 
 /** Long enough that a pointer that passes over a row of buttons opens nothing. */
 const DELAY_MS = 600
-/** A window that has no more room above or below a control, such as the island's strips, shows no tooltip over it. */
+/** A window that has no more room beside a control, such as the island's strips, shows no tooltip over it. */
 const LEAST_ROOM_PX = 28
 
 interface TooltipOptions extends PopupOptions {
@@ -37,7 +37,8 @@ function tooltipApi(context: Context<TooltipOptions, PopupState>) {
   })
   function hasRoom(): boolean {
     const { top = 0, bottom = 0 } = element('trigger')?.getBoundingClientRect() ?? {}
-    return Math.max(top, innerHeight - bottom) >= LEAST_ROOM_PX
+    const below = innerHeight - bottom
+    return (options().side === 'bottom' ? below : Math.max(top, below)) >= LEAST_ROOM_PX
   }
   const hover = hoverOpening(
     popup,
@@ -80,10 +81,6 @@ export const tooltipPrimitive = definePrimitive({
     content: slot({
       role: 'tooltip',
       attrs: ({ open }, { id }) => ({ id: `${id}-content`, 'data-open': open ? '' : undefined }),
-      on: {
-        pointerenter: (_event, { api }) => api.hover.enterContent(),
-        pointerleave: (event, { api }) => api.hover.leave(event),
-      },
       bind: (el, { api }) => api.popup.bindContent(el, () => ({})),
     }),
   }),
