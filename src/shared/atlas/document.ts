@@ -23,7 +23,8 @@ export type AtlasKind = (typeof ATLAS_KINDS)[number]
 export const ATLAS_SURFACES = ['native', 'web', 'cli'] as const
 type AtlasSurface = (typeof ATLAS_SURFACES)[number]
 
-export const ATLAS_SIDE_EFFECTS = ['none', 'prefill', 'commits', 'unknown'] as const
+/** "creates" stands for something new in the application, such as a note, and "commits" for what can't be taken back. */
+export const ATLAS_SIDE_EFFECTS = ['none', 'prefill', 'creates', 'commits', 'unknown'] as const
 export type AtlasSideEffect = (typeof ATLAS_SIDE_EFFECTS)[number]
 
 /** "manual" marks what a developer tried by hand. */

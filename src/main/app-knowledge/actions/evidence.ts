@@ -8,7 +8,8 @@ export interface Snapshot {
   /** The element of the landed check was there already, so it proves nothing. */
   matchedBefore: boolean
   windows: readonly number[]
-  field: FieldState | null
+  /** What the focused field says of each text that is to be filled in. */
+  fields: readonly (FieldState | null)[]
 }
 
 export type Evidence = 'prefill' | 'new-row' | 'new-window'
@@ -31,17 +32,17 @@ async function checkMatches(check: RoleAndLabel | null, bundle: string, desktop:
 
 export async function snapshotBefore(
   { app, kind, landedCheck }: AtlasEntry,
-  prefill: string,
+  prefills: readonly string[],
   desktop: ActionDesktop,
 ): Promise<Snapshot> {
   // A route opens in the browser that is in front.
   const bundle = kind === 'webroute' ? await desktop.frontBundle() : app.bundleId
-  const [check, windows, field] = await Promise.all([
+  const [check, windows, fields] = await Promise.all([
     checkMatches(landedCheck, bundle, desktop),
     desktop.windowIds(bundle),
-    prefill ? desktop.focusedField(prefill) : null,
+    Promise.all(prefills.map(desktop.focusedField)),
   ])
-  return { bundle, matchedBefore: check.matches, windows, field }
+  return { bundle, matchedBefore: check.matches, windows, fields }
 }
 
 /** Whether the focused field holds the text now and did not before. */
@@ -54,23 +55,24 @@ function fieldGained(before: FieldState | null, now: FieldState | null): boolean
 
 export interface Reading {
   evidence?: Evidence
-  /** Everything that the action should have changed could be read, so missing evidence is a failure. */
+  /** The element that the action should have brought up could be looked for, so missing evidence is a failure. */
   conclusive: boolean
 }
 
 /** Reads what has changed since the snapshot. */
 export async function landedEvidence(
   before: Snapshot,
-  { prefill, check }: { prefill: string; check: RoleAndLabel | null },
+  { prefills, check }: { prefills: readonly string[]; check: RoleAndLabel | null },
   desktop: ActionDesktop,
 ): Promise<Reading> {
   const { bundle, matchedBefore, windows } = before
-  const field = prefill ? await desktop.focusedField(prefill) : null
-  if (fieldGained(before.field, field)) return { evidence: 'prefill', conclusive: true }
+  const fields = await Promise.all(prefills.map(desktop.focusedField))
+  if (fields.some((field, at) => fieldGained(before.fields[at]!, field)))
+    return { evidence: 'prefill', conclusive: true }
   const { matches, complete } = await checkMatches(check, bundle, desktop)
   if (matches && !matchedBefore) return { evidence: 'new-row', conclusive: true }
   if ((await desktop.windowIds(bundle)).some((id) => !windows.includes(id)))
     return { evidence: 'new-window', conclusive: true }
-  const isCheckRead = check ? complete && !matchedBefore : field?.match === 'absent'
-  return { conclusive: isCheckRead }
+  // The focus may be in another field than the one that was filled in.
+  return { conclusive: check !== null && complete && !matchedBefore }
 }

@@ -97,7 +97,12 @@ it.each([
 })
 
 it.each([
-  ['a link that fills in nothing', NOTE, { text: 'milk' }, { fired: true, failed: true }],
+  [
+    'a link after which the wanted button is missing',
+    { ...NOTE, ...SAVED },
+    { text: 'milk' },
+    { failed: true },
+  ],
   [
     'a link without an application',
     entry({ invoke: { url: 'gone://x' } }),
@@ -114,6 +119,24 @@ it.each([
   const page = openDesktop()
   expect(await page.fire(what, { params })).toMatchObject(result)
   expect(page.store.markSuspect).toHaveBeenCalledWith(what)
+})
+
+it.each([
+  ["I'm late", 'prefill'],
+  ['', undefined],
+])('takes a message link for filled in when the focused field holds "%s"', async (field, evidence) => {
+  const message = {
+    ...NOTE,
+    invoke: { url: 'chat://resolve?domain={username}&text={text}' },
+    params: [{ name: 'username', required: true }, ...NOTE.params],
+  }
+  const page = openDesktop({ field })
+  expect(await page.fire(message, { params: { username: 'anna', text: "I'm late" } })).toEqual({
+    fired: true,
+    evidence,
+    failed: false,
+  })
+  expect(page.store.markSuspect).not.toHaveBeenCalled()
 })
 
 it.each([

@@ -130,9 +130,10 @@ export function createAppActions({ desktop, store, scripts, policy, home, sleep,
     if (NEEDS_FRONT.includes(kind) && !(await bringForward(app.bundleId)))
       return { fired: false, reason: 'not-in-front' }
 
-    const given = declared.map(({ name }) => request.params[name]?.trim() ?? '')
-    const prefill = (sideEffect === 'prefill' && given.find(Boolean)) || ''
-    const before = await snapshotBefore(entry, prefill, desktop)
+    const given = declared.flatMap(({ name }) => request.params[name]?.trim() || [])
+    // Only some of them land in the focused field: a message does, but not the name of its recipient.
+    const prefills = sideEffect === 'prefill' ? given : []
+    const before = await snapshotBefore(entry, prefills, desktop)
     request.signal.throwIfAborted()
     const reason = await drive(request)
     if (reason) {
@@ -142,7 +143,7 @@ export function createAppActions({ desktop, store, scripts, policy, home, sleep,
     }
     let reading: Reading = { conclusive: false }
     for (const spentMs = awakeTime(now); spentMs() < LANDED_WAIT_MS; await sleep(POLL_MS)) {
-      reading = await landedEvidence(before, { prefill, check }, desktop)
+      reading = await landedEvidence(before, { prefills, check }, desktop)
       if (reading.evidence || request.signal.aborted) break
     }
     const failed = !reading.evidence && reading.conclusive && !request.signal.aborted

@@ -1,4 +1,4 @@
-type SideEffect = 'none' | 'prefill' | 'commits'
+type SideEffect = 'none' | 'prefill' | 'creates' | 'commits'
 /** What it does, its link or command line, its parameters ("?" marks an optional one), and what it changes. */
 type CommandRow = readonly [goal: string, template: string, params?: string, sideEffect?: SideEffect]
 
@@ -11,7 +11,10 @@ interface AppCommands {
 
 const VAULT = 'vault (name or id)'
 
-/** Commands of applications that can be started from outside. Jarn asks before those that commit at once. */
+/**
+ * Commands of applications that can be started from outside. Jarn asks before those that commit at once, and before those
+ * that create something when nobody has ordered it.
+ */
 export const APP_COMMANDS: readonly AppCommands[] = [
   {
     bundleId: 'com.apple.mail',
@@ -118,14 +121,14 @@ export const APP_COMMANDS: readonly AppCommands[] = [
         'new note in Obsidian',
         'obsidian://new?vault={vault}&name={name}&content={text}',
         `${VAULT}, name, text?`,
-        'commits',
+        'creates',
       ],
-      ["open today's note in Obsidian", 'obsidian://daily?vault={vault}', VAULT, 'commits'],
+      ["open today's note in Obsidian", 'obsidian://daily?vault={vault}', VAULT],
       [
         'add text to a note in Obsidian',
         'obsidian://new?vault={vault}&file={file}&content={text}&append',
         `${VAULT}, file (path in the vault), text`,
-        'commits',
+        'creates',
       ],
       ['search in Obsidian', 'obsidian://search?vault={vault}&query={query}', `${VAULT}, query?`],
       ['choose a vault in Obsidian', 'obsidian://choose-vault'],
@@ -139,7 +142,7 @@ export const APP_COMMANDS: readonly AppCommands[] = [
         'new to-do in Things',
         'things:///add?title={title}&notes={notes}&when={when}&deadline={deadline}&tags={tags}&list={list}',
         'title, notes?, when? (today or tomorrow or evening or a date), deadline?, tags?, list?',
-        'commits',
+        'creates',
       ],
       ['show a list in Things', 'things:///show?id={list}', 'list (today or inbox or upcoming)'],
       ['search in Things', 'things:///search?query={query}', 'query?'],
@@ -147,7 +150,7 @@ export const APP_COMMANDS: readonly AppCommands[] = [
         'new project in Things',
         'things:///add-project?title={title}&notes={notes}&when={when}&area={area}',
         'title, notes?, when?, area?',
-        'commits',
+        'creates',
       ],
     ],
   },
@@ -239,7 +242,7 @@ export const APP_COMMANDS: readonly AppCommands[] = [
         'new note in Bear',
         'bear://x-callback-url/create?title={title}&text={text}&tags={tags}',
         'title?, text?, tags?',
-        'commits',
+        'creates',
       ],
       ['open a note in Bear', 'bear://x-callback-url/open-note?title={title}', 'title'],
       ['search in Bear', 'bear://x-callback-url/search?term={query}', 'query'],

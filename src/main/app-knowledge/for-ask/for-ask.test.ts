@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { KnowledgeRequest } from '../../../shared/ipc/app-knowledge.ts'
 import { sameApp } from '../../desktop/focus/same-app.ts'
 import { createBackgroundDocsNote } from './background-note.ts'
@@ -78,6 +78,25 @@ test('takes the editor of a Google page by its path', () => {
   expect(knowledgeOf(packs).forAsk(request('make a pivot table', 'Google Chrome', url)).tools).toEqual([
     'Google Sheets',
   ])
+})
+
+test('keeps what is known of Google Docs apart from Google Sheets, which has the same address', () => {
+  const url = 'https://docs.google.com/spreadsheets/d/1/edit'
+  const shared = packOf('', {
+    app: { origin: 'https://docs.google.com' },
+    commands: [command('Insert row', 'Of a letter')],
+  })
+  const requestDocs = vi.fn()
+  const store = {
+    loadToolPack: () => true,
+    lookupKnowledge: (key: string) => (key === 'https://docs.google.com' ? [shared] : []),
+    rejected: () => [],
+  }
+  const { forAsk } = knowledgeOf([], { store, requestDocs })
+  expect(forAsk(request('how do I insert a row?', 'Google Chrome', url)).tools).toEqual([])
+  expect(requestDocs).toHaveBeenCalledWith(
+    expect.objectContaining({ name: 'Google Sheets', origin: undefined }),
+  )
 })
 
 test('cites the page behind each topic and command once', () => {

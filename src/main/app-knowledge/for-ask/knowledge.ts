@@ -87,9 +87,15 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
   const { store, tools, now = Date.now, log = console.log } = deps
   const references = new Map<string, { packs: readonly AtlasKnowledgePack[]; reference: AppReference }>()
 
+  /** What is known by an origin that several tools share, as Google's editors do, can be about any of them. */
+  const withOwnOrigin = (tool: KnowledgeTool): KnowledgeTool =>
+    tools.some(({ id, origin }) => id !== tool.id && origin === tool.origin)
+      ? { ...tool, origin: undefined }
+      : tool
+
   function referenceFor(tool: KnowledgeTool): AppReference {
     if (tool.toolPack) store.loadToolPack(tool.id)
-    const packs = [...new Set(keysOf(tool).flatMap((key) => store.lookupKnowledge(key)))]
+    const packs = [...new Set(keysOf(withOwnOrigin(tool)).flatMap((key) => store.lookupKnowledge(key)))]
     const held = references.get(tool.id)
     if (held && isSameList(held.packs, packs)) return held.reference
     const reference = referenceOf(packs)
@@ -124,7 +130,8 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     if (!wantsMore(ask, drop)) return []
     const reference = referenceFor(tool)
     const topics = selectKnowledgeTopics(reference.topics, ask, { drop, maxTopics: DOCS_TOPICS })
-    if (topics.length === 0 && (isCertain || asksHow(ask))) deps.requestDocs({ ...tool, about: ask })
+    if (topics.length === 0 && (isCertain || asksHow(ask)))
+      deps.requestDocs({ ...withOwnOrigin(tool), about: ask })
     const maxCommands = purpose === 'howto' ? HOWTO_COMMAND_BLOCK_MAX_COMMANDS : undefined
     const onKeys = commandsOnKeys(ask, reference.commands)
     const picks = pickForAsk(reference, ask, { drop, topics, onKeys, maxCommands })

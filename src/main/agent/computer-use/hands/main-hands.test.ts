@@ -63,6 +63,22 @@ describe('consent', () => {
     expect(actionsOf(screen.inputs)).toEqual(['type', 'type', 'key'])
   })
 
+  test.each([
+    [['Edit', 'Delete'], false],
+    [['Mailbox', 'Empty Trash…'], false],
+    [['Edit', 'Undo Delete'], true],
+    [['File', 'New Note'], true],
+  ])('asks nothing about the menu command %j, which runs: %s', async (path, runs) => {
+    const menuPress = vi.fn(async () => ({ ok: true }))
+    const { run, ask, deps, toldIn } = handsOnFakeScreen([[use('ax_menu', { path })], [FINISH]], {
+      computerAct: { menuPress },
+    })
+    Object.assign(deps.apps, { runningAppsDetailed: async () => [{ name: 'Chat', pid: 1 }] })
+    await run()
+    expect([ask.mock.calls.length, menuPress.mock.calls.length]).toEqual([0, Number(runs)])
+    if (!runs) expect(toldIn(2)).toContain('Use its button, the context menu or a key')
+  })
+
   test('says where a refused message still stands, and tells the model of the next run that it is no draft of the user', async () => {
     const { run, ask, screen, toldIn } = handsOnFakeScreen([[sequence(TYPE, RETURN)], [FINISH]])
     ask.mockResolvedValue(false)

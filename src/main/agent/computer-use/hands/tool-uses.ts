@@ -2,6 +2,7 @@
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { listOf } from '../../../../shared/util/present.ts'
+import { menuPathRefusal } from '../../../desktop/menus/menu-path.ts'
 import { dialogFileToReceipt, parseDialogFileInput } from '../file-dialogs/request.ts'
 import { ACTION_FAILED_TEXT } from '../toolset/failure-texts.ts'
 import { COMPUTER_MEMBERS, OBSERVE_MEMBERS } from '../toolset/members.ts'
@@ -77,8 +78,16 @@ async function frontPid({ deps, screen }: Run): Promise<number | undefined> {
   return (await deps.apps.runningAppsDetailed()).find(({ name }) => name === app)?.pid
 }
 
+const MENU_REFUSALS = {
+  'dangerous-item':
+    'Not executed: menus never run a command that sends, deletes or pays. Use its button, the context menu or a key: the user is asked there.',
+  'quit-item': 'Not executed: menus never quit an app or end the session.',
+}
+
 async function pressMenu(run: Run, input: JsonObject): Promise<ToolResult> {
   const path = parseAxMenuPath(input)
+  const refusal = menuPathRefusal(path)
+  if (refusal) return failed(MENU_REFUSALS[refusal])
   const verdict = await judgeStep(
     { run, app: run.screen.current().app, inputEmitted: false },
     { op: 'ax_click' },

@@ -41,6 +41,22 @@ it.each(['commits', 'unknown'])(
   },
 )
 
+it.each([
+  ['creates', { ok: false, error: 'not_allowed' }, 0],
+  ['none', { ok: true }, 1],
+])(
+  'with the side effect "%s", a command that nobody has ordered ends as %j',
+  async (sideEffect, receipt, runs) => {
+    const { fire, run } = stepWith({ sideEffect })
+    const holdUnordered = vi.fn(async () => ({ ok: false, error: 'not_allowed' }))
+    expect(await run('known', { holdUnordered })).toMatchObject(receipt)
+    expect(fire).toHaveBeenCalledTimes(runs)
+    if (runs === 0) expect(holdUnordered).toHaveBeenCalledWith({ does: 'plan', text: 'milk 2' })
+    holdUnordered.mockResolvedValue(undefined as never)
+    expect(await run('known', { holdUnordered })).toMatchObject({ ok: true })
+  },
+)
+
 it.each<[FireResult, object]>([
   [
     { fired: true, failed: false },

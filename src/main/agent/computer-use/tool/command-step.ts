@@ -35,7 +35,7 @@ function receiptOf(result: FireResult): ToolReceipt {
 
 /** Runs a stored command of an application, which the step names by its id. */
 export async function commandStep(context: ToolRunContext, actions: AppActions): Promise<ToolReceipt> {
-  const { step, situation, signal, confirmed, confirm, interpretation } = context
+  const { step, situation, signal, confirmed, confirm, interpretation, holdUnordered } = context
   const entry = actions.find(trimmedText(step.input.command))
   if (!entry)
     return {
@@ -48,8 +48,13 @@ export async function commandStep(context: ToolRunContext, actions: AppActions):
       return { ok: false, error: 'held', out: 'nothing was done: this command cannot stop before it sends' }
     if (!confirmed) return { ok: false, error: 'needs_confirm' }
   }
+  const params = givenParams(step.input.params)
+  const refused =
+    entry.sideEffect === 'creates' &&
+    (await holdUnordered?.({ does: 'plan', text: Object.values(params).join(' ') }))
+  if (refused) return refused
   const result = await actions.fire(entry, {
-    params: givenParams(step.input.params),
+    params,
     ask: situation.ask.said,
     confirm: async (question) => (await confirm?.(question)) === true,
     signal,

@@ -36,7 +36,7 @@ export interface FetcherOptions {
   now(): number
 }
 
-interface FetchedPage {
+export interface FetchedPage {
   text: string
   links: PageLink[]
 }

@@ -6,7 +6,7 @@ import { type BuiltPack, buildPack } from '../pack/build-pack.ts'
 import { createLinkChoice } from './choose-links.ts'
 import type { DocsSearchHit } from './docs-search.ts'
 import { FLY_TEXT_MAX } from './limits.ts'
-import { createPageFetcher, type FetcherOptions, hostOf } from './page-fetcher.ts'
+import { createPageFetcher, type FetchedPage, type FetcherOptions, hostOf } from './page-fetcher.ts'
 
 /** A tool whose documentation is wanted. */
 export interface DocsRequest {
@@ -51,6 +51,17 @@ async function appOf(
   return installed || known ? definedFields({ bundleId: installed, toolId: known?.id }) : undefined
 }
 
+/** Of tools with one origin, as Google's editors, the help lies in one folder. A page is about the tool that it names most. */
+function subjectOf(tool: KnowledgeTool | undefined, tools: readonly KnowledgeTool[]) {
+  const others = tools.filter(({ id, origin }) => tool?.origin && id !== tool.id && origin === tool.origin)
+  const timesNamed = (text: string, { name }: KnowledgeTool) => text.split(name).length - 1
+  const isOthers = (text: string) => others.some((other) => timesNamed(text, other) > timesNamed(text, tool!))
+  return {
+    isOthers,
+    isTools: (text: string) => others.length === 0 || (timesNamed(text, tool!) > 0 && !isOthers(text)),
+  }
+}
+
 /** Reads a tool's official documentation and puts together what it says. */
 export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promise<DocsFinding> {
   const { tools, allowHosts, signal } = deps
@@ -71,16 +82,20 @@ export async function readDocs(request: DocsRequest, deps: ReadDocsDeps): Promis
   const docsHosts = [...new Set(starts.map(hostOf))]
   const fetcher = createPageFetcher({ ...deps, hosts: new Set(docsHosts) })
   const choice = createLinkChoice(starts, [...knowledgeTerms(request.about ?? '')])
+  const subject = subjectOf(known, tools)
+  const addLinks = (page: FetchedPage | undefined) =>
+    choice.add((page?.links ?? []).filter(({ label }) => !subject.isOthers(label)))
   const indexes = docsHosts.map((host) => `https://${host}/llms.txt`)
-  for (const address of [...starts, ...indexes]) choice.add((await fetcher.fetchPage(address))?.links ?? [])
+  for (const address of [...starts, ...indexes]) addLinks(await fetcher.fetchPage(address))
   let length = fetcher.pages.reduce((sum, { text }) => sum + text.length, 0)
   for (let link = choice.next(); link && fetcher.isOpen() && length < FLY_TEXT_MAX; link = choice.next()) {
     const page = await fetcher.fetchPage(link.url, link.title)
-    choice.add(page?.links ?? [])
+    addLinks(page)
     length += page?.text.length ?? 0
   }
   if (fetcher.pages.length === 0) return nothing(signal.aborted ? 'out-of-time' : 'unreachable', docsHosts)
 
-  const built = buildPack({ name: request.name, app, isForWindows: deps.isForWindows }, fetcher.pages)
+  const pages = fetcher.pages.filter(({ text }) => subject.isTools(text))
+  const built = buildPack({ name: request.name, app, isForWindows: deps.isForWindows }, pages)
   return built.pack ? { ...built, docsHosts } : nothing('nothing-found', docsHosts)
 }

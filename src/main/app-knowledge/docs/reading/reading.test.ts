@@ -256,6 +256,35 @@ it.each([
   expect(deps.search).not.toHaveBeenCalled()
 })
 
+it('reads of the help that two tools share only the pages that are about the one', async () => {
+  const suite = { origin: 'https://suite.example' }
+  const sheets = { ...suite, id: 'suite-sheets', name: 'Suite Sheets', names: ['suite sheets'] }
+  const tools: KnowledgeTool[] = [
+    { ...sheets, docs: { help: 'https://docs.easel.example/en/start' } },
+    { ...suite, id: 'suite-docs', name: 'Suite Docs', names: ['suite docs'] },
+  ]
+  const { asked, open, deps, titles } = startDocs({
+    tools,
+    pages: {
+      'https://docs.easel.example/en/start': page(
+        'Suite Sheets',
+        `<a href="masks">Formulas</a> <a href="colours">Colours</a> <a href="letters">Keys of Suite Docs</a>`,
+      ),
+      'https://docs.easel.example/en/masks': page('Formulas', '<p>Open a table in Suite Sheets.</p>'),
+      'https://docs.easel.example/en/colours': page(
+        'Colours',
+        '<p>Suite Docs has them. So has Suite Docs 2, not Suite Sheets.</p>',
+      ),
+    },
+  })
+  const docs = await open()
+  docs.request({ name: 'Suite Sheets', about: 'How do I add a formula?' })
+  await docs.idle()
+  expect(titles()).toEqual(['Suite Sheets', 'Formulas'])
+  expect(asked).not.toContain('https://docs.easel.example/en/letters')
+  expect(deps.onPacks.mock.lastCall?.[0][0]?.app).toEqual({ toolId: 'suite-sheets' })
+})
+
 it('goes on with the next tool when one fails', async () => {
   const log = vi.fn()
   const { open, titles } = startDocs({
