@@ -1,5 +1,6 @@
 import { images } from '../../src/platform/chromium/images.ts'
 import type { SystemImage } from '../../src/platform/images.ts'
+import { encodePng } from './encode-png.ts'
 import type { Strict } from './strict.ts'
 
 export type FakeImages = ReturnType<typeof createImages>
@@ -28,6 +29,8 @@ export function createImages(strict: Strict) {
     module: strict.constructable('NativeImage', () => adapt(null), {
       createEmpty: () => adapt(null),
       createFromPath: (path: string) => adapt(images.fromFile(path)),
+      createFromBitmap: (data: Buffer, size: { width: number; height: number }) =>
+        fromPng(encodePng(data, size)),
       createFromBuffer: (png: Buffer, { scaleFactor = 1 } = {}) => fromPng(png, scaleFactor),
     }),
   }

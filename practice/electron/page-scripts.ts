@@ -6,6 +6,8 @@ export interface PageCalls {
   open: [address: string]
   /** Answers whether the page may have this permission. */
   permission: [name: string, details: object]
+  /** Returns the next frame of a stream of the screen, as a PNG in base64. */
+  screen: []
   crash: []
 }
 
@@ -22,9 +24,26 @@ export const HOST_SCRIPT = `(() => {
   })
   const devices = navigator.mediaDevices
   const listen = devices?.getUserMedia.bind(devices)
+  async function streamScreen({ minWidth, minHeight }) {
+    const canvas = Object.assign(document.createElement('canvas'), { width: minWidth, height: minHeight })
+    const context = canvas.getContext('2d')
+    const draw = async () => {
+      const image = new Image()
+      image.src = 'data:image/png;base64,' + await host('screen')
+      await image.decode()
+      context.drawImage(image, 0, 0, minWidth, minHeight)
+    }
+    const stream = canvas.captureStream()
+    await draw()
+    const goOn = () => draw().then(() => setTimeout(goOn, 200))
+    goOn()
+    return stream
+  }
   if (devices) devices.getUserMedia = async (wanted) => {
     const mediaTypes = ['audio', 'video'].filter((kind) => wanted[kind])
-    if (await host('permission', 'media', { mediaTypes })) return listen(wanted)
+    const isAllowed = await host('permission', 'media', { mediaTypes })
+    const { chromeMediaSource, ...size } = wanted.video?.mandatory ?? {}
+    if (isAllowed) return chromeMediaSource === 'desktop' ? streamScreen(size) : listen(wanted)
     throw new DOMException('Permission denied', 'NotAllowedError')
   }
 })()`

@@ -67,11 +67,19 @@ const contents = await createContentsFactory(context, {
   images,
   system,
   front,
+  streamScreen: () => streamScreen(),
 })
 const windows = createWindows({ strict, system, app: events, contents, quit })
+const { streamScreen, ...desktop } = createDesktop(strict, {
+  images,
+  untilReady,
+  front,
+  system,
+  windows: windows.onScreen,
+})
 const modules: Record<string, unknown> = {
   ...createModules({ strict, system, untilReady, trayMenu }),
-  ...createDesktop(strict, { images, untilReady, front, captured: windows.captured }),
+  ...desktop,
   ...createClipboard(strict),
   app,
   BrowserWindow: windows.BrowserWindow,

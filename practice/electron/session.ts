@@ -15,11 +15,10 @@ type HeaderListener = (
 ) => void
 
 export type FakeSession = ReturnType<typeof createSession>
+type OneSession = ReturnType<typeof createOneSession>
 
-/** Plays the session that all pages share: its permissions, headers and schemes. */
-export function createSession({ object, constructable }: Strict, untilReady: (module: string) => void) {
-  // The application replaces the global one by this session's.
-  const nodeFetch = globalThis.fetch
+/** Plays a session: its permissions, headers and schemes. */
+function createOneSession({ object }: Strict, nodeFetch: typeof fetch, untilReady: (module: string) => void) {
   const handlers = new Map<string, ProtocolHandler>()
   let askPermission: PermissionHandler = (_contents, _permission, answer) => answer(true)
   let headerRule: { urls: string[]; listener: HeaderListener } | undefined
@@ -37,7 +36,16 @@ export function createSession({ object, constructable }: Strict, untilReady: (mo
     return response
   }
 
+  const protocol = object('Protocol', {
+    registerSchemesAsPrivileged() {},
+    isProtocolHandled: (scheme: string) => handlers.has(scheme),
+    handle(scheme: string, handler: ProtocolHandler) {
+      untilReady('protocol')
+      handlers.set(scheme, handler)
+    },
+  })
   const session = object('Session', {
+    protocol,
     setPermissionRequestHandler(handler: PermissionHandler) {
       askPermission = handler
     },
@@ -53,23 +61,8 @@ export function createSession({ object, constructable }: Strict, untilReady: (mo
   })
 
   return {
-    module: constructable('Session', () => ({}), {
-      get defaultSession() {
-        untilReady('session')
-        return session
-      },
-      fromPartition() {
-        untilReady('session')
-        return session
-      },
-    }),
-    protocol: object('Protocol', {
-      registerSchemesAsPrivileged() {},
-      handle(scheme: string, handler: ProtocolHandler) {
-        untilReady('protocol')
-        handlers.set(scheme, handler)
-      },
-    }),
+    session,
+    protocol,
     handlerOf: (scheme: string) => handlers.get(scheme),
     ask: (contents: object, permission: string, details: object) =>
       new Promise<boolean>((resolve) => askPermission(contents, permission, resolve, details)),
@@ -82,5 +75,34 @@ export function createSession({ object, constructable }: Strict, untilReady: (mo
         listener({ url, requestHeaders }, (change) => resolve(change.requestHeaders)),
       )
     },
+  }
+}
+
+/** Plays the session that the pages share, and those with a name of their own. */
+export function createSession(strict: Strict, untilReady: (module: string) => void) {
+  // The application replaces the global one by the session's.
+  const nodeFetch = globalThis.fetch
+  const sessions = new Map<string, OneSession>()
+
+  function of(partition = ''): OneSession {
+    const known = sessions.get(partition) ?? createOneSession(strict, nodeFetch, untilReady)
+    sessions.set(partition, known)
+    return known
+  }
+
+  return {
+    of,
+    isHandled: (scheme: string) => [...sessions.values()].some(({ handlerOf }) => handlerOf(scheme)),
+    protocol: of().protocol,
+    module: strict.constructable('Session', () => ({}), {
+      get defaultSession() {
+        untilReady('session')
+        return of().session
+      },
+      fromPartition(partition: string) {
+        untilReady('session')
+        return of(partition).session
+      },
+    }),
   }
 }

@@ -13,6 +13,8 @@ type Size = Pick<Rectangle, 'width' | 'height'>
 interface Preferences {
   preload?: string
   additionalArguments?: string[]
+  /** The name of its session, if it has one of its own. */
+  partition?: string
   /** Whether the page lies in a transparent window. */
   transparent?: boolean
   /** Whether the page gets the focus together with its window. Otherwise it has to ask for it once. */
@@ -43,6 +45,7 @@ export const cancellable = (fields: object = {}) => {
 }
 
 interface Owner {
+  session: ReturnType<FakeSession['of']>
   /** Returns whether the page may go there. */
   judge(kind: 'will-navigate' | 'will-redirect', address: string): boolean
   take<Kind extends keyof PageCalls>(kind: Kind, args: PageCalls[Kind], frame: Frame): unknown
@@ -57,24 +60,26 @@ interface ContentsDeps {
   system: string
   /** The page that lies in front of all others and has the browser's own focus. */
   front: Page
+  /** Begins a stream of the screen, and returns a function that takes its next frame as a PNG. */
+  streamScreen(): () => Promise<Buffer>
 }
 
 const LEVELS: Record<string, string> = { warning: 'warning', error: 'error', debug: 'debug' }
 
 /** Draws the application's pages in Chromium, which knows a registered scheme by an https address. */
 export async function createContentsFactory(context: BrowserContext, deps: ContentsDeps) {
-  const { strict, app, ipcMain, session, images, system, front } = deps
+  const { strict, app, ipcMain, session, images, system, front, streamScreen } = deps
   const owners = new Map<Page, Owner>()
   let lastId = 0
 
   function drawn(address: string): string {
     const { protocol, host, pathname, search, hash } = new URL(address)
     const scheme = protocol.slice(0, -1)
-    return session.handlerOf(scheme) ? `https://${host}.${scheme}.test${pathname}${search}${hash}` : address
+    return session.isHandled(scheme) ? `https://${host}.${scheme}.test${pathname}${search}${hash}` : address
   }
   function named(address: string): string {
     const [start, host, scheme] = /^https:\/\/([\w-]+)\.([\w-]+)\.test(?=\/)/.exec(address) ?? []
-    return start && session.handlerOf(scheme!) ? `${scheme}://${host}${address.slice(start.length)}` : address
+    return start && session.isHandled(scheme!) ? `${scheme}://${host}${address.slice(start.length)}` : address
   }
 
   async function answer(route: Route): Promise<void> {
@@ -84,7 +89,8 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
     const isPage = frame !== null && frame.parentFrame() === null
     const owner = isPage ? owners.get(frame.page()) : undefined
     if (isPage && !owner?.judge('will-navigate', address)) return route.abort('aborted')
-    const handler = session.handlerOf(new URL(address).protocol.slice(0, -1))
+    const { handlerOf, headersFor } = owners.get(request.frame().page())?.session ?? session.of()
+    const handler = handlerOf(new URL(address).protocol.slice(0, -1))
     if (handler) {
       const response = await handler(new Request(address))
       return route.fulfill({
@@ -93,7 +99,7 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
         body: Buffer.from(await response.arrayBuffer()),
       })
     }
-    const headers = await session.headersFor(address, request.headers())
+    const headers = await headersFor(address, request.headers())
     if (!owner) return route.continue({ headers })
     const response = await route.fetch({ headers, maxRedirects: 0 })
     const { location } = response.headers()
@@ -127,7 +133,11 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
     let openWindow: (details: { url: string }) => unknown = () => {}
     let devtools: CDPSession
 
+    const ownSession = session.of(preferences.partition)
+    let nextFrame: (() => Promise<Buffer>) | undefined
+
     const owner: Owner = {
+      session: ownSession,
       judge(kind, to) {
         isNewDocument = true
         if (kind === 'will-navigate' && loads > 0) return true
@@ -142,7 +152,11 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
           invoke: (channel, values) => ipcMain.invoke(channel, event, values),
           send: (channel, values) => ipcMain.send(channel, event, values),
           open: (url) => void openWindow({ url }),
-          permission: (name, details) => session.ask(face, name, details),
+          permission: (name, details) => ownSession.ask(face, name, details),
+          async screen() {
+            nextFrame ??= streamScreen()
+            return (await nextFrame()).toString('base64')
+          },
           crash: () => void devtools.send('Page.crash').catch(() => {}),
         }
         return calls[kind](...args)

@@ -26,8 +26,7 @@ interface FakeWindow {
   contents: FakeContents
   isVisible(): boolean
   isFocused(): boolean
-  /** Whether captures of the screen show it. */
-  isCaptured(): boolean
+  isProtected(): boolean
   level(): number
   bounds(): Rectangle
   setFocused(on: boolean): void
@@ -68,7 +67,14 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
       width: options.width ?? 800,
       height: options.height ?? 600,
     }
-    let [shown, onScreen, focused, destroyed, painted, captured] = [false, false, false, false, false, true]
+    let [shown, onScreen, focused, destroyed, painted, isProtected] = [
+      false,
+      false,
+      false,
+      false,
+      false,
+      false,
+    ]
     let { focusable = true, resizable = true } = options
     let level = 0
     // A Mac needs a moment to bring a window to the screen.
@@ -162,7 +168,7 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
         setVisibleOnAllWorkspaces() {},
         setIgnoreMouseEvents() {},
         setContentProtection(on: boolean) {
-          captured = !on
+          isProtected = on
         },
         setSkipTaskbar() {},
         setMinimumSize() {},
@@ -185,7 +191,7 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
       contents,
       isVisible,
       isFocused: () => focused,
-      isCaptured: () => captured,
+      isProtected: () => isProtected,
       level: () => level,
       bounds: () => bounds,
       focus,
@@ -222,11 +228,9 @@ export function createWindows({ strict, system, app, contents: factory, quit }: 
       getFocusedWindow: () => faceOf(windows.find((window) => window.isFocused())),
     }),
     allContents: () => windows.map(({ contents }) => contents.contents),
-    /** What captures of the screen show, from the back to the front. */
-    captured: () =>
-      windows
-        .filter((window) => window.isVisible() && window.isCaptured())
-        .toSorted((one, other) => one.level() - other.level()),
+    /** The windows on the screen, from the back to the front. */
+    onScreen: () =>
+      windows.filter((window) => window.isVisible()).toSorted((one, other) => one.level() - other.level()),
     /** Brings the application forward. On Windows this gives the keyboard to any of its windows. */
     activate() {
       if (system === 'darwin') setActive(true)

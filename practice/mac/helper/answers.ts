@@ -11,6 +11,7 @@ import type {
 import type { SystemName } from '../../../src/platform/operating-system.ts'
 import type { MacFacts } from '../state.ts'
 import { createPracticeBack } from './back.ts'
+import { createBrowserPages } from './browser-pages.ts'
 import { createEyesCommands } from './commands/eyes.ts'
 import { createOutlineCommands } from './commands/outlines.ts'
 import type { MacForHelper } from './deps.ts'
@@ -44,6 +45,7 @@ export const toolCommand: readonly string[] = [join(import.meta.dirname, 'jarn-a
 
 export function createHelper(mac: MacForHelper) {
   const sight = createSight(mac)
+  const pages = createBrowserPages(sight, mac.screen.session)
   /** What the modes that keep running ask the Mac, by the beginning of the word. Jarn never sends these. */
   const forModes = {
     // The watchers of the screen check the permissions themselves.
@@ -106,7 +108,7 @@ export function createHelper(mac: MacForHelper) {
       let stopSensing: (() => void) | undefined
       // Each caller has its own inspections of windows.
       const commands = {
-        darwin: createRunCommand(createPracticeBack(mac, sight, 'darwin')),
+        darwin: createRunCommand(createPracticeBack(mac, sight, 'darwin', pages)),
         win32: createRunCommand(createPracticeBack(mac, sight, 'win32')),
       }
       const runnerOf = (word: string, system: SystemName) =>

@@ -12,6 +12,7 @@ import { createSystemDialogBack } from './back/system-dialogs.ts'
 import { createTextBack } from './back/texts.ts'
 import { createWindowBack } from './back/windows.ts'
 import { hasWord } from './beyond.ts'
+import type { BrowserPages } from './browser-pages.ts'
 import { createAudioCommands, createVolumeCommands } from './commands/audio.ts'
 import { createBrowserCommands } from './commands/browsers.ts'
 import { createControl } from './commands/control.ts'
@@ -30,18 +31,24 @@ const CALL_PID = 1
  * The practice Mac, as the helper's commands use it. It has what the helper of the named system has, and of the rest
  * what `mac.beyond` names.
  */
-export function createPracticeBack(mac: MacForHelper, sight: Sight, system: Back['system']): Back {
-  const elementGroups = createElementBack(mac.devtools, sight)
+export function createPracticeBack(
+  mac: MacForHelper,
+  whole: Sight,
+  system: Back['system'],
+  pages?: BrowserPages,
+): Back {
+  const sight = pages?.sight ?? whole
+  const elementGroups = createElementBack(mac.devtools, sight, pages)
   const more = {
-    ...createBrowserCommands(mac, sight),
+    ...createBrowserCommands(mac, sight, pages),
     ...createVolumeCommands(mac),
     ...createAudioCommands(mac),
     ...createLocalSourceCommands(mac),
-    control: createControl(mac, sight),
+    control: createControl(mac, whole),
     dialogfile: createFileDialogCommand(mac, sight),
     ocr: createPictureTextCommand(readPicture),
     scrollto: createScrollToText(mac, sight),
-    ...createUiMapCommands(mac, sight),
+    ...createUiMapCommands(sight),
     ...(system === 'win32'
       ? { desktopstate: createDesktopState(mac, sight), saveprompt: createSavePrompt(mac, sight) }
       : {
@@ -53,7 +60,7 @@ export function createPracticeBack(mac: MacForHelper, sight: Sight, system: Back
     system,
     isTrusted: sight.isTrusted,
     permissions: createPermissionBack(mac),
-    ...createWindowBack(mac, sight, system),
+    ...createWindowBack(mac, sight, system, pages),
     ...elementGroups,
     ...createInputBack(mac, system),
     texts: createTextBack(mac, sight),

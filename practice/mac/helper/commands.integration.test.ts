@@ -247,7 +247,7 @@ test('maps an app’s own buttons and reads their tooltips', async () => {
   const { x, y, w, h } = row('Reload').frame
   const points = [{ x: x + w / 2, y: y + h / 2 }]
   expect(await uimap({ op: 'tooltip', points, perMs: 10, totalMs: 5000 })).toMatchObject({
-    results: [{ i: 0, text: 'Reload', window: true }],
+    results: [{ i: 0, text: 'Reload', window: false }],
     restored: true,
   })
 })

@@ -248,24 +248,73 @@ test('moves the window that the caller means, and leaves the app’s others', as
   expect(memory.faults).toEqual([])
 })
 
-test('raises the chosen one of two maximised windows, also from another desktop', async () => {
-  const apps = createApps()
-  const chat = apps.apps[1]!
-  const [first] = chat.windows
-  chat.windows.push(
-    { ...first!, id: 43, title: 'Archive' },
-    { ...first!, id: 44, title: 'Calls', isElsewhere: true },
-  )
-  const { run, state, memory } = setUp(apps)
-  const raised = async (id: number) => {
-    expect(await run(['raisewindow', `--id=${id}`, '--pid=502'])).toMatchObject({ ok: true })
-    return state.actions.findLast((action) => action.startsWith('AXRaise'))
-  }
-  expect(await raised(43)).toBe('AXRaise Archive')
-  expect(await raised(44)).toBe('AXRaise Calls')
-  expect(await run(['raisewindow', '--id=45', '--pid=502'])).toMatchObject({ error: 'window-not-found' })
-  expect(memory.faults).toEqual([])
-})
+test.each([0, 150])(
+  'raises the chosen window of an app that comes forward after %s ms',
+  async (comesForwardMs) => {
+    const setting = createApps()
+    const chat = setting.apps[1]!
+    Object.assign(chat, { comesForwardMs })
+    const [first] = chat.windows
+    const elsewhere = { ...first!, id: 44, title: 'Calls', isElsewhere: true }
+    chat.windows.push({ ...first!, id: 43, title: 'Archive' }, elsewhere)
+    const { run, apps, memory } = setUp(setting)
+    const raise = (id: number) => run(['raisewindow', `--id=${id}`, '--pid=502'])
+    expect(await raise(43)).toMatchObject({ ok: true })
+    expect([apps[0]!.name, apps[0]!.windows[0]!.title]).toEqual(['Chat', 'Archive'])
+
+    expect(await run(['raisewindow', '--id=41', `--pid=${NOTES}`])).toMatchObject({ ok: true })
+    expect(await raise(44)).toMatchObject({ error: 'on-another-desktop' })
+    expect(apps[0]!.name).toBe('Notes')
+    chat.windows.splice(0, 3, elsewhere)
+    expect(await raise(44)).toMatchObject({ ok: true })
+    expect([apps[0]!.name, elsewhere.isElsewhere]).toEqual(['Chat', false])
+    expect(await raise(45)).toMatchObject({ error: 'window-not-found' })
+    expect(memory.faults).toEqual([])
+  },
+)
+
+test.each([
+  ['com.google.Chrome', 'AXEnhancedUserInterface'],
+  ['com.example.editor', 'AXManualAccessibility'],
+] as const)(
+  'tells while %s is still building its pages, also after its window was moved',
+  async (bundle, pagesSwitch) => {
+    vi.useFakeTimers()
+    const setting = createApps()
+    const [window] = setting.apps[1]!.windows
+    const { frame } = window!
+    const page = { role: 'AXWebArea', frame, children: [{ role: 'AXLink', title: 'Plan', frame }] }
+    window!.children = [{ role: 'AXButton', title: 'Back', frame }, page]
+    Object.assign(setting.apps[1]!, { bundle, pagesSwitch })
+    const { run, memory } = setUp(setting)
+    const look = async (pid = 502) => {
+      const { elements, incomplete } = (await run(['dump', `--pid=${pid}`])) as HelperReplies['dump']
+      return [elements.at(-1)?.label, ...incomplete!]
+    }
+    expect(await look()).toEqual(['Back', 'tree-unhealthy'])
+    vi.advanceTimersByTime(1900)
+    expect(await look()).toEqual(['Back', 'tree-unhealthy'])
+    vi.advanceTimersByTime(200)
+    expect(await look()).toEqual(['Plan'])
+    // Any other app has all its elements at once.
+    expect(await look(NOTES)).toEqual(['Above the fold'])
+
+    const { x, y, w, h } = frame
+    await run(['movewindow', '502', ...[x, y, w - 50, h, x, y, w, h].map(String)])
+    if (pagesSwitch === 'AXEnhancedUserInterface') {
+      expect(await look()).toEqual(['Back', 'tree-unhealthy'])
+      vi.advanceTimersByTime(2100)
+    }
+    expect(await look()).toEqual(['Plan'])
+    // A dialog has no page.
+    window!.children = [{ role: 'AXButton', title: 'Leave', frame }]
+    Object.assign(window!, { id: 60 })
+    vi.advanceTimersByTime(2100)
+    expect(await look()).toEqual(['Leave'])
+    expect(memory.faults).toEqual([])
+    vi.useRealTimers()
+  },
+)
 
 test('maps the controls around the content of a window, and reads their tooltips', async () => {
   const setting = createApps()
@@ -301,7 +350,7 @@ test('tells whether another program than Jarn records', async () => {
     { pid: 73, bundle: 'com.apple.CoreSpeech' },
   ]
   expect(await mic()).toEqual({ other: false, device: true })
-  state.recorders.push({ pid: 80, bundle: 'com.example.calls' })
+  state.recorders.push({ pid: 80, bundle: 'com.example.calls', usesOtherMicrophone: true })
   expect(await mic()).toEqual({ other: true, device: true })
   expect(memory.faults).toEqual([])
 })
@@ -412,7 +461,7 @@ test('lists the tabs of the browsers with the page that each window shows, and p
   expect(await run(['browserurls'])).toEqual([{ app: 'Safari', url }])
   expect(await run(['apptabs', '503'])).toEqual({ ok: true, windows: [{ title: 'Plan', tabs }] })
   expect(await run(['focustab', '503', '0', '0'])).toEqual({ ok: true, pressed: true })
-  expect(state.actions).toEqual(['AXPress Inbox', 'AXRaise Plan', 'AXFrontmost'])
+  expect(state.actions).toEqual(['AXPress Inbox', 'AXFrontmost', 'AXRaise Plan'])
   expect(await run(['focustab', '503', '0', '7'])).toMatchObject({ pressed: false })
   expect(memory.faults).toEqual([])
 })

@@ -14,6 +14,7 @@ import { createOperatingSystem } from './operating-system.ts'
 import { createPermissions } from './permissions.ts'
 import { createPower } from './power.ts'
 import { createScreen } from './screen.ts'
+import { createScreenStream } from './screen-stream.ts'
 import { createSecrets } from './secrets.ts'
 import { createShortcuts } from './shortcuts.ts'
 import { createUpdateClient } from './update-client.ts'
@@ -22,6 +23,7 @@ import { createWindows } from './windows.ts'
 /** Creates the product's platform. Operations that need a ready application throw when called too early. */
 export function createElectronPlatform(): Platform {
   const windowListeners = new Set<(window: AppWindow) => void>()
+  const screenStream = createScreenStream()
   return {
     os: createOperatingSystem(),
     application: createApplication((listener) => {
@@ -30,9 +32,9 @@ export function createElectronPlatform(): Platform {
     }),
     windows: createWindows((window) => {
       for (const listener of windowListeners) listener(window)
-    }),
+    }, screenStream.noteWindow),
     messages: createMessages(),
-    screen: createScreen(),
+    screen: createScreen(screenStream),
     images: createImages(),
     clipboard: createClipboard(),
     dialogs: createDialogs(),

@@ -2,8 +2,9 @@ import { app, desktopCapturer, type Display as NativeDisplay, screen } from 'ele
 import type { Display, DisplaySafeArea, Screen } from '../screen.ts'
 import { listen } from './listen.ts'
 import { readSafeAreas } from './safe-areas.ts'
+import type { ScreenStream } from './screen-stream.ts'
 
-export function createScreen(): Screen {
+export function createScreen(stream: Pick<ScreenStream, 'capture'>): Screen {
   const listeners = new Set<() => void>()
   let safeAreas = new Map<number, DisplaySafeArea>()
 
@@ -40,6 +41,8 @@ export function createScreen(): Screen {
     displayNearest: (point) => display(screen.getDisplayNearestPoint(point)),
     pointer: () => screen.getCursorScreenPoint(),
     async capture(size) {
+      const streamed = process.platform === 'darwin' && size.width > 0 && (await stream.capture(size))
+      if (streamed) return streamed
       const sources = await desktopCapturer.getSources({ types: ['screen'], thumbnailSize: size })
       return sources.map(({ display_id, thumbnail }) => {
         let png: Buffer | undefined

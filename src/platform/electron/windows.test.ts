@@ -59,7 +59,10 @@ const { createWindows } = await import('./windows.ts')
 
 const page = { bootArguments: ['--a', 'b "c"', '', 'é 100%'] }
 const create = (options: Partial<WindowOptions> = {}) => {
-  const window = createWindows(() => {}).create({ width: 300, height: 200, page, ...options })
+  const window = createWindows(
+    () => {},
+    () => {},
+  ).create({ width: 300, height: 200, page, ...options })
   return { window, native: FakeWindow.last }
 }
 

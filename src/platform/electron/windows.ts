@@ -11,13 +11,16 @@ import { createPageProtocol } from './page-protocol.ts'
 import { createPage } from './pages.ts'
 import { whileAlive } from './while-alive.ts'
 
+/** Called when a window opens or shows, when its content protection changes, and when it has closed. */
+type NoteWindow = (id: number, isProtected: boolean) => void
+
 /** `created` is called for each window before it is returned. */
-export function createWindows(created: (window: AppWindow) => void): Windows {
+export function createWindows(created: (window: AppWindow) => void, note: NoteWindow): Windows {
   const windows = new Set<AppWindow>()
   const pageProtocol = createPageProtocol(builtFile('renderer', ''))
   return {
     create(options) {
-      const window = adapt(new BrowserWindow(nativeOptions(options)), options)
+      const window = adapt(new BrowserWindow(nativeOptions(options)), options, note)
       windows.add(window)
       window.on('closed', () => windows.delete(window))
       created(window)
@@ -62,7 +65,7 @@ function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> 
 /** On some systems Electron's "moved" and "resized" do not fire for programmatic changes. */
 const nativeEvents: Partial<Record<keyof WindowEvents, string>> = { moved: 'move', resized: 'resize' }
 
-function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
+function adapt(native: BrowserWindow, options: WindowOptions, note: NoteWindow): AppWindow {
   const { page, panel = false, show = true, skipTaskbar = false } = options
   const alive = whileAlive(native)
   // macOS counts a window as visible once it is on the screen, which is a moment after it was shown.
@@ -72,6 +75,13 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
       appearing = false
     })
   }
+
+  const { id } = native
+  let isProtected = false
+  const noteChange = () => note(id, isProtected)
+  noteChange()
+  listen(native, 'show', noteChange)
+  listen(native, 'closed', () => note(id, false))
 
   let lastBounds = native.getBounds()
   function bounds() {
@@ -100,7 +110,7 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
   }
 
   return {
-    id: native.id,
+    id,
     page: createPage(native.webContents, page.name),
     async load(address) {
       // Electron would load an empty document instead.
@@ -177,7 +187,12 @@ function adapt(native: BrowserWindow, options: WindowOptions): AppWindow {
       if (on && skipTaskbar) native.setSkipTaskbar(true)
     }),
     setThrottleWhenHidden: alive((on) => native.webContents.setBackgroundThrottling(on)),
-    setContentProtection: alive((on) => native.setContentProtection(on)),
+    setContentProtection: alive((on) => {
+      native.setContentProtection(on)
+      if (on === isProtected) return
+      isProtected = on
+      noteChange()
+    }),
     on(event, listener) {
       // On macOS these events follow the main window too.
       const ofPage = isMacPanel && (event === 'focus' || event === 'blur')

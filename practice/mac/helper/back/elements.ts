@@ -4,6 +4,7 @@ import { meantFor } from '../../../../src/helper/program/meant-element.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
 import type { DevTools } from '../../chromium/devtools.ts'
 import type { ScreenElement } from '../accessibility.ts'
+import type { BrowserPages } from '../browser-pages.ts'
 import { callOn } from '../nodes.ts'
 import { hitOf, isRow, kindOf, roleOf, rowOf } from '../rows.ts'
 import { contains, flat, frontWindowOf, isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
@@ -89,6 +90,7 @@ export const ACTIONS = {
 export function createElementBack(
   devtools: DevTools,
   sight: Sight,
+  pages?: BrowserPages,
 ): { elements: Elements; elementActions: ElementActions } {
   return {
     elements: {
@@ -98,14 +100,14 @@ export function createElementBack(
         const shown = all.filter(isOnScreen)
         const windows = aimedAt(shown, asked.pid ?? front.pid, asked)
         const omitted = { disabled: 0, offscreen: 0, virtualized: 0 }
-        const incomplete: string[] = []
+        const incomplete = pages?.request(windows) ? ['tree-unhealthy'] : []
         let visited = 0
         let text = asked.textMax ?? Number.POSITIVE_INFINITY
         const elements = windows.flatMap((window, win) =>
           window.elements.filter(isRow).flatMap((element) => {
             visited++
             if (element.role === 'text' && element.visible) text -= element.name.length
-            if (!element.visible) omitted.offscreen++
+            if (!element.visible && !asked.scrolled) omitted.offscreen++
             else if (element.role === 'text' && text < 0) incomplete.push('text-cap')
             else return [rowOf(element, window, win)]
             return []

@@ -5,6 +5,7 @@ import type { HelperWindow } from '../../../../src/shared/desktop/helper/command
 import { displayOf } from '../../displays.ts'
 import type { WindowChange } from '../../screen/calls.ts'
 import { levels } from '../../screen/desk.ts'
+import type { BrowserPages } from '../browser-pages.ts'
 import type { MacForHelper } from '../deps.ts'
 import { type App, flat, frontWindowOf, rectangleOf, type SeenWindow, type Sight } from '../sight.ts'
 
@@ -16,6 +17,7 @@ export function createWindowBack(
   mac: MacForHelper,
   sight: Sight,
   system: Back['system'],
+  pages?: BrowserPages,
 ): { apps: Apps; windows: Windows; windowChanges: WindowChanges } {
   const appFacts = ({ name, bundle, exe, pid }: App) => ({
     name,
@@ -124,6 +126,7 @@ export function createWindowBack(
         if (window.fullScreen) throw new Refusal('fullscreen')
         if (window.minimized) throw new Refusal('minimized')
         await change(window, { bounds: rectangleOf(to) })
+        if (window.app.name === 'Browser') pages?.requestAgain()
         const { bounds } = await find({ pid: window.app.pid, id: window.id })
         return { exact: isAt({ ...window, bounds }, to), resized: true, applied: flat(bounds) }
       },

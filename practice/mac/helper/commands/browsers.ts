@@ -1,4 +1,5 @@
 import { type Commands, numbersOf, Refusal } from '../../../../src/helper/program/commands/command.ts'
+import type { BrowserPages } from '../browser-pages.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { flat, isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
@@ -10,11 +11,14 @@ export const addressOf = ({ elements }: ReadWindow) =>
   elements.find(({ role }) => role === 'webarea')?.url ?? ''
 
 /** The helper's commands for web pages and tabs. */
-export function createBrowserCommands(mac: MacForHelper, sight: Sight): Commands {
-  const browserWindows = async () =>
-    (await sight.read()).filter(
+export function createBrowserCommands(mac: MacForHelper, sight: Sight, pages?: BrowserPages): Commands {
+  async function browserWindows() {
+    const windows = (await sight.read()).filter(
       (window) => isOnScreen(window) && window.app.name === 'Browser' && tabsOf(window).length > 0,
     )
+    pages?.request(windows)
+    return windows
+  }
 
   async function windowOf(pid: number, index: number) {
     const windows = (await browserWindows()).filter(({ app }) => app.pid === pid)
@@ -27,6 +31,7 @@ export function createBrowserCommands(mac: MacForHelper, sight: Sight): Commands
     async url() {
       const [windows, front] = await Promise.all([sight.read(), sight.front()])
       const window = windows.find((each) => isOnScreen(each) && each.app.pid === front.pid && !each.alert)
+      if (window) pages?.request([window])
       const url = window && addressOf(window)
       if (!url) throw new Refusal('no-url')
       return { ok: true, url }

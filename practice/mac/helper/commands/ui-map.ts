@@ -1,9 +1,8 @@
-import { type Commands, pause, Refusal, requestOf } from '../../../../src/helper/program/commands/command.ts'
+import { type Commands, Refusal, requestOf } from '../../../../src/helper/program/commands/command.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
 import type { HelperInputs, UiMapReply } from '../../../../src/shared/desktop/helper/commands.ts'
 import type { ScreenElement } from '../accessibility.ts'
 import { elementAt } from '../back/elements.ts'
-import type { MacForHelper } from '../deps.ts'
 import { isRow, roleOf } from '../rows.ts'
 import { flat, isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
 
@@ -30,7 +29,7 @@ const rowOf = (element: ScreenElement, order: number, { elements }: ReadWindow) 
 }
 
 /** The helper's commands that map an app's own buttons. */
-export function createUiMapCommands(mac: MacForHelper, sight: Sight): Commands {
+export function createUiMapCommands(sight: Sight): Commands {
   async function scan(pid: number): Promise<UiMapReply> {
     const window = (await sight.read()).find(
       (each) => each.app.pid === pid && isOnScreen(each) && !each.alert,
@@ -47,42 +46,20 @@ export function createUiMapCommands(mac: MacForHelper, sight: Sight): Commands {
     }
   }
 
-  /** Hovers the points one after the other; the pointer goes back to where it was. */
-  async function readTooltips(
-    points: Point[],
-    perMs: number,
-    totalMs: number,
-    signal: AbortSignal,
-  ): Promise<UiMapReply> {
-    const deadline = performance.now() + totalMs
-    const { pointer } = mac.state()
-    const results: UiMapReply['results'] = []
-    let stopped: string | undefined
-    try {
-      for (const [i, point] of points.entries()) {
-        if (performance.now() + perMs > deadline) stopped = 'deadline'
-        else if (mac.state().personActedAt > Date.now() - perMs) stopped = 'user-active'
-        if (stopped) break
-        await mac.aim('jarn', point)
-        await pause(perMs, signal)
-        const text = elementAt(await sight.read(), point).element?.help ?? ''
-        results.push({ i, text, window: text !== '', via: 'help' })
-      }
-    } finally {
-      // If the person moved the pointer, it is left where it is.
-      if (stopped !== 'user-active') await mac.aim('jarn', pointer)
-    }
-    const { x, y } = mac.state().pointer
-    const restored = x === pointer.x && y === pointer.y
-    return { ok: true, results, ...(stopped ? { stopped } : {}), restored }
+  /** Elements tell their tooltips, so the pointer needn't move. */
+  async function readTooltips(points: Point[]): Promise<UiMapReply> {
+    const windows = await sight.read()
+    const results = points.map((point, i) => {
+      const text = elementAt(windows, point).element?.help
+      return { i, ...(text ? { text } : {}), window: false, via: 'help' }
+    })
+    return { ok: true, results, restored: true }
   }
 
   return {
-    uimap({ input, signal }) {
+    uimap({ input }) {
       const asked = requestOf<HelperInputs['uimap']>(input)
-      return asked.op === 'scan'
-        ? scan(asked.pid)
-        : readTooltips(asked.points, asked.perMs, asked.totalMs, signal)
+      return asked.op === 'scan' ? scan(asked.pid) : readTooltips(asked.points)
     },
   }
 }

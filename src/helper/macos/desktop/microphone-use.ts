@@ -10,6 +10,8 @@ const PROCESSES = 0x70727323
 const INPUT_DEVICE = 0x64496e20
 const [PROCESS_ID, BUNDLE_ID, IS_RECORDING] = [0x70706964, 0x70626964, 0x70697269]
 const IS_USED = 0x676f6e65
+/** Which thread brings CoreAudio its news. */
+const RUN_LOOP = 0x726e6c70
 /** The system's own listener for spoken commands can record all the time. */
 const SPEECH_SERVICE = 'com.apple.CoreSpeech'
 const PS_MS = 1000
@@ -40,6 +42,7 @@ export function createMicrophoneUse(
     const size = new Uint32Array(1)
     if (mac.AudioObjectGetPropertyDataSize(object, address, 0, null, size) !== 0) return undefined
     const data = Buffer.alloc(size[0]!)
+    if (data.length === 0) return data
     if (mac.AudioObjectGetPropertyData(object, address, 0, null, size, data) !== 0) return undefined
     return data.subarray(0, size[0])
   }
@@ -51,11 +54,24 @@ export function createMicrophoneUse(
       return ref ? objects.textOf(objects.own(ref as Ref)) : undefined
     })
 
+  let hasThread = false
+  /** The main thread has no run loop, by which CoreAudio would learn of changes. Without one, it uses its own thread. */
+  function giveThread(): void {
+    if (hasThread) return
+    hasThread = true
+    const noRunLoop = new BigUint64Array(1)
+    mac.AudioObjectSetPropertyData(SYSTEM, Uint32Array.of(RUN_LOOP, GLOBAL, 0), 0, null, 8, noRunLoop)
+  }
+
   return async () => {
-    const device = numberOf(SYSTEM, INPUT_DEVICE)
-    if (!device || numberOf(device, IS_USED) !== 1) return { device: false, recorders: [] }
+    giveThread()
+    // The list also has those that use another microphone than the chosen one.
     const list = read(SYSTEM, PROCESSES)
-    if (!list) return { device: true }
+    if (!list) {
+      const device = numberOf(SYSTEM, INPUT_DEVICE)
+      const isUsed = device !== undefined && numberOf(device, IS_USED) === 1
+      return isUsed ? { device: true } : { device: false, recorders: [] }
+    }
     const processes = Array.from({ length: list.length / 4 }, (_, at) => list.readUInt32LE(4 * at))
     const recording = processes.filter(
       (each) => numberOf(each, IS_RECORDING) === 1 && bundleOf(each) !== SPEECH_SERVICE,
@@ -66,6 +82,6 @@ export function createMicrophoneUse(
       const pid = numberOf(each, PROCESS_ID)
       return pid ? [{ pid, ancestors: ancestorsOf(pid, parents) }] : []
     })
-    return { device: true, recorders }
+    return { device: recorders.length > 0, recorders }
   }
 }

@@ -13,6 +13,8 @@ import { type ListedWindow, type ListWindows, WINDOW_LAYER } from './window-list
 const CLOSE_MS = 500
 /** How long the system may take to show another desktop. */
 const OTHER_DESKTOP_MS = 1500
+/** How long an app may take to come forward. */
+const COME_FORWARD_MS = 500
 /** Smaller ones are no windows to a person, such as the shadows and hints that some apps draw as windows. */
 const MIN_SIDE = 40
 
@@ -124,19 +126,32 @@ export function createWindows(deps: WindowsDeps): { windows: Windows; windowChan
       },
       async raise(choice) {
         const { pid, id } = choice
+        const comeForward = () => attributes.set(attributes.app(pid), 'AXFrontmost', objects.yes())
         const isReachable = async () => objects.release(() => reachable(choice) !== undefined)
         if (id && !(await isReachable()) && listWindows('all').some((each) => each.id === id)) {
-          // An app tells only of its windows on the current desktop. The system goes to the desktop of the app in front.
-          objects.release(() => attributes.set(attributes.app(pid), 'AXFrontmost', objects.yes()))
+          // An app tells only of its windows on this desktop. The system leaves it only for an app that has none here.
+          if (listWindows('on-screen').some((each) => each.pid === pid && isWindow(each)))
+            throw new Refusal('on-another-desktop')
+          objects.release(comeForward)
           await shows(isReachable, OTHER_DESKTOP_MS, never)
         }
-        return objects.release(() => {
-          const { app, window } = elementOf(choice)
+        objects.release(() => {
+          const { window } = elementOf(choice)
           if (flag(window, 'AXMinimized')) attributes.set(window, 'AXMinimized', objects.no())
-          attributes.perform(window, 'AXRaise')
-          attributes.set(app, 'AXFrontmost', objects.yes())
-          return { method: 'ax-raise' }
+          comeForward()
         })
+        // An app that comes forward shows the window that was used last, above one that was raised before.
+        const isInFront = async () =>
+          objects.release(() => {
+            const { app, window } = elementOf(choice)
+            attributes.perform(window, 'AXRaise')
+            const front = objects.elementOf(attributes.read(app, 'AXFocusedWindow'))
+            const isShown =
+              front !== undefined && attributes.windowIdOf(front) === attributes.windowIdOf(window)
+            return isShown && flag(app, 'AXFrontmost')
+          })
+        await shows(isInFront, COME_FORWARD_MS, never)
+        return { method: 'ax-raise' }
       },
     },
 

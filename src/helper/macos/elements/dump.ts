@@ -3,19 +3,12 @@ import type { Elements } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
 import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
-import { ENHANCED } from './attributes.ts'
 import type { FindDeps } from './find-element.ts'
 import { isDialog } from './kinds.ts'
+import type { PageTrees } from './page-trees.ts'
 import { readWindow, unlessGone, type WindowReading } from './read-window.ts'
 
 const DEFAULT_BUDGET_MS = 2000
-const CHROMIUM_BROWSERS = new Set([
-  'com.google.Chrome',
-  'com.microsoft.edgemac',
-  'com.brave.Browser',
-  'company.thebrowser.Browser',
-  'com.vivaldi.Vivaldi',
-])
 
 type Asked = Parameters<Elements['dump']>[0]
 
@@ -31,31 +24,17 @@ interface RowWindow {
 interface DumpDeps extends FindDeps {
   idOf(ref: Ref): string
   frontPid(): number
-  bundleOf(pid: number): string | undefined
+  pageTrees: PageTrees
 }
 
 /** Returns the command that reads an app's windows. */
 export function createDump(deps: DumpDeps): Elements['dump'] {
-  const { objects, attributes, listWindows, readElement, idOf, frontPid, bundleOf } = deps
-  /** The apps that have been asked for their whole tree. */
-  const opened = new Set<number>()
-
-  /** Apps that are built on Chromium show their tree only to a client that asks for it. */
-  function openTree(app: Ref, pid: number): void {
-    if (opened.has(pid)) return
-    opened.add(pid)
-    const isBrowser = CHROMIUM_BROWSERS.has(bundleOf(pid) ?? '')
-    try {
-      attributes.set(app, isBrowser ? ENHANCED : 'AXManualAccessibility', objects.yes())
-    } catch {
-      // It is no such app.
-    }
-  }
+  const { objects, attributes, listWindows, readElement, idOf, frontPid, pageTrees } = deps
 
   /** The app's windows, the front one first. */
   function windowsOf(pid: number): Ref[] {
     const app = attributes.app(pid)
-    openTree(app, pid)
+    pageTrees.request(pid)
     const front = objects.elementOf(attributes.read(app, 'AXFocusedWindow'))
     const others = objects
       .listOf(attributes.read(app, 'AXWindows'))
@@ -118,13 +97,22 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
         .map((each) => rowOf(each, window))
     })
     const partial = readings.some((reading) => reading.partial)
+    const pages = readings.map((reading, win) => ({
+      id: ids[win],
+      hasPage: reading.elements.some(({ element }) => element.role === 'AXWebArea'),
+    }))
+    const isBuilding = !partial && pageTrees.isBuilding(pid, pages)
     const sum = (part: 'visited' | 'offscreen') => readings.reduce((all, reading) => all + reading[part], 0)
     return {
       elements,
       partial,
       ms: Math.round(performance.now() - started),
       visited: sum('visited'),
-      incomplete: [...(partial ? ['time'] : []), ...(text < 0 ? ['text-cap'] : [])],
+      incomplete: [
+        ...(partial ? ['time'] : []),
+        ...(text < 0 ? ['text-cap'] : []),
+        ...(isBuilding ? ['tree-unhealthy'] : []),
+      ],
       omitted: { offscreen: sum('offscreen') },
       windows: readings.map((reading, win) => ({
         role: reading.window.role,

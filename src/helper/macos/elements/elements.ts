@@ -3,6 +3,7 @@ import { Refusal } from '../../program/commands/command.ts'
 import { meantFor } from '../../program/meant-element.ts'
 import { createDump } from './dump.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
+import type { PageTrees } from './page-trees.ts'
 
 const ACTIONS: Record<
   Exclude<ElementAction['kind'], 'set-value'>,
@@ -17,7 +18,7 @@ const ACTIONS: Record<
 
 interface ElementsDeps extends FindDeps {
   frontPid(): number
-  bundleOf(pid: number): string | undefined
+  pageTrees: PageTrees
 }
 
 /** The elements of other apps' windows. */

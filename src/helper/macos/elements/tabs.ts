@@ -6,6 +6,7 @@ import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
+import type { PageTrees } from './page-trees.ts'
 import type { ElementReader } from './read-element.ts'
 
 const BROWSERS =
@@ -30,6 +31,7 @@ interface TabsDeps {
   readElement: ElementReader
   running: RunningApps
   windows: Windows
+  pageTrees: PageTrees
 }
 
 /** The commands for the tabs of browsers and other apps. */
@@ -39,6 +41,7 @@ export function createTabCommands({
   readElement,
   running,
   windows,
+  pageTrees,
 }: TabsDeps): Commands {
   function readStrip(window: Ref, deadline: number): TabStrip {
     const { label: title, frame, children } = readElement(window)
@@ -64,6 +67,7 @@ export function createTabCommands({
   /** The windows in the order in which the app lists them. */
   function readStrips(pid: number): TabStrip[] {
     const deadline = performance.now() + READ_MS
+    pageTrees.request(pid)
     const listed = objects.listOf(attributes.read(attributes.app(pid), 'AXWindows'))
     return listed.map((window) => readStrip(window, deadline))
   }

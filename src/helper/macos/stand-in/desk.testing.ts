@@ -17,6 +17,8 @@ const NO_VALUE = -25212
 const US_LAYOUT = Object.fromEntries(
   Object.entries(KEY_CODES).map(([key, code]) => [code, key.length === 1 ? key : '.']),
 )
+/** Each request for a Chromium app's pages starts this wait again. */
+const PAGES_MS = 2000
 const FAULTS = { gone: -25202, hangs: -25204 }
 const POINT_TYPE = koffi.struct({ x: 'double', y: 'double' })
 const RANGE_TYPE = koffi.struct({ location: 'int64_t', length: 'int64_t' })
@@ -51,7 +53,11 @@ export interface StandInApp {
   bundle: string
   /** It has no place in the Dock yet. */
   isStarting?: boolean
-  /** A window on another desktop comes on screen when its app comes forward. */
+  /** It is built on Chromium: the attribute that makes it build the elements of its pages. */
+  pagesSwitch?: 'AXEnhancedUserInterface' | 'AXManualAccessibility'
+  /** How long it takes to come forward. */
+  comesForwardMs?: number
+  /** The window used last comes first. It is the one that comes forward with the app. */
   windows: (StandInElement & { id: number; layer?: number; isElsewhere?: boolean })[]
 }
 
@@ -87,9 +93,32 @@ export function createDesk(apps: StandInApp[]) {
     modifierChanges: 0,
     secure: false,
     /** The processes that record, with their bundles. */
-    recorders: [] as { pid: number; bundle: string }[],
+    recorders: [] as { pid: number; bundle: string; usesOtherMicrophone?: boolean }[],
   }
   const desktop = {}
+  /** When each Chromium app was last asked for its pages. */
+  const pagesAskedAt = new Map<StandInApp, number>()
+  /** The app that is about to come forward. */
+  let coming: { app: StandInApp; at: number } | undefined
+
+  function bringForward(app: StandInApp): void {
+    apps.splice(0, 0, ...apps.splice(apps.indexOf(app), 1))
+    // The system shows another desktop only for an app that has no window on this one.
+    if (app.windows.every(({ isElsewhere }) => isElsewhere))
+      for (const window of app.windows) window.isElsewhere = false
+  }
+
+  /** Returns the app in front. */
+  function frontApp(): StandInApp {
+    if (coming && performance.now() >= coming.at) {
+      bringForward(coming.app)
+      coming = undefined
+    }
+    return apps[0]!
+  }
+
+  const hasPages = (app: StandInApp) =>
+    !app.pagesSwitch || performance.now() - (pagesAskedAt.get(app) ?? Number.POSITIVE_INFINITY) >= PAGES_MS
 
   /** The reference of an app, a window or an element, which the desk keeps. */
   function refOf(thing: object): Ref {
@@ -113,18 +142,23 @@ export function createDesk(apps: StandInApp[]) {
   const windowOf = (thing: object) =>
     apps.flatMap(({ windows }) => windows).find((window) => allElements(window).includes(thing as never))
 
+  const isBuilt = (element: StandInElement) => element.role !== 'AXWebArea' || hasPages(appOf(element)!)
+
   /** Returns a new reference; undefined when there is no such attribute. */
   function attributeOf(thing: object, name: string): Ref | undefined {
+    const front = frontApp()
     if (thing === desktop) {
-      if (name === 'AXFocusedApplication') return copyOf(apps[0]!)
+      if (name === 'AXFocusedApplication') return copyOf(front)
       return name === 'AXFocusedUIElement' && state.focused ? copyOf(state.focused) : undefined
     }
     if ('windows' in thing) {
-      const { windows } = thing as StandInApp
-      if (name === 'AXWindows') return list(windows.filter(({ isElsewhere }) => !isElsewhere).map(copyOf))
-      const { menuBar } = thing as StandInApp
-      if (name === 'AXMenuBar') return menuBar && copyOf(menuBar)
-      return name === 'AXFocusedWindow' && windows[0] ? copyOf(windows[0]) : undefined
+      const app = thing as StandInApp
+      const here = app.windows.filter(({ isElsewhere }) => !isElsewhere)
+      if (name === 'AXWindows') return list(here.map(copyOf))
+      if (name === 'AXMenuBar') return app.menuBar && copyOf(app.menuBar)
+      if (name === 'AXFrontmost') return boolean(front === app)
+      if (name === app.pagesSwitch) return boolean(pagesAskedAt.has(app) && hasPages(app))
+      return name === 'AXFocusedWindow' && here[0] ? copyOf(here[0]) : undefined
     }
     const element = thing as StandInElement
     const { x, y, w, h } = element.frame
@@ -139,7 +173,7 @@ export function createDesk(apps: StandInApp[]) {
       AXEnabled: () => boolean(element.enabled !== false),
       AXFocused: () => boolean(state.focused === element),
       AXSelected: () => (element.selected === undefined ? undefined : boolean(element.selected)),
-      AXChildren: () => list((element.children ?? []).map(copyOf)),
+      AXChildren: () => list((element.children ?? []).filter(isBuilt).map(copyOf)),
       AXWindow: () => copyOf(windowOf(element)!),
       AXDefaultButton: () => element.defaultButton && copyOf(element.defaultButton),
       AXVerticalScrollBar: () => element.scrollBar && copyOf(element.scrollBar),
@@ -159,7 +193,7 @@ export function createDesk(apps: StandInApp[]) {
       .flatMap(({ windows }) => windows)
       .filter(({ frame }) => pointInside(at, frame))
       .slice(0, 1)
-      .flatMap(allElements)
+      .flatMap((window) => [window, ...(window.children ?? []).filter(isBuilt).flatMap(allElements)])
       .findLast(({ frame }) => pointInside(at, frame))
 
   function receive({ type, key, down, text: typed, at, flags = 0 }: EventContent): void {
@@ -202,12 +236,21 @@ export function createDesk(apps: StandInApp[]) {
     )
   }
 
+  let hasAudioThread = false
+  let firstRecorders: typeof state.recorders | undefined
+  /** Without a thread of its own, CoreAudio never learns of a change. */
+  function heardRecorders() {
+    firstRecorders ??= [...state.recorders]
+    return hasAudioThread ? state.recorders : firstRecorders
+  }
+
   /** The process objects are numbered from 100 on. */
   function audioProperty(object: number, address: bigint): Buffer {
     const selector = Buffer.from(koffi.decode(address, 'uint8_t', 4) as number[])
       .reverse()
       .toString('latin1')
-    const recorder = state.recorders[object - 100]
+    const recorders = heardRecorders()
+    const recorder = recorders[object - 100]
     if (selector === 'pbid') {
       const ref = Buffer.alloc(8)
       ref.writeBigUInt64LE(text(recorder!.bundle))
@@ -215,8 +258,8 @@ export function createDesk(apps: StandInApp[]) {
     }
     const numbers: Record<string, number[]> = {
       'dIn ': [50],
-      gone: [Number(state.recorders.length > 0)],
-      'prs#': state.recorders.map((_, at) => 100 + at),
+      gone: [Number(recorders.some(({ usesOtherMicrophone }) => !usesOtherMicrophone))],
+      'prs#': recorders.map((_, at) => 100 + at),
       piri: [1],
       ppid: [recorder?.pid ?? 0],
     }
@@ -262,9 +305,16 @@ export function createDesk(apps: StandInApp[]) {
     },
     AXUIElementSetAttributeValue(ref: Ref, name: Ref, value: Ref) {
       const attribute = nameOf(name)
-      if (attribute === 'AXFrontmost')
-        for (const window of (thingOf(ref) as StandInApp).windows) window.isElsewhere = false
-      if (attribute === 'AXManualAccessibility') return NO_SUCH_ATTRIBUTE
+      if ('windows' in thingOf(ref)) {
+        const app = thingOf(ref) as StandInApp
+        if (attribute === 'AXFrontmost') coming = { app, at: performance.now() + (app.comesForwardMs ?? 0) }
+        else if (attribute === app.pagesSwitch) {
+          if (value === constant('kCFBooleanTrue')) pagesAskedAt.set(app, performance.now())
+          else pagesAskedAt.delete(app)
+        } else if (attribute === 'AXManualAccessibility') return NO_SUCH_ATTRIBUTE
+        state.actions.push(attribute)
+        return 0
+      }
       const element = thingOf(ref) as StandInElement
       if (attribute === 'AXValue') element.value = find(value).content as string | number
       if (attribute === 'AXFocused') state.focused = element
@@ -275,7 +325,12 @@ export function createDesk(apps: StandInApp[]) {
       return 0
     },
     AXUIElementPerformAction(ref: Ref, action: Ref) {
-      const { title, opensDialog } = thingOf(ref) as StandInElement
+      const thing = thingOf(ref) as StandInElement
+      const { title, opensDialog } = thing
+      // An app behind another one keeps its last used window.
+      const { windows } = frontApp()
+      const raised = nameOf(action) === 'AXRaise' ? (windows as StandInElement[]).indexOf(thing) : -1
+      if (raised > 0) windows.unshift(...windows.splice(raised, 1))
       state.actions.push(`${nameOf(action)} ${title}`)
       return opensDialog ? FAULTS.hangs : 0
     },
@@ -349,6 +404,10 @@ export function createDesk(apps: StandInApp[]) {
     AudioObjectGetPropertyData(...call: [number, bigint, number, Ref, bigint, bigint]) {
       const data = audioProperty(call[0], call[1])
       koffi.encode(call[5], 'uint8_t', [...data], data.length)
+      return 0
+    },
+    AudioObjectSetPropertyData(_object: number, address: bigint) {
+      hasAudioThread ||= koffi.decode(address, 'uint32_t') === 0x726e6c70
       return 0
     },
     IsSecureEventInputEnabled: () => state.secure,

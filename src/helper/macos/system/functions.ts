@@ -153,6 +153,14 @@ export interface MacFunctions {
     size: Uint32Array,
     data: Buffer,
   ): number
+  AudioObjectSetPropertyData(
+    object: number,
+    address: Uint32Array,
+    qualifierSize: number,
+    qualifier: null,
+    size: number,
+    data: BigUint64Array,
+  ): number
 
   objc_getClass(name: string): Ref
   sel_registerName(name: string): Ref
@@ -259,6 +267,7 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
   CoreAudio: {
     AudioObjectGetPropertyDataSize: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'void *'],
     AudioObjectGetPropertyData: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'void *', 'void *'],
+    AudioObjectSetPropertyData: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'uint32_t', 'void *'],
   },
   AppKit: {
     objc_getClass: [REF, 'str'],

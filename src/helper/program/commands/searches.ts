@@ -1,11 +1,12 @@
 import type { HelperElement, HelperInputs } from '../../../shared/desktop/helper/commands.ts'
-import type { Apps, Elements } from '../back.ts'
-import { type Command, type Commands, Refusal, requestOf } from './command.ts'
+import type { Apps, DumpRequest, Elements } from '../back.ts'
+import { type Command, type Commands, pause, Refusal, requestOf } from './command.ts'
 
 const MAX_TEXT = 100_000
 const FOUND_MAX = 10
 /** A long page takes more than the usual time. */
 const WHOLE_TEXT_MS = 4000
+const LOOK_AGAIN_MS = 250
 
 /** What a person reads of an element; undefined for a container. */
 function readableText({ tag, label, value }: HelperElement): string | undefined {
@@ -15,12 +16,22 @@ function readableText({ tag, label, value }: HelperElement): string | undefined 
 
 /** The commands that look for something among an app's elements. */
 export function createSearchCommands(elements: Elements, apps: Apps | undefined): Commands {
+  /** Waits for an app that is still building the elements of its pages. */
+  async function dumpWithPages(asked: DumpRequest, signal: AbortSignal) {
+    let dump = await elements.dump(asked, signal)
+    while (dump.incomplete?.includes('tree-unhealthy')) {
+      await pause(LOOK_AGAIN_MS, signal)
+      dump = await elements.dump(asked, signal)
+    }
+    return dump
+  }
+
   const axfind: Command<{ ok: true; elements: HelperElement[]; method: string }> = async ({
     input,
     signal,
   }) => {
     const { pid, role = '', text = '', limit = FOUND_MAX } = requestOf<HelperInputs['axfind']>(input)
-    const dump = await elements.dump({ pid, focusedWindow: false }, signal)
+    const dump = await dumpWithPages({ pid, focusedWindow: false }, signal)
     const [kind, wanted] = [role.toLowerCase(), text.toLowerCase()]
     const found = dump.elements.filter(
       (each) =>
@@ -35,7 +46,7 @@ export function createSearchCommands(elements: Elements, apps: Apps | undefined)
     async textmarkers({ input, signal }) {
       const { pid, windowId: window } = requestOf<HelperInputs['textmarkers']>(input)
       const asked = { pid, window, focusedWindow: true, scrolled: true, budgetMs: WHOLE_TEXT_MS }
-      const dump = await elements.dump(asked, signal)
+      const dump = await dumpWithPages(asked, signal)
       // The document, where the window shows one.
       const page = dump.elements.findIndex(({ tag }) => tag === 'webarea')
       const text = dump.elements

@@ -120,13 +120,24 @@ test('gives a hung application less time, until it answers or the penalty expire
   expect(log).toHaveBeenCalledTimes(3)
 })
 
-test('rereads a window whose content was built lazily by the first read', async () => {
-  const { elementsAtDetailed, readHelper } = setUp()
-  const shell = JSON.stringify([{ tag: 'button', label: 'Back' }])
-  readHelper.mockResolvedValueOnce(shell)
+const building = { elements: [{ tag: 'button', label: 'Back' }], incomplete: ['tree-unhealthy'] }
+
+test.each([
+  ['darwin', building, 'Note', 2],
+  // A small window, or a browser's dialog, has nothing more to come.
+  ['darwin', { elements: building.elements }, 'Back', 1],
+  ['win32', { elements: building.elements }, 'Note', 2],
+] as const)('reads a browser window on %s again after %j', async (system, first, label, reads) => {
+  const { elementsAtDetailed, readHelper } = setUp({ system })
+  readHelper.mockResolvedValueOnce(JSON.stringify(first))
   const { elements, completeness } = await elementsAtDetailed({ frontApp: 'Browser' })
-  expect([elements[0]?.label, completeness.complete]).toEqual(['Note', true])
-  readHelper.mockResolvedValue(shell)
+  expect([elements[0]?.label, completeness.complete]).toEqual([label, true])
+  expect(readHelper).toHaveBeenCalledTimes(reads)
+})
+
+test('says that elements are missing when a browser never builds its page', async () => {
+  const { elementsAtDetailed, readHelper } = setUp({ system: 'win32' })
+  readHelper.mockResolvedValue(JSON.stringify({ elements: building.elements }))
   expect(await elementsAtDetailed({ frontApp: 'Browser' })).toMatchObject({
     elements: [{ label: 'Back' }],
     completeness: { reasons: ['tree-unhealthy'] },

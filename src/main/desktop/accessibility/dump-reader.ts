@@ -16,8 +16,9 @@ const MAX_DUMP_BYTES = 8 * 1024 * 1024
 /** Windows with fewer rows than this may not have built their content yet. */
 const SPARSE_MAX_ROWS = 6
 const SPARSE_MAX_BROWSER_ROWS = 40
-/** Apps that are built on Chromium start building their tree at the first request, and may need 2 s for it. */
-const LAZY_SHELL_WAITS_MS = [250, 750, 1200]
+const LOOK_AGAIN_MS = 250
+/** On a Mac, the helper reports for at most 4 s that an application is still building its pages. */
+const MAX_LOOKS_AT_PAGES = 20
 
 interface DumpReaderDeps {
   os: Pick<OperatingSystem, 'name'>
@@ -118,8 +119,6 @@ const axDumpArgs = ({ budgetMs, totalMs }: DumpClock) => [
 export function createDumpReader(deps: DumpReaderDeps) {
   const { os, readHelper, accessibilityTrusted, isBrowser, pointer, now = Date.now } = deps
   const hungApps = new HungApps(now)
-  /** The apps whose windows stayed nearly empty after all waits. */
-  const thinApps = new Set<string>()
 
   async function dump(options: DumpOptions, app: string): Promise<AxDump & { ms: number }> {
     const { focusedWindow, pid, hwnd, textMax, quiet } = options
@@ -163,18 +162,20 @@ export function createDumpReader(deps: DumpReaderDeps) {
 
   /** Reads again when the first read only made the application build its content. */
   async function wholeDump(options: DumpOptions, app: string) {
-    const browser = isBrowser(app)
     let read = await dump(options, app)
-    const waits =
-      os.name === 'darwin' && !thinApps.has(app) ? LAZY_SHELL_WAITS_MS : LAZY_SHELL_WAITS_MS.slice(0, 1)
-    for (const ms of waits) {
-      if (!looksLikeLazyBrowserShell(read.rows, browser)) return read
-      await pause(ms)
+    const lookAgain = async () => {
+      await pause(LOOK_AGAIN_MS)
       read = await dump(options, app).catch(() => read)
     }
-    if (!looksLikeLazyBrowserShell(read.rows, browser)) return read
-    thinApps.add(app)
-    return { ...read, incomplete: [...(read.incomplete ?? []), 'tree-unhealthy'] }
+    if (os.name === 'darwin') {
+      const isBuilding = () => read.incomplete?.includes('tree-unhealthy')
+      for (let looks = 1; looks < MAX_LOOKS_AT_PAGES && isBuilding(); looks++) await lookAgain()
+      return read
+    }
+    const isShell = () => looksLikeLazyBrowserShell(read.rows, isBrowser(app))
+    if (!isShell()) return read
+    await lookAgain()
+    return isShell() ? { ...read, incomplete: [...(read.incomplete ?? []), 'tree-unhealthy'] } : read
   }
 
   return {

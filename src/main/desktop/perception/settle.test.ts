@@ -3,9 +3,19 @@ import type { QuietWaitResult } from './live/records.ts'
 import { createSettle } from './settle.ts'
 
 const PIXELS = 200
+const NOWHERE = { x: -100, y: -100 }
 const plain = new Uint8Array(PIXELS)
 const withCaret = plain.with(7, 40)
 const withDialog = new Uint8Array(PIXELS).fill(200, 0, 80)
+
+const pointerAt = (ms: number) => ({ x: Math.floor(ms / 50) % 20, y: 5 })
+const withPointer = (ms: number) => {
+  const { x, y } = pointerAt(ms)
+  return plain.map((_, at) =>
+    Math.abs((at % 20) - x) < 3 && Math.abs(Math.floor(at / 20) - y) < 3 ? 200 : 0,
+  )
+}
+const changing = (ms: number) => new Uint8Array(PIXELS).fill(ms % 250, 60, 66)
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -14,17 +24,24 @@ afterEach(() => vi.useRealTimers())
 async function settleAfterClick(
   screen: (ms: number) => Uint8Array | null,
   {
+    pointer = () => NOWHERE,
     takeoverMs = Number.POSITIVE_INFINITY,
     pictureMs = 0,
     maxMs = 1200,
     ...watched
-  }: { takeoverMs?: number; pictureMs?: number; maxMs?: number } & Partial<QuietWaitResult> = {},
+  }: {
+    pointer?(ms: number): typeof NOWHERE
+    takeoverMs?: number
+    pictureMs?: number
+    maxMs?: number
+  } & Partial<QuietWaitResult> = {},
 ) {
   const clickedAt = Date.now()
   const sinceClick = () => Date.now() - clickedAt
   const glance = vi.fn(async () => {
     if (pictureMs) await new Promise((resolve) => setTimeout(resolve, pictureMs))
-    return screen(sinceClick())
+    const grey = screen(sinceClick())
+    return grey && { grey, width: 20, pointer: pointer(sinceClick()) }
   })
   const settle = createSettle({
     live: {
@@ -57,7 +74,15 @@ test.each<[string, (ms: number) => Uint8Array | null, object, QuietWaitResult['s
   ['only a blinking caret', (ms) => (ms % 100 < 50 ? plain : withCaret), {}, 'quiet', [350, 400]],
   ['a film', (ms) => new Uint8Array(PIXELS).fill(ms % 250), {}, 'moving', [1200, 1250]],
   ['a dialog that the system has reported', () => withDialog, { takeoverMs: 0 }, 'quiet', [50, 50]],
-  ['no permission for pictures', () => null, {}, 'unavailable', [0, 0]],
+  ['a pointer that the user moves', withPointer, { pointer: pointerAt }, 'quiet', [350, 400]],
+  [
+    'a control that changes below the pointer',
+    changing,
+    { pointer: () => pointerAt(0) },
+    'moving',
+    [1200, 1250],
+  ],
+  ['no permission for pictures', () => null, {}, 'unavailable', [400, 400]],
 ])('waits after a click with %s', async (_, screen, options, status, [least, most]) => {
   const result = await settleAfterClick(screen, options)
   expect(result.status).toBe(status)

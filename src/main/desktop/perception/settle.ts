@@ -1,5 +1,6 @@
 import type { Display } from '../../../platform/screen.ts'
 import { pause } from '../../../shared/util/pause.ts'
+import type { Glance } from './capture/screen-capture.ts'
 import type { QuietWaitResult } from './live/records.ts'
 import type { PerceptionService } from './live/service.ts'
 import type { QuietRequest } from './live/waits.ts'
@@ -10,19 +11,30 @@ const CHANGED_LEVEL = 12
 /** Taking a picture is work, so there is a pause between two. */
 const LEAST_PAUSE_MS = 30
 
-/** Whether two small pictures in shades of grey differ by more than a caret. */
-export function showsChange(before: Uint8Array, after: Uint8Array): boolean {
-  if (before.length !== after.length) return true
+/** The reach of the pointer's picture around its place. */
+const POINTER_PIXELS = 6
+
+/** Whether two glances differ by more than a caret and the user's pointer. */
+export function showsChange(before: Glance, after: Glance): boolean {
+  if (before.grey.length !== after.grey.length) return true
+  const isPointer = (at: number) => {
+    const [x, y] = [at % after.width, Math.floor(at / after.width)]
+    return [before, after].some(
+      ({ pointer }) => Math.max(Math.abs(x - pointer.x), Math.abs(y - pointer.y)) <= POINTER_PIXELS,
+    )
+  }
+  const isMoved = before.pointer.x !== after.pointer.x || before.pointer.y !== after.pointer.y
   let changed = 0
-  for (let at = 0; at < after.length; at++) if (Math.abs(after[at]! - before[at]!) > CHANGED_LEVEL) changed++
+  for (const [at, level] of after.grey.entries())
+    if (Math.abs(level - before.grey[at]!) > CHANGED_LEVEL && !(isMoved && isPointer(at))) changed++
   return changed > CHANGED_PIXELS
 }
 
 interface SettleDeps {
   live: Pick<PerceptionService, 'waitForQuiet'>
   activeDisplay(): Display
-  /** A small picture of the display in shades of grey; null when none can be taken. */
-  glance(display: Display): Promise<Uint8Array | null>
+  /** Null when no picture can be taken. */
+  glance(display: Display): Promise<Glance | null>
   /** Whether an app or a dialog is known to have come up since then. */
   hasTakenOver(since: number): boolean
 }
@@ -61,6 +73,8 @@ export function createSettle({ live, activeDisplay, glance, hasTakenOver }: Sett
       const hasReacted = dirtyFrames > 0 || hasTakenOver(after) || Date.now() >= after + floorMs
       if (!isMoving && hasReacted) return resultOf('quiet')
     }
+    // The app needs its time all the same.
+    if (frames === 0) await pause(Math.min(floorMs + quietMs, maxMs))
     return { ...resultOf('unavailable'), reason: 'no-picture' }
   }
 

@@ -90,12 +90,14 @@ export function createWindowChanges(deps: WindowChangesDeps) {
     },
 
     /** On a Mac. */
-    async raiseWindow(target: Omit<WindowTarget, 'id'>): Promise<Changed> {
-      const { pid, x, y, w, h } = target
+    async raiseWindow(target: WindowTarget): Promise<Changed> {
+      const { pid, id, x, y, w, h } = target
       const error = os.name === 'darwin' ? refusal(pid) : 'unsupported-platform'
       if (error) return { ok: false, error }
       const place = isFrame(target) ? ([`--x=${x!}`, `--y=${y!}`, `--w=${w!}`, `--h=${h!}`] as const) : []
-      const reply = await change(['raisewindow', `--pid=${pid}`, ...place], RAISE_TIMEOUT_MS)
+      // Two maximized windows have the same place.
+      const number = id ? ([`--id=${id}`] as const) : []
+      const reply = await change(['raisewindow', `--pid=${pid}`, ...number, ...place], RAISE_TIMEOUT_MS)
       if (reply?.ok === true) return { ok: true }
       if (reply) console.log(`[jarn-windows] raise pid=${pid} refused: ${errorOf(reply)}`)
       return { ok: false, error: errorOf(reply) }

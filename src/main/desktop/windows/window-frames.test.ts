@@ -62,15 +62,11 @@ test('places many windows after one listing, and reports each result', async () 
   expect(await applyWindowFrame({ pid: 7, id: 1 }, frame)).toEqual({ ok: false, exact: false })
 })
 
-test('a window that has moved since is raised by its number', async () => {
-  const answers = {
-    raisewindow: ([, x]: string[]) =>
-      x === '--x=50' ? { ok: true } : { ok: false, error: 'window-not-found' },
-  }
-  const { raiseWindowFrame, asked } = withGeometry('darwin', [{ id: 9, x: 50 }], answers)
+test('raises a window by its number, because others may have the same place', async () => {
+  const answers = { raisewindow: () => ({ ok: true }) }
+  const { raiseWindowFrame, asked } = withGeometry('darwin', [], answers)
   expect(await raiseWindowFrame({ pid: 7, id: 9 }, placed)).toEqual({ ok: true })
-  expect(asked).toHaveLength(3)
-  expect(await raiseWindowFrame({ pid: 7, id: 8 }, placed)).toEqual({ ok: false, error: 'window-not-found' })
+  expect(asked).toEqual([expect.stringContaining('raisewindow --pid=7 --id=9 ')])
   expect(await raiseWindowFrame({ pid: 0 }, placed)).toEqual({ ok: false, error: 'usage' })
   expect(await raiseWindowFrame({ pid: 7 }, { ...placed, h: 0 })).toEqual({
     ok: false,

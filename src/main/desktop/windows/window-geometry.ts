@@ -36,12 +36,6 @@ export function createWindowGeometry(deps: WindowGeometryDeps): WindowGeometryPr
       return moved.ok ? moved : { ...moved, exact: false }
     },
 
-    async raiseWindow(target, frame) {
-      const raised = await raiseWindow({ pid: target.pid, ...frame })
-      if (raised.ok || raised.error !== 'window-not-found' || !target.id) return raised
-      // It has moved since.
-      const window = find((await listWindows({ fresh: true, quiet: true })).windows, target)
-      return window ? raiseWindow(window) : raised
-    },
+    raiseWindow: ({ pid, id }, frame) => raiseWindow({ pid, id, ...frame }),
   }
 }

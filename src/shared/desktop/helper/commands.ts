@@ -98,6 +98,7 @@ interface HelperDump {
   partial: boolean
   ms?: number
   visited?: number
+  /** Why elements are missing. "tree-unhealthy": the app is still building those of its pages. */
   incomplete?: string[]
   omitted?: { disabled?: number; offscreen?: number; virtualized?: number }
   /** The front window first. */

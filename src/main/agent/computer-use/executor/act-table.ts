@@ -100,7 +100,7 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
       checks.noteInput(action, text, await run.readFront())
     },
     judgeAct: actGate.judgeAct,
-    windowControls: createWindowControls(desktop, actions.bracket, actions.routes),
+    windowControls: createWindowControls(desktop),
   }
   const forPages = {
     thumbnail,

@@ -83,12 +83,14 @@ async function open(
 }
 
 const failing = async () => ({ ok: false, error: 'helper-failed' })
+const elsewhere = async () => ({ ok: false, error: 'on-another-desktop' })
 const gone = async () => ({ ok: false, error: 'tab_gone' })
 
 describe('the open tool', () => {
   it.each([
     ['Notes', {}, ['raiseWindow 8']],
     ['Notes', { raiseWindow: failing }, ['activateApp Notes']],
+    ['Notes', { raiseWindow: elsewhere }, ['activateApp Notes']],
     [searchTab.url, {}, ['focusTab 7']],
     [searchTab.url, { focusTab: gone }, [`openUrl ${searchTab.url}`]],
     ['https://search.example.com/find?q=dogs', {}, ['openUrl https://search.example.com/find?q=dogs']],
@@ -125,6 +127,14 @@ describe('the open tool', () => {
     [' ', 'no_target'],
   ])('opens nothing for %j and reports %s', async (target, error) => {
     expect(await open(target)).toMatchObject({ ok: false, error, calls: [] })
+  })
+
+  it('says where a window is that the step names, and brings no other one forward', async () => {
+    expect(await open('w2', { raiseWindow: elsewhere })).toMatchObject({
+      ok: false,
+      out: expect.stringContaining('is on another desktop'),
+      calls: [],
+    })
   })
 
   it('does not name an app for a file when the front never changed', async () => {

@@ -85,7 +85,8 @@ export function openTool({
   findProject,
   sleep,
 }: OpenToolDeps): LoopTool {
-  async function bringForward(run: OpenRun, id: string): Promise<ToolReceipt> {
+  /** `target` is what the step names: the window's id or title, or only its app. */
+  async function bringForward(run: OpenRun, id: string, target: string): Promise<ToolReceipt> {
     const handle = handles.get(id)
     if (!handle)
       return { ok: false, error: 'stale_id', out: `${id} is no longer open; use its name, URL or path` }
@@ -102,7 +103,11 @@ export function openTool({
         data: { id, app, ...presentFields({ url }) },
       }
     if (url && focused.error === 'tab_gone') return openAddress(run, url)
-    // A window on another desktop cannot be raised, and neither can any window without the Accessibility permission.
+    if (focused.error === 'on-another-desktop' && !namesSameApp(app, target)) {
+      const title = run.situation.windows.find((window) => window.id === id)?.title
+      return { ok: false, error: focused.error, out: `${title || `${app} (${id})`} is on another desktop` }
+    }
+    // Without the Accessibility permission, no window can be raised.
     if (handle.kind === 'window' && !run.signal.aborted)
       return activate(run, app, `${app} is in front, but its window ${id} could not be raised`)
     return failedToOpen(id, { ok: false, error: focused.error ?? 'focus_failed' })
@@ -141,7 +146,7 @@ export function openTool({
   }
 
   async function open(run: OpenRun, target: string): Promise<ToolReceipt> {
-    if (isHandleId(target)) return bringForward(run, target)
+    if (isHandleId(target)) return bringForward(run, target, target)
     if (isWorldId(target)) return openWorld(run, target)
     if (/^file:\/\/\//i.test(target)) return launchPath(run, pathOfFileUrl(target))
     if (APP_LINK.test(target) && !isFilePath(target)) return openAppLink(run, target)
@@ -151,7 +156,7 @@ export function openTool({
       found = resolve(run, target, await tabsNow())
     switch (found.kind) {
       case 'existing':
-        return found.how === 'app' ? activate(run, found.id) : bringForward(run, found.id)
+        return found.how === 'app' ? activate(run, found.id) : bringForward(run, found.id, target)
       case 'launch': {
         // An app is opened in no other app, so the name is a project's and the app its editor.
         const folder = found.what === 'app' && run.inApp ? await findProject(target) : null

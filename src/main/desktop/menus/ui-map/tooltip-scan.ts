@@ -30,14 +30,6 @@ interface TooltipScanDeps {
   now?(): number
 }
 
-/** The dependencies supplied by the run that requests a scan. */
-export interface TooltipScanHands {
-  /** Whether input may be sent now. */
-  inputAllowed(): boolean
-  /** Moves the user's own pointer to the point, once the user is idle. */
-  borrow(point: Point): Promise<{ paused?: { error: string }; cursorLine?: string }>
-}
-
 interface ReadTooltip {
   /** The control's id in the last scan. */
   id: number
@@ -57,8 +49,7 @@ interface TooltipCounts {
   restored: boolean
 }
 
-type TooltipScanResult = TooltipCounts &
-  ({ ok: true; stopped?: string; cursorLine?: string } | { ok: false; error: string })
+type TooltipScanResult = TooltipCounts & ({ ok: true; stopped?: string } | { ok: false; error: string })
 
 const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: Math.round(x + w / 2), y: Math.round(y + h / 2) })
 
@@ -74,35 +65,35 @@ function tooltipTargets(
     .slice(0, TOOLTIP_SCAN_MAX_CONTROLS)
 }
 
-/** Returns a function that names the unnamed controls of the last scan by hovering over them. */
+/** Returns a function that names the unnamed controls of the last scan by their tooltips. */
 export function createTooltipScan(deps: TooltipScanDeps) {
   const { os, axControlAllowed, inputSignal, map, store, now = Date.now } = deps
 
-  return async function runTooltipScan(
-    { pid, ids }: { pid?: unknown; ids?: unknown },
-    { borrow, inputAllowed }: TooltipScanHands,
-  ): Promise<TooltipScanResult> {
-    const allowed = () => axControlAllowed() && inputAllowed()
+  return async function runTooltipScan({
+    pid,
+    ids,
+  }: {
+    pid?: unknown
+    ids?: unknown
+  }): Promise<TooltipScanResult> {
     const refuse = (error: string): TooltipScanResult => {
       return { ok: false, error, learned: [], drawnOnly: 0, hovered: 0, restored: false }
     }
     if (!isId(pid) || !Array.isArray(ids)) return refuse('invalid-request')
     if (os.name !== 'darwin') return refuse('unsupported-platform')
-    if (!allowed()) return refuse('input-unavailable')
+    if (!axControlAllowed()) return refuse('input-unavailable')
     const scan = map.lastScan(pid)
     if (!scan || now() - scan.at >= SCAN_FRESH_MS)
       return refuse('no-fresh-scan: run find_command again first')
     const targets = tooltipTargets(scan, ids)
     const points = targets.map(({ frame }) => centreOf(frame))
-    if (!points[0])
+    if (points.length === 0)
       return refuse('nothing-to-read: those controls already have names, or are not in the last scan')
 
     const signal = inputSignal()
-    const { paused, cursorLine } = await borrow(points[0])
-    if (paused) return refuse(paused.error)
     const answer = await map.askHelper(
       { op: 'tooltip', pid, points, perMs: TOOLTIP_SCAN_PER_MS, totalMs: TOOLTIP_SCAN_TOTAL_MS },
-      { timeout: TOOLTIP_SCAN_TOTAL_MS + TOOLTIP_HELPER_SLACK_MS, signal, allowed },
+      { timeout: TOOLTIP_SCAN_TOTAL_MS + TOOLTIP_HELPER_SLACK_MS, signal, allowed: axControlAllowed },
     )
     if ('error' in answer) return refuse(answer.error)
 
@@ -139,6 +130,6 @@ export function createTooltipScan(deps: TooltipScanDeps) {
     console.log(
       `[jarn-uimap] tooltip pid=${pid} asked=${targets.length} hovered=${hovered} named=${learned.length} drawn-only=${drawnOnly} recorded=${recorded}${stopped && ` stopped=${stopped}`} restored=${restored}`,
     )
-    return { ok: true, ...counts, ...(stopped && { stopped }), ...(cursorLine && { cursorLine }) }
+    return { ok: true, ...counts, ...(stopped && { stopped }) }
   }
 }

@@ -5,7 +5,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import type { HelperInputs } from '../../../../shared/desktop/helper/commands.ts'
 import { createKeyValueStores } from '../../../storage/key-value-store.ts'
 import { HelperRunError, type RunHelper } from '../../helper/run-result.ts'
-import { createTooltipScan, type TooltipScanHands } from './tooltip-scan.ts'
+import { createTooltipScan } from './tooltip-scan.ts'
 import { createUiMap } from './ui-map.ts'
 import { createUiMapStore } from './ui-map-store.ts'
 
@@ -63,14 +63,11 @@ function fixture({ tooltips = [] as object[], reply = scan as object, bundle = '
     packControls: () => [{ label: 'New Note' }, { label: 'Share' }],
     store: createUiMapStore(createKeyValueStores(folder).open(`ui-map-${crypto.randomUUID()}`)),
     now: () => time.now,
-    inputAllowed: () => true,
     inputSignal: () => stop.signal,
-    borrow: vi.fn<TooltipScanHands['borrow']>(async () => ({ cursorLine: 'I borrow your pointer.' })),
     ...deps,
   }
   const map = createUiMap(all)
-  const scanTooltips = createTooltipScan({ ...all, map })
-  return { ...all, ...map, asked, time, stop, runTooltipScan: (input: object) => scanTooltips(input, all) }
+  return { ...all, ...map, asked, time, stop, runTooltipScan: createTooltipScan({ ...all, map }) }
 }
 
 test('finds the controls around a window’s content, and remembers those with names', async () => {
@@ -130,7 +127,7 @@ test('names controls by their tooltips, each once', async () => {
     { i: 9, text: 'Nobody' },
     { i: 'length', text: 'Nobody' },
   ]
-  const { uiMapScanBridge, runTooltipScan, borrow, asked, store } = fixture({ tooltips })
+  const { uiMapScanBridge, runTooltipScan, asked, store } = fixture({ tooltips })
   await uiMapScanBridge({ pid: 7 })
   expect(await runTooltipScan({ pid: 7, ids: [0, 1, '2', 1, 3, 99] })).toEqual({
     ok: true,
@@ -138,9 +135,7 @@ test('names controls by their tooltips, each once', async () => {
     drawnOnly: 1,
     hovered: 2,
     restored: true,
-    cursorLine: 'I borrow your pointer.',
   })
-  expect(borrow).toHaveBeenCalledWith({ x: 225, y: 63 })
   expect(asked.at(-1)).toMatchObject({ op: 'tooltip', points: [{ x: 225 }, { x: 325 }, { x: 425 }] })
   const learned = store.controlsFor({ bundleId: 'org.editor', version: '1.0' })
   expect(learned.map(({ label, source }) => [label, source])).toEqual([
@@ -153,17 +148,12 @@ test('names controls by their tooltips, each once', async () => {
   expect(await runTooltipScan({ pid: 7, ids: [0, 1] })).toMatchObject({ ok: false, error: nothing })
 })
 
-test('leaves the user’s pointer alone without a fresh scan, while the user has it, or after a stop', async () => {
-  const { uiMapScanBridge, runTooltipScan, borrow, asked, time, stop } = fixture()
+test('reads no tooltips without a fresh scan, or after a stop', async () => {
+  const { uiMapScanBridge, runTooltipScan, asked, time, stop } = fixture()
   const stale = { ok: false, error: 'no-fresh-scan: run find_command again first' }
   expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject(stale)
   await uiMapScanBridge({ pid: 7 })
-  borrow.mockResolvedValueOnce({ paused: { error: 'user-active' } })
-  expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject({ ok: false, error: 'user-active' })
-  borrow.mockImplementationOnce(async () => {
-    stop.abort()
-    return {}
-  })
+  stop.abort()
   expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject({ ok: false, error: 'aborted' })
   time.now += 60_000
   expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject(stale)

@@ -1,4 +1,4 @@
-import type { Display, Rectangle, ScreenSource } from '../../../../platform/screen.ts'
+import type { Display, Point, Rectangle, ScreenSource } from '../../../../platform/screen.ts'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -45,6 +45,14 @@ export interface ContextDisplayFrame {
   display: Display
   active: boolean
   image: Bitmap
+}
+
+/** A small picture of a display in shades of grey. */
+export interface Glance {
+  grey: Uint8Array
+  width: number
+  /** Where the pointer is in it. Some systems' pictures show the pointer. */
+  pointer: Point
 }
 
 export type RegionFrame = Pick<ScreenFrame, 'screenshot' | 'width' | 'height'>
@@ -201,13 +209,20 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
     captureRegionQuietly: async (display: Display, region: Frame): Promise<RegionFrame> =>
       (await mayCaptureQuietly()) ? captureRegionJpeg(display, region) : emptyRegion(),
 
-    /** A small picture of the display in shades of grey, to compare with a later one. The user is not asked for it. */
-    async glance(display: Display): Promise<Uint8Array | null> {
+    /** To be compared with a later one. The user is not asked for it. */
+    async glance(display: Display): Promise<Glance | null> {
       if (!(await mayCaptureQuietly())) return null
       const sources = await withStealth(() => screen.capture(GLANCE_SIZE)).catch(() => [])
+      const { x, y } = screen.pointer()
       const source = screenCaptureAllowed() ? sourceOf(display, sources) : null
       const image = await pictureOf(source, () => ({ to: GLANCE_SIZE })).catch(() => null)
-      return image && greyOf(image)
+      const { bounds } = display
+      const { width, height } = GLANCE_SIZE
+      const pointer = {
+        x: ((x - bounds.x) * width) / bounds.width,
+        y: ((y - bounds.y) * height) / bounds.height,
+      }
+      return image && { grey: greyOf(image), width, pointer }
     },
 
     /** Every display from one capture, the active one first. */

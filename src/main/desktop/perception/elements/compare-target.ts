@@ -1,5 +1,5 @@
 import { centreInside, type Frame, grown, liesInside, validFrame } from '../../../../shared/desktop/frame.ts'
-import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { PointHit } from './point-hit.ts'
 
@@ -8,6 +8,8 @@ const MOVE_MARGIN_PT = 6
 /** The row list and the hit test name these differently. */
 const RENAMED_TAGS = ['tab', 'radio', 'row', 'cell', 'listitem', 'text', 'statictext', 'heading']
 const STATIC_TEXT_TAGS = ['text', 'statictext']
+/** What may lie between a control and its text. */
+const PASSIVE_TAGS = [...AX_TEXT_TAGS, 'group', 'generic']
 const FIELD_TAGS = ['textfield', 'textarea', 'combobox', 'searchfield']
 /** Labels are truncated in row lists, so a prefix of this length stands for the whole label. */
 const CUT_LABEL_MIN = 40
@@ -41,6 +43,12 @@ export function labelsCompatible(one: string, other: string): boolean {
 
 /** Whether the label contains the caption as whole words. */
 export const holderLabelHolds = (label: string, caption: string) => ` ${label} `.includes(` ${caption} `)
+
+/** Whether the element under the point is a text in the row's own control, whose name may be another one. */
+export function isTextInRow({ tag, label }: AimedRow, hit: PointHit): boolean {
+  const control = hit.around?.find((each) => !PASSIVE_TAGS.includes(each.tag))
+  return AX_TEXT_TAGS.has(hit.tag ?? '') && control?.tag === tag && fold(control?.label) === fold(label)
+}
 
 function isCovered(aimed: AimedRow, { pid, window }: PointHit, { seen, owner }: CompareContext): boolean {
   const windowId = window?.id ?? 0
@@ -80,7 +88,7 @@ export function compareTarget(
     (holderLabelHolds(aimedLabel, hitLabel) || holderLabelHolds(hitLabel, aimedLabel))
   const sameSize = near(box.w, frame.w) && near(box.h, frame.h)
 
-  if (!big && sameFrame && (labelsAgree || captionMatch)) return 'same'
+  if (!big && sameFrame && (labelsAgree || captionMatch || isTextInRow(aimed, hit))) return 'same'
   if (!big && tagsAgree && labelsAgree && bothNamed && sameSize) return 'same'
   // Tested before the next line: another app's small control can lie within the aimed rectangle, too.
   if (isCovered(aimed, hit, context)) return 'covered'

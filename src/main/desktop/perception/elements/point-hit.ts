@@ -1,5 +1,6 @@
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../../shared/util/json.ts'
+import { objectsOf } from '../../../../shared/util/present.ts'
 
 /** The element that is under a point now. */
 export interface PointHit {
@@ -9,6 +10,8 @@ export interface PointHit {
   pid?: number
   frame?: Frame
   window?: { id: number; pid?: number }
+  /** The elements around it, the innermost first. */
+  around?: { tag: string; label: string }[]
 }
 
 function windowOf(value: unknown): PointHit['window'] {
@@ -26,6 +29,10 @@ export function parsePointHit(stdout: string): PointHit | null {
   const tag = textOr(reply.tag, '')
   const pid = numberOr(reply.pid, undefined)
   const window = windowOf(reply.window)
+  const around = objectsOf(reply.around).map((each) => ({
+    tag: textOr(each.tag, ''),
+    label: textOr(each.label, ''),
+  }))
   return {
     role: textOr(reply.role, ''),
     label: textOr(reply.label, ''),
@@ -33,5 +40,6 @@ export function parsePointHit(stdout: string): PointHit | null {
     ...(pid !== undefined && { pid }),
     ...([x, y, w, h].every(Number.isFinite) && { frame: { x, y, w, h } }),
     ...(window && { window }),
+    ...(around.length > 0 && { around }),
   }
 }

@@ -51,3 +51,19 @@ it.each<[string, PixelRowsMiss, number]>([
   expect(textInRegion).toHaveBeenCalledTimes(reads)
   expect(onUnavailable.mock.calls).toEqual(reads ? [] : [[miss]])
 })
+
+it('leaves an app alone whose text took too long once, but not the others', async () => {
+  vi.useFakeTimers()
+  setPrivacyGate({ screenCapture: true })
+  const textInRegion = vi.fn(() => new Promise<null>(() => {}))
+  const live = { pixelRows: async () => null }
+  const pixelRows = createPixelRows({ live, textInRegion, activeDisplay: () => ({ bounds }) as never })
+  const look = async (budgetKey: string) => {
+    const [before, reading] = [textInRegion.mock.calls.length, pixelRows({ budgetKey })]
+    await vi.advanceTimersByTimeAsync(3000)
+    await reading
+    return textInRegion.mock.calls.length > before
+  }
+  expect([await look('7:1'), await look('7:1'), await look('8:1')]).toEqual([true, false, true])
+  vi.useRealTimers()
+})

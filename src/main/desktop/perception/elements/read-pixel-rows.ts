@@ -6,6 +6,7 @@ import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { PixelRowsMiss, PixelRowsOptions } from '../live/records.ts'
 import type { PerceptionService } from '../live/service.ts'
+import { PixelPassBudget } from './pixel-budget.ts'
 import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED, type PixelRow, type PixelRowsReply } from './pixel-rows.ts'
 import { pixelPassWanted } from './thin-list.ts'
 
@@ -27,8 +28,9 @@ function ocrLinesToPixelRows(lines: readonly (Frame & { text: string })[]): Pixe
 export async function readPixelRows(
   textInRegion: TextInRegion,
   options: PixelRowsOptions,
+  budget = new PixelPassBudget(),
 ): Promise<PixelRowsReply | null> {
-  const { axRows, axContentRows, bounds, timeoutMs = 2000 } = options
+  const { axRows, axContentRows, bounds, budgetKey } = options
   function miss(reason: PixelRowsMiss): null {
     options.onUnavailable?.(reason)
     return null
@@ -36,13 +38,21 @@ export async function readPixelRows(
   if (axRows !== undefined && !pixelPassWanted(axRows, axContentRows)) return miss('ax-rich')
   if (!screenCaptureAllowed()) return miss('screen-recording-denied')
   if (!bounds) return miss('display-mismatch')
+  const plan = budget.plan({ key: budgetKey, thin: true })
+  if (plan.skip) return miss('recognition-timeout')
 
   const crop = validFrame(options.crop)
   const startedAt = Date.now()
   const reading = textInRegion(crop ?? frameOf(bounds)).catch(() => null)
-  const lines = await settledWithin(reading, clamp(timeoutMs, 300, 5000), 'late' as const)
-  if (!lines || lines === 'late') return miss(lines ? 'recognition-timeout' : 'helper-unavailable')
+  const timeoutMs = clamp(options.timeoutMs ?? plan.timeoutMs, 300, 5000)
+  const lines = await settledWithin(reading, timeoutMs, 'late' as const)
   const ms = Date.now() - startedAt
+  if (lines === 'late') {
+    budget.noteTimeout(budgetKey, timeoutMs)
+    return miss('recognition-timeout')
+  }
+  if (!lines) return miss('helper-unavailable')
+  budget.noteAnswered(ms)
   const measures = { regions: 1, scale: 1, recognizeMs: ms, scaleMs: 0, ms }
   return {
     rows: ocrLinesToPixelRows(lines),
@@ -69,9 +79,9 @@ interface PixelRowsDeps {
 }
 
 /** Returns the reader of the text that the screen shows: from the picture that the helper holds, or from a fresh one. */
-export const createPixelRows =
-  ({ live, textInRegion, activeDisplay }: PixelRowsDeps) =>
-  async (options: PixelRowsOptions = {}): Promise<PixelRowsReply | null> => {
+export function createPixelRows({ live, textInRegion, activeDisplay }: PixelRowsDeps) {
+  const budget = new PixelPassBudget()
+  return async (options: PixelRowsOptions = {}): Promise<PixelRowsReply | null> => {
     let miss: PixelRowsMiss | undefined
     const held = await live.pixelRows({
       ...options,
@@ -81,7 +91,12 @@ export const createPixelRows =
     })
     if (held) return held
     if (!miss || !FINAL.has(miss))
-      return readPixelRows(textInRegion, { ...options, bounds: options.bounds ?? activeDisplay().bounds })
+      return readPixelRows(
+        textInRegion,
+        { ...options, bounds: options.bounds ?? activeDisplay().bounds },
+        budget,
+      )
     options.onUnavailable?.(miss)
     return null
   }
+}

@@ -6,6 +6,7 @@ import {
   hitEncloses,
   hitMoved,
   holderLabelHolds,
+  isTextInRow,
   labelsCompatible,
 } from '../../../desktop/perception/elements/compare-target.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
@@ -93,7 +94,10 @@ export function inspectPoint(
   const isVague =
     !!seen &&
     !!hit &&
-    (isCoarseAncestor(seen, hit) || isCaptionOfControl(seen, hit) || isSameCaption(seen, hit))
+    (isCoarseAncestor(seen, hit) ||
+      isCaptionOfControl(seen, hit) ||
+      isSameCaption(seen, hit) ||
+      isTextInRow(seen, hit))
   const own = isVague ? null : hit
   const tag = own?.tag || own?.role
   const label = own?.label || pressed?.label || cached?.label || ''

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { layoutSnapshot } from '../../../../shared/desktop/layout-shift.ts'
+import { compareTarget } from '../../../desktop/perception/elements/compare-target.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import type { DirtyRect } from '../../../desktop/perception/geometry.ts'
 import { inspectPoint } from './inspect-point.ts'
@@ -49,6 +50,25 @@ it.each<[string, Partial<PointHit>, boolean, string]>([
 ])('inspects a hit on %s', (_name, facts, shifted, control) => {
   const inspection = inspectPoint(row('Save'), hit(facts))
   expect([inspection.shifted, `${inspection.control?.role} ${inspection.label}`]).toEqual([shifted, control])
+})
+
+it.each<[string, PointHit['around'], boolean]>([
+  ['its own text under another name', [{ tag: 'link', label: 'Sign in to your account' }], false],
+  ['the text of another link', [{ tag: 'link', label: 'Leave' }], true],
+  [
+    'the text of a button within it',
+    [
+      { tag: 'button', label: 'Delete' },
+      { tag: 'link', label: 'Sign in to your account' },
+    ],
+    true,
+  ],
+  ['a text in nothing', [], true],
+])('inspects a link that shows %s', (_name, around, shifted) => {
+  const link = row('Sign in to your account', BOX, 'link')
+  const text = hit({ role: 'AXStaticText', tag: 'text', label: 'Log in', around })
+  expect(inspectPoint(link, text).shifted).toBe(shifted)
+  expect(compareTarget(link, text)).toBe(shifted ? 'target-changed' : 'same')
 })
 
 const caption = (label: string, bbox = { x: 110, y: 102, w: 50, h: 16 }) => row(label, bbox, 'text')

@@ -1,7 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import type { Desktop } from '../deps.ts'
-import type { Act, Bracket } from './bracket.ts'
-import type { PointerRoutes } from './pointer-routes.ts'
 import { createWindowControls } from './window-controls.ts'
 
 const at = (x: number) => ({ x, y: 0, w: 0.1, h: 0.1 })
@@ -29,14 +27,7 @@ test.each([
 ])('finds %s', async (_name, query, learned, labels, scans) => {
   const runTooltipScan = vi.fn(async () => ({ ok: true, learned: [{ id: 2, label: 'Shrink image' }] }))
   const uiMapScanBridge = async () => ({ ok: true, learned, controls: [control(1, 'Bold'), control(2, '')] })
-  const act = { signal: new AbortController().signal } as Act
-  const find = createWindowControls(
-    { appMenus: { uiMapScanBridge, runTooltipScan } } as unknown as Desktop,
-    ((_request, _how, perform) => perform(act)) as Bracket,
-    {
-      cursor: { withRealCursor: (_act: Act, _how: object, work: () => unknown) => work() },
-    } as unknown as PointerRoutes,
-  )
+  const find = createWindowControls({ appMenus: { uiMapScanBridge, runTooltipScan } } as unknown as Desktop)
   expect((await find({ pid: 7, query })).map(({ label }) => label)).toEqual(labels)
   expect(runTooltipScan).toHaveBeenCalledTimes(scans)
 })

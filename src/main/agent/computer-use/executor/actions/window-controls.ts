@@ -1,8 +1,6 @@
 import type { Frame } from '../../../../../shared/desktop/frame.ts'
 import { matcherOf, wordsOf } from '../../../../../shared/ranking/words.ts'
 import type { Desktop } from '../deps.ts'
-import type { ActRequest, Bracket } from './bracket.ts'
-import type { PointerRoutes } from './pointer-routes.ts'
 
 const LISTED_MAX = 30
 /** Between two scans, a control that has not moved lies within this part of its window. */
@@ -26,14 +24,16 @@ const fits = ({ label, group }: WindowControl, query: string): boolean => {
 
 /**
  * Finds the controls of a window that fit a query, or else lists them all. Buttons without a name get one from their
- * tooltips, for which the user's pointer rests on each for a moment. Names that were read once are kept.
+ * tooltips. Names that were read once are kept.
  */
-export function createWindowControls({ appMenus }: Desktop, bracket: Bracket, { cursor }: PointerRoutes) {
+export function createWindowControls({ appMenus }: Desktop) {
   return async function windowControls({
     pid,
     query,
-    ...guard
-  }: Omit<ActRequest, 'action'> & { pid: number; query: string }): Promise<WindowControl[]> {
+  }: {
+    pid: number
+    query: string
+  }): Promise<WindowControl[]> {
     const scan = await appMenus.uiMapScanBridge({ pid })
     if (!scan.ok) return []
     const named: WindowControl[] = scan.controls.filter(({ unnamed }) => !unnamed)
@@ -43,24 +43,14 @@ export function createWindowControls({ appMenus }: Desktop, bracket: Bracket, { 
       return unnamed && !known
     })
     const found = named.filter((control) => fits(control, query))
-    const [first] = unknown
-    if (found.length > 0 || !first) return (found.length > 0 ? found : named).slice(0, LISTED_MAX)
+    if (found.length > 0 || unknown.length === 0)
+      return (found.length > 0 ? found : named).slice(0, LISTED_MAX)
 
-    const { x, y, w, h } = first.frame
-    const point = { x: Math.round(x + w / 2), y: Math.round(y + h / 2) }
-    await bracket({ ...guard, action: 'mouse_move' }, { via: 'pixel' }, (act) =>
-      cursor.withRealCursor(act, { point, reason: 'tooltips' }, async () => {
-        const ids = unknown.map(({ id }) => id)
-        // The pointer has been borrowed already.
-        const hands = { inputAllowed: () => !act.signal.aborted, borrow: async () => ({}) }
-        const { ok, learned } = await appMenus.runTooltipScan({ pid, ids }, hands)
-        for (const { id, label } of learned) {
-          const { role, group } = unknown.find((control) => control.id === id)!
-          named.push({ label, role, group })
-        }
-        return { ok }
-      }),
-    )
+    const { learned } = await appMenus.runTooltipScan({ pid, ids: unknown.map(({ id }) => id) })
+    for (const { id, label } of learned) {
+      const { role, group } = unknown.find((control) => control.id === id)!
+      named.push({ label, role, group })
+    }
     const now = named.filter((control) => fits(control, query))
     return (now.length > 0 ? now : named).slice(0, LISTED_MAX)
   }
