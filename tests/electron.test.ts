@@ -45,7 +45,9 @@ it('packs what the main process and the service import, and what macOS asks of a
   expect(jarnAppId).toBe('com.jarn.desktop')
   expect(plistString(packed.infoPlist, 'CFBundleIdentifier')).toBe(jarnAppId)
   expect(packed.infoPlist).toMatch(/<key>CFBundleURLSchemes<\/key>\s*<array>\s*<string>jarn</)
-  expect(plistString(packed.infoPlist, 'NSMicrophoneUsageDescription')).not.toBe('')
+  // Without these texts macOS refuses the access silently. Version 13 knows only the short names.
+  for (const name of ['Microphone', 'Calendars', 'CalendarsFullAccess', 'Reminders', 'RemindersFullAccess'])
+    expect(plistString(packed.infoPlist, `NS${name}UsageDescription`)).not.toBe('')
   expect(packed.fuses[FuseV1Options.GrantFileProtocolExtraPrivileges]).toBe(FuseState.DISABLE)
   for (const file of ['resources/trayTemplate.png', 'node_modules/@lydell/node-pty', 'node_modules/@vscode'])
     expect(packed.isUnpacked(file)).toBe(true)

@@ -1,12 +1,14 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
 import type { HeadsUp } from '../src/shared/daily/meetings.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ beyond: ['localsource'] })
+const jarn = jarnForTests()
 
 /** "2026-09-24", `days` from now, in local time. */
 function dayFrom(days: number): string {
@@ -58,6 +60,13 @@ it('answers from the calendar once the person has allowed it, and goes on by its
   await answer('Am I free tomorrow at 1?', 'You have Lunch with Mara from 12:30 PM to 1:30 PM tomorrow.')
 })
 
+it('adds a reminder to Reminders', async () => {
+  await jarn.person.call('setPermission', { permission: 'reminders', word: 'granted' })
+  await jarn.ask('Remind me on Friday to pay the rent')
+  const items = join(jarn.home, 'Library/Reminders/items.jsonl')
+  await soon(() => existsSync(items) && readFileSync(items, 'utf8')).toContain('pay the rent')
+})
+
 it('opens the pane of a refused access, and goes on when its switch is on', async () => {
   await jarn.person.call('setPermission', { permission: 'calendar', word: 'denied' })
   await answer("What's on my calendar tomorrow?", 'Calendar access is off for Jarn.')
@@ -67,8 +76,15 @@ it('opens the pane of a refused access, and goes on when its switch is on', asyn
   await soon(jarn.island).toContain(TOMORROW)
 })
 
+it('leaves a question about somebody to the planner while the contacts are refused', async () => {
+  await jarn.person.call('setPermission', { permission: 'contacts', word: 'denied' })
+  jarn.model.queue(answerWith('Taylor Swift was born on December 13.'))
+  await answer("When is Taylor Swift's birthday?", 'December 13')
+  await jarn.person.call('setPermission', { permission: 'contacts', word: 'not-determined' })
+})
+
 it('looks up a number after a spoken or typed yes, and a note', async () => {
-  await answer("What's Mara's phone number?", 'Can I look in your contacts to answer that?')
+  await answer("What's Mara's phone number in my contacts?", 'Can I look in your contacts to answer that?')
   await jarn.ask('Yes')
   await jarn.press('Allow', '.alert')
   await soon(jarn.island).toContain("Mara Lindqvist's number is +44 7700 900123.")
@@ -80,7 +96,38 @@ it('looks up a number after a spoken or typed yes, and a note', async () => {
   const { connection } = views.find(({ service }) => service === 'contacts')!
   expect(connection).toMatchObject({ toolCount: 1 })
   await jarn.run('island.html', `jarnConnectors.disconnect(${JSON.stringify(connection!.id)})`)
-  await answer("What's Mara's phone number?", "Contacts isn't connected")
+  await answer("What's Mara's phone number in my contacts?", "Contacts isn't connected")
+})
+
+it('opens System Settings only for a press on Turn on, and not for a task that meets a refusal', async () => {
+  for (const permission of ['calendar', 'reminders'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'denied' })
+  const settings = () => jarn.onScreen(`document.querySelector('.settings h1')?.textContent`)
+  const closeSettings = `practiceScreen.listWindows().filter(({ app }) => app === 'Settings')
+    .map(({ id }) => practiceScreen.changeWindow({ window: id, close: true }))`
+  await jarn.onScreen(closeSettings)
+  await soon(settings).toBeUndefined()
+  const goal = 'Say what is on my calendar this month'
+  const call = (day: number) => ({
+    kind: 'worker' as const,
+    calls: [{ name: 'calendar_list_events', input: { start: `2026-09-0${day}`, end: `2026-09-1${day}` } }],
+  })
+  const off = 'Calendar access is off.'
+  jarn.model.queue(call(1), call(2), call(3), { kind: 'worker', text: `I could not look: ${off}` })
+  await jarn.run(
+    'island.html',
+    `jarnIsland.startBackgroundTask(${JSON.stringify({ kind: 'agent-task', projectPath: '', goal })})`,
+  )
+  const task = async () =>
+    (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')).find(
+      (each) => each.goal === goal,
+    )
+  await soon(async () => JSON.stringify(await task())).toContain(off)
+  expect(jarn.model.requests('worker').at(-1)?.text.split(off).length).toBeGreaterThan(3)
+  expect(await settings()).toBeUndefined()
+  await jarn.run('island.html', `void jarnConnectors.connect('calendar')`)
+  await soon(settings).toBe('Calendars')
+  await jarn.onScreen(closeSettings)
 })
 
 it('finds a file, and neither finds nor shows it once its folder is blocked', async () => {
@@ -103,10 +150,6 @@ it('offers to turn on reading messages, and goes on after a yes', async () => {
   await jarn.press('Allow', 'island.html')
   await soon(jarn.island).toContain('The keys are under the blue pot.')
   expect(jarn.model.requests('worker').at(-1)?.text).toContain('under the blue pot')
-})
-
-it('did all this without a plan of the model', () => {
-  expect(jarn.model.requests('plan')).toEqual([])
 })
 
 it('tells of a meeting once, but not during a call, and opens its link', async () => {

@@ -12,7 +12,7 @@ import { jarnForTests } from './jarn.testing.ts'
 import { memoryOf } from './memory.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ beyond: ['localsource'] })
+const jarn = jarnForTests()
 const memory = memoryOf(jarn)
 
 beforeAll(async () => {

@@ -9,7 +9,7 @@ import { soon } from './soon.testing.ts'
 /** Long enough for the page to have looked for a free moment several times. */
 const SEVERAL_FLUSHES_MS = 2000
 
-const jarn = jarnForTests({ withVoice: true, beyond: ['localsource'] })
+const jarn = jarnForTests({ withVoice: true })
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen', 'microphone'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
@@ -75,7 +75,9 @@ it('adds a later reminder to Reminders once the person allows it', async () => {
   await soon(jarn.island).toContain('I added “send the invoice” to Reminders, due tomorrow at 9 AM.')
   await soon(jarn.island).not.toContain(explanation)
   const items = readFileSync(join(jarn.home, 'Library/Reminders/items.jsonl'), 'utf8')
-  expect(JSON.parse(items)).toEqual({ title: 'send the invoice', due: expect.stringMatching(/T09:00:00$/) })
+  const { due, alarm, ...reminder } = JSON.parse(items)
+  expect(reminder).toEqual({ title: 'send the invoice', list: 'Reminders' })
+  expect([due, alarm]).toEqual([expect.stringMatching(/T09:00:00$/), due])
 })
 
 it('fires a timer once when it came due while Jarn was closed', async () => {

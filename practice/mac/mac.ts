@@ -23,6 +23,7 @@ import { createFileDrag, type FileDrag } from './file-drag.ts'
 import { createHardware, type Hardware } from './hardware/hardware.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
 import type { BeyondMac } from './helper/beyond.ts'
+import { prepareMessages } from './helper/local-sources/messages-database.ts'
 import { answerOneShots, type OneShotCalls } from './helper/one-shot.ts'
 import { installBundles } from './home/app-bundles.ts'
 import { createHomeDisk } from './home/home-disk.ts'
@@ -98,6 +99,7 @@ export async function startMac(deps: MacDeps) {
   const { devtools, jarn, beyond = [] } = deps
   // The pages are prepared while Chromium is still starting.
   const home = prepareHome(deps.folder)
+  const messages = prepareMessages(home)
   const shells = createShells({ folder: deps.folder, home, toolCommand })
   const address = servePages(
     createHomeDisk(home),
@@ -238,6 +240,7 @@ export async function startMac(deps: MacDeps) {
     screen.call('show', shownOf(state.facts())),
   ])
   installBundles(home, bundles)
+  await messages
 
   const parts: MacParts = {
     ...deps,

@@ -2,13 +2,23 @@ import type { Configuration } from 'electron-builder'
 
 const APP_ID = 'com.jarn.desktop'
 
+const CALENDARS = 'Jarn answers questions about your calendar and adds events.'
+const REMINDERS = 'Jarn answers questions about your reminders and adds new ones.'
+const FOLDERS = 'Jarn finds and reads files there when you ask about them.'
+
 /** What macOS shows when it asks the user for an access. Without these texts it refuses without a question. */
 const USAGE = {
   NSMicrophoneUsageDescription: 'Jarn listens while you hold its keys or talk to it.',
   NSAppleEventsUsageDescription: 'Jarn operates other apps when you ask it to.',
-  NSCalendarsFullAccessUsageDescription: 'Jarn answers questions about your calendar and adds events.',
-  NSRemindersFullAccessUsageDescription: 'Jarn answers questions about your reminders and adds new ones.',
+  // macOS 13 knows only the short names, and later versions only the others.
+  NSCalendarsUsageDescription: CALENDARS,
+  NSCalendarsFullAccessUsageDescription: CALENDARS,
+  NSRemindersUsageDescription: REMINDERS,
+  NSRemindersFullAccessUsageDescription: REMINDERS,
   NSContactsUsageDescription: 'Jarn looks up the people whom you mention.',
+  NSDocumentsFolderUsageDescription: FOLDERS,
+  NSDesktopFolderUsageDescription: FOLDERS,
+  NSDownloadsFolderUsageDescription: FOLDERS,
 }
 
 interface InstallerOptions {

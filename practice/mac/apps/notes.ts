@@ -4,11 +4,12 @@ import { files } from './home-files.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 
 interface Note {
+  id: string
   text: string
   changed: Date
 }
 
-const note = (text: string): Note => ({ text, changed: new Date() })
+const note = (text: string): Note => ({ id: crypto.randomUUID(), text, changed: new Date() })
 const notes = [
   note('Shopping\nBread\nOat milk\nLemons\nTwo light bulbs\n'),
   note('Ideas for the garden\nPlant the beans behind the shed, where it is warm until evening.'),
@@ -27,12 +28,22 @@ const titleOf = (text: string) => text.trim().split('\n')[0] || 'New note'
 
 /** The notes, as other apps may read them. */
 export const notesShown = (): NoteShown[] =>
-  notes.map(({ text, changed }, at) => ({
-    id: `note ${at}`,
+  notes.map(({ id, text, changed }) => ({
+    id,
     title: titleOf(text),
     text,
     modified: changed.toISOString(),
   }))
+
+const written = new EventTarget()
+
+/** Adds a note, or replaces the text of one, for a script. */
+export function writeNote({ id, text }: { id?: string; text: string }): void {
+  const old = notes.find((each) => each.id === id)
+  if (old) Object.assign(old, { text, changed: new Date() })
+  else notes.unshift(note(text))
+  written.dispatchEvent(new Event('note'))
+}
 
 function openNotes(mac: MacForApps) {
   let current = notes[0]
@@ -88,7 +99,7 @@ function openNotes(mac: MacForApps) {
 
   function save() {
     if (!current || !unsaved()) return
-    Object.assign(current, note(text.value))
+    Object.assign(current, { text: text.value, changed: new Date() })
     showList()
     showState()
   }
@@ -152,6 +163,10 @@ function openNotes(mac: MacForApps) {
     showList()
   }
 
+  written.addEventListener('note', () => {
+    if (state.textContent !== 'Not saved') edit(current)
+    showList()
+  })
   selectableRows(list, (row) => {
     const chosen = notes[[...list.children].indexOf(row)]
     if (chosen) void go(chosen)

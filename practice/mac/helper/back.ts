@@ -43,7 +43,7 @@ export function createPracticeBack(
     ...createBrowserCommands(mac, sight, pages),
     ...createVolumeCommands(mac),
     ...createAudioCommands(mac),
-    ...createLocalSourceCommands(mac),
+    ...createLocalSourceCommands(mac, sight),
     control: createControl(mac, whole),
     dialogfile: createFileDialogCommand(mac, sight),
     ocr: createPictureTextCommand(readPicture),

@@ -3,7 +3,6 @@ export const BEYOND = {
   eyes: 'streams what the screen shows, for the live observation of the front window',
   control: 'reads and changes the windows behind the front one, for work that leaves the user’s alone',
   knock: 'reports knocks on the computer; on a real Mac only root can read the sensor',
-  localsource: 'reads the calendar, reminders, contacts, notes and messages',
   audiocap: 'records what the computer plays',
   filefind: 'searches Spotlight; elsewhere Jarn uses the tool mdfind',
 }

@@ -61,8 +61,10 @@ const open: Tool = async (mac, args) => {
     return says('')
   }
   if (app !== undefined) {
+    const name = basename(app, '.app')
     try {
-      await mac.openApp(basename(app, '.app'))
+      if (!options.has('-g')) await mac.openApp(name)
+      else if (!(await mac.screen.call('openApp', { name, behind: true }))) throw new Error('no such app')
     } catch {
       return fails(`Unable to find an application named “${app}”.`)
     }
@@ -82,18 +84,32 @@ const open: Tool = async (mac, args) => {
   return says('')
 }
 
+/** Jarn's scripts for the user's own data. */
+async function findSourceScript(source: string, isJavaScript: boolean) {
+  const { SEND_MESSAGE_SCRIPT } = await import('../../../src/helper/macos/local-sources/messages/send.ts')
+  if (source === SEND_MESSAGE_SCRIPT)
+    return async ({ home }: MacForTools, args: string[]) =>
+      (await import('./local-sources/messages-database.ts')).sendMessage(home, args)
+  if (!isJavaScript || !/^function run\(/m.test(source)) return undefined
+  const { runAutomationScript } = await import('./local-sources/script-run.ts')
+  return (mac: MacForTools, args: string[]) => runAutomationScript(mac, source, args)
+}
+
 const osascript: Tool = async (mac, args, input) => {
   const lines: string[] = []
   let at = 0
-  for (; args[at]?.startsWith('-') && !/^--?$/.test(args[at]!); at += 2)
+  let isJavaScript = false
+  for (; args[at]?.startsWith('-') && !/^--?$/.test(args[at]!); at += 2) {
     if (args[at] === '-e') lines.push(args[at + 1] ?? '')
+    if (args[at] === '-l') isJavaScript = args[at + 1] === 'JavaScript'
+  }
   if (args[at] === '--') at++
   const file = lines.length === 0 ? args[at++] : undefined
   const source =
     lines.length > 0 ? lines.join('\n') : !file || file === '-' ? input : await readFile(file, 'utf8')
   // Jarn's own sources are loaded only once they are needed.
   const { findScript } = await import('./scripts.ts')
-  const script = findScript(source)
+  const script = findScript(source) ?? (await findSourceScript(source, isJavaScript))
   if (!script) return fails(`The practice Mac does not know this script: ${source.trim().split('\n')[0]}`)
   try {
     return says(`${(await script(mac, args.slice(at))) ?? ''}\n`)

@@ -82,11 +82,14 @@ export interface ScreenCalls extends BrowserCalls {
   dropFile(drop: { path: string; at: Point }): void
   /** The notes of the app Notes, as it has them now. */
   listNotes(): NoteShown[]
+  /** Adds a note, or replaces the text of the one with this id. */
+  writeNote(note: { id?: string; text: string }): void
   /** Returns whether the person allowed it. */
   askPermission(asked: { permission: PermissionId }): boolean
   /** Both return whether there is an app for it. */
   openAddress(link: { address: string }): boolean
-  openApp(app: { name: string }): boolean
+  /** `behind` leaves the current front window in front. */
+  openApp(app: { name: string; behind?: true }): boolean
   /** A chord that was pressed outside the screen's own page. */
   pressChord(chord: Chord): void
   readClipboard(): string

@@ -1,5 +1,5 @@
 import type { Answers } from '../../../src/platform/chromium/peer.ts'
-import { notesShown } from '../apps/notes.ts'
+import { notesShown, writeNote } from '../apps/notes.ts'
 import type { MenuCommand } from '../apps/practice-app.ts'
 import { alertWindows, showAlert } from './alerts.ts'
 import type { Apps } from './apps.ts'
@@ -18,7 +18,15 @@ export interface HelperSideDeps {
 
 type HelperSide = Pick<
   ScreenCalls,
-  'listWindows' | 'listApps' | 'changeWindow' | 'listMenus' | 'listNotes' | 'runCommand' | 'showAlert'
+  | 'listWindows'
+  | 'listApps'
+  | 'changeWindow'
+  | 'listMenus'
+  | 'listNotes'
+  | 'writeNote'
+  | 'runCommand'
+  | 'showAlert'
+  | 'openApp'
 >
 
 /** The native helper's view of windows, apps and menus, and its operations on them. */
@@ -56,9 +64,18 @@ export function createHelperSide(deps: HelperSideDeps): Answers<HelperSide> {
       commands.map((command) => ({ ...command, path: [title, command.label] })),
     )
 
+  const frontWindow = () => desk.windows().findLast(({ element }) => element.classList.contains('active'))
+
   return {
     listWindows,
     listNotes: notesShown,
+    writeNote,
+    openApp({ name, behind }) {
+      const front = frontWindow()
+      const isThere = apps.open(name)
+      if (behind) front?.focus()
+      return isThere
+    },
     listApps: apps.list,
     changeWindow({ window: id, bounds, minimized, fullScreen, zoomed, focus, close }) {
       const window = desk.windows().find((each) => each.id === id)
@@ -75,7 +92,7 @@ export function createHelperSide(deps: HelperSideDeps): Answers<HelperSide> {
       commandsOf(app).map(({ path, keys }) => ({ path, ...(keys === undefined ? {} : { keys }) })),
     runCommand({ app, path, behind }) {
       const command = commandsOf(app).find((each) => each.path.join('\n') === path.join('\n'))
-      const front = desk.windows().findLast(({ element }) => element.classList.contains('active'))
+      const front = frontWindow()
       command?.run()
       if (behind) front?.focus()
       return command !== undefined

@@ -195,7 +195,6 @@ globalThis.practiceScreen = {
     ...practiceApps.map(({ name, bundleId, icon }) => ({ name, bundleId, icon })),
     { name: 'Jarn', bundleId: 'com.jarn.desktop', icon: jarnIcon },
   ],
-  openApp: ({ name }) => apps.open(name),
   pressChord({ code, meta, ctrl, alt, shift }) {
     menuBar.press({ code, metaKey: meta, ctrlKey: ctrl, altKey: alt, shiftKey: shift })
   },

@@ -98,7 +98,9 @@ interface ConnectorsDeps {
   /** The catalog entries of the local sources. */
   localEntries?: readonly ConnectorCatalogEntry[]
   /** Answers asks from the local sources without a model; undefined for any other ask. */
-  answerLocally?: (...ask: Parameters<RunConnectorAsk>) => Promise<ConnectorAskResult | undefined>
+  answerLocally?: (
+    ...ask: [...Parameters<RunConnectorAsk>, isTurnedOff: boolean]
+  ) => Promise<ConnectorAskResult | undefined>
 }
 
 /** The services that the user connects: signing in to them, reading from them, and changing them after a yes. */
@@ -220,8 +222,7 @@ export function installConnectors(deps: ConnectorsDeps) {
       foundViews: foundServerViews,
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
       runAsk: async (request, signal) =>
-        // The user connects a source again that they have disconnected.
-        (host.isTurnedOff(request.service) ? undefined : await deps.answerLocally?.(request, signal)) ??
+        (await deps.answerLocally?.(request, signal, host.isTurnedOff(request.service))) ??
         runConnectorAsk(
           {
             host,

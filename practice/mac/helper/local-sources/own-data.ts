@@ -1,26 +1,71 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import type { MacForHelper } from '../deps.ts'
+import { dayText } from './objective-c.ts'
 
 export interface PracticeEvent {
   id: string
   title: string
   /** Local time without an offset, or a date for an event that lasts whole days. */
   start: string
+  /** The last day of an event that lasts whole days. */
   end: string
   all_day?: boolean
+  repeats?: 'daily' | 'weekly' | 'yearly'
   location?: string
   notes?: string
+  url?: string
+  /** The names or mail addresses of the guests. */
   attendees?: string[]
-  my_status?: string
+  my_status?: 'accepted' | 'declined' | 'tentative'
+  status?: 'confirmed' | 'cancelled'
+  availability?: 'busy' | 'free'
+  calendar?: string
 }
 
-const pad = (value: number) => String(value).padStart(2, '0')
+export interface PracticeReminder {
+  title: string
+  /** A day, or a local time without an offset. */
+  due?: string
+  /** When it rings. */
+  alarm?: string
+  list?: string
+  notes?: string
+  done?: boolean
+}
+
+export interface Labelled {
+  label?: string
+  value: string
+}
+
+export interface PracticeContact {
+  /** The given names come first. A company has none. */
+  name?: string
+  company?: string
+  nickname?: string
+  phones?: Labelled[]
+  emails?: Labelled[]
+  addresses?: Labelled[]
+  /** "1988-03-05", or "--03-05" without the year. */
+  birthday?: string
+}
+
+export interface PracticeNote {
+  id: string
+  title: string
+  text: string
+  modified: string
+  folder?: string
+  locked?: boolean
+  /** What a script reads of a note that isn't only text. */
+  body?: string
+}
 
 /** "2026-09-24", `days` from now. */
 function dayFrom(days: number): string {
   const now = new Date()
-  const date = new Date(now.getFullYear(), now.getMonth(), now.getDate() + days)
-  return `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`
+  return dayText(new Date(now.getFullYear(), now.getMonth(), now.getDate() + days))
 }
 
 const event = (days: number, from: string, to: string, title: string, more: Partial<PracticeEvent> = {}) => ({
@@ -53,7 +98,7 @@ const firstEvents = (): PracticeEvent[] => {
   ]
 }
 
-const firstContacts = () => [
+const firstContacts = (): PracticeContact[] => [
   {
     name: 'Mara Lindqvist',
     phones: [{ label: 'mobile', value: '+44 7700 900123' }],
@@ -74,36 +119,53 @@ const firstContacts = () => [
   { name: 'Ada Okafor', nickname: 'Landlord', phones: [{ label: 'home', value: '+44 7700 900321' }] },
 ]
 
-const firstMessages = () => [
-  { person: 'Mara Lindqvist', at: `${dayFrom(-1)}T20:14`, text: 'The keys are under the blue pot' },
-  { person: 'Ben Okafor', at: `${dayFrom(-2)}T09:02`, text: 'Ferry leaves at ten' },
-]
+export type OwnRows = Awaited<ReturnType<typeof readOwnData>>
 
-/** The user's data, as files that a test may write itself. The first read fills them. */
-export function createOwnData(home: string) {
+/** The user's calendar, reminders, contacts and notes, as files that a test may write itself. The first read fills them. */
+export async function readOwnData({ home, screen }: Pick<MacForHelper, 'home' | 'screen'>) {
+  const pathOf = (file: string) => join(home, 'Library', file)
+
+  async function save(file: string, text: string): Promise<void> {
+    await mkdir(dirname(pathOf(file)), { recursive: true })
+    await writeFile(pathOf(file), text)
+  }
   async function load<Row>(file: string, first: () => Row[]): Promise<Row[]> {
-    const path = join(home, 'Library', file)
-    const kept = await readFile(path, 'utf8').catch(() => '')
+    const kept = await readFile(pathOf(file), 'utf8').catch(() => '')
     if (kept) return JSON.parse(kept)
     const rows = first()
-    await mkdir(dirname(path), { recursive: true })
-    await writeFile(path, JSON.stringify(rows, null, 2))
+    await save(file, JSON.stringify(rows, null, 2))
     return rows
   }
 
-  const events = () => load('Calendars/events.json', firstEvents)
-
+  const reminderLines = await readFile(pathOf('Reminders/items.jsonl'), 'utf8').catch(() => '')
+  const events = await load('Calendars/events.json', firstEvents)
+  const notes = await load<PracticeNote>('Notes/notes.json', () => [])
   return {
     events,
-    async addEvent(event: PracticeEvent): Promise<void> {
-      const rows = [...(await events()), event]
-      await writeFile(join(home, 'Library/Calendars/events.json'), JSON.stringify(rows, null, 2))
-    },
-    contacts: () => load<object>('Contacts/contacts.json', firstContacts),
-    messages: () => load('Messages/messages.json', firstMessages),
-    async reminders(): Promise<{ title: string; due?: string }[]> {
-      const lines = await readFile(join(home, 'Library/Reminders/items.jsonl'), 'utf8').catch(() => '')
-      return lines.split('\n').flatMap((line) => (line ? JSON.parse(line) : []))
+    contacts: await load('Contacts/contacts.json', firstContacts),
+    reminders: reminderLines
+      .split('\n')
+      .flatMap((line): PracticeReminder[] => (line ? [JSON.parse(line)] : [])),
+    /** Those of the app Notes, and those that only the file has, such as locked ones. */
+    notes: [...notes, ...(await screen.call('listNotes'))] as PracticeNote[],
+    addEvent: (event: PracticeEvent) =>
+      save('Calendars/events.json', JSON.stringify([...events, event], null, 2)),
+    addReminder: (reminder: PracticeReminder) =>
+      save('Reminders/items.jsonl', `${reminderLines}${JSON.stringify(reminder)}\n`),
+    /** Adds a note, or replaces the text of the one with this id. */
+    async writeNote(text: string, { id = '', folder = '' }: Partial<PracticeNote>) {
+      const kept = notes.find((note) => note.id === id)
+      if (!kept && !folder) return void (await screen.call('writeNote', { text, ...(id && { id }) }))
+      const [title = ''] = text.split('\n')
+      const note = {
+        id: crypto.randomUUID(),
+        folder,
+        ...kept,
+        title,
+        text,
+        modified: new Date().toISOString(),
+      }
+      await save('Notes/notes.json', JSON.stringify([note, ...notes.filter((each) => each !== kept)]))
     },
   }
 }

@@ -101,7 +101,7 @@ export function registerConnectorIpc(deps: ConnectorIpcDeps): void {
   }
   async function connect(service: string, secret?: string): Promise<ConnectorOutcome> {
     const connected = await outcome(
-      () => host.connect(service, secret === undefined ? {} : { secret }),
+      () => host.connect(service, { opensSettings: true, ...(secret !== undefined && { secret }) }),
       secret,
     )
     if (connected.ok) void resumeParked(service)

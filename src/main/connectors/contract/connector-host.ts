@@ -11,6 +11,8 @@ export interface ConnectOptions {
   /** The pasted key. */
   secret?: string
   scopes?: string[]
+  /** For the user's own press: an access that they have refused opens its page of System Settings. */
+  opensSettings?: boolean
 }
 
 /** Why the model may not see a tool. */

@@ -4,8 +4,11 @@ import type { ConnectorSession } from './session.ts'
 
 /** The sources on this computer, such as the calendar, the notes and the files. Absent where it has none. */
 export interface LocalSources {
-  /** Asks the system for access. The error's message is a sentence for the user. */
-  enable(service: string): Promise<void>
+  /**
+   * Asks the system for access. The error's message is a sentence for the user. `opensSettings` opens the page of System
+   * Settings for an access that they have refused before.
+   */
+  enable(service: string, options?: { opensSettings?: boolean }): Promise<void>
   session(service: string): ConnectorSession
   messagesRead(): Promise<ReadChoice>
   setMessagesRead(on: boolean): Promise<ReadChoice>

@@ -60,7 +60,10 @@ export class Connections implements ConnectionSource {
   }
 
   connections(): ConnectorConnection[] {
-    const stored = this.#deps.store.list()
+    // A source that this computer no longer has may still be stored.
+    const stored = this.#deps.store
+      .list()
+      .filter(({ authMode, service }) => authMode !== 'local' || this.catalog.entry(service))
     if (!this.#deps.local) return stored
     const standing = this.catalog
       .entries()
@@ -174,7 +177,7 @@ export class Connections implements ConnectionSource {
     const { local } = this.#deps
     if (!local)
       throw new ConnectorAuthError(`${entry.name} is not available on this computer.`, 'unsupported')
-    await local.enable(entry.id)
+    await local.enable(entry.id, options)
     this.#deps.store.setTurnedOff(entry.id, false)
     return this.#keep(entry, { authMode: 'local', scopes: [], readOnly: this.#readOnly(entry, options) })
   }

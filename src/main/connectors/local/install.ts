@@ -2,8 +2,8 @@ import type { Platform } from '../../../platform/platform.ts'
 import type { TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { FolderReader } from '../../desktop/folder-reader.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
-import type { SpotifyPlayer } from '../../desktop/media/spotify/player.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -22,7 +22,7 @@ import { createLocalAnswers } from './answers/answer-local-ask.ts'
 import { createReadCalendar } from './calendar/read-calendar.ts'
 import { localSourceCatalog } from './catalog.ts'
 import { jarnAxLocalHelper, type LocalHelper } from './helper.ts'
-import { spotifyReply } from './play-spotify.ts'
+import { withObsidian } from './obsidian/obsidian-ops.ts'
 import { createLocalSources } from './sources.ts'
 
 interface LocalSourcesAreaDeps {
@@ -34,7 +34,9 @@ interface LocalSourcesAreaDeps {
   blockedFolders: BlockedFolders
   /** Jarn's own timers, which also keep the reminders that are due soon. */
   timers(): readonly TimerEntry[]
-  playOnSpotify: SpotifyPlayer
+  playOnSpotify?: unknown
+  /** Reads folders for an ask of the user. */
+  folderReader?: FolderReader
 }
 
 /** The calendar, contacts, notes and files of this computer, and what the user lets Jarn read of them. */
@@ -43,7 +45,10 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
   const { application, filePicker, messages, os, windows } = platform
   const { updateIsland, getCharacterWindow } = surfaces
 
-  const run = jarnAxLocalHelper(os.name, helper.runHelperOnce)
+  const native = jarnAxLocalHelper(os.name, helper.runHelperOnce)
+  const run = deps.folderReader
+    ? withObsidian(native, { home: os.homeFolder, reader: deps.folderReader, blocked: blockedFolders })
+    : native
   const guarded: LocalHelper = async (...call) =>
     axControlAllowed() ? run(...call) : { ok: false, error: 'privacy_gate' }
   const watchPrompt = <Reply>(name: string, request: Promise<Reply>) =>
@@ -71,7 +76,6 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
     watchPrompt,
     findFiles,
     openSettings,
-    playSpotify: spotifyReply(deps.playOnSpotify),
     fullDiskAccess: () => fullDiskAccessState(os.homeFolder, os.name),
   })
   const messagesRead = async () => ({ enabled: (await sources.messagesRead()).on })

@@ -8,18 +8,11 @@ import type { LocalHelper, LocalReply } from './helper.ts'
 import { LOCAL_SOURCE_TOOLS } from './tools/tools.ts'
 import { pathInVault } from './vault-path.ts'
 
-export interface SpotifyRequest {
-  query: string
-  kind?: string
-  signal?: AbortSignal
-}
-
 interface SourceSessionDeps {
   helper: LocalHelper
   /** The folder that the user chose; empty when there is none. */
   vault(): string
   mayReadMessages(): boolean
-  playSpotify(request: SpotifyRequest): Promise<LocalReply>
 }
 
 /** The vault that the user chose replaces whatever the model names, and paths stay inside it. */
@@ -30,14 +23,12 @@ async function vaultArguments(vault: string, args: JsonObject): Promise<JsonObje
   return { ...others, ...inner, vault_root: vault }
 }
 
-/** Opens a session whose tools the native helper answers. */
+/** Opens a session whose tools the ops with their names answer. */
 export function localSourceSession(
   service: string,
-  { helper, vault, mayReadMessages, playSpotify }: SourceSessionDeps,
+  { helper, vault, mayReadMessages }: SourceSessionDeps,
 ): ConnectorSession {
   async function run(tool: string, args: JsonObject, signal?: AbortSignal): Promise<LocalReply> {
-    if (tool === 'spotify_play')
-      return playSpotify({ ...(args as { query: string }), ...(signal && { signal }) })
     const input = service === 'obsidian' ? await vaultArguments(vault(), args) : args
     return helper(tool, input, signal)
   }

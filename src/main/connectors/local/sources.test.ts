@@ -2,18 +2,15 @@ import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
-import type { SpotifyPlayer } from '../../desktop/media/spotify/player.ts'
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper, LocalReply } from './helper.ts'
-import { spotifyReply } from './play-spotify.ts'
 import { createLocalSources } from './sources.ts'
 
 function setUp(replies: Record<string, LocalReply> = {}, picked: string | null = null) {
   const helper = vi.fn<LocalHelper>(async (op) => replies[op] ?? { ok: true })
   const openSettings = vi.fn(async () => true)
   const watched: string[] = []
-  const play = vi.fn<SpotifyPlayer>()
   const sources = createLocalSources({
     helper,
     openSettings,
@@ -25,9 +22,8 @@ function setUp(replies: Record<string, LocalReply> = {}, picked: string | null =
       return request
     },
     findFiles: vi.fn(),
-    playSpotify: spotifyReply(play),
   })
-  return { sources, helper, watched, openSettings, play }
+  return { sources, helper, watched, openSettings }
 }
 
 it.each<[LocalReply & { tool?: string }, string]>([
@@ -36,17 +32,17 @@ it.each<[LocalReply & { tool?: string }, string]>([
     'Calendar access is off. You can turn it on in System Settings, Privacy, Calendars.',
   ],
   [
-    { ok: false, error: 'access_off', detail: 'spotify_unconfirmed' },
-    'Jarn could not confirm it may control Spotify. Turn the source off and on again in Connections.',
+    { ok: false, error: 'access_off', detail: 'notes_unconfirmed' },
+    'Jarn could not confirm it may control Notes. Turn the source off and on again in Connections.',
   ],
   [
-    { ok: false, error: 'access_off', tool: 'music_play' },
-    'Music access is off. You can turn it on in System Settings, Privacy and Security, Automation, under Jarn.',
+    { ok: false, error: 'access_off', tool: 'messages_send' },
+    'Messages access is off. You can turn it on in System Settings, Privacy and Security, Automation, under Jarn.',
   ],
   [{ ok: false, error: 'not_found', detail: 'x'.repeat(200) }, `Not found: ${'x'.repeat(160)}.`],
   [
-    { ok: false, error: 'failed', detail: 'not_installed', tool: 'spotify_play' },
-    'Spotify is not installed on this Mac.',
+    { ok: false, error: 'failed', detail: 'not_installed', tool: 'notes_read' },
+    'Notes is not installed on this Mac.',
   ],
   [{ ok: false, error: 'failed', detail: 'timed out' }, 'The Mac could not do that: timed out.'],
 ])('says what %o means', ({ tool, ...reply }, text) => {
@@ -64,13 +60,27 @@ it('turns a source on once macOS has granted one of its parts', async () => {
   expect(helper).toHaveBeenLastCalledWith('request', { source: 'calendar' })
 })
 
-it('names what is off when macOS grants nothing, and opens its page of System Settings', async () => {
-  const music = { ok: true, music: 'denied', spotify: 'not_installed' } as const
-  const { sources, watched, openSettings } = setUp({ access: music, request: music })
-  await expect(sources.enable('music')).rejects.toThrow(/^Music access is off\. [^.]*\.$/)
-  expect(watched).toEqual([])
-  expect(openSettings).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Privacy_Automation'))
-  await expect(sources.enable('pigeons')).rejects.toThrow('Unknown local source: pigeons')
+it.each([
+  [{ opensSettings: true }, 1],
+  [{}, 0],
+])(
+  'names what is off when macOS grants nothing, and with %o opens %i pages of System Settings',
+  async (options, pages) => {
+    const notes = { ok: true, notes: 'denied' } as const
+    const { sources, watched, openSettings } = setUp({ access: notes, request: notes })
+    await expect(sources.enable('notes', options)).rejects.toThrow(/^Notes access is off\. [^.]*\.$/)
+    expect(watched).toEqual([])
+    expect(openSettings.mock.calls).toEqual(
+      Array.from({ length: pages }, () => [expect.stringContaining('Privacy_Automation')]),
+    )
+    await expect(sources.enable('pigeons')).rejects.toThrow('Unknown local source: pigeons')
+  },
+)
+
+it('turns on messages for reading them alone, without the control of the app', async () => {
+  const access = { ok: true, messages: 'denied', full_disk_access: 'granted' } as const
+  const { sources } = setUp({ access, request: access })
+  await expect(sources.enable('messages')).resolves.toBeUndefined()
 })
 
 it('keeps the paths of a model inside the vault that the user chose', async () => {
@@ -107,16 +117,4 @@ it('reads messages only while the user lets it, and opens the pane of the access
   expect(openSettings).toHaveBeenCalledWith(expect.stringContaining('Privacy_AllFiles'))
   expect((await session.callTool('messages_recent', {})).isError).toBeUndefined()
   expect((await sources.setMessagesRead(false)).on).toBe(false)
-})
-
-it('says that a song plays only once Spotify does play it', async () => {
-  const { sources, play } = setUp()
-  const call = async () =>
-    JSON.stringify(await sources.session('music').callTool('spotify_play', { query: 'Kind of Blue' }))
-  play.mockResolvedValueOnce({ ok: true, verified: true, track: 'So What' })
-  expect(await call()).toContain('So What')
-  play.mockResolvedValueOnce({ ok: true, verified: false, track: 'So What' })
-  expect(await call()).toContain('"isError":true')
-  play.mockResolvedValueOnce({ ok: false, verified: false, error: 'signed_out' })
-  expect(await call()).toContain('The Mac could not do that: Sign in to Jarn to search and play on Spotify."')
 })

@@ -14,8 +14,8 @@ import type { FullDiskAccess } from './access/full-disk-access.ts'
 import { missingAccessIn } from './access/missing-access.ts'
 import { accessOffText } from './access/off-text.ts'
 import { helperErrorText } from './error-text.ts'
-import type { LocalHelper, LocalReply } from './helper.ts'
-import { localSourceSession, type SpotifyRequest } from './source-session.ts'
+import type { LocalHelper } from './helper.ts'
+import { localSourceSession } from './source-session.ts'
 import { LOCAL_SOURCE_TOOLS } from './tools/tools.ts'
 
 const FULL_DISK_ACCESS_PANE = 'x-apple.systempreferences:com.apple.preference.security?Privacy_AllFiles'
@@ -27,9 +27,8 @@ const SOURCE_PARTS = new Map([
   ['calendar', { parts: ['calendar', 'reminders'], prompt: 'Calendar and Reminders' }],
   ['contacts', { parts: ['contacts'], prompt: 'Contacts' }],
   ['notes', { parts: ['notes'], prompt: 'Notes' }],
-  ['messages', { parts: ['messages'], prompt: 'Messages' }],
-  ['mail', { parts: ['mail'], prompt: 'Mail' }],
-  ['music', { parts: ['music', 'spotify'], prompt: 'Music' }],
+  // Reading them needs no control of the app.
+  ['messages', { parts: ['messages', 'full_disk_access'], prompt: 'Messages' }],
 ])
 
 interface LocalSourcesDeps {
@@ -43,12 +42,11 @@ interface LocalSourcesDeps {
   /** Tells the user, until the request settles, that the system asks for access to `name`. */
   watchPrompt<Reply>(name: string, request: Promise<Reply>): Promise<Reply>
   findFiles: FindFiles
-  playSpotify(request: SpotifyRequest): Promise<LocalReply>
 }
 
 /** The sources on this Mac. Turning one on asks macOS for access, in place of a sign-in. */
 export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
-  const { helper, values, pickFolder, watchPrompt, findFiles, playSpotify } = deps
+  const { helper, values, pickFolder, watchPrompt, findFiles } = deps
   const mayReadMessages = () => {
     try {
       return values.get(MESSAGES_READ_KEY) === true
@@ -68,7 +66,7 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
     values.set(OBSIDIAN_VAULT_KEY, folder)
   }
 
-  async function askForAccess(service: string): Promise<void> {
+  async function askForAccess(service: string, opensSettings: boolean): Promise<void> {
     const { parts, prompt } = SOURCE_PARTS.get(service) ?? { parts: [service], prompt: service }
     const access = await helper('access', {})
     const isUndecided =
@@ -79,7 +77,8 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
     if (parts.some((part) => reply[part] === 'granted')) return
     const there = parts.filter((part) => reply[part] !== 'not_installed')
     // After a no, macOS asks no more. Only System Settings can change it.
-    if (!isUndecided && there[0]) void deps.openSettings(settingsPageOf(there[0])).catch(() => {})
+    if (opensSettings && !isUndecided && there[0])
+      void deps.openSettings(settingsPageOf(there[0])).catch(() => {})
     throw new Error((there.length > 0 ? there : parts).map(accessOffText).join(' '))
   }
 
@@ -112,12 +111,12 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
     session: (service) =>
       service === 'files'
         ? filesSourceSession(findFiles)
-        : localSourceSession(service, { helper, vault, mayReadMessages, playSpotify }),
-    async enable(service) {
+        : localSourceSession(service, { helper, vault, mayReadMessages }),
+    async enable(service, { opensSettings = false } = {}) {
       if (service === 'files') return
       if (!LOCAL_SOURCE_TOOLS.has(service)) throw new Error(`Unknown local source: ${service}`)
       if (service === 'obsidian') await chooseVault()
-      else if (service !== 'maps') await askForAccess(service)
+      else await askForAccess(service, opensSettings)
     },
   }
 }

@@ -11,7 +11,9 @@ const TICK_MS = 30_000
 const MINUTE_MS = 60_000
 /** The call before a meeting may last into it, and the machine may wake up during it. */
 const LATE_MS = 5 * MINUTE_MS
-/** Each read starts a process, so an unreadable calendar is tried less often. */
+/** Each read starts two processes, so it serves some minutes. */
+const READ_EVERY_MS = 4 * MINUTE_MS
+/** An unreadable calendar is tried less often. */
 const CALENDAR_OFF_PAUSE_MS = 10 * MINUTE_MS
 
 interface CalendarHeadsUpDeps {
@@ -60,7 +62,9 @@ const isInCall = ({ quiet, reasons }: QuietState) => quiet && reasons.some((reas
 /** Tells the user once of each meeting that is about to start, but not during a call. */
 export class CalendarHeadsUp {
   readonly #deps: CalendarHeadsUpDeps
-  #pausedUntil = 0
+  /** The events of the last read, which serve until `#readAgainAt`. */
+  #events: readonly LocalEvent[] = []
+  #readAgainAt = 0
   /** The system doesn't let Jarn read the calendar. */
   calendarOff = false
   #isChecking = false
@@ -80,9 +84,9 @@ export class CalendarHeadsUp {
     clearInterval(this.#timer)
   }
 
-  /** Reads the calendar also when it could not be read a short while ago. */
+  /** Reads the calendar also when it was read a short while ago. */
   checkAgain(): Promise<void> {
-    this.#pausedUntil = 0
+    this.#readAgainAt = 0
     return this.check()
   }
 
@@ -97,35 +101,49 @@ export class CalendarHeadsUp {
   }
 
   async #announceDue(): Promise<void> {
-    const { readCalendar, isDisconnected, busy, minutes, announced, notify, onRead } = this.#deps
+    const { isDisconnected, busy, minutes, announced, notify, onRead } = this.#deps
     if (isDisconnected()) {
-      this.#pausedUntil = 0
+      this.#readAgainAt = 0
       onRead(new Set(), Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY)
       return
     }
     const leadMs = minutes() * MINUTE_MS
-    const readAt = Date.now()
-    if (leadMs === 0 || readAt < this.#pausedUntil) return
-    const read = await readCalendar(readAt - LATE_MS, readAt + leadMs + MINUTE_MS)
-    this.calendarOff = !read.ok && read.error === 'calendar_off'
-    if (!read.ok) {
-      if (['calendar_off', 'no_helper'].includes(read.error))
-        this.#pausedUntil = readAt + CALENDAR_OFF_PAUSE_MS
-      return
-    }
-    const near = read.events.filter(
-      ({ busy, start }) => busy && start > readAt - LATE_MS && start <= readAt + leadMs,
-    )
-    onRead(new Set(near.map(keyOf)), readAt - LATE_MS, readAt + leadMs)
-    const due = near.filter((event) => !announced.has(keyOf(event)))
-    if (due.length === 0) return
+    if (leadMs === 0) return
+    const isRead = Date.now() >= this.#readAgainAt
+    if (isRead) await this.#read(leadMs)
+    if (this.#due(leadMs).length === 0) return
     const state = await busy()
     if (isInCall(state)) {
-      console.log(`[jarn-calendar] heads-up held (${state.reasons.join(', ')}): ${due.length} meeting(s)`)
+      const held = this.#due(leadMs).length
+      console.log(`[jarn-calendar] heads-up held (${state.reasons.join(', ')}): ${held} meeting(s)`)
       return
     }
+    // The meeting may have been moved since the calendar was read.
+    if (!isRead) await this.#read(leadMs)
+    const due = this.#due(leadMs)
+    if (due.length === 0) return
     announced.mark(due.map(keyOf))
     for (const event of withoutCopies(due)) notify(headsUpOf(event, Date.now()))
     console.log(`[jarn-calendar] heads-up sent for ${due.length} meeting(s)`)
+  }
+
+  /** The meetings that are about to start, and of which the user has not been told. */
+  #due(leadMs: number): LocalEvent[] {
+    return this.#near(leadMs).filter((event) => !this.#deps.announced.has(keyOf(event)))
+  }
+
+  #near(leadMs: number): LocalEvent[] {
+    const now = Date.now()
+    return this.#events.filter(({ busy, start }) => busy && start > now - LATE_MS && start <= now + leadMs)
+  }
+
+  async #read(leadMs: number): Promise<void> {
+    const readAt = Date.now()
+    const read = await this.#deps.readCalendar(readAt - LATE_MS, readAt + leadMs + READ_EVERY_MS + MINUTE_MS)
+    this.calendarOff = !read.ok && read.error === 'calendar_off'
+    this.#events = read.ok ? read.events : []
+    const isOff = !read.ok && ['calendar_off', 'no_helper'].includes(read.error)
+    this.#readAgainAt = readAt + (read.ok ? READ_EVERY_MS : isOff ? CALENDAR_OFF_PAUSE_MS : 0)
+    if (read.ok) this.#deps.onRead(new Set(this.#near(leadMs).map(keyOf)), readAt - LATE_MS, readAt + leadMs)
   }
 }

@@ -125,8 +125,33 @@ it.each([
   await watcher.check()
   expect(kept.list()).toHaveLength(1)
   world.read = { ok: true, events: parseEventRows(rows) }
-  await watcher.check()
+  await watcher.checkAgain()
   expect(kept.list()).toEqual([])
+})
+
+it('reads the calendar every few minutes, and again right before a notice', async () => {
+  const { watcher, world, readCalendar, told } = setUp([rowIn(9)])
+  watcher.start()
+  await vi.advanceTimersByTimeAsync(3.9 * MINUTE)
+  expect(readCalendar).toHaveBeenCalledTimes(1)
+  // The meeting was moved meanwhile.
+  world.read = { ok: true, events: parseEventRows([rowIn(30)]) }
+  await vi.advanceTimersByTimeAsync(MINUTE)
+  expect([readCalendar.mock.calls.length, told]).toEqual([2, []])
+  await vi.advanceTimersByTimeAsync(20.2 * MINUTE)
+  expect(told).toMatchObject([{ line: 'Standup starts in 5 minutes.' }])
+  expect(readCalendar.mock.calls.length).toBeLessThan(9)
+  watcher.stop()
+})
+
+it('reads the calendar at once after the computer has woken up', async () => {
+  const { watcher, world, told } = setUp([])
+  await watcher.check()
+  world.read = { ok: true, events: parseEventRows([rowIn(2)]) }
+  await watcher.check()
+  expect(told).toEqual([])
+  await watcher.checkAgain()
+  expect(told).toHaveLength(1)
 })
 
 it('reads no calendar while heads-ups are off, and seldom one that it may not read', async () => {

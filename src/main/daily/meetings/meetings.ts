@@ -52,7 +52,7 @@ export function createMeetings(deps: MeetingsDeps) {
     registerOps: (handle: Handle) => registerMeetingOps(handle, { ...deps, kept, watcher }),
     start: () => watcher.start(),
     /** Call it when the machine wakes up: a meeting may have started meanwhile. */
-    wake: () => void watcher.check(),
+    wake: () => void watcher.checkAgain(),
     stop: () => watcher.stop(),
   }
 }

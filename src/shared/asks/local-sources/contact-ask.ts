@@ -7,6 +7,8 @@ export interface ContactAsk {
   source: 'contacts'
   name: string
   field: ContactField
+  /** The ask says that the answer lies in the contacts. Any other may be about somebody whom only the web knows. */
+  namesContacts?: true
 }
 
 const FIELDS: [field: ContactField, words: RegExp][] = [
@@ -35,11 +37,8 @@ const FORMS = [
   phrase`^(?:${HEAD}) (?:the |an? |any )?(?<field>${anyField})(?<!\bthe number) of ${NAME}$`,
 ].map((form) => new RegExp(form.source, 'iu'))
 const LIVES = new RegExp(phrase`^where does ${NAME} live$`.source, 'iu')
-const IN_CONTACTS = new RegExp(
-  phrase`^(?:find|show|show me|look up|get|is|do i have) ${NAME} in (?:my )?(?:contacts|address book)$`
-    .source,
-  'iu',
-)
+const IN_CONTACTS = phrase` (?:in|from|according to) (?:my |the )?(?:contacts|address book)$`
+const LISTED = new RegExp(phrase`^(?:find|show|show me|look up|get|is|do i have) ${NAME}$`.source, 'iu')
 
 /** People whom one names by what they are. Any other "the …" is a place or a company, which the web knows. */
 const KNOWN_BY_ROLE = wordSet(`
@@ -60,8 +59,16 @@ const nameOf = (said: string): string | undefined => {
   return NO_PERSON.test(person) ? undefined : person
 }
 
-/** "What's Mara's phone number?" */
-export function readContactAsk(text: string): ContactAsk | null {
+/** "What's Mara's phone number?", "Find Mara in my contacts" */
+export function readContactAsk(said: string): ContactAsk | null {
+  const text = said.replace(IN_CONTACTS, '')
+  if (text === said) return readPersonAsk(text)
+  const listed = nameOf(LISTED.exec(text)?.groups?.name ?? '')
+  const ask = readPersonAsk(text) ?? (listed && ({ source: 'contacts', name: listed, field: 'all' } as const))
+  return ask ? { ...ask, namesContacts: true } : null
+}
+
+function readPersonAsk(text: string): ContactAsk | null {
   for (const form of FORMS) {
     const { name = '', field = '' } = form.exec(text)?.groups ?? {}
     const person = name && nameOf(name)
@@ -69,7 +76,5 @@ export function readContactAsk(text: string): ContactAsk | null {
     if (person && known) return { source: 'contacts', name: person, field: known[0] }
   }
   const lives = nameOf(LIVES.exec(text)?.groups?.name ?? '')
-  if (lives) return { source: 'contacts', name: lives, field: 'address' }
-  const named = nameOf(IN_CONTACTS.exec(text)?.groups?.name ?? '')
-  return named ? { source: 'contacts', name: named, field: 'all' } : null
+  return lives ? { source: 'contacts', name: lives, field: 'address' } : null
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { ContactAsk } from './contact-ask.ts'
 import { readLocalAsk } from './local-ask.ts'
 import { takeTimeSpan } from './time-span.ts'
 
@@ -86,10 +87,12 @@ it.each([
   ["what's the plumber's number", 'plumber phone'],
   ['where does Mara live', 'mara address'],
   ["when is Mara's birthday", 'mara birthday'],
-  ['find Mara in my contacts', 'mara all'],
+  ['find Mara in my contacts', 'mara all named'],
+  ["what's Mara's number in my contacts", 'mara phone named'],
+  ["when is Mara's birthday according to my contacts", 'mara birthday named'],
 ])('asks the contacts for "%s"', (ask, wanted) => {
-  const { name, field } = readLocalAsk(ask, NOW) as { name: string; field: string }
-  expect(`${name} ${field}`).toBe(wanted)
+  const { name, field, namesContacts } = readLocalAsk(ask, NOW) as ContactAsk
+  expect(`${name} ${field}${namesContacts ? ' named' : ''}`).toBe(wanted)
 })
 
 it.each([

@@ -30,27 +30,6 @@ export const THIS_COMPUTER = [
     'What did Anna write today?; Text Tom that I am ten minutes late',
   ),
   guide(
-    'mail',
-    'The accounts in Apple Mail',
-    'Your inbox and the mails in it',
-    'Write drafts',
-    'Do I have new mail from the bank?; Draft a reply to the last mail from Tom',
-  ),
-  guide(
-    'music',
-    'Apple Music and Spotify',
-    'What is playing; your playlists',
-    'Play and pause music',
-    "What's this song?; Play my running playlist",
-  ),
-  guide(
-    'maps',
-    'Places and routes',
-    'Places near you; travel times',
-    '',
-    'How long does it take to the airport?; Where is the next pharmacy?',
-  ),
-  guide(
     'obsidian',
     'The notes in your vault',
     'The titles and texts of your notes',
@@ -65,3 +44,6 @@ export const THIS_COMPUTER = [
     'Find the insurance PDF; Which files did I change yesterday?',
   ),
 ]
+
+/** Whether a service is connected by an answer to the system, and not by a sign-in. */
+export const isOnThisComputer = (service: string): boolean => THIS_COMPUTER.some(({ id }) => id === service)

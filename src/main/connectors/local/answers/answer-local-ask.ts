@@ -34,9 +34,12 @@ const PARKS: Record<string, LocalAccessSource> = {
 /** The catalog entry that a source belongs to. */
 const serviceOf = ({ source }: LocalAsk) => (source === 'reminders' ? 'calendar' : source)
 
+/** Memory and the web may know the person too, so contacts that can't be read count as not knowing them. */
+const isAboutAnybody = (ask: LocalAsk) => ask.source === 'contacts' && !ask.namesContacts
+
 /**
  * Answers an ask from the Mac's own sources with one read and without a model. Returns undefined for any other ask, and
- * when the source first has to be connected.
+ * when the user first has to connect the source, as after they have turned it off.
  */
 export function createLocalAnswers(deps: LocalAnswersDeps) {
   const { helper, findFiles, home, ownReminders, entry } = deps
@@ -57,7 +60,11 @@ export function createLocalAnswers(deps: LocalAnswersDeps) {
   }
 
   /** Says what is missing. An access that the user can give at once keeps the ask waiting. */
-  async function failed({ reply, tool }: SourceFailed): Promise<LocalAnswer | 'not_connected'> {
+  async function failed(
+    { reply, tool }: SourceFailed,
+    ask: LocalAsk,
+  ): Promise<LocalAnswer | 'not_connected' | undefined> {
+    if (isAboutAnybody(ask)) return undefined
     const source = PARKS[reply.error]
     if (!source) {
       const access = reply.error === 'access_off' ? await helper('access', {}) : reply
@@ -74,11 +81,12 @@ export function createLocalAnswers(deps: LocalAnswersDeps) {
   return async (
     { ask }: ConnectorAskRequest,
     signal: AbortSignal,
+    isTurnedOff = false,
   ): Promise<ConnectorAskResult | undefined> => {
     const startedAt = performance.now()
     const now = Date.now()
     const plan = readLocalAsk(ask, now)
-    if (!plan) return undefined
+    if (!plan || (isTurnedOff && !isAboutAnybody(plan))) return undefined
     const calls: { tool: string; ok: boolean; ms: number }[] = []
     const timed: LocalAnswersDeps['helper'] = async (op, ...input) => {
       const calledAt = performance.now()
@@ -86,10 +94,12 @@ export function createLocalAnswers(deps: LocalAnswersDeps) {
       calls.push({ tool: op, ok: reply.ok, ms: Math.round(performance.now() - calledAt) })
       return reply
     }
-    const found = await answer(sourceReads(timed, now, signal), plan).catch((error) => {
-      if (error instanceof SourceFailed) return failed(error)
-      throw error
-    })
+    const found = isTurnedOff
+      ? undefined
+      : await answer(sourceReads(timed, now, signal), plan).catch((error) => {
+          if (error instanceof SourceFailed) return failed(error, plan)
+          throw error
+        })
     const ms = Math.round(performance.now() - startedAt)
     if (plan.source === 'files') calls.push({ tool: 'files_find', ok: found !== undefined, ms })
     console.log(`[jarn-connectors] ask → ${plan.source} ${found ? 'answered' : 'not known there'} in ${ms}ms`)

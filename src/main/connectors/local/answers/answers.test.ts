@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ConnectorAskResult } from '../../../../shared/connectors/asks.ts'
 import type { FileFindResult } from '../../../../shared/connectors/file-find.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
@@ -62,13 +62,14 @@ const answer = createLocalAnswers({
   ownReminders: () => [{ title: 'check the oven', due: NOW.getTime() + 600_000 }],
   entry: (service) => ({ name: service, icon: service }),
 })
-const ask = (text: string) =>
-  answer({ id: 'a', ask: text, service: 'calendar', verb: 'read' }, new AbortController().signal)
+const ask = (text: string, isTurnedOff = false) =>
+  answer({ id: 'a', ask: text, service: 'calendar', verb: 'read' }, new AbortController().signal, isTurnedOff)
 const told = (result: ConnectorAskResult | undefined) =>
   result?.outcome === 'answered' ? result.text : result?.outcome
 
 beforeEach(() => {
   vi.useFakeTimers({ now: NOW, toFake: ['Date'] })
+  helper.mockClear()
   helper.mockImplementation(async (op, input) => ({ ...REPLIES[op]!(input as JsonObject), ok: true }))
   return () => vi.useRealTimers()
 })
@@ -131,6 +132,23 @@ it.each([
   expect(told(await ask(text))).toBe(expected)
 })
 
+it('tells of a reminder for a day only its day, wherever the user is', async () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const reminders = [
+    { title: 'Pay the rent', due: '2027-01-01' },
+    { title: 'Buy stamps', due: '2026-12-28' },
+    { title: 'Call Mara', due: '2026-12-27' },
+  ]
+  helper.mockResolvedValue({ ok: true, reminders })
+  expect(told(await ask('what are my reminders'))).toBe(
+    'You have 4 reminders: Call Mara, overdue since yesterday; Buy stamps, due today; check the oven, due today at 5:10 AM; Pay the rent, due on Friday, January 1.',
+  )
+  expect(told(await ask('what are my reminders for today'))).toBe(
+    'You have 3 reminders today: Call Mara, overdue since yesterday; Buy stamps, due today; check the oven, due today at 5:10 AM.',
+  )
+})
+
 it('names the weekend after this one on a Sunday', async () => {
   vi.setSystemTime(new Date(2027, 0, 3, 20))
   expect(told(await ask('what am I doing next weekend'))).toBe(
@@ -162,6 +180,28 @@ it('lets the ask wait for an access that macOS can still give, and names the pan
     text: "Calendar access is off for Jarn. Tap Open Settings, turn on Jarn, and I'll finish this.",
     local: { access: { button: 'Open Settings' } },
   })
+})
+
+it.each([
+  ['denied', "When is Taylor Swift's birthday?", 'fallback'],
+  ['denied', "What's Mara's phone number?", 'fallback'],
+  ['not-determined', "What's Mara's phone number?", 'fallback'],
+  ['denied', "What's Mara's number in my contacts?", 'Contacts access is off for Jarn.'],
+  ['not-determined', 'Find Mara in my contacts', 'Can I look in your contacts to answer that?'],
+])('with contacts access %s, answers "%s" with "%s"', async (contacts, text, expected) => {
+  helper.mockImplementation(async (op) =>
+    op === 'access' ? { ok: true, contacts } : { ok: false, error: 'contacts_off' },
+  )
+  expect(told(await ask(text))).toContain(expected)
+})
+
+it.each([
+  ["What's Mara's phone number?", 'fallback'],
+  ["What's Mara's number in my contacts?", undefined],
+  ["What's on my calendar today?", undefined],
+])('answers "%s" with %s once the user has disconnected the source', async (text, expected) => {
+  expect(told(await ask(text, true))).toBe(expected)
+  expect(helper).not.toHaveBeenCalled()
 })
 
 it('tells an app that was never allowed from one that the user refused', async () => {

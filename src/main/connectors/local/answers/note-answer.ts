@@ -42,7 +42,8 @@ export async function answerFromNotes(
     words.every((word) => normText(title).includes(normText(word)))
   const best = notes.find(isTitled) ?? notes[0]
   if (!best) return undefined
-  const { text: whole } = await read('notes_read', { id: best.id })
+  const { text: whole, locked } = await read('notes_read', { id: best.id })
+  if (locked) return { text: `Your note “${best.title}” is locked. Unlock it in Notes, then ask me again.` }
   const body = bodyOf(trimmedText(whole), best.title)
   const others = notes.filter((note) => note !== best).slice(0, MAX_OTHERS)
   const also = others.length > 0 ? `\n\nAlso in: ${others.map(({ title }) => title).join(', ')}.` : ''

@@ -2,8 +2,9 @@ import type { ReminderAsk } from '../../../../shared/asks/local-sources/reminder
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
+import { readInstant } from '../calendar/event-rows.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
-import { spanText, whenText } from './time-words.ts'
+import { dayText, spanText, whenText } from './time-words.ts'
 
 const MAX_NAMED = 5
 
@@ -11,6 +12,17 @@ export interface OwnReminder {
   title: string
   /** In milliseconds since 1970. */
   due: number
+}
+
+interface Listed extends OwnReminder {
+  /** It is due on that day, at no time of it. */
+  isDay?: boolean
+}
+
+/** A reminder for a day is overdue only when the day is over. */
+function dueText({ due, isDay = false }: Listed, now: number): string {
+  const end = isDay ? new Date(due).setHours(23, 59, 59, 999) : due
+  return `${end < now ? 'overdue since' : 'due'} ${isDay ? dayText(due, now) : whenText(due, now)}`
 }
 
 /** Lists the open reminders of the system, and those that Jarn keeps itself because they are due soon. */
@@ -21,9 +33,12 @@ export async function answerFromReminders(
 ): Promise<LocalAnswer> {
   const { reminders } = await read('reminders_list', { limit: 200 })
   const listed = objectsOf(reminders)
-    .map(({ title, due }) => ({ title: trimmedText(title, 120), due: Date.parse(textOr(due, '')) }))
+    .map(({ title, due }): Listed => {
+      const { at, isDay } = readInstant(textOr(due, ''))
+      return { title: trimmedText(title, 120), due: at, isDay }
+    })
     .filter(({ title }) => title)
-  const wanted = [...own, ...listed]
+  const wanted: Listed[] = [...own, ...listed]
     // What is overdue still has to be done today.
     .filter(({ due }) => !span || (due < span.to && (due >= span.from || span.from <= now)))
     .toSorted((one, other) => (one.due || Number.POSITIVE_INFINITY) - (other.due || Number.POSITIVE_INFINITY))
@@ -31,9 +46,7 @@ export async function answerFromReminders(
   if (wanted.length === 0) return { text: `You have no open reminders${when}.` }
   const named = wanted
     .slice(0, MAX_NAMED)
-    .map(({ title, due }) =>
-      due ? `${title}, ${due < now ? 'overdue since' : 'due'} ${whenText(due, now)}` : title,
-    )
+    .map((reminder) => (reminder.due ? `${reminder.title}, ${dueText(reminder, now)}` : reminder.title))
   const more = wanted.length > named.length ? `; and ${wanted.length - named.length} more` : ''
   const count = wanted.length === 1 ? 'one reminder' : `${wanted.length} reminders`
   return { text: `You have ${count}${when}: ${named.join('; ')}${more}.` }

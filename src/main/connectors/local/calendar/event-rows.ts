@@ -29,12 +29,11 @@ function midnight(date: string, later = 0): number {
   return new Date(Number(year), Number(month) - 1, Number(day) + later).getTime()
 }
 
-/** A time without an offset is local time. */
-function instant(said: string): number {
+/** Reads a time, or a day, which begins at midnight. A time without an offset is local time. */
+export function readInstant(said: string): { at: number; isDay: boolean } {
   const text = said.trim()
-  return DAY.test(text) && text.length === 10 && !HAS_OFFSET.test(text)
-    ? midnight(text)
-    : Date.parse(text.replace(' ', 'T'))
+  const isDay = DAY.test(text) && text.length === 10 && !HAS_OFFSET.test(text)
+  return { at: isDay ? midnight(text) : Date.parse(text.replace(' ', 'T')), isDay }
 }
 
 /** Reads the rows of the system's calendar, the earliest event first. A row without a usable start is dropped. */
@@ -43,9 +42,9 @@ export function parseEventRows(rows: unknown): LocalEvent[] {
   for (const row of objectsOf(rows)) {
     const [from, until] = [textOr(row.start, ''), textOr(row.end, '')]
     const allDay = row.all_day === true
-    const start = allDay ? midnight(from) : instant(from)
+    const start = allDay ? midnight(from) : readInstant(from).at
     // The end date of an event that lasts whole days is its last day.
-    const end = allDay ? midnight(DAY.test(until) ? until : from, 1) : instant(until)
+    const end = allDay ? midnight(DAY.test(until) ? until : from, 1) : readInstant(until).at
     if (Number.isNaN(start)) continue
     const title = oneLine(textOr(row.title, ''), MAX_TITLE_CHARS)
     const id = textOr(row.id, '') || title

@@ -1,7 +1,7 @@
 import type { ListedTool } from '../../contract/session.ts'
-import { choice, creates, date, flag, limit, reads, text } from './definition.ts'
+import { creates, date, flag, limit, reads, text } from './definition.ts'
 
-/** The tools of each source on this computer. The helper has an op with the name of each tool. */
+/** The tools of each source on this computer. There is an op with the name of each tool. */
 export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = new Map([
   [
     'calendar',
@@ -15,12 +15,16 @@ export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = ne
           limit: limit(200),
         },
       ),
-      reads('calendar_search', 'Finds events whose title, place, notes or guests hold all the words.', {
-        'query!': text(),
-        start: date,
-        end: date,
-        limit: limit(50),
-      }),
+      reads(
+        'calendar_search',
+        'Finds events whose title, place, notes or guests hold all the words. Without a range, those of the next year.',
+        {
+          'query!': text(),
+          start: date,
+          end: date,
+          limit: limit(50),
+        },
+      ),
       creates('calendar_create_event', 'Adds an event to a calendar.', {
         'title!': text(),
         'start!': date,
@@ -80,64 +84,6 @@ export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = ne
       creates('messages_send', 'Sends a message to one person.', {
         'to!': text('A phone number or a mail address.'),
         'text!': text(),
-      }),
-    ],
-  ],
-  [
-    'mail',
-    [
-      reads('mail_search', 'Finds mails by words in the subject, the sender or the text, the newest first.', {
-        query: text(),
-        from: text(),
-        since: date,
-        unread: flag('Only unread mails.'),
-        limit: limit(50),
-      }),
-      reads('mail_read', 'Reads one mail.', { 'id!': text('As `mail_search` gives it.') }),
-      creates('mail_create_draft', 'Writes a draft. The user sends it.', {
-        'to!': { type: 'array', items: text() },
-        'subject!': text(),
-        'body!': text(),
-      }),
-    ],
-  ],
-  [
-    'music',
-    [
-      reads('music_now_playing', 'Says what Apple Music plays now.'),
-      reads('music_search_library', "Finds songs, albums and playlists in the user's own library.", {
-        'query!': text(),
-        limit: limit(25),
-      }),
-      creates('music_play', "Plays something from the user's library in Apple Music.", {
-        'query!': text(),
-        kind: choice('song', 'album', 'playlist', 'artist'),
-      }),
-      creates('music_control', 'Controls Apple Music.', {
-        'action!': choice('play', 'pause', 'next', 'previous'),
-      }),
-      reads('spotify_now_playing', 'Says what Spotify plays now.'),
-      creates('spotify_play', 'Finds something on Spotify and plays it.', {
-        'query!': text(),
-        kind: choice('track', 'album', 'playlist', 'artist'),
-      }),
-      creates('spotify_control', 'Controls Spotify.', {
-        'action!': choice('play', 'pause', 'next', 'previous'),
-      }),
-    ],
-  ],
-  [
-    'maps',
-    [
-      reads('maps_search', 'Finds places by name or kind.', {
-        'query!': text(),
-        near: text(),
-        limit: limit(20),
-      }),
-      reads('maps_travel_time', 'Says how long a way takes.', {
-        'to!': text(),
-        from: text('Without it, where the user is.'),
-        by: choice('car', 'walking', 'transit'),
       }),
     ],
   ],

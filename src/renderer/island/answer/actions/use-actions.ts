@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isOnThisComputer } from '../../../../shared/connectors/guide/this-computer.ts'
 import { LOCAL_ACCESS_PREFIX } from '../../../../shared/island/records.ts'
 import { useCopy } from '../../controls/copy.ts'
 import type { AnswerAction } from './actions.ts'
@@ -34,7 +35,7 @@ function launchOf({ kind, label, service, parkId }: AnswerAction): Launch | unde
       call: () => connect(service),
       log: `[jarn-connectors] notch Connect tapped for ${service}`,
       notes: {
-        started: 'Finish signing in in your browser. Jarn picks this up after.',
+        started: `${isOnThisComputer(service) ? 'If macOS asks, choose Allow' : 'Finish signing in in your browser'}. Jarn picks this up after.`,
         failed: 'Jarn could not open the sign-in. Try again.',
       },
     }

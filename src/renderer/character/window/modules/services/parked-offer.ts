@@ -1,5 +1,6 @@
 import type { HoldKind, ParkedAskNotice } from '../../../../../shared/connectors/asks.ts'
 import { catalogRow } from '../../../../../shared/connectors/catalog/catalog.ts'
+import { isOnThisComputer } from '../../../../../shared/connectors/guide/this-computer.ts'
 import type { ConnectorView } from '../../../../../shared/connectors/views.ts'
 import type { ParkedAction } from '../../../../../shared/island/records.ts'
 import { yesOrNo } from '../../../../../shared/replies/read-reply.ts'
@@ -7,7 +8,8 @@ import { escapeRegExp } from '../../../../../shared/util/phrase-pattern.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const HOLD_LABELS: Record<HoldKind, string> = { writes_off: 'Turn on changes', changed_tools: 'Allow' }
-const CONNECTING_LINE = "Finish signing in in your browser, and I'll go on after that."
+const connectingLine = (service: string) =>
+  `${isOnThisComputer(service) ? 'If macOS asks, choose Allow' : 'Finish signing in in your browser'}, and I'll go on after that.`
 const OFFER_MS = 10 * 60_000
 
 interface ParkedOffer {
@@ -92,8 +94,9 @@ export class ParkedOffers {
       return
     }
     if (!hold) {
-      island.islandUpdate({ answer: CONNECTING_LINE, answerAction: null })
-      speaker.voice(CONNECTING_LINE)
+      const line = connectingLine(service)
+      island.islandUpdate({ answer: line, answerAction: null })
+      speaker.voice(line)
     }
     const outcome = await (hold ? allowHold(id) : connect(service))
     if (task.stale(offer.run)) return

@@ -97,6 +97,18 @@ it.each([
   expect(page.island()).toMatchObject({ answer: 'Linear is connected.', answerAction: null })
 })
 
+it('tells the user to answer macOS when they connect a source of this computer', async () => {
+  const page = await openWindow((main) => {
+    main.answer(connectors, CONNECTORS_IPC.list, () => [
+      view({ service: 'calendar', name: 'Calendar', local: true }),
+    ])
+    main.answer(connectors, CONNECTORS_IPC.connect, () => new Promise(() => {}))
+  })
+  await page.ask('connect my calendar')
+  await page.ask('yes')
+  expect(page.island().answer).toBe("If macOS asks, choose Allow, and I'll go on after that.")
+})
+
 it("leaves an ask that names a server of the user's own to the planner", async () => {
   const notes = view({ service: 'notes', name: 'Notes', local: true, connection })
   const added = { service: 'customlighthousenotes', name: 'Lighthouse notes', addedByUser: true as const }

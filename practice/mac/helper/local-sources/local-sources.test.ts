@@ -1,0 +1,430 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, it } from 'vitest'
+import type { PermissionId, PermissionWord } from '../../../../src/platform/chromium/protocol.ts'
+import type { JsonObject } from '../../../../src/shared/util/json.ts'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createLocalSourceCommands } from '../commands/local-sources.ts'
+import type { MacForHelper } from '../deps.ts'
+import type { Sight } from '../sight.ts'
+import { addMessages, type PracticeMessage } from './messages-database.ts'
+import type { PracticeContact, PracticeEvent, PracticeNote, PracticeReminder } from './own-data.ts'
+
+interface World {
+  events?: Partial<PracticeEvent>[]
+  reminders?: PracticeReminder[]
+  contacts?: PracticeContact[]
+  notes?: Partial<PracticeNote>[]
+  messages?: PracticeMessage[]
+  permissions?: Partial<Record<PermissionId, PermissionWord>>
+  /** What the person answers when the system asks. */
+  answer?: PermissionWord
+  systemVersion?: string
+  running?: string[]
+}
+
+/** The helper's ops on the sources of a Mac with this data. */
+async function setUp(world: World = {}) {
+  const { answer = 'granted', systemVersion = '15.5', running = ['Notes', 'Messages'] } = world
+  const home = tempFolder()
+  const permissions = {
+    ...{ calendar: 'granted', reminders: 'granted', contacts: 'granted', automation: 'granted' },
+    ...world.permissions,
+  } as Record<PermissionId, PermissionWord>
+  const files = {
+    'Calendars/events.json': JSON.stringify(
+      (world.events ?? []).map((event, at) => ({ id: `e${at}`, title: `Event ${at}`, ...event })),
+    ),
+    'Contacts/contacts.json': JSON.stringify(world.contacts ?? []),
+    'Reminders/items.jsonl': (world.reminders ?? []).map((row) => `${JSON.stringify(row)}\n`).join(''),
+    'Notes/notes.json': JSON.stringify(
+      (world.notes ?? []).map((note, at) => ({
+        id: `n${at}`,
+        modified: `2026-01-0${at + 1}T12:00:00Z`,
+        ...note,
+      })),
+    ),
+  }
+  for (const [file, text] of Object.entries(files)) {
+    const path = join(home, 'Library', file)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, text)
+  }
+  if (world.messages) await addMessages(home, world.messages)
+
+  const asked: PermissionId[] = []
+  const opened: string[] = []
+  const mac = {
+    home,
+    state: () => ({ systemVersion, permissions: { ...permissions } }),
+    async askPermission(id: PermissionId) {
+      if (permissions[id] !== 'not-determined') return permissions[id]
+      asked.push(id)
+      permissions[id] = answer
+      return answer
+    },
+    screen: {
+      async call(name: string, app: { name: string }) {
+        if (name !== 'openApp') return []
+        opened.push(app.name)
+        running.push(app.name)
+        return true
+      },
+    },
+  } as unknown as MacForHelper
+  const sight = { apps: async () => running.map((name) => ({ name })) } as Sight
+  const { localsource } = createLocalSourceCommands(mac, sight)
+  return {
+    home,
+    asked,
+    opened,
+    async run(op: string, input: object = {}): Promise<JsonObject> {
+      const { signal } = new AbortController()
+      try {
+        return (await localsource!({ args: [op], input: JSON.stringify(input), signal })) as JsonObject
+      } catch (error) {
+        const { message, facts } = error as Error & { facts?: object }
+        return { ok: false, error: message, ...facts }
+      }
+    },
+  }
+}
+
+const timed = (start: string, end: string, more: Partial<PracticeEvent> = {}) => ({
+  start: `2026-09-${start}`,
+  end: `2026-09-${end}`,
+  ...more,
+})
+
+it.each<[string, Partial<PracticeEvent>[], object, object]>([
+  [
+    'the earliest first, before the limit cuts them',
+    [timed('26T09:00', '26T10:00'), timed('24T15:00', '24T16:00'), timed('24T08:00', '24T09:00')],
+    { start: '2026-09-24', end: '2026-09-26', limit: 2 },
+    {
+      truncated: true,
+      events: [
+        { id: 'e2', start: '2026-09-24T08:00:00', end: '2026-09-24T09:00:00' },
+        { id: 'e1', start: '2026-09-24T15:00:00' },
+      ],
+    },
+  ],
+  [
+    'with the last day of what lasts whole days',
+    [timed('24', '25', { all_day: true }), timed('26', '26', { all_day: true })],
+    { start: '2026-09-24T00:00', end: '2026-09-26T00:00' },
+    { truncated: false, events: [{ start: '2026-09-24', end: '2026-09-25', all_day: true }] },
+  ],
+  [
+    'each repeat by itself',
+    [timed('01T09:30', '01T09:45', { repeats: 'weekly' })],
+    { start: '2026-09-14T10:00:00.000Z', end: '2026-09-30' },
+    {
+      events: [
+        { id: 'e0', start: '2026-09-15T09:30:00', recurring: true },
+        { start: '2026-09-22T09:30:00' },
+        { start: '2026-09-29T09:30:00' },
+      ],
+    },
+  ],
+  [
+    'with its guests, its link and the answer of the user',
+    [
+      timed('24T09:00', '24T10:00', {
+        my_status: 'declined',
+        availability: 'free',
+        status: 'cancelled',
+        attendees: ['Mara Lindqvist', 'ben@ferries.example'],
+        url: 'https://meet.google.com/abc',
+        location: 'Harbour',
+        notes: 'Bring the plan',
+      }),
+    ],
+    { start: '2026-09-24', end: '2026-09-24' },
+    {
+      events: [
+        {
+          my_status: 'declined',
+          availability: 'free',
+          status: 'cancelled',
+          attendees: ['Mara Lindqvist', 'ben@ferries.example'],
+          url: 'https://meet.google.com/abc',
+          location: 'Harbour',
+          notes: 'Bring the plan',
+        },
+      ],
+    },
+  ],
+])('lists events %s', async (_how, events, range, expected) => {
+  const { run } = await setUp({ events })
+  expect(await run('calendar_list_events', range)).toMatchObject({ ok: true, ...expected })
+})
+
+it('reads the last day of an event as before macOS 13, when it ended at the next midnight', async () => {
+  const { run } = await setUp({ systemVersion: '12.7', events: [timed('24', '25', { all_day: true })] })
+  const { events } = await run('calendar_list_events', { start: '2026-09-24', end: '2026-09-24' })
+  expect(events).toMatchObject([{ start: '2026-09-24', end: '2026-09-25' }])
+})
+
+it.each([
+  ['dentist', ['Dentist']],
+  ['CAFE mara', ['Lunch']],
+  ['the plan', ['Review']],
+  ['plumber', []],
+])('finds the events about "%s"', async (query, titles) => {
+  const { run } = await setUp({
+    events: [
+      timed('24T09:00', '24T10:00', { title: 'Dentist' }),
+      timed('24T12:00', '24T13:00', { title: 'Lunch', location: 'Café Larkspur', attendees: ['Mara'] }),
+      timed('24T15:00', '24T16:00', { title: 'Review', notes: 'Bring the plan' }),
+    ],
+  })
+  const { events } = await run('calendar_search', { query, start: '2026-09-01', end: '2026-10-01' })
+  expect((events as PracticeEvent[]).map(({ title }) => title)).toEqual(titles)
+})
+
+it.each<[object, object]>([
+  [
+    { title: 'Ferry', start: '2026-09-24T09:40', end: '2026-09-24T10:30', location: 'Pier 2' },
+    { start: '2026-09-24T09:40:00', end: '2026-09-24T10:30:00', location: 'Pier 2' },
+  ],
+  [
+    { title: 'Fair', start: '2026-09-24', end: '2026-09-25', all_day: true },
+    { start: '2026-09-24', end: '2026-09-25', all_day: true },
+  ],
+])('adds the event %o', async (event, expected) => {
+  const { run } = await setUp()
+  expect(await run('calendar_create_event', event)).toMatchObject({ ok: true, created: { calendar: 'Home' } })
+  const { events } = await run('calendar_list_events', { start: '2026-09-20', end: '2026-09-30' })
+  expect(events).toMatchObject([expected])
+})
+
+it('lists the open reminders, those that are due first, and a day without a time as a day', async () => {
+  const { run } = await setUp({
+    reminders: [
+      { title: 'Buy stamps' },
+      { title: 'Call Mara', due: '2026-09-25T17:30:00', list: 'Family' },
+      { title: 'Pay the rent', due: '2026-09-25' },
+      { title: 'Water the ferns', due: '2026-09-20', done: true },
+    ],
+  })
+  const titles = async (input: object) =>
+    ((await run('reminders_list', input)).reminders as PracticeReminder[]).map(({ title }) => title)
+  expect(await run('reminders_list')).toMatchObject({
+    reminders: [
+      { title: 'Pay the rent', due: '2026-09-25', list: 'Reminders' },
+      { title: 'Call Mara', due: '2026-09-25T17:30:00', list: 'Family' },
+      { title: 'Buy stamps' },
+    ],
+  })
+  expect(await titles({ due_before: '2026-09-25T12:00' })).toEqual(['Pay the rent'])
+  expect(await titles({ list: 'family' })).toEqual(['Call Mara'])
+  expect(await titles({ completed: true })).toEqual(['Water the ferns'])
+})
+
+it('adds a reminder that rings at its time, and one for a day', async () => {
+  const { run, home } = await setUp()
+  await run('reminders_create', { title: 'Call Mara', due: '2026-09-25T17:30:00' })
+  expect(await run('reminders_create', { title: 'Pay the rent', due: '2026-09-25' })).toMatchObject({
+    created: { list: 'Reminders' },
+  })
+  const { readFileSync } = await import('node:fs')
+  const rows = readFileSync(join(home, 'Library/Reminders/items.jsonl'), 'utf8').trim().split('\n')
+  expect(rows.map((row) => JSON.parse(row))).toEqual([
+    { title: 'Call Mara', due: '2026-09-25T17:30:00', alarm: '2026-09-25T17:30:00', list: 'Reminders' },
+    { title: 'Pay the rent', due: '2026-09-25', list: 'Reminders' },
+  ])
+})
+
+const CONTACTS: PracticeContact[] = [
+  { name: 'Joanna Reyes' },
+  {
+    name: 'Anna Åkesson',
+    nickname: 'Landlady',
+    phones: [{ label: 'mobile', value: '07700 900321' }, { value: '020 7946 0958' }],
+    emails: [{ label: 'home', value: 'anna@example.com' }],
+    addresses: [{ label: 'home', value: '7 Quay Road, Larkspur' }],
+    birthday: '--03-05',
+  },
+  { company: 'Harbour Ferries', phones: [{ value: '020 7946 0001' }] },
+]
+
+it.each([
+  ['anna', ['Anna Åkesson']],
+  ['akesson anna', ['Anna Åkesson']],
+  ['landlady', ['Anna Åkesson']],
+  ['harbour', ['Harbour Ferries']],
+  ['zed', []],
+])('finds the contacts for "%s"', async (query, names) => {
+  const { run } = await setUp({ contacts: CONTACTS })
+  const { contacts } = await run('contacts_search', { query })
+  expect((contacts as PracticeContact[]).map(({ name }) => name)).toEqual(names)
+})
+
+it('tells what a contact has, also without a label and without a year of birth', async () => {
+  const { run } = await setUp({ contacts: CONTACTS })
+  expect((await run('contacts_search', { query: 'anna' })).contacts).toEqual([
+    {
+      name: 'Anna Åkesson',
+      nickname: 'Landlady',
+      phones: [{ label: 'mobile', value: '07700 900321' }, { value: '020 7946 0958' }],
+      emails: [{ label: 'home', value: 'anna@example.com' }],
+      addresses: [{ label: 'home', value: '7 Quay Road, Larkspur' }],
+      birthday: '--03-05',
+    },
+  ])
+})
+
+const NOTES: Partial<PracticeNote>[] = [
+  { title: 'Garden', text: 'Garden\nPlant the beans & peas' },
+  { title: 'Bank', text: 'Bank\nThe code is 4711', locked: true },
+  { title: 'Old garden', text: 'Old garden', folder: 'Recently Deleted' },
+  { title: 'Beans', text: 'Beans\nA recipe' },
+  { title: 'Plan', text: 'Plan', body: '<div>Plan</div><div><img src="data:"></div>' },
+]
+
+it.each([
+  ['beans', ['Beans', 'Garden']],
+  ['garden peas', ['Garden']],
+  ['beans & peas', ['Garden']],
+  // A word of the markup.
+  ['div', []],
+  ['bank', ['Bank']],
+])('finds the notes about "%s", the newest first', async (query, titles) => {
+  const { run } = await setUp({ notes: NOTES })
+  const { notes } = await run('notes_search', { query })
+  expect((notes as PracticeNote[]).map(({ title }) => title)).toEqual(titles)
+})
+
+it('reads, writes and extends notes, and leaves alone what it can’t read or would damage', async () => {
+  const { run } = await setUp({ notes: NOTES })
+  expect(await run('notes_read', { id: 'n0' })).toMatchObject({
+    title: 'Garden',
+    text: 'Garden\nPlant the beans & peas',
+  })
+  expect(await run('notes_read', { id: 'n1' })).toMatchObject({ ok: true, locked: true, text: '' })
+  expect(await run('notes_read', { id: 'n9' })).toMatchObject({ ok: false, error: 'not_found' })
+  await run('notes_append', { id: 'n0', text: 'Peas < beans' })
+  expect(await run('notes_read', { id: 'n0' })).toMatchObject({
+    text: 'Garden\nPlant the beans & peas\nPeas < beans',
+  })
+  for (const id of ['n1', 'n4'])
+    expect(await run('notes_append', { id, text: 'more' })).toMatchObject({ ok: false, error: 'failed' })
+  await run('notes_create', { title: 'Ferry', body: 'At 9:40\nPier 2', folder: 'Trips' })
+  expect(await run('notes_create', { title: 'Ferry', body: '', folder: 'Nowhere' })).toMatchObject({
+    error: 'not_found',
+  })
+})
+
+const MARA = '+447700900123'
+const at = (minute: number) => new Date(2026, 8, 24, 10, minute)
+const MESSAGES: PracticeMessage[] = [
+  { with: MARA, at: at(1), text: 'The keys are under the blue pot', isAttributed: true },
+  { with: MARA, at: at(2), text: 'Thanks', fromMe: true },
+  { with: MARA, at: at(3), text: 'Loved “Thanks”', reaction: 2000 },
+  { with: MARA, at: at(4), text: 'Wrong person', isDeleted: true },
+  { with: MARA, at: at(5), text: 'Taken back', isTakenBack: true },
+  { with: '+15550100199', at: at(6), text: 'x'.repeat(300), isAttributed: true },
+  { with: MARA, at: at(7), text: 'See you all there 🌿', isAttributed: true, groups: ['Choir', 'Friends'] },
+]
+
+it('reads the messages with one person, wherever their text is', async () => {
+  const { run } = await setUp({
+    messages: MESSAGES,
+    contacts: [{ name: 'Mara Lindqvist', phones: [{ value: '07700 900123' }] }],
+  })
+  const expected = [
+    { from: 'Mara Lindqvist', text: 'See you all there 🌿', at: '2026-09-24T10:07:00', group: 'Choir' },
+    { from: 'me', to: 'Mara Lindqvist', text: 'Thanks', at: '2026-09-24T10:02:00' },
+    { from: 'Mara Lindqvist', text: 'The keys are under the blue pot', at: '2026-09-24T10:01:00' },
+  ]
+  for (const person of ['Mara', MARA, '07700 900123'])
+    expect((await run('messages_recent', { person })).messages).toEqual(expected)
+  const { messages } = await run('messages_recent', { limit: 2 })
+  expect(messages).toMatchObject([
+    { text: 'See you all there 🌿' },
+    { from: '+15550100199', text: 'x'.repeat(300) },
+  ])
+  expect((await run('messages_recent', { since: '2026-09-24T10:07' })).messages).toHaveLength(1)
+  expect(await run('messages_recent', { person: 'Zed' })).toMatchObject({ ok: false, error: 'not_found' })
+})
+
+it('needs the contacts only for a name', async () => {
+  const { run } = await setUp({ messages: MESSAGES, permissions: { contacts: 'denied' } })
+  expect(await run('messages_recent', { person: 'Mara' })).toEqual({ ok: false, error: 'contacts_off' })
+  expect((await run('messages_recent', { person: MARA })).messages).toMatchObject([{ from: MARA }, {}, {}])
+})
+
+it.each<[string, object, string, object]>([
+  ['calendar', { calendar: 'denied' }, 'calendar_search', { error: 'calendar_off' }],
+  ['reminders', { reminders: 'not-determined' }, 'reminders_list', { error: 'reminders_off' }],
+  ['contacts', { contacts: 'denied' }, 'contacts_search', { error: 'contacts_off' }],
+  ['notes', { automation: 'denied' }, 'notes_search', { error: 'access_off', detail: 'notes' }],
+  ['notes', { automation: 'not-determined' }, 'notes_search', { error: 'access_off', detail: 'notes' }],
+  ['messages', {}, 'messages_recent', { error: 'access_off', detail: 'full_disk_access' }],
+])('says that the %s are off, and asks nothing', async (_source, permissions, op, expected) => {
+  const { run, asked } = await setUp({ permissions })
+  expect(await run(op, { query: 'x' })).toEqual({ ok: false, ...expected })
+  expect(asked).toEqual([])
+})
+
+it.each(['13.6', '15.5'])(
+  'asks for what a source needs only when it is requested, on macOS %s',
+  async (systemVersion) => {
+    const undecided = {
+      calendar: 'not-determined',
+      reminders: 'not-determined',
+      automation: 'not-determined',
+    } as const
+    const { run, asked, opened } = await setUp({ systemVersion, permissions: undecided, running: [] })
+    const access = {
+      contacts: 'granted',
+      notes: 'unknown',
+      messages: 'not-determined',
+      full_disk_access: 'denied',
+    }
+    expect(await run('access')).toEqual({
+      ok: true,
+      ...access,
+      calendar: 'not-determined',
+      reminders: 'not-determined',
+    })
+    expect([asked, opened]).toEqual([[], []])
+    expect(await run('request', { source: 'events' })).toMatchObject({ calendar: 'granted' })
+    expect(asked).toEqual(['calendar'])
+    expect(await run('request', { source: 'calendar' })).toMatchObject({ reminders: 'granted' })
+    expect(await run('request', { source: 'notes' })).toMatchObject({ notes: 'granted' })
+    expect([asked, opened]).toEqual([['calendar', 'reminders', 'automation'], ['Notes']])
+  },
+)
+
+it('opens Notes behind the other windows to read it', async () => {
+  const { run, opened } = await setUp({ notes: NOTES, running: [] })
+  expect(await run('notes_search', { query: 'garden' })).toMatchObject({ notes: [{ title: 'Garden' }] })
+  expect(opened).toEqual(['Notes'])
+})
+
+it.each<[string, object, string]>([
+  ['calendar_list_events', { start: 'soon', end: '2026-09-24' }, 'bad_input'],
+  [
+    'calendar_create_event',
+    { title: 'Fair', start: '2026-09-24T10:00', end: '2026-09-24T09:00' },
+    'bad_input',
+  ],
+  [
+    'calendar_create_event',
+    { title: 'Fair', start: '2026-09-24T10:00', end: '2026-09-24T11:00', calendar: 'Birthdays' },
+    'read_only',
+  ],
+  [
+    'calendar_create_event',
+    { title: 'Fair', start: '2026-09-24T10:00', end: '2026-09-24T11:00', calendar: 'Work' },
+    'not_found',
+  ],
+  ['reminders_create', { title: 'Call', due: 'soon' }, 'bad_input'],
+  ['reminders_create', { title: 'Call', list: 'Work' }, 'not_found'],
+  ['dance', {}, 'bad_input'],
+])('refuses %s with %o', async (op, input, error) => {
+  const { run } = await setUp()
+  expect(await run(op, input)).toMatchObject({ ok: false, error })
+})

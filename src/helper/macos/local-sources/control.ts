@@ -1,0 +1,52 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { Refusal } from '../../program/commands/command.ts'
+import type { SourcesMac } from './sources-mac.ts'
+
+/** The apps that are read or used by scripts, which the user allows for each. */
+const APPS = {
+  notes: { name: 'Notes', bundleId: 'com.apple.Notes' },
+  messages: { name: 'Messages', bundleId: 'com.apple.MobileSMS' },
+}
+export type ControlledApp = keyof typeof APPS
+
+const OPEN_MS = 5000
+const LOOK_EVERY_MS = 100
+
+/** The system can't tell for an app that isn't running. */
+const WORDS = new Map([
+  [0, 'granted'],
+  [-1743, 'denied'],
+  [-1744, 'not-determined'],
+])
+
+export type Control = ReturnType<typeof createControl>
+
+/** Whether Jarn may control the apps. */
+export function createControl({ runTool, mayControl }: SourcesMac) {
+  const state = async (app: ControlledApp, asks = false) =>
+    WORDS.get(await mayControl(APPS[app].bundleId, asks)) ?? 'unknown'
+
+  /** Opens the app behind the user's windows unless it is running, and returns the state that the system then tells. */
+  async function stateOnceOpen(app: ControlledApp): Promise<string> {
+    let word = await state(app)
+    if (word !== 'unknown') return word
+    await runTool('/usr/bin/open', ['-g', '-j', '-a', APPS[app].name], OPEN_MS).catch(() => {})
+    for (const end = Date.now() + OPEN_MS; word === 'unknown' && Date.now() < end; word = await state(app))
+      await sleep(LOOK_EVERY_MS)
+    return word
+  }
+
+  return {
+    state,
+    /** Makes the system ask the user, unless they have decided. */
+    async request(app: ControlledApp): Promise<void> {
+      if ((await stateOnceOpen(app)) === 'not-determined') await state(app, true)
+    },
+    /** Throws a `Refusal` when the app can't be controlled, and asks nothing. */
+    async need(app: ControlledApp): Promise<void> {
+      const word = await stateOnceOpen(app)
+      if (word === 'granted') return
+      throw new Refusal('access_off', { detail: word === 'unknown' ? `${app}_unconfirmed` : app })
+    },
+  }
+}

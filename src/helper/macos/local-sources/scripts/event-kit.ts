@@ -1,0 +1,132 @@
+import { scriptOf } from './script.ts'
+
+/** Reads and writes events (kind 0) and reminders (kind 1). The numbers are those of EventKit. */
+export const EVENT_KIT_SCRIPT = scriptOf(`
+ObjC.import('EventKit')
+
+const status = (kind) => Number($.EKEventStore.authorizationStatusForEntityType(kind))
+const newStore = () => $.EKEventStore.alloc.init
+
+function request(kind) {
+  const store = newStore()
+  let isAnswered = false
+  const answered = () => {
+    isAnswered = true
+  }
+  if (!isTrue(store.respondsToSelector('requestFullAccessToEventsWithCompletion:')))
+    store.requestAccessToEntityTypeCompletion(kind, answered)
+  else if (kind === 0) store.requestFullAccessToEventsWithCompletion(answered)
+  else store.requestFullAccessToRemindersWithCompletion(answered)
+  // The block isn't called on every system.
+  wait(() => isAnswered || status(kind) !== 0, 55)
+}
+
+const guestOf = (guest) => ({
+  name: text(guest.name) || (guest.URL.isNil() ? '' : text(guest.URL.absoluteString).replace(/^mailto:/, '')),
+  isUser: isTrue(guest.isCurrentUser),
+  answer: Number(guest.participantStatus),
+})
+
+const eventRow = (event) => ({
+  id: text(event.eventIdentifier),
+  title: text(event.title),
+  start: msOf(event.startDate),
+  end: msOf(event.endDate),
+  allDay: isTrue(event.isAllDay),
+  location: text(event.location),
+  notes: text(event.notes),
+  url: event.URL.isNil() ? '' : text(event.URL.absoluteString),
+  calendar: text(event.calendar.title),
+  repeats: isTrue(event.hasRecurrenceRules),
+  status: Number(event.status),
+  availability: Number(event.availability),
+  guests: listOf(event.attendees).map(guestOf),
+})
+
+/** The calendar or list of this name, or the default one. Returns an error's word when there is none. */
+function calendarFor(store, kind, name) {
+  const all = listOf(store.calendarsForEntityType(kind))
+  const usual = kind === 0 ? store.defaultCalendarForNewEvents : store.defaultCalendarForNewReminders
+  const mayChange = (calendar) => isTrue(calendar.allowsContentModifications)
+  if (!name) return usual.isNil() ? (all.find(mayChange) ?? 'read_only') : usual
+  const named = all.filter((calendar) => plain(text(calendar.title)) === plain(name))
+  return named.find(mayChange) ?? (named.length > 0 ? 'read_only' : 'not_found')
+}
+
+const ops = {
+  status: () => [status(0), status(1)],
+  request({ kinds }) {
+    for (const kind of kinds) if (status(kind) === 0) request(kind)
+    return [status(0), status(1)]
+  },
+  events({ from, to, words }) {
+    if (status(0) !== 3) return { error: 'calendar_off' }
+    const store = newStore()
+    const span = store.predicateForEventsWithStartDateEndDateCalendars(dateAt(from), dateAt(to), $())
+    const rows = listOf(store.eventsMatchingPredicate(span)).map(eventRow)
+    return rows.filter(({ title, location, notes, guests }) =>
+      holds([title, location, notes, ...guests.map(({ name }) => name)], words),
+    )
+  },
+  addEvent({ title, from, to, allDay, location, notes, calendar: name }) {
+    // With 4, events can be added but not read.
+    if (status(0) < 3) return { error: 'calendar_off' }
+    const store = newStore()
+    const calendar = calendarFor(store, 0, name)
+    if (typeof calendar === 'string') return { error: calendar }
+    const event = $.EKEvent.eventWithEventStore(store)
+    event.setTitle(title)
+    event.setAllDay(allDay)
+    event.setStartDate(dateAt(from))
+    event.setEndDate(dateAt(to))
+    if (location) event.setLocation(location)
+    if (notes) event.setNotes(notes)
+    event.setCalendar(calendar)
+    if (!isTrue(store.saveEventSpanCommitError(event, 0, true, $()))) return { error: 'failed' }
+    return { id: text(event.eventIdentifier), calendar: text(calendar.title) }
+  },
+  reminders({ completed }) {
+    if (status(1) !== 3) return { error: 'reminders_off' }
+    const store = newStore()
+    const wanted = completed
+      ? store.predicateForCompletedRemindersWithCompletionDateStartingEndingCalendars($(), $(), $())
+      : store.predicateForIncompleteRemindersWithDueDateStartingEndingCalendars($(), $(), $())
+    let found
+    store.fetchRemindersMatchingPredicateCompletion(wanted, (reminders) => {
+      found = listOf(reminders)
+    })
+    if (!wait(() => found !== undefined, 12)) return { error: 'failed' }
+    return found.map((reminder) => {
+      const due = reminder.dueDateComponents
+      const [year, month, day, hour] = due.isNil()
+        ? []
+        : [due.year, due.month, due.day, due.hour].map((part) => Number(part))
+      return {
+        id: text(reminder.calendarItemIdentifier),
+        title: text(reminder.title),
+        notes: text(reminder.notes),
+        list: text(reminder.calendar.title),
+        // A part that isn't set is a huge number.
+        ...(day <= 31 && { day: [year, month, day] }),
+        ...(hour <= 23 && { at: msOf($.NSCalendar.currentCalendar.dateFromComponents(due)) }),
+      }
+    })
+  },
+  addReminder({ title, at, hasTime, notes, list }) {
+    if (status(1) !== 3) return { error: 'reminders_off' }
+    const store = newStore()
+    const calendar = calendarFor(store, 1, list)
+    if (typeof calendar === 'string') return { error: calendar }
+    const reminder = $.EKReminder.reminderWithEventStore(store)
+    reminder.setTitle(title)
+    reminder.setCalendar(calendar)
+    if (notes) reminder.setNotes(notes)
+    // The units are those of a day, and of a day with its time.
+    if (at) reminder.setDueDateComponents($.NSCalendar.currentCalendar.componentsFromDate(hasTime ? 124 : 28, dateAt(at)))
+    // A due time alone makes no sound.
+    if (hasTime) reminder.addAlarm($.EKAlarm.alarmWithAbsoluteDate(dateAt(at)))
+    if (!isTrue(store.saveReminderCommitError(reminder, true, $()))) return { error: 'failed' }
+    return { list: text(calendar.title) }
+  },
+}
+`)
