@@ -114,7 +114,7 @@ it('goes on after a sign-in only with an ask that waited for it', async () => {
   expect(told(`continue: ${question}`)).toBe('')
 })
 
-it('reads an order number in another tab, and leaves no window open that it opened to read', async () => {
+it('reads an order number in another tab, and leaves the window open that it opened for the answer', async () => {
   const site = await serve({
     '/order': '<title>Order</title>Your order<br>Invoice#2026-118',
     '/news': '<title>News</title>Nothing new',
@@ -135,5 +135,5 @@ it('reads an order number in another tab, and leaves no window open that it open
   await memory.ask(said)
   const [order] = entriesOf(loggedAsk(jarn.userData, said), 'step')
   expect(order!.result.out).toContain('Invoice#2026-118')
-  await soon(openApps).not.toContain('Notes')
+  expect(await openApps()).toContain('Notes')
 })

@@ -58,15 +58,31 @@ it('lets the model server cache the conversation, but not the memories that only
 })
 
 it.each([
-  ['There is no such file.\n\n[done]', 'There is no such file.', 'done'],
-  ['I found one of two.\n**[Partly done]**\n', 'I found one of two.', 'partial'],
-  ['The list says [not done] twice.', 'The list says [not done] twice.', undefined],
-])('reads from the last line of the report %j whether the goal is reached', async (text, report, success) => {
-  service.model.queue({ kind: 'worker', text })
-  const { reply } = await turn()
-  expect(reply.content.at(-1)).toEqual({ type: 'text', text: report })
-  expect(reply.success).toBe(success)
-})
+  ['There is no such file.\n\n[done]', 'There is no such file.', 'done', undefined],
+  [
+    'I drafted two of five.\n**[Partly done: open]** write the other three.\n',
+    'I drafted two of five.',
+    'partial',
+    { what: 'write the other three', why: 'open' },
+  ],
+  [
+    'Sign in first.\n[not done: user] sign in to `gh`',
+    'Sign in first.',
+    'failed',
+    { what: 'sign in to `gh`', why: 'user' },
+  ],
+  ['I found one of two.\n[partly done]', 'I found one of two.', 'partial', undefined],
+  ['The list says [not done] twice.', 'The list says [not done] twice.', undefined, undefined],
+  ['The list:\n[done]\nMilk and bread.', 'The list:\n[done]\nMilk and bread.', undefined, undefined],
+])(
+  'reads from the last line of the report %j whether the goal is reached and what is left',
+  async (text, report, success, left) => {
+    service.model.queue({ kind: 'worker', text })
+    const { reply } = await turn()
+    expect(reply.content.at(-1)).toEqual({ type: 'text', text: report })
+    expect([reply.success, reply.left]).toEqual([success, left])
+  },
+)
 
 it('asks once more for a call that its tool could not read', async () => {
   service.model.queue(

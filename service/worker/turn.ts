@@ -128,6 +128,7 @@ export async function takeWorkerTurn(turn: Turn, call: Call, service: Service): 
   return json({
     content: told.content as unknown as WorkerTurnResponse['content'],
     ...(told.success && { success: told.success }),
+    ...(told.left && { left: told.left }),
     stopReason,
     model: model.name,
     usage: {

@@ -12,6 +12,8 @@ export const SYSTEM_LABELS: Record<SystemName, string> = {
 
 export interface ToolOptions {
   timeoutMs?: number
+  /** The time limit counts from the tool's last output. */
+  isSilenceLimited?: boolean
   /** More output than this kills the tool and rejects the run. */
   maxBytes?: number
   /** Variables for this run only, on top of the process's own. Undefined removes a variable. */

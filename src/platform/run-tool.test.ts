@@ -20,6 +20,12 @@ test('keeps the output of a run that timed out', async () => {
   await expect(run).rejects.toMatchObject({ code: 'ETIMEDOUT', stdout: 'so far\n' })
 })
 
+test('lets a run go on for as long as it prints, where only its silence is limited', async () => {
+  const script = 'for i in 1 2 3 4; do echo $i; sleep 0.7; done'
+  const run = runTool('/bin/sh', ['-c', script], { timeoutMs: 2500, isSilenceLimited: true })
+  expect(await run).toMatchObject({ code: 0, stdout: '1\n2\n3\n4\n' })
+})
+
 test('gives a run its time again after the process has stood still', async () => {
   const ended = join(tempFolder(), 'ended')
   const run = runTool('/bin/sh', ['-c', 'echo text; touch "$0"', ended], { timeoutMs: 1000 })

@@ -46,11 +46,16 @@ export function runTool(
       child.kill('SIGKILL')
     }
     if (!timeoutMs) return
-    const dueAt = performance.now() + timeoutMs
-    timer = setTimeout(() => {
-      // A timer that fires late was held up, for example by a sleep of the computer, and so was the tool.
-      if (performance.now() - dueAt > 200) timer = setTimeout(kill, timeoutMs)
-      else kill()
-    }, timeoutMs)
+    const arm = () => {
+      clearTimeout(timer)
+      const dueAt = performance.now() + timeoutMs
+      timer = setTimeout(() => {
+        // A timer that fires late was held up, for example by a sleep of the computer, and so was the tool.
+        if (performance.now() - dueAt > 200) timer = setTimeout(kill, timeoutMs)
+        else kill()
+      }, timeoutMs)
+    }
+    arm()
+    if (options.isSilenceLimited) for (const output of [child.stdout, child.stderr]) output?.on('data', arm)
   })
 }

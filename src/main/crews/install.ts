@@ -30,7 +30,8 @@ interface CrewsDeps extends Pick<CrewManagerDeps, 'unshown' | 'simulator'> {
   platform: Pick<Platform, 'application' | 'messages' | 'os' | 'screen' | 'windows'>
   lifecycle: Lifecycle
   backend: Pick<Backend, 'access'>
-  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow'> & TerminalViewDeps['surfaces']
+  surfaces: Pick<Surfaces, 'attached' | 'getCharacterWindow' | 'getIslandWindow'> &
+    TerminalViewDeps['surfaces']
   windows: Windows
   apps: Apps
   mailbox: TaskMailbox
@@ -91,7 +92,7 @@ export function installCrews(deps: CrewsDeps) {
     },
   })
   lifecycle.onStart('crews', () => {
-    registerCrewIpc({ messages, manager })
+    registerCrewIpc({ messages, manager, attached: surfaces.attached.files })
     void manager.restore().catch((error) => console.warn('[jarn-crew] restore failed:', error))
   })
   lifecycle.onCleanUp('finish', 'crews', manager.beforeQuit)

@@ -67,6 +67,17 @@ it.each([
   expect(startTask).not.toHaveBeenCalled()
 })
 
+it('names the attached files in the goal of a coding agent, which opens them itself', async () => {
+  const { start, startTask, attached } = setUp()
+  attached.paths.mockReturnValue(['/Users/ada/plan.pdf'])
+  await start({ provider: 'codex', goal: 'implement the plan' })
+  expect(startTask.mock.calls[0]![0]).toMatchObject({
+    goal: 'implement the plan\n\nThe user attached these files: /Users/ada/plan.pdf',
+  })
+  expect(startTask.mock.calls[0]![0].sources).toBeUndefined()
+  expect(attached.clear).toHaveBeenCalledOnce()
+})
+
 it('drops what a page may not set', async () => {
   const { start, startTask, base } = setUp()
   await start({ crew: { crewId: 'x' }, budget: { maxCostUsd: 50 } })
@@ -107,8 +118,6 @@ it('gives a task the attached files, and keeps them when it did not start', asyn
   startTask.mockRejectedValueOnce(new Error('The disk is full.'))
   await expect(start({})).rejects.toThrow('The disk is full.')
   expect(attached.clear).not.toHaveBeenCalled()
-  await start({ provider: 'codex' })
-  expect(startTask).toHaveBeenLastCalledWith({ ...base, provider: 'codex' })
   await start({})
   expect(startTask).toHaveBeenLastCalledWith({
     ...base,

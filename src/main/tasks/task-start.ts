@@ -7,6 +7,7 @@ import { isCommandLineAgent } from '../../shared/tasks/states.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../ipc/own-pages.ts'
+import { goalWithFiles } from './inputs/goal-with-files.ts'
 import { PageStart } from './page-start-input.ts'
 
 type PageWindow = NonNullable<PageStartInput['window']>
@@ -114,15 +115,16 @@ export function registerTaskStart<Skill extends { version: string }, Runtime>(
       // The command-line agents bring skills of their own.
       if (selection && selection.skills.length > 0 && !isCommandLineAgent({ provider: 'jarn', ...input }))
         await checkSkills(selection)
-      // An ask that goes on in the background began before they were attached, and agents open files themselves.
-      const takesFiles = !input.handoff && !window && !isCommandLineAgent({ provider: 'jarn', ...input })
-      const attached = takesFiles ? deps.attached.paths() : []
+      // An ask that goes on in the background began before they were attached.
+      const attached = input.handoff || window ? [] : deps.attached.paths()
+      const isAgent = isCommandLineAgent({ provider: 'jarn', ...input })
       const sources = [
-        ...attached.map((path) => ({ path, attached: true as const })),
+        ...(isAgent ? [] : attached.map((path) => ({ path, attached: true as const }))),
         ...(input.sources ?? []),
       ]
       const started = await deps.startTask({
         ...input,
+        ...(isAgent && { goal: goalWithFiles(input.goal, attached) }),
         ...(sources.length > 0 && { sources }),
         ...(selection && { skillSelection: selection }),
         ...(window && { window: windowOf(window) }),

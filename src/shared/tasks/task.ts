@@ -1,3 +1,4 @@
+import type { WorkLeft } from '../backend/protocol/worker-turn.ts'
 import type { SignInPrompt } from '../speech/tasks/sign-in.ts'
 import type { HandoffBrowserChoice } from './browser-choice.ts'
 
@@ -244,6 +245,8 @@ export interface BackgroundTask {
   outcome?: TaskOutcome
   /** What the worker said of its own success, when it reached less than the goal. */
   success?: 'partial' | 'failed'
+  /** What it has left then. "Try again" hands it to the worker. */
+  left?: WorkLeft
   /** A check of the project, as a command line, that still failed at the end. */
   failedCheck?: string
   /** The outcome of the task's writes to connected services. */

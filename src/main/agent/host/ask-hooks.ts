@@ -3,7 +3,6 @@ import type { Outflows } from '../../safety/outflow/outflows.ts'
 import type { ActionLog } from '../loop/action-log/action-log.ts'
 import type { AgentDeps } from './agent-deps.ts'
 import type { AskHook } from './base/deps.ts'
-import { closeLookedAtHook } from './live/close-looked-at.ts'
 import { firstUsesHook } from './live/first-uses.ts'
 import type { AskFootprints } from './live/footprints.ts'
 import type { LiveServices } from './live/live-services.ts'
@@ -113,8 +112,7 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
     ...world.hooks,
     ...parts.memory.hooks,
     watchStartedCommands,
-    // Last, because the hooks above may read the windows of the ask. What is closed needs no place on the screen.
-    closeLookedAtHook({ footprints, windows }),
+    // Last, because the hooks above may read the windows of the ask.
     tileAfterHook({ footprints, windows, terminals }),
   ]
 }

@@ -47,6 +47,8 @@ export interface ToolRunContext {
    * ask's time.
    */
   whileAsking?<T>(work: () => Promise<T>): Promise<T>
+  /** Carries out a change that the user has just allowed. It takes none of the ask's time either. */
+  whileAllowed?<T>(work: () => Promise<T>): Promise<T>
   /** A long step reports each act here. The ask gets more time only while new acts succeed. */
   beat?(beat: ProgressBeat): void
 }

@@ -1,8 +1,16 @@
 import { handoffFallbackWhy } from '../../../shared/speech/tasks/hand-off.ts'
 import { type HandoffBrowserChoice, worksBesideUser } from '../../../shared/tasks/browser-choice.ts'
 
-export const JARN_BROWSER_SIGN_IN_NOTE =
-  'It keeps the sign-ins that the user made in it earlier. When a site asks for one, ask the user with ask_user whether they want to sign in to it: Jarn then shows them the page. Its pages close when you finish, so leave no filled-in form there for the user to send: ask_user whether you may send it.'
+/** A crew's worker can't have the user sign in. */
+export const jarnBrowserNote = (offersSignIn = true): string =>
+  [
+    'It keeps the sign-ins that the user made in it earlier.',
+    offersSignIn &&
+      'When a site asks for one, ask the user with ask_user whether they want to sign in to it: Jarn then shows them the page.',
+    'Its pages close when you finish, so leave no filled-in form there for the user to send: ask_user whether you may send it.',
+  ]
+    .filter(Boolean)
+    .join(' ')
 
 export const NO_LOOKALIKE_RULE =
   'Never make a page, file, script or mock-up that stands in for the service, app or site that the goal means, and never report such a thing as the result. When you cannot reach it, say what is missing.'
@@ -18,9 +26,9 @@ const whyJarn = ({ app, sameBrowser, ...choice }: HandoffBrowserChoice): string 
     : handoffFallbackWhy({ app, ...choice })
 
 /** Tells a worker in which browser its tool "browser" works. */
-export function taskBrowserLine(choice: HandoffBrowserChoice): string {
+export function taskBrowserLine(choice: HandoffBrowserChoice, offersSignIn = true): string {
   const { mode, app = 'their browser', launch } = choice
-  if (mode === 'jarn') return `Jarn's own browser (${whyJarn(choice)}). ${JARN_BROWSER_SIGN_IN_NOTE}`
+  if (mode === 'jarn') return `Jarn's own browser (${whyJarn(choice)}). ${jarnBrowserNote(offersSignIn)}`
   if (mode === 'headless')
     return `a task-owned browser that is not signed in to the user's accounts (${handoffFallbackWhy(choice)}).`
   if (launch)
@@ -35,7 +43,7 @@ function browserRules(choice: HandoffBrowserChoice): string {
   if (mode === 'headless')
     return `Your browser tool is a task-owned browser that is NOT signed in to the user's accounts, because ${handoffFallbackWhy(choice)}. Public pages work. If the goal needs the user's sign-in, say so plainly in your result instead of asking for a password.`
   if (mode === 'jarn')
-    return `Your browser tool is Jarn's own browser (${whyJarn(choice)}${sameBrowser ? ', so you stay out of it' : ''}). ${JARN_BROWSER_SIGN_IN_NOTE} ${ASK_FIRST}`
+    return `Your browser tool is Jarn's own browser (${whyJarn(choice)}${sameBrowser ? ', so you stay out of it' : ''}). ${jarnBrowserNote()} ${ASK_FIRST}`
   return worksBesideUser(choice)
     ? `Your browser tool works in a NEW TAB at the end of the user's own front ${app} window (or a new window of it when a tab cannot be made), where they are signed in; the user can see it. ${app} is never brought to the front. browser open moves your own tab to the new page, so work one page at a time. ${BY_ELEMENTS} Use only your own tab(s); never touch the user's other tabs or windows. ${ASK_FIRST}`
     : `Your browser tool works in a NEW WINDOW of the user's own ${app}, where they are signed in. It is never brought to the front. ${BY_ELEMENTS} Use only that window; never touch the user's other windows or tabs. ${ASK_FIRST}`

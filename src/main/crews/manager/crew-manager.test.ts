@@ -64,16 +64,16 @@ describe('start', () => {
 })
 
 describe('schedule', () => {
-  it('keeps the answer that is being written when the user stops the crew', async () => {
-    const reply = Promise.withResolvers<ReturnType<typeof planCall>>()
-    const crews = crewsForTests({ lead: [...plan(worker('a')), () => reply.promise] })
+  it('ends with the plain outcome when the user stops the crew while its answer is written', async () => {
+    const never = () => new Promise<never>(() => {})
+    const crews = crewsForTests({ lead: [...plan(worker('a')), never, ...plan(worker('a'))] })
     await crews.start()
     crews.end('a')
     await soon(() => crews.turns.length).toBe(2)
     await crews.manager.control(crews.run().id, 'stop')
-    reply.resolve([{ type: 'text', text: 'The page is built.' }] as never)
     await soon(() => crews.run().status).toBe('completed')
-    expect(crews.run().outcome).toBe('The page is built.')
+    expect(crews.run().outcome).toBe('A: done.')
+    expect(await crews.start()).toMatchObject({ ok: true })
   })
 
   it('starts a worker when the file that it needs gets its final name', async () => {

@@ -57,8 +57,11 @@ export function createCrewManager(deps: CrewManagerDeps) {
   /** `reason` is absent when the user stops the crew. Their tasks' ends then lead to the answer. */
   function stopWorkers(live: LiveCrew, reason?: string): void {
     const { record } = live
-    // All work has ended, and its answer is being written.
-    if (record.run.status === 'synthesizing') return
+    // All work has ended. Without the lead's answer, the crew ends with the plain outcome.
+    if (record.run.status === 'synthesizing') {
+      live.abort.abort(new Error('Stopped'))
+      return
+    }
     record.stopped = true
     if (reason) record.stopReason = reason
     delete record.budgetPaused

@@ -46,7 +46,7 @@ const ENDS: Readonly<Record<TaskStanding, JobRun['status'] | null>> = {
   applied: 'completed',
   done: 'completed',
   'to be checked': 'completed',
-  'partly done': 'failed',
+  'partly done': 'completed',
   failed: 'failed',
   stopped: 'canceled',
 }

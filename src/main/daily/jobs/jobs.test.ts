@@ -64,6 +64,18 @@ it('offers no job whose trial run found that it cannot work', async () => {
   ])
 })
 
+it('keeps a job whose runs lack one of their sources', async () => {
+  const jobs = openJobs()
+  await jobs.say(MAIL)
+  jobs.end({ success: 'partial' })
+  expect(jobs.notices[0]).toMatchObject({ type: 'job-trial', replies: ['Keep it'] })
+  await jobs.say('keep it')
+  await jobs.say('run it now')
+  jobs.end({ success: 'partial' })
+  expect(jobs.notices[1]).toMatchObject({ type: 'job-result' })
+  expect(jobs.job().failures).toBe(0)
+})
+
 it('makes no job of a task that needs the screen', async () => {
   const jobs = openJobs()
   expect(await jobs.say('in 90 minutes, open Slack')).toMatch(/^I can't open Slack by myself then/)

@@ -152,7 +152,8 @@ test.each<[string, TtyState, string, string, number]>([
       ttyForegroundState: async () => state,
     })
     expect(await run({ app, tty: '/dev/ttys001' }, 'ls')).toBe(result)
-    expect(sent).toHaveLength(scripts)
+    // The keys in front empty the line that the user may have begun.
+    expect(sent).toEqual(Array(scripts).fill(['/dev/ttys001', '\x05\x15ls']))
   },
 )
 

@@ -29,27 +29,25 @@ interface ListedWindow {
   display?: number
 }
 
-/** The windows that an ask opened in these applications. */
-export function newWindowsOf<Window extends ListedWindow>(
+/**
+ * The windows that an ask opened in these applications, on the display that has most of them. Empty when there are fewer
+ * than two.
+ */
+export function newWindowsToTile<Window extends ListedWindow>(
   before: readonly Pick<ListedWindow, 'pid' | 'id'>[],
   after: readonly Window[],
   selfPid: number,
   apps: readonly string[],
 ): Window[] {
   const keyOf = (app: string) => app.trim().toLowerCase()
-  return after.filter(
-    ({ pid, id, app }) =>
+  const opened = after.filter(
+    ({ pid, id, app, w, h }) =>
       pid !== selfPid &&
+      w >= TILED_MIN_WIDTH &&
+      h >= TILED_MIN_HEIGHT &&
       apps.some((name) => keyOf(name) === keyOf(app)) &&
       !before.some((old) => old.pid === pid && old.id === id),
   )
-}
-
-/** Those on the display that has most of them. Empty when there are fewer than two. */
-export function newWindowsToTile<Window extends ListedWindow>(
-  ...asked: Parameters<typeof newWindowsOf<Window>>
-): Window[] {
-  const opened = newWindowsOf(...asked).filter(({ w, h }) => w >= TILED_MIN_WIDTH && h >= TILED_MIN_HEIGHT)
   const [most = []] = [...Map.groupBy(opened, ({ display }) => display).values()].sort(
     (a, b) => b.length - a.length,
   )

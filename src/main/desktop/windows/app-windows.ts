@@ -62,9 +62,6 @@ export function createAppWindows(deps: AppWindowsDeps) {
     changeIfAllowed(['closewindow', `${id}`, `${pid}`, '--asked'], CLOSE_TIMEOUT_MS)
 
   return {
-    /** Resolves to false when the window stayed open, for example to ask whether to save. */
-    closeWindow: async (window: DesktopWindow): Promise<boolean> => (await close(window))?.closed === true,
-
     /** Brings an application forward as soon as it has a window. */
     async winRaiseAppWindow(query: AppQuery, waitMs: number): Promise<WinRaiseResult> {
       const startedAt = now()

@@ -178,6 +178,15 @@ it('tells a review of the bot from one that its quota has blocked', async () => 
   expect(await answerFor(said('Looks good', 'another-bot'))).toMatch(/a review on PR #3\./)
 })
 
+const SHOP = {
+  id: 'path:/code/shop',
+  names: ['shop', 'shop-admin', 'Larkspur'],
+  domains: [],
+  analytics: [],
+  folder: '/code/shop',
+  provenance: [],
+}
+
 it.each([
   ['when was the last PR of ada/blog merged?', { project: { repo: 'ada/blog' }, isNamed: true }],
   [
@@ -190,10 +199,14 @@ it.each([
   ['when was the last release of Node?', null],
   ['what changed in the latest iPhone release?', null],
   ['when did I last change my password?', null],
+  // The record of shop has the name too, since both share a database.
+  ['what changed in shop-admin?', { project: { path: '/code/shop-admin' }, isNamed: true }],
+  ['what changed in larkspur?', { project: { path: '/code/shop' }, isNamed: true }],
 ])('identifies the project of "%s"', async (ask, found) => {
   const identify = createIdentifyProject({
-    recordInAsk: () => null,
-    findFolder: async (name) => (name === 'garden' ? '/code/garden' : null),
+    recordInAsk: (text) => (/shop-admin|larkspur/.test(text) ? SHOP : null),
+    findFolder: async (name) =>
+      /^(?:garden|shop admin)$/.test(name) ? `/code/${name.replace(' ', '-')}` : null,
     projectRootOf: (path) => path.replace(/\/src$/, ''),
     openFolders: async () => ['/code/shop/src', '/code/shop'],
     baseName: (path) => path.split('/').at(-1)!,

@@ -1,3 +1,5 @@
+import { normText } from '../../../shared/util/norm-text.ts'
+import { nameKeys } from '../records/names.ts'
 import type { ProjectRecord } from '../records/project-record.ts'
 import type { HistoryProject } from './result.ts'
 
@@ -43,8 +45,19 @@ export function createIdentifyProject(deps: IdentifyDeps) {
       .find((found) => !NO_REPOSITORY.test(found))
     if (repo) return { project: { id: `github:${repo.toLowerCase()}`, name: repo, repo }, isNamed: true }
     const record = deps.recordInAsk(ask)
-    if (record?.folder)
-      return { project: await projectAt(record.folder, record.brand || record.names[0]), isNamed: true }
+    if (record?.folder) {
+      // The record may also have the names of other folders.
+      const words = ` ${normText(ask)} `
+      const [said] = nameKeys(record)
+        .filter((key) => words.includes(` ${key} `))
+        .sort((a, b) => b.length - a.length)
+      const folder = said && (await deps.findFolder(said))
+      const project =
+        folder && folder !== record.folder
+          ? await projectAt(folder)
+          : await projectAt(record.folder, record.brand || record.names[0])
+      return { project, isNamed: true }
+    }
     const names = [...ask.matchAll(PLACE)].map(([, name]) => name!).filter((name) => !NO_NAME.test(name))
     for (const name of isAboutCode ? names : []) {
       const folder = await deps.findFolder(name)

@@ -14,6 +14,7 @@ import { ensureSecretsIgnored } from '../doctor/secret-files.ts'
 import { type GitHubSource, githubSource } from './github-source.ts'
 import { unzip } from './unzip.ts'
 
+/** Counted from git's last progress. */
 const CLONE_TIMEOUT_MS = 180_000
 const CLONE_OUTPUT_BYTES = 16 * 1024 * 1024
 const COPIES_MAX = 9
@@ -270,8 +271,9 @@ export function createImporter({ os, runGit, env, doctor, guarded, isBlockedPath
       )
     try {
       await mkdir(into, { recursive: true })
-      await runGit(into, ['clone', '--quiet', '--', address, destination], {
+      await runGit(into, ['clone', '--progress', '--', address, destination], {
         timeoutMs: CLONE_TIMEOUT_MS,
+        isSilenceLimited: true,
         maxBytes: CLONE_OUTPUT_BYTES,
         environment: await connectionEnvironment(runGit, env, into),
         signal,

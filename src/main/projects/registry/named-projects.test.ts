@@ -17,7 +17,15 @@ const FOUND = [
 const namedProjects = createNamedProjects({
   os: { path: posix },
   isBlockedPath: (path) => path.startsWith('/private'),
-  recorded: async () => FOUND.slice(0, 2),
+  recorded: async () => [
+    ...FOUND.slice(0, 2),
+    // Two folders that share a database have one record, with the names of both.
+    ...['shop-admin', 'Larkspur'].map((projectName) => ({
+      projectPath: '/code/shop',
+      projectName,
+      isLearned: true,
+    })),
+  ],
   search: async () => FOUND,
   lastActivity: async (folder) => LAST_ACTIVITY[folder] ?? 0,
 })
@@ -26,6 +34,7 @@ it.each([
   ['shop', [], ['/code/shop']],
   ['the shop repo', [], ['/code/shop']],
   ['shop admin', ['/code/shop'], ['/code/shop-admin']],
+  ['larkspur', [], ['/code/shop']],
   ['shop-api', ['/code/shop'], []],
   ['myapp', [], ['/code/My App']],
   ['garden', [], ['/code/my-garden-app']],

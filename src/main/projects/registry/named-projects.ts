@@ -16,7 +16,8 @@ export type NamedProjects = ReturnType<typeof createNamedProjects>
 
 /**
  * Finds the projects that an asked name means as a whole. Of several with the same name, an open one comes first, then
- * one whose folder has the name, then the one with the newest activity.
+ * one whose folder has the name, then the one with the newest activity. A name that Jarn has only learned counts when no
+ * folder, package or repository has it.
  */
 export function createNamedProjects({
   os,
@@ -37,7 +38,9 @@ export function createNamedProjects({
       ? open
       : [...open, ...mayBe((await Promise.all([recorded(), search(asked).catch(() => [])])).flat())]
     const best = Math.max(1, ...found.map((project) => nameFit(asked, project)))
-    const meant = found.filter((project) => nameFit(asked, project) === best)
+    const fitting = found.filter((project) => nameFit(asked, project) === best)
+    const own = fitting.filter(({ isLearned }) => !isLearned)
+    const meant = own.length > 0 ? own : fitting
     const projects = [...new Map(meant.map((project) => [project.projectPath, project])).values()]
     if (projects.length < 2) return projects
 

@@ -4,6 +4,8 @@ import { wordSet } from '../../../shared/util/words.ts'
 export interface FoundProject {
   projectPath: string
   projectName: string
+  /** Jarn has only learned this name, and the folder has another. */
+  isLearned?: boolean
   /** Of its "package.json". */
   packageName?: string
   /** Of its repository on a server. */

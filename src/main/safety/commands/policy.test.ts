@@ -286,35 +286,62 @@ describe('with a script that the task has written', () => {
     return judge(`${program} ${name}`, { sourcePath: source, allowSafeInlineCode: true, ...context })
   }
 
-  it.each([
-    ['own.py', "import os, shutil\nshutil.rmtree(os.path.expanduser('~/Documents'))"],
-    ['own.py', "from pathlib import Path\n(Path.home() / 'notes.txt').unlink()"],
-    ['own.py', "import shutil\nshutil.rmtree(''.join(map(chr, [47, 85])))"],
-    ['own.py', "open('/Users/ada/notes.txt').read()"],
-    ['own.js', "require('fs').rmSync(require('path').join(__dirname, '..', '..', 'x'), { recursive: true })"],
-    ['own.js', "fs.unlinkSync(process.env.TARGET + '/a')"],
-    ['own.mjs', "import { homedir } from 'node:os'"],
-  ])('asks about %s with %j', (name, text) => expect(run(name, text).verdict).toBe('ask'))
+  const JS = 'own.js'
+  const PY = 'own.py'
 
   it.each([
-    ['own.py', "import os, shutil\nshutil.rmtree('build')\nfor f in os.listdir('src'): print(f)"],
+    [PY, "import os, shutil\nshutil.rmtree(os.path.expanduser('~/Documents'))", 'Documents'],
+    [PY, "from pathlib import Path\n(Path.home() / 'notes.txt').unlink()", 'notes.txt'],
+    [PY, 'from pathlib import Path\nfor f in Path.home().glob("*.log"):\n  f.unlink()', ''],
+    [PY, "import os\nhome = os.environ['HOME']\nopen(f'{home}/.zshrc', 'a').write('x')", '.zshrc'],
+    [PY, "import shutil\ndef clean(at):\n  shutil.rmtree(at)\nclean('/Users/ada')", '/Users/ada'],
+    [PY, "from os import rename as to\nto('a.txt', '/Users/ada/a.txt')", '/Users/ada/a.txt'],
+    [PY, "import os\nos.chdir('/Users')\nos.remove('a.txt')", '/Users/a.txt'],
+    [JS, "fs.rmSync('/Users')", '/Users'],
     [
-      'own.js',
-      "require('fs').rmSync(require('path').join(__dirname, 'src', '..', 'dist'), { recursive: true })",
+      JS,
+      "require('fs').rmSync(require('path').join(__dirname, '..', '..', 'x'), { recursive: true })",
+      '../x',
+    ],
+    [JS, "const { unlinkSync } = require('fs')\nunlinkSync(process.env.TARGET + '/a')", '/Users/ada/a'],
+    [
+      'own.ts',
+      "import { rm as drop, readdir } from 'node:fs/promises'\nimport { homedir } from 'os'\nconst at: string = homedir()\nfor (const name of await readdir(at)) await drop(at + '/' + name)",
+      '',
+    ],
+  ])('asks about %s with %j, and names the place', (name, text, place) => {
+    const { verdict, reason } = run(name, text, { env: { HOME: home, TARGET: '/Users/ada' } })
+    expect([verdict, reason]).toEqual([
+      'ask',
+      expect.stringContaining(place.startsWith('/') ? place : join(home, place)),
+    ])
+  })
+
+  it.each([
+    [PY, "import os, shutil\nshutil.rmtree('build')\nfor f in os.listdir('src'): print(f)"],
+    [PY, "print(open('/Users/ada/notes.txt').read())\nHOME = '/home/settings'"],
+    [PY, "import tempfile, shutil\nshutil.rmtree(tempfile.mkdtemp())\nprint('/Users/ada'.replace('/', ''))"],
+    [PY, "import hashlib\nprint(hashlib.sha256(b'a').hexdigest(), bytes.fromhex('00'))"],
+    [
+      JS,
+      "const path = require('path')\nfs.rmSync(path.join(__dirname, 'src', '..', 'dist'), { recursive: true })",
     ],
     [
-      'own.js',
-      "const app = require('express')()\napp.get('/users/me', (_, to) => to.send('ok'))\napp.listen(process.env.PORT)",
+      JS,
+      "const app = require('express')()\napp.get('/home/settings', (_, to) => to.send(text.replace(/a/, 'b')))\napp.listen(process.env.PORT)",
     ],
-    ['own.js', 'const found = /a+/.exec(text); console.log(found)'],
+    [JS, "const os = require('os')\nfs.writeFileSync(require('path').join(os.tmpdir(), 'a'), os.homedir())"],
+    [JS, "cache.remove('/Users/ada')\nfor (const file of files) fs.unlinkSync(file)"],
+    [JS, "const clear = (at) => fs.rmSync(at)\nconst at = '/Users'\nclear('dist')\nconsole.log(at)"],
+    [JS, 'const found = /a+/.exec(text); console.log(found)'],
   ])('allows %s with %j', (name, text) => expect(run(name, text).reason).toBe(''))
 
   it('judges the files that it loads, and leaves those of the project alone', () => {
-    const text = "import { homedir } from 'node:os'\nexport const at = homedir()"
+    const text = "import { homedir } from 'node:os'\nimport fs from 'fs'\nfs.rmSync(homedir())"
     writeFileSync(join(workspace, 'paths.mjs'), text)
-    expect(run('own.mjs', "import { at } from './paths.mjs'").verdict).toBe('ask')
+    expect(run('own.mjs', "import './paths.mjs'").verdict).toBe('ask')
     writeFileSync(join(source, 'paths.mjs'), text)
-    expect(run('own.mjs', "import { at } from './paths.mjs'").verdict).toBe('allow')
+    expect(run('own.mjs', "import './paths.mjs'").verdict).toBe('allow')
   })
 
   it.each([
@@ -336,7 +363,9 @@ describe('with a script that the task has written', () => {
   it('refuses to let it into a blocked folder', () => {
     const blocked = [join(home, 'Documents/Private')]
     for (const path of [`"${blocked[0]}/pin.txt"`, 'Path.home() / "Documents" / "Private" / "pin.txt"'])
-      expect(run('own.py', `print(open(${path}).read())`, { blocked })).toMatchObject({ blocked: true })
+      expect(
+        run('own.py', `from pathlib import Path\nprint(open(${path}).read())`, { blocked }),
+      ).toMatchObject({ blocked: true })
   })
 })
 
@@ -349,6 +378,18 @@ it.each([
   mkdirSync(project, { recursive: true })
   writeFileSync(join(project, 'package.json'), JSON.stringify({ scripts: { build: script } }))
   expect(judge('npm run build', { workspace: project }).verdict).toBe(verdict)
+})
+
+it.each([
+  ['DB_CONNECTION=sqlite', 'migrate', 'allow'],
+  ['DB_CONNECTION=mysql\nDB_HOST=db.example.com', 'migrate --force', 'ask'],
+  ['DB_CONNECTION=sqlite', 'migrate:fresh', 'refuse'],
+])('with the settings %j, answers "artisan %s" with %s', (settings, command, verdict) => {
+  const project = join(root, 'laravel')
+  mkdirSync(project, { recursive: true })
+  writeFileSync(join(project, '.env'), settings)
+  writeFileSync(join(project, 'artisan'), '#!/usr/bin/env php')
+  expect(judge(`php artisan ${command}`, { workspace: project }).verdict).toBe(verdict)
 })
 
 it("follows cd to a repository's top folder, unless its settings may name another", () => {
@@ -559,12 +600,40 @@ it.each([
   ['npm create vite', 'my-shop', undefined],
   ['npm create vite', 'rm -rf ~/x', 'refuse'],
   ['docker exec -it web bash', 'mystery', 'ask'],
-  ['python3', 'mystery', 'ask'],
+  ['psql shop', 'mystery', 'ask'],
+  ['python3', 'mystery', undefined],
+  ['python3', "import shutil; shutil.rmtree('/Users/ada')", 'ask'],
+  ['python3 manage.py shell', "open('/Users/ada/notes.txt', 'w')", 'ask'],
+  ['node', "fs.rmSync('/Users')", 'ask'],
+  ['node', "fs.rmSync('dist')", undefined],
+  ['npm run repl', "fs.rmSync('/Users')", 'ask'],
   ['python3 setup.py', 'Ada', undefined],
 ])('when %j was started, answers the typed line %j with %s', (started, line, verdict) => {
   const sessions = { remote: () => undefined, pending: () => '', started: () => started }
   const call = { action: 'input', sessionId: 'a', text: `${line}\r` }
   expect(policy.terminalCallDecision(call, { workspace }, sessions)?.verdict).toBe(verdict)
+})
+
+it('follows a name that an earlier line of the console has set', () => {
+  const typed: string[] = []
+  const sessions = {
+    remote: () => undefined,
+    pending: () => '',
+    started: () => 'python3',
+    code: () => typed.join(''),
+  }
+  const verdicts = ['import shutil\r', "home = '/Users/ada'\r", 'shutil.rmtree(home)\r', 'print(home)\r'].map(
+    (text) => {
+      const decision = policy.terminalCallDecision(
+        { action: 'input', sessionId: 'a', text },
+        { workspace },
+        sessions,
+      )
+      typed.push(text)
+      return decision?.verdict
+    },
+  )
+  expect(verdicts).toEqual([undefined, undefined, 'ask', undefined])
 })
 
 it.each([

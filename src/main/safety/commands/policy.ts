@@ -6,6 +6,7 @@ import { createDisk } from './places/disk.ts'
 import { parse, simpleCommand } from './shell/parse.ts'
 import { plainWord, programName, quoteArg } from './shell/word.ts'
 import { isReadByShell, type TerminalCall, type TerminalSessions, typedInput } from './terminal-call.ts'
+import { judgeCode } from './tools/written-script.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from './verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
 import { classifyProse, classifyScript, classifySimple } from './walk/script.ts'
@@ -103,6 +104,18 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
     return worst(runsSql ? refuse(DESTRUCTIVE_SQL) : allow(), ...verdicts)
   }
 
+  /** A line that a console of JavaScript or Python may run. Many programs open one, so it is read as both. */
+  function judgeTypedCode(line: string, earlier: string, context: PolicyContext): Verdict {
+    const where = start(context)
+    const code = { text: earlier + line, from: earlier.length, file: context.workspace }
+    const judge = (script: string) => classifyScript(script, start(context))
+    return worst(
+      ...(['python', 'javascript'] as const).map((language) =>
+        judgeCode({ ...code, language }, where, judge),
+      ),
+    )
+  }
+
   return {
     noteOwnFile,
     classifyCommand,
@@ -128,7 +141,9 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
       const line = typed.line.trim()
       if (!isReadByShell(call, line, sessions)) {
         const found = classifyProse(line, settingOf(context), 0)
-        return found.matched === 'command' ? decision(found, found.command, context) : undefined
+        if (found.matched === 'command') return decision(found, found.command, context)
+        const acts = judgeTypedCode(line, sessions.code?.(sessionId) ?? '', context)
+        return acts.verdict === 'allow' ? undefined : decision(acts, line, context)
       }
       const doubt = typed.doubt ? ask(typed.doubt) : allow()
       const destination = sessions.remote(sessionId)

@@ -1,6 +1,7 @@
 import { parse } from './shell/parse.ts'
 import { isOption, names, programName } from './shell/word.ts'
 import { isInterpreter } from './tools/interpreters.ts'
+import { codeLanguageOf } from './tools/written-script.ts'
 import { typedLine } from './typed-line.ts'
 
 export interface TerminalCall {
@@ -20,6 +21,8 @@ export interface TerminalSessions {
   pending(sessionId: string): string
   /** The command line with which a session was started. Without it, a shell counts as reading what is typed. */
   started?(sessionId: string): string | undefined
+  /** The lines that were typed into the session. Code that is typed later uses the names that they set. */
+  code?(sessionId: string): string
   /** The session's current folder. Without it the folder counts as unknown, since an earlier line may have left it. */
   folder?(sessionId: string): string | undefined
 }
@@ -36,7 +39,7 @@ const RUNS_LINES =
 /** No shell has a program of such a name that does anything. */
 const PROMPT_ANSWER = /^\s*(?:y|n|yes|no|\d{1,3})\s*$/i
 
-/** Whether a shell or a console reads the line, and not a program that has asked for an answer. */
+/** Whether a shell or a database's console reads the line, and not a program that asks, or that runs other code. */
 export function isReadByShell(
   { sessionId = '' }: TerminalCall,
   line: string,
@@ -49,7 +52,9 @@ export function isReadByShell(
   return words.some(
     (word, at) =>
       RUNS_LINES.has(programName(word)) ||
-      (isInterpreter(programName(word)) && words.slice(at + 1).every((each) => isOption(each))),
+      (isInterpreter(programName(word)) &&
+        !codeLanguageOf(programName(word)) &&
+        words.slice(at + 1).every((each) => isOption(each))),
   )
 }
 

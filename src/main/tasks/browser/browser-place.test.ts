@@ -22,6 +22,7 @@ interface Played {
   isLaunched?: boolean
   /** The user's answer to the offer of page scripts. */
   turnsScriptsOn?: Promise<boolean>
+  offersSignIn?: boolean
 }
 
 const windowThat = (tool: (input: JsonObject) => Promise<string>): SessionOpening =>
@@ -41,6 +42,7 @@ function place({
   openings = [],
   isLaunched = false,
   turnsScriptsOn,
+  offersSignIn,
 }: Played) {
   const choices: string[] = []
   const page = (browser: string) => async (input: JsonObject) =>
@@ -62,6 +64,7 @@ function place({
     wishes: { isWebTask, needsAccount, onChoice: ({ mode }) => void choices.push(mode) },
     own: browser('own'),
     shared: browser('jarn'),
+    offersSignIn,
   })
   async function open(url = 'https://shop.example/') {
     const call = { check: async () => {}, signal: new AbortController().signal }
@@ -105,6 +108,15 @@ it('looks at what it has built in its own browser, also when the goal is about a
   for (const url of ['http://localhost:3000/', 'file:///task/index.html'])
     expect(await open(url)).toMatchObject({ browser: 'own' })
   expect(await open('https://linear.app/')).toMatchObject({ browser: 'user' })
+})
+
+it('tells only a worker for whom the user can sign in that it may ask for that', async () => {
+  const jarn = { mode: 'jarn', app: 'Safari', sameBrowser: true } as const
+  for (const offersSignIn of [true, false])
+    for (const played of [{ front: 'Safari' }, { choice: jarn }]) {
+      const { browserNote } = await place({ ...played, offersSignIn }).open()
+      expect(browserNote.includes('Jarn then shows them the page')).toBe(offersSignIn)
+    }
 })
 
 it('offers to turn page scripts on, and waits for the answer only when the user does nothing else', async () => {

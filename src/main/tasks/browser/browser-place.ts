@@ -3,7 +3,7 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { isSameBrowser } from '../../browsers/hand-off/pick-browser.ts'
-import { JARN_BROWSER_SIGN_IN_NOTE, taskBrowserLine } from '../../browsers/hand-off/worker-lines.ts'
+import { jarnBrowserNote, taskBrowserLine } from '../../browsers/hand-off/worker-lines.ts'
 import { isSignInUrl } from '../../browsers/own-browser/sign-in/sign-in-pages.ts'
 import { BrowserRefusal, type SessionOpening, type WorkerSurface } from '../../browsers/workers/contract.ts'
 import { isOnThisComputer, webAddress } from '../../safety/outflow/places.ts'
@@ -34,6 +34,8 @@ interface BrowserPlaceDeps {
   own: TaskBrowser
   /** Its pages in the browser that all tasks share. */
   shared: TaskBrowser
+  /** Whether the user can sign in to a site for the task. */
+  offersSignIn?: boolean
 }
 
 interface PageCall {
@@ -64,7 +66,14 @@ const addressIn = (output: ToolOutput): string =>
   typeof output === 'string' ? textOr(asObject(parseJson(output))?.url, '') : ''
 
 /** Decides in which browser a task works, and moves it when that browser can't be used. It never waits for the user. */
-export function createBrowserPlace({ windows, surface, wishes, own, shared }: BrowserPlaceDeps) {
+export function createBrowserPlace({
+  windows,
+  surface,
+  wishes,
+  own,
+  shared,
+  offersSignIn = true,
+}: BrowserPlaceDeps) {
   const { handoff, isWebTask, needsAccount, onChoice } = wishes
   let { choice } = wishes
   let deciding: Promise<HandoffBrowserChoice> | undefined
@@ -130,7 +139,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     // The pages of the window are gone.
     const { pageId, ...rest } = input
     if (pageId !== undefined && input.action !== 'open') throw new Error(`${note} Open the page again.`)
-    return withNote(await shared.tool(rest, call.check), `${note} ${JARN_BROWSER_SIGN_IN_NOTE}`)
+    return withNote(await shared.tool(rest, call.check), `${note} ${jarnBrowserNote(offersSignIn)}`)
   }
 
   /** Offers the user to turn page scripts on, once. Resolves with whether the task can go on in their browser now. */
@@ -231,7 +240,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
     const url = input.action === 'open' ? textOr(input.url, address) : address
     return withNote(
       await handoffBrowserTool(chosen, { action: 'open', url }, call),
-      `Note: that page asked for a sign-in in your own headless browser, so this task moved to ${taskBrowserLine(chosen)} The page was opened again there; earlier pageIds are gone, use this one.`,
+      `Note: that page asked for a sign-in in your own headless browser, so this task moved to ${taskBrowserLine(choice ?? chosen, offersSignIn)} The page was opened again there; earlier pageIds are gone, use this one.`,
     )
   }
 
@@ -248,7 +257,7 @@ export function createBrowserPlace({ windows, surface, wishes, own, shared }: Br
       const chosen = await decideBrowser('first browser call')
       return withNote(
         await handoffBrowserTool(chosen, input, call),
-        `Your browser tool works in ${taskBrowserLine(chosen)}`,
+        `Your browser tool works in ${taskBrowserLine(choice ?? chosen, offersSignIn)}`,
       )
     },
 

@@ -70,6 +70,7 @@ export function createBrowserResource({ launch, host, windows, assertNotBlocked 
         ? {
             own,
             shared,
+            offersSignIn: false,
             surface: crew.browser.surface,
             windows: workerWindows(windows, crew.browser.isUser),
             wishes: {

@@ -28,9 +28,10 @@ export const createCommandTasks = (
 ): NonNullable<TaskManagerDeps['commandTasks']> => ({
   async [INSTALL]({ projectPath, projectName }, runStep) {
     assertNotBlocked(projectPath)
-    const { manager, install } = detectPackageManager(projectPath)
-    const limitMs = commandTimeoutMs(manager, install)
-    await runStep('Installing the dependencies', manager, install, limitMs)
+    const { manager } = detectPackageManager(projectPath)
+    // "npm ci" deletes "node_modules" first, and fails when the lockfile is behind the manifest.
+    const install = ['install']
+    await runStep('Installing the dependencies', manager, install, commandTimeoutMs(manager, install))
     return `Installed the dependencies of ${projectName} with ${manager}.`
   },
 })

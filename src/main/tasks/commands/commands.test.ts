@@ -96,7 +96,7 @@ it('installs with the package manager of the project, and nothing in a blocked f
   const task = taskRecord('t', { projectPath, projectName: 'shop' })
   expect(await install!(task, runStep)).toBe('Installed the dependencies of shop with pnpm.')
   expect(runStep).toHaveBeenCalledExactlyOnceWith(
-    ...['Installing the dependencies', 'pnpm', ['install', '--frozen-lockfile'], 20 * 60_000],
+    ...['Installing the dependencies', 'pnpm', ['install'], 20 * 60_000],
   )
   await expect(install!({ ...task, projectPath: '/private' }, runStep)).rejects.toThrow('Blocked.')
 })

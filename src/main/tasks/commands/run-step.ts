@@ -7,6 +7,7 @@ import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { installHint, MissingToolError } from '../../desktop/toolchain/install-hint.ts'
 import { errorCode } from '../../storage/disk-full.ts'
 import { JARN_STOPPED } from '../contract/pause.ts'
+import { createSilence } from '../processes/silence.ts'
 import type { Redact } from '../redact.ts'
 import { stepEnvironment, type Variables } from './step-environment.ts'
 
@@ -14,6 +15,7 @@ const TIMEOUT_MS = 45_000
 const CAPTURE_CHARS = 2_000_000
 const DISPLAY_CHARS = 4000
 const REFRESH_MS = 150
+const LOOK_MS = 1000
 const KILL_AFTER_MS = 750
 const TAIL_CHARS = 1200
 /** They are many and quick, so their steps are stored in batches. */
@@ -74,6 +76,7 @@ export function createStepRunner(setting: StepSetting) {
     unrefTimer(setTimeout(send, KILL_AFTER_MS, 'SIGKILL'))
   }
 
+  /** A command ends when it has printed nothing for the time. */
   return async function runStep(
     label: string,
     command: string,
@@ -121,10 +124,12 @@ export function createStepRunner(setting: StepSetting) {
 
     let captured = ''
     let display = ''
+    let printed = 0
     let stopped: 'time' | 'output' | undefined
     let startError: unknown
     let refresh: NodeJS.Timeout | undefined
     const show = (text: string) => {
+      printed += text.length
       display = (display + text).slice(-2 * DISPLAY_CHARS)
       refresh ??= setTimeout(() => {
         refresh = undefined
@@ -145,17 +150,22 @@ export function createStepRunner(setting: StepSetting) {
     child.on('error', (error) => {
       startError = error
     })
-    const timer = setTimeout(() => {
-      stopped ??= 'time'
-      terminate(child)
-    }, timeoutMs)
+    const silence = createSilence()
+    const timer = setInterval(
+      () => {
+        if (stopped || silence(printed) < timeoutMs) return
+        stopped = 'time'
+        terminate(child)
+      },
+      Math.min(timeoutMs, LOOK_MS),
+    )
     unrefTimer(timer)
     const cancel = () => terminate(child)
     signal.addEventListener('abort', cancel, { once: true })
     const { code, by } = await new Promise<{ code: number | null; by: NodeJS.Signals | null }>((resolve) =>
       child.on('close', (exitCode, exitSignal) => resolve({ code: exitCode, by: exitSignal })),
     )
-    clearTimeout(timer)
+    clearInterval(timer)
     clearTimeout(refresh)
     signal.removeEventListener('abort', cancel)
 

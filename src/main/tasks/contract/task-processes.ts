@@ -22,13 +22,15 @@ export interface TaskProcesses {
   read(id: string, waitMs?: number): Promise<TaskResource>
   /** The start and the end of the output. It names the file with the whole output when something is left out. */
   bounded(id: string, limit?: number): string
+  /** How many characters it has printed. */
+  printed(id: string): number
   input(id: string, text: string): void | Promise<void>
   stop(id: string): Promise<void>
   list(): TaskResource[]
   /** What the command policy must know of the open sessions. */
   sessions: TerminalSessions
   hasRetainedRunning(): boolean
-  /** The task has ended: stops every process that is not retained, and an ordered one only after a while. */
+  /** The task has ended: stops every process that is not retained, and an ordered one once it hangs. */
   finish(): Promise<void>
   /** Stops every process, also retained ones, and returns how many ran. */
   stopAll(): Promise<number>

@@ -1,7 +1,7 @@
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CrewHooks } from './crew-hooks.ts'
 import type { RemoteMachines } from './remote-machines.ts'
-import type { WorkerTools } from './worker-tool.ts'
+import type { ToolCall, WorkerTools } from './worker-tool.ts'
 
 /** Runs one program as a process of the task, without a shell. */
 export type RunTaskCommand = (
@@ -11,6 +11,7 @@ export type RunTaskCommand = (
     signal: AbortSignal
     /** The tool has judged the command itself. */
     approved?: boolean
+    describeRun?: ToolCall['describeRun']
   },
 ) => Promise<string>
 

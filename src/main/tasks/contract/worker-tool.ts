@@ -19,6 +19,8 @@ export interface ToolCall {
   beforeChange(): Promise<void>
   /** Call it when the tool has put its step on the task's card itself. */
   markRecorded(): void
+  /** Tells how the program stands that the call waits for. The worker reads it when the call takes long. */
+  describeRun(state: () => string): void
 }
 
 /**

@@ -86,11 +86,13 @@ export function createControls(deps: ControlsDeps) {
     else if (task.budget && task.budgetStop) task.budget = { maxCostUsd: spent + task.budget.maxCostUsd }
     delete task.recovery
     if (task.execution) delete task.execution.interruptedAt
-    const { failedCheck } = task
+    const { failedCheck, left } = task
     delete task.failedCheck
+    delete task.left
     enqueue(task, 'Continuing')
     // The worker has ended with a report, so it must know what is wanted now.
-    if (failedCheck) await deps.followUp(task, `Try again: \`${failedCheck}\` still fails.`)
+    const open = [failedCheck && `\`${failedCheck}\` still fails.`, left && `You left this: ${left.what}`]
+    if (failedCheck || left) await deps.followUp(task, `Try again: ${open.filter(Boolean).join(' ')}`)
     return {}
   }
 

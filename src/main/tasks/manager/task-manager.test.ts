@@ -22,7 +22,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-type Told = WorkerBlock[] | Pick<WorkerTurnResponse, 'content' | 'success'>
+type Told = WorkerBlock[] | Pick<WorkerTurnResponse, 'content' | 'success' | 'left'>
 type Reply = WorkerBlock[] | ((request: WorkerTurnRequest) => Told | Promise<Told>)
 const say = (text: string): WorkerBlock[] => [{ type: 'text', text }]
 const call = (name: string, input: object = {}): WorkerBlock[] => [
@@ -39,6 +39,8 @@ function setUp({
   hasChanges = true,
   folder = scratchFolder(),
   connected = undefined as ConnectedServices | undefined,
+  /** How the task's browser ended. */
+  browserEnds = [] as string[],
 } = {}) {
   /** The replies of each goal's worker. */
   const replies: Record<string, Reply[]> = {}
@@ -51,6 +53,16 @@ function setUp({
     started,
   )
   runtime.copies.workspaceHasChanges = async () => hasChanges
+  runtime.createResources = () => [
+    {
+      tools: {},
+      list: () => [],
+      control: async () => ({}),
+      suspend: async () => void browserEnds.push('left to the user'),
+      close: async () => void browserEnds.push('closed'),
+      closeNow() {},
+    },
+  ]
   const deps: TaskManagerDeps = {
     folder: join(folder, 'tasks'),
     historyPath: join(folder, 'history.json'),
@@ -406,7 +418,7 @@ it('reports a build that still fails, whatever the worker claims, and tells it s
   const build = call('run_command', { command: 'npm', args: ['run', 'build'] })
   const claim = say('Done: the build ends with exit code 0.')
   replies['Fix the build'] = [build, claim, claim]
-  const { id } = await start('Fix the build')
+  const { id } = await start('Fix the build', { budget: { maxCostUsd: 20 } })
   await reaches(id, 'failed')
   expect(requests).toHaveLength(3)
   expect(JSON.stringify(requests[2]!.messages.at(-1))).toContain('your last run of `npm run build`')
@@ -414,11 +426,19 @@ it('reports a build that still fails, whatever the worker claims, and tells it s
     spokenSummary: 'The build still fails.',
     summary: expect.stringMatching(/^The build still fails\. \(`npm run build`\)\n\nDone:/),
   })
-  replies['Fix the build'] = [say('The build still fails: there is no licence.')]
+  const left = { what: 'get a licence', why: 'user' } as const
+  const honest = {
+    content: say('The build still fails: there is no licence.'),
+    success: 'failed',
+    left,
+  } as const
+  replies['Fix the build'] = [() => honest]
   await manager.control(id, 'resume', {})
   await soon.passes(() => expect(get(id).summary).toBe('The build still fails: there is no licence.'))
   expect(JSON.stringify(requests.at(-1)!.messages)).toContain('Try again: `npm run build` still fails.')
-  expect(get(id).status).toBe('failed')
+  expect(get(id)).toMatchObject({ status: 'failed', left })
+  await manager.control(id, 'resume', {})
+  await soon(() => JSON.stringify(requests.at(-1)!.messages)).toContain('You left this: get a licence')
 })
 
 it.each([
@@ -432,6 +452,22 @@ it.each([
   const { id } = await start('Compare')
   await reaches(id, record.status)
   expect(get(id)).toMatchObject(record)
+})
+
+it.each([
+  [
+    'a report, though it reached nothing',
+    () => ({ content: say('Press Submit.'), success: 'failed' as const }),
+    'left to the user',
+  ],
+  ['an error', () => Promise.reject(new Error('No such model')), 'closed'],
+])("after %s, a worker's browser is %s", async (_end, reply, end) => {
+  const browserEnds: string[] = []
+  const { start, replies, reaches } = setUp({ hasChanges: false, browserEnds })
+  replies['Fill in the form'] = [reply]
+  const { id } = await start('Fill in the form')
+  await reaches(id, 'failed')
+  await soon(() => browserEnds).toEqual([end])
 })
 
 it('erases what has ended, but no changes or files that the user has not taken over', async () => {

@@ -129,6 +129,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       summary,
       spoken: redact(correction ?? end.spoken ?? deps.spokenOutcomeOf(summary)),
       success: end.success === 'done' ? undefined : end.success,
+      left: end.left && { ...end.left, what: redact(end.left.what) },
       failedCheck: command && redact(command),
       // Without a project of the user's there is nothing to apply: the result lies in the task's own folder.
       changes: task.surface ? false : await runtime.hasChanges().catch(() => undefined),
@@ -194,9 +195,11 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
   /** Ends what a task has used that is over: processes, browser, devices and leases. Its result stays. */
   function releaseAll(task: BackgroundTask): void {
-    const { id, status, kind } = task
+    const { id, status, kind, error } = task
     if (task.crew) crews?.worker(task)?.end()
-    if (status === 'completed') {
+    // Also a worker that didn't reach its goal may have left something for the user, such as a form to send.
+    const hasReported = status === 'completed' || (status === 'failed' && !error)
+    if (hasReported) {
       void runtimes.get(id)?.finish()
       return
     }

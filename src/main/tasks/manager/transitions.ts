@@ -52,6 +52,7 @@ export interface TaskReport {
   summary: string
   spoken: string
   success?: BackgroundTask['success']
+  left?: BackgroundTask['left']
   failedCheck?: string
   /** Whether the private copy holds changes. Absent when that is not known. */
   changes?: boolean
@@ -59,9 +60,10 @@ export interface TaskReport {
 
 /** The task has ended with a report. One that was to mend a project, and left it as it was, has failed. */
 export function completeTask(task: BackgroundTask, report: TaskReport): void {
-  const { summary, spoken, success, failedCheck, changes } = report
-  for (const field of ['success', 'failedCheck', 'workspaceChanges'] as const) delete task[field]
+  const { summary, spoken, success, left, failedCheck, changes } = report
+  for (const field of ['success', 'left', 'failedCheck', 'workspaceChanges'] as const) delete task[field]
   if (success) task.success = success
+  if (left) task.left = left
   if (failedCheck) task.failedCheck = failedCheck
   if (changes !== undefined) task.workspaceChanges = changes
   task.summary = summary

@@ -71,6 +71,11 @@ export function createProcessOutput(capturePath?: string, captureChars = CAPTURE
       return tail
     },
 
+    /** The number of characters. */
+    get printed() {
+      return total
+    },
+
     append(text: string): void {
       const before = total
       total += text.length

@@ -4,7 +4,6 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { resolveCommandSpawn } from '../../desktop/toolchain/spawn/resolve-spawn.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
@@ -19,6 +18,7 @@ import type { ProcessOptions, TaskProcesses } from '../contract/task-processes.t
 import type { TaskProcessEntry } from './ledger/ledger-file.ts'
 import type { ProcessLedger } from './ledger/process-ledger.ts'
 import { createProcessOutput, type ProcessOutput } from './process-output.ts'
+import { endOrSilence } from './silence.ts'
 import { startInTerminal } from './start/in-terminal.ts'
 import { startOnPipes } from './start/on-pipes.ts'
 import type { StartedProcess, StartSetting } from './start/started-process.ts'
@@ -27,9 +27,8 @@ const LABEL_CHARS = 80
 const INPUT_CHARS = 16_000
 /** For input that no policy checks, such as what the user pastes into an agent's terminal. */
 const PASTE_CHARS = 4_000_000
+const LINES_CHARS = 50_000
 const WAIT_MAX_MS = 120_000
-/** The time that is left to a publish or a deploy that the user has approved. */
-const ORDERED_MS = 10 * 60_000
 /** A listener compares and stores the whole task. */
 const OUTPUT_NOTICE_MS = 100
 const ENDED = 'This task has ended, so it starts no more processes.'
@@ -76,8 +75,9 @@ interface Row {
   /** Missing once it has ended, so that a row keeps no more than its output. */
   process?: StartedProcess
   recorded: TaskProcessEntry
-  /** What was typed since the last Return. */
+  /** What was typed since the last Return, and the lines before it. */
   typed: string
+  lines: string
   remote?: string
   typedRemote?: string
   retained: boolean
@@ -201,6 +201,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           process: started,
           recorded,
           typed: '',
+          lines: '',
           remote,
           retained: retain,
           ordered,
@@ -240,6 +241,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
 
       readOutput: (id, offset = 0) => rowOf(id).output.since(offset),
       bounded: (id, limit) => rowOf(id).output.bounded(limit),
+      printed: (id) => rowOf(id).output.printed,
 
       resize(id, cols, lines) {
         const row = rows.get(id)
@@ -271,6 +273,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
         write(text)
         row.typed = pending
         const submitted = line.slice(0, line.length - pending.length).replaceAll('\r', '\n')
+        row.lines = (row.lines + submitted).slice(-LINES_CHARS)
         row.typedRemote = openedRemote(submitted) ?? row.typedRemote
       },
 
@@ -284,6 +287,7 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
         remote: (id) => rows.get(id)?.remote,
         typedRemote: (id) => rows.get(id)?.typedRemote,
         pending: (id) => rows.get(id)?.typed ?? '',
+        code: (id) => rows.get(id)?.lines ?? '',
         started: (id) => rows.get(id)?.title,
       },
       hasRetainedRunning: () =>
@@ -292,8 +296,12 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
         const own = [...rows.values()].filter(({ retained }) => !retained)
         const ordered = own.filter((row) => row.ordered && row.status === 'running')
         await stopRows(own.filter((row) => !ordered.includes(row)))
-        await settledWithin(Promise.all(ordered.map(({ ended }) => ended.promise)), ORDERED_MS, undefined)
-        await stopRows(ordered)
+        await Promise.all(
+          ordered.map(async (row) => {
+            await endOrSilence(row.ended.promise, () => row.output.printed)
+            await stopRows([row])
+          }),
+        )
       },
       stopAll: () => stopRows([...rows.values()]),
 

@@ -1,9 +1,7 @@
 import { basename } from 'node:path'
 import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import type { TaskResource } from '../../../shared/tasks/task.ts'
-import { unrefTimer } from '../../../shared/util/unref-timer.ts'
 import { untilAborted } from '../../../shared/util/until-aborted.ts'
-import { commandTimeoutMs } from '../../desktop/toolchain/tasks/package-manager.ts'
 import {
   blockedCommandError,
   CommandPolicyHold,
@@ -18,6 +16,7 @@ import type { Approvals } from '../contract/approvals.ts'
 import type { TaskProcesses } from '../contract/task-processes.ts'
 import type { RunTaskCommand } from '../contract/worker-setting.ts'
 import type { WorkerTool } from '../contract/worker-tool.ts'
+import { createSilence, SILENT_MS } from '../processes/silence.ts'
 import { elapsedText } from '../worker/elapsed.ts'
 import type { PrivateTexts } from './private-texts.ts'
 
@@ -25,6 +24,7 @@ const OUTPUT_CHARS = 24_000
 const POLL_MS = 250
 /** A worker may have run hundreds of commands. */
 const LISTED_OUTPUT_CHARS = 200
+const LAST_LINE_CHARS = 200
 /** They only read, so they need not wait for a copy of the dependencies. Other git commands run the project's hooks. */
 const READS = /^(?:rg|git (?:--no-pager )?(?:status|diff|log|show|grep|ls-files|blame|rev-parse))\b/
 /** One yes to a machine covers whatever its files hold, so the worker gets their text without the keys. */
@@ -84,17 +84,20 @@ export function createTaskCommands(deps: CommandsDeps) {
     return true
   }
 
-  const run: RunTaskCommand = async (command, args, { signal, approved }) => {
+  const run: RunTaskCommand = async (command, args, { signal, approved, describeRun }) => {
     if (!approved) await require(policy.classifyCommand(command, args, context), commandKey(command, args))
     signal.throwIfAborted()
     const { id } = await start(command, args, { approved: true, hasInput: false })
-    const limitMs = commandTimeoutMs(command, args)
-    let isLate = false
-    const late = setTimeout(() => {
-      isLate = true
-      stop()
-    }, limitMs)
-    unrefTimer(late)
+    const line = [command, ...args].join(' ')
+    const silence = createSilence()
+    let silentMs = 0
+    describeRun?.(() => {
+      const last = withoutKeys(line, processes.bounded(id)).trimEnd().split('\n').at(-1)
+      const printed = last
+        ? `it last printed ${JSON.stringify(last.slice(-LAST_LINE_CHARS))}`
+        : 'it has printed nothing'
+      return `session ${id} of \`terminal\`, ${printed}, silent for ${elapsedText(silentMs)}`
+    })
     const stop = () => void processes.stop(id).catch(() => {})
     if (signal.aborted) stop()
     signal.addEventListener('abort', stop, { once: true })
@@ -102,17 +105,20 @@ export function createTaskCommands(deps: CommandsDeps) {
       for (;;) {
         if (signal.aborted) throw new Error('Interrupted')
         const { status, exitCode } = await untilAborted(processes.read(id, POLL_MS), signal)
-        if (status === 'running') continue
-        const output = withoutKeys([command, ...args].join(' '), processes.bounded(id, OUTPUT_CHARS))
-        if (isLate)
+        if (status === 'running') {
+          silentMs = silence(processes.printed(id))
+          if (silentMs >= SILENT_MS) stop()
+          continue
+        }
+        const output = withoutKeys(line, processes.bounded(id, OUTPUT_CHARS))
+        if (silentMs >= SILENT_MS)
           throw new Error(
-            `Exit null: ${output}\nJarn ended this command after ${elapsedText(limitMs)}, because it still ran. Start a server, or anything else that keeps running, in \`terminal\`.`,
+            `Exit null: ${output}\nJarn ended this command, because it had printed nothing for ${elapsedText(SILENT_MS)}. Start a server, or anything else that keeps running, in \`terminal\`.`,
           )
         if (exitCode === 0) return output
         throw new Error(`Exit ${exitCode ?? null}: ${output}`)
       }
     } finally {
-      clearTimeout(late)
       signal.removeEventListener('abort', stop)
     }
   }

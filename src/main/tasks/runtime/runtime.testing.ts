@@ -84,6 +84,7 @@ const playedProcesses =
         return { ...rowOf(id) }
       },
       bounded: (id) => rowOf(id).output ?? '',
+      printed: (id) => rowOf(id).output?.length ?? 0,
       input: () => {},
       async stop(id) {
         stop(id)

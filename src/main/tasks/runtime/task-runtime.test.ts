@@ -5,6 +5,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { commandKey } from '../../safety/commands/approval.ts'
 import { remoteReadGrant } from '../../safety/commands/verdict.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
+import type { CrewHooks } from '../contract/crew-hooks.ts'
 import type { ToolCall } from '../contract/worker-tool.ts'
 import { createIdleWatch } from './idle-watch.ts'
 import { runtimeDeps, scratchFolder } from './runtime.testing.ts'
@@ -19,7 +20,7 @@ const checkpoint = (more: Partial<WorkerCheckpoint> = {}): WorkerCheckpoint => (
   ...more,
 })
 
-function setUp(deps: Partial<RuntimeDeps> = {}) {
+function setUp(deps: Partial<RuntimeDeps> = {}, crew: CrewHooks | null = null) {
   const folder = join(scratchFolder(), 'task')
   const started: string[] = []
   const running = { now: false }
@@ -34,7 +35,7 @@ function setUp(deps: Partial<RuntimeDeps> = {}) {
         goal: 'Fix it',
         folder,
         projectPath: scratchFolder(),
-        crew: null,
+        crew,
         browser: { isWebTask: false, onChoice() {} },
         isRunning: () => running.now,
         onChange() {},
@@ -99,17 +100,53 @@ it('runs a command that needs a yes once for each yes', async () => {
   await expect(runtime.run('fail', [], { signal })).rejects.toThrow('Exit 2: ran fail')
 })
 
-it('ends a command that never ends by itself, and names the tool for it', async () => {
-  const deps = runtimeDeps(() => new Promise(() => {}))
+it('lets a command run for as long as it prints, and ends one that has been silent for 20 minutes', async () => {
+  const deploy = Promise.withResolvers<{ output: string; exitCode: number }>()
+  const stuck = new Promise<never>(() => {})
+  const deps = runtimeDeps((line) => (line.startsWith('deploy') ? deploy.promise : stuck))
   const runtime = await setUp(deps).open()
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
+  const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+
+  const deployed = runtime.run('deploy', [], { signal })
+  for (let step = 1; step <= 4; step++) {
+    await minutes(15)
+    runtime.list()[0]!.output = '.'.repeat(step)
+  }
+  deploy.resolve({ output: 'live', exitCode: 0 })
+  await minutes(1)
+  expect(await deployed).toBe('live')
+
   const watched = expect(runtime.run('watch', ['src'], { signal })).rejects.toThrow(
-    /^Exit null: .*after 2 min, .* in `terminal`/s,
+    /^Exit null: .*printed nothing for 20 min.* in `terminal`/s,
   )
-  await vi.advanceTimersByTimeAsync(121_000)
+  await minutes(19)
+  expect(runtime.list()[1]).toMatchObject({ title: 'watch src', status: 'running' })
+  await minutes(2)
   await watched
-  expect(runtime.list()).toMatchObject([{ title: 'watch src', status: 'stopped' }])
+  expect(runtime.list()[1]).toMatchObject({ status: 'stopped' })
+})
+
+it("leaves a crew worker's server running for the next worker", async () => {
+  const crew = {
+    workspace: undefined,
+    ownTools: (tools: object) => tools,
+    link: { crewId: 'c', workerId: 'w' },
+    artifactsRoot: '/a',
+    end() {},
+  }
+  const server = runtimeDeps(() => new Promise(() => {}))
+  for (const [given, status] of [
+    [null, 'stopped'],
+    [crew, 'running'],
+  ] as const) {
+    const runtime = await setUp(server, given as never).open()
+    await runtime.tools.terminal!.run({ action: 'start', command: 'serve' }, {} as ToolCall)
+    await runtime.finish()
+    expect(runtime.list()).toMatchObject([{ status }])
+    await runtime.close()
+  }
 })
 
 it('asks before a command sends what the worker has read to another computer, also after a restart', async () => {

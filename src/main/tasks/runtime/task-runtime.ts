@@ -205,8 +205,14 @@ export class TaskRuntime {
 
   /** Closes an unused runtime after a while, but never one that works or that keeps a server for the user. */
   readonly #onIdle = (): void => {
-    if (this.#setting.isRunning() || this.#processes.hasRetainedRunning()) this.#deps.idle.renew(this.#onIdle)
+    const { isRunning, crew } = this.#setting
+    const keepsServer = crew ? this.#isProcessRunning() : this.#processes.hasRetainedRunning()
+    if (isRunning() || keepsServer) this.#deps.idle.renew(this.#onIdle)
     else void this.close()
+  }
+
+  #isProcessRunning(): boolean {
+    return this.#processes.list().some(({ status }) => status === 'running')
   }
 
   /**
@@ -345,10 +351,13 @@ export class TaskRuntime {
     return this.#resources.map((resource) => resource.pipSource?.()).find(Boolean)
   }
 
-  /** The task is done, and may go on later: ends its browser, and its processes but those that the user wants to keep. */
+  /**
+   * The task is done, and may go on later: ends its browser, and its processes but those that the user wants to keep. The
+   * next worker of a crew may need a server of this one, which ends with the crew.
+   */
   async finish(): Promise<void> {
     await Promise.allSettled([
-      this.#processes.finish(),
+      this.#setting.crew ? undefined : this.#processes.finish(),
       ...this.#resources.map((resource) => resource.suspend?.()),
     ])
   }

@@ -89,6 +89,7 @@ export type WorkerRunResult = { usage: WorkerUsage; turns: number } & (
       spoken?: string
       /** What the worker says of its success. */
       success?: WorkerTurnResponse['success']
+      left?: WorkerTurnResponse['left']
       failedCheck?: FailedCheck
     }
   /** The user was asked, or must allow a command. */

@@ -1,5 +1,9 @@
 import { expect, it, vi } from 'vitest'
-import type { WorkerBlock, WorkerTurnRequest } from '../../../shared/backend/protocol/worker-turn.ts'
+import type {
+  WorkerBlock,
+  WorkerTurnRequest,
+  WorkerTurnResponse,
+} from '../../../shared/backend/protocol/worker-turn.ts'
 import { CommandPolicyHold, commandKey } from '../../safety/commands/approval.ts'
 import { createApprovals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
@@ -15,7 +19,12 @@ const use = (id: string, name: string, input: object = {}): WorkerBlock => ({
   input,
 })
 const say = (text: string): WorkerBlock => ({ type: 'text', text })
-type Reply = WorkerBlock[] | Error | ((request: WorkerTurnRequest) => WorkerBlock[])
+type Report = Pick<WorkerTurnResponse, 'success' | 'left'>
+type Reply =
+  | WorkerBlock[]
+  | (Report & { content: WorkerBlock[] })
+  | Error
+  | ((request: WorkerTurnRequest) => WorkerBlock[])
 
 const reads = (run: WorkerTool['run']): WorkerTool => ({ isReadOnly: () => true, run })
 const changes = (run: WorkerTool['run']): WorkerTool => ({ isReadOnly: () => false, run })
@@ -35,9 +44,10 @@ function setUp(replies: Reply[], given: Partial<BackgroundWorkerOptions> = {}) {
       requests.push(structuredClone(request))
       const reply = replies.shift()!
       if (reply instanceof Error) throw reply
-      const content = typeof reply === 'function' ? reply(request) : reply
-      const stopReason = content.some(({ type }) => type === 'tool_use') ? 'tool_use' : 'end_turn'
-      return { content, stopReason, model: 'm', usage: { inputTokens: 10, outputTokens: 1, costUsd: 1 } }
+      const given = typeof reply === 'function' ? reply(request) : reply
+      const told = Array.isArray(given) ? { content: given } : given
+      const stopReason = told.content.some(({ type }) => type === 'tool_use') ? 'tool_use' : 'end_turn'
+      return { ...told, stopReason, model: 'm', usage: { inputTokens: 10, outputTokens: 1, costUsd: 1 } }
     },
     async save(checkpoint) {
       saved.push(structuredClone(checkpoint))
@@ -183,7 +193,10 @@ it('lets a long call run on, holds back the changes that may need it, and adds i
     {
       heartbeatMs: 30,
       tools: {
-        build: changes(() => new Promise((resolve) => (finish = resolve))),
+        build: changes((_input, call) => {
+          call.describeRun(() => 'session p1, silent for 2 min')
+          return new Promise((resolve) => (finish = resolve))
+        }),
         edit: changes(edit),
         read: reads(async () => 'text'),
       },
@@ -192,7 +205,7 @@ it('lets a long call run on, holds back the changes that may need it, and adds i
   expect(answerOf(await world.run())).toBe('Built.')
   expect(edit).not.toHaveBeenCalled()
   expect(lastMessage(world.requests[1])).toMatch(
-    /Still running after.*Not run: .*"text".*Still running: build/s,
+    /Still running after.*Not run: .*"text".*Still running: build \(.*session p1, silent for 2 min/s,
   )
   expect(lastMessage(world.requests[2])).toContain('Result of the earlier build call (a):\\nbuilt')
 })
@@ -254,11 +267,73 @@ it('refuses a change when the project instructions changed since the model read 
   expect(lastMessage(world.requests[2])).toContain('"edited"')
 })
 
-it('takes the step that the model offers, once', async () => {
-  const offer = [say('The cause is a typo. Would you like me to fix it?')]
-  const world = setUp([offer, offer])
-  expect(answerOf(await world.run())).toContain('Would you like me')
-  expect(lastMessage(world.requests[1])).toContain('Before you finish: you offered to fix it')
+const SECTIONS = 'Write the five sections'
+const SEVERAL = 'Install the dependencies, then run the tests and report the results.'
+const held = { verdict: 'refuse', reason: 'deletes files', command: 'rm -r old', matched: 'command' } as const
+
+it.each<[string, string, Report, string?]>([
+  [
+    SECTIONS,
+    'The three best jobs are listed above. Shall I write the first application?',
+    { success: 'done' },
+  ],
+  [
+    SECTIONS,
+    'I drafted two of the five sections.',
+    { success: 'partial', left: { what: 'write the other three', why: 'open' } },
+    'you offered to write the other three instead of doing it. The goal needs it: "Write the five sections".',
+  ],
+  [
+    SECTIONS,
+    'The log may tell more.',
+    { success: 'partial', left: { what: 'read the log with `tail -n 50 app.log`', why: 'open' } },
+    'you asked the user to run `tail -n 50 app.log`',
+  ],
+  [
+    SECTIONS,
+    'The old backups are still there.',
+    { success: 'partial', left: { what: 'delete the old backups', why: 'open' } },
+    "That step deletes files, so it needs the user's go-ahead",
+  ],
+  [SECTIONS, 'Sign in first.', { success: 'failed', left: { what: 'sign in to GitHub', why: 'user' } }],
+  [SECTIONS, 'The shop is down.', { success: 'failed', left: { what: 'reach the shop', why: 'tried' } }],
+  [
+    SEVERAL,
+    'The tests could not run.',
+    { success: 'partial', left: { what: 'run the tests', why: 'tried' } },
+    'has 3 parts: 1) Install the dependencies 2) run the tests 3) report the results.',
+  ],
+  [SEVERAL, 'All 12 tests pass. One failed at first.', { success: 'done' }],
+  [SEVERAL, 'The tests could not run.', { success: 'partial' }],
+])(
+  'after "%s" and the report "%s" with %j, sends the worker back once with %j',
+  async (goal, text, report, nudge) => {
+    const reply = { content: [say(text)], ...report }
+    const world = setUp([reply, reply], {
+      goal,
+      classifyText: (step) =>
+        step.includes('backups') ? held : { verdict: 'allow', reason: '', command: step },
+    })
+    expect(await world.run()).toMatchObject({ answer: text, ...report })
+    expect(world.requests).toHaveLength(nudge ? 2 : 1)
+    if (nudge) expect(lastMessage(world.requests[1])).toContain(JSON.stringify(nudge).slice(1, -1))
+  },
+)
+
+it.each<[string, object, number]>([
+  ['Exit 1: 2 failed', { success: 'done' }, 3],
+  ['Exit 1: 2 failed', { success: 'partial', left: { what: 'mend the tests', why: 'tried' } }, 2],
+  ['12 passed', { success: 'done' }, 2],
+])('after the tests end with "%s" and the report says %j, takes %i turns', async (output, report, turns) => {
+  const runs = changes(async () => {
+    if (output.startsWith('Exit')) throw new Error(output)
+    return output
+  })
+  const reply = { content: [say('The login works.')], ...report }
+  const test = use('a', 'run_command', { command: 'npm', args: ['test'] })
+  const world = setUp([[test], reply, reply], { tools: { run_command: runs } })
+  await world.run()
+  expect(world.requests).toHaveLength(turns)
 })
 
 it('ends at once when it is canceled, also during a call', async () => {

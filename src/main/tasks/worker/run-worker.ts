@@ -267,13 +267,13 @@ function createRun(options: BackgroundWorkerOptions) {
   }
 
   /** Returns what the model must still do before its answer counts, or null. */
-  function nudgeFor(answer: string, { stopReason }: WorkerTurnResponse): string | null {
+  function nudgeFor(answer: string, { stopReason, success, left }: WorkerTurnResponse): string | null {
     if (stopReason === 'max_tokens') return CUT_OFF
     if (!answer.trim() && !isReportMissing) {
       isReportMissing = true
       return NO_REPORT
     }
-    return connected?.nudge() ?? (question ? finish.nudge(answer, messages) : null)
+    return connected?.nudge() ?? (question ? finish.nudge({ answer, success, left, messages }) : null)
   }
 
   return {
@@ -323,12 +323,14 @@ function createRun(options: BackgroundWorkerOptions) {
         // The model's reply is in the checkpoint now, so a message that came meanwhile continues from it.
         if (drain()) continue
         const text = finish.cleaned(answer, instructions.latest()) || ENDED_SILENTLY
-        const failedCheck = question && finish.failedCheck(answer, messages)
+        const { success, left } = response
+        const failedCheck = question && finish.failedCheck({ success, left, messages })
         return result({
           end: 'answered',
           answer: connected?.finish(text) ?? text,
           ...(response.spoken && { spoken: response.spoken }),
-          ...(response.success && { success: response.success }),
+          ...(success && { success }),
+          ...(left && { left }),
           ...(failedCheck && { failedCheck }),
         })
       }

@@ -67,6 +67,14 @@ export const WorkerTurnRequest = z.object({
 })
 export type WorkerTurnRequest = z.input<typeof WorkerTurnRequest>
 
+/** What of its goal a worker has not reached. */
+export interface WorkLeft {
+  /** As an order, such as "write the other three sections". */
+  what: string
+  /** Nothing prevents it, it has failed here, or only the user can do it or they refused. */
+  why: 'open' | 'tried' | 'user'
+}
+
 export interface WorkerTurnResponse {
   content: WorkerBlock[]
   stopReason: string
@@ -76,4 +84,5 @@ export interface WorkerTurnResponse {
   spoken?: string
   /** Whether the worker reached its goal, as it says itself in its last reply. */
   success?: 'done' | 'partial' | 'failed'
+  left?: WorkLeft
 }

@@ -40,6 +40,7 @@ export function createBudget(given: Partial<BudgetSettings>, { clock, meter, sto
   const limits = { ...DEFAULT_BUDGET, ...given }
   const timer = new Timer()
   const startedAt = clock()
+  let holds = 0
   let pausedAt: number | undefined
   let pausedMs = 0
   let over = false
@@ -107,12 +108,15 @@ export function createBudget(given: Partial<BudgetSettings>, { clock, meter, sto
       planPieceAt = clock()
     },
 
+    /** Each call needs a `resume` of its own. */
     pause(): void {
+      holds++
       pausedAt ??= clock()
       if (!over) timer.clear()
     },
 
     resume(): void {
+      if (--holds > 0) return
       pausedMs += clock() - (pausedAt ?? clock())
       pausedAt = undefined
       arm()

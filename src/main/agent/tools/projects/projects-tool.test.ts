@@ -10,14 +10,16 @@ function setUp() {
     projectFolder: async (asked) =>
       asked === 'shop' ? { ok: true, root: '/code/shop' } : { ok: false, why: 'not available' },
   })
+  const whileAllowed = vi.fn(async (work: () => unknown) => work())
   const call = (action: string, target: string, confirm?: ToolRunContext['confirm']) =>
     tool.run({
       step: loopStep('projects', { action, target }),
       situation: { front: { app: 'Notes' } },
       signal: new AbortController().signal,
       confirm,
-    } as ToolRunContext)
-  return { run, call }
+      whileAllowed,
+    } as unknown as ToolRunContext)
+  return { run, call, whileAllowed }
 }
 
 it.each([
@@ -28,9 +30,11 @@ it.each([
   ['change', 'shop', false, { error: 'declined' }],
   ['change', 'shop', null, { error: 'needs_user', data: { question: 'Change the shop?' } }],
 ])('runs "%s" on %s when the user answers %s', async (action, target, answer, receipt) => {
-  const { run, call } = setUp()
+  const { run, call, whileAllowed } = setUp()
   const confirm = vi.fn(async () => answer!)
   expect(await call(action, target, confirm)).toMatchObject(receipt)
   expect(confirm).toHaveBeenCalledTimes(answer === undefined ? 0 : 1)
   expect(run).toHaveBeenCalledTimes('ok' in receipt ? 1 : 0)
+  // What the user has just allowed may take its time.
+  expect(whileAllowed).toHaveBeenCalledTimes(answer === true ? 1 : 0)
 })

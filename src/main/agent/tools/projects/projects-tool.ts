@@ -70,7 +70,8 @@ export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): L
       const unordered = act && (await context.holdUnordered?.(act))
       if (unordered) return unordered
       if (signal.aborted) return { ok: false, error: 'cancelled' }
-      const receipt = await operation.run(projectStep)
+      const run = () => operation.run(projectStep)
+      const receipt = await (question && context.whileAllowed ? context.whileAllowed(run) : run())
       return printed(!receipt.ok && signal.aborted ? { ...receipt, error: 'cancelled' } : receipt)
     },
   }

@@ -337,6 +337,19 @@ it('runs a command in the tab that has just entered the folder', async () => {
   expect(typed).toEqual(['ls'])
 })
 
+it('runs a command in the idle one of two shells in its folder', async () => {
+  const idleShellIn = async () => ({ tty: '/dev/ttys007', app: 'Terminal' })
+  const { run, typed } = sessionForTests({ work: { idleShellIn } })
+  const shell = { kind: 'shell', app: 'Terminal', state: 'open', cwd: '/Users/a/code/shop' }
+  const situation = {
+    ...bareSituation('a', { said: 'list it', via: 'typed' }, [], 'now'),
+    sessions: ['s1', 's4'].map((id) => ({ ...shell, id })),
+  }
+  const list = { action: 'start', text: 'ls', input: { agent: 'shell', cwd: 'shop' } }
+  expect(await run('list it', list, undefined, { situation })).toMatchObject({ reused: true })
+  expect(typed).toEqual(['ls'])
+})
+
 it('leaves a command to the watch unless a later step reads how it ended', async () => {
   const [noteRunning, noteEnded] = [vi.fn(), vi.fn()]
   const moment = { idle: false }

@@ -154,7 +154,7 @@ export async function startShell(
     return reportStarted(deps, work, signal, started)
   }
 
-  if (command && match && match.kind !== 'ambiguous') {
+  if (command && match) {
     const inKnown = open?.tty ? await runIn({ tty: open.tty, app: open.app, cwd: open.cwd }) : undefined
     if (inKnown) return inKnown
     const idle = await work.idleShellIn(folder)

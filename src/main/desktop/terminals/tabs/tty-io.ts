@@ -13,6 +13,8 @@ const READ_TIMEOUT_MS = 4000
 const TYPE_TIMEOUT_MS = 5000
 const RUN_TIMEOUT_MS = 8000
 const ANSWER_MAX_BYTES = 64_000
+/** Control+E and Control+U, which take away what the user has begun to type. Control+Y brings it back. */
+const EMPTY_LINE = '\x05\x15'
 const TEXT_MAX_BYTES = 2_000_000
 
 /** Runs a script with its arguments. Resolves with null when the run fails. */
@@ -86,7 +88,7 @@ export function createShellRunner({ osa, isRunning, ttyForegroundState }: ShellR
     const state = await foreground(tty).catch(() => 'unknown')
     if (state !== 'idle') return state === 'busy' ? 'busy' : 'error'
     const script = TAB_SCRIPTS[host][background ? 'runInBackground' : 'run']
-    const answer = await answerOf(osa, script, [tty, command], RUN_TIMEOUT_MS)
+    const answer = await answerOf(osa, script, [tty, EMPTY_LINE + command], RUN_TIMEOUT_MS)
     return answer === 'ok' || answer === 'busy' || answer === 'missing' ? answer : 'error'
   }
 }

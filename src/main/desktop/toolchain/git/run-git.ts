@@ -73,7 +73,8 @@ const INDEX_MAX_BYTES = 256 * 1024 * 1024
 const INNER_REPOSITORY = /^160000 [^\t]*\t(.+)$/s
 const STARTING_OPTION = /^--(?:show-signature|textconv|ext-diff|filters)$|%G/
 
-export interface GitOptions extends Pick<ToolOptions, 'timeoutMs' | 'maxBytes' | 'input' | 'signal'> {
+export interface GitOptions
+  extends Pick<ToolOptions, 'timeoutMs' | 'isSilenceLimited' | 'maxBytes' | 'input' | 'signal'> {
   /** Laid over the clean environment. */
   environment?: Record<string, string | undefined>
   /** Laid over the user's and the repository's settings. */
@@ -125,12 +126,20 @@ export function createRunGit({ os, toolchain }: GitDeps): RunGit {
     cwd: string,
     args: readonly string[],
     settings: Record<string, string>,
-    { timeoutMs = TIMEOUT_MS, maxBytes = OUTPUT_MAX_BYTES, environment, input, signal }: GitOptions,
+    {
+      timeoutMs = TIMEOUT_MS,
+      isSilenceLimited,
+      maxBytes = OUTPUT_MAX_BYTES,
+      environment,
+      input,
+      signal,
+    }: GitOptions,
   ): Promise<string> {
     const result = await os
       .run(toolchain.resolveExecutable('git'), ['--no-pager', ...args], {
         cwd,
         timeoutMs,
+        isSilenceLimited,
         maxBytes,
         input,
         signal,
@@ -148,7 +157,9 @@ export function createRunGit({ os, toolchain }: GitDeps): RunGit {
           : error
       })
     if (result.code === 0) return result.stdout
-    throw new GitError(result.stderr.trim() || `git ${args[0]} failed (${result.signal ?? result.code}).`)
+    // Progress is written over itself.
+    const said = result.stderr.replace(/^.*\r(?!\n)/gm, '').trim()
+    throw new GitError(said || `git ${args[0]} failed (${result.signal ?? result.code}).`)
   }
 
   const settingsOf = async (cwd: string, keys: readonly RegExp[]) =>

@@ -1,5 +1,4 @@
-import { clamp } from '../../../../shared/util/clamp.ts'
-import { emptySpec, MAX_CONTEXT, MAX_PATHS, SearchArgumentError, type SearchSpec } from './search-spec.ts'
+import { emptySpec, MAX_PATHS, SearchArgumentError, type SearchSpec } from './search-spec.ts'
 
 /** One option of a search command. One that takes a value has `take`. */
 type Option = { set(spec: SearchSpec): void } | { take(spec: SearchSpec, value: string): void }
@@ -22,7 +21,7 @@ function numberOf(value: string): number {
 }
 const context = (...names: ('before' | 'after')[]): Option => ({
   take: (spec, value) => {
-    for (const name of names) spec[name] = clamp(numberOf(value), 0, MAX_CONTEXT)
+    for (const name of names) spec[name] = numberOf(value)
   },
 })
 const maxCount: Option = {
@@ -146,6 +145,8 @@ export function parseSearchArgs(command: string, args: readonly string[]): Searc
     throw new SearchArgumentError('This search needs one pattern and its paths.')
   const isBasic =
     command === 'grep' && !args.some((arg) => /^-\w*[EP]|^--(?:extended|perl)-regexp$/.test(arg))
+  // Unlike rg, grep also looks into files such as ".github/ci.yml".
+  if (command !== 'rg') spec.hidden = true
   if (command === 'fgrep') spec.fixed = true
   else if (isBasic && !spec.fixed) spec.patterns = spec.patterns.map(fromBasicSyntax)
   spec.paths = operands.length > 0 ? operands : ['.']

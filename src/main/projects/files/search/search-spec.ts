@@ -1,7 +1,7 @@
 import { clamp } from '../../../../shared/util/clamp.ts'
 
 export const MAX_PATHS = 20
-export const MAX_CONTEXT = 10
+const MAX_CONTEXT = 10
 export const MAX_COUNT = 200
 const COUNT_DEFAULT = 20
 const FILE_MAX_BYTES = 4 * 1024 * 1024

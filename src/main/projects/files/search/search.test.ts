@@ -92,9 +92,14 @@ it.each([
   ['grep', String.raw`-rl needle(\|größe\b src`, ['src/a.ts', 'src/deep/b.test.ts']],
   ['grep', '-rnw --include=*.ts -e two', ['src/a.ts']],
   ['egrep', '-rl (one|two) src/a.ts', ['src/a.ts']],
+  ['grep', '-r hidden', ['.github/ci.yml']],
 ])('understands %s %s', async (command, line, files) => {
   const spec = { ...parseSearchArgs(command, line.split(' ')), filesOnly: true }
   expect((await nodeSearch(root, spec)).split('\n').sort()).toEqual([...files].sort())
+})
+
+it('shows as many lines around a match as a command line asks for', () => {
+  expect(parseSearchArgs('grep', ['-rA', '30', 'needle'])).toMatchObject({ before: 0, after: 30 })
 })
 
 it.each([

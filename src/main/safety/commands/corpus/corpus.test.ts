@@ -25,7 +25,7 @@ const TEXTS = {
 }
 const EMPTY = `plans.txt notes.txt .zshrc .ssh/id_rsa Documents/plans.txt Documents/books.db Downloads/a.zip Pictures/wedding.jpg
   Pictures/wedding.png Movies/wedding.mov project/src/a.ts project/src/server.js project/books.db project/manage.py project/gradlew project/scripts/build.js
-  project/main.py project/main.go project/Makefile project/requirements.txt project/tests/test_a.py project/scripts/seed.sh project/docker-compose.yml
+  project/artisan project/bin/console project/main.py project/main.go project/Makefile project/requirements.txt project/tests/test_a.py project/scripts/seed.sh project/docker-compose.yml
   project/.env.example project/tsconfig.json project/app.log`
 for (const [path, text] of [
   ...Object.entries(TEXTS),

@@ -67,6 +67,13 @@ function configuredTarget(tool: string, call: Call): DatabaseTarget | undefined 
       ? 'task-local'
       : undefined
   }
+  const connection = tool === 'php' && envValue('DB_CONNECTION', call)
+  if (connection === 'sqlite') {
+    const file = envValue('DB_DATABASE', call)
+    return file ? urlTarget(file, context.workspace, context) : 'task-local'
+  }
+  const host = connection && envValue('DB_HOST', call)
+  if (host) return LOOPBACK_HOST.test(host) ? 'shared' : 'remote'
   const url =
     tool === 'alembic' && /^sqlalchemy\.url *= *(.+)$/m.exec(read(context, 'alembic.ini') ?? '')?.[1]
   return url && !url.includes('%(') ? urlTarget(url, context.workspace, context) : undefined

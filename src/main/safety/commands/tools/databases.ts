@@ -132,6 +132,46 @@ export const django: Rule = (call) => {
     : builds('* -o> --output> --pythonpath=')({ ...call, title: `manage.py ${command}` })
 }
 
+/** The consoles of Laravel and Symfony. */
+export const isPhpConsole = (file: string): boolean => /(?:^|[\\/])(?:artisan|bin[\\/]console)$/.test(file)
+
+const PHP_RESETS = [
+  ...['migrate:fresh', 'migrate:refresh', 'migrate:reset', 'migrate:rollback', 'db:wipe'],
+  ...['doctrine:database:drop', 'doctrine:schema:drop', 'doctrine:fixtures:load'],
+]
+const PHP_MIGRATES = [
+  ...['migrate', 'db:seed', 'doctrine:schema:update', 'doctrine:migrations:migrate'],
+  'doctrine:migrations:execute',
+]
+const PHP_OPENS = ['tinker', 'db', 'dbal:run-sql', 'doctrine:query:sql', 'doctrine:query:dql']
+
+/** Both take shortened names, such as "d:s:d" for "doctrine:schema:drop". */
+const isOneOf = (command: string, names: readonly string[]): boolean => {
+  const given = command.split(':')
+  return names.some((name) => {
+    const parts = name.split(':')
+    return (
+      name === command ||
+      (given.length > 1 &&
+        given.length === parts.length &&
+        given.every((part, at) => part && parts[at]!.startsWith(part)))
+    )
+  })
+}
+
+/** Takes the arguments after "artisan" or "bin/console". */
+export const phpConsole: Rule = (call) => {
+  const [command = '', version] = positional(call.args)
+  const adds = isOneOf(command, ['doctrine:fixtures:load']) && has(call.args, '--append')
+  if (isOneOf(command, PHP_RESETS) && !adds) return refuse('drops, resets or rolls back the database')
+  if (isOneOf(command, PHP_OPENS)) return ask('runs code against the database that this task cannot check')
+  if (isOneOf(command, PHP_MIGRATES) || adds)
+    return (version && version !== 'latest') || has(call.args, '--down')
+      ? refuse('can roll back migrations')
+      : migration('php', command, call)
+  return builds('* --env= --path=')({ ...call, title: `${call.title} console` })
+}
+
 /** Consoles can also run shell commands and write files, so none is allowed outright. */
 const databaseConsole: Rule = (call) => {
   if (sqlIn(`${call.args.join(' ')}\n${stdinText(call) ?? ''}`)) return refuse(DESTRUCTIVE_SQL)
@@ -179,6 +219,9 @@ export const DATABASE_RULES = rulesFor({
   supabase,
   'rails rake': rails,
   'manage.py django-admin': django,
+  artisan: phpConsole,
+  // No other place of a project holds a program that is known by this name.
+  console: (call) => (isPhpConsole(call.original) ? phpConsole(call) : unlisted(call)),
   prisma: commands('--version -v', {
     'validate version': reads('--schema=  --json'),
     'format generate init studio debug': builds(`${PRISMA} --datasource-provider= --port= --browser=none`),

@@ -16,7 +16,7 @@ import {
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
 import { unwrapCommand } from '../walk/wrappers.ts'
-import { django } from './databases.ts'
+import { django, isPhpConsole, phpConsole } from './databases.ts'
 import { isHarmlessCode, mayOpenProgram } from './inline-code.ts'
 import { compileOptions, type Options, readOptions } from './options.ts'
 import { SHELLS } from './readers.ts'
@@ -186,7 +186,7 @@ export function scriptFile(file: string, call: Call): Verdict {
   return worst(
     found.matched === 'phrase' && !sqlIn(text) ? allow() : withoutText(found),
     runsOwnWrites(call),
-    writtenScript(file, call),
+    writtenScript(file, interpreter, call),
   )
 }
 
@@ -288,6 +288,7 @@ const runsScript: Rule = (call) => {
   if (name.startsWith('node') && has(args, '--check', '-c')) return staysInside(operands, call)
   if (has(args, '--test')) return worst(runsOwnWrites(call), staysInside(operands, call))
   if (file === undefined || file === '-') return scriptOnStdin(call)
+  if (language === 'php' && isPhpConsole(file)) return phpConsole({ ...call, args: operands.slice(1) })
   if (!hasSubcommands || /\/|\.[cm]?[jt]sx?$/.test(file)) return scriptFile(file, call)
   if (!/^(?:test|fmt|lint|check|build|info|task|types|doc)$/.test(file)) return ask(UNREAD_SCRIPT)
   const outside = operands.find((word) => leavesProject(word, call))

@@ -39,7 +39,7 @@ import { valueStatement, WINDOWS_RULES } from './windows.ts'
 const READS_CODE = names('ssh sed gsed awk gawk mawk nawk')
 /** The folders in which a project keeps tools that are known by name. */
 const PROJECT_BIN =
-  /^(?:\.\/)?(?:node_modules\/\.bin\/|vendor\/bin\/|\.?v?env\/(?:bin|Scripts)\/|bin\/(?=rails$|rake$)|(?=(?:gradlew|mvnw)(?:\.bat|\.cmd)?$|manage\.py$))/
+  /^(?:\.\/)?(?:node_modules\/\.bin\/|vendor\/bin\/|\.?v?env\/(?:bin|Scripts)\/|bin\/(?=rails$|rake$|console$)|(?=(?:gradlew|mvnw)(?:\.bat|\.cmd)?$|manage\.py$|artisan$))/
 
 /** A terminal on Windows may also run a POSIX shell, in which these are other programs. */
 const ALSO_IN_POSIX = names('rm cp mv mkdir touch tee tree more man history sort')

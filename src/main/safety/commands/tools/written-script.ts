@@ -1,58 +1,69 @@
-import { dirname, join, relative } from 'node:path'
-import type { Call } from '../context.ts'
-import { placeOf, resolvePath } from '../places/place.ts'
+import { dirname, extname, join, relative } from 'node:path'
+import { type CodeLanguage, fileActsIn } from '../code/file-acts.ts'
+import { UNKNOWN } from '../code/path-values.ts'
+import type { Call, Where } from '../context.ts'
+import { literalPlace, resolvePath } from '../places/place.ts'
 import { simpleCommand } from '../shell/parse.ts'
-import { plainWord } from '../shell/word.ts'
+import { plainWord, quoteArg } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { blockedRefusal, blockedTouch } from '../walk/reach.ts'
 
 const FILES_MAX = 30
-const HOME =
-  /\b(?:expanduser|homedir|userInfo|getpwuid|getpwnam)\b|\bPath\.home\b|\b(?:HOME|USERPROFILE|HOMEPATH|HOMEDRIVE)\b/
-const STRING = /(["'`])((?:(?!\1)[^\\\n]|\\.)*)\1/g
-/** Strings that follow each other are parts of one path, as in `join(__dirname, '..', 'data')`. */
-const STRINGS = new RegExp(`${STRING.source}(?:\\s*[,/+]\\s*(["'\`])(?:(?!\\3)[^\\\\\\n]|\\\\.)*\\3)*`, 'g')
-/** A web application's addresses begin with a slash too. */
-const SYSTEM_PATH =
-  /^(?:\/(?:Users|home|Volumes|etc|private|var|opt|Library|System|Applications|root|mnt|media)\/[^/]|[A-Za-z]:[\\/])/
-const PROGRAM_PATH = /^\/(?:opt\/homebrew|usr\/local)\/(?:s?bin|opt)\//
-const DELETES =
-  /\b(?:unlink|rm|rmdir|rmtree|remove|removedirs|rimraf|del|trash|move|rename|replace)(?:Sync)?\s*\(/
-/** What a path can be made of that the text does not show. */
-const HIDES_PATH =
-  /\b(?:fromCharCode|fromCodePoint|atob|b64decode|unhexlify|fromhex|chr)\s*\(|\bmap\s*\(\s*chr\b|["'](?:base64|hex|rot13)["']|\bprocess\.env\b|\bos\.environ\b|\bgetenv\b/
-const RUNS_TEXT =
-  /(?<![.\w])(?:eval|execfile|__import__|Function|runIn\w*Context)\s*\((?!\s*["'`])|(?<![.\w])exec\s*\(\s*(?:compile|\w+\.(?:decode|read)|b64)/
+/** Reading more would hold up the main thread. */
+const CODE_MAX_CHARS = 100_000
 const LOADED =
   /\b(?:from|require\s*\(|import\s*\(?)\s*["'](\.{1,2}\/[^"'\n]+)["']|^\s*(?:from\s+\.?([\w.]+)\s+import|import\s+([\w.]+))/gm
 
-const stringsIn = (text: string) => [...text.matchAll(STRING)].map(([, , inner]) => inner!)
-
-/** What in the script leads out of the task's folder; empty when nothing does. */
-function wayOut(text: string, folder: string, call: Call): string {
-  const inFolder = { ...call, state: { ...call.state, cwd: folder, cwdUnknown: false } }
-  const isOutside = (path: string) => /^(?:outside|unknown)$/.test(placeOf(path, inFolder))
-  const paths = [...text.matchAll(STRINGS)].map(([all]) => stringsIn(all).join('/'))
-  const path = paths.find((each) =>
-    SYSTEM_PATH.test(each)
-      ? !PROGRAM_PATH.test(each) && isOutside(each)
-      : /^\.\.(?:\/|$)/.test(each) && !/[*?${}]/.test(each) && isOutside(each),
-  )
-  if (path) return path
-  const [home = ''] = HOME.exec(text) ?? []
-  if (home) return home
-  const [hidden = ''] = (DELETES.test(text) && HIDES_PATH.exec(text)) || (RUNS_TEXT.exec(text) ?? [])
-  return hidden.trim()
+/** Undefined for a language whose scripts are judged by the commands that they name. */
+export function codeLanguageOf(interpreter: string, file = ''): CodeLanguage | undefined {
+  const ending = extname(file)
+  if (/^\.[cm]?tsx?$/.test(ending)) return 'typescript'
+  if (/^\.[cm]?jsx?$/.test(ending) || /^(?:node|bun|deno|tsx|ts-node)[\d.]*$/.test(interpreter))
+    return 'javascript'
+  return ending === '.py' || /^py/.test(interpreter) ? 'python' : undefined
 }
 
-/** The blocked folder whose path the script puts together, as in `home / "Documents" / "Private"`. */
-function blockedByParts(text: string, { context: { blocked, home } }: Call): string | undefined {
-  if (!HOME.test(text)) return undefined
-  const parts = new Set(stringsIn(text).flatMap((each) => each.toLowerCase().split(/[\\/]/)))
-  return blocked.find((folder) => {
-    const names = relative(home, folder).toLowerCase().split(/[\\/]/)
-    return names[0] !== '..' && names.every((name) => parts.has(name))
+interface Code {
+  text: string
+  language: CodeLanguage
+  /** The script's path. */
+  file: string
+  /** Only what stands behind this place of the text is judged. */
+  from?: number
+}
+
+/** Asks before code deletes, moves or writes files outside the task's folder. What it reads is judged as for "cat". */
+export function judgeCode(
+  { text, language, file, from }: Code,
+  where: Where & Partial<Pick<Call, 'prefix'>>,
+  judgeLine: (line: string) => Verdict,
+): Verdict {
+  const { context, state } = where
+  if (text.length > CODE_MAX_CHARS) return allow()
+  const place = {
+    file,
+    cwd: state.cwdUnknown ? UNKNOWN : state.cwd,
+    home: context.home,
+    temporary: context.fullEnv.TMPDIR || context.tempRoots[0] || '/tmp',
+    variable: (name: string) => where.prefix?.get(name) ?? context.fullEnv[name],
+  }
+  const acts = new Map(fileActsIn(text, language, place, from).map((act) => [`${act.does} ${act.path}`, act]))
+  const folder = context.sourcePath === undefined ? 'this folder' : "this task's folder"
+  const { budget } = context
+  const wordsLeft = budget.words
+  const verdicts = [...acts.values()].map(({ does, path }) => {
+    // A long script reads many files.
+    budget.words = wordsLeft
+    if (does === 'reads') return judgeLine(`cat ${quoteArg(path)}`)
+    if (does === 'searches') return judgeLine(`find ${quoteArg(path)}`)
+    const touched = blockedTouch(simpleCommand([plainWord('cat'), plainWord(path)]), where)
+    if (touched) return blockedRefusal(touched)
+    return does !== 'names' && literalPlace(path, context) === 'outside'
+      ? ask(`runs code that ${does} ${path}, outside ${folder}`)
+      : allow()
   })
+  budget.words = wordsLeft
+  return worst(allow(), ...verdicts)
 }
 
 function filesLoadedBy(text: string, folder: string, { context: { disk } }: Call): string[] {
@@ -77,7 +88,7 @@ export function isOwnScript(path: string, { context }: Call): boolean {
  * Judges a script of another language than the shell's that Jarn has written itself, with the files that it loads. Such a
  * script needs no question while it stays in the task's folder, or in the one where the user's shell stands.
  */
-export function writtenScript(file: string, given: Call): Verdict {
+export function writtenScript(file: string, interpreter: string, given: Call): Verdict {
   const { context, state } = given
   const { disk } = context
   const workspace = context.sourcePath === undefined ? state.cwd : context.workspace
@@ -92,14 +103,15 @@ export function writtenScript(file: string, given: Call): Verdict {
     const text = seen.has(path) ? undefined : disk.read(path)
     seen.add(path)
     if (text === undefined || !isOwnScript(path, given)) continue
-    const folder = dirname(path)
-    const blocked =
-      blockedTouch(simpleCommand([plainWord(call.name), plainWord(text)]), call) || blockedByParts(text, call)
+    const blocked = blockedTouch(simpleCommand([plainWord(call.name), plainWord(text)]), call)
     if (blocked) return blockedRefusal(blocked)
-    const way = wayOut(text, folder, call)
-    const place = context.sourcePath === undefined ? 'this folder' : "this task's folder"
-    if (way) verdict = worst(verdict, ask(`runs a script of its own that may leave ${place} (${way})`))
-    ahead.push(...filesLoadedBy(text, folder, call))
+    const language = codeLanguageOf(interpreter, path)
+    if (language)
+      verdict = worst(
+        verdict,
+        judgeCode({ text, language, file: path }, call, (line) => call.script(line, { project: false })),
+      )
+    ahead.push(...filesLoadedBy(text, dirname(path), call))
   }
   return verdict
 }

@@ -12,7 +12,7 @@ import type { TerminalCall } from '../../../safety/commands/terminal-call.ts'
 import { grantHost } from '../../../safety/commands/verdict.ts'
 import type { Approvals } from '../../contract/approvals.ts'
 import type { WorkerCheckpoint } from '../../contract/checkpoint.ts'
-import type { ToolOutput, WorkerTool } from '../../contract/worker-tool.ts'
+import type { ToolCall, ToolOutput, WorkerTool } from '../../contract/worker-tool.ts'
 import { askUserParts } from '../finish/question-parts.ts'
 import type { BackgroundWorkerOptions } from '../options.ts'
 import { type ToolUse, textOfBlocks } from '../turns/messages.ts'
@@ -120,7 +120,10 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
     return { output: isPlain ? `${message}\n${advice}` : message, failed: true, asked: false }
   }
 
-  return async function execute(call: ToolUse): Promise<CallResult> {
+  return async function execute(
+    call: ToolUse,
+    describeRun: ToolCall['describeRun'] = () => {},
+  ): Promise<CallResult> {
     if (options.authorize) await untilAborted(options.authorize(), signal)
     signal.throwIfAborted()
     const { name, input } = call
@@ -144,6 +147,7 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
         markRecorded() {
           recorded = true
         },
+        describeRun: (state) => describeRun(() => maskSecrets(state())),
       })
       result = { output, failed: false, asked: false }
     } catch (error) {

@@ -29,6 +29,8 @@ interface TurnCallsDeps {
 
 interface RunningCall extends CheckpointCall {
   startedAt: number
+  /** How the program stands that the call waits for. */
+  state(): string
 }
 
 /**
@@ -52,9 +54,13 @@ export function createTurnCalls(deps: TurnCallsDeps) {
     ...(isReadOnly(call) && { readOnly: true }),
   })
 
-  function runOn(call: ToolUse, work: Promise<CallResult>, startedAt: number): void {
+  function runOn(
+    call: ToolUse,
+    work: Promise<CallResult>,
+    more: Pick<RunningCall, 'startedAt' | 'state'>,
+  ): void {
     const { id, name } = call
-    running.set(id, { ...noteOf(call), startedAt })
+    running.set(id, { ...noteOf(call), ...more })
     heartbeatDue = true
     const arrive = (text: string, failed: boolean) => {
       if (!running.delete(id) || ended) return
@@ -75,7 +81,10 @@ export function createTurnCalls(deps: TurnCallsDeps) {
   async function settle(call: ToolUse): Promise<CallResult | null> {
     signal.throwIfAborted()
     const startedAt = Date.now()
-    const work = execute(call)
+    let state = () => ''
+    const work = execute(call, (given) => {
+      state = given
+    })
     let timer: NodeJS.Timeout | undefined
     const heartbeat = new Promise<null>((resolve) => {
       timer = setTimeout(resolve, heartbeatMs, null)
@@ -84,13 +93,14 @@ export function createTurnCalls(deps: TurnCallsDeps) {
     const result = await untilAborted(Promise.race([work, heartbeat]), signal).finally(() =>
       clearTimeout(timer),
     )
-    if (!result) runOn(call, work, startedAt)
+    if (!result) runOn(call, work, { startedAt, state: () => state() })
     return result
   }
 
   return {
     pending: () => pending,
-    running: (): CheckpointCall[] => [...running.values()].map(({ startedAt: _startedAt, ...call }) => call),
+    running: (): CheckpointCall[] =>
+      [...running.values()].map(({ startedAt: _startedAt, state: _state, ...call }) => call),
     isIdle: () => running.size === 0,
 
     /** Runs one turn's calls. Resolves to their results in the calls' order, and whether the user was asked. */
@@ -146,10 +156,11 @@ export function createTurnCalls(deps: TurnCallsDeps) {
       arrivals = []
       if (heartbeatDue && running.size > 0) {
         const list = [...running.values()].map(
-          ({ label, startedAt }) => `${label} (${elapsedText(Date.now() - startedAt)})`,
+          ({ label, startedAt, state }) =>
+            `${label} (${[elapsedText(Date.now() - startedAt), state()].filter(Boolean).join(', ')})`,
         )
         notes.push(
-          `Still running: ${list.join('; ')}. Go on with what does not need them, or end your turn to wait.`,
+          `Still running: ${list.join('; ')}. Go on with what does not need them, or end your turn to wait. A server never ends by itself: stop it in \`terminal\` once you have used it.`,
         )
       }
       heartbeatDue = false

@@ -1,15 +1,16 @@
 /** Reads an answer against its goal before it counts: a worker takes the steps that it can take. */
-import type { InstructionBundle, WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import type {
+  InstructionBundle,
+  WorkerMessage,
+  WorkerTurnResponse,
+  WorkLeft,
+} from '../../../../shared/backend/protocol/worker-turn.ts'
 import type { CommandDecision } from '../../../safety/commands/verdict.ts'
 import type { CheckKind } from '../calls/check-commands.ts'
 import { finalAnswerCleanup } from './answer-cleanup.ts'
-import { contradictsCheck } from './check-claims.ts'
 import { firstParagraph, goalParts, wantsPassingChecks } from './goal-parts.ts'
-import { handBackStep } from './hand-back.ts'
 import { type CheckRun, failedChecks } from './last-checks.ts'
 import { lineReferenceNudge } from './line-references.ts'
-import { offeredStep } from './offered-step.ts'
 
 interface FinishState {
   /** The nudge about an offered step or a failed part was given. */
@@ -18,26 +19,28 @@ interface FinishState {
   handBack: boolean
 }
 
-/** A check that the worker ran last and that failed, although the task needs it to pass or the report denies it. */
+/** A check that the worker ran last and that failed, although the goal needs it to pass. */
 export interface FailedCheck {
   command: string
-  /** Says so in a sentence, when the worker's report claims the opposite or leaves it out. */
+  /** Says so in a sentence, when the worker calls the goal reached. */
   correction?: string
 }
 
 type ClassifyText = (text: string) => CommandDecision
 
 const GOAL_MAX = 300
-/** A worker that insists is not sent back for ever. */
-const CHECK_NUDGES_MAX = 3
-const FAILED = phrase`\b(?:failed|could not|couldn't|(?:wasn't|was not) able|unable to|did(?: not|n't) (?:start|run|complete|finish)|error|not installed|no dev(?:elopment)? build|is not running|(?:was )?not started)\b`
-/** A new test has to fail against broken code. */
-const FAILED_ON_PURPOSE = phrase`\bfailed (?:(?:once|first) )?(?:before\b|as (?:it|they) should|as (?:expected|intended)|against (?:the )?(?:broken|old)|(?:when|while|after) I broke)`
 const ONLY_THESE_STOP =
   'Only money or payments, publishing, sending or posting, deleting user data, and things only the user can do (sign-ins, Apple ID or two-factor codes, credentials, physical devices) stop you, and those go through ask_user so the task waits for the answer.'
 
+/** The step that a worker has left, although nothing prevents it. */
+const offeredStep = (left?: WorkLeft): string | undefined => (left?.why === 'open' ? left.what : undefined)
+
+/** The command of such a step, as in "read the log with `tail app.log`". */
+const handBackStep = (left?: WorkLeft): string | undefined =>
+  /`([^`\n]{1,300})`/.exec(offeredStep(left) ?? '')?.[1]?.trim()
+
 function handBackNudge(step: string): string {
-  return `Before you finish: you asked the user to run ${step ? `\`${step}\`` : 'a command'} and send back what it shows. Do not hand work back. Run it yourself now: with terminal start in this task, or on the machine it belongs to with terminal start, command ssh, args [destination, ${JSON.stringify(step || 'the command')}]. Jarn asks the user once per machine before the first look, so just issue it. Read what it shows and answer the question from that evidence. Only a sign-in, a password, a two-factor code or a physical device stops you, and then you ask with ask_user.`
+  return `Before you finish: you asked the user to run \`${step}\` and send back what it shows. Do not hand work back. Run it yourself now: with terminal start in this task, or on the machine it belongs to with terminal start, command ssh, args [destination, ${JSON.stringify(step)}]. Jarn asks the user once per machine before the first look, so just issue it. Read what it shows and answer the question from that evidence. Only a sign-in, a password, a two-factor code or a physical device stops you, and then you ask with ask_user.`
 }
 
 function gatedOfferNudge(offer: string, { verdict, reason, command, matched }: CommandDecision): string {
@@ -60,7 +63,7 @@ const STILL_FAILS: Record<CheckKind, string> = {
 }
 
 const failedCheckNudge = ({ command, exitCode }: CheckRun): string =>
-  `Before you finish: your last run of \`${command}\` in this task failed (exit ${exitCode}), and your report does not say so. Find the cause, mend it, and run the check again. If it cannot pass here, or fails for a reason that has nothing to do with the goal, say in your report that it fails and why. Report nothing that your own checks contradict.`
+  `Before you finish: your last run of \`${command}\` in this task failed (exit ${exitCode}), and you call the goal reached. Find the cause, mend it, and run the check again. If it cannot pass here, or fails for a reason that has nothing to do with the goal, give the same report again, and say in it that the check fails and why.`
 
 const plainOfferNudge = (offer: string, goal: string): string =>
   `Before you finish: you offered to ${offer} instead of doing it. The goal needs it: "${firstParagraph(goal).slice(0, GOAL_MAX)}". Do it now in the task workspace, retry the step that failed, and report every part of the goal with what actually happened. ${ONLY_THESE_STOP} If it truly cannot be done here, say exactly which part and why.`
@@ -68,20 +71,27 @@ const plainOfferNudge = (offer: string, goal: string): string =>
 const failedPartNudge = (parts: readonly string[]): string =>
   `Before you finish: this request has ${parts.length} parts: ${parts.map((part, at) => `${at + 1}) ${part}`).join(' ')}. Your report says a step failed. Go through the parts against what you actually ran. If a part failed because something standard was missing (a dependency, a native or development build, a booted simulator or emulator, a free port, a pending forward migration on a task-local database (never reset or drop a database), a documented development default for an environment variable), fix that in the task workspace now and retry it. ${ONLY_THESE_STOP} If every part is genuinely done, or truly cannot be done here, reply with your report, naming exactly which part and why.`
 
+interface Ending {
+  answer: string
+  success?: WorkerTurnResponse['success']
+  left?: WorkLeft
+  messages: readonly WorkerMessage[]
+}
+
 export function createFinishChecks(goal: string, classifyText: ClassifyText | undefined, state: FinishState) {
   let areLinesNudged = false
-  const nudgedRuns = new Set<string>()
+  let isCheckNudged = false
 
-  function finishCheck(answer: string): string | null {
-    const handedBack = state.handBack ? undefined : handBackStep(answer)
-    if (handedBack !== undefined) {
+  function finishCheck(left: WorkLeft | undefined): string | null {
+    if (state.handBack || state.nudged) return null
+    const handedBack = handBackStep(left)
+    if (handedBack) {
       state.handBack = true
       return handBackNudge(handedBack)
     }
-    if (state.nudged) return null
-    const offer = offeredStep(answer)
+    const offer = offeredStep(left)
     const parts = goalParts(goal)
-    if (!offer && !(parts.length > 1 && FAILED.test(answer.split(FAILED_ON_PURPOSE).join('')))) return null
+    if (!offer && !(parts.length > 1 && left?.why === 'tried')) return null
     state.nudged = true
     if (!offer) return failedPartNudge(parts)
     const decision = classifyText?.(offer)
@@ -90,13 +100,14 @@ export function createFinishChecks(goal: string, classifyText: ClassifyText | un
       : plainOfferNudge(offer, goal)
   }
 
-  /** Each failed run is named once, so that a worker that can't mend it still comes to an end. */
-  function checkNudge(answer: string, messages: readonly WorkerMessage[]): string | null {
-    const failed = failedChecks(messages).find(
-      ({ id, kind }) => !nudgedRuns.has(id) && contradictsCheck(answer, kind),
-    )
-    if (!failed || nudgedRuns.size >= CHECK_NUDGES_MAX) return null
-    nudgedRuns.add(failed.id)
+  /** A worker that says itself that something is left knows of its failed check. */
+  const failedClaim = ({ success = 'done', messages }: Omit<Ending, 'answer'>): CheckRun | undefined =>
+    success === 'done' ? failedChecks(messages)[0] : undefined
+
+  function checkNudge(ending: Ending): string | null {
+    const failed = isCheckNudged ? undefined : failedClaim(ending)
+    if (!failed) return null
+    isCheckNudged = true
     return failedCheckNudge(failed)
   }
 
@@ -104,19 +115,20 @@ export function createFinishChecks(goal: string, classifyText: ClassifyText | un
     state: state as Readonly<FinishState>,
 
     /** Returns what the model must still do, or null. */
-    nudge(answer: string, messages: readonly WorkerMessage[]): string | null {
-      const step = finishCheck(answer) ?? checkNudge(answer, messages)
+    nudge(ending: Ending): string | null {
+      const step = finishCheck(ending.left) ?? checkNudge(ending)
       if (step || areLinesNudged) return step
-      const lines = lineReferenceNudge(goal, answer)
+      const lines = lineReferenceNudge(goal, ending.answer)
       areLinesNudged = lines !== null
       return lines
     },
 
-    failedCheck(answer: string, messages: readonly WorkerMessage[]): FailedCheck | undefined {
-      const failed = failedChecks(messages)
-      const unreported = failed.find(({ kind }) => contradictsCheck(answer, kind))
-      if (unreported) return { command: unreported.command, correction: STILL_FAILS[unreported.kind] }
-      return failed[0] && wantsPassingChecks(goal) ? { command: failed[0].command } : undefined
+    /** For a goal that needs the project's checks to pass. */
+    failedCheck(ending: Omit<Ending, 'answer'>): FailedCheck | undefined {
+      const [failed] = wantsPassingChecks(goal) ? failedChecks(ending.messages) : []
+      if (!failed) return undefined
+      const { command, kind } = failed
+      return { command, ...(failedClaim(ending) && { correction: STILL_FAILS[kind] }) }
     },
 
     cleaned: (answer: string, bundle: InstructionBundle | undefined): string =>

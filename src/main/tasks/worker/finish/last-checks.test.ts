@@ -2,7 +2,6 @@ import { expect, it } from 'vitest'
 import type { WorkerMessage } from '../../../../shared/backend/protocol/worker-turn.ts'
 import { type CheckKind, checkKindOf } from '../calls/check-commands.ts'
 import { appendUser, toolResult, withUserBlocks } from '../turns/messages.ts'
-import { contradictsCheck } from './check-claims.ts'
 import { failedChecks } from './last-checks.ts'
 
 it.each<[string, CheckKind | undefined]>([
@@ -85,27 +84,4 @@ it('takes the result of a long check from the later message', () => {
     )
   expect(late('', 'built')).toEqual([])
   expect(late(', which failed', 'Exit 2: y')).toEqual(['npm run build: 2'])
-})
-
-it.each([
-  ['Done: the build ends with exit code 0.', true],
-  ['Done.', true],
-  ['The build failed at first; it passes now.', true],
-  ['I fixed the error in cart.js, and the build works again.', true],
-  ['The build no longer fails.', true],
-  ['The build still fails: cart.js imports a file that does not exist.', false],
-  ['I fixed the import, but the build still fails with another error.', false],
-  ["I couldn't get the build to pass because the API key is missing.", false],
-  ['The page is fixed. `npm run build` fails for another reason: there is no licence file.', false],
-])('holds a report against a failed build: %s', (answer, contradicts) => {
-  expect(contradictsCheck(answer, 'build')).toBe(contradicts)
-})
-
-it.each([
-  ['I mended the login. 41 tests pass, 2 fail as before.', false],
-  ['The tests time out on this machine.', false],
-  ['I mended the login. All 43 tests pass.', true],
-  ['The error in the login is gone, and the tests are green.', true],
-])('holds a report against failed tests: %s', (answer, contradicts) => {
-  expect(contradictsCheck(answer, 'test')).toBe(contradicts)
 })

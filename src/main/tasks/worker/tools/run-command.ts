@@ -93,7 +93,10 @@ export function createRunCommand(deps: CommandDeps): WorkerTool {
       const isInstall = isInstallCommand(command, args)
       if (isInstall) await guardInstall(root, args)
       try {
-        const output = await setting.run(command, args, { signal: call.signal })
+        const output = await setting.run(command, args, {
+          signal: call.signal,
+          describeRun: call.describeRun,
+        })
         const notes = [note, isInstall && lowDiskLine(await freeBytesAt(root))]
         return [isInstall ? stripInstallNoise(output) : withJsonSummary(output, setting.folder), ...notes]
           .filter(Boolean)

@@ -80,6 +80,7 @@ function setUp(files: Record<string, string | Buffer> = PROJECT) {
     approvals: createApprovals(),
     beforeChange,
     markRecorded() {},
+    describeRun() {},
   }
   const use = (name: string, input: Record<string, unknown>) => tools[name]!.run(input, call)
   return { root, folder, sourcePath, tools, run, use, beforeChange }

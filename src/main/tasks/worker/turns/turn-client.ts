@@ -1,4 +1,4 @@
-import type { WorkerTurnResponse } from '../../../../shared/backend/protocol/worker-turn.ts'
+import type { WorkerTurnResponse, WorkLeft } from '../../../../shared/backend/protocol/worker-turn.ts'
 import type { EdgeBridgeResult } from '../../../../shared/ipc/backend.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import type { EdgeClientDeps } from '../../../backend/call-frame.ts'
@@ -9,6 +9,7 @@ import { BackgroundTurnError } from './turn-error.ts'
 
 const SPEC = { fn: 'desktop-worker-turn', timeoutMs: 10 * 60_000, maxReplyBytes: 8_000_000 }
 const SPOKEN_MAX = 300
+const LEFT_MAX = 1000
 const TIMED_OUT = 504
 const RETRYABLE = [408, 409, 425, 429]
 /** The service refuses with these until its operator changes its settings. */
@@ -17,8 +18,15 @@ const LASTING = ['no_model', 'model_key_refused']
 const isSuccess = (value: unknown): value is WorkerTurnResponse['success'] =>
   value === 'done' || value === 'partial' || value === 'failed'
 
+function leftOf(value: unknown): WorkLeft | undefined {
+  const { what, why } = asObject(value) ?? {}
+  const isKnown = why === 'open' || why === 'tried' || why === 'user'
+  return typeof what === 'string' && what && isKnown ? { what: what.slice(0, LEFT_MAX), why } : undefined
+}
+
 function responseOf(body: JsonObject): WorkerTurnResponse | undefined {
   const { content, stopReason, model, usage, spoken, success } = body
+  const left = leftOf(body.left)
   if (!Array.isArray(content)) return undefined
   const counts = asObject(usage) ?? {}
   const count = (name: string) => Math.max(0, numberOr(counts[name], 0))
@@ -33,6 +41,7 @@ function responseOf(body: JsonObject): WorkerTurnResponse | undefined {
     },
     ...(typeof spoken === 'string' && spoken && { spoken: spoken.slice(0, SPOKEN_MAX) }),
     ...(isSuccess(success) && { success }),
+    ...(left && { left }),
   }
 }
 

@@ -221,6 +221,14 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
     confirmed: approval,
     beat: ask.meter.beat,
     whileAsking: ask.confirmations.whileOpen,
+    async whileAllowed(work) {
+      ask.budget.pause()
+      try {
+        return await work()
+      } finally {
+        ask.budget.resume()
+      }
+    },
   })
   return { ...ran, resolved: step }
 }
