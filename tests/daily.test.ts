@@ -110,7 +110,7 @@ it('remembers what the person copies, but no password', async () => {
   }).toContain('~/Documents/plan.md')
   expect(await copied()).not.toContain('hunter2')
   await soon.passes(async () => {
-    expect(await memoryOf(jarn).write({ purge: true })).toBe(true)
+    expect(await memoryOf(jarn).erase()).toEqual([])
     // The latest copy may be read only after that.
     expect(await copied()).toEqual([])
   })

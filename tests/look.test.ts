@@ -196,7 +196,9 @@ it('tells what a note said before it was emptied, while the screen history is on
   await jarn.person.call('pressKeys', { keys: 'cmd+a' })
   await jarn.person.call('pressKeys', { keys: 'Backspace' })
   await soon(() => onScreen(`${field}.value`)).toBe('')
-  const { result, last } = await look('What did the note say?', readHistory)
+  const { result, last, turns } = await look('What did the note say?', readHistory)
+  // The planner gets earlier screens only once it has asked for them.
+  expect(turns[0]).not.toContain('quinces from Tilda')
   expect(result).toMatchObject({
     state: 'verified',
     out: expect.stringContaining('Order nine quinces from Tilda'),

@@ -60,7 +60,7 @@ it(
     await soon(desk.log).toContain('reflecting (new thread): 6 turns')
     await soon(() => desk.model.requests('reflect')).toHaveLength(1)
 
-    expect(await onDesk.write({ purge: true })).toBe(true)
+    expect(await onDesk.erase()).toEqual([])
     reply.resolve()
     await soon(desk.log).toContain('reflection reply dropped')
     // The wipe has erased the lines of the earlier passes.

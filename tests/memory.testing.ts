@@ -31,6 +31,10 @@ export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
     return entriesOf(loggedAsk(jarn.userData, said), 'step').at(-1)?.result
   }
 
+  /** Writes as a window does. Resolves to whether the write was confirmed. */
+  const write = (input: object) =>
+    jarn.run<boolean>('island.html', `jarnMemory.write(${JSON.stringify(input)}).then(({ ok }) => ok)`)
+
   return {
     snapshot,
     ask,
@@ -41,9 +45,13 @@ export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
         .filter(isStatement)
         .map(({ text }) => text)
         .sort(),
-    /** Writes as a window does. Resolves to whether the write was confirmed. */
-    write: (input: object) =>
-      jarn.run<boolean>('island.html', `jarnMemory.write(${JSON.stringify(input)}).then(({ ok }) => ok)`),
+    write,
+    /** Erases all of it, as the button in the settings does. Resolves to what could not be deleted. */
+    async erase() {
+      const isWritten = await write({ purge: true })
+      const failed = await jarn.run<string[]>('island.html', `jarnMemory.deleteKept({ of: 'memory' })`)
+      return isWritten ? failed : ['memory', ...failed]
+    },
     async forget(subject: string) {
       await tell(`Forget that ${subject}`, 'Say yes to forget it.')
       await jarn.press('Yes', 'island.html')

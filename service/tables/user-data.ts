@@ -24,6 +24,9 @@ export const USER_DATA_TABLES = `
     PRIMARY KEY (owner, name)
   ) STRICT;
 
+  -- Earlier versions chose the user's tools by texts that Jarn had only read.
+  DELETE FROM choices WHERE name = 'tools';
+
   CREATE TABLE IF NOT EXISTS roadmaps (
     user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
     key TEXT NOT NULL,

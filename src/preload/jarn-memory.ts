@@ -1,6 +1,6 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import {
-  type DeletedSession,
+  type KeptDeletion,
   MEMORY_IPC,
   type MemorySnapshot,
   type MemoryWriteInput,
@@ -26,7 +26,7 @@ export function createJarnMemory({ invokeOp, onDomainEvent }: IpcClient) {
     onChanged: (callback: (snapshot: MemorySnapshot) => void) =>
       onDomainEvent(memory, MEMORY_IPC.changed, callback),
 
-    deleteHistory: (session?: DeletedSession) => invokeOp(memory, 'jarn:history:delete', session),
+    deleteKept: (deletion: KeptDeletion) => invokeOp(memory, 'jarn:kept:delete', deletion),
     onKeptDeleted: (callback: (deletion: PageDeletion) => void) =>
       onDomainEvent(memory, 'jarn:kept:deleted', callback),
 

@@ -15,7 +15,7 @@ import { Refusal } from '../../http/refusal.ts'
 
 interface Choices {
   settings: SettingsPatch
-  tools: ToolsReply['tools']
+  preferredTools: ToolsReply['tools']
   addresses: SavedUrls['urls']
   goal: GoalReply['goal']
 }
@@ -87,12 +87,15 @@ export const POST = withKey((call, service) => {
       choices.write('settings', { ...choices.read('settings', {}), ...operation.patch })
       return json({ ok: true })
     case 'prefs':
-      return json({ tools: choices.read('tools', {}) } satisfies ToolsReply)
+      return json({ tools: choices.read('preferredTools', {}) } satisfies ToolsReply)
     case 'record': {
       const { category, tool_key, url, ok } = operation
       // A tool that failed is not recorded as a preference.
       if (category && tool_key && ok !== false)
-        choices.write('tools', { ...choices.read('tools', {}), [category]: { tool_key, url } })
+        choices.write('preferredTools', {
+          ...choices.read('preferredTools', {}),
+          [category]: { tool_key, url },
+        })
       return json({ ok: true })
     }
   }

@@ -101,10 +101,6 @@ export function installMemory({
       await lifecycle.deleteKept('facts', facts)
       deleteInPages({ of: 'notes', notes })
     },
-    async onErased() {
-      await lifecycle.deleteKept('memory')
-      deleteInPages({ of: 'memory' })
-    },
     log: (line) => console.log(line),
   })
   const feeder = new UserModelFeeder({ model: memory.userModel })
@@ -118,9 +114,12 @@ export function installMemory({
       installIdentity,
       userName,
       saveUserName,
-      async deleteHistory(session) {
-        const failed = await lifecycle.deleteKept('asks', session?.askIds)
-        deleteInPages(session ? { of: 'session', session } : { of: 'history' })
+      async deleteKept(deletion) {
+        const askIds = deletion.of === 'session' ? deletion.session.askIds : undefined
+        const failed = await (deletion.of === 'memory'
+          ? lifecycle.deleteKept('memory')
+          : lifecycle.deleteKept('asks', askIds))
+        deleteInPages(deletion)
         return failed
       },
     })

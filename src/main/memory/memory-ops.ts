@@ -2,8 +2,8 @@ import { z } from 'zod'
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import {
-  type DeletedSession,
   type InstallIdentity,
+  type KeptDeletion,
   MEMORY_IPC,
   USER_MODEL_IPC,
   type UserName,
@@ -25,10 +25,14 @@ interface MemoryOpsDeps {
   installIdentity(): Promise<InstallIdentity>
   userName(): Promise<UserName | null>
   saveUserName(name: string): Promise<void>
-  deleteHistory(session?: DeletedSession): Promise<string[]>
+  deleteKept(deletion: KeptDeletion): Promise<string[]>
 }
 
-const SESSION = z.object({ id: z.string(), askIds: z.array(z.string()) })
+const DELETION = z.discriminatedUnion('of', [
+  z.object({ of: z.literal('session'), session: z.object({ id: z.string(), askIds: z.array(z.string()) }) }),
+  z.object({ of: z.literal('history') }),
+  z.object({ of: z.literal('memory') }),
+])
 const UNKNOWN_SLOT = { forgotten: false, reconciled: false }
 
 export function registerMemoryOps({ messages, memory, ...deps }: MemoryOpsDeps): void {
@@ -50,8 +54,8 @@ export function registerMemoryOps({ messages, memory, ...deps }: MemoryOpsDeps):
   handle(MEMORY_IPC.slotState, fromTask, (_event, id) =>
     isId(id) ? memory.slotState(id).catch(() => UNKNOWN_SLOT) : UNKNOWN_SLOT,
   )
-  handle('jarn:history:delete', { ...fromTask, args: [SESSION.optional()] }, (_event, session) =>
-    deps.deleteHistory(session),
+  handle('jarn:kept:delete', { ...fromTask, args: [DELETION] }, (_event, deletion) =>
+    deps.deleteKept(deletion),
   )
   handle('jarn:userName', { callers: USER_PAGES }, deps.userName)
   handle(

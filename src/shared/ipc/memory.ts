@@ -95,12 +95,11 @@ export interface ForgottenNote {
   text: string
 }
 
+/** What the user deletes by a button. */
+export type KeptDeletion = { of: 'session'; session: DeletedSession } | { of: 'history' } | { of: 'memory' }
+
 /** What the user has had deleted. The pages follow in their own stores. */
-export type PageDeletion =
-  | { of: 'notes'; notes: ForgottenNote[] }
-  | { of: 'session'; session: DeletedSession }
-  | { of: 'history' }
-  | { of: 'memory' }
+export type PageDeletion = KeptDeletion | { of: 'notes'; notes: ForgottenNote[] }
 
 export interface UserName {
   name: string
@@ -120,8 +119,8 @@ declare module './ipc.ts' {
     [USER_MODEL_IPC.apply]: (ops: UserModelOp[], guard?: UserModelGuard) => UserModelView
     /** Every turn of the body's `thread` needs its time in `at`. */
     [USER_MODEL_IPC.reflect]: (body: object, binding: ReflectionBinding) => ReflectionReply
-    /** Deletes one session, or the whole history. Returns what could not be deleted, in the user's words. */
-    'jarn:history:delete': (session?: DeletedSession) => string[]
+    /** Deletes it from every store but the memory itself. Returns what could not be deleted, in the user's words. */
+    'jarn:kept:delete': (deletion: KeptDeletion) => string[]
     /** Null when signed out or when no name is known. */
     'jarn:userName': () => UserName | null
     /** Saves the name that the user goes by, which replaces that of the sign-in. */

@@ -76,13 +76,6 @@ export const KEPT_FILES = {
     of: 'own',
     stays: 'It follows a wipe of the memory by itself, also one from another computer.',
   },
-  sentRecord: {
-    at: 'loop/effects.jsonl',
-    holds: 'the list of what was sent',
-    deletes: ['asks', 'memory'],
-    of: 'own',
-    stays: 'It names no fact.',
-  },
   approvals: {
     at: 'standing-approvals.json',
     holds: 'what Jarn may do without asking',

@@ -49,7 +49,7 @@ export interface LoopRequest {
   secret?: true
   pending_confirm?: PendingConfirm
   places?: LoopPlace[]
-  /** What holds for this ask without being saved, such as "Keep answers short." */
+  /** The answer style in force, such as "Keep answers brief." */
   style?: string[]
   /** Oldest first. */
   page_answers?: PageAnswer[]

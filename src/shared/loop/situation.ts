@@ -196,7 +196,5 @@ export interface Situation {
   meta?: { tz?: string; locale?: string; city?: string }
   location?: { city?: string; region?: string; country?: string }
   screen_text?: string
-  /** What the screen showed before the ask, when the user lets Jarn keep that. */
-  earlier_screens?: string
   frame?: string
 }

@@ -71,7 +71,6 @@ async function readParts(readers: SituationReaders, about: string, now: () => nu
     thread: read('core', readers.thread, LIMITS.threadAsks),
     screen_text: read('part', readers.screenText),
     frame: read('part', readers.frame),
-    earlierScreens: read('part', readers.earlierScreens),
     termTabs: read('sessions', readers.termTabs),
     shellTabs: read('sessions', readers.shellTabs),
     agentSessions: read('sessions', readers.agentSessions),
@@ -183,7 +182,6 @@ function assemble(
       meta: coarseLocationMeta(options.meta),
       location: boundLocation(parts.location.value),
       screen_text: screenText,
-      earlier_screens: parts.earlierScreens.value,
       frame: screenText && parts.frame.value,
     }),
   }

@@ -97,7 +97,6 @@ export interface SituationReaders {
   front?(): Reading<LoopFront>
   inventory?(): Reading<LoopInventory>
   screenText?(): Reading<string>
-  earlierScreens?(): Reading<string>
   frame?(): Reading<string>
   termTabs?(): Reading<TermTabRow[]>
   shellTabs?(): Reading<TermTabRow[]>

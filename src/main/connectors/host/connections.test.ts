@@ -23,6 +23,7 @@ const entry = (id: string, changes: Partial<ConnectorCatalogEntry> = {}): Connec
 })
 const ENTRIES = [
   entry('tracker', { readOnlyEndpoint: 'https://mcp.tracker.com/readonly' }),
+  entry('calendar'),
   entry('mail', { authModes: ['registered'] }),
   entry('host', { authModes: ['static'] }),
   entry('notes', { authModes: ['local'], local: true }),
@@ -117,6 +118,32 @@ it('revokes the tokens at a disconnect, and a refresh that ends later brings not
   expect(store.get(again.id)?.needsReauth).toBeUndefined()
   store.markSignedOut(again.id, store.loadTokens(again.id))
   expect(store.get(again.id)?.needsReauth).toBe(true)
+})
+
+it.each([
+  ['leaves a consent that another connection still needs', {}, 0],
+  ['revokes the consent of another person', { account: 'bob@example.com' }, 1],
+  ['revokes the consent of another client', { clientId: 'other' }, 1],
+])('%s at a disconnect', async (_name, other, revocations) => {
+  const { connections, deps } = setUp()
+  const consent = {
+    clientId: 'jarn',
+    account: 'ada@example.com',
+    revocationEndpoint: 'https://auth.example/revoke',
+  }
+  const signInAs = (fields: object) =>
+    deps.signIn.mockResolvedValueOnce({
+      ...signedIn('first'),
+      connection: { authMode: 'cimd', scopes: [], ...consent, ...fields },
+    })
+  signInAs({})
+  const first = await connections.connect('tracker')
+  signInAs(other)
+  const second = await connections.connect('calendar')
+  await connections.disconnect(first.id)
+  expect(deps.revokeToken).toHaveBeenCalledTimes(revocations)
+  await connections.disconnect(second.id)
+  expect(deps.revokeToken).toHaveBeenCalledTimes(revocations + 1)
 })
 
 it('keeps the connections of two Jarn accounts apart', async () => {

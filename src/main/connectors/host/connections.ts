@@ -114,9 +114,11 @@ export class Connections implements ConnectionSource {
     if (entry?.local) store.setTurnedOff(entry.id, true)
     this.dropSession(connectionId)
     if (!tokens) return
-    if (connection.authMode !== 'static')
-      await revokeToken(connection, tokens.refreshToken ?? tokens.accessToken)
-    else if (entry) await keys.revoke(entry, tokens.accessToken)
+    if (connection.authMode !== 'static') {
+      // With one of its tokens, Google revokes the user's whole consent.
+      if (!store.sharesConsent(connection))
+        await revokeToken(connection, tokens.refreshToken ?? tokens.accessToken)
+    } else if (entry) await keys.revoke(entry, tokens.accessToken)
   }
 
   isTurnedOff(service: string): boolean {

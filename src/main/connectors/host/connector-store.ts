@@ -54,6 +54,17 @@ export class ConnectorStore implements TokenStore {
     return this.list().find((connection) => connection.service === service)
   }
 
+  /** Whether another connection, also of another Jarn account, lives on the consent that the user gave for this one. */
+  sharesConsent({ id, revocationEndpoint, clientId, account }: ConnectorConnection): boolean {
+    return this.#all().some(
+      (other) =>
+        other.id !== id &&
+        other.revocationEndpoint === revocationEndpoint &&
+        other.clientId === clientId &&
+        other.account === account,
+    )
+  }
+
   upsert(connection: ConnectorConnection): void {
     const rest = this.#all().filter(({ id }) => id !== connection.id)
     this.#values.set(CONNECTIONS, [...rest, definedFields({ ...connection, owner: this.#owner() })])

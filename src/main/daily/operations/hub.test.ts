@@ -135,3 +135,23 @@ it('hands cleared and expired waits to their owner, also after the handler has t
   hub.sweepWaits()
   expect(woken).toEqual(['background:a condition-met', 'background:c condition-met', 'background:d deadline'])
 })
+
+it('shows the work of an account to nobody else, also while nobody is signed in', () => {
+  const { hub, report } = setUp()
+  const end = (id: string) => {
+    for (const status of ['running', 'completed'] as const) report({ id, status })
+  }
+  end('background:unowned')
+  hub.setAccount('ada')
+  end('background:of-ada')
+  const shown = [undefined, 'bob', 'ada'].map((account) => {
+    hub.setAccount(account)
+    const { operations, outcomes } = hub.snapshot()
+    return [operations.length, outcomes.length]
+  })
+  expect(shown).toEqual([
+    [1, 1],
+    [1, 1],
+    [2, 2],
+  ])
+})

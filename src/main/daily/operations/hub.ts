@@ -11,7 +11,6 @@ import {
 } from '../../../shared/daily/operations.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
-import { isOfOtherAccount } from '../of-other-account.ts'
 import { OperationHistory } from './history.ts'
 import { hasSameTexts, isFinished, isReport, isTransition, outcomeOf, recordOf } from './records.ts'
 
@@ -113,11 +112,10 @@ export class OperationHub {
 
   /** Drops what has ended for the present account, also when the user has yet to be told of it. */
   erase(): void {
-    const isOwn = (kept: { account?: string }) => !isOfOtherAccount(kept, this.#account)
     for (const record of this.#operations.values())
-      if (isFinished(record.status) && isOwn(record)) this.#operations.delete(record.id)
+      if (isFinished(record.status) && this.#isOwn(record)) this.#operations.delete(record.id)
     this.#outcomes = this.#outcomes.filter(
-      (outcome) => !isOwn(outcome) || this.#operations.has(outcome.operationId),
+      (outcome) => !this.#isOwn(outcome) || this.#operations.has(outcome.operationId),
     )
     this.#changed()
   }
@@ -127,11 +125,10 @@ export class OperationHub {
   }
 
   snapshot(): OperationsSnapshot {
-    const isShown = (kept: { account?: string }) => !isOfOtherAccount(kept, this.#account)
     const { operations, outcomes, ...counts } = this.#whole()
     return structuredClone({
-      operations: operations.filter(isShown),
-      outcomes: outcomes.filter(isShown),
+      operations: operations.filter((record) => this.#isOwn(record)),
+      outcomes: outcomes.filter((outcome) => this.#isOwn(outcome)),
       ...counts,
     })
   }
@@ -171,6 +168,10 @@ export class OperationHub {
       }
     }
     return records
+  }
+
+  #isOwn({ account }: { account?: string }): boolean {
+    return account === undefined || account === this.#account
   }
 
   #trim(): void {

@@ -28,8 +28,6 @@ export interface MemoryRuntimeDeps extends ScopesDeps, ReflectionDeps {
   getDeviceId(): Promise<string>
   /** Called with the notes that the user had forgotten, once that is on disk. */
   onForgotten?(notes: ForgottenNote[]): unknown
-  /** Called once the user has had all of it erased. */
-  onErased?(): unknown
 }
 
 export type MemoryRuntime = ReturnType<typeof createMemoryRuntime>
@@ -40,12 +38,14 @@ function forgottenBy(
   after: readonly MemoryItem[],
 ): ForgottenNote[] {
   const [known, kept] = [before, after].map((list) => new Set(list.map(({ id }) => id)))
+  // Whoever has the whole memory erased has the other stores delete theirs too.
+  if (purge === true) return []
   // A write that adds an item removes others only to make room for it.
   if (asMemoryRecords(items ?? []).some(({ id }) => !known!.has(id))) return []
   // "Keep answers brief." tells nothing about the user, and many asks speak of answers.
   const isFact = (item: MemoryItem) => isStatement(item) && !isStyleItem(item)
   return asMemoryRecords(before)
-    .filter((item) => !kept!.has(item.id) && (purge === true || isFact(item)))
+    .filter((item) => !kept!.has(item.id) && isFact(item))
     .map(({ id, text }) => ({ id, text }))
 }
 
@@ -81,10 +81,7 @@ export function createMemoryRuntime(deps: MemoryRuntimeDeps) {
         const forgotten = forgottenBy(input, before, store.snapshot().items)
         if (forgotten.length > 0) deps.onForgotten?.(forgotten)
         if (changed) scopes.announce(scope, writer)
-        if (input.purge === true) {
-          scopes.announceUserModel(scope)
-          deps.onErased?.()
-        }
+        if (input.purge === true) scopes.announceUserModel(scope)
         scope.sync?.noteLocalWrite()
         return reply
       }

@@ -1,5 +1,3 @@
-import { appendFile, mkdir } from 'node:fs/promises'
-import { dirname } from 'node:path'
 import type { CommitEffect } from '../../../shared/loop/plan/vocabulary.ts'
 import { isSerious, pressEffect } from '../../../shared/safety/press/press-effect.ts'
 
@@ -27,15 +25,9 @@ const mayBeSame = (one?: string, other?: string) => !one || !other || one === ot
 const maySendSame = (one?: string, other?: string) =>
   one === other || (!(one && other) && isSerious(pressEffect({ label: (one || other)!, isFilled: true })))
 
-/** Records each commit that went through, so that an ask cannot repeat it. Without a path it keeps to memory. */
-export function createEffectLedger(path?: string) {
+/** Records each commit that went through, so that an ask cannot repeat it. */
+export function createEffectLedger() {
   const rows: EffectLedgerRow[] = []
-  let writes = Promise.resolve()
-
-  async function write(file: string, line: string): Promise<void> {
-    await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-    await appendFile(file, line, { mode: 0o600 })
-  }
 
   return {
     has: ({ ask_id, effect, destination, conversation, label, hash }: Commit): boolean =>
@@ -51,19 +43,13 @@ export function createEffectLedger(path?: string) {
 
     append(row: EffectLedgerRow): void {
       if (rows.push(row) > KEEP) rows.shift()
-      // The file holds no texts from the screen.
-      const line = `${JSON.stringify({ ...row, conversation: undefined, label: undefined })}\n`
-      // After a failed write, the row in memory still protects the ask.
-      if (path) writes = writes.then(() => write(path, line)).catch(() => {})
     },
 
-    /** The file keeps the row: it is only ever appended to. */
     remove(row: EffectLedgerRow): void {
       const at = rows.indexOf(row)
       if (at >= 0) rows.splice(at, 1)
     },
 
     rows: (askId: string): EffectLedgerRow[] => rows.filter(({ ask_id }) => ask_id === askId),
-    flush: (): Promise<void> => writes,
   }
 }

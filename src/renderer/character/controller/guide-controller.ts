@@ -38,7 +38,6 @@ import type { StartOptions } from './loop/loop-ask.ts'
 import { LoopAsks } from './loop/loop-asks.ts'
 import { LoopEnding } from './loop/loop-ending.ts'
 import { loopHostPlaces, type PlaceSources } from './loop/places.ts'
-import { noteToolUsed, preferredToolLines, type ToolChoices } from './loop/preferred-tools.ts'
 import { createSteering } from './steering.ts'
 
 const START_FAILED_LINE = 'Something went wrong running that. Try again.'
@@ -48,7 +47,6 @@ const EXPLAIN_READING =
 export interface GuideControllerDeps
   extends Pick<ConversationRecordDeps, 'recent' | 'storage' | 'userId'>,
     Pick<PlaceSources, 'peekUserSavedUrls'> {
-  toolChoices: ToolChoices
   jarn: ControllerBridge & CoachBridge & DrawingBridge
   jarnIsland: Pick<Window['jarnIsland'], 'nudgeFocus'>
   speech: SpeechOutput
@@ -163,9 +161,6 @@ export class GuideController implements EndingDeps {
       local: this.local,
       presentLesson: (view, more) => this.presentRecipeTeach(view, more),
       noteFor: (lesson) => this.advisor?.noteFor(lesson) ?? null,
-      noteToolUsed(ask, outcome) {
-        if (memory.memoryEnabled()) noteToolUsed(ask, outcome, deps.toolChoices)
-      },
     })
     this.#loopAsks = new LoopAsks({
       task,
@@ -181,10 +176,7 @@ export class GuideController implements EndingDeps {
       ending: this.#ending,
       places: () =>
         loopHostPlaces({ peekUserSavedUrls: deps.peekUserSavedUrls, readMemory: memory.readMemory }),
-      style: () => [
-        ...memory.style.currentStyle({ includeDurable: false }).prefs.map(styleSentence),
-        ...(memory.memoryEnabled() ? preferredToolLines(task.userAsk, deps.toolChoices) : []),
-      ],
+      style: () => memory.style.currentStyle().prefs.map(styleSentence),
       openTask: (...task) => this.#openTask(...task),
     })
   }

@@ -94,7 +94,6 @@ export class App {
       storage: page.localStorage,
       userId: authConversation.identity,
       peekUserSavedUrls: choices.peekUserSavedUrls,
-      toolChoices: choices,
     })
     this.personal = mountPersonal({
       controller,
@@ -224,8 +223,6 @@ export class App {
     void authConversation.firstRead.then(vocabulary.primeVoiceVocabulary)
     // An ask that was cut off has left an empty session, which the history would show for good.
     void authConversation.firstRead.then(() => sessionStore.repairMismatchedSessions())
-    // Fills the cache from which each ask takes the user's preferred tool.
-    void authConversation.firstRead.then(choices.fetchUserToolPrefs)
     this.controller = controller
     this.intake = intake
     this.line = line
@@ -252,7 +249,6 @@ export class App {
       }),
       controller.task.onBegin(() => speech.noteAskStarted()),
       intake.onInput(() => speech.noteAskStarted()),
-      intake.onInput(() => void choices.fetchUserToolPrefs()),
       controller.onAccountReset(() => speech.resetForAccount()),
       controller.onAccountReset(clearDiagDetail),
       controller.onAccountReset(vocabulary.resetForAccount),

@@ -10,7 +10,10 @@ const JIT_PERM_PURPOSE = new Map([
   ],
   [
     'screen',
-    ['To see what is on your screen, I need Screen Recording', 'Your screen history stays on this Mac'],
+    [
+      'To see what is on your screen, I need Screen Recording',
+      'Your screen history is kept on this Mac, and Jarn sends what an answer needs of it',
+    ],
   ],
   [
     'ax',

@@ -35,9 +35,6 @@ export function createToolPrefs(memory: VibeMemory) {
       return (await memory.read(tools, { route: '', body: { op: 'prefs' } }, readTools)) ?? new Map()
     },
 
-    /** What was fetched last, without a call. */
-    peekUserToolPrefs: (): ReadonlyMap<string, string> => tools.last?.value ?? new Map(),
-
     async recordVibeIntent({ intent, category, toolKey, url, ok }: VibeIntent): Promise<void> {
       const { version } = tools
       const body: ChoiceOperation = { op: 'record', intent, category, tool_key: toolKey, url, ok }

@@ -8,7 +8,6 @@ import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { LoopDeps } from '../../loop/turn/deps.ts'
 
 interface ActionGateDeps extends Pick<LoopGateDeps, 'judge' | 'outflow'> {
-  ledgerPath?: string
   log: Pick<ActionLog, 'append'>
   standingApprovals(): readonly StandingGrant[]
   confirm: LoopDeps['confirm']
@@ -16,14 +15,13 @@ interface ActionGateDeps extends Pick<LoopGateDeps, 'judge' | 'outflow'> {
 
 /** Connects the safety gate to the loop: whole steps are judged here, and a computer step's actions by `loopGate`. */
 export function createActionGate({
-  ledgerPath,
   log,
   standingApprovals,
   judge,
   outflow,
   confirm: askUser,
 }: ActionGateDeps) {
-  const ledger = createEffectLedger(ledgerPath)
+  const ledger = createEffectLedger()
   const loopGate = createLoopGate({
     mode: 'enforce',
     ledger,

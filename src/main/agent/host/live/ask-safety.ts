@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import { perAccount } from '../../../lifecycle/kept.ts'
 import { createOutflows } from '../../../safety/outflow/outflows.ts'
 import { createControlJudge } from '../../../safety/verdicts/control-judge.ts'
@@ -27,10 +28,7 @@ export function installAskSafety(
     (storagePath) => new StandingApprovalsStore({ storagePath }),
     (store) => store.dispose(),
   )
-  const forgetSent = () => rm(sentRecord, { force: true })
-  const sentRecord: string = lifecycle.keep('sentRecord', { asks: forgetSent, memory: forgetSent })
   const gate = createActionGate({
-    ledgerPath: sentRecord,
     log,
     standingApprovals: () => standingApprovals.listActive(),
     confirm,
@@ -38,6 +36,8 @@ export function installAskSafety(
     outflow: outflows.of,
   })
 
+  // Earlier versions wrote what was sent into a file that nothing read.
+  lifecycle.onStart('agent', () => rm(join(lifecycle.placeOf('actionLog'), 'effects.jsonl'), { force: true }))
   lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
   return { ...gate, outflows, standingApprovals }
 }

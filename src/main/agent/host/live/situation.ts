@@ -41,7 +41,6 @@ export function installSituation(areas: SituationAreas, parts: SituationParts) {
     sources: { ...parts.sources, ...terminalSources },
     tabUrlsByTitle: browsers.tabUrlsByTitle,
     prefetchedText: perception.prefetch.text,
-    earlierScreens: perception.history.latest,
     log: parts.log,
     handles: parts.handles,
     skills: parts.skills,

@@ -45,7 +45,7 @@ const STAGES: readonly Cut[][] = [
   [cutAsk('reading', 1500)],
   [cutAnswers(400)],
   [keep({ thread: 4 })],
-  [remove('habits', 'threads', 'saved', 'earlier_screens')],
+  [remove('habits', 'threads', 'saved')],
   [cutAsk('reading', 0)],
   [keep({ tabs: 1, windows: 1, sessions: 2, services: 0, memory: 2 })],
   [remove('near_names', 'focus', 'places')],

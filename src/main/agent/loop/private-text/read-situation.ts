@@ -9,7 +9,7 @@ const ADDED_SERVER = /^custom/
 
 /** Takes in what the planner is told of the user's surroundings. Most of it is private. */
 export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situation): void {
-  const { front, screen_text, earlier_screens, terminal_tail, tabs, thread, services } = situation
+  const { front, screen_text, terminal_tail, tabs, thread, services } = situation
   const { windows, sessions, calendar, memory, recent_links, habits, threads, user_skills, git } = situation
   const read = (value: unknown, more: Partial<ReadText> = {}) =>
     outflow.read({ text: textsIn(value), from: SURROUNDINGS, ...more })
@@ -31,7 +31,7 @@ export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situati
   for (const { id, hot, inputs } of services)
     if (ADDED_SERVER.test(id)) read([hot, Object.entries(inputs ?? {})], { kind: 'public' })
   // Each is a text of its own, because the address of the page in front says nothing about what is remembered.
-  for (const value of [earlier_screens, calendar, recent_links, threads]) read(value)
+  for (const value of [calendar, recent_links, threads]) read(value)
   // Coding agents word these.
   read(sessions.map(({ asks, doing }) => [asks, doing]))
   for (const value of [front, windows, sessions, memory, habits, user_skills, git])

@@ -70,7 +70,7 @@ export function fitBytes(situation: Situation, query = '', limit: number = LIMIT
     [removeReading],
     [keep({ tabs: 0, windows: 0, sessions: 0, apps: 0 }), emptyCalendar],
     [keepBestMemory(query)],
-    [remove('habits', 'threads', 'saved', 'earlier_screens')],
+    [remove('habits', 'threads', 'saved')],
     [keepMeansIds],
     [remove('near_names', 'focus', 'places', 'installed_apps', 'recent_links')],
     [remove('user_skills')],

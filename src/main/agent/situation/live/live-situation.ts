@@ -52,8 +52,6 @@ interface LiveSituationDeps {
   tabUrlsByTitle(app: string): Promise<ReadonlyMap<string, string>>
   /** The text of the user's window, read while they were still asking. */
   prefetchedText(): Promise<ScreenText | null>
-  /** What the screen showed before, if the user lets Jarn keep it. */
-  earlierScreens(): string
   log: Pick<ActionLog, 'thread'>
   handles: Handles
   skills: SituationOptions['skills']
@@ -67,7 +65,6 @@ export function createLiveSituation({
   sources,
   tabUrlsByTitle,
   prefetchedText,
-  earlierScreens,
   log,
   handles,
   skills,
@@ -149,7 +146,6 @@ export function createLiveSituation({
       front: () => front,
       inventory: () => snapshots.inventory.get(capMs),
       screenText: () => screenText,
-      earlierScreens: () => (mayRead ? earlierScreens() : null),
       frame: async () => (await screenText) && `f-${ask_id.slice(0, 12)}`,
       termTabs: () => snapshots.termTabs.get(capMs),
       shellTabs: () => snapshots.shellTabs.get(capMs),

@@ -2,6 +2,7 @@ import type { MemoryRow } from '../../../../shared/loop/situation.ts'
 import { type MemoryItem, TASK_KINDS } from '../../../../shared/memory/item.ts'
 import { keywordsOf, namesIn, rootOf, rootsOf } from '../../../../shared/memory/keywords.ts'
 import { learnedFact } from '../../../../shared/memory/learned.ts'
+import { isStyleItem } from '../../../../shared/memory/style-item.ts'
 import { alwaysHolding, alwaysHolds } from './always-holds.ts'
 
 const LEARNED_MARK = ' (learned while working)'
@@ -54,8 +55,12 @@ export function memoryRows(
     .map(({ item }) => rowOf(item))
 }
 
-/** The planner's rows without what always holds, which has a place of its own and takes none from the others. */
-export function situationMemory(records: readonly { item: MemoryItem }[], query: string, limit: number) {
+/**
+ * The planner's rows without what always holds, which has a place of its own and takes none from the others. The answer
+ * style comes with the ask, because the page knows which one is in force.
+ */
+export function situationMemory(all: readonly { item: MemoryItem }[], query: string, limit: number) {
+  const records = all.filter(({ item }) => !isStyleItem(item))
   const holding = new Set(alwaysHolding(records.map(({ item }) => item)))
   return {
     always: [...holding].map((item) => rowOf(item).text),

@@ -34,6 +34,13 @@ it('saves a fact once, without the command in front, and the step check finds it
   ])
 })
 
+it('leaves the answer style to the ask, which brings the one in force', async () => {
+  const { mac, loop } = setUp()
+  const style = memoryItem('Keep answers brief.', { kind: 'preference', claimKey: 'style:brevity' })
+  await mac.write({ items: [style, memoryItem('I am vegan')] })
+  expect(await loop.forSituation('answers', 12)).toEqual({ always: ['I am vegan'], rows: [] })
+})
+
 it('replaces the home city that the user had set, but not by what is no home', async () => {
   const { mac, run } = setUp()
   await mac.write({ items: [memoryItem('Your home city is Paris, France.', { claimKey: 'home-city' })] })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ScreenTimelineEntry } from '../../../../shared/desktop/screen-timeline.ts'
-import { earlierNowSection, formatEntry, privateSkipNote } from './describe.ts'
+import { formatEntry, privateSkipNote } from './describe.ts'
 
 const MINUTE = 60_000
 const now = new Date(2026, 2, 9, 14, 30).getTime()
@@ -28,30 +28,6 @@ test.each<[ScreenTimelineEntry, string]>([
   ],
 ])('describes a state of the screen', (state, expected) => {
   expect(formatEntry(state, now, 2)).toBe(expected)
-})
-
-test('describes the screen’s history within the available space', () => {
-  const digest = Array.from({ length: 6 }, (_, index) => `item ${index}`)
-  const entries = [
-    entry('old', 20),
-    entry('a', 3, { digest }),
-    entry('b', 2, { digest }),
-    entry('c', 0, { digest }),
-  ]
-  const [head, ...lines] = earlierNowSection(entries, now).split('\n')
-  expect(head).toMatch(/^EARLIER -> NOW \(.*"this" or "that".*\):$/)
-  expect(lines.map((line) => line.replace(/ Notes.*/, ''))).toEqual([
-    '- [14:27, 3 min ago] id=a',
-    '- [14:28, 2 min ago] id=b',
-    'NOW [14:30, 0 s ago] id=c',
-  ])
-  const tight = earlierNowSection(entries, now, { maxChars: head!.length + 150 })
-  expect(tight.split('\n').slice(1)).toEqual([
-    '- [14:28, 2 min ago] id=b Notes | shows: item 0; item 1; item 2',
-    'NOW [14:30, 0 s ago] id=c Notes | shows: item 0; item 1; item 2',
-  ])
-  expect(earlierNowSection(entries, now, { maxChars: head!.length + 20 })).toBe('')
-  expect(earlierNowSection(entries.slice(-1), now)).toBe('')
 })
 
 test.each([

@@ -30,8 +30,6 @@ it('finds an earlier state by its words and its time, and names a window that wa
   )
 })
 
-it('says that it is off, and tells the planner nothing by itself', () => {
-  expect(history().latest(now)).toMatch(/^EARLIER -> NOW .*\n- .*id=notes.*\nNOW .*id=mail/)
-  expect(history(false).latest(now)).toBe('')
+it('says that it is off', () => {
   expect(history(false).search({ query: 'tides' }, now)).toMatch(/^SCREEN HISTORY: off/)
 })

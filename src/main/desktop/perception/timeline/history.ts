@@ -1,5 +1,5 @@
 import type { TimelineQuery } from '../../../../shared/desktop/screen-timeline.ts'
-import { earlierNowSection, formatEntry, privateSkipNote } from './describe.ts'
+import { formatEntry, privateSkipNote } from './describe.ts'
 import { recallEntries } from './recall.ts'
 import type { ScreenTimelineStore } from './store.ts'
 
@@ -15,19 +15,15 @@ export type ScreenHistory = ReturnType<typeof createScreenHistory>
 export function createScreenHistory(
   timeline: Pick<ScreenTimelineStore, 'enabled' | 'list' | 'lastPrivateSkip'>,
 ) {
-  const skipped = (now: number) => privateSkipNote(timeline.lastPrivateSkip(), now)
-
   return {
-    /** The latest states, and an empty text when there are none. */
-    latest(now = Date.now()): string {
-      return timeline.enabled() ? joined(earlierNowSection(timeline.list(), now), skipped(now)) : ''
-    },
-
     search(query: TimelineQuery, now = Date.now()): string {
       if (!timeline.enabled()) return OFF
       const states = recallEntries(timeline.list(), { ...query }, now)
       const lines = states.map((entry) => formatEntry(entry, now, DIGEST_ITEMS))
-      return joined(...(lines.length > 0 ? lines : ['nothing matches that']), skipped(now))
+      return joined(
+        ...(lines.length > 0 ? lines : ['nothing matches that']),
+        privateSkipNote(timeline.lastPrivateSkip(), now),
+      )
     },
   }
 }

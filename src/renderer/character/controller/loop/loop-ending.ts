@@ -49,7 +49,6 @@ interface LoopEndingDeps extends EndingDeps {
   local: Pick<LocalFinish, 'acknowledge'>
   presentLesson(view: TeachView, more: IslandState): void
   noteFor: AdvisorNotes['noteFor']
-  noteToolUsed(ask: string, outcome: LoopOutcome | undefined): void
   start(ask: string, options: StartOptions): void
   /** Carries out an order that the plan handed back. Returns false when nothing here can. */
   carryOutWorkspace(order: WorkspaceOrder): boolean
@@ -121,8 +120,7 @@ export class LoopEnding {
 
   /** Records the ask and reports its end. */
   closeTask(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string): void {
-    const { task, telemetry, noteToolUsed } = this.#deps
-    noteToolUsed(task.userAsk, outcome)
+    const { task, telemetry } = this.#deps
     const result = taskOutcomeOf(outcome)
     const ended = result.outcome
     if (outcome?.why === 'planner_failed_timeout') askCounters().routeTimeout = true

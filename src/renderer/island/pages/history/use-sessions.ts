@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import type { DeletedSession } from '../../../../shared/ipc/memory.ts'
+import type { KeptDeletion } from '../../../../shared/ipc/memory.ts'
 import { askIdsOf, type WorkSession } from '../../../shared/work-sessions/session.ts'
 import { SessionStore } from '../../../shared/work-sessions/session-store.ts'
 import { dashToaster } from '../toaster.ts'
@@ -38,9 +38,9 @@ export function useSessions() {
   }, [account, reload])
 
   /** The main process and the character's page delete what they keep of the asks. */
-  function deleteEverywhere(session?: DeletedSession): void {
+  function deleteEverywhere(deletion: KeptDeletion): void {
     const failure = () => dashToaster.error('Some of your history could not be deleted. Try again.')
-    window.jarnMemory.deleteHistory(session).then((failed) => failed.length > 0 && failure(), failure)
+    window.jarnMemory.deleteKept(deletion).then((failed) => failed.length > 0 && failure(), failure)
   }
 
   return {
@@ -50,12 +50,12 @@ export function useSessions() {
       if (!session) return
       store.remove(id)
       reload()
-      deleteEverywhere({ id, askIds: askIdsOf(session) })
+      deleteEverywhere({ of: 'session', session: { id, askIds: askIdsOf(session) } })
     },
     clear(): void {
       store.clear()
       reload()
-      deleteEverywhere()
+      deleteEverywhere({ of: 'history' })
     },
   }
 }

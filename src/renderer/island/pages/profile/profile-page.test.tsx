@@ -8,7 +8,7 @@ import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { MEMORY_IPC } from '../../../../shared/ipc/memory.ts'
 import { showIsland } from '../../show-island.testing.tsx'
 
-const { background, connectors, island, memory, settings } = IPC_DOMAIN
+const { background, connectors, island, memory, settings, workspaces } = IPC_DOMAIN
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
 const control = (name: string) => page.getByRole('switch', { name, exact: true })
 
@@ -73,18 +73,19 @@ test('shows the gates that the account has closed', async () => {
 
 test('lists the apps that the screen history leaves out', async () => {
   const stored = { enabled: false, denylist: ['mail'] }
-  await openSettings({}, (main) =>
+  await openSettings({}, (main) => {
+    main.answer(workspaces, 'jarn:installedApps', () => ['Google Chrome', 'Mail'])
     main.answer(memory, 'jarn:screenTimeline:configure', (change) => ({
       ...Object.assign(stored, change),
       entries: 0,
-    })),
-  )
+    }))
+  })
   await control('Screen history').click()
-  await page.getByRole('textbox', { name: 'App to leave out' }).fill('Photos')
-  await button('Leave out').click()
+  await button('Leave out an app').click()
+  await page.getByRole('menuitem', { name: 'Google Chrome' }).click()
   await button('Remove mail').click()
-  await expect.element(button('Remove photos')).toBeVisible()
-  await soon(() => stored).toEqual({ enabled: true, denylist: ['photos'] })
+  await expect.element(button('Remove google chrome')).toBeVisible()
+  await soon(() => stored).toEqual({ enabled: true, denylist: ['google chrome'] })
 })
 
 test('keeps what the user sets before the settings of the account arrive', async () => {
@@ -148,12 +149,14 @@ test('lets Jarn into the calendar that it needs to tell of meetings', async () =
 test('asks in its row before the memory is erased, and Escape takes the question back', async () => {
   const main = await openSettings()
   main.answer(memory, MEMORY_IPC.write, () => ({ ok: true, revision: 2 }))
+  main.answer(memory, 'jarn:kept:delete', () => [])
   await button('Erase').click()
   await userEvent.keyboard('{Escape}')
   expect(main.calls(island, 'jarn:island:dismiss')).toEqual([])
   await button('Erase').click()
   await button('Erase').last().click()
   await soon(() => main.calls(memory, MEMORY_IPC.write)).toEqual([[expect.objectContaining({ purge: true })]])
+  await soon(() => main.calls(memory, 'jarn:kept:delete')).toEqual([[{ of: 'memory' }]])
 })
 
 test('lists the machines at which tasks may look, until the user takes that back', async () => {

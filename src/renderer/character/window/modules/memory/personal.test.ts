@@ -52,6 +52,17 @@ it('has a kept style in the personal context of an ask after a restart', async (
   expect(island().contextChips).toMatchObject([{ text: 'My telescope is red' }])
 })
 
+it('sends the style for now in place of the saved one', async () => {
+  const saved = memoryItem('Keep answers brief.', { kind: 'preference', claimKey: 'style:brevity' })
+  const { ask, end, requests, say } = await windowOn({ items: [saved] })
+  await ask('open Notes')
+  await end()
+  await say('more detail from now on')
+  await say('just for now')
+  await ask('open Maps')
+  expect(requests().map(({ style }) => style)).toEqual([['Keep answers brief.'], ['Give detailed answers.']])
+})
+
 it('asks after a task whether to keep the style that it named', async () => {
   const page = await windowOn()
   await page.ask('no emojis, open Notes')

@@ -1,3 +1,4 @@
+import { listWords } from '../../../../../shared/util/words.ts'
 import { MEMORY_ENABLED_KEY } from '../../../../shared/memory/store/memory-cache.ts'
 import { usePageData } from '../../page-data.ts'
 import { ConfirmRow } from '../../rows/confirm-row.tsx'
@@ -23,7 +24,9 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
   async function erase(): Promise<void> {
     memory.purgeMemory()
     if (!(await memory.memoryPersisted())) throw new Error('the memory was not erased')
-    dashToaster.success('Memory erased.')
+    const failed = await window.jarnMemory.deleteKept({ of: 'memory' })
+    if (failed.length > 0) dashToaster.error(`Jarn could not delete ${listWords(failed)}. Try again.`)
+    else dashToaster.success('Memory erased.')
   }
 
   return (
@@ -44,7 +47,7 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
         icon="trash"
         tint="red"
         title="Erase memory"
-        about="Deletes what Jarn remembers of you on all your computers, and the history on this one."
+        about="Deletes what Jarn remembers of you on all your computers. On this one also the history, the sign-ins of Jarn's own browser and each “Don't ask again”."
         action="Erase"
         question="Erase all of it? You cannot bring it back."
         onConfirm={erase}

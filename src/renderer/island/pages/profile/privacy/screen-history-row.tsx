@@ -1,9 +1,9 @@
-import { useState } from 'react'
 import type { TimelineSettings } from '../../../../../shared/desktop/screen-timeline.ts'
+import { Menu } from '../../../../ui/glass/popover/menu.tsx'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
-import { Input } from '../../../../ui/kit/forms/input.tsx'
 import text from '../../../controls/text.module.css'
 import { SwitchRow } from '../../rows/switch-row.tsx'
+import { useFetched } from '../../rows/use-fetched.ts'
 import { useSetting } from '../../rows/use-setting.ts'
 import styles from './privacy.module.css'
 
@@ -16,7 +16,7 @@ export function ScreenHistoryRow() {
     read: () => configure({}),
     write: configure,
   })
-  const [app, setApp] = useState('')
+  const { value: apps } = useFetched<string[]>(window.jarn.installedApps, [])
 
   return (
     <SwitchRow
@@ -25,8 +25,8 @@ export function ScreenHistoryRow() {
       title="Screen history"
       about={
         enabled
-          ? 'Jarn keeps the last hours of your screen on this computer. Turning this off deletes them.'
-          : 'Off. Turned on, Jarn can answer what you saw earlier. It stays on this computer.'
+          ? 'Jarn keeps on this computer what your screen showed at each ask, and sends what an answer needs of it. Turning this off deletes it.'
+          : 'Off. Turned on, Jarn can answer what you saw earlier. It keeps that on this computer, and sends what an answer needs of it.'
       }
       checked={enabled}
       onChange={(on) => store({ enabled: on, denylist })}
@@ -50,25 +50,21 @@ export function ScreenHistoryRow() {
               ))}
             </ul>
           )}
-          <form
-            className={styles.leaveOut}
-            onSubmit={(event) => {
-              event.preventDefault()
-              store({ enabled, denylist: [...denylist, app.trim().toLowerCase()] })
-              setApp('')
-            }}
-          >
-            <Input
-              aria-label="App to leave out"
-              placeholder="An app to leave out"
-              spellCheck={false}
-              value={app}
-              onValueChange={setApp}
-            />
-            <Button small type="submit" disabled={!app.trim()}>
-              Leave out
-            </Button>
-          </form>
+          <Menu
+            label="App to leave out"
+            items={apps
+              .filter((app) => !denylist.includes(app.toLowerCase()))
+              .map((app) => ({
+                key: app,
+                label: app,
+                onPick: () => store({ enabled, denylist: [...denylist, app.toLowerCase()] }),
+              }))}
+            trigger={
+              <Button small disabled={apps.length === 0}>
+                Leave out an app
+              </Button>
+            }
+          />
         </>
       )}
     </SwitchRow>
