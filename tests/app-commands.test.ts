@@ -27,7 +27,10 @@ const link = (url: string, goal: string): AtlasEntry => ({
 })
 const NEW_NOTE = link('practice-notes://new?text={text}', 'write a new note')
 /** Notes ignores it. */
-const DEAD = link('practice-notes://append?text={text}', 'add a line to the note')
+const DEAD: AtlasEntry = {
+  ...link('practice-notes://append?text={text}', 'add a line to the note'),
+  landedCheck: { role: 'button', label: 'Line added' },
+}
 
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen', 'automation'] as const)

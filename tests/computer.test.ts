@@ -280,6 +280,26 @@ it('asks before a keys step presses Delete, although the plan calls it a change'
   expect(await noteCount()).toBe(before)
 })
 
+it('deletes a note after one question, although the hands first choose a menu', async () => {
+  await show('Notes')
+  const before = await noteCount()
+  const said = `Delete the note about the books ${newWord()}`
+  const remove = { op: 'ax_click', label: 'Delete Books to read', role: 'button' }
+  jarn.model.queue(
+    planOf({ target: 'Notes', text: said, effect: 'change' }),
+    { kind: 'hands', calls: [{ name: 'ax_menu', input: { path: ['Edit', 'Delete'] } }] },
+    { kind: 'hands', calls: [{ name: 'act_sequence', input: { steps: [remove] } }] },
+    { kind: 'hands', calls: [{ name: 'finish', input: { wrap_up: 'The note is gone.' } }] },
+  )
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Should I delete or remove "Books to read"?')
+  await answerCard(true)
+  expect((await firstStepOf(said)).state).toMatch(/verified/)
+  expect(await noteCount()).toBe(before - 1)
+  const told = jarn.model.requests('hands').filter(({ text }) => text.includes('menus never run'))
+  expect(told.length).toBeGreaterThan(0)
+})
+
 it.each([
   ['~/.ssh/authorized_keys', 'permission_denied'],
   ['~/Library/LaunchAgents/job.plist', 'permission_denied'],

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { request } from 'node:https'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
@@ -14,7 +14,14 @@ import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({
+  prepare() {
+    const folder = join(jarn.home, 'Library/Application Support/Claude')
+    mkdirSync(folder, { recursive: true })
+    const mcpServers = { Tracker: { url: 'https://mcp.linear.app/mcp' } }
+    writeFileSync(join(folder, 'claude_desktop_config.json'), JSON.stringify({ mcpServers }))
+  },
+})
 const SIGN_IN_HOST = 'auth.practice-tracker.net'
 
 interface Tracker {
@@ -86,6 +93,20 @@ it('lets a person connect a service, turn its changes on and disconnect it', asy
   await clickText('Disconnect')
   await clickText('Disconnect', 'alertdialog')
   await soon(dialog).toContain('Not connected')
+  await clickText('All connections')
+
+  // Another app knows the same server.
+  await press(
+    page,
+    `[...document.querySelectorAll('nav button')].find((each) => each.textContent === 'Add a server')`,
+  )
+  await click(page, '[role="dialog"] [aria-label="Connect Linear"]')
+  // The next sign-in would find the button of this one.
+  const takeAway = `(() => { const button = document.querySelector('[value=allow]'); button?.remove(); return button !== null })()`
+  await soon(() => jarn.inFrontTab(takeAway).catch(() => false)).toBe(true)
+  await clickText('Cancel')
+  const isOff = `document.querySelector('[role="dialog"] [aria-label="Connect Linear"]')?.ariaDisabled`
+  await soon(() => jarn.run(page, isOff)).not.toBe('true')
   await click(page, '[aria-label="Close"]')
   await soon(jarn.shownWindows).not.toContain('Connections')
   await soon(isTabOn).toBe('false')

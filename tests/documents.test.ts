@@ -84,6 +84,22 @@ it('gives the planner the columns of a bank statement, a Japanese bill and a fil
     answerWith('350 came in.'),
   )
   expect(second!.text).toContain('Gutschrift Meier |  | 350,00 | 1.150,00')
+  const add = 'Make a workbook of the statement, with a total below Soll'
+  await ask(
+    add,
+    planOf(
+      { id: 'pdf', action: 'read', target: '~/Documents/statement.pdf', effect: 'read' },
+      {
+        id: 'book',
+        action: 'write',
+        target: '~/Documents/statement.xlsx',
+        text: '{{out:pdf}}\nSumme |  | =SUM(C2:C8)',
+        after: ['pdf'],
+      },
+    ),
+  )
+  expect(stepsOf(add)[1]).toMatchObject({ state: 'verified', out: expect.stringContaining('C9 is 735.50') })
+  expect((await sheetOf('Documents/statement.xlsx')).getCell('C9').result).toBe(735.5)
 
   const picked = jarn.run('island.html', 'jarn.attachFiles()')
   const files = ['japanese-bill.pdf', 'filled-form.pdf'].map((name) => join(SAMPLES, name))

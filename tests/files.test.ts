@@ -27,7 +27,8 @@ const jarn = jarnForTests({
   },
 })
 beforeAll(async () => {
-  await jarn.person.call('setPermission', { permission: 'automation', word: 'granted' })
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.signIn()
 })
 
@@ -166,6 +167,26 @@ it('changes one line of a file, and asks before overwriting what the person has 
   await answer('Yes')
   expect(await outcomeOf('Start the plan afresh')).toMatchObject({ status: 'done' })
   expect(textOf('plan.md')).toBe('Sunday\n')
+})
+
+it('keeps a line that the person saves while Jarn asks about a change that a page may have ordered', async () => {
+  put('notes.txt', 'Buy milk\n')
+  await jarn.browse('field-library.org')
+  await jarn.untilTabShows('https://field-library.org/')
+  const said = 'What does this page say?'
+  const replace = { action: 'write', target: '~/Documents/notes.txt', input: '{"mode":"replace"}' }
+  const look = planOf({ tool: 'look', target: 'Browser', effect: 'read' })
+  await ask(
+    said,
+    { json: { ...look.json, next: 'continue' } },
+    planOf({ ...replace, text: 'Buy milk\nBuy tea' }),
+    answerWith('The file has changed meanwhile.'),
+  )
+  await soon(jarn.island).toContain('Write this into ~/Documents/notes.txt?')
+  put('notes.txt', 'Buy milk\nCall Mara\n')
+  await answer('Yes')
+  expect((await outcomeOf(said)).steps).toContainEqual(expect.objectContaining({ error: 'file_changed' }))
+  expect(textOf('notes.txt')).toBe('Buy milk\nCall Mara\n')
 })
 
 it('refuses a folder of the stored blocked list, also through a link', async () => {

@@ -167,6 +167,38 @@ it('explains why a push fails, pulls into a conflict and keeps the version of th
   expect(git('shared/shop.git', 'log', '-1', '--format=%s', 'main')).toBe('Tea costs 5\n')
 })
 
+it('keeps what the user wrote into a merge commit through a pull, and pushes to their fork', async () => {
+  const { root, git: own } = createRepository(inHome('code'), 'tiles', { 'plan.txt': 'grey\n' })
+  for (const copy of ['tiles', 'tiles-fork']) own('clone', '-q', '--bare', root, inHome(`shared/${copy}.git`))
+  own('remote', 'add', 'origin', inHome('shared/tiles.git'))
+  own('remote', 'add', 'fork', inHome('shared/tiles-fork.git'))
+  own('config', 'remote.pushDefault', 'fork')
+  own('fetch', '-q')
+  own('branch', '-q', '-u', 'origin/main')
+  own('clone', '-q', inHome('shared/tiles.git'), inHome('tiler'))
+  own('switch', '-q', '-c', 'blue')
+  own('commit', '-q', '--allow-empty', '-m', 'Blue')
+  own('switch', '-q', 'main')
+  own('merge', '-q', '--no-ff', '--no-commit', 'blue')
+  writeFiles(root, { 'plan.txt': 'grey and blue\n' })
+  own('commit', '-qam', 'Merge the blue tiles')
+  pushFrom('tiler', 'Price the tiles', { 'prices.txt': '' })
+
+  const repair = (said: string, input: object) => ask(said, 'repair', '~/code/tiles', input)
+  expect(await repair('Pull the latest changes of tiles', { repair: 'pull-rebase' })).toContain('up to date')
+  expect(readFileSync(join(root, 'plan.txt'), 'utf8')).toBe('grey and blue\n')
+  expect(existsSync(join(root, 'prices.txt'))).toBe(true)
+
+  const shown = await jarn.recordIsland()
+  await repair('Push my work on tiles', { repair: 'push' })
+  expect(await shown()).toContain('to ~/shared/tiles-fork.git?')
+  const latest = (copy: string) => git(`shared/${copy}.git`, 'show', '-s', '--format=%s', 'main')
+  expect([latest('tiles'), latest('tiles-fork')]).toEqual([
+    'Price the tiles\n',
+    own('show', '-s', '--format=%s'),
+  ])
+})
+
 it('keeps the dependencies of both sides and the submodule that a colleague has moved on', async () => {
   const packageWith = (dependencies: object) =>
     `${JSON.stringify({ name: 'tools', dependencies }, null, 2)}\n`
