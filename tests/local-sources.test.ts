@@ -122,8 +122,9 @@ it('opens System Settings only for a press on Turn on, and not for a task that m
     (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')).find(
       (each) => each.goal === goal,
     )
-  await soon(async () => JSON.stringify(await task())).toContain(off)
-  expect(jarn.model.requests('worker').at(-1)?.text.split(off).length).toBeGreaterThan(3)
+  await soon(async () => (await task())?.status).toBe('completed')
+  const told = jarn.model.requests('worker').filter(({ text }) => text.includes(off))
+  expect(told).toHaveLength(3)
   expect(await settings()).toBeUndefined()
   await jarn.run('island.html', `void jarnConnectors.connect('calendar')`)
   await soon(settings).toBe('Calendars')

@@ -349,6 +349,18 @@ it('reads the messages with one person, wherever their text is', async () => {
   expect(await run('messages_recent', { person: 'Zed' })).toMatchObject({ ok: false, error: 'not_found' })
 })
 
+it('sends a message to a number, and refuses to send one to a name', async () => {
+  const { run } = await setUp({ messages: MESSAGES })
+  expect(await run('messages_send', { to: '07700 900123', text: 'On my way' })).toMatchObject({ ok: true })
+  expect((await run('messages_recent', { limit: 1 })).messages).toMatchObject([
+    { from: 'me', to: MARA, text: 'On my way' },
+  ])
+  expect(await run('messages_send', { to: 'Mara', text: 'Hi' })).toMatchObject({
+    ok: false,
+    error: 'bad_input',
+  })
+})
+
 it('needs the contacts only for a name', async () => {
   const { run } = await setUp({ messages: MESSAGES, permissions: { contacts: 'denied' } })
   expect(await run('messages_recent', { person: 'Mara' })).toEqual({ ok: false, error: 'contacts_off' })

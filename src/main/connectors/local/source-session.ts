@@ -1,12 +1,17 @@
 import type { JsonObject } from '../../../shared/util/json.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 import type { ConnectorSession } from '../contract/session.ts'
-import { ToolFailure } from '../services/session/failures.ts'
+import { ToolFailure, UnclearWrite } from '../services/session/failures.ts'
 import { ToolSession } from '../services/session/tool-session.ts'
 import { MESSAGES_OFF } from './access/missing-access.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper, LocalReply } from './helper.ts'
 import { LOCAL_SOURCE_TOOLS } from './tools/tools.ts'
 import { pathInVault } from './vault-path.ts'
+
+/** The details of an op that ended early, after which an app may still make the change. */
+const STOPPED = 'stopped'
+const INTERRUPTIONS = ['timed out', STOPPED]
 
 interface SourceSessionDeps {
   helper: LocalHelper
@@ -43,7 +48,12 @@ export function localSourceSession(
         const reads = listed.annotations?.readOnlyHint === true
         if (service === 'messages' && reads && !mayReadMessages()) throw new ToolFailure(MESSAGES_OFF)
         const reply = await run(listed.name, args, signal)
-        if (!reply.ok) throw new ToolFailure(helperErrorText(reply, listed.name))
+        if (!reply.ok) {
+          const { detail = '' } = reply
+          if (!reads && INTERRUPTIONS.includes(detail))
+            throw new UnclearWrite(capitalised(service), detail === STOPPED)
+          throw new ToolFailure(helperErrorText(reply, listed.name))
+        }
         const { ok: _ok, ...fields } = reply
         return fields
       },

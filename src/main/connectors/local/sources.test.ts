@@ -104,6 +104,15 @@ it('keeps the paths of a model inside the vault that the user chose', async () =
   expect(helper).not.toHaveBeenCalled()
 })
 
+it.each([
+  ['notes_create', 'it may have been made'],
+  ['notes_search', 'The Mac could not do that: timed out.'],
+])('says of %s, which got no answer in time, that %s', async (tool, text) => {
+  const { sources } = setUp({ [tool]: { ok: false, error: 'failed', detail: 'timed out' } })
+  const result = await sources.session('notes').callTool(tool, { title: 'a', body: 'b', query: 'c' })
+  expect([result.isError, JSON.stringify(result.content)]).toEqual([true, expect.stringContaining(text)])
+})
+
 it('reads messages only while the user lets it, and opens the pane of the access that it needs too', async () => {
   const { sources, helper, openSettings } = setUp({ messages_recent: { ok: true, messages: [] } })
   const session = sources.session('messages')

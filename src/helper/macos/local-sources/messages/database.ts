@@ -8,8 +8,8 @@ export type Query = (sql: string, ...values: SQLInputValue[]) => Record<string, 
 
 /** Runs the work on the messages of this Mac. Throws a `Refusal` when the system doesn't let Jarn read them. */
 export async function withMessages<Result>(home: string, work: (query: Query) => Result): Promise<Result> {
-  // It is loaded only here, since it prints a warning.
-  const { DatabaseSync } = await import('node:sqlite')
+  // It prints a warning when it is loaded, and the script of a program file can import nothing later.
+  const { DatabaseSync } = process.getBuiltinModule('node:sqlite')
   let database: DatabaseSync
   try {
     database = new DatabaseSync(join(home, 'Library/Messages/chat.db'), { readOnly: true, timeout: BUSY_MS })

@@ -50,12 +50,9 @@ export function createSendMessage({ home, runTool }: SourcesMac, control: Contro
     await runTool('/usr/bin/osascript', args, SEND_MS).catch((error) => {
       throw new Refusal('failed', { detail: messageOf(error).trim() })
     })
-    // Messages reports no failure of its own.
+    // Messages reports no failure, but lists what it has sent.
     for (const end = Date.now() + SHOWN_WITHIN_MS; before !== undefined && (await countOwn()) === before; ) {
-      if (Date.now() > end)
-        throw new Refusal('failed', {
-          detail: 'Messages does not show it as sent. Look there before trying again',
-        })
+      if (Date.now() > end) throw new Refusal('failed', { detail: 'timed out' })
       await sleep(200)
     }
     return { sent: { to: address } }

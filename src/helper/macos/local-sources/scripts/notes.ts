@@ -10,6 +10,15 @@ const OTHER_THAN_TEXT = /<(?!\/?(?:a|b|br|div|em|font|h[1-6]|i|li|ol|p|s|span|st
 /** Deleted notes stay in this folder for some weeks. */
 const DELETED = 'Recently Deleted'
 
+function foldersOf(found) {
+  try {
+    return found.container.name()
+  } catch {
+    // Without the folders, the notes that were deleted come along.
+    return []
+  }
+}
+
 const ops = {
   /** The app itself looks through the markup, so what it finds is read and checked. */
   search({ words }) {
@@ -21,7 +30,7 @@ const ops = {
       texts: found.plaintext(),
       dates: found.modificationDate(),
       locks: found.passwordProtected(),
-      folders: found.container.name(),
+      folders: foldersOf(found),
     })
     let rows = read()
     // A sync between two columns would shift the rows.
