@@ -39,7 +39,7 @@ const CHANGES_WHAT_IS_READ: readonly ReadonlySet<string>[] = [
   SLACK_ALWAYS_WRITE,
   NOTION_ALWAYS_WRITE,
   CHANGE_VERBS,
-  wordSet('mark reset clear close toggle share star subscribe lock switch'),
+  wordSet('mark reset clear close toggle share star subscribe lock switch merge assign approve'),
 ]
 const METHOD_NAME = /^[a-z]\w{0,63}$/i
 

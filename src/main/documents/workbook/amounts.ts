@@ -29,7 +29,8 @@ function amountPattern(group: string, decimal: string, others = ''): RegExp {
 }
 
 const HAS_COMMA = /^\D*\d+(?:[.\s'’]\d{3})*,(?:\d{1,2}|\d{4,})\D*$/
-const HAS_POINT = /^\D*\d+(?:[,\s'’]\d{2,3})*\.(?:\d{1,2}|\d{4,})\D*$/
+/** A day such as "03.01." has none. */
+const HAS_POINT = /^\D*\d+(?:[,\s'’]\d{2,3})*\.(?:\d{1,2}|\d{4,})[^\d.]*$/
 
 /** The sign before the decimals, from the amounts that allow only one. In "1,200" it can be either, then the usual one. */
 export function decimalSignOf(cells: readonly string[], usual: DecimalSign): DecimalSign {
@@ -38,9 +39,9 @@ export function decimalSignOf(cells: readonly string[], usual: DecimalSign): Dec
   return hasComma === hasPoint ? usual : hasComma ? ',' : '.'
 }
 
-/** Whether a text can only be a number with decimals. "3.10" can also be a version or a day. */
-export const isSurelyDecimal = (text: string): boolean =>
-  HAS_COMMA.test(text) || /\p{Sc}|\d[.,]\d{3}[.,]\d{2}(?!\d)/u.test(text)
+/** Whether a text can only be an amount. "3.10" can also be a version or a day, and "3,4" two numbers. */
+export const isSurelyAmount = (text: string): boolean =>
+  (HAS_COMMA.test(text) && /,\d\d(?!\d)/.test(text)) || /\p{Sc}|\d[.,]\d{3}[.,]\d{2}(?!\d)/u.test(text)
 
 const quoted = (text = ''): string => (text ? `"${text}"` : '')
 

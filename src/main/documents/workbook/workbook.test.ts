@@ -115,13 +115,21 @@ it('reads the amounts of a Polish bank, and euros beside dollars', () => {
 })
 
 it.each([
-  // The days look like amounts with a decimal point.
-  ['debits', 'Datum\tSoll\tSaldo\n03.01.\t650,00\t500,00\n04.01.\t85,50\t1.150,00\n\t=SUM(B2:B3)\t', '735.5'],
-  ['hours', 'Tag\tStunden\n03.01.\t7,5\n04.01.\t8,25\n\t=SUM(B2:B3)', '15.75'],
-  ['versions beside prices', 'Version,Price\n3.10,"1,200"\n3.9,"2,300"\n,=SUM(B2:B3)', '3500'],
-  ['prices beside pages', 'Price,Pages\n3.10,"1,200"\n4.25,"3,000"\n=SUM(A2:A3),', '7.35'],
+  [
+    'debits beside days',
+    'Tag\tSoll\tSaldo\n03.01.\t650,00\t500,00\n04.01.\t85,50\t1.150,00\n\t=SUM(B2:B3)',
+    '735.5',
+  ],
+  ['debits beside versions', 'Version\tSoll\n3.10\t650,00\n3.11\t85,50\n\t=SUM(B2:B3)', '735.5'],
+  ['hours and thousands', 'Tag\tStunden\tStück\n03.01.\t7,5\t1.200\n\t\t=SUM(B2:C2)', '1207.5'],
+  ['thousands beside versions', 'Version,Price\n3.10,"1,200"\n3.9,"2,300"\n,=SUM(B2:B3)', '3500'],
+  ['prices beside pages', 'Price,Pages\n3.10,"3,4"\n4.25,"5,6"\n=SUM(A2:A3),=COUNT(B2:B3)', '7.35'],
 ])('adds up %s', (_name, text, sum) => {
   expect(sheetOf(text)).toContain(`<v>${sum}</v>`)
+})
+
+it('keeps the pages "3,4" as a text in a table with decimal points', () => {
+  expect(sheetOf('Price,Pages\n3.10,"3,4"')).toContain('>3,4</t>')
 })
 
 it('names the numbers that a formula leaves out, and no sum without them', () => {

@@ -1,4 +1,4 @@
-import { type Amount, amountOf, type DecimalSign, decimalSignOf, isSurelyDecimal } from './amounts.ts'
+import { type Amount, amountOf, type DecimalSign, decimalSignOf, isSurelyAmount } from './amounts.ts'
 import { cellXml, colName, escaped, textCellXml } from './cells.ts'
 import { sheetFormula } from './formula.ts'
 import { plainResult } from './plain-results.ts'
@@ -78,14 +78,14 @@ interface Results {
 
 /** A table can have dollars in one column and euros, written the German way, in the next. */
 function columnSigns(rows: readonly string[][], usual: DecimalSign): DecimalSign[] {
-  const decimals: string[][] = []
+  const sure: string[][] = []
   for (const row of rows)
     for (const [column, cell] of row.entries()) {
-      if (!isSurelyDecimal(cell)) continue
-      decimals[column] ??= []
-      decimals[column].push(cell)
+      if (!isSurelyAmount(cell)) continue
+      sure[column] ??= []
+      sure[column].push(cell)
     }
-  return Array.from(decimals, (cells = []) => decimalSignOf(cells, usual))
+  return Array.from(sure, (cells = []) => decimalSignOf(cells, usual))
 }
 
 function sheetOf(rows: readonly string[][], usual: DecimalSign) {

@@ -38,10 +38,8 @@ export async function pushRemoteOf(
   if (isRefName(remote)) return remote
   const ref = `refs/heads/${branchOf(report, branch)}`
   const named = (await git.read(report.root, ['for-each-ref', '--format=%(push:remotename)', ref])).trim()
-  // A setting can also hold an address, and "." is this repository.
-  return report.remotes.some(({ name }) => name === named) || isRepositoryAddress(named)
-    ? named
-    : remoteOf(report, remote)
+  // A setting can also hold an address or a path. "." is this repository, whose branch another one follows.
+  return /^(?:\.$|-|$)/.test(named) ? remoteOf(report, remote) : named
 }
 
 export const addRemote: Repair = async (context) => {

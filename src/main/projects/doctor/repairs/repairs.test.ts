@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { expect, it } from 'vitest'
 import { createRepository, userGit, writeFiles } from '../../../desktop/toolchain/git/git.testing.ts'
 import { createPractice } from '../doctor.testing.ts'
@@ -253,6 +253,7 @@ it.each([
 it.each([
   ['the fork', ['config', 'remote.pushDefault', 'fork'], 'fork'],
   ["the branch's own", ['config', 'branch.main.pushRemote', 'fork'], 'fork'],
+  ['a nameless', ['config', 'remote.pushDefault', '../fork.git'], 'fork'],
   ['no other', ['config', 'user.name', 'Ada'], 'origin'],
 ])('pushes to %s remote, and pulls from the followed one', async (_name, setting, pushed) => {
   const { home, root, git, doctor, commit, createColleague } = createPractice({ 'a.txt': 'a' })
@@ -265,7 +266,8 @@ it.each([
   expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({ ok: true })
   commit('Mine', { 'c.txt': 'c' })
   const { before } = await doctor.runGitRepair('push', root)
-  expect(await doctor.pushPlaces(before!, {})).toEqual([join(home, `${pushed}.git`)])
+  const places = (await doctor.pushPlaces(before!, {})).map((place) => resolve(root, place))
+  expect(places).toEqual([join(home, `${pushed}.git`)])
   const heads = ['origin', 'fork'].filter(
     (name) => git('-C', join(home, `${name}.git`), 'log', '-1', '--format=%s', 'main') === 'Mine\n',
   )
