@@ -7,6 +7,7 @@ export function characterMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient)
   return {
     getCharacter: () => invokeOp(settings, 'jarn:character:get'),
     setCharacter: (id: string) => invokeOp(settings, 'jarn:character:set', id),
+    adoptCharacter: (id: string) => invokeOp(settings, 'jarn:character:adopt', id),
     onCharacterChanged: (callback: (id: string) => void) =>
       onDomainEvent(settings, 'jarn:characterChanged', callback),
     onCharacterArt: (callback: (id: string | null) => void) =>

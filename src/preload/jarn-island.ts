@@ -39,7 +39,7 @@ export function createJarnIsland(client: IpcClient) {
       onDomainEvent(island, 'island:leaving', (leaving, preserveView) =>
         callback(leaving, preserveView === true),
       ),
-    onCompose: (callback: () => void) => onDomainEvent(island, 'island:compose', callback),
+    onCompose: (callback: (toPanel?: boolean) => void) => onDomainEvent(island, 'island:compose', callback),
     onExpand: (callback: () => void) => onDomainEvent(island, 'island:expand', callback),
     onSlim: (callback: () => void) => onDomainEvent(island, 'island:slim', callback),
     onSafeArea: (callback: (safeArea: IslandSafeArea) => void) =>

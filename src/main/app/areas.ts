@@ -196,6 +196,7 @@ export function installAreas(deps: AreasDeps) {
     axBinaryPath: () => helper.helperFor('watchclicks'),
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthPointerHot(),
+    watchUntouched: () => perception.watchUntouched(),
   })
   const connectionsWindow = installConnectionsWindow({ ...base, surfaces })
   installDictation({ ...base, surfaces })

@@ -28,7 +28,12 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
   const link = createMessageLink()
   const character = fakeWindow({ link })
   const page = createJarn(createIpcClient(character.endpoint), 'darwin')
-  const state = { signedIn: true, armed: undefined as string | undefined, clipboard: ' tidy this up ' }
+  const state = {
+    signedIn: true,
+    armed: undefined as string | undefined,
+    clipboard: ' tidy this up ',
+    onCharacterChange() {},
+  }
   let shown: MenuRow[] = []
   const paths = { application: '/app', resources: '/res' }
   const platform = {
@@ -61,7 +66,11 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
   }))
   const deps = {
     platform,
-    character: createCharacterChoice({ windows: { all: () => [character.window] }, settings }),
+    character: createCharacterChoice({
+      windows: { all: () => [character.window] },
+      settings,
+      onChange: () => state.onCharacterChange(),
+    }),
     openNotch: vi.fn(),
     auth: { getCurrentSession: async () => (state.signedIn ? ({} as never) : null), signOut: vi.fn() },
     shutdown: { noteQuitPath: vi.fn() },
@@ -184,7 +193,7 @@ it('hides the character and explains how to bring it back', async () => {
 })
 
 it('keeps the tray’s menu up to date, and quits from it', async () => {
-  const { platform, menu, shown, choose, shutdown, state } = setUp()
+  const { platform, menu, shown, choose, shutdown, state, shownCharacter } = setUp()
   let wish = true
   const loginItem = {
     loginItemRow: (rebuild: () => void): MenuRow[] => [
@@ -201,7 +210,9 @@ it('keeps the tray’s menu up to date, and quits from it', async () => {
   }
   const openNotch = vi.fn()
   noteSignedIn(false)
+  shownCharacter.window.showInactive()
   const rebuild = createTray({ platform: platform as never, menu, loginItem, openNotch })
+  state.onCharacterChange = rebuild
   expect(labels(shown())).toContain('Sign in with Jarn')
   noteSignedIn(true)
   state.armed = 'fn'
@@ -214,6 +225,7 @@ it('keeps the tray’s menu up to date, and quits from it', async () => {
   expect(labels(shown())).toContain('Show Jarn')
   await choose('Show Jarn')
   expect(settings.get('characterId')).toBe('talking')
+  expect(labels(shown())).toContain('Hide Jarn')
   await choose('Open Jarn')
   expect(openNotch).toHaveBeenCalledOnce()
   await choose('Quit Jarn')

@@ -19,7 +19,7 @@ interface PromptRequest {
 
 export interface CharacterMenuDeps {
   platform: Pick<Platform, 'application' | 'clipboard' | 'menus' | 'messages' | 'os'>
-  character: Pick<CharacterChoice, 'isHidden' | 'hide' | 'toggle'>
+  character: Pick<CharacterChoice, 'isHidden' | 'isShown' | 'hide' | 'show'>
   /** Opens the island with the keyboard in its field. */
   openNotch(): unknown
   auth: Pick<SupabaseAuth, 'getCurrentSession' | 'signOut'>
@@ -138,13 +138,12 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
   )
 
   /** Clicks go through the character, so its own menu is hard to reach. */
-  function hideRow(redraw: () => void): MenuRow {
-    const isHidden = deps.character.isHidden()
-    return item(isHidden ? 'Show Jarn' : 'Hide Jarn', () => {
+  function hideRow(): MenuRow {
+    const shown = getCharacterWindow()
+    if (shown && deps.character.isShown(shown)) return item('Hide Jarn', hideCharacter)
+    return item('Show Jarn', () => {
       const window = getCharacterWindow()
-      if (!isHidden) hideCharacter()
-      else if (window) deps.character.toggle(window)
-      redraw()
+      if (window) deps.character.show(window)
     })
   }
 

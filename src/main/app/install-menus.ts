@@ -115,6 +115,7 @@ export function installMenus(deps: MenusDeps) {
     registerKeys(deps)
     registerMicrophoneFailures({ platform, permissions })
     tray = openTray(deps)
+    deps.surfaces.onCharacterChange(tray.redraw)
     registerLoginItemOps({ messages: platform.messages, loginItem: deps.loginItem, redrawTray: tray.redraw })
   })
   // The menu offers to sign in or out.

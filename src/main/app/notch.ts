@@ -40,7 +40,8 @@ export function createOpenNotch(deps: NotchDeps) {
     }
     if (deps.resumePermissionCardAfterSettings()) return
 
-    emitDomainEvent(getIsland(), island, 'island:compose')
+    // A tap of the keys may be for a follow-up.
+    emitDomainEvent(getIsland(), island, 'island:compose', source !== 'ptt_tap')
     const revealed = deps.showIsland({ reason: 'tray', force: true, takesKeyboard: true })
     emitDomainEvent(deps.getCharacterWindow(), voice, 'realtime:prewarm')
     if (!getIsland()) return

@@ -33,7 +33,7 @@ export function createTray({
     tray.setMenu([
       { kind: 'item', label: 'Open Jarn', click: () => runSteps('the tray', openNotch) },
       ...menu.actionRows(signedInSync() === true, 'tray'),
-      menu.hideRow(rebuild),
+      menu.hideRow(),
       ...serviceRow,
       ...loginItem.loginItemRow(rebuild),
       menu.quitRow('tray_quit'),

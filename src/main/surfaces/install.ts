@@ -52,6 +52,7 @@ interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
     getStageWindow(): AppWindow | null
   }
   synthInputHot(): boolean
+  watchUntouched(): () => Promise<boolean>
 }
 
 export type Surfaces = ReturnType<typeof installSurfaces>
@@ -94,6 +95,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     isAppShuttingDown,
     isDebugRun,
     synthInputHot: deps.synthInputHot,
+    watchUntouched: deps.watchUntouched,
     setupDisplay: setup.stageDisplay,
     setupWindowOnScreen: () => setup.getStageWindow()?.isVisible() ?? false,
     // What the setup shows is no task of the user's.
@@ -134,7 +136,9 @@ export function installSurfaces(deps: SurfacesDeps) {
     ownAreas,
     isAppShuttingDown,
   })
+  const characterChanges = createListeners<[]>('character change')
   const character = createCharacterKeeper({
+    onChange: characterChanges.emit,
     windows,
     createCharacterWindow(onRendererGone) {
       // The page that ran the task is gone, so nothing else would end it on the island.
@@ -153,7 +157,7 @@ export function installSurfaces(deps: SurfacesDeps) {
   const sketch = createSketchWindow(windowDeps)
   const handOver = createHandOver({ getCharacterWindow, releaseKeyboard: () => island.nudgeFocus(false) })
 
-  const choice = createCharacterChoice({ windows, settings })
+  const choice = createCharacterChoice({ windows, settings, onChange: characterChanges.emit })
   lifecycle.onStart('surfaces', () => {
     application.on('window-created', (window) => guardPageSend(window.page))
     application.on('page-process-gone', guard.onRenderProcessGone)
@@ -207,5 +211,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     getCharacterWindow,
     liveCharacter: character.live,
     characterChoice: choice,
+    /** Calls back when the character was shown, hidden or changed. */
+    onCharacterChange: characterChanges.add,
   }
 }

@@ -105,6 +105,7 @@ export function createPushToTalk(deps: PushToTalkDeps) {
       runSteps('a tap of the keys', () =>
         handleTap({
           settings,
+          armedTrigger: monitor.getArmedTrigger,
           getFrontmostAppInfo,
           liveCharacter,
           notice: postIslandNotice,

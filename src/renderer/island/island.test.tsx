@@ -231,6 +231,17 @@ it('keeps a plain reply that the user has summoned until they turn to another ap
   }).toBe(1)
 })
 
+it('opens the panel in place of an old answer from the menu bar, and offers the answer there', async () => {
+  const main = await showIsland({ answer: 'Noon.', answerSections: [{ text: 'In Lima.' }] })
+  main.emit(island, 'island:compose')
+  expect(shownMode()).toBe('answer')
+  main.emit(island, 'island:compose', true)
+  await expect.element(page.getByRole('tab', { name: 'Connections' })).toBeVisible()
+  await expect.element(askField).toHaveFocus()
+  await page.getByRole('button', { name: /Last answer/ }).click()
+  await expect.element(page.getByText('In Lima.')).toBeVisible()
+})
+
 it('rechecks once at a time and leaves the permission card up with a message', async () => {
   const main = await showIsland({ permission: SCREEN_CARD })
   const check = Promise.withResolvers<never>()

@@ -5,6 +5,8 @@ declare module './ipc.ts' {
     /** Returns the id of the character that the user has picked. */
     'jarn:character:get': () => string
     'jarn:character:set': (id: string) => { ok: boolean }
+    /** Chooses the account's character on a computer that has none yet. */
+    'jarn:character:adopt': (id: string) => void
     'jarn:character:isVisible': () => boolean
     'jarn:character:hide': () => void
     /** Grows the window into the conversation card, or shrinks it back. */

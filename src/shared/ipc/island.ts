@@ -68,7 +68,8 @@ declare module './ipc.ts' {
     'island:shown': () => void
     /** True when the exit starts, false once the window is hidden. */
     'island:leaving': (leaving: boolean, preserveView?: boolean) => void
-    'island:compose': () => void
+    /** The user wants to type. With `toPanel`, an answer that is still up gives way to the panel. */
+    'island:compose': (toPanel?: boolean) => void
     'island:expand': () => void
     'island:slim': () => void
     'island:safeArea': (safeArea: IslandSafeArea) => void

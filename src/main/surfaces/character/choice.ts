@@ -11,12 +11,13 @@ const LAST_KEY = 'lastCharacterId'
 interface ChoiceDeps {
   windows: Pick<Windows, 'all'>
   settings: Pick<KeyValueStore, 'get' | 'set'>
+  onChange(): void
 }
 
 export type CharacterChoice = ReturnType<typeof createCharacterChoice>
 
 /** Which character the user has chosen, if any. */
-export function createCharacterChoice({ windows, settings }: ChoiceDeps) {
+export function createCharacterChoice({ windows, settings, onChange }: ChoiceDeps) {
   function read(key: string): string | undefined {
     try {
       const stored = settings.get(key)
@@ -32,6 +33,7 @@ export function createCharacterChoice({ windows, settings }: ChoiceDeps) {
     if (id === NO_CHARACTER && before && before !== NO_CHARACTER) settings.set(LAST_KEY, before)
     settings.set(CHOICE_KEY, id)
     emitToWindows(windows.all(), IPC_DOMAIN.settings, 'jarn:characterChanged', id)
+    onChange()
   }
 
   /** Shows the last character again if the user has hidden it. */
@@ -39,23 +41,33 @@ export function createCharacterChoice({ windows, settings }: ChoiceDeps) {
     if (isHidden()) choose(read(LAST_KEY) ?? DEFAULT_CHARACTER)
   }
 
+  const isShown = (window: AppWindow) => window.isVisible() && !isHidden()
+
+  /** Leaves the focus with the user's app. */
+  function show(window: AppWindow): void {
+    bringBack()
+    window.showInactive()
+  }
+
   return {
     current: () => read(CHOICE_KEY) ?? DEFAULT_CHARACTER,
     choose,
     isHidden,
     bringBack,
+    isShown,
+    show,
+
+    /** Takes the account's choice when none has been made on this computer. */
+    adopt(id: string): void {
+      if (!read(CHOICE_KEY)) choose(id)
+    },
 
     /** Hides the character until the user brings it back, also after a restart. */
     hide: () => choose(NO_CHARACTER),
 
-    /** Shows or hides the character without taking the focus from the user's app. */
     toggle(window: AppWindow): void {
-      if (window.isVisible() && !isHidden()) {
-        window.hide()
-        return
-      }
-      bringBack()
-      window.showInactive()
+      if (isShown(window)) window.hide()
+      else show(window)
     },
   }
 }

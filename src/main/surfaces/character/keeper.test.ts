@@ -27,6 +27,7 @@ function setUp() {
     },
     attachRendererLogging: () => {},
     isAppShuttingDown: () => state.quitting,
+    onChange() {},
   })
   const last = () => built.at(-1)!
   /** Simulates the system closing the window. The keeper reacts in the next tick. */

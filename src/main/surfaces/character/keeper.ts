@@ -14,6 +14,8 @@ interface CharacterKeeperDeps {
   createCharacterWindow(onRendererGone: () => void): AppWindow
   attachRendererLogging(window: AppWindow, name: string): void
   isAppShuttingDown(): boolean
+  /** The window was shown or hidden. */
+  onChange(): void
   now?(): number
 }
 
@@ -60,7 +62,9 @@ export function createCharacterKeeper(deps: CharacterKeeperDeps) {
   function watch(window: AppWindow): void {
     for (const event of ['show', 'hide'] as const) {
       window.on(event, () => {
-        if (window === current) wanted = window.isVisible()
+        if (window !== current) return
+        wanted = window.isVisible()
+        deps.onChange()
       })
     }
     window.on('closed', () => {

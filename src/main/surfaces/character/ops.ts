@@ -11,7 +11,7 @@ const fromUser = { callers: USER_PAGES }
 
 interface CharacterOpsDeps {
   platform: Pick<Platform, 'messages'>
-  choice: Pick<CharacterChoice, 'current' | 'choose'>
+  choice: Pick<CharacterChoice, 'current' | 'choose' | 'adopt'>
   getCharacterWindow(): AppWindow | null
   controls: Pick<CharacterWindows, 'exitTextInputMode' | 'setCharacterEngaged'>
 }
@@ -26,6 +26,9 @@ export function registerCharacterOps(deps: CharacterOpsDeps): void {
     if (!isCharacterId(id)) return { ok: false }
     choice.choose(id)
     return { ok: true }
+  })
+  ipc.handle('jarn:character:adopt', { callers: ['character'] }, (_event, id) => {
+    if (isCharacterId(id)) choice.adopt(id)
   })
   ipc.handle('jarn:character:isVisible', fromUser, () => getCharacterWindow()?.isVisible() ?? false)
   ipc.on('jarn:character:hide', { callers: ['character'] }, () => getCharacterWindow()?.hide())

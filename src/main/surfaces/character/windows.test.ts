@@ -34,7 +34,7 @@ function openCharacter(stored: Record<string, unknown> = {}) {
     registerStealthWindow() {},
   })
   const window = controls.createCharacterWindow(() => {})
-  const choice = createCharacterChoice({ windows: platform.windows, settings })
+  const choice = createCharacterChoice({ windows: platform.windows, settings, onChange() {} })
   registerCharacterOps({ platform, choice, controls, getCharacterWindow: () => window })
   const { facts, client } = desktop.windows[0]!
 
@@ -216,3 +216,16 @@ it('stores and announces a known pick only', async () => {
   for (const id of ['vibe', 'constructor']) await jarn.setCharacter(id)
   expect([await jarn.getCharacter(), onChanged.mock.calls]).toEqual(['vibe', [['vibe']]])
 })
+
+it.each([
+  [undefined, 'mint'],
+  ['vibe', 'vibe'],
+  ['none', 'none'],
+])(
+  "when %s was chosen on this computer, the account's character makes it %s",
+  async (characterId, current) => {
+    const { jarn } = openCharacter(characterId ? { characterId } : {})
+    await jarn.adoptCharacter('mint')
+    expect(await jarn.getCharacter()).toBe(current)
+  },
+)

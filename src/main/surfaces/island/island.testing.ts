@@ -16,7 +16,7 @@ export function islandForTests(displays?: Display[]) {
   vi.useFakeTimers({ now: new Date('2026-01-01T12:00:00Z') })
   const desktop = fakeDesktop(displays)
   const { platform } = desktop
-  const world = { fileDialogAt: 0, synthInput: false, setupOnScreen: false, debug: false }
+  const world = { fileDialogAt: 0, synthInput: false, setupOnScreen: false, debug: false, untouched: true }
   const clickWatchers = new Set<(point: Point) => void>()
 
   function openWindow(name: PageName) {
@@ -62,6 +62,7 @@ export function islandForTests(displays?: Display[]) {
     isAppShuttingDown: () => false,
     isDebugRun: () => world.debug,
     synthInputHot: () => world.synthInput,
+    watchUntouched: () => async () => world.untouched,
     setupDisplay: () => null,
     setupWindowOnScreen: () => world.setupOnScreen,
     onContent() {},

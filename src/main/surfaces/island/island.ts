@@ -37,6 +37,8 @@ export interface IslandDeps {
   isDebugRun(): boolean
   /** True while Jarn's own clicks and keys are in flight. */
   synthInputHot(): boolean
+  /** Returns a function that tells whether anybody has used the computer since. */
+  watchUntouched(): () => Promise<boolean>
   setupDisplay(): Display | null
   setupWindowOnScreen(): boolean
   /** Called with the merged state after every update and reset. */
@@ -52,6 +54,7 @@ export function createIsland(deps: IslandDeps) {
   const model = createIslandModel()
   const departures = createListeners<[]>('island departure')
   let refreshStacking = () => {}
+  let untouchedSinceAsk = async () => false
 
   const placement = createPlacement(model, {
     screen,
@@ -68,6 +71,7 @@ export function createIsland(deps: IslandDeps) {
     refreshStacking: () => refreshStacking(),
     callOffRetract: (): void => void visibility.cancelPendingLeave(),
     synthInputHot,
+    untouchedSinceAsk: () => untouchedSinceAsk(),
   })
   const { applyInteractivity, setIslandMode } = modes
   const mirror = createMirror(model, {
@@ -206,6 +210,10 @@ export function createIsland(deps: IslandDeps) {
     setHoveringPill: pointer.setHoveringPill,
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
+    /** Call when the user has sent an ask from the island. */
+    noteAsk(): void {
+      untouchedSinceAsk = deps.watchUntouched()
+    },
     /** Whether the island shows that Jarn listens. */
     showsListening: () => model.content.listening === true,
     hasKeyboard,

@@ -95,3 +95,29 @@ it.each([
     paused: { text: 'Lock this PC' },
   })
 })
+
+const action = { kind: 'connect', label: 'Connect Linear' } as unknown as IslandState['answerAction']
+
+it.each<[string, IslandState, { asks: boolean; untouched: boolean }, boolean]>([
+  ['"say connect"', { answerAction: action }, { asks: true, untouched: true }, true],
+  [
+    '"say connect", while the user types elsewhere',
+    { answerAction: action },
+    { asks: true, untouched: false },
+    false,
+  ],
+  ['"say connect" to what was spoken', { answerAction: action }, { asks: false, untouched: true }, false],
+  ['a result', {}, { asks: true, untouched: true }, false],
+])('after an answer with %s, has the keyboard: %o', async (_what, patch, { asks, untouched }, takes) => {
+  const { shown, character, world } = islandForTests()
+  character.jarn.onGuideAsk(() => {})
+  const { bridge, window } = await shown()
+  await bridge.nudgeFocus(true)
+  if (asks) await bridge.submitAsk('How many issues are open?')
+  else await bridge.nudgeFocus(false)
+  world.untouched = untouched
+  await character.jarn.islandUpdate({ answer: 'Not connected yet.', ...patch })
+  await bridge.setMode('answer')
+  await wait(0)
+  expect(window.isFocused()).toBe(takes)
+})

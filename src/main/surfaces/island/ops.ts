@@ -49,9 +49,11 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     })
   })
   ipc.handle('jarn:island:nudgeFocus', fromTask, (_event, on) => island.nudgeFocus(on === true))
-  ipc.handle('jarn:island:submitAsk', { callers: [...TASK_PAGES, 'connections'] }, (_event, text) =>
-    handOver('guide:ask', text),
-  )
+  ipc.handle('jarn:island:submitAsk', { callers: [...TASK_PAGES, 'connections'] }, (_event, text) => {
+    const handed = handOver('guide:ask', text)
+    if (handed.ok) island.noteAsk()
+    return handed
+  })
   ipc.handle('jarn:island:answer', fromTask, (_event, text) => handOver('guide:answer', text))
   ipc.handle('jarn:island:endVoice', fromTask, (_event, text) => {
     const handed = handOver('guide:voiceEnd', text)

@@ -1,14 +1,22 @@
 import { expect, test, vi } from 'vitest'
+import type { PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
 import { fakeWindow } from '../../lifecycle/application.testing.ts'
 import { handleTap } from './tap.ts'
 
 function setUp() {
   const { window: character } = fakeWindow()
   const stored = new Map<string, unknown>()
-  const world = { front: 'Notes', task: false, shown: false, keyboard: false }
+  const world = {
+    trigger: 'rctrl' as PttTrigger,
+    front: 'Notes',
+    task: false,
+    shown: false,
+    keyboard: false,
+  }
   const notice = vi.fn()
   const tap = () =>
     handleTap({
+      armedTrigger: () => world.trigger,
       settings: {
         get: (key) => stored.get(key),
         set(key, value) {
@@ -52,6 +60,7 @@ test('a tap gives the keyboard to an island that only a resting pointer shows', 
 
 test.each([
   ['a task runs', { task: true, shown: true }],
+  ['the key switches the capitals', { trigger: 'capslock' }],
   ['a remote computer has the keyboard', { front: 'Screen Sharing' }],
 ])('a tap changes nothing while %s', async (_name, change) => {
   const { world, tap, state, notice } = setUp()

@@ -1,4 +1,5 @@
 import type { AppWindow } from '../../../platform/windows.ts'
+import type { PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 
 const TAUGHT_KEY = 'tapToggleTaught'
@@ -7,6 +8,7 @@ const KEYBOARD_PASSTHROUGH_APP_RE =
   /virtualbox|vmware|parallels|remote desktop|screen sharing|^(utm|mstsc|windows app)$/i
 
 export interface TapDeps {
+  armedTrigger(): PttTrigger | undefined
   settings: Pick<KeyValueStore, 'get' | 'set'>
   getFrontmostAppInfo(): Promise<{ name: string }>
   liveCharacter(): AppWindow | null
@@ -28,6 +30,8 @@ export interface TapDeps {
  */
 export async function handleTap(deps: TapDeps): Promise<void> {
   const { settings, island } = deps
+  // Its tap switches the capitals.
+  if (deps.armedTrigger() === 'capslock') return
   if (KEYBOARD_PASSTHROUGH_APP_RE.test((await deps.getFrontmostAppInfo()).name)) return
   // The keyboard must stay with the app in which the task types.
   if (island.isGuideActive()) return

@@ -9,25 +9,40 @@ import { formatRemainingClock, pickActiveCountdown, timerLabel } from './countdo
 import styles from './quick-tools.module.css'
 import { useTimers } from './use-timers.ts'
 
-const timeOf = (at: number) =>
-  new Date(at).toLocaleTimeString('en-US', { hour: 'numeric', minute: '2-digit' })
+/** With the day, unless it is today. */
+function endOf({ dueAt }: TimerEntry): string {
+  const due = new Date(dueAt)
+  const isToday = due.toDateString() === new Date().toDateString()
+  const day = isToday ? {} : ({ weekday: 'short', month: 'short', day: 'numeric' } as const)
+  return due.toLocaleString('en-US', { ...day, hour: 'numeric', minute: '2-digit' })
+}
 
-function EndedTimer({ timer }: { timer: TimerEntry }) {
-  const [isClosed, setIsClosed] = useState(false)
-  const label = timerLabel(timer)
-  if (isClosed) return null
+/** Names the timers that have ended, the latest first. */
+function EndedTimers({ timers }: { timers: TimerEntry[] }) {
+  const [closedIds, setClosedIds] = useState<string[]>([])
+  const shown = timers.filter(({ id }) => !closedIds.includes(id))
+  const [latest] = shown
+  if (!latest) return null
+  const names = shown.map(timerLabel).join(', ')
 
   function close(): void {
-    setIsClosed(true)
-    window.jarn.cancelTimer({ id: timer.id }).catch(() => setIsClosed(false))
+    const ids = shown.map(({ id }) => id)
+    setClosedIds((others) => [...others, ...ids])
+    for (const id of ids)
+      window.jarn
+        .cancelTimer({ id })
+        .catch(() => setClosedIds((others) => others.filter((other) => other !== id)))
   }
   return (
     <div className={styles.live}>
-      <span className={text.oneLine} title={label}>
-        {label}
+      <span
+        className={text.oneLine}
+        title={shown.map((timer) => `${timerLabel(timer)}: ${endOf(timer)}`).join('\n')}
+      >
+        {names}
       </span>
-      <span className={styles.clock}>Ended {timeOf(timer.dueAt)}</span>
-      <IconButton label={`Close ${label}`} onClick={close}>
+      <span className={styles.clock}>Ended {endOf(latest)}</span>
+      <IconButton label={`Close ${names}`} onClick={close}>
         <XIcon />
       </IconButton>
     </div>
@@ -39,9 +54,7 @@ export function TimerLines() {
   const timers = useTimers()
   return (
     <>
-      {timers.ended.map((timer) => (
-        <EndedTimer key={timer.id} timer={timer} />
-      ))}
+      <EndedTimers timers={timers.ended} />
       <CountdownLine timers={timers} />
     </>
   )

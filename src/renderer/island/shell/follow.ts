@@ -17,7 +17,7 @@ export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
     ),
     jarnIsland.onExpand(() => dispatch({ kind: 'expand' })),
     jarnIsland.onSlim(() => dispatch({ kind: 'slim' })),
-    jarnIsland.onCompose(() => dispatch({ kind: 'compose' })),
+    jarnIsland.onCompose((toPanel) => dispatch({ kind: 'compose', toPanel })),
     jarnIsland.onTour((target) => dispatch({ kind: 'tour', target })),
     jarnIsland.onTourDemo((on) => dispatch({ kind: 'tour demo', on })),
     jarn.onAuthChanged((signedIn) => {

@@ -56,7 +56,8 @@ export type ViewEvent =
   | { kind: 'composing'; composing: boolean }
   | { kind: 'turned to' | 'turned away' }
   | { kind: 'reply closed' | 'history cleared' }
-  | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' }
+  | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' }
+  | { kind: 'compose'; toPanel?: boolean | undefined }
 
 export const INITIAL_VIEW: ViewState = {
   mirror: {},
@@ -189,6 +190,13 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
         shows: view.shows + 1,
       }
     case 'compose':
+      if (event.toPanel && view.mirror.answer) {
+        const closed = {
+          closedReply: replyOf(view),
+          mirror: { ...view.mirror, ...CLEARED_ANSWER, transcript: '' },
+        }
+        return nextView({ ...view, ...closed }, event)
+      }
       return {
         ...withoutPeek(view),
         focusRequests: view.focusRequests + 1,

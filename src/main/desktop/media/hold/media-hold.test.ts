@@ -204,10 +204,14 @@ test('lowers and restores the volume in every hold when those commands time out 
   }
 })
 
-test('releases a hold that the page never ends', async () => {
+test('releases a hold that the page never ends, but only long after its last turn', async () => {
   const { hold, sound } = playingMac()
   await hold.pauseMediaForVoice()
-  await pass(MAX_HOLD_MS)
+  await pass(MAX_HOLD_MS - 1000)
+  await hold.pauseMediaForVoice()
+  await pass(MAX_HOLD_MS - 1000)
+  expect(sound()[0]).toBe('paused')
+  await pass(1000)
   expect(sound()).toEqual(['playing', 0.6])
 })
 

@@ -147,7 +147,8 @@ export function createMediaHold(deps: MediaHoldDeps) {
       clearTimeout(releaseTimer)
       releaseTimer = undefined
       void enqueue(() => heldPlayers && duck())
-      maxHoldTimer ??= setTimeout(() => {
+      clearTimeout(maxHoldTimer)
+      maxHoldTimer = setTimeout(() => {
         console.log('[jarn-media] the hold outlasted its longest window; releasing it as a safety net')
         void resumeMediaAfterVoice({ immediate: true })
       }, MAX_HOLD_MS).unref()

@@ -6,12 +6,21 @@ import type { PageChoices } from '../../../shared/user-settings/page-choices.ts'
 interface BackendSettingsDeps {
   jarn: Pick<
     Window['jarn'],
-    'getVoice' | 'setVoice' | 'getUseCase' | 'setUseCase' | 'onUseCaseChanged' | 'onAuthChanged'
+    | 'getVoice'
+    | 'setVoice'
+    | 'getUseCase'
+    | 'setUseCase'
+    | 'adoptCharacter'
+    | 'onUseCaseChanged'
+    | 'onAuthChanged'
   >
   choices: Pick<PageChoices, 'fetchUserSettings' | 'saveUserSettings' | 'fetchUserSavedUrls'>
 }
 
-/** Brings this machine's voice style and use case in line with the account's, at start and after each sign-in. */
+/**
+ * Brings this machine's voice style and use case in line with the account's, at start and after each sign-in, and its
+ * character where none was chosen here.
+ */
 export function mountBackendSettings({ jarn, choices }: BackendSettingsDeps): () => void {
   /** The use case that was just taken from the backend. Its change event must not be saved back. */
   let hydrated: UseCaseId | null = null
@@ -28,7 +37,8 @@ export function mountBackendSettings({ jarn, choices }: BackendSettingsDeps): ()
       choices.fetchUserSavedUrls(),
     ])
     if (own !== generation || !settings) return
-    const { voiceStyle } = settings
+    const { voiceStyle, character } = settings
+    if (character) withoutWaiting(() => jarn.adoptCharacter(character))
     if (voiceStyle && voiceStyle !== voice) withoutWaiting(() => jarn.setVoice(voiceStyle))
     if (settings.useCase && settings.useCase !== useCase) {
       hydrated = settings.useCase

@@ -76,27 +76,30 @@ it("offers a display's workspace no more after the second no", async () => {
   expect(await offer('d3')).toContain('Open your talk workspace?')
 })
 
-it("takes the account's use case without saving it back, and saves the next real change", async () => {
+it("takes the account's character and use case without saving them back, and saves the next real change", async () => {
   const onUseCaseChanged = vi.fn()
   const change = (useCase: string) => onUseCaseChanged.mock.calls[0]?.[0](useCase)
   const setUseCase = vi.fn(async (useCase: string) => change(useCase))
+  const adoptCharacter = vi.fn()
   const saveUserSettings = vi.fn()
   mountBackendSettings({
     jarn: {
       getVoice: async () => null,
       getUseCase: async () => 'school',
       setVoice: vi.fn(),
+      adoptCharacter,
       onAuthChanged: vi.fn(),
       setUseCase,
       onUseCaseChanged,
     },
     choices: {
-      fetchUserSettings: vi.fn().mockResolvedValue({ useCase: 'work' }),
+      fetchUserSettings: vi.fn().mockResolvedValue({ useCase: 'work', character: 'mint' }),
       fetchUserSavedUrls: vi.fn(),
       saveUserSettings,
     },
   })
   await soon(() => setUseCase.mock.calls).toEqual([['work']])
+  expect(adoptCharacter.mock.calls).toEqual([['mint']])
   change('everyday')
   expect(saveUserSettings.mock.calls).toEqual([[{ useCase: 'everyday' }]])
 })

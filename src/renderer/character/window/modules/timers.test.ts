@@ -1,6 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import { tempStorage } from '../../../../main/daily/stored-file.testing.ts'
 import { TimerStore } from '../../../../main/daily/timers/timer-store.ts'
+import { operationId } from '../../../../shared/daily/operations.ts'
+import { NOTIFY_IPC } from '../../../../shared/ipc/daily.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { openWindow } from '../app.testing.ts'
 
 /** `minutes` returns the lengths of the running timers. */
@@ -13,7 +16,16 @@ async function openWithTimers() {
     listTimers: async () => store.live(),
   })
   const minutes = () => store.live().map(({ durationMs }) => Math.round(durationMs / 60_000))
-  return { page, minutes }
+  function ring(body: string): void {
+    const sessionId = operationId('timer', store.live()[0]!.id)
+    page.main.emit(IPC_DOMAIN.background, NOTIFY_IPC.opened, {
+      kind: 'timer',
+      title: 'Timer',
+      body,
+      sessionId,
+    })
+  }
+  return { page, minutes, ring }
 }
 
 it('changes a timer only right after the ask that set it', async () => {
@@ -132,4 +144,15 @@ it('sets and changes a timer beside the running task', async () => {
   expect([minutes(), page.stops()]).toEqual([[10], []])
   await page.ask('cancel it')
   expect([minutes(), page.stops()]).toEqual([[10], [[askId, 'user_stop']]])
+})
+
+it.each([
+  ['set a timer for 20 seconds', true],
+  ['how much is 2 + 2?', false],
+])('after "%s", a timer that ends replaces the answer: %s', async (lastAsk, isReplaced) => {
+  const { page, ring } = await openWithTimers()
+  for (const ask of new Set(['set a timer for 20 seconds', lastAsk])) await page.ask(ask)
+  const before = page.island().answer
+  ring('Your 20 second timer is done.')
+  expect(page.island().answer).toBe(isReplaced ? 'Your 20 second timer is done.' : before)
 })

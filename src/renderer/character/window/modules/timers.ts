@@ -1,3 +1,5 @@
+import { operationId } from '../../../../shared/daily/operations.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { About } from '../../../shared/conversation/transcript.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
@@ -9,7 +11,7 @@ import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { answerBesideTask } from './beside-task.ts'
 
 interface TimersDeps {
-  jarn: TimerBridge
+  jarn: TimerBridge & Pick<Window['jarn'], 'onNotifyOpened'>
   controller: GuideController
   recent: Pick<RecentConversation, 'spokenOf' | 'recordConversationTurn' | 'recordJarnTurn'>
 }
@@ -19,6 +21,9 @@ const QUESTION_HOLD_MS = 60_000
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
 export function mountTimers({ jarn, controller, recent }: TimersDeps): () => void {
   const { task, telemetry, local, questions } = controller
+
+  /** The last answer about a timer. */
+  let answered: { userAsk: string; timerId: string } | undefined
 
   /** The timer that "it" means. */
   function timerSpokenOf(said: string): About | undefined {
@@ -73,7 +78,13 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
     tellBesideTask(answer.line, about)
   }
 
-  return controller.askClaims.register('timers', {
+  // The answer that set the timer would go on saying that it runs.
+  const stopFollowing = jarn.onNotifyOpened(({ sessionId, body }) => {
+    const isLatest = answered?.userAsk === task.userAsk && !task.active
+    if (isLatest && sessionId === operationId('timer', answered!.timerId))
+      controller.island.islandUpdate({ answer: body })
+  })
+  const unregister = controller.askClaims.register('timers', {
     besideTask(said, source) {
       if (!task.active || questions.isUp) return false
       const spokenOf = timerSpokenOf(said)
@@ -109,8 +120,10 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
       }
       telemetry.routeLog('local', kind)
       local.finish(answer!.line, answer!.line, answer!.ok, about)
+      answered = about && { userAsk, timerId: about.id }
       telemetry.finalizeTask('local', answer!.ok ? 'done' : 'error')
       return true
     },
   })
+  return releaseAll(stopFollowing, unregister)
 }

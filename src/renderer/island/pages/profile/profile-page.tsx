@@ -92,7 +92,7 @@ function Settings({ settings, save, cameFrom, onOpen }: SettingsProps) {
     <div className={styles.page}>
       <AccountCard />
       <ProfileSection title="Character">
-        <CharacterSection settings={settings} save={save} />
+        <CharacterSection save={save} />
       </ProfileSection>
       <ProfileSection title="Voice">
         <SpeaksRow />

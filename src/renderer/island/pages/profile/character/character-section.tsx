@@ -68,25 +68,16 @@ function Face({ choice: { id, name, art, accent = '' }, isSelected, still }: Fac
   )
 }
 
-/** The account's choice wins over the computer's, whichever arrives first. */
-export function CharacterSection({ settings, save }: PanelPageProps) {
+export function CharacterSection({ save }: Pick<PanelPageProps, 'save'>) {
   const { stills } = usePageData()
   const [selected, setSelected] = useState('')
-  const accountApplied = useRef(false)
   const hiddenFrame = useRef<HTMLIFrameElement>(null)
   const pendingArt = useCharacterSnaps(ANIMATED_ARTS, stills, hiddenFrame)
 
   useEffect(() => {
-    const show = (id: string) => accountApplied.current || setSelected(id || DEFAULT_CHARACTER)
-    window.jarn.getCharacter().then(show, () => show(''))
+    window.jarn.getCharacter().then(setSelected, () => setSelected(DEFAULT_CHARACTER))
+    return window.jarn.onCharacterChanged(setSelected)
   }, [])
-  useEffect(() => {
-    const character = settings?.character
-    if (!character) return
-    accountApplied.current = true
-    setSelected(character)
-    window.jarn.setCharacter(character).catch(() => {})
-  }, [settings])
 
   function pick(id: string): void {
     setSelected(id)
