@@ -77,6 +77,12 @@ const planOf = (...steps: Partial<WireStep>[]) => ({
   }),
 })
 
+it('reads a page at the first look, although the browser has built no elements for it yet', async () => {
+  await visit(LIBRARY, /library/)
+  await jarn.ask('what does Browser say?')
+  await soon(jarn.island).toContain('Bird counts')
+})
+
 it('reads through accessibility while page scripts are off, and turns them on from its card', async () => {
   await visit(SHOP, /Larkspur/)
   await jarn.press('View', '.menu-titles')

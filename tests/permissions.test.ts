@@ -78,17 +78,18 @@ it('leads the user to the Accessibility setting, once, when an act needs it', as
   await jarn.signIn()
   await jarn.press('Chat', '#dock')
   await jarn.ask('press Send in Chat')
-  await soon(() => jarn.onScreen('document.body.innerText')).toContain(
-    'Jarn needs Accessibility to click and type for you.',
-  )
-  await soon(settingsPage).toBe('Accessibility')
+  await soon(jarn.island).toContain('Jarn needs Accessibility to click and type for you.')
   await jarn.untilEnded('press Send in Chat')
+  expect(await settingsPage()).not.toBe('Accessibility')
+  // The card waits behind the answer.
+  await jarn.press('Close', 'island.html')
+  await jarn.press('Open Settings', 'island.html')
+  await soon(settingsPage).toBe('Accessibility')
+  await comeBack()
   expect(jarn.log().split('ACCESSIBILITY not granted').length).toBeGreaterThan(1)
 })
 
 it('says at once that the microphone is refused when the user holds the keys to talk', async () => {
-  // The question of the test before stands over everything.
-  await jarn.press('Later', '[role=alertdialog]')
   await jarn.person.call('setPermission', { permission: 'input', word: 'granted' })
   await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
   await soon(jarn.keysHealth).toBe('ok')

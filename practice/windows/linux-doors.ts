@@ -9,6 +9,8 @@ const EXPLORER = 'C:\\Windows\\explorer.exe'
 const POWER_SHELL = 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe'
 const REGISTRY = 'C:\\Windows\\System32\\reg.exe'
 const HELPER = 'jarn-ax-win.exe'
+/** The apps of the Start menu, by their names. Photos has no shortcut file and no entry in the registry. */
+const START_APPS = { Notepad: 'notepad.exe', Photos: 'winemine.exe' }
 
 const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
 const toHex = (text: string) => Buffer.from(text).toString('hex')
@@ -65,8 +67,12 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
       // Explorer fails also when it has started the app.
       return { code: 1 }
     }
-    const listsApps = name === POWER_SHELL && args.at(-1)?.includes('Get-StartApps')
-    return listsApps ? { code: 0, out: 'Notepad|notepad.exe\r\n' } : { code: 1 }
+    const script = name === POWER_SHELL ? (args.at(-1) ?? '') : ''
+    if (!script.includes('Get-StartApps')) return { code: 1 }
+    const lines = Object.entries(START_APPS).map(([app, id]) =>
+      script.includes('AppID') ? `${app}|${id}` : app,
+    )
+    return { code: 0, out: `${lines.join('\r\n')}\r\n` }
   }
 
   function relay(program: WineProgram, socket: Socket) {

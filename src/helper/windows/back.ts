@@ -10,7 +10,6 @@ import { createConsoleCommand } from './desktop/consoles.ts'
 import { createDesktopState } from './desktop/desktop-state.ts'
 import { createDesktopWatch } from './desktop/desktop-watch.ts'
 import { frameInPoints, placeMonitors, pointInPixels, readMonitors } from './desktop/displays.ts'
-import { createMicrophoneUse } from './desktop/microphone-use.ts'
 import { createOpenWindows } from './desktop/open-windows.ts'
 import { createProcesses } from './desktop/processes.ts'
 import { createSavePromptCommand } from './desktop/save-prompt.ts'
@@ -28,6 +27,7 @@ import { createKeyboard } from './input/keyboard.ts'
 import { createPointer } from './input/pointer.ts'
 import { createPointerWatch } from './input/pointer-watch.ts'
 import { createRights } from './input/rights.ts'
+import { createMicrophoneUse } from './sound/microphone-use.ts'
 import { createVolumeCommands } from './sound/volume.ts'
 import { openWindowsApi } from './system/api.ts'
 import { openComLibrary } from './system/com-library.ts'
@@ -98,7 +98,7 @@ export function createWindowsBack(): Back {
     systemDialogs: createSystemDialogs(windows, processes),
     keyWatch: createKeyWatch(api),
     microphone: createMicrophone(),
-    microphoneUse: createMicrophoneUse(),
+    microphoneUse: createMicrophoneUse(com, processes.pathOf),
     screenWatch: createScreenWatch(api, windows),
     desktopWatch: createDesktopWatch(api, windows),
     more: {

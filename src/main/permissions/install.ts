@@ -72,7 +72,6 @@ export function installPermissionServices(deps: PermissionServicesDeps): Permiss
   const services = installPermissions({
     platform,
     memoryPath: lifecycle.keep('permissions'),
-    dialogs: surfaces.dialogs,
     helper,
     axBinaryPath: helper.axBinaryPath,
     liveWindow: surfaces.getCharacterWindow,

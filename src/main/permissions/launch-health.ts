@@ -23,10 +23,11 @@ export const LAUNCH_HEALTH_DELAY_MS = 8000
 const READS_MAX = 3
 const MAX_PRIMARY_LENGTH = 32
 
-const RESIGNED_REASON =
-  "Jarn's helper was re-signed, so macOS switched its access off. Turn Jarn back on in Privacy and Security, then choose Recheck."
+const resignedReason = (countedApp: string) =>
+  `Jarn's helper was re-signed, so macOS switched its access off. Turn ${countedApp} back on in Privacy and Security, then choose Recheck.`
 
 interface LaunchHealthDeps extends Pick<HelperHealth, 'helperState' | 'helperSignatureId'> {
+  countedApp(): string
   system: SystemName
   version: string
   store: PermissionMemoryStore
@@ -60,6 +61,7 @@ export function createLaunchHealth(deps: LaunchHealthDeps) {
       helper: helperState(),
       revoked: { screen: revocation.screen, ax: revocation.ax },
       afterUpdate: revocation.afterUpdate,
+      countedApp: deps.countedApp(),
     }
   }
   const getPermissionHealth = (): PermissionHealth => derivePermissionHealth(healthInput())
@@ -97,7 +99,7 @@ export function createLaunchHealth(deps: LaunchHealthDeps) {
     logRevocation(revocation, previous?.version ?? '')
     const surfaced = deps.surfacePermissionCard({
       scope: ['screen', 'ax'],
-      ...(revocation.afterResign && { reason: RESIGNED_REASON }),
+      ...(revocation.afterResign && { reason: resignedReason(deps.countedApp()) }),
     })
     return { ...revocation, surfaced }
   }

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { PANE_URL } from './permission-panes.ts'
 import { startFakeSystem } from './system.testing.ts'
 
 let warn: ReturnType<typeof vi.spyOn>
@@ -12,44 +11,35 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('prompts once without Accessibility, and opens its settings at most every 30 seconds', async () => {
-  const { checkAccessibility, computer, asked, opened, showMessage, relaunchJarn } = startFakeSystem()
+test('asks for Accessibility on the card of the island, and once through the system', () => {
+  const { checkAccessibility, computer, asked, opened, island } = startFakeSystem()
   expect(checkAccessibility('click')).toBe(true)
+  Object.assign(computer, { countedApp: 'Terminal' })
   computer.own.accessibility = false
-  showMessage.mockResolvedValueOnce(0)
-  for (const seconds of [0, 30, 1]) {
-    vi.advanceTimersByTime(seconds * 1000)
-    expect(checkAccessibility('click')).toBe(false)
-  }
-  await vi.advanceTimersByTimeAsync(0)
-  expect(asked).toEqual(['accessibility'])
-  expect(opened).toEqual([PANE_URL.ax, PANE_URL.ax])
-  expect(showMessage).toHaveBeenCalledOnce()
-  expect(relaunchJarn.mock.calls).toEqual([['accessibility']])
+  computer.native!.ax = 'denied'
+  for (let act = 0; act < 2; act++) expect(checkAccessibility('click')).toBe(false)
+  expect(island.permission).toMatchObject({
+    missing: [{ id: 'ax' }],
+    reason:
+      'Jarn needs Accessibility to click and type for you. Turn Terminal on in Privacy & Security, Accessibility.',
+    relaunchFor: 'ax',
+  })
+  expect([asked, opened]).toEqual([['accessibility'], []])
   expect(warn).toHaveBeenCalledWith(
     '[jarn-desktop] ACCESSIBILITY not granted (click) — clicks/keystrokes blocked until granted',
   )
 })
 
-test('does not open the settings when the user postpones the restart', async () => {
-  const { checkAccessibility, computer, relaunchJarn } = startFakeSystem()
-  computer.own.accessibility = false
-  checkAccessibility('type')
-  await vi.advanceTimersByTimeAsync(0)
-  expect(relaunchJarn).not.toHaveBeenCalled()
-})
-
 test.each([
-  ['granted', true, []],
-  ['not-determined', false, []],
-  ['denied', false, [PANE_URL.screen]],
-  ['restricted', false, [PANE_URL.screen]],
-])('a screen that is %s', (status, allowed, settings) => {
+  ['granted', true],
+  ['not-determined', false],
+  ['denied', false],
+])('a screen that is %s', (status, allowed) => {
   const { checkScreenAccess, computer, opened } = startFakeSystem()
   computer.own.screen = status
-  expect([checkScreenAccess('look'), checkScreenAccess('look')]).toEqual([allowed, allowed])
-  expect(opened).toEqual(settings)
-  expect(warn).toHaveBeenCalledTimes(allowed ? 0 : 2)
+  expect(checkScreenAccess('look')).toBe(allowed)
+  expect(opened).toEqual([])
+  expect(warn).toHaveBeenCalledTimes(allowed ? 0 : 1)
 })
 
 test('shows nothing during setup or where there is nothing to grant', () => {
@@ -58,6 +48,6 @@ test('shows nothing during setup or where there is nothing to grant', () => {
   for (const { computer, ...fake } of [setup, startFakeSystem({ system: 'win32' })]) {
     computer.own = { microphone: 'denied', screen: 'denied', accessibility: false }
     expect([fake.checkAccessibility('click'), fake.checkScreenAccess('look')]).toEqual([false, false])
-    expect([...fake.asked, ...fake.opened, ...fake.showMessage.mock.calls]).toEqual([])
+    expect([...fake.asked, ...fake.opened]).toEqual([])
   }
 })

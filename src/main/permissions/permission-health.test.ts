@@ -12,6 +12,7 @@ const well: PermissionHealthInput = {
   helper: 'ok',
   revoked: { screen: false, ax: false },
   afterUpdate: false,
+  countedApp: 'Jarn',
 }
 const down = (reason: PttHealth['reason'], holder?: string): PttHealth => ({
   alive: false,
@@ -71,6 +72,16 @@ test.each<[string, Partial<PermissionHealthInput>, string[], boolean]>([
   )
   expect(shown).toEqual(entries)
   expect([health.primary, health.clickToTalk]).toEqual([health.entries[0] ?? null, clickToTalk])
+})
+
+test('names the terminal when its permissions count for Jarn', () => {
+  const missing = { screen: 'denied', ax: 'denied', mic: 'denied', countedApp: 'iTerm2' } as const
+  const { entries } = derivePermissionHealth({ ...well, ...missing, revoked: { screen: true, ax: false } })
+  expect(entries.map(({ fix }) => fix)).toEqual([
+    'macOS switched Screen Recording off for Jarn. Turn iTerm2 back on in Privacy & Security, Screen Recording.',
+    'Jarn needs Accessibility to click and type for you. Turn iTerm2 on in Privacy & Security, Accessibility.',
+    'Jarn needs the Microphone to hear you. Turn iTerm2 on in Privacy & Security, Microphone.',
+  ])
 })
 
 test.each([

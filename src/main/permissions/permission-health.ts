@@ -14,6 +14,8 @@ export interface PermissionHealthInput {
   /** What the system revoked since the last launch. */
   revoked: { screen: boolean; ax: boolean }
   afterUpdate: boolean
+  /** The app whose entry in the system's settings counts for Jarn. */
+  countedApp: string
 }
 
 interface PermissionHealthEntry {
@@ -41,20 +43,27 @@ const GRANTS = {
   screen: {
     name: 'Screen Recording',
     blocks: 'screen',
-    fix: 'Jarn needs Screen Recording to see your screen. Turn Jarn on in Privacy & Security, Screen Recording.',
+    need: 'Jarn needs Screen Recording to see your screen.',
   },
   ax: {
     name: 'Accessibility',
     blocks: 'input',
-    fix: 'Jarn needs Accessibility to click and type for you. Turn Jarn on in Privacy & Security, Accessibility.',
+    need: 'Jarn needs Accessibility to click and type for you.',
   },
 } as const
 
+/** Says what a permission is for, and which app to turn on. */
+export const grantFix = (subject: 'screen' | 'ax', countedApp: string): string =>
+  `${GRANTS[subject].need} Turn ${countedApp} on in Privacy & Security, ${GRANTS[subject].name}.`
+
 /** Returns the line for a revoked permission. */
-function revokedFix(subject: 'screen' | 'ax', afterUpdate: boolean): string {
+function revokedFix(
+  subject: 'screen' | 'ax',
+  { afterUpdate, countedApp }: Pick<PermissionHealthInput, 'afterUpdate' | 'countedApp'>,
+): string {
   const { name } = GRANTS[subject]
   const when = afterUpdate ? ' after the update' : ''
-  return `macOS switched ${name} off for Jarn${when}. Turn Jarn back on in Privacy & Security, ${name}.`
+  return `macOS switched ${name} off for Jarn${when}. Turn ${countedApp} back on in Privacy & Security, ${name}.`
 }
 
 /** A permission restricted by an administrator counts as denied. */
@@ -62,13 +71,13 @@ const tokenState = (status: PermissionStatus) => (status === 'restricted' ? 'den
 
 function grantEntry(subject: 'screen' | 'ax', input: PermissionHealthInput): PermissionHealthEntry[] {
   const status = tokenState(input[subject])
-  const { blocks, fix } = GRANTS[subject]
+  const { blocks } = GRANTS[subject]
   const rest = { subject, action: 'settings', pane: subject, blocks } as const
   if (input.revoked[subject] && status !== 'granted') {
-    return [{ ...rest, state: 'revoked-after-update', fix: revokedFix(subject, input.afterUpdate) }]
+    return [{ ...rest, state: 'revoked-after-update', fix: revokedFix(subject, input) }]
   }
   if (status !== 'denied' && status !== 'not-determined') return []
-  return [{ ...rest, state: status, fix }]
+  return [{ ...rest, state: status, fix: grantFix(subject, input.countedApp) }]
 }
 
 const NOTICE_PANES = { accessibility: 'ax', input: 'input', 'click-to-talk': null } as const
@@ -100,7 +109,7 @@ function micEntry(input: PermissionHealthInput): PermissionHealthEntry[] {
   }
   if (mic !== 'denied') return []
   const fix = mac
-    ? 'Jarn needs the Microphone to hear you. Turn Jarn on in Privacy & Security, Microphone.'
+    ? `Jarn needs the Microphone to hear you. Turn ${input.countedApp} on in Privacy & Security, Microphone.`
     : 'Jarn needs the Microphone to hear you. Turn it on in Settings, Privacy & security, Microphone.'
   return [{ ...rest, state: mic, fix, action: 'settings' }]
 }

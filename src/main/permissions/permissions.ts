@@ -1,4 +1,3 @@
-import type { Dialogs } from '../../platform/dialogs.ts'
 import type { Platform } from '../../platform/platform.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import type { HelperHealth } from '../desktop/helper/helper-health.ts'
@@ -23,8 +22,7 @@ interface PermissionsDeps
     Pick<NativePermissionsDeps, 'axBinaryPath' | 'reportError'>,
     StepAsideDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'os' | 'permissions' | 'power' | 'screen'>
-  dialogs: Dialogs
-  helper: HelperHealth
+  helper: HelperHealth & { countedApp(): string }
   getPttHealth(): PttHealth
   relaunchJarn(why: string): void
   /** The file of the permissions that the last run had. */
@@ -37,7 +35,7 @@ export type PermissionServices = ReturnType<typeof installPermissions>
 
 /** Wires the permission modules together and registers their ops. */
 export function installPermissions(deps: PermissionsDeps) {
-  const { platform, dialogs, helper, isOnboardingOpen, relaunchJarn } = deps
+  const { platform, helper, isOnboardingOpen, relaunchJarn } = deps
   const { application, messages, os, permissions, screen } = platform
   const notices = startIslandNotices(deps.getIslandWindow)
   const native = createNativePermissions({
@@ -63,10 +61,10 @@ export function installPermissions(deps: PermissionsDeps) {
   const checks = createPermissionChecks({
     os,
     permissions,
-    dialogs,
     states,
     isOnboardingOpen,
-    relaunchJarn,
+    countedApp: helper.countedApp,
+    surfacePermissionCard: (options) => card.surfacePermissionCard(options),
   })
   const card = createPermissionCard({
     system: os.name,
@@ -81,6 +79,7 @@ export function installPermissions(deps: PermissionsDeps) {
     updateIsland: deps.updateIsland,
   })
   const health = createLaunchHealth({
+    countedApp: helper.countedApp,
     helperState: helper.helperState,
     helperSignatureId: helper.helperSignatureId,
     system: os.name,

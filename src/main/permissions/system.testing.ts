@@ -10,6 +10,7 @@ import { createJarnOnboarding } from '../../preload/jarn-onboarding.ts'
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import type { HelperHealth } from '../desktop/helper/helper-health.ts'
+import type { Helper } from '../desktop/helper/install.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { configurePrivacyGate } from '../storage/privacy-gate.ts'
 import { installPermissions } from './permissions.ts'
@@ -40,6 +41,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     /** Addresses and applications that can be opened. */
     opens: (_target: string) => true,
     signature: 'a1',
+    countedApp: 'Jarn',
     ptt: { alive: true, reason: 'ok' } as PttHealth,
     onboarding: false,
     idleSeconds: 0,
@@ -100,12 +102,10 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
 
   const relaunchJarn = vi.fn()
   const setPermissionsProfile = vi.fn()
-  const showMessage = vi.fn(async () => 1)
   let becomeActive = () => {}
 
   const services = installPermissions({
     memoryPath: join(userData, 'permission-memory.json'),
-    dialogs: { showMessage },
     platform: {
       application: { version } as never,
       messages,
@@ -148,7 +148,8 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
       noteHelperOk() {},
       helperState: () => 'ok',
       helperSignatureId: async () => computer.signature,
-    } satisfies Partial<HelperHealth> as unknown as HelperHealth,
+      countedApp: () => computer.countedApp,
+    } satisfies Partial<HelperHealth> & { countedApp(): string } as unknown as Helper,
     axBinaryPath: () => (system === 'darwin' ? HELPER : null),
     reportError: (...report) => void reports.push(report),
     isOnboardingOpen: () => computer.onboarding,
@@ -188,7 +189,6 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     userData,
     relaunchJarn,
     setPermissionsProfile,
-    showMessage,
     becomeActive: () => becomeActive(),
     /** Returns the function that lets the island appear. */
     summonIsland() {

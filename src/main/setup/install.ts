@@ -5,6 +5,7 @@ import { isDragPermission } from '../../shared/setup/drag-permissions.ts'
 import type { TourTarget } from '../../shared/setup/tour.ts'
 import type { Account } from '../account/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
+import type { Apps } from '../desktop/apps/install.ts'
 import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
@@ -43,7 +44,7 @@ interface SetupDeps {
   account: Account
   surfaces: Surfaces
   windows: Pick<ProbeDeps, 'listWindows'>
-  apps: Pick<ProbeDeps, 'browserWindows'>
+  apps: Pick<ProbeDeps, 'browserWindows'> & Pick<Apps, 'countedApp'>
   agentSessions: ProbeDeps['agentSessions']
   relaunchJarn(why: string): void
   /** Returns whether the control is on screen. Null ends the tour. */
@@ -74,6 +75,7 @@ export function installSetup(deps: SetupDeps) {
     findSettings: () => settingsFrame(deps.windows.listWindows),
     focusSettings: () => focusSettings(os),
     isSetupActive,
+    countedApp: deps.apps.countedApp,
   })
   const stage = createStage({
     ...windowDeps,

@@ -70,6 +70,7 @@ export function pushToTalkForTests(system: SystemName = 'darwin') {
       trackHelperChild: (started) => started,
       helperShutdownBegun: () => false,
       helperState: () => world.helperState,
+      countedApp: () => 'Jarn',
       noteHelperExecFailure: (code) => code === 'ENOEXEC',
       noteHelperOk() {},
     },

@@ -42,7 +42,7 @@ export interface MissingPermission {
 }
 
 /** What takes effect only in a fresh launch: a grant, or a newer native helper. */
-export type RelaunchReason = 'mic' | 'screen' | 'helper'
+export type RelaunchReason = 'mic' | 'screen' | 'ax' | 'helper'
 
 /** The island's permission card. */
 export interface PermissionCardPayload {

@@ -13,6 +13,8 @@ export interface PttHealth {
     | 'dead'
   /** The app that holds secure keyboard input. */
   holder?: string
+  /** The app whose entry in the system's settings counts for Jarn, if it is another one. */
+  countedApp?: string
 }
 
 interface PttNotice {
@@ -46,22 +48,20 @@ function secureInputFix(holder?: string): string {
     : `${name} is protecting a password field, so your shortcut can't reach Jarn. Click to talk, or leave that field.`
 }
 
-function describe({ reason, holder }: PttHealth): Omit<PttNotice, 'clickToTalk'> {
+function describe({ reason, holder, countedApp = 'Jarn' }: PttHealth): Omit<PttNotice, 'clickToTalk'> {
   const clickToTalk = { cta: 'click-to-talk', ctaLabel: 'Click to talk' } as const
   switch (reason) {
     case 'not-trusted':
       return {
         title: 'Push-to-talk is off',
-        detail:
-          'Jarn needs Accessibility to hear your shortcut. Turn Jarn on in Privacy & Security, Accessibility.',
+        detail: `Jarn needs Accessibility to hear your shortcut. Turn ${countedApp} on in Privacy & Security, Accessibility.`,
         cta: 'accessibility',
         ctaLabel: 'Fix',
       }
     case 'input-monitoring':
       return {
         title: 'Push-to-talk is off',
-        detail:
-          'Jarn needs Input Monitoring to hear your shortcut. Turn Jarn on in Privacy & Security, Input Monitoring.',
+        detail: `Jarn needs Input Monitoring to hear your shortcut. Turn ${countedApp} on in Privacy & Security, Input Monitoring.`,
         cta: 'input',
         ctaLabel: 'Fix',
       }

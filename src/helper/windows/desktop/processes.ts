@@ -68,14 +68,19 @@ export function createProcesses(api: WindowsApi) {
     return name
   }
 
+  const pathOf = (pid: number): string | undefined =>
+    withProcess(pid, (process) =>
+      readText((text, room) => {
+        const size: [number] = [room]
+        return api.QueryFullProcessImageNameW(process, 0, text, size) ? size[0] : 0
+      }),
+    )
+
   return {
+    /** The program file; undefined when Windows doesn't say. */
+    pathOf,
     programOf(pid: number): Program {
-      const path = withProcess(pid, (process) =>
-        readText((text, room) => {
-          const size: [number] = [room]
-          return api.QueryFullProcessImageNameW(process, 0, text, size) ? size[0] : 0
-        }),
-      )
+      const path = pathOf(pid)
       return path ? { name: nameOf(path), exe: win32.basename(path) } : { name: '', exe: '' }
     },
 

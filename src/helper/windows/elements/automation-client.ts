@@ -42,9 +42,12 @@ const automation = {
   elementFromHandle: comMethod(10, 'intptr_t', 'void *', FOUND),
   elementFromPoint: comMethod(11, 'int64_t', 'void *', FOUND),
   focusedElement: comMethod(12, 'void *', FOUND),
+  controlViewWalker: comMethod(14, FOUND),
   controlViewCondition: comMethod(18, FOUND),
   createCacheRequest: comMethod(20, FOUND),
 }
+
+const treeWalker = { parent: comMethod(9, 'void *', 'void *', FOUND) }
 
 const cacheRequest = { addProperty: comMethod(3, 'int') }
 
@@ -85,6 +88,12 @@ export function createAutomationClient(
 ) {
   const condition: Found = [null]
   const request: Found = [null]
+  const walker: Found = [null]
+  try {
+    automation.controlViewWalker.call(root, walker)
+  } catch {
+    // Elements are found without those around them.
+  }
   automation.controlViewCondition.call(root, condition)
   automation.createCacheRequest.call(root, request)
   for (const property of [30001, ...Object.values(PROPERTIES)])
@@ -151,6 +160,12 @@ export function createAutomationClient(
     /** The place is in pixels. */
     usingPoint: <T>(point: Point, use: Use<T>) =>
       using((found) => automation.elementFromPoint.start(root, packPoint(point), request[0], found), use),
+
+    /** Resolves with undefined for an element that nothing is around. */
+    usingParent: async <T>(object: ComObject, use: Use<T>) =>
+      walker[0]
+        ? using((found) => treeWalker.parent.start(walker[0]!, object, request[0], found), use)
+        : undefined,
 
     /** Passes the elements below one on, as an array of UI Automation with their number. */
     usingAll: <T>(

@@ -99,10 +99,22 @@ export function createAutomationStandIn() {
     return object
   }
 
+  const parentOf = (element: bigint) =>
+    [...childrenOf].find(([, children]) => children.includes(element))?.[0]
+
   /** A client to which each window has the element that `windowOf` returns. */
   function clientOf(windowOf: (window: number) => bigint, atPoint = 0n) {
     const request = objects.create({ 3: [['int'], () => {}] })
     const condition = objects.create({})
+    const walker = objects.create({
+      9: [
+        ['void *', 'void *', 'void *'],
+        (element, ...[, found]) => {
+          const parent = parentOf(element)
+          if (parent) objects.give(parent, found)
+        },
+      ],
+    })
     return createAutomationClient(
       objects.create({
         10: [
@@ -110,7 +122,8 @@ export function createAutomationStandIn() {
           (id, ...[, found]) => objects.give(windowOf(Number(id)), found),
         ],
         11: [['int64_t', 'void *', 'void *'], (...[, , found]) => objects.give(atPoint, found)],
-        // The client keeps these two.
+        // The client keeps these three.
+        14: [['void *'], (found) => koffi.encode(found, 'void *', walker)],
         18: [['void *'], (found) => koffi.encode(found, 'void *', condition)],
         20: [['void *'], (found) => koffi.encode(found, 'void *', request)],
       }),

@@ -157,7 +157,8 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
       }
     },
     focused: async () => readOrNothing(focusOf(windows.front())),
-    at: async (point) => readOrNothing(controlAt(point)),
+    // A control has no others within it.
+    around: async (point) => [readOrNothing(controlAt(point)) ?? []].flat(),
     async selectedText() {
       const control = focusOf(windows.front())
       const field = readOrNothing(control)
@@ -169,11 +170,11 @@ export function createControls({ api, windows, toPixels, toPoints }: ControlsDep
       const places = send(control, GET_SELECTION)
       return text.slice(places & 0xffff, places >>> 16)
     },
-    async act(at, action, check) {
+    async act(at, action, choose) {
       const control = controlAt(at)
       const seen = read(control)
       if (!seen) throw new Refusal('nothing-there')
-      check(seen)
+      choose([seen])
       if (action.kind === 'set-value') send(control, SET_TEXT, 0, Buffer.from(`${action.text}\0`, 'utf16le'))
       else if (action.kind === 'press' && /button|checkbox|radio/.test(seen.kind.tag)) {
         // Not sent: the button may open a dialog, and would answer only when that is closed.

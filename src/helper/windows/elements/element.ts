@@ -24,15 +24,21 @@ export interface SeenElement {
   facts: Pick<HelperElement, 'checked' | 'selected' | 'expanded' | 'isDefault' | 'keys' | 'url' | 'scroll'>
 }
 
+export type ChooseSeen = (around: readonly SeenElement[]) => SeenElement
+
 /** Reads other programs' elements. A program that hangs is an answer: a partial reading, or undefined. */
 export interface ElementSource {
   readWindow(window: number, budgetMs: number): Promise<{ elements: SeenElement[]; partial: boolean }>
   focused(): Promise<SeenElement | undefined>
-  at(point: Point): Promise<SeenElement | undefined>
+  /** The innermost element at the point, then those around it. */
+  around(point: Point): Promise<SeenElement[]>
   /**
    * Scrolls the element with this text (in lower case) into view, where the source can. Throws a `Refusal` without one.
    */
   scrollToText?(window: number, text: string): Promise<{ changed: boolean; exact: boolean }>
-  /** Acts on the element at the point unless `check` throws. Throws a `Refusal` when it isn't possible. */
-  act(at: Point, action: ElementAction, check: (found: SeenElement) => void): Promise<SeenElement>
+  /**
+   * Acts on the element that `choose` takes of those at the point. Throws a `Refusal` when it isn't possible, and what
+   * `choose` throws.
+   */
+  act(at: Point, action: ElementAction, choose: ChooseSeen): Promise<SeenElement>
 }

@@ -106,8 +106,8 @@ export function createElements({ source, windows, windowAt }: ElementsDeps): {
       async around(point) {
         const window = windowAt(point)
         if (!window) return []
-        const element = windows.isHung(window) ? undefined : await source.at(point)
-        if (element) return [foundIn(element, window)]
+        const around = windows.isHung(window) ? [] : await source.around(point)
+        if (around.length > 0) return around.map((each) => foundIn(each, window))
         const bounds = windows.list().find(({ id }) => id === window)?.bounds
         const found: FoundElement = {
           id: String(window),
@@ -127,11 +127,13 @@ export function createElements({ source, windows, windowAt }: ElementsDeps): {
     elementActions: {
       async act(at, action, choose = meantFor(action.kind)) {
         const window = windowAt(at)
-        const element = await source.act(at, action, (seen) => {
-          choose([foundIn(seen, window)])
+        const element = await source.act(at, action, (around) => {
+          const all = around.map((each) => foundIn(each, window))
+          const seen = around[all.indexOf(choose(all))]!
           if (!seen.enabled) throw new Refusal('disabled')
           if (action.kind === 'set-value' && seen.secure) throw new Refusal('secure-field')
           if (action.kind === 'set-value' && !seen.editable) throw new Refusal('not-settable')
+          return seen
         })
         return foundIn(element, window)
       },

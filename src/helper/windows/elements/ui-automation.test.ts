@@ -1,9 +1,14 @@
 import { afterAll, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { meantFor } from '../../program/meant-element.ts'
 import type { Rect } from '../system/places.ts'
 import { createAutomationStandIn } from './automation-stand-in.testing.ts'
+import type { ChooseSeen } from './element.ts'
+import { createElements } from './elements.ts'
 import { createUiAutomation } from './ui-automation.ts'
 
-const [BUTTON, CHECKBOX, EDIT, GROUP, DOCUMENT] = [50000, 50002, 50004, 50026, 50030]
+const [BUTTON, CHECKBOX, EDIT, LINK, TEXT] = [50000, 50002, 50004, 50005, 50020]
+const [GROUP, DOCUMENT] = [50026, 50030]
 const [TYPE, NAME, ENABLED, PASSWORD, HAS_VALUE, VALUE, READ_ONLY, TOGGLED, OFF_SCREEN] = [
   ...[30003, 30005, 30010, 30019, 30043, 30045, 30046, 30086, 30022],
 ] as const
@@ -62,7 +67,7 @@ test('scrolls the element with a text into view, the exact text first', async ()
   expect(unfreed()).toBe(0)
 })
 
-test('acts on the element at a point, unless the caller refuses it', async () => {
+test('acts on the element at a point that the caller chooses, or on none', async () => {
   const acts: string[] = []
   const field = element({ [TYPE]: EDIT, [NAME]: 'To' }, [], {
     press: () => acts.push('press'),
@@ -70,21 +75,84 @@ test('acts on the element at a point, unless the caller refuses it', async () =>
   })
   const source = automationOf(element({}), field)
   const at = { x: 1, y: 1 }
-  await source.act(at, { kind: 'press' }, () => {})
-  await source.act(at, { kind: 'set-value', text: 'Milk' }, () => {})
-  const refuse = ({ label }: { label: string }) => {
-    throw new Error(`not ${label}`)
+  await source.act(at, { kind: 'press' }, ([first]) => first!)
+  await source.act(at, { kind: 'set-value', text: 'Milk' }, ([first]) => first!)
+  const refuse: ChooseSeen = ([first]) => {
+    throw new Error(`not ${first!.label}`)
   }
   await expect(source.act(at, { kind: 'press' }, refuse)).rejects.toThrow('not To')
   expect(acts).toEqual(['press', 'set Milk'])
   expect(unfreed()).toBe(0)
 })
 
+test('presses the link around the text at a point', async () => {
+  const press = vi.fn()
+  const text = element({ [TYPE]: TEXT, [NAME]: 'Log in' })
+  const link = element(
+    { [TYPE]: LINK, [NAME]: 'Sign in to your account' },
+    [element({ [TYPE]: GROUP }, [text])],
+    {
+      press,
+    },
+  )
+  const source = automationOf(element({ [TYPE]: GROUP }, [link]), text)
+  const at = { x: 1, y: 1 }
+  const windows = {
+    list: () => [],
+    front: () => 1,
+    classOf: () => '',
+    titleOf: () => '',
+    pidOf: () => 7,
+    isHung: () => false,
+  }
+  const { elements, elementActions } = createElements({ source, windows, windowAt: () => 1 })
+  expect((await elements.around(at)).map(({ tag, label }) => [tag, label])).toEqual([
+    ['text', 'Log in'],
+    ['link', 'Sign in to your account'],
+  ])
+  const named = { tag: 'link', label: 'Sign in' }
+  expect(await elementActions.act(at, { kind: 'press' }, meantFor('press', named))).toMatchObject({
+    tag: 'link',
+  })
+  expect(press).toHaveBeenCalledOnce()
+  await expect(
+    elementActions.act(at, { kind: 'press' }, meantFor('press', { ...named, label: 'Leave' })),
+  ).rejects.toThrow('target-mismatch')
+  expect(unfreed()).toBe(0)
+})
+
+test('returns what an earlier call has read of a slow window', async () => {
+  const { promise: answers, resolve: answer } = Promise.withResolvers<void>()
+  const buttons = ['Send', 'Leave'].map((name) => element({ [TYPE]: BUTTON, [NAME]: name }))
+  const client = clientOf(() => element({}, buttons))
+  const slow = {
+    ...client,
+    async usingItem(array: bigint, index: number, use: (object: bigint) => unknown) {
+      if (index === 1) await answers
+      return client.usingItem(array, index, use)
+    },
+  } as typeof client
+  const source = createUiAutomation(slow, {
+    toPixels: (point) => point,
+    toPoints: () => ({ x: 0, y: 0, w: 1, h: 1 }),
+  })
+  const look = async () => {
+    const { elements, partial } = await source.readWindow(1, 50)
+    return [partial, ...elements.map(({ label }) => label)]
+  }
+  expect([await look(), await look()]).toEqual([
+    [true, 'Send'],
+    [true, 'Send'],
+  ])
+  answer()
+  await soon(look).toEqual([false, 'Send', 'Leave'])
+})
+
 test('says that a press may have happened when the program answers only after the time', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   // As a button does that opens a dialog.
   const button = element({ [TYPE]: BUTTON }, [], { press: () => vi.advanceTimersByTime(5000) })
-  const pressing = automationOf(button).act({ x: 1, y: 1 }, { kind: 'press' }, () => {})
+  const pressing = automationOf(button).act({ x: 1, y: 1 }, { kind: 'press' }, ([first]) => first!)
   await expect(pressing)
     .rejects.toThrow('maybe-acted')
     .finally(() => vi.useRealTimers())

@@ -16,6 +16,8 @@ const SELECTABLE_TAGS = ['row', 'tab', 'radio']
 /** How long a program may take to answer for one element. */
 const ELEMENT_MS = 1000
 const SCROLL_MS = 2500
+/** A caption may lie some elements below its control. */
+const MAX_PARENTS = 6
 
 /** What UI Automation needs of the system around it. */
 interface AutomationSystem {
@@ -27,6 +29,8 @@ interface AutomationSystem {
 export function createUiAutomation(client: AutomationClient, system: AutomationSystem): ElementSource {
   const within = createDeadlines()
   let acts = 0
+  /** What the readings that still run have found, by their windows. */
+  const found = new Map<number, (SeenElement | undefined)[]>()
 
   function read(object: ComObject): SeenElement | undefined {
     const property = (name: Parameters<typeof client.property>[1]) => client.property(object, name)
@@ -95,6 +99,24 @@ export function createUiAutomation(client: AutomationClient, system: AutomationS
   const usingElements = <T>(window: number, use: (array: ComObject, length: number) => Promise<T>) =>
     client.usingWindow(window, (top) => client.usingAll(top, 'descendants', use))
 
+  interface Around {
+    object: ComObject
+    seen: SeenElement
+  }
+
+  /** Passes the element at the point and those around it on, without the containers. */
+  async function usingAround<T>(point: Point, use: (around: Around[]) => Promise<T>): Promise<T | undefined> {
+    async function climb(object: ComObject, below: Around[], left: number): Promise<{ result: T }> {
+      const seen = read(object)
+      const around = seen ? [...below, { object, seen }] : below
+      const above =
+        left > 0 && (await client.usingParent(object, (parent) => climb(parent, around, left - 1)))
+      return above || { result: await use(around) }
+    }
+    const used = await client.usingPoint(system.toPixels(point), (object) => climb(object, [], MAX_PARENTS))
+    return used?.result
+  }
+
   async function perform(object: ComObject, action: ElementAction): Promise<void> {
     if (action.kind === 'focus') await client.focus(object)
     else if (action.kind === 'scroll-to-visible') await client.scrollIntoView(object)
@@ -105,11 +127,14 @@ export function createUiAutomation(client: AutomationClient, system: AutomationS
 
   return {
     async readWindow(window, budgetMs) {
-      const elements: (SeenElement | undefined)[] = []
-      const whole = await within(`window ${window}`, budgetMs, () =>
-        usingElements(window, (array, length) => readAll(array, length, elements)),
-      )
-      // An earlier call that still runs may have done the reading.
+      // A call joins the reading that an earlier one has begun.
+      const elements = found.get(window) ?? []
+      const whole = await within(`window ${window}`, budgetMs, () => {
+        found.set(window, elements)
+        return usingElements(window, (array, length) => readAll(array, length, elements)).finally(() =>
+          found.delete(window),
+        )
+      })
       return { elements: (whole ?? elements).filter((each) => each !== undefined), partial: !whole }
     },
     async scrollToText(window, text) {
@@ -130,19 +155,20 @@ export function createUiAutomation(client: AutomationClient, system: AutomationS
       return scrolled
     },
     focused: () => within('focused', ELEMENT_MS, () => client.usingFocused(read)),
-    at: (point) =>
-      within(`at ${point.x} ${point.y}`, ELEMENT_MS, () => client.usingPoint(system.toPixels(point), read)),
-    async act(at, action, check) {
+    around: async (point) =>
+      (await within(`at ${point.x} ${point.y}`, ELEMENT_MS, () =>
+        usingAround(point, async (around) => around.map(({ seen }) => seen)),
+      )) ?? [],
+    async act(at, action, choose) {
       let begun = false
       const acted = await within(`act ${++acts}`, ELEMENT_MS, (isLate) =>
-        client.usingPoint(system.toPixels(at), async (object) => {
-          const seen = read(object)
-          if (!seen) throw new Refusal('nothing-there')
-          check(seen)
+        usingAround(at, async (around) => {
+          if (around.length === 0) throw new Refusal('nothing-there')
+          const seen = choose(around.map((each) => each.seen))
           // The caller has given up, and may have tried another way.
           if (isLate()) return seen
           begun = true
-          await perform(object, action)
+          await perform(around.find((each) => each.seen === seen)!.object, action)
           return seen
         }),
       )

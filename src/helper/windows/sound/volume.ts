@@ -1,7 +1,7 @@
 import { clamp } from '../../../shared/util/clamp.ts'
 import { type Command, numbersOf, Refusal } from '../../program/commands/command.ts'
 import { out } from '../system/api.ts'
-import { type ComObject, comMethod, release } from '../system/com.ts'
+import { type ComObject, comMethod, usingObjects } from '../system/com.ts'
 import { type ComLibrary, idBytes } from '../system/com-library.ts'
 
 const DEVICES_CLASS = 'bcde0395-e52f-467c-8e3d-c4579291692e'
@@ -28,23 +28,19 @@ export function createVolumeCommands(com: Pick<ComLibrary, 'create'>) {
   function withVolume<T>(use: (object: ComObject) => T): T {
     const found = com.create(DEVICES_CLASS, DEVICES_INTERFACE)
     if (!found) throw new Refusal('unavailable')
-    const opened = [found]
-    const next = (open: (object: [ComObject | null]) => void) => {
-      const object: [ComObject | null] = [null]
-      open(object)
-      opened.push(object[0]!)
-      return object[0]!
-    }
     try {
-      const output = next((object) => devices.defaultDevice.call(found, OUTPUT, MULTIMEDIA, object))
-      return use(
-        next((object) => device.activate.call(output, idBytes(VOLUME_INTERFACE), ANY_CONTEXT, null, object)),
-      )
+      return usingObjects((next) => {
+        next((object) => (object[0] = found))
+        const output = next((object) => devices.defaultDevice.call(found, OUTPUT, MULTIMEDIA, object))
+        return use(
+          next((object) =>
+            device.activate.call(output, idBytes(VOLUME_INTERFACE), ANY_CONTEXT, null, object),
+          ),
+        )
+      })
     } catch {
       // Without a device there is no output.
       throw new Refusal('unavailable')
-    } finally {
-      for (const object of opened) release(object)
     }
   }
 

@@ -45,6 +45,23 @@ const releaseObject = koffi.proto('uint32_t', ['void *'])
 export const release = (object: ComObject): void =>
   void koffi.call(addressOf(object, 2), releaseObject, object)
 
+type OpenObject = (open: (object: [ComObject | null]) => void) => ComObject
+
+/** Runs the callback with a function that returns what a method finds, and releases all of that afterwards. */
+export function usingObjects<T>(use: (found: OpenObject) => T): T {
+  const opened: ComObject[] = []
+  try {
+    return use((open) => {
+      const object: [ComObject | null] = [null]
+      open(object)
+      opened.push(object[0]!)
+      return object[0]!
+    })
+  } finally {
+    for (const object of opened) release(object)
+  }
+}
+
 const VARIANT_SIZE = 24
 const ARRAY = 0x2000
 

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { pause } from '../../../shared/util/pause.ts'
 import { codingAgentInText } from '../../desktop/terminals/coding-agent-text.ts'
 import type { TermTabRow } from '../../desktop/terminals/tabs/tab-row.ts'
+import type { StartableAgent } from '../agent-programs.ts'
 import type { WinConsole } from './console.ts'
 import type { ShellFiles } from './shell-files.ts'
 import { fromFile, type TabLaunch, transcriptBody, winTabLaunch, winTabScript } from './tab-script.ts'
@@ -30,7 +31,14 @@ interface Tab {
   title: string
   /** Where its shell stood when it was last read. */
   folder: string
+  /** The coding agent that it was opened for, until that has ended. */
+  agent?: StartableAgent | undefined
+  /** What the screen showed when that agent had ended. */
+  left?: string | null
 }
+
+/** What stands on the screen since the last command was typed. */
+const sinceLastPrompt = (shown: string | null) => shown?.split(/^(?=PS .+> )/m).at(-1)
 
 export type WinShellTabs = ReturnType<typeof createWinShellTabs>
 
@@ -70,6 +78,22 @@ export function createWinShellTabs(deps: WinShellDeps) {
     return tab?.folder ?? ''
   }
 
+  /** Null while the command runs. */
+  async function exitCode(id: string): Promise<number | null> {
+    const code = await files.readText(fileOf(id, 'done'))
+    return code === null ? null : Number(code)
+  }
+
+  /** The coding agent that runs in the tab. One that the user has started there is known by its screen. */
+  async function agentOf(id: string): Promise<StartableAgent | null> {
+    const tab = liveTab(id)
+    if (!tab) return null
+    if (tab.agent && (await exitCode(id)) === null) return tab.agent
+    const shown = await text(id)
+    if (tab.agent) Object.assign(tab, { agent: undefined, left: shown })
+    return shown === tab.left ? null : codingAgentInText([sinceLastPrompt(shown)])
+  }
+
   return {
     launcher: appName,
     isOwn: (id: string) => tabs.has(id),
@@ -79,7 +103,7 @@ export function createWinShellTabs(deps: WinShellDeps) {
     async open(
       folder: string,
       command: string,
-      title = 'Jarn',
+      { title = 'Jarn', agent }: { title?: string; agent?: StartableAgent } = {},
     ): Promise<{ ok: true; tty: string; app: string } | { ok: false; error: string }> {
       launcher ??= (await deps.onPath('wt.exe')) ? 'wt' : 'console'
       await files.mkdir(dir)
@@ -105,7 +129,7 @@ export function createWinShellTabs(deps: WinShellDeps) {
         await files.take(scriptFile)
         return { ok: false, error: 'terminal' }
       }
-      tabs.set(id, { id, pid, title, folder })
+      tabs.set(id, { id, pid, title, folder, agent })
       return { ok: true, tty: id, app: appName() }
     },
 
@@ -147,26 +171,26 @@ export function createWinShellTabs(deps: WinShellDeps) {
       return tab ? screen.focus(tab.pid, tab.title) : { ok: false, error: 'no_tab' }
     },
 
-    /** Null while the command runs. */
-    async exitCode(id: string): Promise<number | null> {
-      const code = await files.readText(fileOf(id, 'done'))
-      return code === null ? null : Number(code)
-    },
+    exitCode,
+    agentOf,
 
     async termTabs(): Promise<TermTabRow[]> {
       const live = [...tabs.keys()].flatMap((id) => liveTab(id) ?? [])
       return Promise.all(
-        live.map(async ({ id, pid, title }, window) => ({
-          app: appName(),
-          pid,
-          window,
-          tab: -1,
-          title,
-          selected: false,
-          cwd: await folderOf(id),
-          agent: codingAgentInText([await screen.read(pid)]),
-          tty: id,
-        })),
+        live.map(async ({ id, pid, title }, window) => {
+          const [cwd, agent] = await Promise.all([folderOf(id), agentOf(id)])
+          return {
+            app: appName(),
+            pid,
+            window,
+            tab: -1,
+            title,
+            selected: false,
+            cwd,
+            agent: agent === 'agy' ? null : agent,
+            tty: id,
+          }
+        }),
       )
     },
   }

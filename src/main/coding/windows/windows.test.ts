@@ -164,3 +164,25 @@ it('starts a long command with a short line, and follows the folder of its shell
     expect(await tabs.termTabs()).toMatchObject([{ cwd: 'C:\\shop\\web' }])
   }
 })
+
+it('knows the agent that it was opened for until that has ended, and another one by its screen', async () => {
+  const dir = tempFolder()
+  const screen = { text: '' }
+  const tabs = shellTabsIn(dir, {
+    console: createWinConsole(async () => JSON.stringify({ ok: true, text: screen.text })),
+  })
+  const opened = await tabs.open('C:\\shop', 'claude', { agent: 'claude-code' })
+  if (!opened.ok) throw new Error(opened.error)
+  const agentIn = async (text: string) => {
+    screen.text = text
+    return (await tabs.termTabs())[0]!.agent
+  }
+  expect(await agentIn('✻ Baking… (esc to interrupt)')).toBe('claude-code')
+  expect(await agentIn('Codex wrote this: OpenAI Codex (v1)')).toBe('claude-code')
+
+  writeFileSync(join(dir, `${opened.tty}.done`), '0')
+  const left = 'Claude Code v2\n> /exit'
+  expect(await agentIn(left)).toBeNull()
+  expect(await agentIn(`${left}\nPS C:\\shop> npm test`)).toBeNull()
+  expect(await agentIn(`${left}\nPS C:\\shop> codex\nOpenAI Codex (v1)`)).toBe('codex')
+})

@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { pause } from '../../../shared/util/pause.ts'
-import { codingAgentInText } from '../../desktop/terminals/coding-agent-text.ts'
 import { normalFolder } from '../../desktop/terminals/host-terminal.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import type { StartRequest, StartResult } from '../hand-off/start-in-project.ts'
@@ -101,7 +100,7 @@ export function createWindowsWork({ os, helperPath }: WindowsWorkDeps) {
     const exe = programOf(agent)
     // Without its brief the agent would wait for work while the user hears that it works.
     if (!exe || (promptFile && !takesBriefArg(exe))) return { ok: false, error: 'terminal' }
-    const opened = await tabs.open(dir, agentLaunchScript({ exe, promptFile }))
+    const opened = await tabs.open(dir, agentLaunchScript({ exe, promptFile }), { agent })
     return opened.ok ? { ...opened, inOpenTab: false } : { ok: false, error: 'terminal' }
   }
 
@@ -112,7 +111,7 @@ export function createWindowsWork({ os, helperPath }: WindowsWorkDeps) {
     async hasKeyboard(id: string, agent: StartableAgent): Promise<boolean> {
       // The exit code is written when the agent ends.
       const isRunning = (await tabs.exitCode(id)) === null
-      return isRunning && codingAgentInText([await tabs.text(id)]) === agent
+      return isRunning && (await tabs.agentOf(id)) === agent
     },
 
     async typeIntoAgent({ tty }: AgentTab, _agent: StartableAgent, text: string): Promise<TypedResult> {

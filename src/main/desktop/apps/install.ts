@@ -76,6 +76,7 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
   const apps = {
     ...front,
     ...createFocusOwner(),
+    countedApp: helper.countedApp,
     isJarnApp,
     isTerminalTarget,
     rememberFrontmostBeforeFocus: () => front.getFrontmostAppInfo({ quiet: true }),

@@ -3,6 +3,7 @@ import { BUILD } from '../../config/build-variables.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import { createCountedApp } from './counted-app.ts'
 import { createHelperChildren } from './helper-children.ts'
 import { createHelperHealth } from './helper-health.ts'
 import { createHelperPath } from './helper-path.ts'
@@ -25,6 +26,7 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
   const path = createHelperPath({ os, application, developmentPath: process.env.JARN_AX_PATH, reportError })
   const included = Boolean(process.env.JARN_AX_PATH || BUILD.MAIN_VITE_HELPERS?.split(' ').includes(os.name))
   const health = createHelperHealth({ ...path, os, included })
+  const { countedApp, findCountedApp } = createCountedApp(os, application)
   const children = createHelperChildren()
   const unknown = createUnknownCommands()
   const trackHelperChild: typeof children.trackHelperChild = (child, label) =>
@@ -53,6 +55,7 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
 
   lifecycle.onStart('helper', () => {
     void health.verifyHelperAtLaunch()
+    void findCountedApp()
     served.startAxServe()
     // The daemon may have been given up only because the machine was asleep.
     for (const event of ['resume', 'unlock-screen'] as const)
@@ -69,6 +72,7 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
     ...health,
     ...children,
     ...served,
+    countedApp,
     /** Multiplies the time that the helper may take. */
     patience,
     trackHelperChild,

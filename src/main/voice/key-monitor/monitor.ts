@@ -34,6 +34,7 @@ export interface KeyMonitorDeps {
     | 'helperState'
     | 'noteHelperExecFailure'
     | 'noteHelperOk'
+    | 'countedApp'
   >
   presses: Presses
   getCharacterWindow(): WindowTarget | null
@@ -107,7 +108,11 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
     },
   })
 
-  const getPttHealth = () => judgePttHealth(state, watchdog.isSilent(), helper.helperState())
+  function getPttHealth(): PttHealth {
+    const countedApp = helper.countedApp()
+    const health = judgePttHealth(state, watchdog.isSilent(), helper.helperState())
+    return { ...health, ...(countedApp !== 'Jarn' && { countedApp }) }
+  }
 
   function pushPttHealth(): void {
     const health = getPttHealth()

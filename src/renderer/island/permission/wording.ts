@@ -41,6 +41,11 @@ const RELAUNCH_COPY: Record<RelaunchReason, { title: string; reach: string; acti
     reach: 'macOS turns on Screen Recording for Jarn after a restart',
     action: 'Restart Jarn',
   },
+  ax: {
+    title: 'Reopen Jarn to let it click and type',
+    reach: 'macOS only gives a new Accessibility grant to a freshly launched app',
+    action: 'Quit & Reopen',
+  },
   mic: {
     title: 'Reopen Jarn to use your mic',
     reach: 'macOS only gives a new microphone grant to a freshly launched app',
@@ -76,7 +81,7 @@ export function pageScriptsStateLine(state: string, app: string): string {
     case 'not-running':
       return `Open ${app}, then try again.`
     case 'needs-develop-menu':
-      return `Show the developer menu in ${app}’s settings, then try again.`
+      return `${pageScriptsHelp(app)}.`
     case 'no-window':
       return `Open a window in ${app}, then try again.`
     case 'denied':

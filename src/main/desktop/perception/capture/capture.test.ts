@@ -45,6 +45,7 @@ function capturing(
     os: { name: 'darwin' },
     screen: screen as unknown as Screen,
     withStealth: (take) => take(),
+    countedApp: () => 'Terminal',
     isDeskDisplayId: () => false,
     async privateAreas() {
       if (areas instanceof Error) throw areas

@@ -39,6 +39,8 @@ export interface CaptureOptions {
   route?: ImageRoute
   maxWidth?: number
   quality?: number
+  /** The caller can do without the picture, so the user is not asked for the permission. */
+  quietly?: boolean
 }
 
 export interface ContextDisplayFrame {
@@ -127,8 +129,10 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
   async function captureDisplay(display: Display, options: CaptureOptions): Promise<ScreenFrame | null> {
     const budget = options.route && IMAGE_ROUTE_BUDGETS[options.route]
     const { maxWidth = budget?.maxWidth ?? 1920, quality = budget?.quality ?? 80 } = options
-    if (!(await mayCapture('capture: screen capture is OFF in Privacy settings — no frame taken')))
-      return null
+    const mayTake = options.quietly
+      ? mayCaptureQuietly()
+      : mayCapture('capture: screen capture is OFF in Privacy settings — no frame taken')
+    if (!(await mayTake)) return null
     // The hands must see the window that they work in, even a private one.
     const isForAsk = options.route === 'context' || options.route === 'pointing'
     const [firstTaken, areas] = await Promise.all([
@@ -192,6 +196,7 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
 
   return {
     askScreenAccess,
+    mayCaptureQuietly,
     resolveActiveDisplay: createActiveDisplayPicker(screen, isDeskDisplayId),
 
     async captureScreenJpeg(options: CaptureOptions = {}): Promise<ScreenFrame> {

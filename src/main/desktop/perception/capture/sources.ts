@@ -11,8 +11,8 @@ const STUCK_REASON =
   'macOS screen capture stopped responding. Jarn will keep retrying. If this does not clear, choose Recheck.'
 const REFUSED_REASON =
   'Jarn could not access screen capture for this copy of the app. Review Screen Recording access, then choose Recheck.'
-const MISSING_REASON =
-  'To guide you on screen, allow Jarn in System Settings → Privacy & Security → Screen Recording, then choose Recheck. You can still ask text and memory questions.'
+const missingReason = (countedApp: string) =>
+  `To guide you on screen, allow ${countedApp} in System Settings → Privacy & Security → Screen Recording, then choose Recheck. You can still ask text and memory questions.`
 
 /** What capturing needs of the permissions area. */
 export interface ScreenPermissions {
@@ -30,6 +30,8 @@ export interface CaptureSourcesDeps {
   screen: Screen
   permissions: ScreenPermissions
   screenCaptureAllowed(): boolean
+  /** The app whose entry in the system's settings counts for Jarn. */
+  countedApp(): string
   /** Keeps Jarn's own windows out of the picture. */
   withStealth<T>(capture: () => Promise<T>): Promise<T>
 }
@@ -39,6 +41,7 @@ export function createCaptureSources({
   screen,
   permissions,
   screenCaptureAllowed,
+  countedApp,
   withStealth,
 }: CaptureSourcesDeps) {
   const showCard = (reason: string) => void permissions.surfacePermissionCard({ scope: ['screen'], reason })
@@ -51,14 +54,14 @@ export function createCaptureSources({
       (await granted())
     )
       return true
-    showCard(MISSING_REASON)
+    showCard(missingReason(countedApp()))
     return false
   }
 
   return {
     /** The card lists what the last check found missing, so a grant that was just withdrawn needs a new check. */
     askScreenAccess(): void {
-      const show = () => showCard(MISSING_REASON)
+      const show = () => showCard(missingReason(countedApp()))
       permissions.refreshPermissionState(true).then(show, show)
     },
 

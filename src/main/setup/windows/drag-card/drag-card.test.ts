@@ -12,7 +12,7 @@ beforeEach(() => {
 
 function setUp() {
   const desktop = fakeDesktop()
-  const state = { settings: null as Frame | null, dragged: [] as string[] }
+  const state = { countedApp: 'Jarn', settings: null as Frame | null, dragged: [] as string[] }
   const card = createDragCard({
     platform: {
       ...desktop.platform,
@@ -28,6 +28,7 @@ function setUp() {
     findSettings: async () => state.settings,
     focusSettings: async () => {},
     isSetupActive: () => true,
+    countedApp: () => state.countedApp,
   })
   return { desktop, card, state }
 }

@@ -25,6 +25,8 @@ export interface DragCardDeps {
   findSettings(): Promise<Frame | null>
   focusSettings(): Promise<unknown>
   isSetupActive(): boolean
+  /** The app whose entry in the system's settings counts for Jarn. */
+  countedApp(): string
   now?(): number
 }
 
@@ -89,7 +91,7 @@ export function createDragCard(deps: DragCardDeps) {
 
     /** Returns where System Settings is; null if it was not found or the card is of no use. */
     async showDragHelper(permission: string): Promise<Frame | null> {
-      if (os.name !== 'darwin' || !isDragPermission(permission)) return null
+      if (os.name !== 'darwin' || !isDragPermission(permission) || deps.countedApp() !== 'Jarn') return null
       const mine = ++turn
       clearInterval(follow)
       draggedAt = undefined

@@ -55,7 +55,7 @@ export function createCaptureStage({ accessibility, perception }: Desktop, run: 
     span(
       'perception.screenshot',
       { via: 'desktopCapturer', thumb: false },
-      () => capture.captureScreenJpeg({ display, route: 'computer' }),
+      () => capture.captureScreenJpeg({ display, route: 'computer', quietly: true }),
       { endArgs: screenshotArgs },
     )
 
@@ -119,10 +119,13 @@ export function createCaptureStage({ accessibility, perception }: Desktop, run: 
         endArgs: ({ elements, partial, ms }) => ({ rows: elements.length, partial, ms }),
       }).catch(() => undefined),
     ])
+    const elements = filterElementsToActiveDisplay(dump?.elements ?? [], display.bounds)
+    // Only a window that can't be read needs a picture.
+    if (!textOnly && !frame.screenshot && isThinList(elements)) capture.askScreenAccess()
     return {
       ...base,
       capture: frame,
-      elements: filterElementsToActiveDisplay(dump?.elements ?? [], display.bounds),
+      elements,
       partial: dump?.partial ?? true,
       completeness: dump?.completeness,
       pixelSource: frame.screenshot ? 'desktopCapturer' : 'none',
