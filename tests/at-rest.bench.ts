@@ -72,8 +72,11 @@ const REST_PROBE = `
   }`
 
 export default (): Promise<Figure[]> =>
-  inBenchWorld(async ({ printed }) => {
+  inBenchWorld(async ({ printed, person }) => {
     const pid = Number(/main-pid (\d+)/.exec(printed())![1])
+    // Jarn looks for meetings in a calendar that it may read.
+    await person.call('setPermission', { permission: 'calendar', word: 'granted' })
+    await person.call('runInPage', { page: 'island.html', script: 'jarnDaily.headsUpMinutes(5)' })
 
     async function census(): Promise<Census> {
       const taken = () => [...printed().matchAll(/census (\{.*\})/g)]

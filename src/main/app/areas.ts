@@ -49,7 +49,6 @@ import { installGuards } from '../desktop/guards/install.ts'
 import { installHelper } from '../desktop/helper/install.ts'
 import { installInput } from '../desktop/input/install.ts'
 import { installMedia } from '../desktop/media/install.ts'
-import { createSpotifyPlayer } from '../desktop/media/spotify/player.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
 import { createOverlayReads } from '../desktop/overlay-reads.ts'
 import { namedWindowPicture } from '../desktop/perception/capture/named-window.ts'
@@ -293,11 +292,7 @@ export function installAreas(deps: AreasDeps) {
     helper,
     blockedFolders,
     timers: () => daily.timers.live(),
-    playOnSpotify: createSpotifyPlayer({
-      os: platform.os,
-      callAsUser: createCallAsUser(backend.access),
-      media,
-    }),
+    folderReader: folders.forAsk,
   })
   const connectors = installConnectors({
     ...base,

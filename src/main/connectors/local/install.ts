@@ -34,9 +34,8 @@ interface LocalSourcesAreaDeps {
   blockedFolders: BlockedFolders
   /** Jarn's own timers, which also keep the reminders that are due soon. */
   timers(): readonly TimerEntry[]
-  playOnSpotify?: unknown
   /** Reads folders for an ask of the user. */
-  folderReader?: FolderReader
+  folderReader: FolderReader
 }
 
 /** The calendar, contacts, notes and files of this computer, and what the user lets Jarn read of them. */
@@ -45,10 +44,11 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
   const { application, filePicker, messages, os, windows } = platform
   const { updateIsland, getCharacterWindow } = surfaces
 
-  const native = jarnAxLocalHelper(os.name, helper.runHelperOnce)
-  const run = deps.folderReader
-    ? withObsidian(native, { home: os.homeFolder, reader: deps.folderReader, blocked: blockedFolders })
-    : native
+  const run = withObsidian(jarnAxLocalHelper(os.name, helper.runHelperOnce), {
+    home: os.homeFolder,
+    reader: deps.folderReader,
+    blocked: blockedFolders,
+  })
   const guarded: LocalHelper = async (...call) =>
     axControlAllowed() ? run(...call) : { ok: false, error: 'privacy_gate' }
   const watchPrompt = <Reply>(name: string, request: Promise<Reply>) =>

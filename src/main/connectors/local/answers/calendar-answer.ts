@@ -31,12 +31,15 @@ const overlaps = ({ start, end }: LocalEvent, from: number, to: number) =>
 async function eventsIn({ read }: SourceReads, from: number, to: number): Promise<LocalEvent[]> {
   const range = { start: new Date(from).toISOString(), end: new Date(to).toISOString(), limit: MAX_EVENTS }
   const { events } = await read('calendar_list_events', range)
-  return parseEventRows(events).filter((event) => overlaps(event, from, to))
+  return parseEventRows(events).filter((event) => !event.isOff && overlaps(event, from, to))
 }
 
-function nameIn({ title, start, allDay }: LocalEvent, isOneDay: boolean, now: number): string {
-  if (isOneDay) return allDay ? `${title}, all day` : `${title} at ${timeText(start)}`
-  return `${title} ${allDay ? dayText(start, now) : whenText(start, now)}`
+/** What an event is called among those of one day, which `day` is in, or of several. */
+function nameIn({ title, start, end, allDay }: LocalEvent, day: number | undefined, now: number): string {
+  if (day === undefined) return `${title} ${allDay ? dayText(start, now) : whenText(start, now)}`
+  if (allDay) return `${title}, all day`
+  // It may have begun the evening before.
+  return calendarDays(start, day) > 0 ? `${title} until ${timeText(end)}` : `${title} at ${timeText(start)}`
 }
 
 function listAnswer(events: readonly LocalEvent[], span: TimeSpan, now: number): LocalAnswer {
@@ -47,7 +50,7 @@ function listAnswer(events: readonly LocalEvent[], span: TimeSpan, now: number):
   if (left.length === 0) return { text: `You have nothing${more} on your calendar ${when}.` }
   const isOneDay = calendarDays(span.from, span.to - 1) === 0
   const count = left.length === 1 ? `one${more} event` : `${left.length}${more} events`
-  const names = left.map((event) => nameIn(event, isOneDay, now))
+  const names = left.map((event) => nameIn(event, isOneDay ? span.from : undefined, now))
   // The names of several days are long to listen to, and the card shows them all.
   const most = isOneDay ? MAX_NAMED : MAX_NAMED_OF_DAYS
   const told =
@@ -116,7 +119,7 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
   }
   const named = busy
     .slice(0, MAX_NAMED)
-    .map((event) => (isDay ? `${event.title} ${rangeText(event)}` : nameIn(event, false, now)))
+    .map((event) => (isDay ? `${event.title} ${rangeText(event)}` : nameIn(event, undefined, now)))
   const rest = busy.length > named.length ? ` and ${busy.length - named.length} more` : ''
   const taken = `${isDay && !rest ? listWords(named) : named.join(isDay ? ', ' : '; ')}${rest}`
   if (given.isMoment || !isDay)

@@ -18,7 +18,9 @@ export interface LocalEvent {
   allDay: boolean
   attendees: string[]
   location: string
-  /** The time is taken: the user has not declined the event, and it is neither cancelled nor marked as free. */
+  /** The user has declined the event, or it was cancelled. */
+  isOff: boolean
+  /** The time is taken: the event is not off, does not last whole days, and is not marked as free. */
   busy: boolean
   video: { provider: string; url: string } | null
 }
@@ -48,6 +50,7 @@ export function parseEventRows(rows: unknown): LocalEvent[] {
     if (Number.isNaN(start)) continue
     const title = oneLine(textOr(row.title, ''), MAX_TITLE_CHARS)
     const id = textOr(row.id, '') || title
+    const isOff = /^declined$/i.test(textOr(row.my_status, '')) || /^cancel/i.test(textOr(row.status, ''))
     events.set(`${id}@${start}`, {
       id,
       start,
@@ -59,11 +62,8 @@ export function parseEventRows(rows: unknown): LocalEvent[] {
         .filter(Boolean)
         .slice(0, MAX_ATTENDEES),
       location: trimmedText(row.location, MAX_TITLE_CHARS),
-      busy:
-        !allDay &&
-        !/^declined$/i.test(textOr(row.my_status, '')) &&
-        !/^cancel/i.test(textOr(row.status, '')) &&
-        !/^free$/i.test(textOr(row.availability, '')),
+      isOff,
+      busy: !allDay && !isOff && !/^free$/i.test(textOr(row.availability, '')),
       video: findVideoLink(row),
     })
   }
