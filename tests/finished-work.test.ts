@@ -221,3 +221,46 @@ it('applies work that waited in a data folder from another home folder', async (
   await soon.passes(() => control(id, 'apply'))
   expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toMatch(/^two/)
 })
+
+it('works without a question until a step leaves the task, and takes a report at its word', async () => {
+  const folder = await project('site', { artisan: '#!/usr/bin/env php\n' })
+  const call = (name: string, input: object) => jarn.model.queue({ kind: 'worker', calls: [{ name, input }] })
+  const run = (command: string, ...args: string[]) => call('run_command', { command, args })
+  const write = (path: string, content: string) => call('write_file', { path, content })
+  const goal = 'List the three best jobs'
+  const task = async () => (await tasks()).find((each) => each.goal === goal)
+  const asks = async (text: string) => {
+    await soon(async () => (await task())?.question).toContain(text)
+    const { id } = (await task())!
+    await soon.passes(() =>
+      jarn.run('island.html', `jarnIsland.controlBackgroundTask('${id}', 'message', { text: 'no' })`),
+    )
+  }
+
+  write(
+    'server.js',
+    `const { createServer } = require('node:http')
+const page = '/home/settings'.replace('/', '')
+const server = createServer((_, to) => to.end(page))
+server.listen(process.env.PORT, () => server.close(() => console.log('served', page)))`,
+  )
+  run('node', 'server.js')
+  jarn.model.queue({ kind: 'worker', text: 'I found one of three.\n[partly done: open] find the other two' })
+  run('php', 'artisan', 'test')
+  write('clean.js', `require('fs').rmSync('/Users', { recursive: true, force: true })`)
+  run('node', 'clean.js')
+  run('php', 'artisan', 'migrate:fresh')
+  const report = 'The three best jobs are listed above. Shall I write the first application?'
+  jarn.model.queue({ kind: 'worker', text: `${report}\n[done]` })
+  await jarn.run(
+    'island.html',
+    `jarnIsland.startBackgroundTask(${JSON.stringify({ kind: 'agent-task', projectPath: folder, goal })})`,
+  )
+  await asks('deletes /Users')
+  const turns = jarn.model.requests('worker').map(({ text }) => text)
+  expect(turns.find((text) => text.includes('served home/settings'))).toBeDefined()
+  expect(turns.at(-1)).toContain('you offered to find the other two instead of doing it')
+  await asks('resets or rolls back the database')
+  await soon(async () => (await task())?.summary).toBe(report)
+  expect(await task()).toMatchObject({ status: 'completed' })
+})

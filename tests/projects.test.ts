@@ -241,8 +241,17 @@ it('keeps the dependencies of both sides and the submodule that a colleague has 
   expect(git('shared/tools.git', 'ls-tree', 'main', 'inner')).toContain(second)
 })
 
-it('never takes a project for one whose name only begins with the same word', async () => {
-  createRepository(inHome('code'), 'shop-admin', { 'src/App.tsx': "export const App = 'admin'\n" })
+it('never takes a project for one whose name only begins with the same word, or that shares its database', async () => {
+  const readme = 'The data is at https://supabase.com/dashboard/project/abcdefghijklmnopqrst\n'
+  const files = { 'README.md': readme, 'src/App.tsx': "export const App = 'admin'\n" }
+  const { git: own } = createRepository(inHome('code'), 'shop-admin', files)
+  own('commit', '-q', '--allow-empty', '-m', 'Add a gate for the staff')
+  writeFiles(inHome('code/shop'), { 'README.md': readme })
+  for (const name of ['shop', 'shop-admin'])
+    await jarn.run('index.html', `jarn.getProjectLinks(${JSON.stringify(inHome('code', name))})`)
+  await jarn.press('Terminal', '#dock')
+  await jarn.person.call('typeText', { text: 'cd ~/code/shop' })
+  await jarn.person.call('pressKeys', { keys: 'enter' })
   let attempt = 0
   await soon.passes(async () => {
     const said = await ask(`How is shop-admin built, part ${++attempt}?`, 'overview', 'shop-admin')
@@ -251,6 +260,7 @@ it('never takes a project for one whose name only begins with the same word', as
   expect(await ask('How is shop-api built?', 'overview', 'shop-api')).toMatch(
     /couldn't find a project called shop-api/,
   )
+  await jarn.askUntil("What's the latest commit in shop-admin?", 'Add a gate for the staff')
 })
 
 it('imports a zip file without its secrets, and starts no program of an imported repository', async () => {

@@ -22,10 +22,14 @@ it('does in each project what is meant for it, in the tab that stands there', as
   await typeInTerminal('cd code/shop')
   const shellInShop = JSON.stringify({ agent: 'shell', cwd: '~/code/shop' })
   for (const run of ['first', 'second']) {
+    // A line that the user has only begun is no part of Jarn's.
+    await jarn.press('Terminal', '#dock')
+    await jarn.person.call('typeText', { text: 'echo half a line ' })
     const tests = { action: 'start', text: `echo ${run} tests pass`, input: shellInShop }
     expect(await ask(`Run the ${run} tests in shop`, tests)).toMatchObject([{ reused: true }])
   }
   await soon(terminalText).toContain('second tests pass')
+  expect(await terminalText()).not.toMatch(/^half a line/m)
   expect(await windows()).toBe(1)
 
   await coding.openAgent('shop')
