@@ -95,7 +95,7 @@ test('keeps what is known of Google Docs apart from Google Sheets, which has the
   const { forAsk } = knowledgeOf([], { store, requestDocs })
   expect(forAsk(request('how do I insert a row?', 'Google Chrome', url)).tools).toEqual([])
   expect(requestDocs).toHaveBeenCalledWith(
-    expect.objectContaining({ name: 'Google Sheets', origin: undefined }),
+    expect.objectContaining({ name: 'Google Sheets', toolId: 'google-sheets' }),
   )
 })
 

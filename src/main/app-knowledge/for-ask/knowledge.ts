@@ -45,7 +45,13 @@ export interface KnowledgeDeps {
   lessonsFor(apps: readonly AppRef[]): readonly ShownLesson[]
   installedApps(): readonly string[]
   /** Has a tool's documentation read in the background, unless it was read lately. */
-  requestDocs(tool: Pick<KnowledgeTool, 'name' | 'bundleId' | 'origin'> & { about: string }): void
+  requestDocs(
+    tool: Pick<KnowledgeTool, 'name' | 'bundleId' | 'origin'> & {
+      about: string
+      /** Where its origin doesn't tell it from others. */
+      toolId?: string
+    },
+  ): void
   now?(): number
   log?(line: string): void
 }
@@ -87,15 +93,15 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
   const { store, tools, now = Date.now, log = console.log } = deps
   const references = new Map<string, { packs: readonly AtlasKnowledgePack[]; reference: AppReference }>()
 
-  /** What is known by an origin that several tools share, as Google's editors do, can be about any of them. */
-  const withOwnOrigin = (tool: KnowledgeTool): KnowledgeTool =>
-    tools.some(({ id, origin }) => id !== tool.id && origin === tool.origin)
-      ? { ...tool, origin: undefined }
-      : tool
+  /** Google's editors share one origin. */
+  const sharesOrigin = (tool: KnowledgeTool): boolean =>
+    tool.origin !== undefined && tools.some(({ id, origin }) => id !== tool.id && origin === tool.origin)
 
   function referenceFor(tool: KnowledgeTool): AppReference {
     if (tool.toolPack) store.loadToolPack(tool.id)
-    const packs = [...new Set(keysOf(withOwnOrigin(tool)).flatMap((key) => store.lookupKnowledge(key)))]
+    const packs = [...new Set(keysOf(tool).flatMap((key) => store.lookupKnowledge(key)))].filter(
+      ({ app }) => !sharesOrigin(tool) || app.toolId === tool.id,
+    )
     const held = references.get(tool.id)
     if (held && isSameList(held.packs, packs)) return held.reference
     const reference = referenceOf(packs)
@@ -131,7 +137,7 @@ export function createAtlasKnowledge(deps: KnowledgeDeps) {
     const reference = referenceFor(tool)
     const topics = selectKnowledgeTopics(reference.topics, ask, { drop, maxTopics: DOCS_TOPICS })
     if (topics.length === 0 && (isCertain || asksHow(ask)))
-      deps.requestDocs({ ...withOwnOrigin(tool), about: ask })
+      deps.requestDocs({ ...tool, about: ask, toolId: sharesOrigin(tool) ? tool.id : undefined })
     const maxCommands = purpose === 'howto' ? HOWTO_COMMAND_BLOCK_MAX_COMMANDS : undefined
     const onKeys = commandsOnKeys(ask, reference.commands)
     const picks = pickForAsk(reference, ask, { drop, topics, onKeys, maxCommands })

@@ -1,4 +1,5 @@
 import type { AtlasKnowledgePack } from '../../../../shared/atlas/document.ts'
+import { TOOL_KEY_PREFIX } from '../../../../shared/atlas/select.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import type { KnowledgeTool } from '../../for-ask/tools/knowledge-tool.ts'
@@ -37,8 +38,8 @@ export interface DocsFlyDeps {
   perHostDelayMs?: number
 }
 
-const keyOf = ({ name, bundleId, origin }: DocsRequest): string =>
-  bundleId || origin || `name:${name.trim().toLowerCase()}`
+const keyOf = ({ name, bundleId, origin, toolId }: DocsRequest): string =>
+  bundleId || (toolId && TOOL_KEY_PREFIX + toolId) || origin || `name:${name.trim().toLowerCase()}`
 
 const hostsOf = (tools: readonly KnowledgeTool[]): ReadonlySet<string> =>
   new Set(

@@ -14,7 +14,7 @@ const LEDGER = 'ledger.json'
 
 /** What a job found out about one tool. */
 interface DocsFlyRecord {
-  /** The bundle id, the origin, or "name:" with the name. */
+  /** The bundle id, "tool:" with the id of a tool that shares its origin, the origin, or "name:" with the name. */
   key: string
   name: string
   fetchedAt: number

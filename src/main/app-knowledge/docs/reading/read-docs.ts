@@ -13,6 +13,8 @@ export interface DocsRequest {
   name: string
   bundleId?: string
   origin?: string
+  /** Present when other tools have the same origin. */
+  toolId?: string
   /** What the user wants to know. It only decides which pages are read first. */
   about?: string
 }
@@ -42,11 +44,11 @@ const toolOf = ({ name, bundleId, origin }: DocsRequest, tools: readonly Knowled
 
 /** What the atlas finds the tool's pack by. Undefined for a name that belongs to no known or installed application. */
 async function appOf(
-  { name, bundleId, origin }: DocsRequest,
+  { name, bundleId, origin, toolId }: DocsRequest,
   known: KnowledgeTool | undefined,
   { resolveBundleId }: ReadDocsDeps,
 ): Promise<AtlasKnowledgePack['app'] | undefined> {
-  if (bundleId || origin) return definedFields({ bundleId, origin })
+  if (bundleId || origin) return definedFields({ bundleId, origin, toolId })
   const installed = await resolveBundleId(name)
   return installed || known ? definedFields({ bundleId: installed, toolId: known?.id }) : undefined
 }

@@ -278,11 +278,14 @@ it('reads of the help that two tools share only the pages that are about the one
     },
   })
   const docs = await open()
-  docs.request({ name: 'Suite Sheets', about: 'How do I add a formula?' })
+  docs.request({ ...sheets, toolId: sheets.id, about: 'How do I add a formula?' })
   await docs.idle()
   expect(titles()).toEqual(['Suite Sheets', 'Formulas'])
   expect(asked).not.toContain('https://docs.easel.example/en/letters')
-  expect(deps.onPacks.mock.lastCall?.[0][0]?.app).toEqual({ toolId: 'suite-sheets' })
+  expect(deps.onPacks.mock.lastCall?.[0][0]?.app).toEqual({ ...suite, toolId: 'suite-sheets' })
+  docs.request({ ...suite, toolId: 'suite-docs', name: 'Suite Docs' })
+  await docs.idle()
+  expect(readdirSync(deps.folder)).toHaveLength(3)
 })
 
 it('goes on with the next tool when one fails', async () => {
