@@ -13,6 +13,9 @@ const wanted = process.argv[2] ?? ''
 const files = globSync('{src,service,practice,tests}/**/*.bench.ts', { cwd: projectRoot }).filter((f) =>
   f.includes(wanted),
 )
+const print = console.log
+// What Jarn logs while it is measured would bury the figures.
+for (const level of ['debug', 'log', 'info', 'warn', 'error'] as const) console[level] = () => {}
 let ok = files.length > 0
 for (const file of files.sort()) {
   const measure: () => Promise<Figure[]> = (await import(pathToFileURL(join(projectRoot, file)).href)).default
@@ -20,9 +23,7 @@ for (const file of files.sort()) {
     const good = value <= limit
     ok &&= good
     const beside = against ? ` (${against.name}: ${against.value.toPrecision(3)} ${unit})` : ''
-    console.log(
-      `${good ? 'ok   ' : 'SLOW '} ${name}: ${value.toPrecision(3)} ${unit}, at most ${limit}${beside}`,
-    )
+    print(`${good ? 'ok   ' : 'SLOW '} ${name}: ${value.toPrecision(3)} ${unit}, at most ${limit}${beside}`)
   }
 }
 process.exit(ok ? 0 : 1)

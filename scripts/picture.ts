@@ -11,7 +11,7 @@ import { build, ensureChromium, giveUp } from './prepare.ts'
 if (process.argv[2] === '--gallery') {
   ensureChromium()
   const { photographGallery } = await import('../practice/gallery/pictures.ts')
-  console.log((await photographGallery(resolve('pictures'), process.argv[3])).join('\n'))
+  for await (const path of photographGallery(resolve('pictures'), process.argv[3])) console.log(path)
   process.exit()
 }
 

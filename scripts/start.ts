@@ -29,7 +29,7 @@ function firstSteps(): string {
       ? 'It has no display here. In a second terminal, npm run picture -- now.png shows its setup.'
       : 'It has no display here. In a second terminal, npm run ask -- "open Notes" types an ask, and npm run picture -- now.png shows the screen.'
   return fresh
-    ? 'To begin, follow the setup on its screen.'
+    ? 'To begin, follow the setup on its screen. Its letter to you is in the practice browser, behind "Mail".'
     : 'To begin, point at the notch at the top of its screen, click the field, type open Notes and press Return.'
 }
 

@@ -77,6 +77,23 @@ it('keeps the character, the voice and the theme, and gives the service the firs
   expect(await jarn.run('index.html', 'jarn.getVoice()')).toBe('chill')
 })
 
+it('keeps the character hidden until its keys are pressed, whatever the account says', async () => {
+  const current = () => jarn.run('index.html', 'jarn.getCharacter()')
+  await jarn.chooseInTray('Hide Jarn')
+  await openSettings()
+  expect(await current()).toBe('none')
+  await restart()
+  await openSettings()
+  expect(await current()).toBe('none')
+  await keys('ctrl+alt+j')
+  await soon(current).not.toBe('none')
+  // The choice also shows that the menu offers it.
+  await jarn.chooseInTray('Hide Jarn')
+  await soon(current).toBe('none')
+  await jarn.chooseInTray('Show Jarn')
+  await soon(current).not.toBe('none')
+})
+
 it('leaves screen sight paused, whatever else is saved in the settings', async () => {
   const allow = `{ route: '', body: { op: 'set_settings', patch: { screen_capture_enabled: true } } }`
   await jarn.run('index.html', `jarn.edge.vibeMemory(${allow})`)

@@ -75,20 +75,39 @@ async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>
   expect(transcribed().at(-1)).toBe(text)
 }
 
-it('writes what is said into the ask field, and sends it at the next click', async () => {
-  const written = () => jarn.run<string>('island.html', `document.querySelector('input')?.value ?? ''`)
-  const asksEnded = () => jarn.log().split('"ask.end"').length
-  const endedBefore = asksEnded()
+const written = () => jarn.run<string>('island.html', `document.querySelector('input')?.value ?? ''`)
+
+/** Clicks the microphone in the ask field, and speaks until the words stand there. */
+async function dictate(words: string, heard: RegExp) {
   await jarn.summon()
-  // What stands in the field is no text of the page.
-  const shown = await jarn.recordIsland()
   await jarn.press('Click to talk', 'island.html')
   await soon(async () => (await microphoneUsers()).length).toBeGreaterThan(0)
   // On a busy machine some sound is lost, and the words are said again.
   await soon.passes(async () => {
-    await jarn.say('Open the browser')
-    expect(await written()).toMatch(/browser/i)
+    await jarn.say(words)
+    expect(await written()).toMatch(heard)
   })
+}
+
+it('stops listening in the ask field at Escape, and keeps the words', async () => {
+  await dictate('Open Notes', /notes/i)
+  await jarn.person.call('pressKeys', { keys: 'escape' })
+  await soon(microphoneUsers).toEqual([])
+  await jarn.say('Open the browser')
+  await jarn.summon()
+  expect(await written()).toMatch(/notes/i)
+  expect(await written()).not.toMatch(/browser/i)
+  expect(await openApps()).not.toContain('Notes')
+  for (const keys of ['cmd+a', 'backspace']) await jarn.person.call('pressKeys', { keys })
+  expect(await written()).toBe('')
+})
+
+it('writes what is said into the ask field, and sends it at the next click', async () => {
+  const asksEnded = () => jarn.log().split('"ask.end"').length
+  const endedBefore = asksEnded()
+  // What stands in the field is no text of the page.
+  const shown = await jarn.recordIsland()
+  await dictate('Open the browser', /browser/i)
   expect(await shown()).not.toMatch(/browser/i)
   await jarn.press('Send what you said', 'island.html')
   await soon(shown).toMatch(/open the browser/i)

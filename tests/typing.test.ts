@@ -55,3 +55,48 @@ it('keeps an attached file and a timer that has ended in sight', async () => {
   await soon(jarn.island).toContain('notes.txt')
   expect(await jarn.shownWindows()).toContain('Jarn island')
 })
+
+it('takes the word that an answer waits for, and leaves the keyboard to the app after any other', async () => {
+  const typedIn = () => jarn.run<string>('island.html', 'document.activeElement.value ?? ""')
+  await jarn.press('Notes', '#dock')
+  await jarn.ask('how many open issues are in Linear?')
+  await soon(jarn.island).toMatch(/say connect/i)
+  await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
+  await jarn.person.call('typeText', { text: 'connect' })
+  await soon(typedIn).toBe('connect')
+  expect(await note()).not.toContain('connect')
+
+  await jarn.person.call('pressKeys', { keys: 'escape' })
+  await jarn.press('Notes', '#dock')
+  await jarn.ask('15% of 240')
+  await soon(jarn.island).toContain('36')
+  await jarn.person.call('typeText', { text: ' thirty-six' })
+  await soon(note).toContain('thirty-six')
+})
+
+it('closes by the "×" below a tooltip, and names the timers that have ended in one line', async () => {
+  await jarn.summon()
+  const place = (label: string) =>
+    jarn.run<{ x: number; y: number }>(
+      'island.html',
+      `(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 }))(document.querySelector('[aria-label="${label}"]').getBoundingClientRect())`,
+    )
+  const window = await jarn.onScreen<{ x: number; y: number }>(
+    `document.querySelector('iframe[title="Jarn island"]').getBoundingClientRect().toJSON()`,
+  )
+  const onScreen = async (label: string) => {
+    const { x, y } = await place(label)
+    return { x: window.x + x, y: window.y + y }
+  }
+  await jarn.person.call('movePointer', await onScreen('Attach files'))
+  await soon(() =>
+    jarn.run('island.html', `document.querySelector('[role=tooltip][data-open]')?.textContent`),
+  ).toBe('Attach files')
+  await jarn.person.call('click', await onScreen('Close'))
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+
+  for (const label of ['tea', 'eggs', 'rice'])
+    await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: '${label}' })`)
+  await jarn.summon()
+  await soon(jarn.island).toMatch(/(?=.*tea)(?=.*eggs)(?=.*rice).*\s+Ended \d/)
+})

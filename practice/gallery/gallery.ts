@@ -19,7 +19,11 @@ for (const theme of ['dark', 'light']) {
   }
 }
 
-for (const name of Object.keys({ ...CONTROLS, ...SAMPLES }).filter((name) => only.test(name))) {
+const names = Object.keys({ ...CONTROLS, ...SAMPLES })
+// For the pictures, which are taken of one group after the other.
+Object.assign(window, { sampleNames: names })
+
+for (const name of names.filter((name) => only.test(name))) {
   const figure = document.createElement('figure')
   const caption = Object.assign(document.createElement('figcaption'), { textContent: name })
   query.set('sample', name)

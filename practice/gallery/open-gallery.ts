@@ -57,7 +57,19 @@ export async function openGallery() {
     env: { ...process.env, ...systemFontEnvironment(folder) },
   })
 
+  const addressFor = (query: Record<string, string>) =>
+    `${server.resolvedUrls!.local[0]}${PAGES[0]}?${new URLSearchParams(query)}`
+
   return {
+    /** Returns the names of all samples. */
+    async names(): Promise<string[]> {
+      const page = await browser.newPage()
+      await page.goto(addressFor({ only: '^$' }), { timeout: 0 })
+      const names = await page.evaluate('sampleNames')
+      await page.close()
+      return names as string[]
+    },
+
     /** Shows the samples whose names match `only`, and resolves once all of them stand still. */
     async show(
       { theme, cutout }: (typeof VARIANTS)[number],
@@ -70,8 +82,7 @@ export async function openGallery() {
         deviceScaleFactor,
         reducedMotion: 'reduce',
       })
-      const query = new URLSearchParams({ theme, cutout: String(cutout), only })
-      await page.goto(`${server.resolvedUrls!.local[0]}${PAGES[0]}?${query}`, { timeout: 0 })
+      await page.goto(addressFor({ theme, cutout: String(cutout), only }), { timeout: 0 })
       await page.waitForFunction(allSettled, undefined, { polling: 100, timeout: 300_000 })
       return page
     },

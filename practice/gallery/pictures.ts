@@ -5,12 +5,6 @@ import { openGallery, VARIANTS } from './open-gallery.ts'
 /** Chromium leaves out what lies below 16,384 pixels of a picture. */
 const HEIGHT_MAX = 10_000
 
-interface Part {
-  /** The first word of the samples' names, with a number when they need several pictures. */
-  name: string
-  samples: string[]
-}
-
 /** Runs in the gallery's page. Rows far from the window would otherwise stay blank. */
 function drawAllRows(): void {
   for (const { contentDocument: sample } of document.querySelectorAll('iframe')) {
@@ -20,24 +14,19 @@ function drawAllRows(): void {
   }
 }
 
-/** Runs in the gallery's page. */
-function listParts(heightMax: number): Part[] {
-  const groups = new Map<string, { parts: string[][]; height: number }>()
+/** Runs in the gallery's page. Returns the samples of each picture. */
+function listParts(heightMax: number): string[][] {
+  const parts: string[][] = [[]]
+  let height = 0
   for (const figure of document.querySelectorAll('figure')) {
-    const name = figure.querySelector('iframe')!.title
-    const [first = ''] = name.split(' ')
-    const group = groups.get(first) ?? { parts: [[]], height: 0 }
-    groups.set(first, group)
-    group.height += figure.offsetHeight
-    if (group.height > heightMax) {
-      group.parts.push([])
-      group.height = figure.offsetHeight
+    height += figure.offsetHeight
+    if (height > heightMax && parts.at(-1)!.length > 0) {
+      parts.push([])
+      height = figure.offsetHeight
     }
-    group.parts.at(-1)!.push(name)
+    parts.at(-1)!.push(figure.querySelector('iframe')!.title)
   }
-  return [...groups].flatMap(([name, { parts }]) =>
-    parts.map((samples, index) => ({ name: index > 0 ? `${name}-${index + 1}` : name, samples })),
-  )
+  return parts
 }
 
 /** Runs in the gallery's page. */
@@ -46,25 +35,30 @@ function showOnly(samples: string[]): void {
     figure.style.display = samples.includes(figure.querySelector('iframe')!.title) ? '' : 'none'
 }
 
-/** Writes a picture of each group of samples for each theme, with and without a cutout, and returns the files. */
-export async function photographGallery(folder: string, only?: string): Promise<string[]> {
+/**
+ * Writes pictures of each group of samples for each theme, with and without a cutout, and yields the files. A group is what
+ * begins with the same word. All samples at once would slow each other down.
+ */
+export async function* photographGallery(folder: string, only = ''): AsyncGenerator<string> {
   const gallery = await openGallery()
-  const files: string[] = []
   try {
-    for (const variant of VARIANTS) {
-      const page = await gallery.show(variant, only)
-      await page.evaluate(drawAllRows)
-      const subfolder = join(folder, `gallery-${variant.theme}${variant.cutout ? '-cutout' : ''}`)
-      mkdirSync(subfolder, { recursive: true })
-      for (const { name, samples } of await page.evaluate(listParts, HEIGHT_MAX)) {
-        await page.evaluate(showOnly, samples)
-        const path = join(subfolder, `${name}.png`)
-        await page.locator('main').screenshot({ path })
-        files.push(path)
+    const wanted = (await gallery.names()).filter((name) => new RegExp(only).test(name))
+    const groups = new Set(wanted.map((name) => name.split(' ')[0]!))
+    for (const group of groups) {
+      for (const variant of VARIANTS) {
+        const page = await gallery.show(variant, `^(?=.*(?:${only}))${group}(?: |$)`)
+        await page.evaluate(drawAllRows)
+        const subfolder = join(folder, `gallery-${variant.theme}${variant.cutout ? '-cutout' : ''}`)
+        mkdirSync(subfolder, { recursive: true })
+        for (const [index, samples] of (await page.evaluate(listParts, HEIGHT_MAX)).entries()) {
+          await page.evaluate(showOnly, samples)
+          const path = join(subfolder, `${group}${index > 0 ? `-${index + 1}` : ''}.png`)
+          await page.locator('main').screenshot({ path })
+          yield path
+        }
+        await page.close()
       }
-      await page.close()
     }
-    return files
   } finally {
     await gallery.close()
   }

@@ -49,6 +49,7 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   const speaking = Boolean(mirror.speaking || mirror.voiceTalking)
 
   const { notice, addNotice } = useNotices(presence === 'shown')
+  const line = mirror.voiceNotice || mirror.systemPrompt || notice
   const work = useLiveWork()
   const { ordinaryAnswer } = facts
   const handlers = createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice })
@@ -227,9 +228,8 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
         mode,
         box: size.view,
         node: (
-          <NoticeContext value={mirror.voiceNotice || mirror.systemPrompt || notice}>
-            {viewOfMode()}
-          </NoticeContext>
+          // The end of a timer is also the answer, where that has set the timer.
+          <NoticeContext value={line === mirror.answer ? undefined : line}>{viewOfMode()}</NoticeContext>
         ),
       }}
       pill={size.pill}

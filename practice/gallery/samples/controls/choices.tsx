@@ -1,10 +1,10 @@
 import { CalendarDays, List } from 'lucide-react'
 import { useState } from 'react'
 import { GlassDateReel } from '../../../../src/renderer/ui/glass/controls/date-reel/glass-date-reel.tsx'
-import { GlassSlider } from '../../../../src/renderer/ui/glass/controls/glass-slider.tsx'
 import { GlassTabs } from '../../../../src/renderer/ui/glass/controls/glass-tabs.tsx'
 import { Checkbox } from '../../../../src/renderer/ui/kit/choices/checkbox.tsx'
 import { Radio, RadioGroup } from '../../../../src/renderer/ui/kit/choices/radio-group.tsx'
+import { Slider } from '../../../../src/renderer/ui/kit/choices/slider.tsx'
 import { DateInput, TimeInput } from '../../../../src/renderer/ui/kit/dates/date-input.tsx'
 import { Field, FieldError, FieldLabel } from '../../../../src/renderer/ui/kit/forms/field.tsx'
 import type { ControlSample } from './control-sample.ts'
@@ -50,19 +50,19 @@ function Sliders() {
   const [hours, setHours] = useState<readonly number[]>([9, 17])
   return (
     <div style={{ width: 280 }}>
-      <GlassSlider aria-label="Volume" value={volume} onValueChange={setVolume} />
-      <GlassSlider
+      <Slider aria-label="Volume" value={volume} onValueChange={setVolume} />
+      <Slider
         aria-label="Working hours"
         thumbLabels={['From', 'To']}
         max={24}
         value={hours}
         onValueChange={setHours}
       />
-      <GlassSlider aria-label="Locked" disabled defaultValue={20} />
-      <GlassSlider aria-label="Measured" readOnly defaultValue={80} />
+      <Slider aria-label="Locked" disabled defaultValue={20} />
+      <Slider aria-label="Measured" readOnly defaultValue={80} />
       <div style={{ display: 'flex', gap: 24, marginTop: 12 }}>
-        <GlassSlider aria-label="Bass" orientation="vertical" defaultValue={30} style={{ height: 90 }} />
-        <GlassSlider
+        <Slider aria-label="Bass" orientation="vertical" defaultValue={30} style={{ height: 90 }} />
+        <Slider
           aria-label="Band"
           thumbLabels={['Lowest', 'Highest']}
           orientation="vertical"

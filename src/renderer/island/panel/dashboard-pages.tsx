@@ -77,6 +77,10 @@ export function DashboardPagesInner({ page, signedIn, pages, onHistoryCleared }:
   const Page = pages[page]
   const isTour = useTourDemo()
   const toasts = useSyncExternalStore(dashToaster.subscribe, dashToaster.toasts)
+  useEffect(() => {
+    // What succeeded after the panel was closed is no news by now.
+    for (const { id, type } of dashToaster.toasts()) if (type !== 'error') dashToaster.dismiss(id)
+  }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the toasts of a page go with it
   useEffect(() => () => void dashToaster.dismiss(), [page])
   return (

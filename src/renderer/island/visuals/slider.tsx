@@ -1,4 +1,4 @@
-import { GlassSlider } from '../../ui/glass/controls/glass-slider.tsx'
+import { RangeSlider } from '../../ui/glass/controls/drawn/range-slider.tsx'
 import styles from './slider.module.css'
 
 interface SliderProps {
@@ -15,7 +15,7 @@ interface SliderProps {
 export const Slider = ({ label, valueText, onValue, ...slider }: SliderProps) => (
   <div className={styles.slider}>
     <span aria-hidden="true">{label}</span>
-    <GlassSlider aria-label={label} format={() => valueText} onValueChange={onValue} {...slider} />
+    <RangeSlider aria-label={label} format={() => valueText} onValueChange={onValue} {...slider} />
     <span aria-hidden="true">{valueText}</span>
   </div>
 )

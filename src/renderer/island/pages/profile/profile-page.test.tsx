@@ -7,6 +7,7 @@ import { FILES_IPC } from '../../../../shared/ipc/files.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { MEMORY_IPC } from '../../../../shared/ipc/memory.ts'
 import { showIsland } from '../../show-island.testing.tsx'
+import { dashToaster } from '../toaster.ts'
 
 const { background, connectors, island, memory, settings, workspaces } = IPC_DOMAIN
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' })
@@ -171,3 +172,20 @@ test('lists the machines at which tasks may look, until the user takes that back
   await button('Ask again before looking around on build-box').click()
   await expect.element(page.getByText('Looks around on build-box')).not.toBeInTheDocument()
 })
+
+test.each([
+  ['success', false],
+  ['error', true],
+] as const)(
+  'of the notes that came while it was closed, shows one of the kind "%s": %s',
+  async (kind, isShown) => {
+    dashToaster.success('Report sent.')
+    dashToaster[kind]('Rule updated.')
+    await openSettings()
+    await expect.element(control('See your screen')).toBeVisible()
+    expect(dashToaster.toasts().map(({ title }) => title)).toEqual(isShown ? ['Rule updated.'] : [])
+    dashToaster.success('Rule saved.')
+    await expect.element(page.getByText('Rule saved.').first()).toBeVisible()
+    expect(dashToaster.toasts()).toHaveLength(1)
+  },
+)

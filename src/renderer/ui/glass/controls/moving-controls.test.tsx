@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { GlassSlider } from './glass-slider.tsx'
+import { Slider } from '../../kit/choices/slider.tsx'
 import { GlassTabs } from './glass-tabs.tsx'
 
 const changed = vi.fn()
@@ -19,12 +19,7 @@ function Range() {
   const [value, setValue] = useState<readonly number[]>([20, 20])
   return (
     <div style={{ width: 418 }}>
-      <GlassSlider
-        thumbLabels={['From', 'To']}
-        value={value}
-        onValueChange={setValue}
-        onValueCommit={changed}
-      />
+      <Slider thumbLabels={['From', 'To']} value={value} onValueChange={setValue} onValueCommit={changed} />
     </div>
   )
 }

@@ -63,8 +63,8 @@ export interface Toaster extends Record<ToastType, Post> {
   subscribe(listener: () => void): Release
 }
 
-/** Makes a list of toasts. A `ToastRegion` shows them. */
-export function createToaster(): Toaster {
+/** Makes a list of toasts. A `ToastRegion` shows them. With `single`, each toast replaces the last. */
+export function createToaster({ single = false } = {}): Toaster {
   let toasts: readonly Toast[] = []
   let count = 0
   const listeners = new Set<() => void>()
@@ -85,7 +85,7 @@ export function createToaster(): Toaster {
     (content) => {
       const options = isOptions(content) ? content : { title: content }
       count += 1
-      const id = options.id ?? `toast-${count}`
+      const id = options.id ?? (single ? 'toast' : `toast-${count}`)
       const known = toasts.find((toast) => toast.id === id)
       const toast: Toast = {
         ...options,
