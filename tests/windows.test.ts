@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
 import { loggedAsk } from '../practice/action-log.ts'
 import { openLinuxDoors } from '../practice/windows/linux-doors.ts'
@@ -27,4 +28,11 @@ test('opens Notepad and types into it', async () => {
   await jarn.untilEnded(ask)
   expect(entriesOf(loggedAsk(jarn.userData, ask), 'end')).toMatchObject([{ status: 'done' }])
   expect(await wine.runScript(join(import.meta.dirname, '../practice/windows/read-notepad.ts'))).toBe('milk')
+})
+
+test('opens an app that only the Start menu knows', async () => {
+  const ask = 'open Mine Garden'
+  await jarn.ask(ask)
+  await jarn.untilEnded(ask)
+  expect(await text(wine.startHelper('listwindows').output)).toContain('winemine')
 })

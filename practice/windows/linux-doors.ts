@@ -9,8 +9,8 @@ const EXPLORER = 'C:\\Windows\\explorer.exe'
 const POWER_SHELL = 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe'
 const REGISTRY = 'C:\\Windows\\System32\\reg.exe'
 const HELPER = 'jarn-ax-win.exe'
-/** The apps of the Start menu, by their names. Photos has no shortcut file and no entry in the registry. */
-const START_APPS = { Notepad: 'notepad.exe', Photos: 'winemine.exe' }
+/** The apps of the Start menu, by their names. The last one has no shortcut file and no entry in the registry. */
+const START_APPS = { Notepad: 'notepad.exe', 'Mine Garden': 'winemine.exe' }
 
 const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
 const toHex = (text: string) => Buffer.from(text).toString('hex')

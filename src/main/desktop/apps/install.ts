@@ -110,6 +110,7 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
       captureWindow,
     })
     apps.primeWinDesktopSnapshot()
+    void apps.refreshNativeApps()
   })
   lifecycle.onCleanUp('will-quit', 'apps', installed.clear)
   lifecycle.onCleanUp('will-quit', 'apps', () => focusGuard.stop())

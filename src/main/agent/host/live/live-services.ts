@@ -28,7 +28,7 @@ const LOCATION_WAIT_MS = 1000
 
 type ServiceAreas = Pick<
   AgentDeps,
-  'platform' | 'backend' | 'world' | 'connectors' | 'media' | 'timers' | 'addReminder'
+  'platform' | 'apps' | 'backend' | 'world' | 'connectors' | 'media' | 'timers' | 'addReminder'
 >
 
 interface ServiceParts {
@@ -45,7 +45,7 @@ export type LiveServices = ReturnType<typeof createLiveServices>
 
 /** Connects the loop to the web search, the user's location, the music players and the connected services. */
 export function createLiveServices(
-  { platform: { os }, backend, world, connectors, media, timers, addReminder }: ServiceAreas,
+  { platform: { os }, apps, backend, world, connectors, media, timers, addReminder }: ServiceAreas,
   { safety, findSkills, searchMemory, emit }: ServiceParts,
 ) {
   const isMac = os.name === 'darwin'
@@ -96,7 +96,10 @@ export function createLiveServices(
     audioPlaying: () => media.otherAppPlayingAudio({ fresh: true }),
     playSpotify,
   }
-  const startRefresh = () => void refreshLocation()
+  function startRefresh(): void {
+    void refreshLocation()
+    void apps.refreshNativeApps()
+  }
 
   return {
     tool: serviceTool({ call: builtIns.call, writeWaitsOnUser }),

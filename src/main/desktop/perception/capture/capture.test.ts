@@ -73,10 +73,11 @@ it.each([
   expect(permissions.surfacePermissionCard).toHaveBeenCalledTimes(cards)
 })
 
-it('asks for no permission for a picture that only decorates', async () => {
+it('asks for no permission for a picture that its caller can do without', async () => {
   const { capture, permissions } = capturing([], { status: 'denied' })
   const region = { x: 0, y: 0, w: 1, h: 1 }
   expect((await capture.captureRegionQuietly(displays[0]!, region)).screenshot).toBe('')
+  expect((await capture.captureScreenJpeg({ quietly: true })).screenshot).toBe('')
   expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
 })
 
