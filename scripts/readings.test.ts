@@ -19,10 +19,15 @@ it('finds no fault in a model that reads as the tables do', async () => {
 })
 
 it('prints what a model missed apart from what it invented, and the rate', async () => {
-  const model = await startScriptedModel(async ({ text }) => ({
-    json: text.includes('Turn the volume up') ? { orders: ['edit'], names: [] } : { orders: [], names: [] },
+  const model = await startScriptedModel(async ({ kind, text }) => ({
+    json:
+      kind === 'reply'
+        ? { choice: text.includes('delete this one') ? 0 : null }
+        : { orders: text.includes('Turn the volume up') ? ['edit'] : [], names: [] },
   }))
   const printed = await readingsOf(model)
   expect(printed).toMatch(/^Missed:\n(?:.*\n)* {2}Fix the build {2}→ {2}edit, run\n/)
-  expect(printed).toMatch(/\nInvented:\n {2}Turn the volume up {2}→ {2}edit\n\n\d\d of \d\d wrong\n$/)
+  expect(printed).toMatch(
+    /\nInvented:\n {2}Turn the volume up {2}→ {2}edit\n.* delete this one {2}→ {2}Yes\n\n\d+ of \d+ wrong\n$/,
+  )
 })

@@ -1,7 +1,9 @@
 // Has the model that service/.env names read the sentences of the practice model's tables, and prints each wrong reading.
 import pMap from 'p-map'
 import { ORDERS_TABLE } from '../practice/model/readings/orders.ts'
+import { REPLIES_TABLE } from '../practice/model/readings/replies.ts'
 import { READING_MODEL, readOrders } from '../service/asks/orders.ts'
+import { readReplyChoice } from '../service/asks/reply.ts'
 import { readModelSettings } from '../service/environment.ts'
 import { openModel } from '../service/model/model.ts'
 import { giveUp } from './prepare.ts'
@@ -26,17 +28,26 @@ const plain = (name: string) => name.toLowerCase().replace(/^(?:the|my) /, '')
 const without = <Word>(words: readonly Word[], known: readonly Word[]) =>
   words.filter((word) => !known.includes(word))
 
+async function orderFault({ said, orders, may, names }: (typeof ORDERS_TABLE)[number]): Promise<Fault> {
+  const read = await readOrders(model, [said])
+  const [wanted, found] = [names.map(plain), read.names.map(plain)]
+  return {
+    said,
+    missed: [...without(orders, read.orders), ...without(wanted, found)],
+    invented: [...without(read.orders, [...orders, ...may]), ...without(found, wanted)],
+  }
+}
+
+async function replyFault(row: (typeof REPLIES_TABLE)[number]): Promise<Fault> {
+  const { question, choices, said, choice } = row
+  const read = (await readReplyChoice(model, row)).choice
+  const named = (index: number | null) => (read === choice || index === null ? [] : [choices[index]!])
+  return { said: `${question} ${said}`, missed: named(choice), invented: named(read) }
+}
+
 const faults = await pMap(
-  ORDERS_TABLE,
-  async ({ said, orders, may, names }): Promise<Fault> => {
-    const read = await readOrders(model, [said])
-    const [wanted, found] = [names.map(plain), read.names.map(plain)]
-    return {
-      said,
-      missed: [...without(orders, read.orders), ...without(wanted, found)],
-      invented: [...without(read.orders, [...orders, ...may]), ...without(found, wanted)],
-    }
-  },
+  [...ORDERS_TABLE.map((row) => () => orderFault(row)), ...REPLIES_TABLE.map((row) => () => replyFault(row))],
+  (read) => read(),
   { concurrency: CALLS_AT_ONCE },
 ).catch((error: Error) => giveUp(`The model could not be asked: ${error.message}`))
 

@@ -1,6 +1,7 @@
 import type { FastReply } from '../../../src/shared/loop/fast-reply.ts'
 import { capitalised } from '../../../src/shared/util/words.ts'
 import { readFromTable } from '../readings/orders.ts'
+import { readReplyFromTable } from '../readings/replies.ts'
 import type { ModelReply } from '../replies.ts'
 import { askOf, type MessagesBody, type RequestKind, sectionsOf } from '../request.ts'
 import { scriptedCrewAnswer, scriptedCrewPlan } from './crew.ts'
@@ -140,6 +141,11 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   written_prompt: writtenPrompt,
   setup_steps: () => ({ steps: [] }),
   orders: (body) => readFromTable(sectionsOf<string[]>(body, 'said').flat()),
+  reply(body) {
+    const [question = ''] = sectionsOf<string>(body, 'question')
+    const [said = ''] = sectionsOf<string>(body, 'said')
+    return { choice: readReplyFromTable({ question, said }) }
+  },
 }
 
 export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {

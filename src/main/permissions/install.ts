@@ -101,8 +101,9 @@ export function installPermissionServices(deps: PermissionServicesDeps): Permiss
     services.scheduleLaunchPermissionHealth()
     setPromptVisibleProbe(async () => showsConsentPrompt((await guards.readSystemModal())?.windows ?? []))
     decidePageRequests(platform, services)
-    surfaces.onIslandUpdate(({ active, thinking }) => {
-      if (active || thinking) services.noteAskBegun()
+    surfaces.onIslandUpdate(({ task, thinking }) => {
+      // Later patches of the ask have only one of these.
+      if (task && thinking) services.noteAskBegun()
     })
   })
   return services

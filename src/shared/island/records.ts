@@ -169,6 +169,8 @@ export interface IslandPeek {
   closed: boolean
   /** The user has a page of the panel open, such as that of a task. */
   showsPage?: boolean
+  /** The island has the keyboard, so the user may be typing. */
+  hasKeyboard?: boolean
   /** The user has an answer before them. It may report on a background task. */
   showsAnswer?: { taskId?: string }
 }

@@ -65,7 +65,7 @@ const PAUSE = phrase`wait|hold on|hang on|h+m+|(?:(?:give me|gimme|I need|for) )
 
 const anyOf = (phrases: readonly RegExp[]) => `(?:${phrases.map(({ source }) => source).join('|')})`
 /** Matches a text that consists of such phrases and fillers, and has one of the phrases. */
-const consistsOf = (phrases: readonly RegExp[], fillers: readonly RegExp[]) =>
+export const consistsOf = (phrases: readonly RegExp[], fillers: readonly RegExp[]) =>
   new RegExp(String.raw`^(?=(?:.* )?${anyOf(phrases)}\.? )(?:${anyOf([...phrases, ...fillers])}\.? )+$`, 'i')
 
 const WAIT_RE = consistsOf([PAUSE], [FILLER, POLITE, phrase`no|whoa`])
@@ -79,7 +79,7 @@ const SIGNS: [RegExp, string][] = [
 ]
 
 /** Keeps of the punctuation only the end of a sentence: "Don't. Stop." is no "don't stop". */
-const spoken = (reply: string) =>
+export const spoken = (reply: string) =>
   SIGNS.reduce((text, [sign, word]) => text.replace(sign, word), replyInEnglish(reply))
     .toLowerCase()
     .replace(/['‘’]/g, '')

@@ -180,7 +180,11 @@ export function createClaudeSessions(home: string, reader: ReturnType<typeof cre
     exited: ReadonlySet<string>,
   ): Promise<AgentSession[]> {
     const now = Date.now()
-    const files = newestFiles(await transcriptFiles(home, now, LIVE_WINDOW_MS), MAX_SESSIONS)
+    const isRunning = ({ path }: SeenFile) => processes.has(basename(path, '.jsonl'))
+    const all = await transcriptFiles(home, now, Number.POSITIVE_INFINITY)
+    const recent = all.filter((file) => !isRunning(file) && now - file.mtimeMs < LIVE_WINDOW_MS)
+    // A session may wait for the user for longer than a day.
+    const files = [...all.filter(isRunning), ...newestFiles(recent, MAX_SESSIONS)]
     const sessions = await Promise.all(
       files.map(async (file): Promise<AgentSession[]> => {
         const [tail, subagents] = await Promise.all([

@@ -107,7 +107,7 @@ it.each([
 ])(
   'reads a Claude Code session that %s, however long ago it wrote',
   async (_what, rows, status, expected) => {
-    transcript('one', rows, 120 * MINUTE)
+    transcript('one', rows, 26 * 60 * MINUTE)
     registry(70, 'one', { status })
     processes = '70 1 claude'
     expect(await scan()).toMatchObject([

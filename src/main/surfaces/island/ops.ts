@@ -92,6 +92,9 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     if (mustStay(options)) island.updateIsland({ voiceNotice: '' })
     else island.hideIsland()
   })
-  ipc.handle('jarn:island:peek', fromTask, (_event, line) => island.peekIslandForAttention(String(line)))
+  ipc.handle('jarn:island:peek', fromTask, (_event, line) => ({
+    hasKeyboard: island.hasKeyboard(),
+    ...island.peekIslandForAttention(String(line)),
+  }))
   ipc.handle('jarn:guide:end', fromTask, () => island.endGuide())
 }

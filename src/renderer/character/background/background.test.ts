@@ -4,9 +4,10 @@ import type { CrewRun } from '../../../shared/crews/crew.ts'
 import { BUDGET_QUESTION } from '../../../shared/crews/crew-task.ts'
 import type { StartedTask } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
+import { readPlainly } from '../task/questions/reply-reader.ts'
 import { createBackgroundTaskRouter } from './router.ts'
 import { startAskOf, startPlaceOf } from './start-ask.ts'
-import { taskReplyOf } from './task-replies.ts'
+import { answersQuestion, askingTask, taskQuestionOf } from './task-replies.ts'
 import { TaskReports } from './task-reports.ts'
 import { taskTalkOf } from './task-talk.ts'
 
@@ -155,6 +156,10 @@ const PUBLISH = taskOf('publish', {
   question: 'May I run npm publish?',
   heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
 })
+const ERASE = taskOf('erase', {
+  ...waiting,
+  heldCommand: { key: 'k', command: 'rm -r send-queue', reason: 'deletes files', verdict: 'ask' },
+})
 const CREW = taskOf('crew', { ...waiting, question: BUDGET_QUESTION })
 const SIGN_IN = taskOf('sign-in', {
   ...waiting,
@@ -163,52 +168,56 @@ const SIGN_IN = taskOf('sign-in', {
 const SIGNING_IN = taskOf('signing-in', { ...waiting, signIn: { state: 'showing', host: 'a.example' } })
 
 it.each([
-  ['8080', PORT, '8080', '8080'],
-  ['the second one', PORT, 'the second one', 'the second one'],
-  ['I would rather have 3000 because the other one is taken', PORT, true, true],
-  ['the one from yesterday', PORT, 'the one from yesterday', null],
-  ['open Notes', PORT, null, null],
-  ['what is the weather', PORT, null, null],
-  ['thanks', PORT, null, null],
-  ['good morning', PORT, null, null],
-  ['say that again', PORT, null, null],
-  ['next song', PORT, null, null],
-  ['every Monday at 9 open my mail', PORT, null, null],
-  ['hold on, let me think', PORT, null, null],
-  ['please keep going', CREW, true, true],
-  ["don't stop", CREW, true, true],
-  ['ten more dollars', CREW, true, true],
-  ['yes', PUBLISH, 'yes', null],
-  ['yes, publish it', PUBLISH, 'yes, publish it', null],
-  ['yes and open Notes and then send the long report to Mara', PUBLISH, null, null],
-  ['8080', PUBLISH, null, null],
-  ['send it', PUBLISH, null, null],
-  ["don't publish it", PUBLISH, "don't publish it", null],
-  ['use npm pack instead', PUBLISH, true, true],
-  ['sure', SIGN_IN, 'Sign in in Arc', 'Sign in in Arc'],
-  ['not now', SIGN_IN, 'Skip signing in', 'Skip signing in'],
-  ["I'm in", SIGNING_IN, "I'm done", "I'm done"],
-  ['play some jazz', SIGN_IN, null, null],
-])('%j, said to the task %o, is sent as %j, and as %j when it was typed', (text, task, spoken, typed) => {
-  const sent = (source: 'voice' | 'typed') => taskReplyOf(text, [task], task.id, source)?.text ?? null
-  expect([sent('voice'), sent('typed')]).toEqual(
-    [spoken, typed].map((reply) => (reply === true ? text : reply)),
-  )
+  ['8080', true, true],
+  ['the second one', true, true],
+  ['yes', true, true],
+  ['I would rather have 3000 because the other one is taken', true, true],
+  ['the one from yesterday', true, false],
+  ['open Notes', false, false],
+  ['what is the weather', false, false],
+  ['thanks', false, false],
+  ['good morning', false, false],
+  ['say that again', false, false],
+  ['next song', false, false],
+  ['every Monday at 9 open my mail', false, false],
+  ['hold on', false, false],
+])('%j answers "Which port?" when it was said: %s, and typed: %s', (text, spoken, typed) => {
+  expect([answersQuestion(text, PORT, 'voice'), answersQuestion(text, PORT, 'typed')]).toEqual([
+    spoken,
+    typed,
+  ])
 })
 
 it.each([
-  ['8080', [PORT], null],
-  ['sure', [SIGN_IN], null],
-  ['yes', [SIGNING_IN], null],
-  ["I'm in", [SIGNING_IN], "I'm done"],
-  ["I'm in", [SIGNING_IN, SIGN_IN], null],
-  ['Sign in in Arc', [SIGN_IN], 'Sign in in Arc'],
-])(
-  'reads %j, when Jarn has said something else since, as an answer only to a sign-in (%#)',
-  (text, tasks, reply) => {
-    expect(taskReplyOf(text, tasks, undefined, 'voice')?.text ?? null).toBe(reply)
-  },
-)
+  ['yes', PUBLISH, 'Yes'],
+  ['yes, publish it', PUBLISH, 'Yes'],
+  ["don't publish it", PUBLISH, 'No'],
+  ['send it', PUBLISH, null],
+  ['yes, and open Notes', PUBLISH, null],
+  ['use npm pack instead', PUBLISH, null],
+  ['yes, delete it', ERASE, 'Yes'],
+  ['yes, send it', ERASE, null],
+  ['yes', CREW, 'Keep going'],
+  ['stop', CREW, 'Stop'],
+  ['sure', SIGN_IN, 'Sign in in Arc'],
+  ['not now', SIGN_IN, 'Skip signing in'],
+  ["I'm done", SIGNING_IN, "I'm done"],
+  ['play some jazz', SIGN_IN, null],
+])('%j picks at once, for the question of %o: %j', (text, task, choice) => {
+  const reading = readPlainly(text, taskQuestionOf(task)!)
+  expect(reading?.kind === 'choice' ? reading.choice : null).toBe(choice)
+})
+
+it.each([
+  ['8080', [PORT], PORT, 'port'],
+  ['8080', [PORT], undefined, undefined],
+  ['sure', [SIGN_IN], undefined, undefined],
+  ["I'm done", [SIGNING_IN], undefined, 'signing-in'],
+  ["I'm done", [SIGNING_IN, SIGN_IN], undefined, undefined],
+  ['Sign in in Arc', [SIGN_IN], undefined, 'sign-in'],
+])('%j may answer, among the tasks %o, when Jarn spoke last of %o: %s', (text, tasks, spokenOf, id) => {
+  expect(askingTask(text, tasks, spokenOf)?.id).toBe(id)
+})
 
 function setUp(
   start = vi.fn(async () => ({ id: '7' }) as StartedTask),

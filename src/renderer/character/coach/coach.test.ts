@@ -47,7 +47,7 @@ describe('a tour', () => {
     expect(page.desktop.card).toBeNull()
     await page.end({ answer: 'Yes, it is free.' })
     expect(page.island().nextAction?.label).toBe('Go on with the tour')
-    await page.ask(page.island().nextAction!.ask)
+    await page.ask('continue')
     await page.wait()
     expect([page.desktop.card?.step, page.requests().length]).toEqual([2, 2])
   })
@@ -310,6 +310,17 @@ describe('a walkthrough', () => {
     await page.wait(NEXT_STEP_MS)
     expect(JSON.stringify(page.sent.at(-1)?.history)).toMatch(/can't find it.*said: \\"B/)
     expect([page.desktop.card?.step, page.requests().length]).toEqual([1, 1])
+  })
+
+  it('passes on a new ask that was said in reply to its question', async () => {
+    const page = await openCoach()
+    await page.walk(
+      { action: 'ask', say: 'Which one?', choices: ['A', 'B'] },
+      { action: 'other', say: 'Okay.' },
+    )
+    await page.reply('what is the weather in Berlin?')
+    await page.wait(NEXT_STEP_MS)
+    expect(page.requests().at(-1)?.said).toBe('what is the weather in Berlin?')
   })
 
   it('opens an app itself, and asks the learner when that did not help', async () => {

@@ -14,7 +14,7 @@ import { WaiterSlot } from './waiter-slot.ts'
 import { noteLearnerWords } from './walk/history.ts'
 import { Walkthrough } from './walk/walkthrough.ts'
 
-const RESUME_TOUR_ASK = 'go on with the tour'
+const RESUME_TOUR_ASK = 'Go on with the tour'
 const TOUR_WAITS_MS = 10 * 60_000
 const FAILED: CoachEnding = { outcome: 'error', line: 'Something went wrong, so I stopped guiding you.' }
 
@@ -43,7 +43,9 @@ export class Coach {
 
   constructor(host: CoachHost) {
     this.#host = host
-    this.#stage = new CoachStage(host)
+    this.#stage = new CoachStage(host, (text, source) => {
+      this.#said = { text, source }
+    })
   }
 
   narratingWalkthrough(): boolean {
@@ -124,20 +126,22 @@ export class Coach {
     const tour = this.#tour
     this.clearWaiters()
     const waits = tour && Date.now() - tour.shownAt < TOUR_WAITS_MS
-    if (waits && (!isTaskLike(ask) || ask === RESUME_TOUR_ASK)) this.#tour = tour
+    if (waits && (!isTaskLike(ask) || this.#resumes(ask))) this.#tour = tour
   }
 
   /** Call it once a question has been answered. */
   offerTour(): void {
     if (this.#tour && !this.#live)
       this.#host.island.islandUpdate({
-        nextAction: { label: 'Go on with the tour', ask: RESUME_TOUR_ASK },
+        nextAction: { label: RESUME_TOUR_ASK, ask: RESUME_TOUR_ASK },
       })
   }
 
+  readonly #resumes = (ask: string) => ask === RESUME_TOUR_ASK || coachActionOf(ask) === 'next'
+
   /** Goes on with the tour that waits, if the ask says so. */
   resumeTour(ask: string): boolean {
-    if (!this.#tour || this.#live || (ask !== RESUME_TOUR_ASK && coachActionOf(ask) !== 'next')) return false
+    if (!this.#tour || this.#live || !this.#resumes(ask)) return false
     void this.startGuide(this.#tour.guide, this.#tour.at)
     return true
   }

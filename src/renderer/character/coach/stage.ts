@@ -25,9 +25,12 @@ export interface StageDeps {
 /** What the user sees and hears of a tour or a walkthrough: the card, the island and the voice. */
 export class CoachStage {
   readonly #deps: StageDeps
+  readonly #noteReply: (text: string, source: string) => void
 
-  constructor(deps: StageDeps) {
+  /** `noteReply` gets what the learner answers to a question. */
+  constructor(deps: StageDeps, noteReply: (text: string, source: string) => void) {
     this.#deps = deps
+    this.#noteReply = noteReply
   }
 
   /** Shows the card, with `caption` on the island, and says `line`. */
@@ -92,7 +95,9 @@ export class CoachStage {
         choices,
         spoken: question,
         holdMs: QUESTION_HOLD_MS,
-        onReply: (reply) => {
+        isPlanners: true,
+        onReply: (reply, source) => {
+          this.#noteReply(reply, source)
           this.narrate('Got it, one sec…')
           resolve(reply)
         },

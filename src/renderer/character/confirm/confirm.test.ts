@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import { cardOf } from '../outcomes/records.testing.ts'
 import { CONFIRM_QUESTION_MAX, confirmCard, confirmDetailOf } from './prompt.ts'
-import { isShowMoreReply, loopOfferFollowed } from './replies.ts'
+import { loopOfferFollowed } from './replies.ts'
 
 describe('confirmCard', () => {
   it.each<[Partial<ConfirmCard>, string]>([
@@ -54,12 +54,6 @@ describe('confirmCard', () => {
 })
 
 describe('replies', () => {
-  it('tells a request for more items from an answer', () => {
-    expect(
-      ['3', 'Show more', 'show me the rest.', 'which ones?', '2', 'show me Notes'].map(isShowMoreReply),
-    ).toEqual([...[true, true, true, true], ...[false, false]])
-  })
-
   it.each([
     ['annual report.', 0, 'a1'],
     ['option 2', 0, 'a1'],

@@ -1,20 +1,17 @@
 import { CONFIRM_TIMEOUT_MS, type ConfirmCard } from '../../../shared/loop/events.ts'
 import { itemsPreview } from '../../../shared/loop/wording/confirm/items.ts'
+import { spokenConfirm } from '../../../shared/loop/wording/confirm/spoken.ts'
 import { askedBy } from '../../../shared/replies/asked-by.ts'
-import { type AskedQuestion, readReply } from '../../../shared/replies/read-reply.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { ControllerBridge } from '../task/neighbours.ts'
 import type { HeldQuestions } from '../task/questions/held-questions.ts'
-import { confirmCard, confirmDetailOf, LOOP_CONFIRM_CHOICES } from './prompt.ts'
-import { isShowMoreReply } from './replies.ts'
+import { confirmCard, confirmDetailOf, LOOP_CONFIRM_CHOICES, SHOW_MORE_CHOICE } from './prompt.ts'
 
 const LOOP_CONFIRM_HOLD_MS = CONFIRM_TIMEOUT_MS
 
-const questionOf = (card: ConfirmCard): AskedQuestion => ({
-  choices: LOOP_CONFIRM_CHOICES,
-  ...askedBy(confirmCard(card).question),
-})
+/** What can't be taken back needs a plain yes. */
+const LASTING_EFFECTS: readonly string[] = ['delete', 'money', 'publish']
 
 interface LoopConfirmsDeps {
   questions: HeldQuestions
@@ -32,8 +29,8 @@ export class LoopConfirms {
     this.#deps = deps
   }
 
-  /** `start` is the first item of the page. `note` is shown ahead of the question. A silent card is not spoken. */
-  present(card: ConfirmCard, { start = 0, note = '', silent = false } = {}): void {
+  /** `start` is the first item of the page. `note` is shown ahead of the question. */
+  present(card: ConfirmCard, { start = 0, note = '' } = {}): void {
     const { question, spoken, choices, next } = confirmCard(card, start)
     const detail = confirmDetailOf(card)
     // The island lists the items itself.
@@ -49,16 +46,19 @@ export class LoopConfirms {
     this.#deps.questions.presentHeldQuestion({
       question,
       // The user has just asked about the card, and knows what it would send.
-      spoken: silent ? '' : note && card.question ? question : spoken,
+      spoken: note && card.question ? question : spoken,
       choices,
       holdMs: LOOP_CONFIRM_HOLD_MS,
       confirm: detail,
-      asked: questionOf(card),
+      asked: { choices: LOOP_CONFIRM_CHOICES, verbs: askedBy(confirmCard(card).question).verbs },
+      plainYes: LASTING_EFFECTS.includes(card.effect) ? 'alone' : undefined,
+      readAs: card.items?.length && !card.question ? spokenConfirm(card) : question,
       onDropped: forget,
-      onReply: (reply, source) => {
+      onReply: (reply, source, choice) => {
         forget()
-        if (readReply(reply) === 'wait') this.present(card, { start, silent: true })
-        else if (!this.#takeLoopConfirmReply(card, reply, next)) this.#deps.onOtherReply(card, reply, source)
+        if (choice === SHOW_MORE_CHOICE) this.present(card, { start: next ?? 0 })
+        else if (choice === undefined) this.#deps.onOtherReply(card, reply, source)
+        else this.#confirm(card, choice === LOOP_CONFIRM_CHOICES[0])
       },
     })
   }
@@ -68,15 +68,7 @@ export class LoopConfirms {
     if (this.#shownId === confirmId) this.#deps.questions.withdraw()
   }
 
-  #takeLoopConfirmReply(card: ConfirmCard, reply: string, next: number | null): boolean {
-    if (card.items?.length && isShowMoreReply(reply)) {
-      this.present(card, { start: next ?? 0 })
-      return true
-    }
-    const answer = readReply(reply, questionOf(card))
-    if (answer === 'other') return false
-    const verdict = { ask_id: card.ask_id, confirm_id: card.confirm_id, yes: answer === 'yes' }
-    withoutWaiting(() => this.#deps.loop.confirm(verdict))
-    return true
+  #confirm({ ask_id, confirm_id }: ConfirmCard, yes: boolean): void {
+    withoutWaiting(() => this.#deps.loop.confirm({ ask_id, confirm_id, yes }))
   }
 }

@@ -2,12 +2,9 @@ import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
-import { readReply } from '../../../shared/replies/read-reply.ts'
-import { SHOW_MORE_CHOICE } from './prompt.ts'
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 
 const LOOP_OFFER_MS = 5 * 60_000
-const SHOW_MORE_RE =
-  /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/
 
 const CLARIFY_MODES: readonly string[] = ['answer', 'explain', 'clarify']
 
@@ -19,18 +16,13 @@ const normalize = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-export function isShowMoreReply(reply: string): boolean {
-  const text = normalize(reply)
-  return text === SHOW_MORE_CHOICE.toLowerCase() || choiceIndexOf(text, 3) === 2 || SHOW_MORE_RE.test(text)
-}
-
 /**
  * Whether a longer reply begins with a refusal, as "don't send it, tell Mara instead". Its card must not come back,
  * whatever the rest asks for.
  */
 export function refusesFirst(reply: string): boolean {
   const [first = '', ...rest] = reply.split(/[,.;!…—]/)
-  return rest.length > 0 && !reply.trim().endsWith('?') && readReply(first) === 'no'
+  return rest.length > 0 && !reply.trim().endsWith('?') && plainReply(first) === 'no'
 }
 
 /** Whether an ask that was made while a card was open only asked about that card. */

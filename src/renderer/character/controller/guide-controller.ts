@@ -31,6 +31,7 @@ import { IslandMirror } from '../task/island/mirror.ts'
 import { NO_ANSWER, NO_TASK } from '../task/island/patches.ts'
 import type { ControllerBridge, ScreenTimeline, SpeechOutput } from '../task/neighbours.ts'
 import { HeldQuestions } from '../task/questions/held-questions.ts'
+import { createChoiceReader, type ReadChoice } from '../task/questions/reply-reader.ts'
 import { TaskVoice } from '../task/speech/task-voice.ts'
 import { TaskTelemetry } from '../task/task-telemetry.ts'
 import { AskClaims } from './ask-claims.ts'
@@ -65,6 +66,7 @@ export class GuideController implements EndingDeps {
   readonly offers = new TaskOffers(this.task)
   readonly island: IslandMirror
   readonly speaker: TaskVoice
+  readonly readChoice: ReadChoice
   readonly questions: HeldQuestions
   readonly session: GuideSession
   readonly sessions: TaskSessions
@@ -93,11 +95,13 @@ export class GuideController implements EndingDeps {
   constructor(deps: GuideControllerDeps) {
     const { jarn, speech, timeline, sessionStore, memory, recent, storage, userId } = deps
     const { task, offers } = this
+    this.readChoice = createChoiceReader(jarn.route)
     const start = (ask: string, options: StartOptions) => void this.start(ask, options)
     const island = new IslandMirror(task, jarn)
     const speaker = new TaskVoice(task, speech)
     const explanations = new Explanations(liveBeatDeps({ jarn, speaker, speech }))
     const questions = new HeldQuestions({
+      readChoice: this.readChoice,
       task,
       island,
       speaker,
@@ -150,7 +154,15 @@ export class GuideController implements EndingDeps {
     })
     this.coach = coach
     this.explanations = explanations
-    this.steering = createSteering({ task, island, coach, start, stop: () => this.stop() })
+    this.steering = createSteering({
+      task,
+      island,
+      speaker,
+      coach,
+      readChoice: this.readChoice,
+      start,
+      stop: () => this.stop(),
+    })
     this.#ending = new LoopEnding({
       ...endingDeps,
       telemetry,

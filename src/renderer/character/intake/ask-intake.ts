@@ -1,6 +1,7 @@
 import type { IslandState } from '../../../shared/island/state.ts'
-import { readReply } from '../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { isInterruptWord, isQuietAsk } from '../../../shared/replies/short-lines.ts'
+import { isThanks } from '../../../shared/replies/small-talk.ts'
 import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
 import { looksEnglish } from '../../../shared/speech/forms/language.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
@@ -12,11 +13,10 @@ import type { GuideController } from '../controller/guide-controller.ts'
 import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
-import { asksToRepeat, isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
-import { asksForNothing, isCheckIn, isClosing } from '../spoken-turns/passing-words.ts'
+import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
+import { isClosing } from '../spoken-turns/passing-words.ts'
 import { transcriptIsAnAsk } from '../spoken-turns/transcript-is-ask.ts'
-import { isBareAssent, isDoInsist } from '../spoken-turns/turn-kinds.ts'
-import { ReplyClaims } from './reply-claims.ts'
+import { type InputKind, ReplyClaims } from './reply-claims.ts'
 
 export const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
 const NOTHING_HEARD_HIDE_MS = 3000
@@ -95,14 +95,14 @@ export class AskIntake {
     if (isQuietAsk(ask)) return
     // "Cancel" may also answer the question that the voice reads out. But "stop that" is meant for the voice then, and not
     // for a background task.
-    if (this.claims.offer(ask, 'typed') || stopsVoice) return
-    if (controller.askClaims.offerBesideTask(ask, 'typed')) return
-    if (controller.steering.isMidTaskSteer(ask)) {
-      controller.steering.nudge(ask, 'typed')
-      return
-    }
+    this.#offer(ask, 'typed', () => stopsVoice || this.#routeTyped(ask, source))
+  }
+
+  #routeTyped(ask: string, source: string): void {
+    const { controller, liveLine } = this.#deps
+    if (controller.askClaims.offerBesideTask(ask, 'typed') || this.#takeDuringAsk(ask, 'typed')) return
     if (source === 'typed' && liveLine.tryDirectRealtimeChat(ask, 'typed')) return
-    if (this.#answerInPassing(ask, 'typed')) return
+    if (this.#endsExchange(ask)) return
     const staysSilent = liveLine.silenceForWorkspaceAsk(ask)
     this.#learnVocabFrom(ask, { spoken: false })
     void controller.start(ask, { source })
@@ -135,7 +135,7 @@ export class AskIntake {
     finalText: string,
     { heard, answering = false }: { heard?: string; answering?: boolean } = {},
   ): void {
-    const { controller, jarn, liveLine, vocabulary } = this.#deps
+    const { liveLine, vocabulary } = this.#deps
     if (this.refuseSecret(finalText, 'voice')) return
     this.#learnVocabFrom(finalText.trim(), { spoken: true, heard })
     const ask = vocabulary.correctTranscript(withoutHesitation(finalText.trim()))
@@ -151,33 +151,27 @@ export class AskIntake {
       this.#show({ transcript: '', thinking: false })
       return
     }
-    if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
-    // First, because an answer may be shown at once.
-    this.#show({ transcript: '', thinking: false })
-    if (controller.askClaims.offerBesideTask(ask, 'voice')) return
-    if (this.#answerInPassing(ask, 'voice')) return
-    const isSteer = controller.steering.isMidTaskSteer(ask)
-    const isImmediate = isSteer || mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
-    this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
-    if (isSteer) controller.steering.nudge(ask, 'voice')
-    else if (!liveLine.tryDirectRealtimeChat(ask, 'voice')) void controller.start(ask, { source: 'voice' })
+    this.#offer(ask, answering ? 'spoken-answer' : 'spoken', () => this.#routeSpoken(ask))
   }
 
-  /**
-   * Whether the words are "Okay, thanks", "Are you done?", "Say that again" or the like, which must not stop the running
-   * task and start another.
-   */
+  #routeSpoken(ask: string): void {
+    const { controller, jarn, liveLine } = this.#deps
+    // First, because an answer may be shown at once.
+    this.#show({ transcript: '', thinking: false })
+    if (controller.askClaims.offerBesideTask(ask, 'voice') || this.#takeDuringAsk(ask, 'voice')) return
+    if (this.#endsExchange(ask)) return
+    const isImmediate = mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
+    this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
+    if (!liveLine.tryDirectRealtimeChat(ask, 'voice')) void controller.start(ask, { source: 'voice' })
+  }
+
+  /** Whether the words are a listener's "Okay", "Thanks" or "Say that again", which want nothing of the running ask. */
   isListeningOnly(ask: string): boolean {
-    const { task, questions, steering, coach } = this.#deps.controller
-    if (!task.getState().active || questions.isUp || steering.isMidTaskSteer(ask)) return false
-    if ((isBareAssent(ask) || isDoInsist(ask)) && this.#jarnAsked()) return false
-    // In a walkthrough, "do it" asks Jarn to take the learner's step. "Do it again" asks for more than the running task.
-    const insists = isDoInsist(ask) && !coach.narratingWalkthrough() && !/\bagain\b/i.test(ask)
-    return (
-      insists ||
-      readReply(ask) === 'wait' ||
-      [isCheckIn, asksToRepeat, asksForNothing, isBackchannel].some((matches) => matches(ask))
-    )
+    const { task, questions, coach } = this.#deps.controller
+    if (!task.getState().active || questions.isUp || coach.claims(ask) || isInterruptWord(ask)) return false
+    const meaning = plainReply(ask)
+    const isHeard = meaning === 'wait' || (meaning === 'yes' && !this.#jarnAsked())
+    return isHeard || isThanks(ask) || asksToRepeat(ask)
   }
 
   dispose(): void {
@@ -203,16 +197,30 @@ export class AskIntake {
     return last?.role === 'jarn' && OFFER_RE.test(last.text)
   }
 
-  /** Takes words that ask for no work: a listener's during a task, and those that close the exchange after it. */
-  #answerInPassing(ask: string, source: 'voice' | 'typed'): boolean {
-    const { island, session, speaker, task } = this.#deps.controller
-    if (this.isListeningOnly(ask)) {
-      if (source === 'voice') this.#show({ transcript: '', thinking: false })
-      const line = asksToRepeat(ask) ? this.#repeatLastLine() : isCheckIn(ask) ? STILL_WORKING_LINE : ''
-      if (line) island.narrate(line)
+  /** Hands the words to whoever waits for a reply, and routes them when nobody takes them. */
+  #offer(ask: string, input: InputKind, route: () => unknown): void {
+    const taken = this.claims.offer(ask, input)
+    if (typeof taken === 'boolean') taken || route()
+    else withoutWaiting(async () => (await taken) || route())
+  }
+
+  #takeDuringAsk(ask: string, source: 'voice' | 'typed'): boolean {
+    const { island, speaker, steering, task } = this.#deps.controller
+    if (!task.active) return false
+    if (!this.isListeningOnly(ask)) {
+      if (source === 'voice') this.#show({ transcript: ask, transcriptBy: 'user' })
+      steering.takeWords(ask, source)
+    } else if (asksToRepeat(ask)) {
+      const line = this.#repeatLastLine()
+      island.narrate(line)
       if (source === 'voice') speaker.voice(line)
-      return true
     }
+    return true
+  }
+
+  /** Takes words that only close the exchange after an ask. */
+  #endsExchange(ask: string): boolean {
+    const { session, task } = this.#deps.controller
     if (task.getState().phase !== 'finished' || !isClosing(ask, this.#jarnAsked())) return false
     session.endGuideSession()
     return true

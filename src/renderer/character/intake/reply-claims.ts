@@ -3,8 +3,9 @@ import type { GuideController } from '../controller/guide-controller.ts'
 /** "spoken-answer" is speech from a capture that was opened for the question on show. */
 export type InputKind = 'typed' | 'spoken' | 'spoken-answer'
 
-/** Returns true when it took the text as its reply. */
-type Claim = (text: string, source: 'voice' | 'typed') => boolean
+/** Whether it took the text as its reply. Only the model can tell when the words are not plain. */
+type Taken = boolean | Promise<boolean>
+type Claim = (text: string, source: 'voice' | 'typed') => Taken
 
 /** Who gets the user's words as a reply, first to last: what is on show, and then what Jarn has asked last. */
 const CLAIMANTS = ['write-card', 'held-question', 'parked-ask', 'standing-offer', 'task-question'] as const
@@ -36,11 +37,18 @@ export class ReplyClaims {
     return () => void this.#claims.delete(claimant)
   }
 
-  /** Returns true when a claimant took the text. */
-  offer(text: string, input: InputKind): boolean {
-    const source = input === 'typed' ? 'typed' : 'voice'
+  /** Whether a claimant took the text. */
+  offer(text: string, input: InputKind): Taken {
     // Words that the user had begun before the question came up do not answer it.
-    const mayAnswer = (name: Claimant) => name !== 'held-question' || input !== 'spoken'
-    return CLAIMANTS.some((name) => mayAnswer(name) && this.#claims.get(name)?.(text, source))
+    const names = CLAIMANTS.filter((name) => name !== 'held-question' || input !== 'spoken')
+    return this.#offerTo(names, text, input === 'typed' ? 'typed' : 'voice')
+  }
+
+  #offerTo([name, ...others]: Claimant[], text: string, source: 'voice' | 'typed'): Taken {
+    if (!name) return false
+    const taken = this.#claims.get(name)?.(text, source) ?? false
+    if (typeof taken !== 'boolean')
+      return taken.then((isTaken) => isTaken || this.#offerTo(others, text, source))
+    return taken || this.#offerTo(others, text, source)
   }
 }

@@ -18,24 +18,14 @@ it.each([
   const writes = new WriteConfirms()
   const messages = [message('question', 'a'), message('question', 'b'), ...edit]
   expect(messages.map((each) => writes.trackWriteConfirm(each))).toEqual([true, true, false, false])
-  expect(writes.spokenWriteReply('yes please')).toEqual({ taskId: 'connector:a2', answer: 'yes' })
+  expect(writes.shown).toBe('connector:a2')
   writes.trackWriteConfirm(message('result', 'a2'))
-  expect(writes.spokenWriteReply('no')).toEqual({ taskId: 'connector:b', answer: 'no' })
+  expect(writes.shown).toBe('connector:b')
 })
 
-it('takes no yes for an edited write before its question has been asked', () => {
+it('shows no edited write before its question has been asked', () => {
   const writes = new WriteConfirms()
   for (const each of [message('question', 'a'), message('question', 'b'), editedResult])
     writes.trackWriteConfirm(each)
-  expect(writes.spokenWriteReply('yes')).toBeNull()
-})
-
-it.each([
-  ['Send message in Chat? Hello', 'send it', 'yes'],
-  ['Delete issue in Tracker? Login', 'send it', undefined],
-  ['Delete issue in Tracker? Login', 'do it', 'yes'],
-])('asked "%s", takes "%s" for: %s', (text, reply, answer) => {
-  const writes = new WriteConfirms()
-  writes.trackWriteConfirm({ ...message('question', 'a'), text })
-  expect(writes.spokenWriteReply(reply)?.answer).toBe(answer)
+  expect(writes.shown).toBeUndefined()
 })

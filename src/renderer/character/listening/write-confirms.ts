@@ -1,6 +1,3 @@
-import { askedBy } from '../../../shared/replies/asked-by.ts'
-import { yesOrNo } from '../../../shared/replies/read-reply.ts'
-
 const CONNECTOR_PREFIX = 'connector:'
 
 /** The fields of a task mailbox message that are read here. */
@@ -48,11 +45,9 @@ export class WriteConfirms {
     return oldest?.awaitingQuestion ? undefined : oldest?.taskId
   }
 
-  spokenWriteReply(text: string): { taskId: string; answer: 'yes' | 'no' } | null {
-    const oldest = this.#find(this.shown)
-    if (!oldest) return null
-    const answer = yesOrNo(text, askedBy(oldest.text))
-    return answer && { taskId: oldest.taskId, answer }
+  /** The question of the write that is on show. */
+  get question(): string | undefined {
+    return this.#find(this.shown)?.text
   }
 
   #find(taskId: string | undefined): OpenWrite | undefined {

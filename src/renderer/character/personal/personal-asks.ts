@@ -87,6 +87,10 @@ export function createPersonalAsks({ memory, styleCommands, memoryCommands, evid
     isSavedAtOnce: (ask: string): boolean =>
       styleCommands.isStyleCommand(ask) || memoryCommands.savesNote(ask),
 
+    /** Whether the ask does so while another runs, and not change that one. */
+    isSavedBesideTask: (ask: string): boolean =>
+      styleCommands.isStandingCommand(ask) || memoryCommands.savesNote(ask),
+
     /** For an ask that does not come here: a later yes answers none of the earlier questions. */
     dropQuestions(): void {
       styleCommands.dropOffer('inline')

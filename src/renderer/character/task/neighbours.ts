@@ -6,6 +6,7 @@ type Jarn = Window['jarn']
 
 export type ControllerBridge = Pick<Jarn, 'islandShow' | 'islandUpdate' | 'endGuide' | 'frontmostApp'> & {
   loop: Pick<Jarn['loop'], 'run' | 'stop' | 'confirm' | 'onEvent'>
+  route: Pick<Jarn['route'], 'call' | 'abort'>
 }
 
 export interface SpeechOutput {

@@ -44,6 +44,12 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
   main.answer(IPC_DOMAIN.background, JOBS_IPC.ask, () => ({ ok: false, handled: false, line: '' }))
   main.answer(IPC_DOMAIN.voice, 'jarn:audio:outputState', () => ({ muted: false, volume: 50 }))
   main.answer(island, 'jarn:pointing:context', () => ({ text: '', images: [] }))
+  const readings: string[] = []
+  vi.spyOn(window.jarn.route, 'call').mockImplementation(async ({ body }) => {
+    if (body.mode !== 'reply') return new Promise(() => {})
+    const choice = (body.choices as string[]).indexOf(readings.shift() ?? '')
+    return { ok: true, status: 200, body: { success: true, choice: choice < 0 ? null : choice } }
+  })
   prepare?.(main)
 
   const voice = fakeVoiceService()
@@ -65,6 +71,8 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
     main,
     voice,
     stored,
+    /** The choices that the model reads from the next words that are not plain. Without one, they mean none. */
+    readings,
     wait,
     requests,
     send,

@@ -218,7 +218,7 @@ export class App {
     })
     const jobAsks = mountJobAsks({ jarn, controller, recent })
     const workspaceAsks = mountWorkspaceAsks({ jarn, controller })
-    const writeReplies = mountWriteReplies({ jarn, intake })
+    const writeReplies = mountWriteReplies({ jarn, controller, intake })
     // The secret of the next voice line is made ahead of its first use, and carries the user's names.
     void authConversation.firstRead.then(vocabulary.primeVoiceVocabulary)
     // An ask that was cut off has left an empty session, which the history would show for good.

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
+import { DURING_ASK } from '../../../shared/replies/read-choices.ts'
 import { collectDiagDetail } from '../diagnostics/detail-ring.ts'
 import { outcomeOf, said } from '../outcomes/records.testing.ts'
 import { openWindow } from './app.testing.ts'
@@ -203,21 +204,13 @@ describe('an ask', () => {
 
   it.each([
     'actually make it shorter',
-    "don't send it yet",
-    "don't use Chrome",
-    "don't worry about the dates",
-    'sorry, the short report',
+    'in German',
     "wait, I don't want Anna on it",
-    'just the first one',
-    "that's the wrong folder",
-    'a bit shorter please',
-    'the second one, not the first',
-    'for Tuesday, not for Monday',
-    'not Monday, Tuesday',
     'and also open Notes when you have put the numbers in',
   ])('is restarted with "%s", so that the loop receives both', async (steer) => {
     const page = await openWindow()
     const first = await page.ask('write a summary of the report')
+    page.readings.push(DURING_ASK.changes)
     await page.ask(steer)
     const { said, follows } = page.requests()[1]!
     expect(userTurnsOfAsk(said)).toEqual(['write a summary of the report', steer])
@@ -231,6 +224,7 @@ describe('an ask', () => {
   it('is titled by its correction once it is done', async () => {
     const page = await openWindow()
     await page.ask('write that we meet on Monday')
+    page.readings.push(DURING_ASK.changes)
     await page.ask('Tuesday, not Monday')
     await page.end({ done_basis: 'verified', steps: [stepResult({ id: 's1', tool: 'computer' })] })
     expect(page.island()).toMatchObject({ answerTitle: 'Tuesday, not Monday' })
@@ -284,29 +278,22 @@ it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start n
 })
 
 it.each([
-  ['hello?', "I'm still on it."],
-  ['are you done yet?', "I'm still on it."],
-  ['How far are you?', "I'm still on it."],
-  ['any progress?', "I'm still on it."],
-  ['have you finished?', "I'm still on it."],
-  ['how long is left?', "I'm still on it."],
-  ['what?', "I'm still on it."],
-  ['well done', ''],
-  ['looks good', ''],
-  ['okay, thanks', ''],
-  ["thanks, that's all", ''],
-  ['goodbye', ''],
-  ['just do it', ''],
-  ["no, it's fine", ''],
-  ['sorry, not you', ''],
-  ['just a second', ''],
-])('the words "%s" leave the running task alone, and show "%s"', async (words, line) => {
-  const page = await openWindow()
-  await page.ask('tidy my desktop')
-  await page.ask(words)
-  expect([page.stops(), page.requests().length]).toEqual([[], 1])
-  expect(page.island()).toMatchObject({ active: true, intent: line })
-})
+  ['hello?', DURING_ASK.progress, "I'm still on it."],
+  ['what?', null, "I'm still on it."],
+  ['looks good', DURING_ASK.nothing, ''],
+  ['okay, thanks', null, ''],
+  ['just a second', null, ''],
+])(
+  'the words "%s", read as %j, leave the running task alone, and show "%s"',
+  async (words, reading, line) => {
+    const page = await openWindow()
+    await page.ask('tidy my desktop')
+    if (reading) page.readings.push(reading)
+    await page.ask(words)
+    expect([page.stops(), page.requests().length]).toEqual([[], 1])
+    expect(page.island()).toMatchObject({ active: true, intent: line })
+  },
+)
 
 it('repeats what Jarn said last while the task goes on', async () => {
   const page = await openWindow()

@@ -229,7 +229,7 @@ describe('a question about a command', () => {
   })
 
   it('takes what to do instead, unless the words are about an ask that runs', async () => {
-    const { ask, answers, requests, change, end } = await setUp([{ id: 'fix' }])
+    const { ask, answers, requests, readings, change, end } = await setUp([{ id: 'fix' }])
     const words = 'use npm pack instead'
     await ask('pack my shop')
     await change(publishing)
@@ -238,6 +238,7 @@ describe('a question about a command', () => {
     await end()
     await change({ status: 'running' })
     await change(publishing)
+    readings.push('They say what to do instead')
     await ask(words)
     expect([answers(), requests().length]).toEqual([[['background:fix', words]], 2])
   })
@@ -307,6 +308,12 @@ it('asks about a command in a question of its own, not in an answer with a field
   expect(shown().answer).toBeFalsy()
   await reply('Yes')
   expect(answers()).toEqual([['background:fix', 'Yes']])
+})
+
+it('tells of a question about a command only in a line while the user may be typing', async () => {
+  const { change, island: shown } = await setUp([{ id: 'fix' }], { closed: false, hasKeyboard: true })
+  await change(publishing)
+  expect([shown().question, shown().voiceNotice]).toEqual(['', 'shop is waiting on you.'])
 })
 
 it('leaves the page of the panel that the user reads when a task ends', async () => {

@@ -1,9 +1,11 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { tempStorage } from '../../../main/daily/stored-file.testing.ts'
 import { TimerStore } from '../../../main/daily/timers/timer-store.ts'
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
+import type { ConfirmCard } from '../../../shared/loop/events.ts'
+import { DURING_ASK } from '../../../shared/replies/read-choices.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
 
@@ -77,11 +79,23 @@ const says = (words: string) => async (page: Page) => {
   page.app.intake.submitAsk(words)
   await page.wait()
 }
+const replies = (words: string) => (page: Page) => page.reply(words)
 const answers = (text: string, extras?: Parameters<Page['answer']>[1]) => async (page: Page) => {
   page.answer(text, extras)
   await page.end({ mode: 'answer' })
 }
 const asks = (question: string) => (page: Page) => page.change({ status: 'waiting_for_input', question })
+/** What the model reads from the next words that are not plain. */
+const reads = (choice: string) => (page: Page) => page.readings.push(choice)
+const shows = (card: Partial<ConfirmCard>) => (page: Page) => page.showCard(card)
+const FILES = shows({ items: ['a.txt', 'b.txt', 'c.txt'] })
+const MESSAGE = shows({ effect: 'send', question: 'Should I send this to Anna? "I am late"' })
+const publishes = (page: Page) =>
+  page.change({
+    status: 'waiting_for_input',
+    question: 'This task wants to run `npm publish`.',
+    heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
+  })
 
 it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   // "It"
@@ -136,6 +150,72 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'the spoken offer, without a voice line',
     ['what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), says('yes')],
     { asks: ['what is the capital of Peru?', SIGHTS.ask] },
+  ],
+  [
+    'all files, by plain words only',
+    ['delete my drafts', FILES, reads('Yes'), 'looks good to me', 'yes, delete them'],
+    { asks: ['delete my drafts'], verdicts: [true] },
+  ],
+  [
+    'no card, but an ask about it',
+    ['delete my drafts', FILES, 'delete this one'],
+    { asks: ['delete my drafts', 'delete this one'] },
+  ],
+  [
+    'the message, in any words',
+    ['write to Anna', MESSAGE, reads('Yes'), 'looks good to me'],
+    { asks: ['write to Anna'], verdicts: [true] },
+  ],
+  [
+    'the press on "No", while other words are still being read',
+    ['write to Anna', MESSAGE, (page) => void page.reply('fire away'), replies('No')],
+    { asks: ['write to Anna'], verdicts: [false] },
+  ],
+  ['the command', [publishes, reads('Yes'), 'yes, and run the tests'], { told: ['yes, and run the tests'] }],
+  ['no command without a plain yes', [publishes, reads('Yes'), 'fire away'], {}],
+  // Words for the running ask
+  [
+    'a change of the running ask, and then another ask',
+    ['write to my landlord', reads(DURING_ASK.changes), 'in German', 'I need to check the weather'],
+    {
+      asks: ['write to my landlord', 'write to my landlord + in German', 'I need to check the weather'],
+      stopped: 2,
+    },
+  ],
+  [
+    'each of two quick changes',
+    [
+      'write to my landlord',
+      (page) => {
+        page.readings.push(DURING_ASK.changes, DURING_ASK.changes)
+        void page.ask('in German')
+      },
+      'and shorter',
+      (page) => page.wait(),
+    ],
+    {
+      asks: [
+        'write to my landlord',
+        'write to my landlord + in German',
+        'write to my landlord + in German + and shorter',
+      ],
+      stopped: 2,
+    },
+  ],
+  [
+    'the end of the running ask, in any words',
+    ['tidy my desktop', reads(DURING_ASK.stops), 'drop it'],
+    { asks: ['tidy my desktop'], stopped: 1 },
+  ],
+  [
+    'one ask with both messages, when nobody can read them',
+    [
+      'write to my landlord',
+      () => void vi.spyOn(window.jarn.route, 'call').mockReturnValue(new Promise(() => {})),
+      'in German',
+      (page) => page.wait(2000),
+    ],
+    { asks: ['write to my landlord', 'write to my landlord + in German'], stopped: 1 },
   ],
 ])('%s is meant (%#)', async (_, turns, outcome) => {
   const page = await openBesideTask()

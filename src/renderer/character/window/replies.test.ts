@@ -88,7 +88,7 @@ describe('a confirm card', () => {
     const onReply = vi.fn()
     page.app.controller.questions.presentHeldQuestion({ question: 'Remember that?', holdMs: 5000, onReply })
     await page.reply('Yes')
-    expect(onReply).toHaveBeenCalledExactlyOnceWith('Yes', 'typed')
+    expect(onReply).toHaveBeenCalledExactlyOnceWith('Yes', 'typed', undefined)
     expect(page.verdicts()).toEqual([])
   })
 

@@ -9,6 +9,8 @@ export interface HeldQuestion {
   holdMs: number
   /** The answers offered as buttons. */
   choices?: string[]
+  /** Those of the choices that a plain yes and no pick, and the verbs that a yes may repeat. */
+  asked?: { choices: string[]; verbs: string[] }
   /** The applications that it is about. */
   members?: string[]
 }

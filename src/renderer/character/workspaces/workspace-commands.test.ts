@@ -112,6 +112,20 @@ test.each([
   expect(saves).toEqual(saved)
 })
 
+test.each([
+  ['the name that was said', ['Call it Thesis 2']],
+  ['a name that it asks for', ['Another name', 'Thesis 2']],
+])('saves the picked windows under another name than the one that is taken: %s', async (_, replies) => {
+  const { ask, reply, renewQuestion, saves } = commandsForTests(
+    ['Thesis'],
+    pick({ apps: ['Notes'], names: ['Notes'] }),
+  )
+  await ask('save this as my Thesis workspace', true)
+  renewQuestion('Another name')
+  for (const words of replies) expect(await reply(words)).toBe(true)
+  expect(saves).toEqual([['Thesis 2', ['Notes']]])
+})
+
 test('opens and deletes a workspace whose name holds a command or a connective', async () => {
   const { ask, saved, told } = commandsForTests(['Remove backgrounds', 'Trip to Oslo', 'Delete old files'])
   expect(await ask('open my Remove backgrounds workspace', true)).toBe(true)

@@ -1,4 +1,5 @@
-import { yesOrNo } from '../../../shared/replies/read-reply.ts'
+import { choiceNamed } from '../../../shared/replies/choices.ts'
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { listWords } from '../../../shared/util/words.ts'
@@ -34,8 +35,11 @@ interface WorkspaceCommandsDeps {
   sleep?(ms: number): Promise<unknown>
 }
 
+const NAME_QUESTION = 'What should I call it?'
 const NOT_SAVED_LINE = 'Okay, I did not save anything.'
-const REPLACE_QUESTION = { choices: ['Replace it', 'Keep it'], verbs: ['replace', 'overwrite', 'update'] }
+const [REPLACE, KEEP] = ['Replace it', 'Keep it']
+export const ANOTHER_NAME = 'Another name'
+const REPLACE_VERBS = ['replace', 'overwrite', 'update']
 
 type Action = 'open' | 'delete'
 
@@ -51,7 +55,14 @@ type Question =
       members: string[]
     }
   | { kind: 'which'; askedAt: number; candidates: SavedWorkspace[]; action: Action }
-  | { kind: 'replace'; askedAt: number; name: string; apps: AppKey[] | null }
+  | {
+      kind: 'replace'
+      askedAt: number
+      name: string
+      apps: AppKey[] | null
+      /** What the reply means, if that is known already. */
+      choice?: string
+    }
 
 type Picked = { kind: 'all' } | { kind: 'cancelled' } | { kind: 'chosen'; apps: AppKey[]; names: string[] }
 
@@ -128,7 +139,8 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
       question: text,
       spoken: text,
       holdMs: PENDING_NAME_MS,
-      choices: REPLACE_QUESTION.choices,
+      choices: [REPLACE, KEEP, ANOTHER_NAME],
+      asked: { choices: [REPLACE, KEEP], verbs: REPLACE_VERBS },
     })
     return true
   }
@@ -167,7 +179,7 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
         : await settledWithin(jarn.workspacesPreview?.(), RESTORE_STEP_MS, [])
     if (host.stale()) return true
     question = { kind: 'name', askedAt: now(), reasks: 0, apps, members }
-    askName('What should I call it?', host, members)
+    askName(NAME_QUESTION, host, members)
     return true
   }
 
@@ -335,18 +347,34 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     async tryWorkspaceReplaceReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
       const held = isHeld('replace') && question?.kind === 'replace' ? question : null
       if (question?.kind === 'replace') question = null
-      const answer = held && yesOrNo(ask, REPLACE_QUESTION)
-      if (!held || !answer) return false
+      const plain = plainReply(ask, REPLACE_VERBS)
+      const choice =
+        held?.choice ??
+        choiceNamed(ask, [REPLACE, KEEP, ANOTHER_NAME]) ??
+        (plain === 'yes' ? REPLACE : plain === 'no' ? KEEP : undefined)
+      if (!held || !choice) return false
       const host = makeHost()
       host.islandShow()
-      if (answer === 'yes') return performSave(held.name, host, held.apps)
-      host.finish(NOT_SAVED_LINE, true)
+      if (choice === REPLACE) return performSave(held.name, host, held.apps)
+      if (choice === KEEP) {
+        host.finish(NOT_SAVED_LINE, true)
+        return true
+      }
+      const named = { kind: 'name', askedAt: now(), reasks: 0, apps: held.apps, members: [] } as const
+      const reply = ask === ANOTHER_NAME ? undefined : readPendingName(ask, named, now())
+      if (reply?.kind === 'name') return saveAs(reply.name, host, held.apps)
+      question = { ...named, members: [] }
+      askName(NAME_QUESTION, host, [])
       return true
     },
 
-    /** Call when the question on show gets its reply, which the user may have typed for longer than it is pending. */
-    renewQuestion(): void {
+    /**
+     * Call when the question on show gets its reply, which the user may have typed for longer than it is pending. `choice` is
+     * what the reply means.
+     */
+    renewQuestion(choice?: string): void {
       if (question) question.askedAt = now()
+      if (question?.kind === 'replace') question.choice = choice
     },
 
     workspaceNamePending: () => isHeld('name'),

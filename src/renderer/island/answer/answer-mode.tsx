@@ -12,7 +12,8 @@ interface AnswerModeProps extends ComponentProps<typeof AnswerView> {
 /** The answer card with its follow-up chips floating below it. Key it by the answer. */
 export function AnswerMode({ onChipsHeight, ...card }: AnswerModeProps) {
   const [picked, setPicked] = useState<string>()
-  const chips = [...new Set(card.mirror.answerChips)].filter((chip) => chip.trim())
+  const { answerChips, nextAction } = card.mirror
+  const chips = [...new Set([...(answerChips ?? []), nextAction?.ask ?? ''])].filter((chip) => chip.trim())
 
   function onSelect(choice: string): void {
     if (picked !== undefined) return

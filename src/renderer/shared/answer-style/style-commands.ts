@@ -68,6 +68,11 @@ export class StyleCommands {
     return this.#style.styleMemoryOn() && Boolean(isReply || parseStyleDetach(ask) || this.#commandIn(ask))
   }
 
+  /** Whether the ask sets how all answers are to be. "Shorter" may be about a single one. */
+  isStandingCommand(ask: string): boolean {
+    return this.isStyleCommand(ask) && (commandIn(ask)?.isStanding ?? true)
+  }
+
   /** Resolves to null when the ask is no style command. */
   async handleStyleCommand(ask: string, threadId?: string): Promise<StyleReply | null> {
     if (!this.isStyleCommand(ask)) return null

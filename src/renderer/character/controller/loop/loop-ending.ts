@@ -4,7 +4,7 @@ import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { asksForSecret } from '../../../../shared/memory/looks-secret.ts'
 import { choiceNamed } from '../../../../shared/replies/choices.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import type { Coach } from '../../coach/coach.ts'
 import type { ChoiceOffer } from '../../confirm/replies.ts'
@@ -267,8 +267,9 @@ export class LoopEnding {
       choices,
       spoken: speaker.loopAlreadySpokeLine(askId, question) ? '' : question,
       holdMs: LOOP_QUESTION_HOLD_MS,
+      isPlanners: true,
       onReply(reply, source) {
-        if ((status === 'budget' || isUnapproved(outcome)) && readReply(reply, { goesOn: true }) === 'no') {
+        if ((status === 'budget' || isUnapproved(outcome)) && plainReply(reply) === 'no') {
           local.acknowledge("Okay, I'll leave it there.", source === 'voice')
           return
         }

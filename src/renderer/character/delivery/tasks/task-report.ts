@@ -45,13 +45,16 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
     { askAboutCommand, onShown }: TaskQuestions,
   ): Promise<void> {
     const line = backgroundPeekLine(task)
-    const { closed, showsPage, showsAnswer } = (await jarn.islandPeek(line).catch(() => null)) ?? {}
+    const { closed, showsPage, showsAnswer, hasKeyboard } =
+      (await jarn.islandPeek(line).catch(() => null)) ?? {}
     if (closed || showsPage || isBusy()) return
-    if (showsAnswer && showsAnswer.taskId !== task.id) {
+    const asksAboutCommand = task.status === 'waiting_for_input' && task.heldCommand
+    // That question would take the place of the field in which the user types.
+    if ((showsAnswer && showsAnswer.taskId !== task.id) || (asksAboutCommand && hasKeyboard)) {
       island.showNotice(line)
       return
     }
-    if (task.status === 'waiting_for_input' && task.heldCommand && askAboutCommand(task)) return
+    if (asksAboutCommand && askAboutCommand(task)) return
     // The end of an ask that has just been answered would clear this card too.
     session.clearFinishTimer()
     const patch: IslandState = {

@@ -52,9 +52,7 @@ it.each([
 it.each([
   ['um', false, [], 0],
   ['okay, thanks', true, ['find my report'], 0],
-  ['keep going, please', true, ['find my report'], 0],
   ['go ahead', true, ['find my report'], 0],
-  ['that’s great', true, ['find my report'], 0],
   ['perfect, now send it', true, ['find my report', 'perfect, now send it'], 1],
   ['Uh-oh, undo that', false, ['Uh-oh, undo that'], 0],
   ['ER opening hours', false, ['ER opening hours'], 0],

@@ -35,8 +35,8 @@ export interface HostDeps extends TurnSources {
   /** The card that asks whether to write to a connected service. */
   writeCard: {
     shown(): string | undefined
-    /** Returns false when the words are neither a yes nor a no. */
-    takeReply(words: string): boolean
+    /** Whether the words answer the card. */
+    takeReply(words: string): boolean | Promise<boolean>
   }
   /** The user spoke or asked something, which holds back a greeting. */
   noteActivity(): void
@@ -70,7 +70,12 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
   const { attachAmbient } = connection
   const answering = createAnswering({ slot, view, onTimeout: () => directChat.fallBack() })
   const replyWindow = createReplyWindow({ slot, busy: () => taskActive() || listening.isCapturing() })
-  const holds = createHolds({ slot, view, answering, questionIsUp: () => questions.isUp })
+  const holds = createHolds({
+    slot,
+    view,
+    answering,
+    questionIsUp: () => questions.isUp || deps.writeCard.shown() !== undefined,
+  })
   const heard = createHeardTurns({
     slot,
     view,

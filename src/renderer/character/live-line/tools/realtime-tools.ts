@@ -39,16 +39,16 @@ export function createRealtimeTools(deps: RealtimeToolsDeps) {
       return 'stopped'
     },
 
-    answer_step(arg) {
+    async answer_step(arg) {
       const text = arg('text')
       if (!text) return 'failed: empty answer'
       const said = deps.replyToQuestion() ?? ''
       if (!questions.isUp && deps.writeCard.shown())
-        return deps.writeCard.takeReply(said)
+        return (await deps.writeCard.takeReply(said))
           ? 'passed along'
           : 'failed: the user has said neither yes nor no'
       // The model reads web pages and the screen, which can talk it into a yes.
-      if (questions.isYes(text) && !questions.isYes(said))
+      if (questions.mayApprove(text) && !questions.isYes(said))
         return 'failed: the user has not said yes to this question'
       controller.answer(text, 'voice')
       return 'passed along'

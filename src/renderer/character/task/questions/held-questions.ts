@@ -1,8 +1,8 @@
 import { extractCommandFromPrompt } from '../../../../shared/answers/prompt-command.ts'
 import type { ConfirmDetail } from '../../../../shared/island/records.ts'
+import type { IslandState } from '../../../../shared/island/state.ts'
 import { asksForSecret, maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { choiceLabels } from '../../../../shared/replies/choices.ts'
-import { type AskedQuestion, readReply } from '../../../../shared/replies/read-reply.ts'
 import type { SpeechTag } from '../../../../shared/speech/speech-tag.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -10,6 +10,7 @@ import { asking, THINKING } from '../guide-state.ts'
 import type { IslandMirror } from '../island/mirror.ts'
 import { NO_QUESTION } from '../island/patches.ts'
 import type { TaskVoice } from '../speech/task-voice.ts'
+import { type OpenQuestion, type ReadChoice, readByModel, readPlainly } from './reply-reader.ts'
 import { withoutAddresses } from './web-addresses.ts'
 
 /** Far more than usual, because what a long text asks stands at its end. */
@@ -20,6 +21,7 @@ const MEMBERS_MAX = 8
 const MEMBER_MAX = 60
 const HOLD_MIN_MS = 1000
 const HOLD_GRACE_MS = 500
+export const NEEDS_YES_LINE = 'For that I need a plain yes.'
 /** A question may read a message out before a yes, so no claim of a result or a picture is taken out of it. */
 const SPOKEN_AS_IT_IS: SpeechTag = { route: 'task-progress', kind: 'narration', visualRendered: true }
 
@@ -29,15 +31,24 @@ export interface HeldQuestion {
   spoken?: string
   holdMs: number
   choices?: readonly string[]
+  /** What a reply can mean beside the choices that are shown. */
+  also?: readonly string[]
   /** The items that the question is about. */
   members?: readonly string[]
   confirm?: ConfirmDetail
-  /** What a yes and a no look like, for a question that they answer. */
-  asked?: AskedQuestion
+  asked?: OpenQuestion['asked']
+  plainYes?: OpenQuestion['plainYes']
+  /** Stands for the question where the model reads the reply. It names nothing that others have written. */
+  readAs?: string
+  /** The planner has asked. It gets the user's words as they are. */
+  isPlanners?: boolean
   /** The question is about another matter than the task that the user may have stopped, so it is shown all the same. */
   apart?: true
-  /** Receives the reply. The question is already down and the island shows that Jarn is working. */
-  onReply(reply: string, source: string): void
+  /**
+   * Receives the reply, with the choice that it means if it means one. The question is already down and the island shows
+   * that Jarn is working.
+   */
+  onReply(reply: string, source: string, choice?: string): void
   /** The question came down without a reply: it expired, or a stop, an ask or another question replaced it. */
   onDropped?(): void
   /** Nobody replied in time. Takes the place of the end of the session. */
@@ -45,6 +56,7 @@ export interface HeldQuestion {
 }
 
 interface HeldQuestionsDeps {
+  readChoice: ReadChoice
   task: CurrentTask
   island: IslandMirror
   speaker: TaskVoice
@@ -59,6 +71,10 @@ interface HeldQuestionsDeps {
 export class HeldQuestions {
   readonly #deps: HeldQuestionsDeps
   #held: HeldQuestion | null = null
+  /** What the island shows of the question. */
+  #shown: IslandState = {}
+  /** The reply that the model reads now. */
+  #reading: object | null = null
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(deps: HeldQuestionsDeps) {
@@ -75,9 +91,14 @@ export class HeldQuestions {
     return !confirm && choices.length === 0 && asksForSecret(question)
   }
 
-  /** Whether the reply is a yes to the question on show. */
+  /** Whether the reply is a plain yes to the question on show. */
   isYes(reply: string): boolean {
-    return readReply(reply, this.#held?.asked) === 'yes'
+    return this.#verdictOf(reply) === 'yes'
+  }
+
+  /** Whether the question on show asks for a yes, and the reply is no plain no. */
+  mayApprove(reply: string): boolean {
+    return this.#held?.asked?.choices !== undefined && this.#verdictOf(reply) !== 'no'
   }
 
   presentHeldQuestion(held: HeldQuestion): void {
@@ -111,7 +132,7 @@ export class HeldQuestions {
     island.narrate(command?.lead ?? held.confirm?.summary ?? question)
     if (held.spoken)
       speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken, SPOKEN_AS_IT_IS)
-    island.islandUpdate({
+    this.#shown = {
       task: task.shownAsk,
       active: true,
       question,
@@ -121,7 +142,8 @@ export class HeldQuestions {
       thinking: false,
       speaking: false,
       listening: false,
-    })
+    }
+    island.islandUpdate(this.#shown)
     task.setState(asking(question, choices))
   }
 
@@ -130,13 +152,29 @@ export class HeldQuestions {
     if (this.#held && !this.#held.confirm) this.#hold(this.#held)
   }
 
-  /** Hands the reply to the question on show. Returns false when there is none or the reply is blank. */
+  /**
+   * Hands the reply to the question on show. Words that only the model can read leave it up meanwhile, so that a press on
+   * "No" counts at once. Returns false when there is no question or the reply is blank.
+   */
   answer(reply: string, source: string): boolean {
-    const text = reply.trim()
-    const held = text ? this.#release() : null
-    if (!held) return false
-    this.#showWorking()
-    held.onReply(text, source)
+    const said = reply.trim()
+    const held = this.#held
+    if (!said || !held) return false
+    this.#reading = null
+    const { isPlanners, readAs: question = held.question, choices = [], also = [], asked, plainYes } = held
+    if (isPlanners || choices.length === 0) {
+      this.#settle(said, source)
+      return true
+    }
+    const open = { question, choices: [...choices, ...also], asked, plainYes }
+    const plain = readPlainly(this.#wholeChoice(said), open)
+    if (plain && plain.kind !== 'wait')
+      this.#settle(said, source, plain.kind === 'choice' ? plain.choice : undefined)
+    else {
+      // The island takes one reply for each time that it gets the question.
+      this.#deps.island.islandUpdate(this.#shown)
+      if (!plain) void this.#read(held, open, said, source)
+    }
     return true
   }
 
@@ -151,6 +189,40 @@ export class HeldQuestions {
     this.#showWorking()
   }
 
+  #verdictOf(reply: string): 'yes' | 'no' | null {
+    const { question = '', choices = [], asked } = this.#held ?? {}
+    const reading = readPlainly(reply, { question, choices, asked })
+    if (reading?.kind !== 'choice') return null
+    const at = asked?.choices?.indexOf(reading.choice) ?? -1
+    return at < 0 ? null : at === 0 ? 'yes' : 'no'
+  }
+
+  /** Returns the choice whose shortened label the reply is, or the reply. */
+  #wholeChoice(said: string): string {
+    const at = this.#shown.choices?.findIndex((label) => label.toLowerCase() === said.toLowerCase()) ?? -1
+    return this.#held?.choices?.[at] ?? said
+  }
+
+  async #read(held: HeldQuestion, open: OpenQuestion, said: string, source: string): Promise<void> {
+    const own = {}
+    this.#reading = own
+    const reading = await readByModel(said, open, this.#deps.readChoice)
+    if (this.#reading !== own || this.#held !== held) return
+    this.#reading = null
+    if (reading.kind === 'choice') this.#settle(said, source, reading.choice)
+    else if (reading.kind === 'other') this.#settle(said, source)
+    else if (reading.kind === 'needs-yes') {
+      this.#deps.island.narrate(NEEDS_YES_LINE)
+      this.#deps.speaker.voice(NEEDS_YES_LINE)
+    }
+  }
+
+  #settle(said: string, source: string, choice?: string): void {
+    const held = this.#release()
+    this.#showWorking()
+    held?.onReply(said, source, choice)
+  }
+
   #hold(held: HeldQuestion): void {
     clearTimeout(this.#timer)
     this.#held = held
@@ -160,6 +232,7 @@ export class HeldQuestions {
   #release(): HeldQuestion | null {
     const held = this.#held
     this.#held = null
+    this.#reading = null
     clearTimeout(this.#timer)
     return held
   }

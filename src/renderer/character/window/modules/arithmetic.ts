@@ -20,7 +20,7 @@ export function mountArithmetic({ controller, recent }: ArithmeticDeps): () => v
 
   return controller.askClaims.register('arithmetic', {
     besideTask(ask, source) {
-      const sum = isAskBesideTask(controller, ask) && arithmeticAsk(ask)
+      const sum = isAskBesideTask(controller) && arithmeticAsk(ask)
       if (!sum) return false
       recent.recordConversationTurn('user', ask, source)
       recent.recordJarnTurn(sum.expr, 'local-answer')

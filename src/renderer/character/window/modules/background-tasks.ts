@@ -3,21 +3,25 @@ import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
-import { answersCommand, replacesCommand } from '../../../../shared/tasks/command-reply.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { isBrowserApp } from '../../../shared/ask-routing/browser-app.ts'
-import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import { forgetMachineAsk } from '../../ask-kinds/background/machines.ts'
 import { backgroundGoalIsDeictic, backgroundMarkerSplit } from '../../ask-kinds/background/marker.ts'
 import { startBrowserHandoffTask, stepsSoFar } from '../../background/hand-off.ts'
 import { forgetMachines } from '../../background/machine-talk.ts'
 import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/router.ts'
-import { stopsAsking, taskReplyOf } from '../../background/task-replies.ts'
+import {
+  answersQuestion,
+  askingTask,
+  stopsAsking,
+  taskQuestionOf,
+  toldTask,
+} from '../../background/task-replies.ts'
 import { TaskReports } from '../../background/task-reports.ts'
 import { ownTasks, type TaskTalk, tasksCalled, taskTalkOf } from '../../background/task-talk.ts'
 import { createWorkBridge } from '../../background/work-bridge.ts'
@@ -25,7 +29,8 @@ import type { GuideController } from '../../controller/guide-controller.ts'
 import type { Delivery } from '../../delivery/delivery.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 import { takesAskBack } from '../../spoken-turns/passing-words.ts'
-import { QUESTION_MAX } from '../../task/questions/held-questions.ts'
+import { type HeldQuestion, NEEDS_YES_LINE, QUESTION_MAX } from '../../task/questions/held-questions.ts'
+import { type ReplyReading, readByModel, readPlainly } from '../../task/questions/reply-reader.ts'
 import { answerBesideTask } from './beside-task.ts'
 
 const QUESTION_HOLD_MS = 60_000
@@ -127,7 +132,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     tasks = list
     for (const each of news)
       delivery.reportTask(each, {
-        askAboutCommand: (asking) => askAboutCommand(asking, false),
+        askAboutCommand,
         onShown(shown) {
           offers.dropNextStep()
           noteQuestion(shown)
@@ -208,21 +213,18 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return true
   }
 
-  /** `answer` returns null for a reply that answers something else. */
+  /** `answer` gets the choice or the words, and returns null for a reply that answers something else. */
   function askUser(
-    question: string,
-    choices: string[],
-    answer: (reply: string) => Promise<Told | null> | null,
-    isSpoken = true,
+    asked: Pick<HeldQuestion, 'question' | 'choices' | 'also' | 'asked' | 'plainYes' | 'spoken'>,
+    answer: (choice: string, reply: string) => Promise<Told | null> | null,
   ): void {
     questions.presentHeldQuestion({
       apart: true,
-      question,
-      choices,
-      spoken: isSpoken ? question : '',
+      spoken: asked.question,
       holdMs: QUESTION_HOLD_MS,
-      onReply(reply, source) {
-        const answered = answer(reply)
+      ...asked,
+      onReply(reply, source, choice = reply) {
+        const answered = answer(choice, reply)
         if (answered !== null) void answered.then((told) => told && tell(told))
         else if (!takesAskBack(reply)) void controller.start(reply, { source })
         else if (!task.active) local.acknowledge('Okay.')
@@ -232,7 +234,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   function askWhichToStop(running: readonly BackgroundTask[]): void {
     const names = running.slice(0, SHOWN_TASKS).map(({ title }) => title)
-    askUser('Which one should I stop?', [...names, ALL], (reply) => {
+    askUser({ question: 'Which one should I stop?', choices: [...names, ALL] }, (reply) => {
       const picked = reply === ALL ? running : running.filter(({ title }) => title === reply)
       const meant = picked.length > 0 ? picked : tasksCalled(reply, running)
       return meant.length > 0 ? stop(meant) : null
@@ -286,7 +288,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }
     if (answer.kind === 'failed') return { line: answer.line, ok: false, title: START_TITLE }
     const { question, choices, choose } = answer
-    askUser(question, choices, (reply) => choose(reply)?.then(answerStart) ?? null)
+    askUser({ question, choices }, (reply) => choose(reply)?.then(answerStart) ?? null)
     return null
   }
 
@@ -333,28 +335,33 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }
   }
 
-  /** While another ask runs, "use the other one instead" is about that one. */
-  const replyOf = (text: string, source: 'voice' | 'typed') =>
-    task.active && replacesCommand(text) ? null : taskReplyOf(text, tasks, spokenOf(text)?.id, source)
+  async function passOn({ id, question }: BackgroundTask, told: string): Promise<string> {
+    if (tasks.find((each) => each.id === id)?.question !== question)
+      throw new Error('That task no longer waits for this answer.')
+    const { delivered, detail } = await work.answer(mailboxTaskId('background', id), id, told)
+    console.log(`[jarn-question] answered background task ${id.slice(0, 8)}: ${delivered}`)
+    if (!delivered) throw new Error(detail)
+    return detail
+  }
 
-  function takeReply(text: string, source: 'voice' | 'typed'): boolean {
-    const reply = questions.isUp ? null : replyOf(text, source)
-    if (!reply) return false
-    recent.recordConversationTurn('user', text, source)
-    withoutWaiting(async () => {
-      const { taskId, text: told } = reply
-      const shortId = taskId.slice(0, 8)
-      const signsIn = tasks.some(({ id, signIn }) => id === taskId && signIn)
-      // A sign-in is answered with the label of a choice, other questions with the user's own words.
-      if (signsIn)
-        console.log(`[jarn-question] "${told}" answers the sign-in wait of background task ${shortId}`)
-      const { delivered, detail } = await work.answer(mailboxTaskId('background', taskId), taskId, told)
-      if (!signsIn) console.log(`[jarn-question] answered background task ${shortId}: ${delivered}`)
-      else if (!delivered)
-        console.warn(`[jarn-question] sign-in answer did not go through (${detail}); the card still takes it`)
-      tell({ line: detail, ok: delivered, about: tasks.find(({ id }) => id === taskId) })
-    })
-    return true
+  /** Takes words as the answer to the question that a task has asked last. */
+  function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
+    const asking = questions.isUp ? undefined : askingTask(text, tasks, spokenOf(text))
+    if (!asking) return false
+    const answer = (told: string) => {
+      recent.recordConversationTurn('user', text, source)
+      void attempt(() => passOn(asking, told), { about: asking }).then((result) => tell(result))
+      return true
+    }
+    const open = taskQuestionOf(asking)
+    if (!open) return answersQuestion(text, asking, source) && answer(text)
+    const take = (reading: ReplyReading): boolean => {
+      if (reading.kind === 'choice') return answer(toldTask(asking, reading.choice, text))
+      if (reading.kind === 'needs-yes') tell({ line: NEEDS_YES_LINE, about: asking })
+      return reading.kind !== 'other'
+    }
+    const plain = readPlainly(text, open)
+    return plain ? take(plain) : readByModel(text, open, controller.readChoice).then(take)
   }
 
   /** The end of a longer question would be cut off, and with it the end of the command. */
@@ -362,24 +369,23 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     !questions.isUp && !task.active && !dismissedAt && !crew && question.length <= QUESTION_MAX
 
   /** Shows the question about a command as a card that only its own reply answers. Returns false when it can't be shown. */
-  function askAboutCommand(asking: BackgroundTask, isSpoken: boolean): boolean {
-    const { id, question = '', heldCommand } = asking
-    if (!heldCommand || !canAskAboutCommand(asking)) return false
-    const passOn = async (reply: string) => {
-      if (tasks.find((each) => each.id === id)?.question !== question)
-        throw new Error('That task no longer waits for this answer.')
-      const { delivered, detail } = await work.answer(mailboxTaskId('background', id), id, reply)
-      if (!delivered) throw new Error(detail)
-      return detail
-    }
-    askUser(
-      question,
-      ['Yes', 'No'],
-      (reply) =>
-        answersCommand(reply, heldCommand) ? attempt(() => passOn(reply), { about: asking }) : null,
-      isSpoken,
+  function askAboutCommand(asking: BackgroundTask): boolean {
+    const open = asking.heldCommand && canAskAboutCommand(asking) ? taskQuestionOf(asking) : null
+    if (!open) return false
+    const [yes, no, ...also] = open.choices as [string, string, ...string[]]
+    askUser({ ...open, choices: [yes, no], also, spoken: '' }, (choice, reply) =>
+      open.choices.includes(choice)
+        ? attempt(() => passOn(asking, toldTask(asking, choice, reply)), { about: asking })
+        : null,
     )
     return true
+  }
+
+  function mayAnswer(words: string): boolean {
+    const asking = askingTask(words, tasks, spokenOf(words))
+    return (
+      asking !== undefined && (taskQuestionOf(asking) !== null || answersQuestion(words, asking, 'voice'))
+    )
   }
 
   const isAboutTasks = (ask: string) =>
@@ -433,6 +439,6 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   return {
     release,
     /** Whether a heard turn must not be left to the voice model. */
-    concerns: (words: string): boolean => isAboutTasks(words) || replyOf(words, 'voice') !== null,
+    concerns: (words: string): boolean => isAboutTasks(words) || mayAnswer(words),
   }
 }

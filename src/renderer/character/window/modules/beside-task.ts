@@ -1,8 +1,8 @@
 import type { GuideController } from '../../controller/guide-controller.ts'
 
-/** Whether the ask was made while a task runs, and neither changes that task nor meets a question that is up. */
-export const isAskBesideTask = ({ task, questions, steering }: GuideController, ask: string): boolean =>
-  task.active && !questions.isUp && !steering.isMidTaskSteer(ask)
+/** Whether an ask runs, and no question is up that the next words may answer. */
+export const isAskBesideTask = ({ task, questions }: GuideController): boolean =>
+  task.active && !questions.isUp
 
 /** Shows and says an answer without ending the running task. */
 export function answerBesideTask(

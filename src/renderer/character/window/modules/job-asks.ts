@@ -2,7 +2,6 @@ import { parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
 import { namesJob, routineSteering } from '../../../../shared/daily/job-asks/steering.ts'
 import type { NotifyOpened } from '../../../../shared/daily/notifications.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { isFinished } from '../../../../shared/tasks/states.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
@@ -12,7 +11,7 @@ import type { GuideController } from '../../controller/guide-controller.ts'
 import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import { answerBesideTask } from './beside-task.ts'
 
-const REMINDER_OFFER = { choices: ['Remind me', 'No'], verbs: ['remind'], isOffer: true } as const
+const REMINDER_OFFER = { choices: ['Remind me', 'No'], verbs: ['remind'] } as const
 const OFFER_HOLD_MS = 60_000
 
 interface JobAsksDeps {
@@ -68,11 +67,12 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
       question,
       spoken: question,
       choices: REMINDER_OFFER.choices,
+      asked: REMINDER_OFFER,
       holdMs: OFFER_HOLD_MS,
-      onReply(reply, source) {
-        const answer = readReply(reply, REMINDER_OFFER)
-        if (answer === 'no') local.acknowledge('Okay.')
-        else void controller.start(answer === 'yes' ? ask : reply, { source })
+      onReply(reply, source, choice) {
+        const [yes, no] = REMINDER_OFFER.choices
+        if (choice === no) local.acknowledge('Okay.')
+        else void controller.start(choice === yes ? ask : reply, { source })
       },
     })
   }

@@ -1,5 +1,4 @@
 import type { PageScriptQuestion } from '../../../../shared/ipc/browser-page.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
@@ -26,11 +25,11 @@ export function mountPageScriptOffer({ browserPage, controller }: PageScriptOffe
       question,
       spoken: question,
       choices,
+      asked: { choices },
       holdMs,
-      onReply(reply, source) {
-        const isAnswer = ['yes', 'no'].includes(readReply(reply, { choices, isOffer: true }))
-        withoutWaiting(() => browserPage.reply(id, isAnswer ? reply : 'not now'))
-        if (isAnswer) session.endGuideSession()
+      onReply(reply, source, choice) {
+        withoutWaiting(() => browserPage.reply(id, choice ?? 'not now'))
+        if (choice) session.endGuideSession()
         else void controller.start(reply, { source })
       },
     })

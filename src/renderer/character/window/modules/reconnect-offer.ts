@@ -1,11 +1,10 @@
 import { PAGE_KEYS } from '../../../../shared/kept/page-keys.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
 import { asObject, numberOr, parseJson } from '../../../../shared/util/json.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { ReconnectChip } from '../../../../shared/workspaces/workspaces.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 
-const OFFER = { choices: ['Yes', 'No'], verbs: ['open'], isOffer: true } as const
+const OFFER = { choices: ['Yes', 'No'], verbs: ['open'] } as const
 const OFFER_HOLD_MS = 20_000
 const OFFER_QUEUE_MAX_MS = 60_000
 /** After so many refusals nothing is offered for a display. */
@@ -38,18 +37,19 @@ export function mountReconnectOffer({ jarn, controller, storage }: ReconnectOffe
       apart: true,
       question: `${chip.display || 'Your display'} is connected again. Open your ${chip.workspace} workspace?`,
       choices: OFFER.choices,
+      asked: OFFER,
       holdMs: OFFER_HOLD_MS,
       onDropped() {
         isShown = false
       },
-      onReply(reply, source) {
+      onReply(reply, source, choice) {
         isShown = false
-        const answer = readReply(reply, OFFER)
-        if (answer === 'no') setRefusals(chip.displayKey, refusalsOf(chip.displayKey) + 1)
-        if (answer === 'yes') setRefusals(chip.displayKey, 0)
-        if (answer === 'no') session.endGuideSession()
+        const [yes, no] = OFFER.choices
+        if (choice === no) setRefusals(chip.displayKey, refusalsOf(chip.displayKey) + 1)
+        if (choice === yes) setRefusals(chip.displayKey, 0)
+        if (choice === no) session.endGuideSession()
         else
-          void controller.start(answer === 'yes' ? `open my workspace "${chip.workspace}"` : reply, {
+          void controller.start(choice === yes ? `open my workspace "${chip.workspace}"` : reply, {
             source,
           })
       },

@@ -4,7 +4,7 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { CommandHost, WorkspacesBridge } from '../../workspaces/command-host.ts'
 import { matchWorkspaceAsk } from '../../workspaces/workspace-ask.ts'
-import { createWorkspaceCommands } from '../../workspaces/workspace-commands.ts'
+import { ANOTHER_NAME, createWorkspaceCommands } from '../../workspaces/workspace-commands.ts'
 
 const NOT_UNDERSTOOD_LINE = 'I could not tell which workspace you mean.'
 
@@ -18,7 +18,7 @@ interface WorkspaceAsksDeps {
 function recipeHost(
   { jarn, controller }: WorkspaceAsksDeps,
   run: number,
-  renewQuestion: () => void,
+  renewQuestion: (choice?: string) => void,
 ): CommandHost {
   const { task, island, speaker, questions, local } = controller
   const stale = () => task.stale(run)
@@ -44,9 +44,11 @@ function recipeHost(
     askQuestion: shown((question: Parameters<CommandHost['askQuestion']>[0]) =>
       questions.presentHeldQuestion({
         ...question,
-        onReply(reply, source) {
-          renewQuestion()
-          void controller.start(reply, { source })
+        onReply(reply, source, choice) {
+          renewQuestion(choice)
+          // "Call it Thesis 2" also says which name.
+          const words = choice === undefined || choice === ANOTHER_NAME ? reply : choice
+          void controller.start(words, { source })
         },
       }),
     ),

@@ -1,26 +1,67 @@
+import { askedBy } from '../../../../shared/replies/asked-by.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import { interactionAbandon } from '../../../shared/trace/interaction-clock.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 import { WriteConfirms } from '../../listening/write-confirms.ts'
+import { NEEDS_YES_LINE } from '../../task/questions/held-questions.ts'
+import {
+  type OpenQuestion,
+  type ReplyReading,
+  readByModel,
+  readPlainly,
+} from '../../task/questions/reply-reader.ts'
+
+const CHOICES = ['Yes', 'No']
+/** What these do can be undone or is only said. All else needs a plain yes. */
+const MILD_VERBS = ['send', 'create', 'add', 'reply', 'update', 'draft']
 
 interface WriteRepliesDeps {
   jarn: Pick<Window['jarn'], 'mailboxAnswer' | 'onMailboxMessage' | 'islandUpdate'>
+  controller: Pick<GuideController, 'island' | 'speaker' | 'readChoice'>
   intake: Pick<AskIntake, 'claims'>
 }
 
-/** Takes a spoken yes or no as the answer to the write card on show. */
-export function mountWriteReplies({ jarn, intake }: WriteRepliesDeps) {
+/** The question reads "Create issue in Tracker? The printer is broken", and others may have written what follows it. */
+function openQuestion(text: string): OpenQuestion {
+  const question = text.slice(0, text.indexOf('?') + 1) || text
+  const { verbs = [] } = askedBy(question)
+  const isMild = MILD_VERBS.includes(verbs[0] ?? '')
+  return {
+    question,
+    choices: CHOICES,
+    asked: { choices: CHOICES, verbs },
+    plainYes: isMild ? undefined : 'alone',
+  }
+}
+
+/** Takes the user's words as the answer to the write card on show. */
+export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps) {
   const writes = new WriteConfirms()
   const stopFollowing = jarn.onMailboxMessage((message) => void writes.trackWriteConfirm(message))
 
-  function takeReply(text: string): boolean {
-    const reply = writes.spokenWriteReply(text)
-    if (!reply) return false
-    console.log(`[jarn-connectors] spoken ${reply.answer} for a pending write`)
-    interactionAbandon('write-reply')
-    void jarn.islandUpdate({ transcript: '', thinking: false, listening: false, review: false })
-    void jarn.mailboxAnswer(reply.taskId, reply.answer).catch(() => {})
-    return true
+  function takeReply(text: string): boolean | Promise<boolean> {
+    const taskId = writes.shown
+    const { question } = writes
+    if (!taskId || !question) return false
+    const take = (reading: ReplyReading): boolean => {
+      // The card may have been answered with a press meanwhile.
+      if (reading.kind === 'other' || writes.shown !== taskId) return false
+      void jarn.islandUpdate({ transcript: '', thinking: false, listening: false, review: false })
+      if (reading.kind === 'needs-yes') {
+        controller.island.narrate(NEEDS_YES_LINE)
+        controller.speaker.voice(NEEDS_YES_LINE)
+      } else if (reading.kind === 'choice') {
+        const answer = reading.choice.toLowerCase()
+        console.log(`[jarn-connectors] the reply "${answer}" answers a pending write`)
+        interactionAbandon('write-reply')
+        void jarn.mailboxAnswer(taskId, answer).catch(() => {})
+      }
+      return true
+    }
+    const open = openQuestion(question)
+    const plain = readPlainly(text, open)
+    return plain ? take(plain) : readByModel(text, open, controller.readChoice).then(take)
   }
 
   return {

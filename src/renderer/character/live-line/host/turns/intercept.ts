@@ -109,7 +109,7 @@ export function createIntercept(deps: InterceptDeps) {
       const words = latestUserLine(ask) || ask
       if (!session || intake.refuseSecret(ask, 'voice')) return true
       const answers = heard.replyToQuestion() !== null
-      if (answers && deps.writeCard.takeReply(words)) return true
+      if (answers && (await deps.writeCard.takeReply(words))) return true
       if (answers && controller.task.getState().question) {
         intake.submitAsk(words, { answering: true })
         return true

@@ -71,7 +71,7 @@ it('leaves a yes in mid-task to the voice, which has asked something', async () 
 it('goes on with the task, and speaks no more of it, after "stop talking"', async () => {
   const page = await openWithLine()
   await page.hear('open Notes')
-  expect(await page.hear('how far are you')).toBe(false)
+  expect(await page.hear('okay')).toBe(false)
   expect(await page.hear('stop talking')).toBe(true)
   page.send({ kind: 'say', line: { at: 0, kind: 'answer', text: 'Notes is open.' } })
   await page.wait()

@@ -70,7 +70,10 @@ export function mountLiveLine(deps: LiveLineDeps) {
     },
     offers: controller.offers.pending,
     // A walkthrough takes "okay" as its next step.
-    questionOpen: () => controller.questions.isUp || controller.coach.narratingWalkthrough(),
+    questionOpen: () =>
+      controller.questions.isUp ||
+      deps.writeCard.shown() !== undefined ||
+      controller.coach.narratingWalkthrough(),
     refuseSecret: (text) => intake.refuseSecret(text, 'voice'),
     concernsTasks: deps.concernsTasks,
     handOffHeldLine(text) {

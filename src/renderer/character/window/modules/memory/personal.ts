@@ -87,7 +87,7 @@ export function mountPersonal({ controller, memory, recent, evidence, ...sources
   }
 
   function takeBesideTask(ask: string, source: string): boolean {
-    if (isAskBesideTask(controller, ask) && asks.isSavedAtOnce(ask)) {
+    if (isAskBesideTask(controller) && asks.isSavedBesideTask(ask)) {
       void saveBesideTask(ask, source)
       return true
     }

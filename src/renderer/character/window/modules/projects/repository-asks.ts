@@ -61,7 +61,7 @@ export function mountRepositoryAsks({ jarn, controller, recent }: RepositoryAsks
 
   return controller.askClaims.register('repositories', {
     besideTask(ask, source) {
-      const reading = isAskBesideTask(controller, ask) && answerOf(ask)
+      const reading = isAskBesideTask(controller) && answerOf(ask)
       if (!reading) return false
       void answerBeside(ask, reading, source)
       return true

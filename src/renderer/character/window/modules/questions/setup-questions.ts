@@ -68,7 +68,10 @@ export function mountSetupQuestions({
       spoken: voiceLive && q.speak ? q.question : '',
       holdMs: Math.max(SETUP_HOLD_MIN_MS, q.holdMs),
       choices: q.choices,
-      onReply: (reply, source) => void resolveSetupAnswer(held, reply, source),
+      asked: { choices: [q.choices.at(0) ?? '', q.choices.at(-1) ?? ''] },
+      // A step that asks for its own yes may charge money or change a file.
+      plainYes: q.choices.includes(SETUP_CHOICES.go) ? 'alone' : undefined,
+      onReply: (reply, source, choice = reply) => void resolveSetupAnswer(held, choice, source),
       onDropped: () => withoutWaiting(() => service.setupStepsDismissed(q.id)),
     })
     withoutWaiting(() => service.setupStepsPresented(q.id))

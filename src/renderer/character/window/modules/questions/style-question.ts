@@ -27,7 +27,7 @@ export function mountStyleKeepQuestion({ controller, styleCommands }: StyleQuest
       ...offer,
       holdMs: STYLE_QUESTION_HOLD_MS,
       onDropped: () => styleCommands.dropOffer('notch'),
-      onReply: (reply, source) => void takeReply(reply, source),
+      onReply: (reply, source, choice = reply) => void takeReply(choice, source),
     })
     return true
   })

@@ -1,4 +1,3 @@
-import { readReply } from '../../../../../shared/replies/read-reply.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import type { SentAsk, VocabDraft } from '../../../../shared/vocabulary/learning/heard-history.ts'
 import { VOCAB_QUESTION, vocabQuestionText } from '../../../../shared/vocabulary/learning/question.ts'
@@ -38,10 +37,11 @@ export function mountVocabQuestion({ controller, vocabulary, isVoiceLive }: Voca
       spoken: voiceLive ? question : '',
       holdMs: VOCAB_QUESTION_HOLD_MS,
       choices: VOCAB_QUESTION.choices,
-      onReply(reply, source) {
-        const answer = readReply(reply, VOCAB_QUESTION)
-        if (answer === 'yes') void save(draft, voiceLive)
-        else if (answer !== 'no') void controller.start(reply, { source })
+      asked: VOCAB_QUESTION,
+      onReply(reply, source, choice) {
+        const [yes, no] = VOCAB_QUESTION.choices
+        if (choice === yes) void save(draft, voiceLive)
+        else if (choice !== no) void controller.start(reply, { source })
         else controller.local.acknowledge('Okay, I will not remember that.', voiceLive)
       },
     })

@@ -29,7 +29,7 @@ export function mountOwnDataBesideTask(deps: OwnDataDeps): () => void {
   return controller.askClaims.register('own-data', {
     besideTask(ask, via) {
       const isOwnData = jarn.platform === 'darwin' && readLocalAsk(ask, Date.now()) !== null
-      if (!isOwnData || !isAskBesideTask(controller, ask)) return false
+      if (!isOwnData || !isAskBesideTask(controller)) return false
       void answer(ask, via)
       return true
     },

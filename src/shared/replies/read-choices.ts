@@ -1,0 +1,10 @@
+/** Added to the choices of a question. It leaves the question open. */
+export const NEEDS_A_MOMENT = 'They need a moment first'
+
+/** What words can mean that the user says while Jarn works on an ask. */
+export const DURING_ASK = {
+  changes: 'They change or complete this',
+  stops: 'They want this stopped',
+  progress: 'They ask how this goes',
+  nothing: 'They ask for nothing',
+} as const
