@@ -2,7 +2,7 @@ import type { PlanInterpretation } from '../../../shared/loop/plan/interpretatio
 import type { LoopStep } from '../../../shared/loop/plan/loop-plan.ts'
 import type { Effect } from '../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../shared/loop/situation.ts'
-import type { Act } from '../../safety/orders/ordered-act.ts'
+import type { Act } from '../../safety/orders/act.ts'
 
 /** The error of a change that a service may have made, although the call failed. */
 export const UNCLEAR_CHANGE = 'unclear_change'

@@ -101,7 +101,11 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
         context.written?.add(file)
         if (context.sourcePath === undefined) noteOwnFile(file)
       }
-    return worst(runsSql ? refuse(DESTRUCTIVE_SQL) : allow(), ...verdicts)
+    const files = starts[0]!.context.disk.changed()
+    return {
+      ...worst(runsSql ? refuse(DESTRUCTIVE_SQL) : allow(), ...verdicts),
+      ...(files.length > 0 && { files }),
+    }
   }
 
   /** A line that a console of JavaScript or Python may run. Many programs open one, so it is read as both. */

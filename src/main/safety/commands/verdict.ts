@@ -6,6 +6,12 @@ export interface CommandRemediation {
   key: string
 }
 
+/** A file that a line writes to, or copies, moves or links from another place. */
+export interface ChangedFile {
+  path: string
+  from?: { path: string; isMoved: boolean; beside: readonly string[] }
+}
+
 export interface Verdict {
   verdict: CommandVerdict
   /** Completes a sentence whose subject is the command. Empty for an allow. */
@@ -15,6 +21,8 @@ export interface Verdict {
   /** The command touches a blocked folder, so no approval lets it run. */
   blocked?: true
   remediation?: CommandRemediation
+  /** The user's files outside a project that the line changes, as far as it names them. */
+  files?: readonly ChangedFile[]
 }
 
 export interface CommandDecision extends Verdict {

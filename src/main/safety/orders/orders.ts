@@ -1,82 +1,166 @@
-import { ellipsize } from '../../../shared/util/cut-text.ts'
-import { oneLine } from '../../../shared/util/one-line.ts'
-import type { Outflow } from '../outflow/outflow.ts'
-import { type Act, type ActPlace, isInstructions, isOrderedAct } from './ordered-act.ts'
+import type { OrderKind } from '../../../shared/backend/protocol/order-kinds.ts'
+import { isWithin } from '../../../shared/util/is-within.ts'
+import { type Act, type ActPlace, type FileAct, instructsAgents } from './act.ts'
+import { type Answer, createAnswers } from './answers.ts'
+import { fileMeant, namesFolder, namesThing, partsOf } from './named-things.ts'
+import type { OrderReading } from './reading.ts'
 
-const SHOWN_MAX = 300
-
-const quoteOf = (text = '') => (text.trim() ? ` "${ellipsize(oneLine(text), SHOWN_MAX)}"` : '')
-
-function questionOf(act: Act): string {
-  switch (act.does) {
-    case 'create':
-      return `Write ${act.at.shown}?${isInstructions(act.at) ? quoteOf(act.text) : ''}`
-    case 'edit':
-      return `Write this into ${act.at.shown}?${quoteOf(act.text)}`
-    case 'move':
-      return `Move ${act.at.shown} to ${act.to.shown}?`
-    case 'build':
-      return `Run the build of ${act.at.shown}?`
-    case 'command':
-      return `Run this in ${act.at.shown}?${quoteOf(act.line)}`
-    case 'close':
-      return `Close ${act.app}?`
-    case 'delegate':
-      return `Let ${act.agent} do this in ${act.at.shown}?${quoteOf(act.text)}`
-    case 'work':
-      return `Start this background work in ${act.at.shown}?${quoteOf(act.text)}`
-    case 'plan':
-      return `Set this for later?${quoteOf(act.text)}`
-  }
+/** What the user's words may mean without naming it. */
+export interface Surroundings {
+  said: string
+  /** Where the user's terminals stand. */
+  openFolders: readonly string[]
+  runningApps: readonly string[]
+  /** What Jarn said last. "Fix it" means the project that this names. */
+  lastAnswer: string
+  /** What the steps of the plans are about. */
+  targets: readonly string[]
 }
 
-const folderOf = ({ path }: ActPlace) => path.replace(/[\\/][^\\/]*$/, '')
-
-/** A no covers all such acts in the same place. */
-function refusalKeyOf(act: Act): string {
-  if (act.does === 'plan' || act.does === 'close') return act.does
-  return act.does === 'build' || act.does === 'command' || act.does === 'delegate' || act.does === 'work'
-    ? `${act.does === 'build' ? 'command' : act.does} ${act.at.path}`
-    : `change ${folderOf(act.at)}`
+export interface HeldAct {
+  /** The act that the question is about. A command may hold several. */
+  act: Act
+  question: string
+  /** How the user has answered the question about such an act. */
+  answer?: Exclude<Answer, 'yes'>
 }
 
-function writtenBy(act: Act): string[] {
-  if (act.does === 'move') return [act.at.path, act.to.path]
-  return act.does === 'create' || act.does === 'edit' ? [act.at.path] : []
+const LATER: readonly OrderKind[] = ['remind', 'repeat']
+const IN_PROJECT: readonly OrderKind[] = ['work', 'run', 'edit']
+/** The words of a reading that cover a kind of act. A command is covered by any word but the two for later. */
+const WORDS: Readonly<Partial<Record<Act['does'], readonly OrderKind[]>>> = {
+  create: ['create', 'edit'],
+  edit: ['edit'],
+  move: ['move'],
+  close: ['close'],
+  build: IN_PROJECT,
+  delegate: IN_PROJECT,
+  work: IN_PROJECT,
+  add: ['create', 'edit', 'remind'],
+  remind: ['remind'],
+  repeat: ['repeat'],
+}
+const USUAL_FOLDER = /^~(?:\/(?:desktop|documents|downloads|movies|music|pictures|public|videos))?$/i
+
+const isInHome = ({ shown }: ActPlace) => shown.startsWith('~')
+/** "~/Documents" for a path in the home folder around the place. */
+const shownLike = (path: string, { path: known, shown }: ActPlace): string => {
+  const home = known.slice(0, known.length - shown.length + 1)
+  return isInHome({ path: known, shown }) && isWithin(path, home)
+    ? `~${path.slice(home.length).replaceAll('\\', '/')}`
+    : path
 }
 
 export type Orders = ReturnType<typeof createOrders>
 
 /**
- * Tells whether the user wanted an act of one ask. Once the ask has read text that somebody else may have written, the
- * model may act on that text's order, so an act that the user's own words don't cover gets one question.
+ * Tells whether the user wanted an act of one ask. A text that was read may have told the model to do it, so an act that the
+ * user's own words don't cover gets a question.
  */
-export function createOrders({ said, hasReadOutside }: Pick<Outflow, 'said' | 'hasReadOutside'>) {
-  const allowed = new Set<string>()
-  const refused = new Set<string>()
+export function createOrders() {
+  let tail: Promise<unknown> = Promise.resolve()
+  /** What the ask itself has written or moved. */
+  const own = new Set<string>()
+  const answers = createAnswers(own)
+  /** The files and apps that the names in the user's words were taken for. */
+  const meant = { file: new Set<string>(), app: new Set<string>() }
+
+  function meansProject(at: ActPlace, names: readonly string[], around: Surroundings): boolean {
+    const isOpen = around.openFolders.some(
+      (folder) =>
+        isWithin(folder, at.path) || (isWithin(at.path, folder) && !USUAL_FOLDER.test(shownLike(folder, at))),
+    )
+    return (
+      // A new one holds nothing of the user's yet.
+      at.path === '' ||
+      isOpen ||
+      [...names, around.said, around.lastAnswer].some((text) => namesFolder(text, at.shown))
+    )
+  }
+
+  /**
+   * Whether the words mean this thing, and not another of its kind. The first thing whose name tells nothing, as in another
+   * language, is taken for what they mean.
+   */
+  function isMeant(kind: 'file' | 'app', thing: string, named: 'this' | 'other' | 'unknown'): boolean {
+    if (meant[kind].has(thing)) return true
+    if (named === 'other' || (named === 'unknown' && meant[kind].size > 0)) return false
+    meant[kind].add(thing)
+    return true
+  }
+
+  function meansApp(app: string, names: readonly string[], { runningApps }: Surroundings): boolean {
+    const isNamed = (each: string) => names.some((name) => namesThing(name, each))
+    return isMeant('app', app, isNamed(app) ? 'this' : runningApps.some(isNamed) ? 'other' : 'unknown')
+  }
+
+  function meansFile(act: FileAct, names: readonly string[], around: Surroundings): boolean {
+    const { at } = act
+    // "Translate letter.txt" writes a file of another name.
+    if (act.does === 'create' || own.has(at.shown)) return true
+    const to = act.does === 'move' ? act.to.shown : undefined
+    const beside = [...(act.beside ?? []), ...around.targets.map((target) => partsOf(target).at(-1) ?? '')]
+    const isInProject = act.does === 'edit' && meansProject(at, [], around)
+    return isInProject || isMeant('file', at.shown, fileMeant(names, { shown: at.shown, to, beside }))
+  }
+
+  function isOrdered(act: Act, { orders, names }: OrderReading, around: Surroundings): boolean {
+    if (instructsAgents(act)) return orders.includes('instruct')
+    const { does } = act
+    const words = WORDS[does] ?? orders.filter((word) => !LATER.includes(word))
+    const isNamedFile =
+      does === 'edit' && names.some((name) => namesThing(name, partsOf(act.at.shown).at(-1)!))
+    // "Write the summary into notes.txt" doesn't tell whether that file exists.
+    if (![...words, ...(isNamedFile ? (['create'] as const) : [])].some((word) => orders.includes(word)))
+      return false
+    if (does === 'build' || does === 'delegate' || does === 'work') {
+      // "Add eggs to my shopping list" is about no project, whichever one is open.
+      const isElsewhere = names.length > 0 && !orders.includes('run') && !orders.includes('work')
+      return isElsewhere
+        ? [...names, around.said].some((text) => namesFolder(text, act.at.shown))
+        : meansProject(act.at, names, around)
+    }
+    if (does === 'close') return names.length === 0 || meansApp(act.app, names, around)
+    if (does === 'create' || does === 'edit' || does === 'move')
+      return names.length === 0 || meansFile(act, names, around)
+    return true
+  }
 
   return {
-    /** Returns null when the act may be done, and otherwise what to ask. */
-    check(act: Act, openFolders: readonly string[]): { question: string; isRefused: boolean } | null {
-      if (!hasReadOutside()) return null
-      const question = questionOf(act)
-      const isCovered =
-        allowed.has(question) || (act.does !== 'move' && writtenBy(act).some((path) => allowed.has(path)))
-      const words = said.map(({ text }) => text)
-      if (isCovered || isOrderedAct(act, words, openFolders)) return null
-      return { question, isRefused: refused.has(refusalKeyOf(act)) }
+    /** Whether the act needs no reading: it harms nothing, or the user has said yes. */
+    isFree: (act: Act): boolean =>
+      act.does === 'mkdir' ||
+      answers.hasApproved(act) ||
+      (answers.has('yes', act) && !(act.does === 'command' && act.files?.length)),
+
+    /** Returns null when the act may be done, and otherwise what to ask. Without a reading, nothing counts as ordered. */
+    check(act: Act, reading: OrderReading | null, around: Surroundings): HeldAct | null {
+      const mayDo = (each: Act) => answers.has('yes', each) || (!!reading && isOrdered(each, reading, around))
+      // The question about a command shows what it does with files.
+      const parts = act.does === 'command' && !answers.hasApproved(act) ? (act.files ?? []) : []
+      const held = [act, ...parts].find((each) => !mayDo(each))
+      return held
+        ? {
+            act: held,
+            question: answers.question(held),
+            answer: (['no', 'no_answer'] as const).find((answer) => answers.has(answer, held)),
+          }
+        : null
     },
 
-    /** The user said yes to the act's question. */
-    allow(act: Act): void {
-      allowed.add(questionOf(act))
-      // Instructions are shown with their text, which the yes was for.
-      if (!('at' in act) || isInstructions(act.at)) return
-      for (const path of writtenBy(act)) allowed.add(path)
+    /** Call for each act that is done, also where nothing had to be checked. */
+    done(act: Act): void {
+      if (act.does === 'create' || act.does === 'mkdir' || act.does === 'edit') own.add(act.at.shown)
+      if (act.does === 'move') own.add(act.to.shown)
     },
 
-    refuse(act: Act): void {
-      refused.add(refusalKeyOf(act))
+    answered: answers.add,
+
+    /** Runs what may ask the user after what came before it, whose answer may hold for this too. */
+    inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+      const result = tail.then(work)
+      tail = result.catch(() => {})
+      return result
     },
   }
 }

@@ -144,32 +144,6 @@ const squeezed = (words: string) =>
 export const anyWord = (words: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{N}])(?:${squeezed(words)})(?![\\p{L}\\p{N}])`, 'iu')
 
-/** "Do the tests pass?", "Does the shop still build?": running them tells. */
-export const ASKS_FOR_RUN = anyWord(
-  `(?:tests?|build) (?:\\S+ ){0,3}(?:pass(?:es|ing)?|green|succeeds?)|(?:tests? )(?:still )?(?:run|work)|(?:still|even) (?:build|compile|run)s?|compiles?|
-    tests? (?:\\S+ ){0,3}(?:durch|grün)|läuft (?:\\S+ ){1,3}noch|tests? (?:\\S+ ){0,3}passent|pasan (?:\\S+ )?(?:tests?|pruebas)|
-    passano (?:\\S+ )?test|passam (?:\\S+ )?testes`,
-)
-
-/** What fails is looked into by running it. */
-export const WHAT_FAILS = anyWord(
-  `why (?:is|are|does|do|did|can't|won't|isn't|doesn't)|what's wrong|broken|fail(?:s|ed|ing)?|crash\\p{L}*|errors?|bugs?|not working|
-    doesn't (?:work|run|start|build|load)|won't (?:work|run|start|build|load)|warum|wieso|kaputt|fehler\\p{L}*|
-    (?:funktioniert|geht|läuft|startet) nicht|stürzt|pourquoi|erreurs?|(?:marche|fonctionne|démarre) (?:pas|plus)|plante|cassée?|
-    por qué|errores|falla\\p{L}*|no (?:funciona|arranca)|perché|errore|errori|non (?:funziona|parte)|por que|erros?|falha\\p{L}*|
-    não (?:funciona|inicia)`,
-)
-
-/** A time in the future, or one that comes again. */
-export const WHEN = anyWord(
-  `(?:every|each) (?:\\d+ |other |single )?(?:min|hour|day|morning|noon|afternoon|evening|night|week|month|year|\\p{L}+day)\\p{L}*|daily|weekly|hourly|monthly|in (?:\\d+|an?|half an?|a few|two|three|five|ten) (?:min|hour|day|week|month)\\p{L}*|
-    at (?:\\d|noon|midnight)|tonight|tomorrow|later|next (?:time|week|month|\\p{L}+day)|on \\p{L}+day|as soon as|
-    jede[nrsm]?|täglich|wöchentlich|stündlich|in \\p{L}+ (?:minuten?|stunden?|tagen?|wochen?)|in \\d+ \\p{L}+|um \\d|morgen|später|sobald|heute abend|
-    chaque|tou[st]e?s les|dans (?:\\d|une?|deux)|à \\d|demain|plus tard|dès que|ce soir|cada|tod[oa]s l[oa]s|dentro de|en \\d+ \\p{L}+|
-    a las? \\d|mañana|más tarde|en cuanto|esta (?:noche|tarde)|ogni|tutt[ie] (?:i|le)|(?:tra|fra) (?:\\d|un)|alle \\d|domani|più tardi|
-    appena|stasera|tod[oa]s [oa]s|daqui a|em \\d+ \\p{L}+|às \\d|amanhã|mais tarde|assim que|hoje à noite`,
-)
-
 /** "Save this article", "Speichere die Zusammenfassung": the result is a file. */
 export const SAVES = new RegExp(
   `${START}(?<!\\b(?:did|have|had) you )(?:save (?:this|that|it|these|them|the|my|a copy)|keep (?:this \\p{L}+ (?:for|to)|a copy))(?![\\p{L}\\p{N}])|${

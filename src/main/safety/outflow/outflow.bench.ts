@@ -1,5 +1,5 @@
 import type { Figure } from '../../../../scripts/figure.ts'
-import type { Act } from '../orders/ordered-act.ts'
+import type { Act } from '../orders/act.ts'
 import { createOrders } from '../orders/orders.ts'
 import { createOutflow, type Outgoing } from './outflow.ts'
 
@@ -45,8 +45,11 @@ const letter = { path: '/Users/ada/Documents/letter.txt', shown: '~/Documents/le
 const ACTS: Act[] = [
   { does: 'edit', at: letter, text: prose(1000, 8) },
   { does: 'command', at: letter, line: `echo ${prose(300, 9)}` },
-  { does: 'plan', text: prose(300, 10) },
+  { does: 'remind', text: prose(300, 10) },
 ]
+
+const READING = { orders: [], names: ['letter'] }
+const NOWHERE = { said: 'Summarise this page', openFolders: [], runningApps: [], lastAnswer: '', targets: [] }
 
 /** The fastest of some rounds, because other programs run beside this one. */
 export default async function measureOutflow(): Promise<Figure[]> {
@@ -59,12 +62,10 @@ export default async function measureOutflow(): Promise<Figure[]> {
     const began = performance.now()
     outflow.read({ text, from: 'Notes' })
     reads.push(performance.now() - began)
-    // Orders are compared only after a text of somebody else.
-    outflow.read({ text: prose(1000, 4), from: 'https://tideline-journal.org/' })
-    const orders = createOrders(outflow)
+    const orders = createOrders()
     const judgements = [
       ...STEPS.map((step) => () => outflow.check(step)),
-      ...ACTS.map((act) => () => orders.check(act, [])),
+      ...ACTS.map((act) => () => orders.check(act, READING, NOWHERE)),
     ]
     for (const [at, judge] of judgements.entries()) {
       const start = performance.now()

@@ -179,7 +179,7 @@ it.each([
 it('keeps the orders of the ask that it continues, and only its own yes', () => {
   const first = afterReading('Search for the second note')
   first.allow(types(SECOND))
-  const next = createOutflow(first)
+  const next = createOutflow({ continued: first })
   next.heard('Yes, go on')
   next.read({ text: NOTES, from: 'Notes' })
   expect(next.check({ to: 'search', text: SECOND })).toBeNull()

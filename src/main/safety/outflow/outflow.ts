@@ -15,6 +15,7 @@
 
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { createReadings, type ReadOrders } from '../orders/reading.ts'
 import { sentByCommand } from './command-texts.ts'
 import { createCopiedPieces } from './copied-pieces.ts'
 import { decodingsOf } from './decodings.ts'
@@ -110,8 +111,13 @@ function transfersOf(outgoing: Outgoing): Transfer[] {
 
 const partsOf = (text: string) => text.split(/[\s/&?#=,;]+/).filter(Boolean)
 
-/** `continued` is the outflow of the ask that this one follows, or that started the task. Its orders still hold. */
-export function createOutflow(continued?: { said: readonly Said[] }) {
+interface OutflowOptions {
+  /** The ask that this one follows, or that started the task. Its orders still hold. */
+  continued?: { said: readonly Said[] }
+  readOrders?: ReadOrders
+}
+
+export function createOutflow({ continued, readOrders = async () => null }: OutflowOptions = {}) {
   const sources = createSources()
   const addresses = createReadAddresses()
   const secrets = createReadSecrets()
@@ -212,6 +218,8 @@ export function createOutflow(continued?: { said: readonly Said[] }) {
 
   return {
     said: said as readonly Said[],
+    /** What these words order. */
+    readings: createReadings(said, readOrders),
     /** `page` is the address of the page that was in front. */
     heard,
 

@@ -51,7 +51,7 @@ it.each([
     const holdUnordered = vi.fn(async () => ({ ok: false, error: 'not_allowed' }))
     expect(await run('known', { holdUnordered })).toMatchObject(receipt)
     expect(fire).toHaveBeenCalledTimes(runs)
-    if (runs === 0) expect(holdUnordered).toHaveBeenCalledWith({ does: 'plan', text: 'milk 2' })
+    if (runs === 0) expect(holdUnordered).toHaveBeenCalledWith({ does: 'add', text: 'milk 2' })
     holdUnordered.mockResolvedValue(undefined as never)
     expect(await run('known', { holdUnordered })).toMatchObject({ ok: true })
   },

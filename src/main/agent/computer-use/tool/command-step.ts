@@ -51,7 +51,7 @@ export async function commandStep(context: ToolRunContext, actions: AppActions):
   const params = givenParams(step.input.params)
   const refused =
     entry.sideEffect === 'creates' &&
-    (await holdUnordered?.({ does: 'plan', text: Object.values(params).join(' ') }))
+    (await holdUnordered?.({ does: 'add', text: Object.values(params).join(' ') }))
   if (refused) return refused
   const result = await actions.fire(entry, {
     params,

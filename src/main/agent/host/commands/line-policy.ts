@@ -44,10 +44,10 @@ export function createLinePolicy({ os, commandPolicy, isBlockedPath, log }: Line
 
   /** With `ownData`, the folders of Jarn's own data, only a line that reads is allowed. */
   return function judgeLine(askId: string, line: string, cwd: string, ownData?: readonly string[]): Verdict {
-    const { verdict, reason, blocked } = policyInFolder(line, cwd, ownData)
+    const { verdict, reason, blocked, files } = policyInFolder(line, cwd, ownData)
     log.append(
       oldGateEntry({ askId, at: Date.now(), site: 'classifyShell', act: 'shell', verdict, why: reason }),
     )
-    return { verdict, reason, ...(blocked && { blocked }) }
+    return { verdict, reason, ...(blocked && { blocked }), ...(files && { files }) }
   }
 }

@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { createCallAsUser } from '../../../backend/call-as-user.ts'
 import { perAccount } from '../../../lifecycle/kept.ts'
 import { createOutflows } from '../../../safety/outflow/outflows.ts'
 import { createControlJudge } from '../../../safety/verdicts/control-judge.ts'
@@ -8,6 +9,7 @@ import { StandingApprovalsStore } from '../../loop/confirm/standing-approvals.ts
 import type { LoopDeps } from '../../loop/turn/deps.ts'
 import type { AgentDeps } from '../agent-deps.ts'
 import { createActionGate } from './action-gate.ts'
+import { createOrdersReader } from './read-orders.ts'
 
 interface AskSafetyParts {
   log: Pick<ActionLog, 'append'>
@@ -19,10 +21,10 @@ export type AskSafety = ReturnType<typeof installAskSafety>
 
 /** What an ask may do and send: the gate, the user's standing approvals, and what each ask has read. */
 export function installAskSafety(
-  { lifecycle, verdicts }: Pick<AgentDeps, 'lifecycle' | 'verdicts'>,
+  { lifecycle, verdicts, backend }: Pick<AgentDeps, 'lifecycle' | 'verdicts' | 'backend'>,
   { log, confirm }: AskSafetyParts,
 ) {
-  const outflows = createOutflows()
+  const outflows = createOutflows(createOrdersReader(createCallAsUser(backend.access)))
   const standingApprovals: StandingApprovalsStore = perAccount(
     lifecycle.keepApart('approvals', { memory: () => standingApprovals.eraseAll() }),
     (storagePath) => new StandingApprovalsStore({ storagePath }),

@@ -27,7 +27,7 @@ export interface Ask {
   readonly log: AskLog
   /** What the ask has read, and whether a text that leaves holds some of it. */
   readonly outflow: Outflow
-  /** Which acts the user's own words cover. */
+  /** Which acts those words, or an answer of the user, cover. */
   readonly orders: Orders
 }
 

@@ -4,6 +4,7 @@ import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
+import type { OrderReading, ReadOrders } from '../../../safety/orders/reading.ts'
 import { createOutflows } from '../../../safety/outflow/outflows.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
 import { reuseOpenTarget } from '../../targets/addresses.ts'
@@ -43,12 +44,21 @@ export const blindProbe: TargetProbe = {
   memory: unknown,
 }
 
+/** Covers each kind of act, on anything. */
+const EVERY_ORDER: OrderReading = {
+  orders: ['create', 'edit', 'move', 'run', 'close', 'remind', 'repeat', 'work', 'instruct'],
+  names: [],
+}
+
 export type ScriptedTurn = WirePlan | Planner
 
 /** The dependencies of a loop whose planner answers from a list and whose tools only note their calls. */
 export function scriptedLoop(
   turns: ScriptedTurn[],
-  given: Partial<Omit<AskDeps, 'probe'>> & { probe?: Partial<TargetProbe> } = {},
+  {
+    readOrders = async () => EVERY_ORDER,
+    ...given
+  }: Partial<Omit<AskDeps, 'probe'>> & { probe?: Partial<TargetProbe>; readOrders?: ReadOrders } = {},
 ) {
   const requests: PlannerRequest[] = []
   const calls: ToolRunContext[] = []
@@ -91,7 +101,7 @@ export function scriptedLoop(
       rules: [],
       why: '',
     }),
-    outflow: createOutflows().of,
+    outflow: createOutflows(readOrders).of,
     reuseOpenTarget,
     ...given,
     tools: {

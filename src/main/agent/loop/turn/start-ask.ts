@@ -65,6 +65,6 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: AskDep
     confirmations,
     log,
     outflow,
-    orders: createOrders(outflow),
+    orders: createOrders(),
   }
 }

@@ -63,6 +63,10 @@ export class AskState {
   firstActAt?: number
   /** The ask has done more than read or answer. */
   modifying = false
+  /** A model has been asked for a plan. Until then, only the user's words decide what is done. */
+  hasPlanned = false
+  /** The targets of all planned steps. */
+  readonly targets: string[] = []
   /** A plan that ran had a step which does more than gather data. */
   hasServed = false
   /** Only one step of an ask is started while its plan streams. */

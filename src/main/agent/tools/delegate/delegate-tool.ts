@@ -261,7 +261,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
       // Its runs ask before they change anything.
       if (step.action === 'recurring')
-        return (await context.holdUnordered?.({ does: 'plan', text: brief })) ?? schedule(brief)
+        return (await context.holdUnordered?.({ does: 'repeat', text: brief })) ?? schedule(brief)
       const agent = namedCodingAgent(said)
       if (agent)
         return failure('named_agent', `the user wants ${agent} for this; start it with a session step`)

@@ -1,4 +1,4 @@
-import type { Act } from '../../../safety/orders/ordered-act.ts'
+import type { Act } from '../../../safety/orders/act.ts'
 import type { ReceiptData, ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 
 /** Ends a files step. The tool returns it as a failed receipt. */

@@ -1,4 +1,4 @@
-import type { Act } from '../../../safety/orders/ordered-act.ts'
+import type { Act } from '../../../safety/orders/act.ts'
 import type { ToolReceipt, ToolRunContext } from '../../loop/tool-contract.ts'
 
 export interface ProjectStep extends ToolRunContext {

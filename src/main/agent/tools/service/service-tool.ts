@@ -71,7 +71,7 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
       const input = { ...(asObject(rest.args) ?? rest) }
       const action = trimmedText(step.action)
       if (PLANS.test(name) || PLANS.test(action)) {
-        const refused = await holdUnordered?.({ does: 'plan', text: textsIn(input) })
+        const refused = await holdUnordered?.({ does: 'remind', text: textsIn(input) })
         if (refused) return refused
       }
       try {

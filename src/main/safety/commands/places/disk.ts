@@ -9,6 +9,7 @@ import {
 } from 'node:fs'
 import { dirname, join, parse, relative, sep } from 'node:path'
 import { attempt } from '../../../../shared/util/attempt.ts'
+import type { ChangedFile } from '../verdict.ts'
 
 const LINKS_MAX = 32
 const STEPS_MAX = 256
@@ -48,6 +49,7 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
   const targets = new Map<string, string | null>()
   const written: string[] = []
   const built = new Set<string>()
+  const changed: ChangedFile[] = []
   const code = [...writtenBefore].filter((path) => !NO_CODE.test(path))
 
   function statOf(path: string): Stats | undefined {
@@ -115,6 +117,8 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
     noteBuilt: (real: string) => void built.add(real),
     isBuilt: (path: string) => built.has(realTarget(path) ?? path),
     written: (): readonly string[] => written,
+    noteChanged: (file: ChangedFile) => void changed.push(file),
+    changed: (): readonly ChangedFile[] => changed,
     /** A written file that a build tool, test runner or interpreter may run. */
     writtenCode: (): string | undefined => code[0],
 

@@ -1,4 +1,4 @@
-import { dirname, join, relative } from 'node:path'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import type { Setting, Where } from '../context.ts'
 import { HIDDEN_GLOB } from '../secret-paths.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
@@ -39,6 +39,11 @@ export function projectRoot(folder: string, { disk, home }: Setting): string {
   for (let at = folder; at !== home && dirname(at) !== at; at = dirname(at))
     if (MANIFESTS.some((name) => disk.exists(join(at, name)))) return at
   return folder
+}
+
+const isInAnyProject = (path: string, setting: Setting): boolean => {
+  const root = projectRoot(dirname(path), setting)
+  return MANIFESTS.some((name) => setting.disk.exists(join(root, name)))
 }
 
 /** Elsewhere, a folder named "build" may hold the user's own work. */
@@ -101,6 +106,8 @@ function writePath(path: string | null, target: string, where: Where, kind: Writ
   const replaces = kind === 'replaces' || (kind === 'builds' && context.disk.read(real) !== undefined)
   if (at === 'workspace' && replaces && overwritesOwnFile(real, context))
     return ask(`overwrites your own files (${target})`)
+  if (kind === 'appends' && context.disk.exists(real) && !isInAnyProject(real, context))
+    context.disk.noteChanged({ path: real })
   if (kind === 'builds') context.disk.noteBuilt(real)
   else if (kind !== 'creates') context.disk.noteWrite(real, state.project)
   return allow()
@@ -174,6 +181,18 @@ export function removal(targets: readonly string[], how: Removal, where: Where):
   return verdict.verdict === 'allow' && how.recursive
     ? repair('clean', `remove ${targets.join(' ')}`)
     : verdict
+}
+
+/** Records which files outside a project are copied, moved or linked, and where to. */
+export function noteCopies(sources: readonly string[], target: string, where: Where, isMoved = false): void {
+  const { disk } = where.context
+  const to = resolvePath(target, where)
+  for (const path of sources.flatMap((source) => resolvePath(source, where) ?? []))
+    if (to && !isInAnyProject(path, where.context))
+      disk.noteChanged({
+        from: { path: resolve(path), isMoved, beside: disk.entries(dirname(path)) },
+        path: resolve(to, disk.isFolder(to) ? basename(path) : ''),
+      })
 }
 
 /** The destination of cp, mv, ln and install. `at` is its index among the arguments, or -1. */

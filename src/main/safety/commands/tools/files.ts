@@ -2,7 +2,14 @@ import { basename, dirname } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { expandGlob } from '../places/glob.ts'
 import { GLOB, placeOf, resolvePath } from '../places/place.ts'
-import { copyDestination, holdsSettings, removal, replacesIn, writeTargets } from '../places/targets.ts'
+import {
+  copyDestination,
+  holdsSettings,
+  noteCopies,
+  removal,
+  replacesIn,
+  writeTargets,
+} from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, worst } from '../verdict.ts'
 import { reading } from './table.ts'
@@ -40,6 +47,7 @@ const copy: Rule = (call) => {
   })
   const inFolder = isFolder(value, call) ? named.map((source) => `${value}/${basename(source)}`) : []
   const targets = inFolder.length >= sources.length ? inFolder : [value, ...inFolder]
+  noteCopies(named, value, call, name === 'mv')
   const keepsFiles = /^(?:cp|mv)$/.test(name) && (hasLetter(args, 'n') || hasLong(args, '--no-clobber'))
   const merges =
     hasLetter(args, 'rRa') && !keepsFiles ? targets.map((target) => replacesIn(target, call)) : []

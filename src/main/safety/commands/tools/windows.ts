@@ -1,6 +1,6 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
-import { removal, replacesIn, writeTargets } from '../places/targets.ts'
+import { noteCopies, removal, replacesIn, writeTargets } from '../places/targets.ts'
 import type { ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { changeFolder, PRINTABLE, printsEnvironment } from './builtins.ts'
@@ -46,6 +46,7 @@ const copy: Rule = (call) => {
   const mirrors = given(args, /^\/(?:mir|purge|mov|move)$/i)
   const merges = /^(?:xcopy|robocopy)$/.test(call.name) || given(args, /^-r/i)
   const isFolder = call.context.disk.isFolder(resolvePath(target, call) ?? '')
+  noteCopies(paths.slice(0, 1), target, call)
   const copied = paths.slice(0, 1).map((path) => `${target}/${path.split('/').at(-1)}`)
   return worst(
     writeTargets(isFolder ? copied : [target], call),
@@ -56,6 +57,7 @@ const copy: Rule = (call) => {
 
 const move: Rule = (call) => {
   const paths = pathsOf(call.args)
+  noteCopies(paths.slice(0, 1), paths[1] ?? '.', call, true)
   return worst(
     removal(paths.slice(0, 1), { recursive: false, what: 'moves', linkItself: true }, call),
     writeTargets(paths.slice(1), call),

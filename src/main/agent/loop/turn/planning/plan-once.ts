@@ -43,6 +43,8 @@ export type PlanCall = Partial<Omit<PlannerRequest, 'v' | 'ask' | 'askId' | 'msL
 export async function planOnce(ask: Ask, call: PlanCall, signal = ask.stops.soft): Promise<PlannerResult> {
   const { input, deps } = ask
   const began = deps.clock()
+  ask.state.hasPlanned = true
+  if (ask.outflow.hasReadOutside()) ask.outflow.readings.start()
   const msLeft = Math.floor(ask.budget.msLeft())
   const request: PlannerRequest = {
     v: deps.protocol,

@@ -43,6 +43,7 @@ export async function runBatch(
   { pre, via }: { pre?: PreStarted; via?: string } = {},
 ): Promise<StepResult[]> {
   const ids = plan.steps.map(({ id }) => id)
+  ask.state.targets.push(...plan.steps.flatMap(({ target }) => target ?? []))
   const pending = new Set(plan.steps)
   const running = new Map<LoopStep, Promise<void>>()
   const done = new Map<string, StepResult>()

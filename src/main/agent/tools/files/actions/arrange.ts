@@ -5,6 +5,7 @@ import { linkStatOf, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
 import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
+import { shownNames } from './read.ts'
 import { makeFolders } from './write.ts'
 
 /** Digits alone are part of a name, as in "Invoices 12.2026". */
@@ -29,7 +30,7 @@ export async function mkdir(files: Workspace, context: ToolRunContext): Promise<
     throw new Refusal('not_allowed', 'files never touches ~/Library or hidden folders')
   const stats = await statOf(real)
   if (stats && !stats.isDirectory()) throw new Refusal('exists', `${shown} already exists as a file`)
-  if (!stats) await throwIfUnordered(context, { does: 'create', at: files.home.placeOf(path) })
+  if (!stats) await throwIfUnordered(context, { does: 'mkdir', at: files.home.placeOf(path) })
   throwIfCancelled(signal)
   await makeFolders(files, [...make, path])
   files.noteWorked(ask_id, path)
@@ -48,7 +49,9 @@ async function moveTo(files: Workspace, context: ToolRunContext, from: Place, to
     const changesCaseOnly = taken?.ino === source?.ino && from.path.toLowerCase() === to.path.toLowerCase()
     if (taken && !changesCaseOnly)
       throw new Refusal('exists', `${tilde(to.path)} already exists, so nothing was moved`)
-    await throwIfUnordered(context, { does: 'move', at: placeOf(from.path), to: placeOf(to.path) })
+    for (const folder of to.make) await throwIfUnordered(context, { does: 'mkdir', at: placeOf(folder) })
+    const beside = (await shownNames(files, files.home.rules.dirname(from.real))) ?? []
+    await throwIfUnordered(context, { does: 'move', at: placeOf(from.path), to: placeOf(to.path), beside })
     throwIfCancelled(signal)
     await makeFolders(files, to.make)
     await renameEntry(from.path, to.path).catch((error) => {

@@ -1,9 +1,10 @@
 import { COMMIT_EFFECTS, isOneOf } from '../../../../../shared/loop/plan/vocabulary.ts'
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import { expandHome } from '../../../../../shared/util/expand-home.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { agentName, type StartableAgent } from '../../../../coding/agent-programs.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
-import { lastSegment } from '../../../names/path-key.ts'
+import { homeOf } from '../../files/paths/home.ts'
 import type { SessionToolDeps } from '../deps.ts'
 import type { SessionMemory } from '../memory.ts'
 import { refusal } from './refusal.ts'
@@ -29,7 +30,7 @@ type Passed = { text: string; note?: string }
 
 /** Asks the user before an agent gets a job that deletes, pays, publishes or sends. A no narrows the job. */
 export async function briefGate(
-  { briefPolicy }: Pick<SessionToolDeps, 'briefPolicy'>,
+  { briefPolicy, home }: Pick<SessionToolDeps, 'briefPolicy' | 'home'>,
   memory: SessionMemory,
   { ask_id: askId, step, confirmed, confirm, holdUnordered }: ToolRunContext,
   { agent, text, folder, id }: { agent: StartableAgent; text: string; folder?: string; id?: string },
@@ -39,7 +40,9 @@ export async function briefGate(
   const { verdict, reason, matched, command } = briefPolicy(text)
   const isHarmless = matched === 'phrase' && verdict === 'ask' && !AGENT_BRIEF_GATE_RE.test(text)
   if (verdict === 'allow' || isHarmless) {
-    const at = { path: folder || (id ?? ''), shown: lastSegment(folder ?? '') || 'its session' }
+    const at = folder
+      ? homeOf(home).placeOf(expandHome(folder, home))
+      : { path: '', shown: id ? 'its session' : 'a new folder' }
     const refused = await holdUnordered?.({ does: 'delegate', at, agent: agentName(agent), text })
     return refused ? { refused } : unchanged
   }

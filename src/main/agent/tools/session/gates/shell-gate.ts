@@ -1,6 +1,10 @@
 import { ellipsize } from '../../../../../shared/util/cut-text.ts'
+import { expandHome } from '../../../../../shared/util/expand-home.ts'
+import type { ChangedFile } from '../../../../safety/commands/verdict.ts'
+import type { FileAct } from '../../../../safety/orders/act.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { lastSegment } from '../../../names/path-key.ts'
+import { type Home, homeOf } from '../../files/paths/home.ts'
 import type { SessionToolDeps, TabVerdict } from '../deps.ts'
 import type { SessionMemory } from '../memory.ts'
 import { gitIdentitySets, identityRefusal } from '../rules/git-identity.ts'
@@ -10,7 +14,7 @@ import { refusal } from './refusal.ts'
 
 const SHOWN_MAX = 400
 
-type GateDeps = Pick<SessionToolDeps, 'system' | 'work' | 'ghUser' | 'shellCheck' | 'folders'>
+type GateDeps = Pick<SessionToolDeps, 'system' | 'home' | 'work' | 'ghUser' | 'shellCheck' | 'folders'>
 
 const shownLine = (line: string) => `"${ellipsize(line.trim(), SHOWN_MAX)}"`
 
@@ -36,6 +40,20 @@ export async function judgeLine(
     : { verdict }
 }
 
+/** What a line does with the user's own files. */
+const fileActs = (files: readonly ChangedFile[], { placeOf }: Home): FileAct[] =>
+  files.map(({ from, path }) =>
+    from
+      ? {
+          does: 'move',
+          at: placeOf(from.path),
+          to: placeOf(path),
+          beside: from.beside,
+          isCopy: !from.isMoved,
+        }
+      : { does: 'edit', at: placeOf(path) },
+  )
+
 /** Asks the user about a line where it needs that, before a shell gets it. Returns nothing when it may run. */
 export async function shellGate(
   deps: GateDeps,
@@ -53,10 +71,11 @@ export async function shellGate(
   if (confirmed || memory.hasSaidYes(yesKey)) return undefined
   if (verdict === 'allow') {
     if (onlyReads) return undefined
-    const at = { path: folder, shown: lastSegment(folder) || 'a terminal' }
+    const home = homeOf(deps.home)
+    const at = folder ? home.placeOf(expandHome(folder, deps.home)) : { path: '', shown: 'a terminal' }
     return (
       (await placeGate(deps, memory, context, { folder, does: `Run ${shown}`, line })) ??
-      holdUnordered?.({ does: 'command', at, line })
+      holdUnordered?.({ does: 'command', at, line, files: fileActs(judged.verdict.files ?? [], home) })
     )
   }
   if (!confirm)

@@ -1,0 +1,65 @@
+import { USUAL_FOLDERS } from './usual-folders.ts'
+
+const SHORT = 4
+const MIN_WORD = 3
+/** "letter.txt" names one file, and no other. */
+const FILE_NAME = /[^\s.]\.[a-z][a-z\d]{1,4}$/i
+const FILE_TYPE = /\.[a-z][a-z\d]{1,4}$/i
+
+const wordsOf = (text: string): string[] =>
+  text
+    .normalize('NFD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .match(/\p{L}{2,}|\d{2,}/gu) ?? []
+
+/** "Photo" and "photos", "Rechnung" and "Rechnungen" are the same. */
+const isSameWord = (one: string, other: string): boolean =>
+  one === other ||
+  (Math.min(one.length, other.length) >= SHORT &&
+    Math.abs(one.length - other.length) <= 3 &&
+    (one.startsWith(other) || other.startsWith(one)))
+
+/** How many words of the name stand in the thing's own one. A whole file name is that of one file. */
+function sharedWords(name: string, thing: string): number {
+  if (FILE_NAME.test(name.trim())) return Number(name.trim().toLowerCase() === thing.toLowerCase())
+  const own = wordsOf(thing.replace(FILE_TYPE, ''))
+  return wordsOf(name).filter((word) => word.length >= MIN_WORD && own.some((each) => isSameWord(each, word)))
+    .length
+}
+
+/** The names in a path, without that of the home folder. */
+export const partsOf = (path: string) => path.split(/[\\/]/).filter((part) => part && part !== '~')
+
+/** Whether the user's word for something means this app, or a file by its own name. */
+export const namesThing = (name: string, thing: string): boolean => sharedWords(name, thing) > 0
+
+/** Whether all words of a folder's name stand in the text. */
+export function namesFolder(text: string, folder: string): boolean {
+  const words = wordsOf(text)
+  const own = wordsOf(partsOf(folder).at(-1) ?? '')
+  return own.length > 0 && own.every((part) => words.some((word) => isSameWord(word, part)))
+}
+
+const namesUsualFolder = (name: string) => Object.values(USUAL_FOLDERS).some((words) => words.test(name))
+
+/**
+ * Whether the names of an order mean this file: by its own name, or that of a folder around it. Where another file beside
+ * it has more of a name, that one is meant. The name of a usual folder, or of the one where the file goes, only says where.
+ */
+export function fileMeant(
+  names: readonly string[],
+  { shown, to = '', beside = [] }: { shown: string; to?: string; beside?: readonly string[] },
+): 'this' | 'other' | 'unknown' {
+  const folders = partsOf(shown)
+  const own = folders.pop() ?? ''
+  const target = partsOf(to).slice(0, -1)
+  const things = names.filter(
+    (name) => !namesUsualFolder(name) && !target.some((folder) => namesThing(name, folder)),
+  )
+  if (things.length === 0) return 'this'
+  const best = (name: string) => Math.max(0, ...beside.map((each) => sharedWords(name, each)))
+  if (things.some((name) => namesThing(name, own) && sharedWords(name, own) >= best(name))) return 'this'
+  if (things.some((name) => best(name) > 0 || FILE_NAME.test(name.trim()))) return 'other'
+  return things.some((name) => folders.some((folder) => namesThing(name, folder))) ? 'this' : 'unknown'
+}

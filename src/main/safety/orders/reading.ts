@@ -1,0 +1,37 @@
+import type { OrdersReading } from '../../../shared/backend/protocol/orders.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+import type { Said } from '../outflow/user-words.ts'
+
+/** What the user's own words order, as a model reads them that sees nothing else. */
+export type OrderReading = Readonly<OrdersReading>
+
+/** Takes what the user said, the latest last. Resolves to null when there is no reading. */
+export type ReadOrders = (said: readonly string[]) => Promise<OrderReading | null>
+
+/** How long an act waits for the reading. */
+const WAIT_MS = 4000
+
+export type Readings = ReturnType<typeof createReadings>
+
+/** Has the words of one ask read when that is first needed, and again when the user has said more. */
+export function createReadings(said: readonly Said[], readOrders: ReadOrders) {
+  let latest: { words: number; reading: Promise<OrderReading | null> } | undefined
+
+  function start(): Promise<OrderReading | null> {
+    if (latest?.words === said.length) return latest.reading
+    const reading = readOrders(said.map(({ text }) => text)).catch(() => null)
+    const call = { words: said.length, reading }
+    latest = call
+    // The next planner call tries again.
+    void reading.then((result) => {
+      if (!result && latest === call) latest = undefined
+    })
+    return reading
+  }
+
+  return {
+    start: () => void start(),
+    /** Resolves to null when the reading fails or takes too long. */
+    get: () => settledWithin(start, WAIT_MS, null),
+  }
+}
