@@ -17,7 +17,10 @@ export function installWebReads({ platform, lifecycle }: WebReadsDeps): void {
   const { messages, network, power } = platform
 
   lifecycle.onStart('web-reads', () => {
-    const cachePath = lifecycle.keep('webAnswers', { memory: () => fetcher.erase() })
+    const cachePath = lifecycle.keep('webAnswers', {
+      asks: () => fetcher.erase(),
+      memory: () => fetcher.erase(),
+    })
     const fetcher: QuickFetcher = new QuickFetcher({ fetch: network.fetch, cachePath })
     registerDomainOp(
       messages,

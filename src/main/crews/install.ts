@@ -66,6 +66,7 @@ export function installCrews(deps: CrewsDeps) {
   const manager = createCrewManager({
     folder,
     tasks: tasks.manager,
+    accountId: lifecycle.accountId,
     mailbox,
     turn: createWorkerTurn(backend.access),
     leases,
@@ -91,6 +92,7 @@ export function installCrews(deps: CrewsDeps) {
       emitToWindows(windows, IPC_DOMAIN.background, 'jarn:crew:update', crews)
     },
   })
+  lifecycle.onAccountChange('crews', manager.accountChanged)
   lifecycle.onStart('crews', () => {
     registerCrewIpc({ messages, manager, attached: surfaces.attached.files })
     void manager.restore().catch((error) => console.warn('[jarn-crew] restore failed:', error))

@@ -55,7 +55,10 @@ export function installDaily(deps: DailyDeps) {
   const meeting: ResultCheckDeps['meeting'] = (options) => media.inMeeting({ ...options, announce: false })
 
   const hub = new OperationHub({
-    storagePath: lifecycle.keep('operations', { memory: () => hub.erase() }),
+    storagePath: lifecycle.keep('operations', {
+      asks: (askIds) => askIds ?? hub.eraseTold(),
+      memory: () => hub.erase(),
+    }),
     onChange: (snapshot) => void relayToSurfaces(OPERATIONS_IPC.update, snapshot),
   })
   const spoken = new SpokenQueue(surfaces.getCharacterWindow)

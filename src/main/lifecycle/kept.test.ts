@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../tests/temp-folder.testing.ts'
-import { createKeeper, perAccount } from './kept.ts'
+import { createKeeper, type Keeper, perAccount } from './kept.ts'
 
 it('runs the steps of every store that a deletion reaches, and names those that failed', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
@@ -50,4 +50,12 @@ it('opens another store for each account, and gives what was shared before to th
     return text()
   })
   expect(seen).toEqual(['new', 'of ada', 'new', 'of ada'])
+})
+
+it('takes a store that knows no accounts only with a place for each', () => {
+  const { keep, keepApart }: Keeper = createKeeper(tempFolder())
+  // @ts-expect-error Its records name no account, so one place would hold those of all.
+  keep('approvals', { memory() {} })
+  // @ts-expect-error Its records name their accounts, and work goes on after another has signed in.
+  keepApart('taskHistory', { asks() {}, memory() {} })
 })

@@ -13,6 +13,11 @@ interface DeletionSteps {
   memory(): unknown
 }
 
+/** The stores that keep accounts apart in one of these ways. */
+type NameOf<Way extends KeptRow['of']> = {
+  [Name in KeptName]: (typeof KEPT_FILES)[Name]['of'] extends Way ? Name : never
+}[KeptName]
+
 type StepsOf<Name extends KeptName> = Pick<DeletionSteps, (typeof KEPT_FILES)[Name]['deletes'][number]>
 /** A row without deletions takes no steps; every other one needs all of its own. */
 type GivenSteps<Name extends KeptName> = (typeof KEPT_FILES)[Name]['deletes'] extends readonly []
@@ -24,12 +29,12 @@ export interface Keeper {
   readonly dataFolder: string
   /** The account that is signed in now. */
   accountId(): string | undefined
-  /** Returns the path of a store that another area keeps. */
+  /** Returns the path of a store that another area keeps, for the account that is signed in now. */
   placeOf(name: KeptName): string
   /** Returns the path of a store in the data folder, and registers how the user's deletions reach it. */
-  keep<Name extends KeptName>(name: Name, ...steps: GivenSteps<Name>): string
+  keep<Name extends NameOf<'record' | 'computer'>>(name: Name, ...steps: GivenSteps<Name>): string
   /** The same for a store that knows nothing of accounts: its path for the account that is signed in now. */
-  keepApart<Name extends KeptName>(name: Name, ...steps: GivenSteps<Name>): () => string
+  keepApart<Name extends NameOf<'folder'>>(name: Name, ...steps: GivenSteps<Name>): () => string
 }
 
 /** macOS's build tools fail below a path with a space, such as "Application Support". */
@@ -49,24 +54,31 @@ export function createKeeper(dataFolder: string) {
   const steps = new Map<KeptName, Partial<DeletionSteps>[]>()
   let accountId: () => string | undefined = () => undefined
 
-  function placeOf(name: KeptName): string {
+  function sharedPlaceOf(name: KeptName): string {
     const row: KeptRow = KEPT_FILES[name]
     return join(row.builds ? workFolderOf(dataFolder) : dataFolder, row.at)
   }
+  function ownPlaceOf(name: KeptName): string {
+    const id = accountId()
+    return join(dataFolder, 'accounts', id ? accountFolder(id) : 'signed-out', KEPT_FILES[name].at)
+  }
   function keep(name: KeptName, given?: Partial<DeletionSteps>): string {
     if (given) steps.set(name, [...(steps.get(name) ?? []), given])
-    return placeOf(name)
+    return sharedPlaceOf(name)
   }
 
   function placesOf(name: KeptName): string[] {
     const accounts = attempt(() => readdirSync(join(dataFolder, 'accounts'))) ?? []
-    return [placeOf(name), ...accounts.map((id) => join(dataFolder, 'accounts', id, KEPT_FILES[name].at))]
+    return [
+      sharedPlaceOf(name),
+      ...accounts.map((id) => join(dataFolder, 'accounts', id, KEPT_FILES[name].at)),
+    ]
   }
 
   return {
     dataFolder,
     accountId: () => accountId(),
-    placeOf,
+    placeOf: (name: KeptName) => (KEPT_FILES[name].of === 'folder' ? ownPlaceOf(name) : sharedPlaceOf(name)),
     keep,
 
     keepApart(name: KeptName, given?: Partial<DeletionSteps>): () => string {
@@ -75,12 +87,12 @@ export function createKeeper(dataFolder: string) {
       return () => {
         const id = accountId()
         if (known && id === known.id) return known.path
-        const folder = id ? accountFolder(id) : 'signed-out'
-        const path = join(dataFolder, 'accounts', folder, KEPT_FILES[name].at)
+        const path = ownPlaceOf(name)
         // Earlier versions kept one for all accounts. It belongs to the one that is signed in at the update.
         if (id && existsSync(shared) && !existsSync(path)) {
           mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
           renameSync(shared, path)
+          rmSync(`${shared}.copy`, { force: true })
         }
         known = { id, path }
         return path

@@ -28,7 +28,7 @@ const FINISH_MS = 4000
  * the next account's stores, and show the result. Each row has one owner.
  */
 const ACCOUNT_CHANGE_ORDER = [
-  ...(['agent', 'terminal commands', 'setup steps', 'tasks', 'connectors', 'phone'] as const),
+  ...(['agent', 'terminal commands', 'setup steps', 'tasks', 'crews', 'connectors', 'phone'] as const),
   ...(['surfaces', 'roadmap', 'speech vocabulary', 'live line', 'model tier'] as const),
   ...(['memory', 'skills', 'world', 'projects', 'daily', 'clipboard', 'jobs'] as const),
   'menus',

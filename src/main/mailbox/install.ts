@@ -22,6 +22,7 @@ interface MailboxDeps {
 export function installMailbox({ platform, lifecycle, surfaces }: MailboxDeps): TaskMailbox {
   const mailbox = new TaskMailbox({
     storagePath: lifecycle.keep('mailbox', { memory: () => mailbox.erase() }),
+    account: lifecycle.accountId,
   })
   const { background } = IPC_DOMAIN
   const engine = createEngineRoute({
@@ -36,9 +37,10 @@ export function installMailbox({ platform, lifecycle, surfaces }: MailboxDeps): 
 
   lifecycle.onStart('mailbox', () => {
     mailbox.load()
-    mailbox.subscribe((message) =>
-      emitDomainEvent(surfaces.getCharacterWindow(), background, MAILBOX_IPC.message, message),
-    )
+    mailbox.subscribe((message) => {
+      if (mailbox.isOwn(message))
+        emitDomainEvent(surfaces.getCharacterWindow(), background, MAILBOX_IPC.message, message)
+    })
 
     const ipc = createDomainIpcShim(platform.messages, background)
     ipc.handle(

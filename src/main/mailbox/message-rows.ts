@@ -58,7 +58,11 @@ export function validate(value: unknown): MailboxMessage | null {
     text,
     seq,
     at,
-    ...presentFields({ data: shapeData(row.data), ...(kind === 'question' && forQuestion) }),
+    ...presentFields({
+      account: trimmedText(row.account, MAX_ID_CHARS),
+      data: shapeData(row.data),
+      ...(kind === 'question' && forQuestion),
+    }),
   }
 }
 

@@ -58,7 +58,7 @@ it('delivers an answer once, and opens the question again when nobody took it', 
 it('tells a late answer what the result says, and closes only the questions before the result', async () => {
   const mailbox = new TaskMailbox({ now: () => 1000 })
   mailbox.post(question('connector:a'))
-  mailbox.closeTask('connector:a', 'Changed.', { lateAnswer: 'Answer the new one.' })
+  mailbox.closeTask('connector:a', 'Changed.', { data: { lateAnswer: 'Answer the new one.' } })
   expect((await mailbox.answer('connector:a', 'yes')).detail).toBe('Answer the new one.')
   const later = mailbox.post(question('connector:a'))
   expect(mailbox.openQuestions('connector:a')).toEqual([later])
@@ -194,4 +194,19 @@ it.each([
   expect(outcome).toMatchObject({ delivered, detail: expect.stringContaining(detail) })
   expect(mailbox.openQuestions()).toHaveLength(delivered ? 0 : 1)
   expect(engine.ack('unknown', true)).toBe(false)
+})
+
+it("shows and erases an account's own messages only, and keeps the way of the answers to the others", async () => {
+  const account = { id: 'ada' }
+  const mailbox = new TaskMailbox({ account: () => account.id })
+  mailbox.route('background', () => ({ delivered: true, detail: '' }))
+  mailbox.post({ ...question('background:a'), account: 'ada' })
+  account.id = 'bob'
+  mailbox.post({ ...question('background:b'), account: 'ada' })
+  mailbox.closeTask('background:c')
+  expect(mailbox.openQuestions()).toEqual([])
+  mailbox.erase()
+  expect(mailbox.list('background:c')).toEqual([])
+  account.id = 'ada'
+  expect(mailbox.openQuestions().map(({ taskId }) => taskId)).toEqual(['background:a', 'background:b'])
 })

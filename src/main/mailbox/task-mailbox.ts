@@ -47,6 +47,8 @@ export interface MailboxWait {
 export interface TaskMailboxOptions {
   /** Without it nothing is saved. */
   storagePath?: string
+  /** The account that is signed in. */
+  account?: () => string | undefined
   now?: () => number
   /** The messages kept for each task. */
   cap?: number
@@ -66,6 +68,7 @@ interface Waiter {
  */
 export class TaskMailbox {
   readonly #file: MailboxFile | undefined
+  readonly #account: () => string | undefined
   readonly #now: () => number
   readonly #cap: number
   readonly #taskLimit: number
@@ -80,12 +83,14 @@ export class TaskMailbox {
 
   constructor({
     storagePath,
+    account = () => undefined,
     now = Date.now,
     cap = MAILBOX_TASK_CAP,
     taskLimit = MAILBOX_TASK_LIMIT,
     ttlMs = MAILBOX_TTL_MS,
   }: TaskMailboxOptions = {}) {
     this.#file = storagePath === undefined ? undefined : new MailboxFile(storagePath)
+    this.#account = account
     this.#now = now
     this.#cap = cap
     this.#taskLimit = taskLimit
@@ -201,19 +206,29 @@ export class TaskMailbox {
   }
 
   /** Posts the task's result as its owner, which closes its questions. */
-  closeTask(taskId: string, result = 'Finished.', data?: Record<string, unknown>): MailboxMessage {
+  closeTask(
+    taskId: string,
+    result = 'Finished.',
+    more: Pick<MailboxPost, 'account' | 'data'> = {},
+  ): MailboxMessage {
     const source = mailboxTaskRef(taskId).owner ?? 'system'
-    return this.post({ taskId, source, kind: 'result', text: result, ...(data && { data }) })
+    return this.post({ taskId, source, kind: 'result', text: result, ...more })
   }
 
-  /** The questions without an answer or a later result, of one task or of all. */
+  /** Whether the account that is signed in may see the message. */
+  isOwn({ account }: MailboxMessage): boolean {
+    return account === undefined || account === this.#account()
+  }
+
+  /** The account's questions without an answer or a later result, of one task or of all. */
   openQuestions(taskId?: string): MailboxMessage[] {
-    return structuredClone(this.#openLive(taskId))
+    return structuredClone(this.#openLive(taskId).filter((message) => this.isOwn(message)))
   }
 
-  /** Deletes all but the open questions. */
+  /** Deletes what the account has there, except for open questions. */
   erase(): void {
-    this.#messages = this.#openLive()
+    const open = new Set(this.#openLive())
+    this.#messages = this.#messages.filter((message) => open.has(message) || !this.isOwn(message))
     this.#persist()
   }
 
@@ -240,6 +255,9 @@ export class TaskMailbox {
       ...input,
       // A result stays as it is, since its owner compares it with the next one.
       text: input.kind === 'question' ? inReadingOrder(input.text) : input.text,
+      // A coding agent in a terminal belongs to no account.
+      account:
+        input.account ?? (mailboxTaskRef(input.taskId).owner === 'delegated' ? undefined : this.#account()),
       id: randomUUID(),
       at: this.#now(),
       seq: this.#nextSeq,

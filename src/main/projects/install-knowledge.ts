@@ -9,6 +9,7 @@ import { createRunGh } from '../desktop/toolchain/github/run-gh.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import { createDomainIpcShim } from '../ipc/domain-channels.ts'
 import { NO_PAGE, TASK_PAGES } from '../ipc/own-pages.ts'
+import { perAccount } from '../lifecycle/kept.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { guardedFetch } from '../network/guarded-fetch.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
@@ -49,7 +50,7 @@ const PULL_REQUEST_ASK = z.object({
 
 interface KnowledgeDeps {
   platform: Pick<Platform, 'os' | 'application' | 'messages' | 'network'>
-  lifecycle: Pick<Lifecycle, 'keep' | 'onStart'>
+  lifecycle: Pick<Lifecycle, 'keep' | 'keepApart' | 'onStart'>
   toolchain: Toolchain
   projects: Projects
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -67,12 +68,19 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   const { os, messages, network } = platform
   const { guarded, opened } = projects
   const { isBlockedPath } = blockedFolders
-  const records: RecordStore = createRecordStore({
-    file: lifecycle.keep('projects', { memory: () => records.erase() }),
-    baseName: os.path.basename,
-    isNonProjectFolder: (folder) => isNonProjectFolder(os, folder),
-    canonical: (claim) => canonicalContribution(os, claim),
-  })
+  const records: RecordStore = perAccount(
+    lifecycle.keepApart('projects', { memory: () => records.erase() }),
+    (file) => {
+      const store = createRecordStore({
+        file,
+        baseName: os.path.basename,
+        isNonProjectFolder: (folder) => isNonProjectFolder(os, folder),
+        canonical: (claim) => canonicalContribution(os, claim),
+      })
+      store.load()
+      return store
+    },
+  )
 
   /** Whether a page may have the folder read. */
   async function isReadable(folder: string, { isGranted }: typeof opened = guarded): Promise<boolean> {
@@ -185,7 +193,6 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
   }
 
   lifecycle.onStart('project records', () => {
-    records.load()
     registerContributions({ messages, ingest: records.ingest })
     const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.background)
     handle(

@@ -26,7 +26,7 @@ export type Storage = ReturnType<typeof installStorage>
 function lostWords(path: string): string {
   const rows: KeptRow[] = Object.values(KEPT_FILES)
   const row = rows.find(({ at }) => at && path.replaceAll('\\', '/').endsWith(`/${at}`))
-  return row && (row.of === 'own' || row.at === `${SETTINGS_STORE}.json`) ? row.holds : ''
+  return row && (row.of !== 'computer' || row.at === `${SETTINGS_STORE}.json`) ? row.holds : ''
 }
 
 export const SETTINGS_STORE = 'jarn-desktop'

@@ -109,7 +109,10 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   const manager = createTaskManager({
     ...given,
     folder: lifecycle.keep('tasks'),
-    historyPath: lifecycle.keep('taskHistory', { memory: () => manager.erase() }),
+    historyPath: lifecycle.keep('taskHistory', {
+      asks: (askIds) => (askIds ? undefined : manager.erase({ isHistory: true })),
+      memory: () => manager.erase(),
+    }),
     policy: commandPolicy,
     turn: cloud.turn,
     research: createResearch({ call: callSession, askIdOf: (taskId) => taskOf(taskId)?.askId }),

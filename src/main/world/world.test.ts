@@ -219,6 +219,18 @@ it('erases the paths that tell a forgotten fact, and no others', async () => {
   expect(readdirSync(dir).filter((name) => readFileSync(join(dir, name)).includes('zanzibar'))).toEqual([])
 })
 
+it('erases the paths of deleted asks, but none that another ask has taken', async () => {
+  const { world, dir } = await readWorld()
+  const [zanzibar, note] = [{ ...PATH, ask: 'write zanzibar on the note' }, PATH]
+  const left = () => world.recallTrajectories('note').map(({ ask }) => ask)
+  for (const path of [zanzibar, note]) world.recordTrajectory(path)
+  world.forgetPaths({ of: [{ ...zanzibar, app: zanzibar.app.toUpperCase() }, note], but: [note] })
+  expect(left()).toEqual([PATH.ask])
+  expect(readdirSync(dir).filter((name) => readFileSync(join(dir, name)).includes('zanzibar'))).toEqual([])
+  world.forgetPaths()
+  expect(left()).toEqual([])
+})
+
 it('moves a damaged database aside and starts a private one', async () => {
   const dir = folderWith()
   writeFileSync(databasePath(dir, 'ada'), 'not a database '.repeat(100))

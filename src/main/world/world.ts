@@ -16,7 +16,7 @@ import { idsSoundingLike } from './facts/sound-index.ts'
 import type { WorldReader } from './readers/reader.ts'
 import { SLACK_SOURCE } from './readers/slack/reader.ts'
 import { createScheduler } from './scheduler.ts'
-import type { RecallOptions, TrajectoryInput } from './store/trajectories.ts'
+import type { DeletedPaths, RecallOptions, TrajectoryInput } from './store/trajectories.ts'
 
 const SEARCH_LIMIT = 12
 const INDEX_HITS_MIN = 32
@@ -113,6 +113,8 @@ export function createWorld(deps: WorldDeps) {
         store.forgetTrajectories((text) => retelling(text) === 'all' || naming(text) !== null),
       )
     },
+    /** Forgets the working paths of deleted asks, or all. */
+    forgetPaths: (deleted?: DeletedPaths): void => void withStore((store) => store.forgetPaths(deleted)),
     status: scheduler.status,
     names: () => worldNames(facts(), now()),
     projects: () => projectFolders(facts(), now()),

@@ -118,6 +118,8 @@ export interface CrewRun {
   writerId?: string
   /** What Jarn says when the crew starts. */
   ackLine?: string
+  /** The account that started it. */
+  account?: string
   /** The copy of the project that all workers share. */
   workspacePath?: string
   artifactsRoot?: string

@@ -14,10 +14,10 @@ export interface KeptRow {
   /** The deletions that reach it. Its area has to hand in the code for each, which may delete only a part. */
   deletes: readonly Deletion[]
   /**
-   * "own": no account sees what another has left here. "computer": it describes this computer, and all accounts
-   * share it.
+   * How it keeps accounts apart. "folder": each has a file or a folder of its own. "record": each record, or folder below
+   * the place, belongs to an account. "computer": not at all.
    */
-  of: 'own' | 'computer'
+  of: 'folder' | 'record' | 'computer'
   /** Why the other deletions leave it. */
   stays?: string
 }
@@ -51,7 +51,7 @@ export const KEPT_FILES = {
     at: '',
     holds: 'what you copied',
     deletes: ['memory'],
-    of: 'own',
+    of: 'record',
     stays: 'It quotes no ask.',
   },
   userFiles: {
@@ -65,43 +65,51 @@ export const KEPT_FILES = {
     at: 'memory',
     holds: 'your memory',
     deletes: [],
-    of: 'own',
+    of: 'record',
     stays: 'It runs these deletions itself.',
   },
-  actionLog: { at: 'loop', holds: 'your history', deletes: ['facts', 'asks', 'memory'], of: 'own' },
+  // Before the history, which tells which of them came from the deleted asks.
+  workingPaths: {
+    at: 'loop',
+    holds: 'the steps that worked',
+    deletes: ['asks'],
+    of: 'record',
+    stays: 'They go with what Jarn knows of your apps and accounts.',
+  },
+  actionLog: { at: 'loop', holds: 'your history', deletes: ['facts', 'asks', 'memory'], of: 'record' },
   world: {
     at: 'loop',
     holds: 'what Jarn knows of your apps and accounts',
     deletes: ['facts'],
-    of: 'own',
+    of: 'record',
     stays: 'It follows a wipe of the memory by itself, also one from another computer.',
   },
   approvals: {
     at: 'standing-approvals.json',
     holds: 'what Jarn may do without asking',
     deletes: ['memory'],
-    of: 'own',
+    of: 'folder',
     stays: SETTING,
   },
   screenHistory: {
     at: 'screen-timeline',
     holds: 'your screen history',
     deletes: ['memory'],
-    of: 'own',
+    of: 'folder',
     stays: 'It has a switch of its own.',
   },
   taskHistory: {
     at: 'task-history.json',
     holds: 'your background tasks',
-    deletes: ['memory'],
-    of: 'own',
+    deletes: ['asks', 'memory'],
+    of: 'record',
     stays: ORDERED,
   },
   taskReports: {
     at: 'reports',
     holds: 'the reports of your background tasks',
     deletes: [],
-    of: 'own',
+    of: 'record',
     stays: 'The reports are files that the user asked for.',
   },
   taskProcesses: {
@@ -115,22 +123,22 @@ export const KEPT_FILES = {
     at: 'host-grants.json',
     holds: 'the machines that tasks may look at',
     deletes: [],
-    of: 'own',
+    of: 'folder',
     stays: SETTING,
   },
-  jobs: { at: 'jobs.json', holds: 'your routines', deletes: ['memory'], of: 'own', stays: ORDERED },
+  jobs: { at: 'jobs.json', holds: 'your routines', deletes: ['memory'], of: 'record', stays: ORDERED },
   mailbox: {
     at: 'task-mailbox.json',
     holds: 'the questions of your background tasks',
     deletes: ['memory'],
-    of: 'own',
+    of: 'record',
     stays: 'Work waits for the answers.',
   },
   operations: {
     at: 'operations.json',
     holds: 'the list of what Jarn has done',
-    deletes: ['memory'],
-    of: 'own',
+    deletes: ['asks', 'memory'],
+    of: 'record',
     stays: ORDERED,
   },
   notices: {
@@ -140,7 +148,13 @@ export const KEPT_FILES = {
     of: 'computer',
     stays: SETTING,
   },
-  timers: { at: 'timers.json', holds: 'your timers and reminders', deletes: [], of: 'own', stays: ORDERED },
+  timers: {
+    at: 'timers.json',
+    holds: 'your timers and reminders',
+    deletes: [],
+    of: 'record',
+    stays: ORDERED,
+  },
   headsUps: {
     at: 'heads-ups.json',
     holds: 'the meetings that Jarn has announced',
@@ -159,13 +173,13 @@ export const KEPT_FILES = {
     at: 'workspaces.json',
     holds: 'your saved workspaces',
     deletes: [],
-    of: 'own',
+    of: 'folder',
     stays: SETTING,
   },
   webAnswers: {
     at: 'quick-answers-cache.json',
     holds: 'the latest answers from the web',
-    deletes: ['memory'],
+    deletes: ['asks', 'memory'],
     of: 'computer',
     stays: 'It holds public pages.',
   },
@@ -183,12 +197,18 @@ export const KEPT_FILES = {
     of: 'computer',
     stays: DESCRIBES,
   },
-  projects: { at: 'projects.json', holds: 'your projects', deletes: ['memory'], of: 'own', stays: ORDERED },
+  projects: {
+    at: 'projects.json',
+    holds: 'your projects',
+    deletes: ['memory'],
+    of: 'folder',
+    stays: ORDERED,
+  },
   projectPlans: {
     at: 'project-plans.json',
     holds: 'the plans of your projects',
     deletes: ['memory'],
-    of: 'own',
+    of: 'record',
     stays: ORDERED,
   },
   projectFolders: {
@@ -216,7 +236,7 @@ export const KEPT_FILES = {
     at: 'session-names.json',
     holds: 'the names of your coding sessions',
     deletes: ['memory'],
-    of: 'own',
+    of: 'folder',
     stays: 'It names sessions that the user still has.',
   },
   officialDocs: {
@@ -226,13 +246,20 @@ export const KEPT_FILES = {
     of: 'computer',
     stays: 'It holds public pages.',
   },
-  crews: { at: 'crews', builds: true, holds: 'your crews', deletes: ['memory'], of: 'own', stays: ORDERED },
+  crews: {
+    at: 'crews',
+    builds: true,
+    holds: 'your crews',
+    deletes: ['memory'],
+    of: 'record',
+    stays: ORDERED,
+  },
   tasks: {
     at: 'tasks',
     builds: true,
     holds: 'the work of your background tasks',
     deletes: [],
-    of: 'own',
+    of: 'record',
     stays: 'Each folder goes with its task.',
   },
   simulatorAgent: {
@@ -247,7 +274,7 @@ export const KEPT_FILES = {
     at: 'browser',
     holds: "the sign-ins of Jarn's own browser",
     deletes: ['memory'],
-    of: 'own',
+    of: 'folder',
     stays: 'The user signed in there for work to come.',
   },
   workerWindows: {
@@ -268,29 +295,29 @@ export const KEPT_FILES = {
     at: 'connectors.json',
     holds: 'your connected services',
     deletes: [],
-    of: 'own',
+    of: 'record',
     stays: SETTING,
   },
   addedServers: {
     at: 'connector-servers.json',
     holds: 'the servers that you added',
     deletes: [],
-    of: 'own',
+    of: 'folder',
     stays: SETTING,
   },
   serviceChanges: {
     at: 'connector-changes.json',
     holds: 'the services in which Jarn may change something',
     deletes: [],
-    of: 'own',
+    of: 'record',
     stays: SETTING,
   },
-  phone: { at: 'phone-companion.json', holds: 'your phones', deletes: [], of: 'own', stays: SETTING },
+  phone: { at: 'phone-companion.json', holds: 'your phones', deletes: [], of: 'folder', stays: SETTING },
   phoneLog: {
     at: 'phone-activity.log',
     holds: 'what your phones have asked',
     deletes: ['memory'],
-    of: 'own',
+    of: 'computer',
     stays: DEVELOPER,
   },
   taskView: {
@@ -354,7 +381,7 @@ export const KEPT_FILES = {
     at: 'service',
     holds: "the data of Jarn's own service",
     deletes: [],
-    of: 'own',
+    of: 'record',
     stays: 'The service deletes from it what it is asked to.',
   },
 } as const satisfies Record<string, KeptRow>

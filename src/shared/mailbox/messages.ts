@@ -17,6 +17,8 @@ export interface MailboxPost {
   text: string
   /** The offered answers of a question. */
   options?: string[]
+  /** The account whose work it is about. The default is the present one. */
+  account?: string
   /** Dropped when it is too large or cannot be encoded as JSON. */
   data?: Record<string, unknown>
 }

@@ -14,10 +14,13 @@ import { reportingHook } from './live/reporting-hook.ts'
 import type { LiveSituation } from './live/situation.ts'
 import { tileAfterHook } from './live/tile-after.ts'
 import { verifyShadowHook } from './live/verify-shadow.ts'
+import { keepWorkingPaths } from './live/working-paths.ts'
 import type { PlannerCall } from './planner-call/install.ts'
 
 type HookAreas = Pick<
   AgentDeps,
+  | 'lifecycle'
+  | 'world'
   | 'surfaces'
   | 'input'
   | 'perception'
@@ -50,6 +53,7 @@ interface HookParts {
 export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
   const { input, perception, accessibility, windows, terminals } = areas
   const { footprints, outflows, planner, situation, world } = parts
+  keepWorkingPaths({ ...areas, log: parts.log })
 
   const takeAttachments: AskHook = {
     async beforeAsk(request) {

@@ -128,7 +128,6 @@ it('asks for one name for each summary, and keeps the names across restarts', as
   expect(fetchName).toHaveBeenCalledOnce()
 
   const restarted = createSessionNamer({ cachePath, fetchName, onNamed })
-  await restarted.load()
   expect(restarted.withTitles([done])).toMatchObject([{ title: 'Add a cart' }])
   expect(existsSync(cachePath) && readFileSync(cachePath, 'utf8')).not.toContain('ready')
 })

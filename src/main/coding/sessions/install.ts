@@ -13,6 +13,7 @@ import { codexHome } from '../../desktop/terminals/agent-files/codex/rollout-fil
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
+import { perAccount } from '../../lifecycle/kept.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { TaskMailbox } from '../../mailbox/task-mailbox.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
@@ -71,11 +72,11 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
     scan,
     onChange,
   })
-  const namer: SessionNamer = createSessionNamer({
-    cachePath: lifecycle.keep('sessionNames', { memory: () => namer.erase() }),
-    fetchName: createNameFetcher(deps.callAsUser),
-    onNamed: push,
-  })
+  const fetchName = createNameFetcher(deps.callAsUser)
+  const namer: SessionNamer = perAccount(
+    lifecycle.keepApart('sessionNames', { memory: () => namer.erase() }),
+    (cachePath) => createSessionNamer({ cachePath, fetchName, onNamed: push }),
+  )
 
   function push(): void {
     relayToSurfaces('jarn:agentSessions', namer.withTitles(watch.sessions()))
@@ -133,7 +134,6 @@ export function installAgentSessions(deps: AgentSessionsDeps) {
   lifecycle.onStart('agent sessions', async () => {
     const { background } = IPC_DOMAIN
     registerDomainOp(messages, background, 'jarn:getAgentSessions', { callers: TASK_PAGES }, getAgentSessions)
-    await namer.load()
     watch.start()
   })
   lifecycle.onCleanUp('will-quit', 'agent sessions', () => {

@@ -249,7 +249,7 @@ export class WriteConfirmations implements WriteGate {
   /** A mailbox that fails never changes what was decided. */
   #closeTask(id: string, line: string, data: JsonObject): void {
     try {
-      this.#options.mailbox.closeTask(mailboxTaskId('connector', id), line, data)
+      this.#options.mailbox.closeTask(mailboxTaskId('connector', id), line, { data })
     } catch {}
   }
 

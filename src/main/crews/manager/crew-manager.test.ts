@@ -262,8 +262,8 @@ describe('restart', () => {
 
 describe('changes', () => {
   const PATCH = 'diff --git a/a.ts b/a.ts\n'
-  async function ended(more: Parameters<typeof worker>[1] = { writer: true }) {
-    const crews = crewsForTests({ lead: plan(worker('a', more)) })
+  async function ended(more: Parameters<typeof worker>[1] = { writer: true }, given: object = {}) {
+    const crews = crewsForTests({ lead: plan(worker('a', more)), ...given })
     crews.copy.patch = PATCH
     await crews.start()
     crews.end('a')
@@ -312,6 +312,21 @@ describe('changes', () => {
     await control('apply')
     await manager.erase()
     expect([manager.list(), tasks.listed, readdirSync(folder)]).toEqual([[], [], []])
+  })
+
+  it('shows a crew to no other account, which can neither apply nor erase its changes', async () => {
+    const account = { id: 'ada' }
+    const { copy, manager, run, tasks } = await ended(undefined, { accountId: () => account.id })
+    const { id } = run()
+    account.id = 'bob'
+    expect(manager.list()).toEqual([])
+    expect(await manager.control(id, 'apply')).toMatchObject({ ok: false })
+    account.id = 'ada'
+    await manager.control(id, 'apply')
+    account.id = 'bob'
+    await manager.erase()
+    account.id = 'ada'
+    expect([manager.list().length, tasks.listed.length, copy.applied]).toEqual([1, 1, ['apply']])
   })
 
   it('has nothing to apply without a worker that changes the project', async () => {

@@ -31,19 +31,17 @@ export function createCrewManager(deps: CrewManagerDeps) {
   const { tasks } = deps
   const crews = new Map<string, LiveCrew>()
   const all = () => [...crews.values()]
+  const isOwn = ({ account }: CrewRun) => account === undefined || account === deps.accountId()
   let disposing: Promise<void> | undefined
   const isDisposed = () => disposing !== undefined
 
-  /** Pages need no plan, which holds every worker's whole goal. */
+  /** The account's crews. Pages need no plan, which holds every worker's whole goal. */
   const list = (): CrewRun[] =>
     structuredClone(
-      all().map(
-        ({
-          record: {
-            run: { plan: _plan, ...run },
-          },
-        }) => run,
-      ),
+      all()
+        .map(({ record }) => record.run)
+        .filter(isOwn)
+        .map(({ plan: _plan, ...run }) => run),
     )
   const saving = createCrewSaving({ publish: () => deps.onChange(list()) })
   const { changed, persist } = saving
@@ -147,7 +145,8 @@ export function createCrewManager(deps: CrewManagerDeps) {
 
     async control(id: string, action: CrewAction, input: CrewControlInput = {}): Promise<CrewControlReply> {
       const live = crews.get(id)
-      if (!live) return { ok: false, line: 'These Jarns are not in the list any more.' }
+      if (!live || !isOwn(live.record.run))
+        return { ok: false, line: 'These Jarns are not in the list any more.' }
       const isChange = action === 'review' || action === 'apply' || action === 'undo' || action === 'dismiss'
       const reply = await (isChange
         ? live.enqueue(() => changes.changesControl(live, action))
@@ -200,10 +199,13 @@ export function createCrewManager(deps: CrewManagerDeps) {
       prune()
     },
 
-    /** Deletes the crews that have ended, unless their changes wait for the user. */
+    accountChanged: () => deps.onChange(list()),
+
+    /** Deletes the account's crews that have ended, unless their changes wait for the user. */
     async erase(): Promise<void> {
       await eraseCrews({
         ...deps,
+        isOwn,
         crewOf: (id) => crews.get(id),
         forget(live) {
           saving.flush(live)

@@ -74,7 +74,7 @@ function createTasks(listed: BackgroundTask[]) {
       set(id, { status: 'canceled', summary: 'Canceled' })
       return true
     },
-    async erase(workers = []) {
+    async erase({ workers = [] } = {}) {
       listed.splice(0, listed.length, ...listed.filter(({ id }) => !workers.includes(id)))
       announce()
     },
@@ -132,6 +132,7 @@ export function crewsForTests({ before, lead = [], ...more }: CrewTestOptions = 
     folder,
     tasks: tasks.manager,
     mailbox: { post: (message) => message as never },
+    accountId: () => undefined,
     async turn(request, signal) {
       turns.push(structuredClone(request))
       const reply = lead.shift() ?? answer('All of it is done.')

@@ -31,6 +31,8 @@ export interface CrewManagerDeps {
     | 'showCrewViews'
   >
   mailbox: Pick<TaskMailboxAccess, 'post'>
+  /** The account that is signed in. */
+  accountId(): string | undefined
   turn: WorkerTurn
   leases: SurfaceLeases
   workspaces: CrewWorkspaces
@@ -47,7 +49,7 @@ export interface CrewManagerDeps {
   /** Whether the user shares the screen or is on a call, so that nothing may be shown. */
   unshown(): Promise<CrewUnshown | undefined>
   redact(text: string): string
-  /** Gets every crew after a change of any. */
+  /** Gets the account's crews after a change of any. */
   onChange(crews: readonly CrewRun[]): void
   /** How long nothing may run before the user gets the whole screen back. */
   parkMs?: number

@@ -31,7 +31,7 @@ const CREW_NOT_SPLIT_SAFELY_LINE =
 interface StartDeps
   extends Pick<
     CrewManagerDeps,
-    'tasks' | 'workspaces' | 'leases' | 'browsers' | 'simulator' | 'unshown' | 'projectOverview'
+    'accountId' | 'tasks' | 'workspaces' | 'leases' | 'browsers' | 'simulator' | 'unshown' | 'projectOverview'
   > {
   leadTurn: LeadTurn
   parking: Parking
@@ -48,7 +48,7 @@ async function folderOf(path: string): Promise<string | null> {
   return real && (await stat(real).catch(() => null))?.isDirectory() ? real : null
 }
 
-function newRun({ goal, source }: CrewStartInput, projectPath: string): CrewRun {
+function newRun({ goal, source }: CrewStartInput, projectPath: string, account?: string): CrewRun {
   const at = new Date().toISOString()
   return {
     id: randomUUID(),
@@ -62,6 +62,7 @@ function newRun({ goal, source }: CrewStartInput, projectPath: string): CrewRun 
     workers: [],
     costUsd: 0,
     budgetUsd: CREW_RUNAWAY_COST_USD,
+    ...(account && { account }),
   }
 }
 
@@ -224,7 +225,7 @@ export function createCrewStart(deps: StartDeps) {
       // Another start may have come first.
       if (isBusy()) return refuse('busy', BUSY)
 
-      const run = newRun({ ...input, goal }, projectPath)
+      const run = newRun({ ...input, goal }, projectPath, deps.accountId())
       const live = newLiveCrew({ version: 1, run, reports: {} }, workspaces.crewPaths(run.id))
       deps.register(live)
       const [capabilities, overview = ''] = await Promise.all([

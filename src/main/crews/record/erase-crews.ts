@@ -7,6 +7,7 @@ import type { LiveCrew } from './live-crew.ts'
 import { storedCrews } from './prune-copies.ts'
 
 interface EraseDeps extends Pick<CrewManagerDeps, 'folder' | 'workspaces' | 'tasks'> {
+  isOwn(run: CrewRun): boolean
   crewOf(id: string): LiveCrew | undefined
   /** Takes the crew out of the list, and writes nothing of it any more. */
   forget(live: LiveCrew): void
@@ -19,8 +20,15 @@ function isNeeded(run: CrewRun): boolean {
   return isCrewActive(run) || isUnapplied || changes?.pending !== undefined
 }
 
-/** Deletes the ended crews with their folders and the tasks of their workers. */
-export async function eraseCrews({ folder, workspaces, tasks, crewOf, forget }: EraseDeps): Promise<void> {
+/** Deletes the account's ended crews with their folders and the tasks of their workers. */
+export async function eraseCrews({
+  folder,
+  workspaces,
+  tasks,
+  isOwn,
+  crewOf,
+  forget,
+}: EraseDeps): Promise<void> {
   const kept = new Set<string>()
 
   async function erase(id: string): Promise<void> {
@@ -28,7 +36,7 @@ export async function eraseCrews({ folder, workspaces, tasks, crewOf, forget }: 
     const live = crewOf(id)
     const run = live?.record.run ?? readCrewRecord(crewJson, id)?.run
     // Nothing is known of what a crew without a readable record has changed.
-    if (!run || isNeeded(run)) {
+    if (!run || !isOwn(run) || isNeeded(run)) {
       kept.add(id)
       return
     }
@@ -47,5 +55,5 @@ export async function eraseCrews({ folder, workspaces, tasks, crewOf, forget }: 
     })
   }
   const workers = tasks.list().filter(({ crew }) => crew && !kept.has(crew.crewId))
-  await tasks.erase(workers.map(({ id }) => id))
+  await tasks.erase({ workers: workers.map(({ id }) => id) })
 }

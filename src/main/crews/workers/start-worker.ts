@@ -20,15 +20,19 @@ export const createStartWorker =
     const { record } = live
     const { id, label, role, surfaces } = worker
     try {
-      const task = await tasks.start({
-        kind: 'agent-task',
-        projectPath: record.run.projectPath,
-        goal: workerGoal(live, spec, workspaces),
-        title: label,
-        trigger: 'crew',
-        crew: { crewId: record.run.id, workerId: id, label, role, surfaces: [...surfaces] },
-        budget: workerBudget(record.run),
-      })
+      const task = await tasks.start(
+        {
+          kind: 'agent-task',
+          projectPath: record.run.projectPath,
+          goal: workerGoal(live, spec, workspaces),
+          title: label,
+          trigger: 'crew',
+          crew: { crewId: record.run.id, workerId: id, label, role, surfaces: [...surfaces] },
+          budget: workerBudget(record.run),
+        },
+        // Another account may have signed in since the crew began.
+        { ownerScope: record.run.account },
+      )
       worker.taskId = task.id
       // The user may have stopped it while its task was made.
       if (record.stopped || worker.state !== 'waiting') {

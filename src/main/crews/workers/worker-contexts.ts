@@ -49,6 +49,7 @@ export function createWorkerContexts(deps: ContextsDeps) {
           source: 'background',
           kind: 'progress',
           text,
+          account: run.account,
           data: { crewId: run.id, workerId: id, label, ...(fallbackReason && { fallbackReason }) },
         }),
       )

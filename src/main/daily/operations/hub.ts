@@ -110,6 +110,12 @@ export class OperationHub {
     if (forgotten.length > 0) this.#changed()
   }
 
+  /** Drops what has ended for the present account, and what the user has been told of. */
+  eraseTold(): void {
+    const untold = new Set(this.#outcomes.map(({ operationId }) => operationId))
+    this.forget((record) => isFinished(record.status) && this.#isOwn(record) && !untold.has(record.id))
+  }
+
   /** Drops what has ended for the present account, also when the user has yet to be told of it. */
   erase(): void {
     for (const record of this.#operations.values())

@@ -4,7 +4,7 @@ import type { BackgroundTask, TaskCrewLink, TaskRunner } from '../../../shared/t
 import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
 
 export interface TaskStartOptions {
-  /** The account scope whose saved memory the task may read. The default is the present one. */
+  /** The account that the task belongs to, and whose saved memory it may read. The default is the present one. */
   ownerScope?: string
   /** Values that the worker collects for a setup step. They are never stored. */
   setupValues?: { names: readonly string[]; take(values: Record<string, string>): void }
@@ -30,9 +30,10 @@ export interface BackgroundTaskManager {
   dismiss(id: string): boolean
   /**
    * Deletes the finished tasks, unless the user has yet to check or apply the result, or its files exist only in the
-   * task's copy. The tasks of a crew's workers are deleted only by their ids.
+   * task's copy. The tasks of a crew's workers are deleted only by their ids. With `isHistory`, only those go that the
+   * user has dismissed.
    */
-  erase(workers?: readonly string[]): Promise<void>
+  erase(which?: { workers?: readonly string[]; isHistory?: boolean }): Promise<void>
   /** Records that the finished draft was handed on, so that no later start does it again. */
   markDelivered(id: string): void
   /** Goes on after the sign-in window closed. */

@@ -62,7 +62,7 @@ type CommandTask = (
 
 export interface TaskMailboxAccess {
   post(message: MailboxPost): MailboxMessage
-  closeTask(taskId: string, result?: string, data?: Record<string, unknown>): MailboxMessage
+  closeTask(taskId: string, result?: string, more?: Pick<MailboxPost, 'account' | 'data'>): MailboxMessage
 }
 
 export interface TaskManagerDeps {
@@ -88,7 +88,7 @@ export interface TaskManagerDeps {
   assertNotBlocked(path: string): void
   mailbox: TaskMailboxAccess
   /** The account that is signed in. */
-  accountId?(): string | undefined
+  accountId(): string | undefined
   memory: {
     /** Null while memory is off. */
     scope(): Promise<string | null | undefined>

@@ -13,7 +13,7 @@ interface PostsDeps {
 
 /** Posts a task's questions and its result. A failure changes nothing: the record has both. */
 export const createMailboxPosts = ({ mailbox, redact, crews }: PostsDeps) => ({
-  postQuestion({ id, question, projectPath, goal }: BackgroundTask): void {
+  postQuestion({ id, account, question, projectPath, goal }: BackgroundTask): void {
     if (!question) return
     attempt(() =>
       mailbox.post({
@@ -21,6 +21,7 @@ export const createMailboxPosts = ({ mailbox, redact, crews }: PostsDeps) => ({
         source: 'background',
         kind: 'question',
         text: question,
+        account,
         data: { taskId: id, projectPath, goal: redact(goal) },
       }),
     )
@@ -28,14 +29,12 @@ export const createMailboxPosts = ({ mailbox, redact, crews }: PostsDeps) => ({
 
   /** Also closes the task's open questions, so that a late answer is told that the task has finished. */
   postResult(task: BackgroundTask): void {
-    const { id, kind, summary, status, projectPath } = task
+    const { id, account, kind, summary, status, projectPath } = task
     if (kind !== 'agent-task') return
     attempt(() =>
       mailbox.closeTask(mailboxTaskId('background', id), redact(summary || status), {
-        taskId: id,
-        status,
-        projectPath,
-        ...(task.crew && crews?.worker(task)?.resultData()),
+        account,
+        data: { taskId: id, status, projectPath, ...(task.crew && crews?.worker(task)?.resultData()) },
       }),
     )
   },

@@ -41,6 +41,7 @@ function setUp({
   connected = undefined as ConnectedServices | undefined,
   /** How the task's browser ended. */
   browserEnds = [] as string[],
+  account = { id: 'me' },
 } = {}) {
   /** The replies of each goal's worker. */
   const replies: Record<string, Reply[]> = {}
@@ -106,7 +107,8 @@ function setUp({
         return {} as MailboxMessage
       },
     },
-    memory: { scope: async () => 'me', retrieve: async () => [] },
+    memory: { scope: async () => account.id, retrieve: async () => [] },
+    accountId: () => account.id,
     environmentNote: async () => '',
     projectSecrets: () => (text) => text,
     redact: createRedact({ DEPLOY_TOKEN: 'hunter22' }),
@@ -490,6 +492,21 @@ it('erases what has ended, but no changes or files that the user has not taken o
   expect(manager.list().map(({ id }) => id)).toEqual(kept)
   expect(readdirSync(join(folder, 'tasks')).sort()).toEqual(kept.toSorted())
   expect(readFileSync(join(folder, 'history.json'), 'utf8')).not.toContain('Fix the docs')
+})
+
+it('erases only the tasks of the account that is signed in', async () => {
+  const account = { id: 'ada' }
+  const { manager, start, reaches } = setUp({ account, hasChanges: false })
+  const { id } = await start('Fix the test')
+  await reaches(id, 'completed')
+  account.id = 'bob'
+  await manager.erase()
+  account.id = 'ada'
+  await manager.erase({ isHistory: true })
+  expect(manager.list()).toHaveLength(1)
+  manager.dismiss(id)
+  await manager.erase({ isHistory: true })
+  expect(manager.list()).toEqual([])
 })
 
 it('hands a collected key on and leaves it nowhere in the data folder, also when the task has asked something', async () => {

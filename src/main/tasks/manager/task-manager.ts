@@ -13,6 +13,7 @@ import { createStepRunner } from '../commands/run-step.ts'
 import type { CrewHooks } from '../contract/crew-hooks.ts'
 import { BackgroundWorkerPause, JARN_STOPPED } from '../contract/pause.ts'
 import type { BackgroundTaskManager } from '../contract/task-manager.ts'
+import { ownTasks } from '../own-tasks.ts'
 import { HistoryFile } from '../records/history-file.ts'
 import { restoreTaskRecovery } from '../records/recovery.ts'
 import { TaskRecords } from '../records/task-records.ts'
@@ -399,7 +400,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
       if (input.continues) throw new Error('No worker that can be told more is busy there now.')
       const task = newTask(input, {
         folder,
-        account: deps.accountId?.(),
+        account: options.ownerScope ?? deps.accountId(),
         memoryScope: memoryScope ?? undefined,
         parsePlan: deps.inputs.parsePlan,
         assertNotBlocked: deps.assertNotBlocked,
@@ -455,10 +456,13 @@ export function createTaskManager(deps: TaskManagerDeps) {
       return true
     },
 
-    async erase(workers) {
-      const ended = records.all().filter((task) => isFinished(task) && !queue.holds(task.id))
+    async erase({ workers, isHistory } = {}) {
+      const own = ownTasks(records.all(), deps.accountId())
+      const ended = own.filter((task) => isFinished(task) && !queue.holds(task.id))
       if (workers) return eraseTasks(ended.filter(({ id }) => workers.includes(id)))
-      const unneeded = await workspaces.unneeded(ended.filter(({ crew }) => !crew))
+      const unneeded = await workspaces.unneeded(
+        ended.filter(({ crew, dismissedAt }) => !crew && (!isHistory || dismissedAt)),
+      )
       // A failed task may have been resumed meanwhile.
       await eraseTasks(unneeded.filter((task) => isFinished(task) && !queue.holds(task.id)))
     },

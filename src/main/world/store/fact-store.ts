@@ -5,7 +5,7 @@ import { classifyTruthTier, isEphemeralSource, searchableText, type WorldFact } 
 import { type SoundIndex, soundIndexOf } from '../facts/sound-index.ts'
 import { databasePath, inTransaction, openDatabase, removeDamagedCopies } from './database.ts'
 import { createFactIndexSearch, ftsQuery } from './full-text.ts'
-import { createTrajectories } from './trajectories.ts'
+import { createTrajectories, type DeletedPaths } from './trajectories.ts'
 
 /** These would be out of date by the time that anyone read them. */
 const PASSING_ATTRS = ['dirty', 'ahead', 'behind', 'open_prs', 'pid', 'window']
@@ -151,6 +151,8 @@ export function openFactStore(dir: string, account: string) {
       })
       removeDamagedCopies(path)
     },
+
+    forgetPaths: (deleted?: DeletedPaths): void => erase(() => trajectories.forgetPaths(deleted)),
 
     /** Deletes the trajectories whose text passes the test. */
     forgetTrajectories: (isForgotten: (text: string) => boolean): void =>

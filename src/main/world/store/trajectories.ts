@@ -33,6 +33,13 @@ export interface TrajectoryInput {
   at?: number
 }
 
+type AskInApp = Pick<TrajectoryInput, 'ask' | 'app'>
+
+export interface DeletedPaths {
+  of: readonly AskInApp[]
+  but: readonly AskInApp[]
+}
+
 /** The steps that carried out an ask in an app, and how often that worked. */
 export interface Trajectory {
   id: string
@@ -136,6 +143,17 @@ export function createTrajectories(db: DatabaseSync) {
       })
       for (const { id } of forgotten) for (const statement of [remove, unindex]) statement.run(id)
       return forgotten.length > 0
+    },
+
+    /** Deletes these paths but the others, or all. Returns whether there was any. Must run in a transaction. */
+    forgetPaths(deleted?: DeletedPaths): boolean {
+      const idsOf = (paths: readonly AskInApp[]) => paths.map(({ ask, app }) => idOf(app.trim(), ask.trim()))
+      const kept = new Set(idsOf(deleted?.but ?? []))
+      const ids = deleted
+        ? idsOf(deleted.of).filter((id) => !kept.has(id))
+        : (selectAll.all() as Row[]).map(({ id }) => id)
+      for (const id of ids) for (const statement of [remove, unindex]) statement.run(id)
+      return ids.length > 0
     },
 
     recallTrajectories(query: string, { app = '', limit = 3 }: RecallOptions = {}): Trajectory[] {

@@ -131,6 +131,11 @@ export class DelegatedTaskStore {
     this.write(evict(known ? tasks.map((each) => (each === known ? task : each)) : [...tasks, task]))
   }
 
+  /** Drops what has ended and was told. */
+  dropEnded(): void {
+    this.write(this.read().filter(({ finishedAt, doneAnnounced }) => finishedAt === 0 || !doneAnnounced))
+  }
+
   /** The same ask is followed on another session already. */
   isTrackedElsewhere(intent: string, sessionId: string): boolean {
     const wanted = safeSentence(intent, INTENT_CAP)

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import type { AgentSession } from '../../../../shared/coding/live-work.ts'
+import { attempt } from '../../../../shared/util/attempt.ts'
 import { asObject, numberOr, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { DurableFile } from '../../../storage/durable-file.ts'
 import { cleanSessionName } from './fetch-name.ts'
@@ -57,19 +58,15 @@ export function createSessionNamer({ cachePath, fetchName, onNamed }: NamerDeps)
     onNamed()
   }
 
-  return {
-    /** A missing or damaged file leaves the sessions without names until they are asked for again. */
-    async load(): Promise<void> {
-      const stored = asObject(parseJson(await readFile(cachePath, 'utf8').catch(() => '')))
-      if (stored?.version !== VERSION) return
-      for (const [sessionId, entry] of Object.entries(asObject(stored.names) ?? {})) {
-        const row = asObject(entry)
-        const [title, hash] = [cleanSessionName(textOr(row?.title, '')), textOr(row?.hash, '')]
-        if (title && hash && !names.has(sessionId))
-          names.set(sessionId, { title, hash, at: numberOr(row?.at, 0) })
-      }
-    },
+  // A missing or damaged file leaves the sessions without names until they are asked for again.
+  const stored = asObject(parseJson(attempt(() => readFileSync(cachePath, 'utf8')) ?? ''))
+  for (const [sessionId, entry] of Object.entries(asObject(stored?.names) ?? {})) {
+    const row = asObject(entry)
+    const [title, hash] = [cleanSessionName(textOr(row?.title, '')), textOr(row?.hash, '')]
+    if (title && hash) names.set(sessionId, { title, hash, at: numberOr(row?.at, 0) })
+  }
 
+  return {
     erase(): void {
       names.clear()
       save()

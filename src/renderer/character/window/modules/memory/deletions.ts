@@ -4,6 +4,7 @@ import { retellingOf } from '../../../../../shared/memory/retold.ts'
 import { conversationKey } from '../../../../shared/conversation/conversation-key.ts'
 import type { RecentConversation } from '../../../../shared/conversation/recent-conversation.ts'
 import type { SessionStore } from '../../../../shared/work-sessions/session-store.ts'
+import { DelegatedTaskStore } from '../../../coding/delegated-task.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import { clearDiagDetail } from '../../../diagnostics/detail-ring.ts'
 import type { RecordStore } from '../../../live-line/state/record-store.ts'
@@ -35,11 +36,15 @@ type AskStore = Exclude<
 
 /** Follows what the user has had deleted, in everything that the pages keep. Returns a release function. */
 export function mountDeletions({ bridge, controller, memory, recent, storage, ...deps }: DeletionsDeps) {
-  /** Only Jarn reads these, so they are emptied. */
-  const empty: Record<AskStore, () => void> = {
-    conversation: () => storage.removeItem(conversationKey(deps.userId() ?? '')),
+  const user = () => deps.userId() ?? ''
+  /** Only Jarn reads these, so they are emptied. What is not made of asks alone goes with the whole history. */
+  const empty: Record<AskStore, (isAll: boolean) => void> = {
+    conversation: () => storage.removeItem(conversationKey(user())),
     spokenConversations: () => deps.records.forget(),
     outcomes: () => memory.reflection.forgetAsks(),
+    webNotes: () => storage.removeItem(PAGE_KEYS.webNotes.at),
+    saidTerms: (isAll) => isAll && storage.removeItem(`${PAGE_KEYS.saidTerms.at}.${user()}`),
+    delegatedTasks: (isAll) => isAll && new DelegatedTaskStore(storage, deps.userId).dropEnded(),
   }
 
   /** Follow-ups still need what was said lately, except for the deleted asks and what tells a forgotten fact. */
@@ -83,13 +88,14 @@ export function mountDeletions({ bridge, controller, memory, recent, storage, ..
 
   return bridge.onKeptDeleted((deletion) => {
     clearDiagDetail()
-    if (deletion.of === 'history' || deletion.of === 'memory') controller.forgetConversation()
+    const isAll = deletion.of === 'history' || deletion.of === 'memory'
+    if (isAll) controller.forgetConversation()
     else {
       controller.forgetPageAnswers()
       forgetRecent(deletion)
     }
     forgetInHistory(deletion)
-    for (const emptyStore of Object.values(empty)) emptyStore()
+    for (const emptyStore of Object.values(empty)) emptyStore(isAll)
     if (deletion.of === 'memory') deleteKeys()
     else forgetNotes(deletion)
   })
