@@ -74,29 +74,28 @@ it('takes the word that an answer waits for, and leaves the keyboard to the app 
   await soon(note).toContain('thirty-six')
 })
 
-it('closes by the "×" below a tooltip, and names the timers that have ended in one line', async () => {
-  await jarn.summon()
-  const place = (label: string) =>
-    jarn.run<{ x: number; y: number }>(
-      'island.html',
-      `(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 }))(document.querySelector('[aria-label="${label}"]').getBoundingClientRect())`,
-    )
-  const window = await jarn.onScreen<{ x: number; y: number }>(
-    `document.querySelector('iframe[title="Jarn island"]').getBoundingClientRect().toJSON()`,
-  )
-  const onScreen = async (label: string) => {
-    const { x, y } = await place(label)
-    return { x: window.x + x, y: window.y + y }
+it('closes by the "×" below a tooltip, and takes all timers that have ended off the panel with one', async () => {
+  /** Where a control of the island is on the screen. */
+  async function placeOf(selector: string) {
+    const box = (element: string) => `document.querySelector('${element}').getBoundingClientRect().toJSON()`
+    const window = await jarn.onScreen<DOMRect>(box('iframe[title="Jarn island"]'))
+    const { x, y, width, height } = await jarn.run<DOMRect>('island.html', box(selector))
+    return { x: window.x + x + width / 2, y: window.y + y + height / 2 }
   }
-  await jarn.person.call('movePointer', await onScreen('Attach files'))
-  await soon(() =>
-    jarn.run('island.html', `document.querySelector('[role=tooltip][data-open]')?.textContent`),
-  ).toBe('Attach files')
-  await jarn.person.call('click', await onScreen('Close'))
+  await jarn.summon()
+  await jarn.person.call('movePointer', await placeOf('[aria-label="Attach files"]'))
+  const tooltip = `document.querySelector('[role=tooltip][data-open]')?.textContent`
+  await soon(() => jarn.run('island.html', tooltip)).toBe('Attach files')
+  await jarn.person.call('click', await placeOf('[aria-label=Close]'))
   await soon(jarn.shownWindows).not.toContain('Jarn island')
 
-  for (const label of ['tea', 'eggs', 'rice'])
+  const timers = Array.from({ length: 15 }, (_, index) => `tea ${index}`)
+  for (const label of timers)
     await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: '${label}' })`)
   await jarn.summon()
-  await soon(jarn.island).toMatch(/(?=.*tea)(?=.*eggs)(?=.*rice).*\s+Ended \d/)
+  const row = `document.querySelector('[aria-label^="Close tea"]')?.ariaLabel.split(', ').length`
+  await soon(() => jarn.run('island.html', row)).toBeGreaterThanOrEqual(timers.length)
+  expect((await jarn.island()).match(/Ended/g)).toHaveLength(1)
+  await jarn.person.call('click', await placeOf('[aria-label^="Close tea"]'))
+  await soon(jarn.island).not.toContain('Ended')
 })

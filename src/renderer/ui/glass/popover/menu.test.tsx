@@ -56,9 +56,12 @@ function Reminders({ onPress }: { onPress(what: string): void }) {
   )
 }
 
-it('shows all choices above its button where there is little room below', async () => {
+it.each([
+  ['all choices', CHOICES, 3],
+  ['as many choices as fit', Array.from({ length: 40 }, (_, index) => `${index} minutes before`), 12],
+])('shows %s above its button where there is little room below', async (_what, labels, least) => {
   await page.viewport(468, 480)
-  const choices = CHOICES.map((label) => ({ key: label, label, onPick() {} }))
+  const choices = labels.map((label) => ({ key: label, label, onPick() {} }))
   const button = <button type="button">Remind me</button>
   await render(
     <div style={{ position: 'fixed', bottom: 40, left: 200 }}>
@@ -66,7 +69,7 @@ it('shows all choices above its button where there is little room below', async 
     </div>,
   )
   await userEvent.click(page.getByText('Remind me'))
-  await soon(() => items().map(isShown)).toEqual([true, true, true])
+  await soon(() => items().filter(isShown).length).toBeGreaterThanOrEqual(least)
 })
 
 it('leaves a double click to the choice that got its first click', async () => {

@@ -6,6 +6,7 @@ import {
   computeArrow,
   computePlacement,
   isVertical,
+  OPPOSITE,
   type PlacementOptions,
   type Side,
   transformOrigin,
@@ -137,7 +138,11 @@ export function position(
     // The browser may have placed it where it has another size.
     const popup = { x, y, width: el.offsetWidth, height: el.offsetHeight }
     const side = sideOf(popup, anchorBox, options.side)
-    return { popup, side, room: available(side, anchorBox, visible, options) }
+    const room = available(side, anchorBox, visible, options)
+    const length = isVertical(side) ? 'height' : 'width'
+    const other = available(OPPOSITE[side], anchorBox, visible, options)
+    // The browser moves it to the roomier side only once it fits there.
+    return { popup, side, room: popup[length] > room[length] && other[length] > room[length] ? other : room }
   }
 
   function placeAt(anchorBox: Box, options: PlacementOptions, visible: Box) {
