@@ -205,7 +205,8 @@ export function installProjectKnowledge(deps: KnowledgeDeps) {
           isBlockedPath,
           async folders() {
             const used = (await claudeProjectFolders(os.homeFolder)).map(({ path }) => path)
-            return [...used, ...projects.registered().map(({ projectPath }) => projectPath)]
+            const known = [...used, ...projects.registered().map(({ projectPath }) => projectPath)]
+            return isAsked ? [...known, ...(await projects.repositories())] : known
           },
         }),
     )

@@ -104,6 +104,15 @@ export function installProjects({
     },
   })
   const runGit = createRunGit({ os, toolchain })
+
+  // The home folder itself holds far too much else.
+  const projectRoots = () =>
+    [os.path.join(os.homeFolder, 'Documents'), ...commonProjectRoots(os)].filter(
+      (folder) => folder !== os.homeFolder,
+    )
+  const searchIn = (roots: () => readonly string[]) =>
+    createRepositorySearch({ os, guarded, isBlockedPath, roots })
+  const repositories = async () => (await searchIn(projectRoots)().repositories()).map(({ folder }) => folder)
   const git = createProjectGit({
     os,
     runGit,
@@ -113,15 +122,9 @@ export function installProjects({
     opened,
     isBlockedPath,
     namedProjects,
+    repositories,
   })
 
-  // The home folder itself holds far too much else.
-  const projectRoots = () =>
-    [os.path.join(os.homeFolder, 'Documents'), ...commonProjectRoots(os)].filter(
-      (folder) => folder !== os.homeFolder,
-    )
-  const searchIn = (roots: () => readonly string[]) =>
-    createRepositorySearch({ os, guarded, isBlockedPath, roots })
   const scanForUncommitted = createUncommittedScan(runGit, os.homeFolder, searchIn(projectRoots))
 
   const doctor = createDoctor({ os, runGit, env: process.env, writeFile: storage.userFiles.write })
@@ -156,6 +159,8 @@ export function installProjects({
       return scanForUncommitted([...(await openFolders()), ...known])
     },
     findRoot: git.findRoot,
+    /** The repositories in the folders where people keep their projects. */
+    repositories,
     /** The folders that the user has named as projects. */
     registered: () => registry.list(),
     /** Returns the folder of the project that a name means, and null when there is none. */

@@ -105,8 +105,6 @@ export interface JobCommandResult {
   handled: boolean
   /** What to tell the user. */
   line: string
-  /** An ask for a reminder, to offer in place of a job that can't be. */
-  reminder?: string
   job?: ScheduledJob
   jobs?: ScheduledJob[]
 }

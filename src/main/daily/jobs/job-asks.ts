@@ -1,12 +1,11 @@
 import { parseJobAsk } from '../../../shared/daily/job-asks/parse-job-ask.ts'
-import { asReminder, needsScreen } from '../../../shared/daily/job-asks/screen-task.ts'
+import { mayNeedScreen } from '../../../shared/daily/job-asks/screen-task.ts'
 import { namesJob, routineSteering } from '../../../shared/daily/job-asks/steering.ts'
 import { isJobOfPreset } from '../../../shared/daily/routine-presets.ts'
 import type { JobCommand, JobCommandResult } from '../../../shared/daily/scheduled-job.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { jobWords } from './find-jobs.ts'
 import type { CommandJobs } from './job-commands.ts'
-import { needsScreenLine } from './job-lines.ts'
 import type { JobStore } from './job-store.ts'
 
 const NOT_HANDLED: JobCommandResult = { ok: false, handled: false, line: '' }
@@ -65,13 +64,8 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
     if (await meansOther(text, wanted)) return NOT_HANDLED
     if (wanted.kind !== 'create') return command(wanted)
     const { draft } = wanted
-    if (needsScreen(draft.ask))
-      return {
-        ok: false,
-        handled: true,
-        line: needsScreenLine(draft.ask),
-        reminder: asReminder(text, draft.ask),
-      }
+    // The planner makes it a job or a reminder.
+    if (!isPlanned && mayNeedScreen(draft.ask)) return NOT_HANDLED
     return command({
       kind: 'create',
       draft: { ...draft, ...(surface && { surface }), ...(isPlanned && { isPlanned }) },

@@ -52,9 +52,6 @@ export function createdLine(job: ScheduledJob, now: number): string {
   return `Got it. In ${minutes} minute${minutes === 1 ? '' : 's'} (at ${time}), I'll ${task}.`
 }
 
-export const needsScreenLine = (task: string): string =>
-  `I can't ${taskInWords(task)} by myself then, because a scheduled task leaves your screen alone.`
-
 /** For a new job whose trial run could not start. */
 export const withoutTrialLine = (job: ScheduledJob, now: number): string =>
   `Okay. ${when(job, now)} I'll ${taskInWords(job.ask)}. I couldn't start the trial run right now, so say "run the ${job.name} job" when you want to see it, then "keep it".`

@@ -76,10 +76,18 @@ it('keeps a job whose runs lack one of their sources', async () => {
   expect(jobs.job().failures).toBe(0)
 })
 
-it('makes no job of a task that needs the screen', async () => {
+it('leaves a task that may need the screen to the planner, and keeps the job or reminder that it makes', async () => {
   const jobs = openJobs()
-  expect(await jobs.say('in 90 minutes, open Slack')).toMatch(/^I can't open Slack by myself then/)
+  const gmail = 'every morning at 8, open Gmail and summarize unread'
+  for (const said of [gmail, 'at 5, close Slack and pause the music'])
+    expect(await jobs.ask(said)).toMatchObject({ handled: false })
   expect(jobs.store.own()).toEqual([])
+  for (const text of [gmail, 'at 5pm, remind me to close Slack and pause the music'])
+    expect(await jobs.ask(text, { isPlanned: true })).toMatchObject({ ok: true })
+  expect(jobs.store.own().map(({ ask }) => ask)).toEqual([
+    'open Gmail and summarize unread',
+    'remind me to close Slack and pause the music',
+  ])
 })
 
 it('runs once, marked late, after several runs were missed', async () => {

@@ -27,7 +27,7 @@ export function jobRunGoal({ ask, trigger }: ScheduledJob, { dryRun, file, late 
     late &&
       `This run is late: it was due ${new Date(late.dueAt).toLocaleString('en-US')} while the Mac was asleep or Jarn was closed. Say so in one short clause.`,
     dryRun
-      ? 'THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time. When the job cannot work here, for example because a service is not connected or its folder does not exist, say only what is missing: the trial has then failed.'
+      ? "THIS IS A TRIAL RUN before the job goes live. Do not send, write, create, change, move or delete anything anywhere. Read only what you need, then say in two or three short sentences what this job will do each time it runs and what it found this time. Each run works unattended in a folder of its own: it reads the user's files and their connected services, and its answer reaches them as a notice. It cannot use the apps on their screen, and the only change that it can propose for their files is a new name or place for the one that started it. When the job needs more than that, such as a line in a list that no connected service holds, or when it cannot work here because a service is not connected or a folder does not exist, say only what is missing, and call it not done: the trial has then failed."
       : "The user is not watching. Do not touch their screen. Any write, send, purchase or delete still needs the user's yes, as always.",
   ]
     .filter(Boolean)

@@ -1,11 +1,13 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { listWords } from '../../../shared/util/words.ts'
 import type { GuardedFolders } from '../../safety/blocked-folders/guarded-folders.ts'
 import type { NamedProjects } from '../registry/named-projects.ts'
 import type { GitReads } from './git-reads.ts'
 
 const NAMED_MAX = 5
 const OPEN_MAX = 8
+const FOUND_MAX = 4
 
 export interface RepositoryRootDeps {
   os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'path'>
@@ -13,6 +15,8 @@ export interface RepositoryRootDeps {
   guarded: GuardedFolders
   isBlockedPath(path: string): boolean
   namedProjects: NamedProjects
+  /** The repositories on this computer, for an ask that names none. */
+  repositories(): Promise<readonly string[]>
 }
 
 export interface RootFailure {
@@ -82,9 +86,11 @@ export function createRepositoryRoot(deps: RepositoryRootDeps) {
     if (!asked) {
       const root = await firstRoot(openFolders.slice(0, OPEN_MAX))
       if (root) return answer(root, 'work-context')
-      return closed.size > 0
-        ? fail('folder-access', guarded.requestLine([...closed]))
-        : fail('no-project', "I'm not sure which project you mean. Tell me its folder name and I'll check.")
+      if (closed.size > 0) return fail('folder-access', guarded.requestLine([...closed]))
+      const found = (await deps.repositories()).slice(0, FOUND_MAX).map((folder) => path.basename(folder))
+      const which =
+        found.length > 0 ? `I found ${listWords(found)}.` : "Tell me its folder name and I'll check."
+      return fail('no-project', `I'm not sure which project you mean. ${which}`)
     }
 
     const notFound = fail('not-found', `I couldn't find a project called ${asked}.`)

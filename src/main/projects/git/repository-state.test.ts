@@ -30,6 +30,7 @@ function setUp() {
       requestLine: (folders) => `I need access to ${folders.map((folder) => basename(folder)).join()}.`,
     },
     isBlockedPath: (path) => path.startsWith(join(home, 'private')),
+    repositories: async () => found.map(({ projectPath }) => projectPath),
     namedProjects: createNamedProjects({
       os,
       isBlockedPath: (path) => path.startsWith(join(home, 'private')),
@@ -112,6 +113,7 @@ it('says why no repository was read', async () => {
 
   mkdirSync(join(home, 'notes'))
   found.push(project('notes'))
+  expect(await reasonOf('')).toBe("no-project: I'm not sure which project you mean. I found notes.")
   expect(await reasonOf('the notes')).toMatch(/^not-repo: I found notes, but/)
   createRepository(home, 'Documents/Lager', {})
   found.splice(0, 1, project('Documents/Lager'))

@@ -147,7 +147,7 @@ export const PROCEDURES: readonly Procedure[] = [
       'Read two of the project’s tests and follow their tools, names and places.',
       'Test what users rely on: the main path, the errors that happen, and the borders. Call the public functions.',
       'Break the code on purpose for each test, check that the test notices, and put the code back.',
-      'Mend no behaviour on the way. Report a fault that you find.',
+      'Where the goal wants nothing but tests, mend no behaviour on the way, and report a fault that you find.',
     ],
     proof: 'Each new test has failed once against broken code and passes now, three times in a row.',
   },

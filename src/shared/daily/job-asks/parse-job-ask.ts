@@ -66,6 +66,8 @@ interface Reading {
   /** The text can only be about a job, so that a rare verb is no reason for doubt. */
   isExplicit?: boolean
   mayRemind?: boolean
+  /** The user's own single reminders are timers. */
+  mayRemindOnce?: boolean
 }
 
 function isOrder(task: string, { isExplicit, mayRemind }: Reading): boolean {
@@ -108,7 +110,7 @@ function withLateTime(days: string, task: string): JobDraft | null {
 function scheduleFirst(
   said: string,
   now: number,
-  { isExplicit = false, mayRemind }: Reading,
+  { isExplicit = false, mayRemind, mayRemindOnce = false }: Reading,
 ): JobDraft | null {
   if (!SCHEDULE_HEAD.test(said)) return null
   const words = said.split(' ')
@@ -118,7 +120,13 @@ function scheduleFirst(
     const task = tidyTask(words.slice(at).join(' '))
     const isApart = /[,:;–—-]$/.test(words[at - 1]!)
     const isSingle = schedule.kind === 'once'
-    if (!isOrder(task, { isExplicit: isExplicit && isApart, mayRemind: mayRemind && !isSingle })) return null
+    if (
+      !isOrder(task, {
+        isExplicit: isExplicit && isApart,
+        mayRemind: mayRemind && (!isSingle || mayRemindOnce),
+      })
+    )
+      return null
     const days = words.slice(0, at).join(' ')
     return withLateTime(days, task) ?? { ask: task, trigger: { kind: 'clock', schedule } }
   }
@@ -144,10 +152,10 @@ function scheduleLast(said: string, reading: Reading): JobDraft | null {
 }
 
 /** "Remind me each Monday to send my timesheet", with the schedule in any place. */
-function reminder(said: string, now: number): JobDraft | null {
+function reminder(said: string, now: number, mayRemindOnce: boolean): JobDraft | null {
   const text = said.replace(REMINDER, 'remind me')
   if (!text.startsWith('remind me ')) {
-    const draft = scheduleFirst(said, now, { mayRemind: true })
+    const draft = scheduleFirst(said, now, { mayRemind: true, mayRemindOnce })
     return draft && REMINDER.test(draft.ask)
       ? { ...draft, ask: draft.ask.replace(REMINDER, 'remind me') }
       : null
@@ -178,7 +186,7 @@ export function parseJobAsk(
   const order = inBaseForm(said.replace(JOB_LEAD, ''), said)
   const isExplicit = isPlanned || order !== said
   const draft =
-    reminder(said, now) ??
+    reminder(said, now, isPlanned) ??
     fileJob(order) ??
     scheduleFirst(order, now, { isExplicit }) ??
     scheduleLast(order, { isExplicit: order !== said })

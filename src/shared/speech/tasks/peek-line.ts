@@ -1,11 +1,20 @@
 import { type StandingFacts, taskStanding } from '../../tasks/standing.ts'
+import { resultSpeech } from '../result-speech.ts'
+import { splitSentences } from '../sentences.ts'
 import { type SignInPrompt, signInQuestionLine } from './sign-in.ts'
+import { finishedSentence } from './summary-sentences.ts'
 
 const NAME_CHARS = 40
+const RESULT_CHARS = 120
 
 /** Returns the line with which the closed island reports a background task that ended or waits. */
 export function backgroundPeekLine(
-  task: StandingFacts & { projectName?: string; signIn?: SignInPrompt },
+  task: StandingFacts & {
+    projectName?: string
+    signIn?: SignInPrompt
+    summary?: string
+    spokenSummary?: string
+  },
 ): string {
   const name = task.projectName?.trim().slice(0, NAME_CHARS) || 'A background task'
   switch (taskStanding(task)) {
@@ -17,8 +26,12 @@ export function backgroundPeekLine(
       return `${name} finished a part of its work.`
     case 'to be checked':
       return `${name} needs a result check.`
-    case 'unapplied':
-      return `${name} finished. Its changes wait for “Apply”.`
+    case 'unapplied': {
+      const [result] = splitSentences(resultSpeech(task.spokenSummary || task.summary || ''))
+      return result && result.length <= RESULT_CHARS
+        ? `${finishedSentence(result)} The changes in ${name} wait for “Apply”.`
+        : `${name} finished. Its changes wait for “Apply”.`
+    }
     case 'paused':
       return `${name} is paused.`
     default:

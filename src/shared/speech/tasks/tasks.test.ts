@@ -207,6 +207,10 @@ test.each<[Partial<SpokenTask>, string]>([
 
 test.each<[Partial<Parameters<typeof backgroundPeekLine>[0]>, string]>([
   [{ workspaceChanges: true }, 'shop finished. Its changes wait for “Apply”.'],
+  [
+    { workspaceChanges: true, spokenSummary: 'The search now finds words with a typo. All 12 tests pass.' },
+    'The search now finds words with a typo. The changes in shop wait for “Apply”.',
+  ],
   [{ workspaceChanges: true, applied: true }, 'shop finished.'],
   [{ workspaceChanges: true, crew: {} }, 'shop finished.'],
 ])('says in the line of a finished task whether its changes are still to be applied (%j)', (task, line) => {

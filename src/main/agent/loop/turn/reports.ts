@@ -2,6 +2,7 @@ import { closesApp, type LoopPlan } from '../../../../shared/loop/plan/loop-plan
 import { isActingTool, type StepState } from '../../../../shared/loop/steps.ts'
 import { pastOfProgress, pastOfRequest } from '../../../../shared/loop/wording/past-tense.ts'
 import { countOf } from '../../../../shared/util/words.ts'
+import type { ReceiptData } from '../tool-contract.ts'
 import type { Ask } from './ask.ts'
 import { withNames } from './speech/say.ts'
 import type { Report } from './state.ts'
@@ -27,10 +28,11 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
     const handsOver = HANDING_OVER.includes(tool) && !DONE_AT_ONCE.includes(action ?? '')
-    const past = handsOver ? undefined : (pastOfProgress(line) ?? pastOfRequest(line))
+    const ended = pastOfProgress(line) ?? pastOfRequest(line)
+    const past = handsOver ? undefined : ended
     const begins = tool === 'delegate' && (!action || action === 'task' || action === 'parallel')
     const text = past ?? (line || (begins ? BEGUN_LINE : ''))
-    state.reports.set(id, { text, opens, handsOver, besideAnswer })
+    state.reports.set(id, { text, opens, handsOver, ended, besideAnswer })
   }
 }
 
@@ -38,10 +40,19 @@ const textsOf = (reports: readonly Report[]): string[] => [
   ...new Set(reports.map(({ text }) => text).filter(Boolean)),
 ]
 
+/** A command in a terminal has mostly ended with its step. */
+function withEnd(report: Report, data: ReceiptData = {}): Report {
+  const { task_state: state, is_running: isRunning, exit_code: code } = data
+  if (data.report) return { ...report, text: data.report }
+  if (!report.handsOver || state !== 'read' || isRunning) return report
+  const text = code ? `${report.text} failed (exit code ${code})` : (report.ended ?? report.text)
+  return { ...report, text, handsOver: false }
+}
+
 function reportsIn({ all, reports, receipts }: Ask['state'], wanted: StepState) {
   const done = all.flatMap(({ id, state }) => {
     const report = state === wanted && reports.get(id)
-    return report ? { ...report, text: receipts.get(id)?.data?.report ?? report.text } : []
+    return report ? withEnd(report, receipts.get(id)?.data) : []
   })
   return { changes: done.filter(({ opens }) => !opens), opens: done.filter(({ opens }) => opens) }
 }

@@ -357,6 +357,20 @@ describe('the end', () => {
     ])
   })
 
+  it.each([
+    [{ task_state: 'read', exit_code: 0 }, 'Switched the shop to the branch search'],
+    [{ task_state: 'read', exit_code: 1 }, 'Switching the shop to the branch search failed (exit code 1)'],
+    [{ task_state: 'read', is_running: true }, 'Switching the shop to the branch search'],
+    [{ task_state: 'serving' }, 'Switching the shop to the branch search'],
+  ])('after a command in a terminal that returned %j, reports "%s"', async (data, report) => {
+    const session: LoopTool = { gate: 'none', run: async () => ({ ok: true, data }) }
+    const turn = plan([
+      step('switch', 'session', { effect: 'change', say: 'Switching the shop to the branch search' }),
+    ])
+    const outcome = await startScriptedAsk([turn], { tools: { session } }).finish()
+    expect(outcome.reports).toEqual([report])
+  })
+
   it('does not call work done that has only begun in the background', async () => {
     const delegate: LoopTool = {
       gate: 'none',

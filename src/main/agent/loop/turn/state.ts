@@ -19,6 +19,8 @@ export interface Report {
   opens: boolean
   /** The step only starts work, which may still be going on when the ask ends. */
   handsOver?: boolean
+  /** The same when that work has ended. */
+  ended?: string
   /** The ask's answer was written in the same plan or an earlier one. */
   besideAnswer?: boolean
 }

@@ -29,6 +29,7 @@ function setUp() {
     guarded,
     opened: guarded,
     isBlockedPath: () => false,
+    repositories: async () => [],
     namedProjects: async () => [],
   })
   const operations = gitOperations({ git })

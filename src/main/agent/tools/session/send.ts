@@ -101,9 +101,12 @@ async function sendToShell(
     return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
   memory.noteSend(askId, id, before)
   const reply = await readReply(deps, context, { id, handle }, before)
-  if (!(await deps.tabIdle(tty)))
-    work.noteRunning({ tty, app, command: line, project: lastSegment(folder), startedAt })
-  return reply
+  if (await deps.tabIdle(tty)) {
+    const code = await deps.tabExit?.(tty).catch(() => null)
+    return typeof code === 'number' ? { ...reply, data: { ...reply.data, exit_code: code } } : reply
+  }
+  work.noteRunning({ tty, app, command: line, project: lastSegment(folder), startedAt })
+  return { ...reply, data: { ...reply.data, is_running: true } }
 }
 
 /** Runs a line in a tab of a terminal that can't be scripted. Only the tab in front can be read and typed into. */

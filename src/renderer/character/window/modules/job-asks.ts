@@ -11,9 +11,6 @@ import type { GuideController } from '../../controller/guide-controller.ts'
 import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import { answerBesideTask } from './beside-task.ts'
 
-const REMINDER_OFFER = { choices: ['Remind me', 'No'], verbs: ['remind'] } as const
-const OFFER_HOLD_MS = 60_000
-
 interface JobAsksDeps {
   jarn: Pick<Window['jarn'], 'jobAsk' | 'jobs' | 'onBackgroundTasksUpdate' | 'onNotifyOpened'>
   controller: GuideController
@@ -59,22 +56,6 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
     recent.recordConversationTurn('user', ask, source)
     recent.recordJarnTurn(result.line, 'local-answer', aboutJob(result))
     answerBesideTask(controller, { line: result.line })
-  }
-
-  function offerReminder(line: string, ask: string): void {
-    const question = `${line} Shall I remind you instead?`
-    questions.presentHeldQuestion({
-      question,
-      spoken: question,
-      choices: REMINDER_OFFER.choices,
-      asked: REMINDER_OFFER,
-      holdMs: OFFER_HOLD_MS,
-      onReply(reply, source, choice) {
-        const [yes, no] = REMINDER_OFFER.choices
-        if (choice === no) local.acknowledge('Okay.')
-        else void controller.start(choice === yes ? ask : reply, { source })
-      },
-    })
   }
 
   function showNotice({ title, body, replies = [] }: NotifyOpened): void {
@@ -125,10 +106,7 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
             return false
           }
           telemetry.routeLog('local', 'job')
-          if (result.reminder) {
-            task.active = false
-            offerReminder(result.line, result.reminder)
-          } else local.finish(result.line, result.line, result.ok, aboutJob(result))
+          local.finish(result.line, result.line, result.ok, aboutJob(result))
           telemetry.finalizeTask('local', result.ok ? 'done' : 'error')
           return true
         },

@@ -39,7 +39,7 @@ export const delegate = plannerTool({
     },
     recurring: {
       description:
-        'a later or repeated run, when the user names a time, a period or files that arrive. Write text as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>", and nothing else. Other periods, such as every month, are not kept: say so. Timers, reminders and appointments are not for this',
+        'a later or repeated run, when the user names a time, a period or files that arrive. Write text as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>", and nothing else. Other periods, such as every month, are not kept: say so. No run touches the screen. "Open Gmail and summarize unread" needs none, because a connected service reads the mail; what does need it, such as opening, closing or playing something, becomes a reminder: "at 5pm, remind me to close Slack". Other timers, reminders and appointments are not for this',
     },
   },
   input: z.object({
