@@ -12,6 +12,7 @@ export function createLoop({ invokeOp, onDomainEvent }: IpcClient) {
   return {
     run: (request: LoopRequest) => invokeOp(loop, LOOP_IPC.run, request),
     stop: (askId: string, cause?: StopCause) => invokeOp(loop, LOOP_IPC.stop, askId, cause),
+    hold: (isHeld: boolean) => invokeOp(loop, LOOP_IPC.hold, isHeld),
     confirm: (reply: ConfirmReply) => invokeOp(loop, LOOP_IPC.confirm, reply),
     onEvent: (callback: (event: LoopEvent) => void) => onDomainEvent(loop, LOOP_IPC.event, callback),
     onDebugAsk: (callback: (text: string, heard?: string) => void) =>

@@ -13,7 +13,14 @@ export function installAgent(deps: AgentDeps) {
   const { host, bridge, log, controls, loopGate, debugLanes, outflow } = createLiveLoop(deps)
 
   lifecycle.onStart('agent', () =>
-    registerLoopIpc({ messages: platform.messages, bridge, host, controls, outflow }),
+    registerLoopIpc({
+      messages: platform.messages,
+      bridge,
+      host,
+      controls,
+      outflow,
+      holdInput: deps.input.holdInput,
+    }),
   )
   lifecycle.onStart('agent', () =>
     registerComputerTurnIpc(platform.messages, {

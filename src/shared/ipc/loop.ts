@@ -9,6 +9,7 @@ export const LOOP_IPC = {
   prewarm: 'jarn:loop:prewarm',
   heard: 'jarn:loop:heard',
   stop: 'jarn:loop:stop',
+  hold: 'jarn:loop:hold',
   confirm: 'jarn:loop:confirm',
   scope: 'jarn:loop:scope',
   toggleScreenSight: 'jarn:loop:toggleScreenSight',
@@ -30,6 +31,8 @@ declare module './ipc.ts' {
     [LOOP_IPC.heard]: (text: string) => void
     /** Returns whether something was stopped. */
     [LOOP_IPC.stop]: (askId: string, cause?: StopCause) => boolean
+    /** While it is held, the running ask begins no step and no input. */
+    [LOOP_IPC.hold]: (isHeld: boolean) => void
     /** Returns whether the reply answered the card on screen. */
     [LOOP_IPC.confirm]: (reply: ConfirmReply) => boolean
     [LOOP_IPC.scope]: () => LoopScope

@@ -167,6 +167,7 @@ export function createLiveLoop(areas: AgentDeps) {
       now: Date.now,
       clock: () => performance.now(),
       sleep: pause,
+      untilInputIsFree: input.untilInputIsFree,
       plan: planner.plan,
       protocol: PLANNER_PROTOCOL,
       // A backend on this computer needs no internet.

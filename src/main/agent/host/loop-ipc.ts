@@ -24,10 +24,11 @@ interface LoopIpcDeps {
   bridge: Pick<LoopBridge, 'onConfirmReply' | 'withdraw'>
   host: Pick<LiveHost, 'run' | 'stop' | 'prewarm' | 'heard'>
   controls: LoopControls
+  holdInput(isHeld: boolean): void
   outflow(askId: string): Pick<Outflow, 'read' | 'check'>
 }
 
-export function registerLoopIpc({ messages, bridge, host, controls, outflow }: LoopIpcDeps): void {
+export function registerLoopIpc({ messages, bridge, host, controls, holdInput, outflow }: LoopIpcDeps): void {
   const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.loop)
   handle(LOOP_IPC.run, fromTask, (_event, request) => host.run(request))
   handle(LOOP_IPC.prewarm, fromTask, () => host.prewarm())
@@ -40,6 +41,9 @@ export function registerLoopIpc({ messages, bridge, host, controls, outflow }: L
     bridge.withdraw(askId)
     return stopped
   })
+  handle(LOOP_IPC.hold, { callers: ['character'], args: [z.boolean()] }, (_event, isHeld) =>
+    holdInput(isHeld),
+  )
   handle(LOOP_IPC.confirm, fromTask, (_event, reply) => bridge.onConfirmReply(reply))
   handle(LOOP_IPC.scope, fromTask, () => controls.scope())
   handle(LOOP_IPC.toggleScreenSight, fromNone, () => controls.toggleScreenSight())

@@ -10,6 +10,7 @@ import { createChordGuard } from './chord-guard.ts'
 import { createDeliveryPersistence } from './delivery-file.ts'
 import { createDeliveryTable } from './delivery-table.ts'
 import { createInputCancel } from './input-cancel.ts'
+import { createInputHold } from './input-hold.ts'
 import { createInputRoutes } from './input-routes.ts'
 import { createKeyPresses } from './key-presses.ts'
 import { nativePasteboardBridge } from './pasteboard-bridge.ts'
@@ -82,6 +83,7 @@ export function installInput({ platform, lifecycle, exitMarkers, helper, windows
   })
   return {
     ...cancel,
+    ...createInputHold(),
     // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...pointer,
     ...createTargetedPointer({ perform: performPointer, axBinaryPath, runHelperOnce, axControlAllowed }),

@@ -159,6 +159,7 @@ export class GuideController implements EndingDeps {
       island,
       speaker,
       coach,
+      loop: jarn.loop,
       readChoice: this.readChoice,
       start,
       stop: () => this.stop(),

@@ -7,6 +7,7 @@ import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { Coach } from '../coach/coach.ts'
 import type { CurrentTask } from '../task/current-task.ts'
 import type { IslandMirror } from '../task/island/mirror.ts'
+import type { ControllerBridge } from '../task/neighbours.ts'
 import type { ReadChoice } from '../task/questions/reply-reader.ts'
 import type { TaskVoice } from '../task/speech/task-voice.ts'
 import type { StartOptions } from './loop/loop-ask.ts'
@@ -20,6 +21,7 @@ interface SteeringDeps {
   island: IslandMirror
   speaker: TaskVoice
   coach: Pick<Coach, 'claims' | 'takeCommand' | 'takeSteer'>
+  loop: Pick<ControllerBridge['loop'], 'hold'>
   readChoice: ReadChoice
   start(ask: string, options: StartOptions): void
   stop(): void
@@ -29,9 +31,10 @@ type Mode = 'voice' | 'typed'
 
 /** Applies what the user says while an ask runs. */
 export function createSteering(deps: SteeringDeps) {
-  const { task, island, speaker, coach, start, stop } = deps
+  const { task, island, speaker, coach, loop, start, stop } = deps
   /** Settles when all earlier words have been applied. */
   let earlier: Promise<void> = Promise.resolve()
+  let unread = 0
 
   /** The loop takes no input while it runs. The ask is restarted with the words, and follows what it did so far. */
   function restart(line: string, mode: Mode, follows: string | null): void {
@@ -63,9 +66,12 @@ export function createSteering(deps: SteeringDeps) {
     }
   }
 
+  /** The ask begins no further step until the words have been read, because they may change it. */
   async function read(text: string, mode: Mode): Promise<void> {
     const askId = task.loopAskId
     const said = task.shownAs ?? userTurnsOfAsk(task.ask).join('\n')
+    unread++
+    withoutWaiting(() => loop.hold(true))
     const reading = deps.readChoice({
       question: said || task.userAsk,
       choices: CHOICES,
@@ -76,6 +82,7 @@ export function createSteering(deps: SteeringDeps) {
       const choice = await reading
       await before
       apply(choice, text, mode, askId)
+      if (--unread === 0) withoutWaiting(() => loop.hold(false))
     })()
     await earlier
   }

@@ -5,7 +5,7 @@ import type { SpeechTag } from '../../../shared/speech/speech-tag.ts'
 type Jarn = Window['jarn']
 
 export type ControllerBridge = Pick<Jarn, 'islandShow' | 'islandUpdate' | 'endGuide' | 'frontmostApp'> & {
-  loop: Pick<Jarn['loop'], 'run' | 'stop' | 'confirm' | 'onEvent'>
+  loop: Pick<Jarn['loop'], 'run' | 'stop' | 'hold' | 'confirm' | 'onEvent'>
   route: Pick<Jarn['route'], 'call' | 'abort'>
 }
 

@@ -135,6 +135,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     input: {
       deliveryTable: createDeliveryTable(),
       inputSignal: () => stop.signal,
+      untilInputIsFree: async () => {},
       rearmSynthInput() {},
       releaseTrackedInputsBestEffort() {},
       sleep: async () => {},

@@ -52,6 +52,8 @@ export interface LoopDeps {
   /** Monotonic milliseconds. */
   clock(): number
   sleep(ms: number): Promise<void>
+  /** Resolves once a step may begin. */
+  untilInputIsFree?(): Promise<void>
   plan: Planner
   protocol: 1 | 2
   /** A cheaper model that plans first. A plan of it that does more than read is planned again. */

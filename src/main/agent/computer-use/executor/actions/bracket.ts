@@ -95,6 +95,7 @@ export function createBracket({ platform, input, overlay, loopGate }: Desktop, c
       if (refusal) return refusal
       const front = checkedFront ?? (await run.readFront())
       const send: Act['send'] = async (sent, work) => {
+        await input.untilInputIsFree()
         if (isOver()) return ABORTED
         if (!hasSent) trace.verdict(null)
         hasSent = true

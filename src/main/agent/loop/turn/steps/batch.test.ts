@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { emptyInterpretation } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
+import { createInputHold } from '../../../../desktop/input/input-hold.ts'
 import { decide } from '../../../../safety/gate/rules/decide.ts'
 import type { LoopTool } from '../../tool-contract.ts'
 import type { ConfirmRequest } from '../deps.ts'
@@ -91,6 +92,20 @@ describe('lanes and dependencies', () => {
       waits: 'cancelled:cancelled',
     })
     expect(ask.activity).not.toContain('+waits')
+  })
+
+  it.each([
+    ['until the page has read them', true, 1000],
+    ['for a few seconds when the page never says so', false, 4000],
+  ])("starts no step while the user's latest words are read, %s", async (_name, isReleased, ms) => {
+    const { holdInput, untilInputIsFree } = createInputHold()
+    holdInput(true)
+    const ask = startScriptedAsk([plan([step('press', 'computer')])], { untilInputIsFree })
+    await vi.advanceTimersByTimeAsync(ms - 100)
+    expect(ask.activity).toEqual([])
+    if (isReleased) holdInput(false)
+    await vi.advanceTimersByTimeAsync(200)
+    expect(ask.activity).toEqual(['+press', '-press'])
   })
 
   const content = (text: string, source_step = '') => ({

@@ -15,12 +15,16 @@ import { noteShownEffects } from './shown-effects.ts'
 const WRITTEN_BLIND =
   'not shown: this answer was written before the reads of its plan had a result. Answer from their output now'
 
-/** `runStep` that never rejects. */
-export const startStep = (ask: Ask, step: LoopStep, batch: readonly string[]): Promise<Ran> =>
-  runStep(ask, step, batch).catch((error) => {
+/** `runStep` that never rejects. It waits while the user's latest words are read, which may change what is to be done. */
+export async function startStep(ask: Ask, step: LoopStep, batch: readonly string[]): Promise<Ran> {
+  try {
+    await ask.deps.untilInputIsFree?.()
+    return await runStep(ask, step, batch)
+  } catch (error) {
     reportError(error, { where: 'loop.step', data: { tool: step.tool } })
     return notRun(step, 'failed', 'loop_error')
-  })
+  }
+}
 
 function depMet({ state }: Ask, waiting: LoopStep, dependency: StepResult | undefined): boolean {
   if (dependency?.state !== 'unverified') return dependency?.state === 'verified'
