@@ -1,10 +1,13 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
 import type { HeadsUp } from '../src/shared/daily/meetings.ts'
+import type { ConnectorOutcome } from '../src/shared/ipc/connectors.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
-import { answerWith } from './asks.testing.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -129,6 +132,58 @@ it('opens System Settings only for a press on Turn on, and not for a task that m
   await jarn.run('island.html', `void jarnConnectors.connect('calendar')`)
   await soon(settings).toBe('Calendars')
   await jarn.onScreen(closeSettings)
+})
+
+it('finds a note of an Obsidian vault, until its folder is blocked', async () => {
+  const vault = join(jarn.home, 'Ideas')
+  const settings = join(jarn.home, 'Library/Application Support/obsidian/obsidian.json')
+  for (const folder of [join(vault, 'Money'), dirname(settings)]) mkdirSync(folder, { recursive: true })
+  writeFileSync(join(vault, 'Money/Pricing.md'), 'The small plan costs nine euros')
+  writeFileSync(settings, JSON.stringify({ vaults: { a: { path: vault, ts: 1, open: true } } }))
+  await jarn.run('island.html', `jarnConnectors.connect('obsidian')`)
+  const step = wireStep({
+    id: 'notes',
+    tool: 'service',
+    target: 'obsidian_search',
+    input: JSON.stringify({ query: 'pricing' }),
+  })
+  const look = {
+    interpretation: emptyInterpretation('answer', 'answer'),
+    steps: [step],
+    next: 'continue' as const,
+  }
+  /** Returns what the planner is told of the search. */
+  async function lookUp(said: string): Promise<string> {
+    jarn.model.queue({ json: wirePlan(look) }, answerWith('That is what your vault has.'))
+    await jarn.ask(said)
+    await jarn.untilEnded(said)
+    return JSON.stringify(entriesOf(loggedAsk(jarn.userData, said), 'step')[0]?.result)
+  }
+  expect(await lookUp('What do my Obsidian notes say about pricing?')).toContain('Money/Pricing.md')
+  await jarn.run('island.html', `jarnPrivacy.blockFolder(${JSON.stringify(join(vault, 'Money'))})`)
+  const blocked = await lookUp('What does Obsidian say about pricing?')
+  expect(blocked).toContain('notes')
+  expect(blocked).not.toContain('Pricing.md')
+})
+
+it('turns on every source of this Mac that Connections lists', async () => {
+  for (const permission of ['calendar', 'reminders', 'contacts'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  const outcomes = await jarn.run<[string, ConnectorOutcome][]>(
+    'island.html',
+    `jarnConnectors.list().then((views) => Promise.all(
+      views.filter(({ local }) => local).map(async ({ service }) => [service, await jarnConnectors.connect(service)]),
+    ))`,
+  )
+  expect(outcomes.map(([service]) => service).toSorted()).toEqual([
+    'calendar',
+    'contacts',
+    'files',
+    'messages',
+    'notes',
+    'obsidian',
+  ])
+  expect(outcomes.filter(([, { ok }]) => !ok)).toEqual([])
 })
 
 it('finds a file, and neither finds nor shows it once its folder is blocked', async () => {
