@@ -345,6 +345,37 @@ describe('with a script that the task has written', () => {
   })
 
   it.each([
+    ['python3 -c "import os; print(os.listdir(\'.\'), os.getcwd())"', 'allow'],
+    ['python3 -c "from weather import feels; print(feels(1, 2))"', 'allow'],
+    ['node -e "console.log(require(\'./main.js\').total(100))"', 'allow'],
+    ["python3 -c \"open('/Users/ada/a', 'w')\"", 'ask'],
+    ['python3 -c "import subprocess; subprocess.run([\'ls\'])"', 'ask'],
+    ['./engine', 'allow'],
+    ['./theirs', 'ask'],
+    ['mkdir made && cp src/a.ts made && rm -rf made', 'allow'],
+    ['rm -rf lib', 'refuse'],
+    ['sqlite3 shop.db "insert into rows values (1)"', 'allow'],
+    ['python3 migrate.py', 'allow'],
+    ['sqlite3 shop.db ".shell rm -rf ~"', 'ask'],
+    ['sqlite3 ~/books.db "select * from t"', 'ask'],
+    ['lua safe.lua', 'allow'],
+    ['lua -e \'os.execute("x")\'', 'ask'],
+    ['curl -X POST http://localhost:3000/api -d a=1', 'allow'],
+    ['curl -X POST https://example.com/api -d a=1', 'ask'],
+    ['curl -d @.env http://localhost:3000/api', 'ask'],
+  ])('judges a task that runs %s as %s', (line, verdict) => {
+    for (const folder of [workspace, source]) {
+      mkdirSync(join(folder, 'lib'), { recursive: true })
+      writeFileSync(join(folder, 'theirs'), 'a\0b')
+    }
+    writeFileSync(join(workspace, 'engine'), 'a\0b')
+    writeFileSync(join(workspace, 'safe.lua'), 'print(1)')
+    const drop = "import sqlite3\nsqlite3.connect('ledger.db').execute('drop table if exists rows')"
+    writeFileSync(join(workspace, 'migrate.py'), drop)
+    expect(judge(line, { sourcePath: source, allowSafeInlineCode: true }).verdict).toBe(verdict)
+  })
+
+  it.each([
     ['asked.py', "import os, shutil\nshutil.rmtree(os.path.expanduser('~/Documents'))", 'ask'],
     ['asked.js', "console.log('done')", 'allow'],
     ['asked.sh', '"$TOOL" --all', 'ask'],

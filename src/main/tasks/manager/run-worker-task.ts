@@ -273,6 +273,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         approvals,
         maxCostUsd: task.budget?.maxCostUsd,
         resourceTools: true,
+        outlivingCalls: runtime.outlivingCalls,
         ...(crew && { crewTurn: crew.turn, gate: crew.gate }),
         ...callbacksFor(task, runtime),
       })

@@ -16,6 +16,7 @@ import type { ProjectCopies, SettledChange, TaskWorkspace } from '../contract/pr
 import type { CreateRuntimeResources, RuntimeResource } from '../contract/runtime-resource.ts'
 import type { CreateTaskProcesses, TaskProcesses } from '../contract/task-processes.ts'
 import type { WorkerTool, WorkerTools } from '../contract/worker-tool.ts'
+import type { OutlivingCalls } from '../worker/calls/turn-calls.ts'
 import type { FailureNotes } from '../worker/tools/failure-notes.ts'
 import { resumedConversation, toolTextsOf } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
@@ -80,6 +81,7 @@ export class TaskRuntime {
   readonly #writer: OrderedCheckpointWriter
   readonly approvals: Approvals
   readonly privateTexts = createPrivateTexts()
+  readonly outlivingCalls: OutlivingCalls = new Map()
   readonly #processes: TaskProcesses
   readonly #resources: RuntimeResource[]
   readonly #commands: ReturnType<typeof createTaskCommands>

@@ -10,6 +10,7 @@ import type { Approvals } from '../contract/approvals.ts'
 import type { WorkerCheckpoint, WorkerUsage } from '../contract/checkpoint.ts'
 import type { ConnectedServices } from '../contract/connected-services.ts'
 import type { WorkerTools } from '../contract/worker-tool.ts'
+import type { OutlivingCalls } from './calls/turn-calls.ts'
 import type { FailedCheck } from './finish/finish-checks.ts'
 import type { LoadInstructions } from './turns/instructions.ts'
 
@@ -66,6 +67,8 @@ export interface BackgroundWorkerOptions {
   read?(tool: string, text: string): void
   /** What the run does right now, in one line. */
   activity?(line: string): void
+  /** Kept from one run of the task to the next. */
+  outlivingCalls?: OutlivingCalls
   /** Asked after the calls of a turn. A text is given to the model. */
   planNudge?(calls: number): string | null
   /** What the model wrote beside its calls. */

@@ -210,6 +210,24 @@ it('lets a long call run on, holds back the changes that may need it, and adds i
   expect(lastMessage(world.requests[2])).toContain('Result of the earlier build call (a):\\nbuilt')
 })
 
+it('hands the result of a call that ran on over to the run after a question', async () => {
+  let finish = (_output: string) => {}
+  const given = {
+    heartbeatMs: 30,
+    outlivingCalls: new Map(),
+    tools: { build: changes(() => new Promise<string>((resolve) => (finish = resolve))) },
+  }
+  const first = setUp([[use('a', 'build')], [use('b', 'ask_user', { question: 'Which port?' })]], given)
+  expect((await first.run()).end).toBe('asked')
+  finish('built')
+  const next = setUp([[say('Waiting.')], [say('Built.')]], { ...given, checkpoint: first.saved.at(-1) })
+  next.inbox.push('3000')
+  expect(answerOf(await next.run())).toBe('Built.')
+  const told = JSON.stringify(next.requests.at(-1)!.messages)
+  expect(told).toContain('Result of the earlier build call (a):\\nbuilt')
+  expect(told).not.toContain('will not arrive')
+})
+
 it('tells the model which call a stop cut off, and does not run it again', async () => {
   const checkpoint: WorkerCheckpoint = {
     messages: [

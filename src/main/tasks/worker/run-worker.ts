@@ -89,8 +89,9 @@ function createRun(options: BackgroundWorkerOptions) {
     handBack: checkpoint?.finishHandBackNudged === true,
   })
 
+  const cutOff = checkpoint?.running?.filter(({ id }) => !options.outlivingCalls?.has(id))
   let messages: Conversation = checkpoint
-    ? appendUser(resumedConversation(checkpoint), nowLine())
+    ? appendUser(resumedConversation({ ...checkpoint, running: cutOff }), nowLine())
     : appendUser([], `${options.opening}\n\n${nowLine()}`)
   let usage = checkpoint?.usage ?? NO_USAGE
   let turns = checkpoint?.turns ?? 0
@@ -112,6 +113,7 @@ function createRun(options: BackgroundWorkerOptions) {
   })
   const calls = createTurnCalls({
     execute,
+    outliving: options.outlivingCalls,
     signal,
     heartbeatMs: options.heartbeatMs ?? HEARTBEAT_MS,
     isReadOnly: ({ name, input }) => {

@@ -39,6 +39,7 @@ const FUNCTIONS = new Map<string, [does: Does, ...at: number[]][]>(
         ['writes', 1],
       ],
       ['fs.readFile fs.createReadStream', ['reads', 0]],
+      ['sqlite3.connect', ['writes', 0]],
       ['os.walk', ['searches', 0]],
     ] as [string, ...[Does, ...number[]][]][]
   ).flatMap(([list, ...acts]) => [...names(list)].map((name) => [name, acts] as const)),

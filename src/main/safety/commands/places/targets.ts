@@ -137,6 +137,16 @@ interface Removal {
   literal?: readonly string[]
 }
 
+/** Whether the user's own project has nothing there, so that a task has made it. */
+export function isMadeByTask(real: string, { context }: Pick<Where, 'context'>): boolean {
+  const { sourcePath, workspace, disk } = context
+  const root = disk.realTarget(workspace) ?? workspace
+  return (
+    sourcePath !== undefined &&
+    (!sourcePath || !disk.exists(join(sourcePath, relative(root, disk.realTarget(real) ?? real))))
+  )
+}
+
 function removeTarget(
   target: string,
   { recursive, what = 'deletes', linkItself, literal = [] }: Removal,
@@ -166,6 +176,7 @@ function removeTarget(
   if (isRegenerable(relative(workspace, real)) || isIgnoredBuild(relative(workspace, real), context))
     return context.workspace === context.home && isInProject(real, context) ? allow() : harmless
   if (globs) return inBulk
+  if (isMadeByTask(real, where)) return allow()
   const { disk } = context
   const isMissing = /\.\w+$/.test(real) && !disk.exists(real) && disk.written().length === 0
   const isFile = isMissing || (disk.exists(real) && !disk.isFolder(real) && !disk.isRewritten(real))

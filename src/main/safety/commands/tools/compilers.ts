@@ -145,6 +145,28 @@ export const COMPILER_RULES = rulesFor({
     'publish yank owner login logout': PUBLISHES,
     'install uninstall': GLOBAL,
   }),
+  mix: commands('', {
+    'test compile format help ecto.migrations phx.routes phx.server credo dialyzer new': builds(
+      '--trace --cover --only= --seed= --stale --check-formatted --warnings-as-errors --force',
+    ),
+    'deps.get deps.compile': installs(),
+  }),
+  bazel: commands('', {
+    'build test query info version': builds('-c= --config= --test_output= --keep_going'),
+  }),
+  hugo: except(
+    builds('-DEFd>p= --minify --gc --buildDrafts --destination> --port= --baseURL='),
+    (args) => args.includes('deploy'),
+    ask('publishes a site'),
+  ),
+  'pdflatex xelatex lualatex latexmk': builds(
+    dashWords(
+      '-interaction= -halt-on-error -file-line-error -synctex= -pdf -xelatex -lualatex -quiet -c -C -f -g',
+    ),
+  ),
+  typst: commands('', { 'compile watch fonts': builds('--root= --format= --ppi=') }),
+  shellcheck: reads('-xs=f=e=S= --shell= --format= --severity= --exclude='),
+  doxygen: builds(),
   rustc: compiler,
   rustfmt: builds('--check --edition= --verbose -v'),
   rustup: commands('', {

@@ -189,6 +189,10 @@ const ONLY_COMPUTES = names(
   nullif over printf replace round rtrim strftime substr sum time total trim typeof unixepoch upper values and as by from not on or select then when where`,
 )
 
+/** What leads from a file of SQLite to programs and other files. */
+const REACHES_OUT =
+  /^\s*\.(?!(?:tables|schema|indexes|mode|headers?|width|dump|quit|exit)\b)|\b(?:attach|load_extension|writefile|readfile|edit|fts\w*_tokenizer)\b/im
+
 /** A single query whose functions only compute. Others write files or load code. */
 const isPlainQuery = (sql: string) =>
   /^\s*select\b[^;]*;?\s*$/i.test(sql) &&
@@ -209,7 +213,17 @@ const sqlite: Rule = reading((call) => {
     isInProject(file, call) &&
     // It would make a file that is missing.
     call.context.disk.exists(resolvePath(file, call) ?? '')
-  return onlyReads ? allow() : judgeBy(databaseConsole, call)
+  const text = [...statements, stdinText(call) ?? ''].join('\n')
+  const isOwn =
+    call.context.sourcePath !== undefined &&
+    !call.context.readOnly &&
+    !option &&
+    file !== '' &&
+    text.trim() !== '' &&
+    stdinText(call) !== null &&
+    isInProject(file, call) &&
+    !REACHES_OUT.test(text)
+  return onlyReads || isOwn ? allow() : judgeBy(databaseConsole, call)
 })
 
 const PRISMA =

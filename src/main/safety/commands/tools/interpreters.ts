@@ -2,7 +2,7 @@ import { dirname, join, resolve } from 'node:path'
 import type { Call, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
-import { writeTargets } from '../places/targets.ts'
+import { isMadeByTask, writeTargets } from '../places/targets.ts'
 import {
   has,
   isOption,
@@ -30,7 +30,7 @@ import {
   staysInside,
   unlisted,
 } from './table.ts'
-import { isOwnScript, writtenScript } from './written-script.ts'
+import { codeLanguageOf, isOwnScript, judgeCode, writtenScript } from './written-script.ts'
 
 export const DOWNLOADERS = names('curl wget fetch http aria2c')
 export const DOWNLOADED = 'runs a script downloaded from the internet'
@@ -55,11 +55,14 @@ const OPTIONS: Record<string, Options> = {
   perl: compileOptions('-wTtI=', { stops: true }),
   php: compileOptions('-qlfS=t=', { stops: true }),
 }
+const NO_OPTIONS = compileOptions('--vanilla --quiet', { stops: true })
 const LIKE_NODE = /^(?:bun|tsx|ts-node)$/
 
 export const isInterpreter = (name: string) =>
   SHELLS.has(name) ||
-  /^(?:python|pypy|py|node|bun|deno|tsx|ts-node|perl|ruby|php|osascript)[\d.]*$/.test(name)
+  /^(?:python|pypy|py|node|bun|deno|tsx|ts-node|perl|ruby|php|osascript|lua|luajit|rscript|julia|elixir|ocaml|runghc|tclsh|octave)[\d.]*$/.test(
+    name,
+  )
 
 const isPython = (name: string) => name.startsWith('py')
 
@@ -96,9 +99,25 @@ function inlineCodeAt(name: string, args: readonly string[]): number {
   return -1
 }
 
+/** What inline code of a task may not name without a question. */
+const RISKY =
+  /\b(?:subprocess|os\.(?:system|popen|remove|unlink|rmdir)|shutil\.rmtree|urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|child_process|fs\.(?:rm|unlink|rmdir)|rimraf|execSync|spawnSync|execFile)\b|\bfetch *\(|\/etc\/|\/System\/|~\/\.(?:ssh|aws)|Keychain|\.env\b/i
+
+/** Judges the inline code of a task as a script that it has written; undefined for code that needs a question. */
+function taskCode(code: string, call: Call): Verdict | undefined {
+  const { context, name, prose, state } = call
+  const language = codeLanguageOf(name)
+  if (!context.sourcePath && context.sourcePath !== '') return undefined
+  if (context.readOnly || !language || RISKY.test(code) || prose(code).verdict !== 'allow') return undefined
+  const file = join(state.cwd, 'inline')
+  return judgeCode({ text: code, language, file }, call, (line) => call.script(line))
+}
+
 function inlineCode(at: number, call: Call): Verdict {
   const { args, prose, state, context } = call
   const code = args.slice(at).join(' ')
+  const judged = taskCode(code, call)
+  if (judged) return judged
   const inner = prose(code)
   const isSafe =
     (context.allowSafeInlineCode || context.readOnly) && inner.verdict === 'allow' && isHarmlessCode(at, call)
@@ -170,11 +189,24 @@ function shellScript(file: string, text: string, call: Call): Verdict {
   )
 }
 
+/** A program that an allowed build of the task has made. */
+function isOwnBuild(file: string, call: Call): boolean {
+  const path = resolvePath(file, call)
+  const { disk } = call.context
+  return (
+    !!path &&
+    isInProject(file, call) &&
+    disk.exists(path) &&
+    !disk.isRewritten(path) &&
+    isMadeByTask(path, call)
+  )
+}
+
 /** Judges a script file: a shell script command by command, any other by the commands that it names. */
 export function scriptFile(file: string, call: Call): Verdict {
   if (call.context.disk.isBuilt(resolvePath(file, call) ?? '')) return allow()
   const text = scriptText(file, call)
-  if (text === undefined) return ask(UNREAD_SCRIPT)
+  if (text === undefined) return isOwnBuild(file, call) ? allow() : ask(UNREAD_SCRIPT)
   const interpreter =
     isInterpreter(call.name) && file !== call.original
       ? call.name
@@ -183,12 +215,19 @@ export function scriptFile(file: string, call: Call): Verdict {
   if (!isInterpreter(interpreter) || interpreter === 'osascript') return ask(UNREAD_SCRIPT)
   const found = call.prose(text)
   // The script may load another file of the project.
+  const isHarmlessPhrase = found.matched === 'phrase' && (!sqlIn(text) || usesOwnDatabase(text, call))
   return worst(
-    found.matched === 'phrase' && !sqlIn(text) ? allow() : withoutText(found),
+    isHarmlessPhrase ? allow() : withoutText(found),
     runsOwnWrites(call),
     writtenScript(file, interpreter, call),
   )
 }
+
+/** The files of SQLite that a task may open are its own: `judgeCode` asks about any other. */
+const usesOwnDatabase = (text: string, { context }: Call): boolean =>
+  context.sourcePath !== undefined &&
+  /\bsqlite3\.connect\b/.test(text) &&
+  !/\b(?:psycopg\w*|\w*mysql\w*|sqlalchemy|asyncpg|pyodbc|django)\b/i.test(text)
 
 function scriptOnStdin(call: Call): Verdict {
   const { name, state, context, commands } = call
@@ -201,6 +240,8 @@ function scriptOnStdin(call: Call): Verdict {
       return commands.length === 1 && state.depth === 0 ? allow() : ask(UNREAD_SCRIPT)
     return state.project ? allow() : ask('opens an interpreter that runs whatever is typed into it')
   }
+  const judged = isShell ? undefined : taskCode(text, call)
+  if (judged) return judged
   const inner = isShell ? call.script(text) : withoutText(call.prose(text))
   const isSafe = () =>
     !isShell &&
@@ -274,7 +315,7 @@ const runsScript: Rule = (call) => {
   const hasSubcommands = name === 'bun' || name === 'deno'
   const runs = (hasSubcommands && args[0] === 'run') || (name === 'tsx' && args[0] === 'watch')
   const given = runs ? args.slice(1) : args
-  const { operands, unlisted: option, run, values } = readOptions(given, OPTIONS[language]!)
+  const { operands, unlisted: option, run, values } = readOptions(given, OPTIONS[language] ?? NO_OPTIONS)
   const ran = optionValues(given, '--run')[0]
   if (language === 'node' && ran !== undefined) return call.script(`npm run ${quoteArg(ran)}`, call.state)
   const foreign = run.find((module) => !loadsOwnCode(module, call))

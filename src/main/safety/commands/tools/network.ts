@@ -1,4 +1,4 @@
-import { type Rule, rulesFor } from '../context.ts'
+import { type Call, type Rule, rulesFor } from '../context.ts'
 import { replacesIn, writeTargets } from '../places/targets.ts'
 import { hasLetter, isOption, optionValues, positional } from '../shell/word.ts'
 import { allow, ask, worst } from '../verdict.ts'
@@ -21,6 +21,27 @@ const isPlainAddress = (address: string) =>
 
 const savedAs = (address: string) => `./${address.split(/[?#]/)[0]!.split('/').at(-1) || 'index.html'}`
 
+/** What a task sends to the server that it tests stays on this computer. */
+const LOCAL_CURL = compileOptions(
+  '-sSiIvkLfo>d:X=H=b:F: --silent --show-error --include --fail --location --output> --data: --data-raw: --json: --request= --header= --cookie: --form: --max-time= --retry= --retry-connrefused --retry-delay=',
+)
+const isLocal = (address: string) =>
+  /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?]|$)/i.test(address)
+
+function callsOwnServer(call: Call): boolean {
+  const { args, context } = call
+  const { operands, unlisted } = readOptions(args, LOCAL_CURL)
+  const readsFile = args.some((arg) => /(?:^|=)[@<]/.test(arg))
+  return (
+    context.sourcePath !== undefined &&
+    !context.readOnly &&
+    !unlisted &&
+    !readsFile &&
+    operands.length > 0 &&
+    operands.every(isLocal)
+  )
+}
+
 /** Only plain downloads are allowed: the other options upload, read files or write elsewhere. */
 const curl: Rule = reading((call) => {
   const { args } = call
@@ -33,7 +54,7 @@ const curl: Rule = reading((call) => {
     addresses.every(isPlainAddress)
   const saves = hasLetter(args, 'O') || args.includes('--remote-name')
   const files = [...written, ...(saves ? addresses.map(savedAs) : [])].filter((file) => file !== '-')
-  return worst(writeTargets(files, call), isPlain ? allow() : ask(SENDS))
+  return worst(writeTargets(files, call), isPlain || callsOwnServer(call) ? allow() : ask(SENDS))
 })
 
 const WGET = compileOptions(

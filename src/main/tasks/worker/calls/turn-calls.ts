@@ -16,7 +16,18 @@ const IDLE_POLL_MS = 1000
 const afterRunning = (label: string) =>
   `Not run: "${label}" is still running, and this call may need its result. Make the call again when that result is there.`
 
+interface OutlivingCall {
+  call: ToolUse
+  work: Promise<CallResult>
+  startedAt: number
+  state(): string
+}
+
+/** The calls that ran on when a run ended with a question, by their ids. The next run gets their results. */
+export type OutlivingCalls = Map<string, OutlivingCall>
+
 interface TurnCallsDeps {
+  outliving?: OutlivingCalls
   execute: Execute
   isReadOnly(call: ToolUse): boolean
   signal: AbortSignal
@@ -38,7 +49,7 @@ interface RunningCall extends CheckpointCall {
  * and its result is added when it returns.
  */
 export function createTurnCalls(deps: TurnCallsDeps) {
-  const { execute, isReadOnly, signal, heartbeatMs, save, onLateResult } = deps
+  const { execute, isReadOnly, signal, heartbeatMs, save, onLateResult, outliving = new Map() } = deps
   const running = new Map<string, RunningCall>()
   let pending: CheckpointCall[] = []
   let arrivals: string[] = []
@@ -54,16 +65,15 @@ export function createTurnCalls(deps: TurnCallsDeps) {
     ...(isReadOnly(call) && { readOnly: true }),
   })
 
-  function runOn(
-    call: ToolUse,
-    work: Promise<CallResult>,
-    more: Pick<RunningCall, 'startedAt' | 'state'>,
-  ): void {
+  function runOn(outlives: OutlivingCall): void {
+    const { call, work, startedAt, state } = outlives
     const { id, name } = call
-    running.set(id, { ...noteOf(call), ...more })
+    running.set(id, { ...noteOf(call), startedAt, state })
+    outliving.set(id, outlives)
     heartbeatDue = true
     const arrive = (text: string, failed: boolean) => {
       if (!running.delete(id) || ended) return
+      outliving.delete(id)
       arrivals.push(`Result of the earlier ${name} call (${id})${failed ? ', which failed' : ''}:\n${text}`)
       wake?.()
       onLateResult()
@@ -93,9 +103,11 @@ export function createTurnCalls(deps: TurnCallsDeps) {
     const result = await untilAborted(Promise.race([work, heartbeat]), signal).finally(() =>
       clearTimeout(timer),
     )
-    if (!result) runOn(call, work, { startedAt, state: () => state() })
+    if (!result) runOn({ call, work, startedAt, state: () => state() })
     return result
   }
+
+  for (const call of [...outliving.values()]) runOn(call)
 
   return {
     pending: () => pending,
@@ -189,9 +201,11 @@ export function createTurnCalls(deps: TurnCallsDeps) {
       heartbeatDue ||= arrivals.length === 0 && !interrupted()
     },
 
-    /** Drops what still arrives. */
+    /** What still arrives is for the next run. */
     end(): void {
       ended = true
+      // A stop has ended their programs.
+      if (signal.aborted) outliving.clear()
     },
   }
 }
