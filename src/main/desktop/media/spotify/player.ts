@@ -10,8 +10,6 @@ interface SpotifyPlayerDeps {
   media: Pick<Media, 'runTemplate' | 'cancelVoiceMediaResume'>
 }
 
-export type SpotifyPlayer = ReturnType<typeof createSpotifyPlayer>
-
 /** Plays what the user asks for in the Spotify app. */
 export function createSpotifyPlayer({ os, callAsUser, media }: SpotifyPlayerDeps) {
   const deps = {
