@@ -1,4 +1,6 @@
 /** Makes a case's asks as a person would, until they have ended or the model lacks a reply. */
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { loggedAsks } from '../action-log.ts'
 import { controlJarn, retry } from '../jarn-controls.ts'
@@ -45,6 +47,15 @@ export async function play(
   const transcript: string[] = []
   const cardAnswers = [card].flat()
   let shown = new Set<string>()
+  let logRead = 0
+
+  /** Notes who has taken the words since the last call: an open question, an area of the page, the running ask or the planner. */
+  function noteTakers() {
+    const log = readFileSync(join(userData, 'logs/jarn-desktop.log'), 'utf8')
+    const takers = [...log.slice(logRead).matchAll(/\[jarn-intake\] (taken by [\w -]+)/g)]
+    logRead = log.length
+    transcript.push(...takers.map(([, taker]) => `(${taker})`))
+  }
 
   async function noteIsland() {
     const before = shown
@@ -128,9 +139,13 @@ export async function play(
       continue
     }
     const status = await follow(askedAt)
-    if (!status) return transcript
+    if (!status) {
+      noteTakers()
+      return transcript
+    }
     const guided = model.calls().some((name) => name.includes('guide_'))
     const settled = await settle(guided ? STEP_WAIT_MS : SETTLE_MS)
+    noteTakers()
     transcript.push(`[${status}]`)
     if (!settled) return transcript
   }

@@ -1,4 +1,5 @@
 import { diagLaneAsk } from '../diagnostics/ask-diagnostics.ts'
+import { noteTaker } from '../diagnostics/note-taker.ts'
 
 /** Takes an ask without making it a task, and returns true. */
 type AnswerBesideTask = (ask: string, source: 'voice' | 'typed') => boolean
@@ -48,16 +49,23 @@ export class AskClaims {
   /** Returns true when an area answered the ask without making it a task. */
   offerBesideTask(ask: string, source: 'voice' | 'typed'): boolean {
     const taker = CLAIMANTS.find(({ name }) => this.#claims.get(name)?.besideTask?.(ask, source))
-    if (taker) diagLaneAsk(source, ask, taker.name, 'beside-task')?.end('done')
+    if (taker) {
+      noteTaker(taker.name)
+      diagLaneAsk(source, ask, taker.name, 'beside-task')?.end('done')
+    }
     return taker !== undefined
   }
 
   /** The answers to try in turn once the ask is the running task. */
   answersAsTask(): AnswerAsTask[] {
-    return this.#inOrder().flatMap(({ asTask }) => asTask ?? [])
-  }
-
-  #inOrder() {
-    return CLAIMANTS.flatMap(({ name }) => this.#claims.get(name) ?? [])
+    return CLAIMANTS.flatMap(({ name }) => {
+      const answer = this.#claims.get(name)?.asTask
+      if (!answer) return []
+      return async (run: number) => {
+        const isTaken = await answer(run)
+        if (isTaken) noteTaker(name)
+        return isTaken
+      }
+    })
   }
 }

@@ -10,6 +10,7 @@ import type { SessionStore } from '../../shared/work-sessions/session-store.ts'
 import { Coach } from '../coach/coach.ts'
 import type { CoachBridge } from '../coach/run.ts'
 import { noteAbortCause } from '../diagnostics/ask-diagnostics.ts'
+import { noteTaker } from '../diagnostics/note-taker.ts'
 import { Explanations } from '../explain/explanations.ts'
 import { type DrawingBridge, liveBeatDeps } from '../explain/live-deps.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
@@ -220,6 +221,7 @@ export class GuideController implements EndingDeps {
           return
         }
       }
+      noteTaker('the planner')
       options.decided?.('started')
       await this.#loopAsks.run(options)
     } catch (error) {

@@ -5,6 +5,7 @@ import { isInterruptWord } from '../../../shared/replies/short-lines.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { Coach } from '../coach/coach.ts'
+import { noteTaker } from '../diagnostics/note-taker.ts'
 import type { CurrentTask } from '../task/current-task.ts'
 import type { IslandMirror } from '../task/island/mirror.ts'
 import type { ControllerBridge } from '../task/neighbours.ts'
@@ -105,6 +106,7 @@ export function createSteering(deps: SteeringDeps) {
 
     /** Takes any other words that the user says while an ask runs. */
     takeWords(text: string, mode: Mode): void {
+      noteTaker('the running ask')
       const line = latestLineOf(text)
       if (coach.claims(line) || isInterruptWord(line)) nudge(text, mode)
       else withoutWaiting(() => read(text, mode))

@@ -1,4 +1,5 @@
 import type { GuideController } from '../controller/guide-controller.ts'
+import { noteTaker } from '../diagnostics/note-taker.ts'
 
 /** "spoken-answer" is speech from a capture that was opened for the question on show. */
 export type InputKind = 'typed' | 'spoken' | 'spoken-answer'
@@ -46,9 +47,11 @@ export class ReplyClaims {
 
   #offerTo([name, ...others]: Claimant[], text: string, source: 'voice' | 'typed'): Taken {
     if (!name) return false
+    const goOn = (isTaken: boolean) => {
+      if (isTaken) noteTaker(name)
+      return isTaken || this.#offerTo(others, text, source)
+    }
     const taken = this.#claims.get(name)?.(text, source) ?? false
-    if (typeof taken !== 'boolean')
-      return taken.then((isTaken) => isTaken || this.#offerTo(others, text, source))
-    return taken || this.#offerTo(others, text, source)
+    return typeof taken === 'boolean' ? goOn(taken) : taken.then(goOn)
   }
 }
