@@ -6,6 +6,7 @@ export interface PermissionGrantsDeps {
   states: Pick<PermissionStates, 'accessibilityTrusted' | 'micStatusToken' | 'screenAccessStatus'>
   nativePermCheck: NativePermissions['nativePermCheck']
   hideSettingsPointer(): void
+  countedApp(): string
   /** Reports the grants to analytics. */
   setPermissionsProfile(grants: Record<'mic' | 'screen' | 'ax' | 'input', boolean>): void
 }
@@ -39,5 +40,6 @@ export async function readPermissionGrants(deps: PermissionGrantsDeps): Promise<
     screenStatus,
     screenNeedsRelaunch: native?.screen === 'granted' && ownScreen !== 'granted',
     nativeProbe: native !== null,
+    ...(deps.countedApp() !== 'Jarn' && { countedApp: deps.countedApp() }),
   }
 }

@@ -101,7 +101,12 @@ export function installPermissions(deps: PermissionsDeps) {
     askMicOnUserGesture: microphone.askMicOnUserGesture,
     requestScreenPermission,
     readPermissionGrants: () =>
-      readPermissionGrants({ ...deps, states, nativePermCheck: native.nativePermCheck }),
+      readPermissionGrants({
+        ...deps,
+        states,
+        nativePermCheck: native.nativePermCheck,
+        countedApp: helper.countedApp,
+      }),
     stepAside: () => stepAside(deps),
     relaunchJarn,
   })

@@ -25,6 +25,8 @@ export interface PermissionGrants {
   screenNeedsRelaunch: boolean
   /** Whether the native helper answered. */
   nativeProbe: boolean
+  /** The app whose entry in the system's settings counts for Jarn, if it is another one. */
+  countedApp?: string
 }
 
 export type PermissionPane = 'screen' | 'ax' | 'automation' | 'mic' | 'input'

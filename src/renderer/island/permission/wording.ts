@@ -81,7 +81,10 @@ export function pageScriptsStateLine(state: string, app: string): string {
     case 'not-running':
       return `Open ${app}, then try again.`
     case 'needs-develop-menu':
-      return `${pageScriptsHelp(app)}.`
+      // Only Safari hides that menu. A browser in another language names it in that language.
+      return app === 'Safari'
+        ? `Show the developer menu in ${app}’s settings, then try again.`
+        : `${pageScriptsHelp(app)}.`
     case 'no-window':
       return `Open a window in ${app}, then try again.`
     case 'denied':

@@ -80,7 +80,9 @@ function PermissionRow(props: PermissionRowsProps & { id: Perm; perms: PermState
           </div>
         )}
         {isActive && settingsSide && <p>The settings opened {SETTINGS_PLACE[settingsSide]}.</p>}
-        {isActive && !settingsSide && steps.wasAsked(id) && id !== 'mic' && <p>Look for Jarn in the list.</p>}
+        {isActive && !settingsSide && steps.wasAsked(id) && id !== 'mic' && (
+          <p>Look for {perms.countedApp ?? 'Jarn'} in the list.</p>
+        )}
       </div>
       {isGranted && <Check size={20} className={styles.done} aria-label="Allowed" />}
       {!isGranted && steps.wasSkipped(id) && !isActive && <span className={styles.later}>Later</span>}

@@ -14,13 +14,15 @@ export interface PermState extends Record<Perm, boolean> {
   micSettingsOnly?: true
   /** Not even the user can grant it. */
   micBlocked?: true
+  /** What the system's settings list in Jarn's place. */
+  countedApp?: string
 }
 
 /** Returns null when the main process does not answer. */
 export async function readPerms(): Promise<PermState | null> {
   const grants = await window.jarnOnboarding.permissions().catch(() => null)
   if (!grants) return null
-  const { mic, ax, input, screen, screenNeedsRelaunch, micStatus } = grants
+  const { mic, ax, input, screen, screenNeedsRelaunch, micStatus, countedApp } = grants
   const isRefused = !mic && micStatus && micStatus !== 'not-determined' && micStatus !== 'granted'
   return {
     mic,
@@ -31,6 +33,7 @@ export async function readPerms(): Promise<PermState | null> {
     screenPending: screenNeedsRelaunch,
     ...(isRefused && { micSettingsOnly: true }),
     ...(!mic && micStatus === 'restricted' && { micBlocked: true }),
+    ...(countedApp && { countedApp }),
   }
 }
 

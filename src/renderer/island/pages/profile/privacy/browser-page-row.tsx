@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { BrowserPageStatus, PageJsState } from '../../../../../shared/ipc/browser-page.ts'
+import { pageScriptsHelp } from '../../../permission/wording.ts'
 import { SwitchRow } from '../../rows/switch-row.tsx'
 import { useFetched } from '../../rows/use-fetched.ts'
 
@@ -27,7 +28,10 @@ export function browserPageStateLine(status: BrowserPageStatus | null): string {
   const onLine = on.length > 0 ? `On in ${on.join(', ')}.` : ''
   if (others.every(({ state }) => state === 'unknown')) return onLine || BROWSER_PAGE_COPY.rowAbout
   const [{ app, state }] = others as [BrowserPageStatus['browsers'][number]]
-  return `${onLine} ${app}: ${STATE_LINES[state] ?? 'Could not check.'}`.trim()
+  // Only Safari hides that menu.
+  const line =
+    state === 'needs-develop-menu' && app !== 'Safari' ? `${pageScriptsHelp(app)}.` : STATE_LINES[state]
+  return `${onLine} ${app}: ${line ?? 'Could not check.'}`.trim()
 }
 
 export function BrowserPageRow() {
