@@ -2,7 +2,6 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { soon } from '../../../../tests/soon.testing.ts'
 import type { AtlasDocument, AtlasEntry, AtlasKnowledgePack } from '../../../shared/atlas/document.ts'
 import { createAtlasStore, SYNC_DELAY_MS } from './store.ts'
 import { ATLAS_SUSPECT_MAX_AGE_MS } from './suspects.ts'
@@ -126,6 +125,7 @@ test('keeps what it has when the service fails, and asks again after a pause', a
   expect(await createStore('').sync(true)).toBe('skipped')
 })
 
+// The last sync of a test must have ended before its folder is removed, so both tests await it.
 test('asks once for each application that the user meets', async () => {
   const store = createStore()
   answer.mockImplementation(() => reply({}))
@@ -135,14 +135,17 @@ test('asks once for each application that the user meets', async () => {
     store.lookup('not an id"')
     await vi.advanceTimersByTimeAsync(SYNC_DELAY_MS)
   }
-  await soon.passes(() => expect(answer).toHaveBeenCalledTimes(2))
+  expect(answer).toHaveBeenCalledTimes(2)
+  await store.sync()
   store.noteApp(NOTES, '2.0')
   store.noteOrigin('https://notes.example.com/a/b')
   store.noteOrigin('http://plain.example.com')
-  await soon.passes(() => expect(answer).toHaveBeenCalledTimes(3))
+  await vi.advanceTimersByTimeAsync(SYNC_DELAY_MS)
+  expect(answer).toHaveBeenCalledTimes(3)
   const { searchParams } = answer.mock.lastCall![0]
   expect(searchParams.getAll('app')).toEqual([`${NOTES}@2.0`, `${NOTES}@1.0`, `${NOTES}@*`])
   expect(searchParams.getAll('origin')).toEqual(['https://notes.example.com'])
+  await store.sync()
 })
 
 test('turns everything off while the capabilities are too old, and asks for them once', async () => {
@@ -151,8 +154,10 @@ test('turns everything off while the capabilities are too old, and asks for them
   await store.sync()
   vi.advanceTimersByTime(ATLAS_CAPABILITIES_TTL_MS + 1)
   expect([store.capabilities(), store.capabilities()]).toEqual([{ docsSearch: false }, { docsSearch: false }])
-  await soon(() => store.capabilities()).toEqual({ docsSearch: true })
+  await vi.advanceTimersByTimeAsync(0)
   expect(answer).toHaveBeenCalledTimes(2)
+  await store.sync()
+  expect(store.capabilities()).toEqual({ docsSearch: true })
 })
 
 test('hides an entry that had no effect, also after a restart', () => {

@@ -21,6 +21,8 @@ it.each([
   ['zh-CN', 'windows-1252', rows('Name;Stadt;Größe', 'Müller;Köln;12', 'Jäger;München;9')],
   ['zh-CN', 'euc-kr', rows(...Array.from({ length: 60 }, () => '김철수;서울;월세;전기세'))],
   ['de-DE', 'windows-1252', rows('Straße;Größe', 'Königsweg;12')],
+  ['es-ES', 'macintosh', 'Señor Ibáñez:\r¿Podría enviarnos el contrato mañana?\r'],
+  ['ru-RU', 'windows-1251', 'Имя;Город\rИванов;Казань\r'],
   ['en-US', 'windows-1251', rows('Имя;Город;Сумма', 'Иванов;Казань;5000', 'Петров;Москва;700')],
 ])('reads on a system in %s a table in %s', (language, encoding, text) => {
   expect(decodeText(Buffer.from(iconv.encode(text, encoding)), { language })).toBe(text)

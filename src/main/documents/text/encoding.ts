@@ -88,6 +88,9 @@ const countOf = (text: string, letters: RegExp): number => text.match(letters)?.
 /** The old encoding in which the words have no signs inside, if they have some in the one that was guessed. */
 function orOlder(guess: string, bytes: Buffer, isCut: boolean): string {
   const misfitsIn = (encoding: string) => countOf(decoded(bytes, encoding, isCut), MISFIT)
+  // Only programs for old Macs, and Excel's text for them, end lines with a carriage return alone.
+  const isForOldMac = bytes.includes('\r') && !bytes.includes('\n')
+  if (isForOldMac && guess === WESTERN && misfitsIn('macintosh') === 0) return 'macintosh'
   if (misfitsIn(guess) < MISFITS_MIN) return guess
   return OLD.find((encoding) => misfitsIn(encoding) === 0) ?? guess
 }

@@ -11,7 +11,7 @@ const DIGITS_MAX = 15
 /** Longer ones come from calculations. */
 const MONEY_DECIMALS = 2
 const CURRENCY =
-  '[A-Z]{0,2}\\$|\\p{Sc}|EUR|USD|GBP|CHF|PLN|CZK|SEK|NOK|DKK|JPY|CNY|RUB|INR|CAD|AUD|zł|Kč|kr\\.?|руб\\.?|円|元'
+  '[A-Z]{0,2}\\$|\\p{Sc}|EUR|USD|GBP|CHF|PLN|CZK|SEK|NOK|DKK|JPY|CNY|RUB|INR|CAD|AUD|TRY|HUF|RON|TL|Ft|lei|zł|Kč|kr\\.?|руб\\.?|円|元'
 /** What stands between groups of digits in countries with either decimal sign. */
 const GROUP = "\\s'’"
 /** As in "12,34,567". */

@@ -22,6 +22,8 @@ const looksLikeNumber = (text: string): boolean =>
 
 const ordered = (first: number, second: number) => (first < second ? [first, second] : [second, first])
 
+const decimalsOf = (format: string): number => /\.(0+)/.exec(format)?.[1]?.length ?? 0
+
 export interface PlainResult {
   /** What the formula comes to; null when that isn't known. */
   amount: Amount | null
@@ -54,6 +56,7 @@ export function plainResult(
   if (found.length === 0 || uncounted.length > 0) return { amount: null, uncounted }
   const kind = name.toUpperCase()
   const value = RESULTS[kind]!(found.map((amount) => amount.value))
-  const format = kind === 'COUNT' ? '' : (found.find((amount) => amount.format)?.format ?? '')
+  const formats = found.map((amount) => amount.format).filter(Boolean)
+  const [format = ''] = kind === 'COUNT' ? [] : formats.sort((a, b) => decimalsOf(b) - decimalsOf(a))
   return { amount: { value, format }, uncounted }
 }

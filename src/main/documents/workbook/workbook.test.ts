@@ -76,6 +76,8 @@ it.each([
   ['1,20,3', '>1,20,3</t>'],
   ['₹1,23,456.50', ' s="2"><v>123456.5</v>'],
   ['12,34,567', ' s="2"><v>1234567</v>'],
+  ['12.500,50 TL', ' s="2"><v>12500.5</v>'],
+  ['12 500 Ft', ' s="2"><v>12500</v>'],
 ])('writes the cell %j', (value, xml) => {
   expect(sheetOf(`Head\n"${value.replaceAll('"', '""')}"`)).toContain(xml)
 })
@@ -147,5 +149,11 @@ it('stores what plain formulas come to, and tells which it cannot know', () => {
   const { note } = workbookOf([...rows, ...formulas.map((formula) => `x,${formula}`)].join('\n'))!
   expect(note).toBe(
     'B5 is 3.30, B6 is 2, B7 is 1.65.\nWhat the formulas in B8, B9 come to shows once a spreadsheet program opens the file: name no figure for them.',
+  )
+})
+
+it('shows a sum with all decimals of its amounts', () => {
+  expect(workbookOf('Tag;Stunden\nMontag;7,5\nDienstag;8\nMittwoch;6,25\nSumme;=SUM(B2:B4)')!.note).toBe(
+    'B5 is 21.75.',
   )
 })

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
-import { oneLine } from '../../../shared/util/one-line.ts'
 import { RiskyRepositoryError } from '../../desktop/toolchain/git/run-git.ts'
+import { whyUnreadable } from '../git/why-unreadable.ts'
 import { type DoctorGit, linesIn, namesIn } from './doctor-git.ts'
 import { issuesOf } from './issues.ts'
 import { detectOriginTool, packageManagerOf } from './project-kind.ts'
@@ -14,7 +14,6 @@ import { parseStatus, STATUS } from './status.ts'
 
 const STATUS_TIMEOUT_MS = 20_000
 const SECRETS_MAX = 20
-const SAID_MAX = 200
 const OPERATIONS: readonly [RepoOperation, readonly string[]][] = [
   ['merge', ['MERGE_HEAD']],
   ['rebase', ['rebase-merge', 'rebase-apply']],
@@ -39,22 +38,6 @@ function parseRemotes(output: string): RepoRemote[] {
     if (name && url && !remotes.has(name)) remotes.set(name, { name, url: withoutLogin(url) })
   }
   return [...remotes.values()]
-}
-
-const OTHER_OWNER = /dubious ownership in repository at '(.+)'/
-
-/** Why git can't open a repository, from its own words. Empty when there is none. */
-async function whyUnreadable(said: string): Promise<string> {
-  if (/not a git repository/.test(said)) return ''
-  const [, folder] = OTHER_OWNER.exec(said) ?? []
-  if (!folder)
-    return `Git cannot open the history of this folder: ${oneLine(said.replace(/^fatal: /, ''), SAID_MAX)}`
-  // Only one of the two may be another user's.
-  const owners = await Promise.all([folder, `${folder}/.git`].map((path) => stat(path).catch(() => null)))
-  const owner = owners.some((each) => each?.uid === 0)
-    ? 'the administrator (root), as happens after sudo or Docker'
-    : 'another user'
-  return `${folder} belongs to ${owner}, so git does not open it for you. Make it your own again, then I can help.`
 }
 
 interface DiagnosisDeps {

@@ -1,7 +1,8 @@
 import { normalize } from 'node:path'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { RiskyRepositoryError, type RunGit } from '../../desktop/toolchain/git/run-git.ts'
+import { GitError, RiskyRepositoryError, type RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { PROTECTED_NAMES } from '../files/protected-names.ts'
+import { whyUnreadable } from './why-unreadable.ts'
 
 const SHORT_TIMEOUT_MS = 1500
 const TIMEOUT_MS = 4000
@@ -113,6 +114,12 @@ export function createGitReads(runGit: RunGit, homeFolder: string) {
       const top = await readLine(folder, 'rev-parse', '--show-toplevel')
       return top && normalize(top)
     },
+    /** Why git can't open the folder's repository, for the user. Empty when there is none. */
+    whyUnreadable: (folder: string): Promise<string> =>
+      runGit(folder, ['rev-parse', '--show-toplevel'], { ...options, timeoutMs: SHORT_TIMEOUT_MS }).then(
+        () => '',
+        (error) => (error instanceof GitError ? whyUnreadable(error.message) : ''),
+      ),
     /** The same for all worktrees of a repository. */
     commonFolder: (root: string) => readLine(root, 'rev-parse', '--path-format=absolute', '--git-common-dir'),
     currentBranch: async (root: string) =>

@@ -11,7 +11,7 @@ const FOUND_MAX = 4
 
 export interface RepositoryRootDeps {
   os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'path'>
-  reads: Pick<GitReads, 'topFolder'>
+  reads: Pick<GitReads, 'topFolder' | 'whyUnreadable'>
   guarded: GuardedFolders
   isBlockedPath(path: string): boolean
   namedProjects: NamedProjects
@@ -97,11 +97,13 @@ export function createRepositoryRoot(deps: RepositoryRootDeps) {
     const named = await namedProjects(asked, openFolders)
     const root = await firstRoot(named.slice(0, NAMED_MAX).map(({ projectPath }) => projectPath))
     if (root) return answer(root, 'named')
-    if (named[0] && closed.size === 0)
-      return fail(
-        'not-repo',
-        `I found ${named[0].projectName}, but it isn't a git repository, so it has no branches.`,
-      )
+    if (named[0] && closed.size === 0) {
+      const { projectPath, projectName } = named[0]
+      const why = isBlockedPath(projectPath) ? '' : await reads.whyUnreadable(projectPath)
+      return why
+        ? fail('git-failed', why)
+        : fail('not-repo', `I found ${projectName}, but it isn't a git repository, so it has no branches.`)
+    }
     // The project may lie in a folder that could not be searched.
     if (!named[0])
       for (const folder of guarded.list()) if (!(await guarded.isGranted(folder))) closed.add(folder)

@@ -4,6 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createFetchOrigin } from '../../desktop/toolchain/git/fetch-origin.ts'
 import { createRepository, runGitOf, userGit, writeFiles } from '../../desktop/toolchain/git/git.testing.ts'
+import { GitError, type RunGit } from '../../desktop/toolchain/git/run-git.ts'
 import { createNamedProjects } from '../registry/named-projects.ts'
 import type { FoundProject } from '../registry/project-names.ts'
 import { createGitReads } from './git-reads.ts'
@@ -14,7 +15,12 @@ import { createRepositoryState } from './repository-state.ts'
 function setUp() {
   const home = tempFolder()
   const shop = createRepository(home, 'shop', { 'a.txt': 'apples\n' })
-  const runGit = runGitOf(home)
+  const theirs = join(home, 'theirs')
+  const git = runGitOf(home)
+  const runGit: RunGit = async (cwd, ...given) => {
+    if (cwd === theirs) throw new GitError(`fatal: detected dubious ownership in repository at '${cwd}'`)
+    return git(cwd, ...given)
+  }
   const reads = createGitReads(runGit, home)
   const os = { name: 'linux', homeFolder: home, path: posix } as const
   const documents = join(home, 'Documents')
@@ -115,6 +121,9 @@ it('says why no repository was read', async () => {
   found.push(project('notes'))
   expect(await reasonOf('')).toBe("no-project: I'm not sure which project you mean. I found notes.")
   expect(await reasonOf('the notes')).toMatch(/^not-repo: I found notes, but/)
+  mkdirSync(join(home, 'theirs'))
+  found.splice(0, 1, project('theirs'))
+  expect(await reasonOf('theirs')).toMatch(/^git-failed: .*theirs belongs to/)
   createRepository(home, 'Documents/Lager', {})
   found.splice(0, 1, project('Documents/Lager'))
   expect(await reasonOf('lager')).toBe('folder-access: I need access to Documents.')
