@@ -407,7 +407,8 @@ export function createDesk(apps: StandInApp[]) {
       return 0
     },
     AudioObjectSetPropertyData(_object: number, address: bigint) {
-      hasAudioThread ||= koffi.decode(address, 'uint32_t') === 0x726e6c70
+      // It counts only before any other call.
+      if (!firstRecorders) hasAudioThread = koffi.decode(address, 'uint32_t') === 0x726e6c70
       return 0
     },
     IsSecureEventInputEnabled: () => state.secure,
