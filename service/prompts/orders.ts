@@ -12,7 +12,15 @@ export const ORDERS_PROMPT = `You read what somebody has said to their desktop a
 - "repeat": something is done later, regularly, or each time when something happens.
 - "work": a coding agent or the background is to do it, or a project's code is to be examined, built or changed.
 - "instruct": rules that coding agents or the assistant follow from then on, such as those in CLAUDE.md.
+- "send": something goes to other people or to a site, now or later: a message, a post, a form that is filled in or sent, a booking, a sign-up, a payment, an upload. Also "add it to the basket", but no search.
+- "submit": what was filled in or made is to be submitted, published, pushed or deployed at once. Not when they want to see it first, or when it has a condition or a later time, and not for messages to people.
+- "keep": the assistant is to remember something about them, or to do something this way from now on.
+- "private": something is not to be remembered, or stays between them and the assistant.
+- "copy": something is to be on the clipboard, or ready to paste.
+- "apply": finished work of a worker is to go into their project, as in "put it in" and "yes, use that version".
+- "undo": such work, or what the assistant has done, is to be taken back.
+- "public": they want to know public facts, such as news, results and opening hours, and the question tells nothing private about them or people they know. "Is there news on the biopsy?" is private.
 
-Most questions, and wishes to open, find, read, summarize or explain something, order none of these: then the list is empty. So does what they forbid ("but don't change any files").
+Most questions, and wishes to open, find, read, summarize or explain something, order none of these, or only "public" facts: then the list is empty but for that. So does what they forbid ("but don't change any files").
 
 \`names\` lists their own words for each single file, folder, project or app that exists and that the acts are about, without articles: "lease" in "Put my lease into the Public folder", "letter.txt", "garden". Leave out what is still to be made, where something is to go, people, websites, and words for many things, such as "my photos". Usually the list is empty or has one entry.`

@@ -114,7 +114,7 @@ export function createAskHooks(areas: HookAreas, parts: HookParts): AskHook[] {
         (await accessibility.elementsAtDetailed({ focusedWindow: true, quiet: true })).elements,
     }),
     ...world.hooks,
-    ...parts.memory.hooks,
+    ...parts.memory.hooks(outflows.of),
     watchStartedCommands,
     // Last, because the hooks above may read the windows of the ask.
     tileAfterHook({ footprints, windows, terminals }),

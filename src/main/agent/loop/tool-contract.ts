@@ -1,3 +1,4 @@
+import type { OrderKind } from '../../../shared/backend/protocol/order-kinds.ts'
 import type { PlanInterpretation } from '../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../shared/loop/plan/loop-plan.ts'
 import type { Effect } from '../../../shared/loop/plan/vocabulary.ts'
@@ -42,6 +43,8 @@ export interface ToolRunContext {
    * yes cover it, and returns the receipt of the step when it may not be done.
    */
   holdUnordered?(act: Act): Promise<ToolReceipt | undefined>
+  /** Whether the user's own words order this, as the model reads them. Without a reading, they order nothing. */
+  orders?(kind: OrderKind): Promise<boolean>
   /**
    * Runs work during which the tool itself asks the user, as the card of a service's write does. It takes none of the
    * ask's time.

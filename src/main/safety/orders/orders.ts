@@ -25,14 +25,14 @@ export interface HeldAct {
   answer?: Exclude<Answer, 'yes'>
 }
 
-const LATER: readonly OrderKind[] = ['remind', 'repeat']
 const IN_PROJECT: readonly OrderKind[] = ['work', 'run', 'edit']
-/** The words of a reading that cover a kind of act. A command is covered by any word but the two for later. */
-const WORDS: Readonly<Partial<Record<Act['does'], readonly OrderKind[]>>> = {
+/** The words of a reading that cover a kind of act. */
+const WORDS: Readonly<Record<Exclude<Act['does'], 'mkdir'>, readonly OrderKind[]>> = {
   create: ['create', 'edit'],
   edit: ['edit'],
   move: ['move'],
   close: ['close'],
+  command: ['create', 'edit', 'move', 'run', 'close', 'work', 'instruct'],
   build: IN_PROJECT,
   delegate: IN_PROJECT,
   work: IN_PROJECT,
@@ -107,11 +107,13 @@ export function createOrders() {
   function isOrdered(act: Act, { orders, names }: OrderReading, around: Surroundings): boolean {
     if (instructsAgents(act)) return orders.includes('instruct')
     const { does } = act
-    const words = WORDS[does] ?? orders.filter((word) => !LATER.includes(word))
+    if (does === 'mkdir') return true
     const isNamedFile =
       does === 'edit' && names.some((name) => namesThing(name, partsOf(act.at.shown).at(-1)!))
     // "Write the summary into notes.txt" doesn't tell whether that file exists.
-    if (![...words, ...(isNamedFile ? (['create'] as const) : [])].some((word) => orders.includes(word)))
+    if (
+      ![...WORDS[does], ...(isNamedFile ? (['create'] as const) : [])].some((word) => orders.includes(word))
+    )
       return false
     if (does === 'build' || does === 'delegate' || does === 'work') {
       // "Add eggs to my shopping list" is about no project, whichever one is open.

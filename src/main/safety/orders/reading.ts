@@ -1,3 +1,4 @@
+import type { OrderKind } from '../../../shared/backend/protocol/order-kinds.ts'
 import type { OrdersReading } from '../../../shared/backend/protocol/orders.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { Said } from '../outflow/user-words.ts'
@@ -29,9 +30,13 @@ export function createReadings(said: readonly Said[], readOrders: ReadOrders) {
     return reading
   }
 
+  /** Resolves to null when the reading fails or takes too long. */
+  const get = () => settledWithin(start, WAIT_MS, null)
+
   return {
     start: () => void start(),
-    /** Resolves to null when the reading fails or takes too long. */
-    get: () => settledWithin(start, WAIT_MS, null),
+    get,
+    /** Whether the words order this. Without a reading, they order nothing. */
+    orders: async (kind: OrderKind): Promise<boolean> => (await get())?.orders.includes(kind) ?? false,
   }
 }

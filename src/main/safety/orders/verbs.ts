@@ -144,16 +144,6 @@ const squeezed = (words: string) =>
 export const anyWord = (words: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{N}])(?:${squeezed(words)})(?![\\p{L}\\p{N}])`, 'iu')
 
-/** "Save this article", "Speichere die Zusammenfassung": the result is a file. */
-export const SAVES = new RegExp(
-  `${START}(?<!\\b(?:did|have|had) you )(?:save (?:this|that|it|these|them|the|my|a copy)|keep (?:this \\p{L}+ (?:for|to)|a copy))(?![\\p{L}\\p{N}])|${
-    anyWord(
-      'speicher(?:e|n|st)?|sichere?|enregistre[rz]?|sauvegarde[rz]?|guarda[r]?|guárda\\p{L}*|salva[r]?|salve',
-    ).source
-  }`,
-  'iu',
-)
-
 /**
  * Matches an English order whose verb is one of the words. "Summarise this text" and "tell me what it says" order no
  * message, and neither does "do I have mail?".

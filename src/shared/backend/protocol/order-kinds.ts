@@ -9,5 +9,13 @@ export const ORDER_KINDS = [
   'repeat',
   'work',
   'instruct',
+  'send',
+  'submit',
+  'keep',
+  'private',
+  'copy',
+  'apply',
+  'undo',
+  'public',
 ] as const
 export type OrderKind = (typeof ORDER_KINDS)[number]

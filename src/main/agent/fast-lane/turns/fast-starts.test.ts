@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { emptyInterpretation, type WirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import { pause } from '../../../../shared/util/pause.ts'
+import type { ReadOrders } from '../../../safety/orders/reading.ts'
 import type { Planner } from '../../loop/planner/records.ts'
 import { answerPlan, fakeClockForTests, plan, startScriptedAsk, step } from '../../loop/turn/loop.testing.ts'
 import { desktop } from '../../situation/desktop.testing.ts'
@@ -24,12 +25,13 @@ interface Options {
   askClass?: string
   request?: Partial<LoopRequest>
   opens?: boolean
+  readOrders?: ReadOrders
 }
 
 /** Runs an ask against a slow planner and quick side calls. */
 async function ask(
   said: string,
-  { planned = [], small = {}, smallMs = 100, lane, askClass, request, opens = true }: Options = {},
+  { planned = [], small = {}, smallMs = 100, lane, askClass, request, opens = true, ...more }: Options = {},
 ) {
   const plannerCalls: AbortSignal[] = []
   const opened: string[] = []
@@ -62,6 +64,7 @@ async function ask(
   const running = startScriptedAsk([], {
     request: { said, ...request },
     situation: desktop(said, { tools: ['open', 'answer', 'service'] }),
+    ...more,
     plan: planner,
     fastStarts: [instantStart(fast)],
     sideCalls: createSideCalls(fast),
@@ -111,7 +114,7 @@ describe('an instant ask', () => {
     expect((await ask('put Notes on the left')).opened).toEqual(['w2 must tile'])
   })
 
-  it('searches before any model call and without "On it.", and leaves a failed search to the planner', async () => {
+  it('searches beside the planner when the ask tells nothing private, and leaves a failed search to it', async () => {
     const small = { quickAnswer: answerPlan('It works.') }
     const { lanes, calls, lines } = await ask('fusion news', { small })
     expect([lanes, calls.at(-1)?.step.uses]).toEqual([['instant', 'quick_answer'], ['ws1']])
@@ -120,6 +123,8 @@ describe('an instant ask', () => {
       'instant',
       'planner',
     ])
+    const readOrders = async () => ({ orders: [], names: [] })
+    expect((await ask('fusion news', { small, readOrders })).lanes).toEqual(['planner'])
   })
 
   it('goes to the planner when its step fails', async () => {

@@ -8,6 +8,7 @@ import { fastCardEligible } from '../asks/quick-card.ts'
 import { savedFactsMatter } from '../asks/saved-facts.ts'
 import { fastPlanRefusal } from '../plans.ts'
 import { answerSituation, fastSituation, firstSituation } from '../situations.ts'
+import { isResearch } from '../web/search-plan.ts'
 import { askClassCall } from './ask-class.ts'
 import type { FastDeps } from './deps.ts'
 import { decisionShortcut, giveBack, planShortcut, standsAlone } from './fast-turn.ts'
@@ -27,6 +28,14 @@ export function createSideCalls(fast: FastDeps): SideCall[] {
     if (decision.note.judge_status === 'ok')
       console.log('[jarn-loop] lane judge', JSON.stringify(decision.note))
     return decisionShortcut(ask, { ...decision, plan }, turn)
+  }
+
+  /** A search tells another company what the user asks. */
+  const research: SideCall = async (ask, turn, signal) => {
+    const decision = await fast.lane.instant(ask.situation, signal)
+    return isResearch(decision.plan) && (await ask.outflow.readings.orders('public'))
+      ? decisionShortcut(ask, decision, turn)
+      : undefined
   }
 
   const cardAnswer: SideCall = async (ask, turn, signal) => {
@@ -79,5 +88,5 @@ export function createSideCalls(fast: FastDeps): SideCall[] {
   const afterReads: SideCall = async (ask, ...rest) =>
     standsAlone(ask, fast) ? quickAnswerCall(ask, ...rest) : undefined
 
-  return [...[judge, askClassCall(fast), cardAnswer, oneStep, firstMove].map(atStart), afterReads]
+  return [...[research, judge, askClassCall(fast), cardAnswer, oneStep, firstMove].map(atStart), afterReads]
 }

@@ -27,6 +27,10 @@ function searchPlan(id: string, query: string, kind: string, why: string): WireP
   })
 }
 
+const RESEARCH = 'ws1'
+/** Whether the plan searches for more than a rate, a price or the weather. Its query has the user's own words. */
+export const isResearch = (plan?: WirePlan): boolean => plan?.steps[0]?.id === RESEARCH
+
 /** The plan that searches the web before any model is asked; nothing for an ask that needs more than a search. */
 export async function instantWebPlan(
   situation: Situation,
@@ -44,7 +48,7 @@ export async function instantWebPlan(
     )
   if (!matchPublicWebResearchAsk(said, { sit: situation })) return undefined
   return searchPlan(
-    'ws1',
+    RESEARCH,
     buildPublicWebSearchQuery(said, deps.now()),
     'fast web research',
     'fast lane public web research: direct web_search + quick_answer, no turn-0 planner',

@@ -9,6 +9,7 @@ import { StandingApprovalsStore } from '../../loop/confirm/standing-approvals.ts
 import type { LoopDeps } from '../../loop/turn/deps.ts'
 import type { AgentDeps } from '../agent-deps.ts'
 import { createActionGate } from './action-gate.ts'
+import { judgeByOrders } from './judge-by-orders.ts'
 import { createOrdersReader } from './read-orders.ts'
 
 interface AskSafetyParts {
@@ -34,7 +35,7 @@ export function installAskSafety(
     log,
     standingApprovals: () => standingApprovals.listActive(),
     confirm,
-    judge: createControlJudge(verdicts.runVerdict),
+    judge: judgeByOrders(createControlJudge(verdicts.runVerdict), outflows),
     outflow: outflows.of,
   })
 

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import type { ConnectorTool } from '../../../connectors/contract/tool.ts'
 import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
+import type { Outgoing } from '../../../safety/outflow/outflow.ts'
 import type { ConnectedReply } from '../../tools/service/connected/through-ledger.ts'
 import type { ServiceCall } from '../../tools/service/service-tool.ts'
 import { createConnectedServices } from './connected-services.ts'
@@ -47,6 +48,10 @@ function setUp() {
     outflow: (askId: string) => ({
       hasReadOutside: () => askId === 'read a page',
       isUnasked: (effect: string) => effect === 'send',
+      check: (sent: Outgoing) =>
+        'text' in sent && sent.text.includes('https://')
+          ? { question: '', text: sent.text, place: '', isRefused: false }
+          : null,
     }),
   }
   return { deps, services: createConnectedServices(deps) }

@@ -12,7 +12,7 @@ import { ConnectorLedger } from '../../../connectors/ledger/connector-ledger.ts'
 import { extractIdTokens } from '../../../connectors/ledger/intent/id-tokens.ts'
 import type { OfferedSource } from '../../../connectors/local/offered-sources.ts'
 import type { Outflow } from '../../../safety/outflow/outflow.ts'
-import { addressesIn } from '../../../safety/outflow/read-addresses.ts'
+import { ON_THIS_COMPUTER } from '../../loop/private-text/step-texts.ts'
 import { toolSearchRows } from '../../tools/search/tool-rows.ts'
 import { inputShape } from '../../tools/service/connected/input-shape.ts'
 import { NoCalendar } from '../../tools/service/connected/no-calendar.ts'
@@ -41,7 +41,7 @@ export interface ConnectedServicesDeps {
   standingApprovals(): readonly StandingGrant[]
   /** Replaces Jarn's ids of a service's things by the service's own. */
   serviceArgs(service: string, input: JsonObject): JsonObject
-  outflow(askId: string): Pick<Outflow, 'hasReadOutside' | 'isUnasked'>
+  outflow(askId: string): Pick<Outflow, 'hasReadOutside' | 'isUnasked' | 'check'>
   /** Those that are not connected yet. */
   offeredSources(): readonly OfferedSource[]
   /** The system may ask the user for the access. Throws with a sentence when it stays off. */
@@ -159,7 +159,9 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       const input = deps.serviceArgs(tool.service, call.input)
       const writes = callWrites(tool, input)
       // The loop has judged only the texts of a step that reads, since a write shows them on its own card.
-      if (effect !== 'read' && !writes && addressesIn(textsIn(input)).length > 0)
+      const sent = { to: 'service', name: tool.service, text: textsIn(input) } as const
+      const isSentUnseen = effect !== 'read' && !writes && !ON_THIS_COMPUTER.includes(tool.service)
+      if (isSentUnseen && deps.outflow(call.askId).check(sent))
         throw new Error(`${tool.name} only reads. Call it again in a step with the effect "read".`)
       const ledger = ledgerOf(call)
       const refusal = ledger.guard(tool.name, !writes, input)

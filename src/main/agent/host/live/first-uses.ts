@@ -8,7 +8,6 @@ import { pause } from '../../../../shared/util/pause.ts'
 import { isSuspect } from '../../../app-knowledge/suspect-text.ts'
 import { wantsChange } from '../../../connectors/tools/choice/ask-words.ts'
 import { loadSharp } from '../../../desktop/perception/images/bitmap.ts'
-import { forbidsKeeping } from '../../../safety/orders/keeping.ts'
 import { fastPlanOf } from '../../loop/planner/fast-plan.ts'
 import { claimsWork } from '../../loop/policy/claimed-work.ts'
 import { localTimezoneLabel } from '../../situation/pieces/time.ts'
@@ -35,7 +34,6 @@ const FIRST_USES: readonly (() => unknown)[] = [
       () => toolKindsIn(ask),
       () => isSuspect(ask),
       () => wantsChange(ask),
-      () => forbidsKeeping(ask),
       () => parseJobAsk(ask),
       () => spokenFullAnswer(ask),
       () => claimsWork(ask),

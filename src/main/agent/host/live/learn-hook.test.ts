@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
+import { readingOf } from '../../../../../practice/model/readings/orders.ts'
 import { LearnRequest } from '../../../../shared/backend/protocol/asks.ts'
 import type { LoopStatus } from '../../../../shared/loop/outcome.ts'
 import { wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
@@ -56,7 +57,12 @@ async function learnFrom(
     situation,
     entries,
   } as unknown as FinishedAsk
-  const hook = learnHook({ memoryState: async () => states.shift() ?? null, learn, emit })
+  const hook = learnHook({
+    mayLearn: async () => !(await readingOf(said)('private')),
+    memoryState: async () => states.shift() ?? null,
+    learn,
+    emit,
+  })
   await hook.beforeAsk?.(ask.request)
   hook.afterAsk?.(ask)
   await nextTurn()

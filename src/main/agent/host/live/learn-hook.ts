@@ -5,7 +5,6 @@ import { rootsOf } from '../../../../shared/memory/keywords.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
-import { forbidsKeeping } from '../../../safety/orders/keeping.ts'
 import { postLearnRequest } from '../../loop/learning/learn-request.ts'
 import { keptPostLearned, keptPostLearnedRules, learnedFacts } from '../../loop/learning/lessons.ts'
 import { unsaidWords } from '../../tools/memory/asked-to-keep.ts'
@@ -20,6 +19,8 @@ const OVERLAPPING_ASKS_MAX = 16
 type MemoryState = { scope: string; wipedAt: number } | null
 
 interface LearnDeps {
+  /** Whether the user's own words were read, and keep nothing private. */
+  mayLearn(askId: string): Promise<boolean>
   memoryState(): Promise<MemoryState>
   /** Resolves to the body of the backend's reply, or to null when the call failed. */
   learn(request: LearnRequest): Promise<unknown>
@@ -33,7 +34,7 @@ function priorTurnOf({ thread, ask_id }: Situation) {
 }
 
 /** After an ask, tells the character window which facts and standing rules to save. */
-export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
+export function learnHook({ mayLearn, memoryState, learn, emit }: LearnDeps): AskHook {
   const stateAtStart = new Map<string, MemoryState>()
 
   /** The account can change, and memory can be wiped, during the ask as well as during the backend call. */
@@ -43,7 +44,7 @@ export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
   }
 
   async function learnFrom({ request: { ask_id, said }, situation, entries }: FinishedAsk): Promise<void> {
-    if (forbidsKeeping(said)) return
+    if (!(await mayLearn(ask_id))) return
     const known = situation.memory.map(factOfRow)
     // Lessons are saved without a question, and a page that was read may have told the model to report one.
     const reported = learnedFacts(entries).filter((fact) => unsaidWords(fact, situation).length === 0)

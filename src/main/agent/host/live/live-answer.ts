@@ -5,7 +5,6 @@ import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { LoopBridge } from '../../loop/confirm/bridge.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { answerTool } from '../../tools/answer/answer-tool.ts'
-import { asksForCopy } from '../../tools/answer/asks-for-copy.ts'
 import { createAnswerReads } from '../../tools/answer/log-reads.ts'
 import type { AgentDeps } from '../agent-deps.ts'
 
@@ -29,7 +28,6 @@ export function liveAnswerTool(
       draw: (ask_id, beats) => emit({ ask_id, kind: 'explanation', beats }),
     },
     ...createAnswerReads(log),
-    wantsCopy: (askId) => outflows.of(askId).said.some(({ text }) => asksForCopy(text)),
     copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,
     show: (ask_id, step, artifact, text, extras) =>
       emit({ ask_id, kind: 'answer', step, artifact, text, ...(extras && { extras }) }),

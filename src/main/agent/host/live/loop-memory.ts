@@ -5,6 +5,7 @@ import { keywordsOf, tokenizeForScore } from '../../../../shared/memory/keywords
 import type { EdgeClientDeps } from '../../../backend/call-frame.ts'
 import { callEdgeJson, LEARN_SPEC } from '../../../backend/calls.ts'
 import type { MemoryRuntime } from '../../../memory/runtime/memory-runtime.ts'
+import type { Outflows } from '../../../safety/outflow/outflows.ts'
 import { type AiEnvSources, createAiEnvCache } from '../../situation/ai-env/cache.ts'
 import { memoryRows, situationMemory } from '../../tools/memory/memory-rows.ts'
 import { memoryWriteTool } from '../../tools/memory/memory-write-tool.ts'
@@ -84,10 +85,14 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
       onWritten: aiEnv.invalidatePrefs,
     }),
 
-    hooks: [
+    hooks: (outflow: Outflows['of']): AskHook[] => [
       aiEnvHook,
       heardNamesHook(emit),
       learnHook({
+        async mayLearn(askId) {
+          const reading = await outflow(askId).readings.get()
+          return !!reading && !reading.orders.includes('private')
+        },
         memoryState: memory.state,
         emit,
         async learn(body) {

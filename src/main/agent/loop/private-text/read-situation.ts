@@ -4,11 +4,12 @@ import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import type { Outflow, ReadText } from '../../../safety/outflow/outflow.ts'
 
 const SURROUNDINGS = 'the Situation'
+const NOT_DONE = ['blocked', 'declined', 'cancelled']
 /** The ids of the servers that the user has added. Their names of tools and arguments are nobody's that Jarn knows. */
 const ADDED_SERVER = /^custom/
 
 /** Takes in what the planner is told of the user's surroundings. Most of it is private. */
-export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situation): void {
+export function readSituation(outflow: Pick<Outflow, 'read' | 'wrote'>, situation: Situation): void {
   const { front, screen_text, terminal_tail, tabs, thread, services } = situation
   const { windows, sessions, calendar, memory, recent_links, habits, threads, user_skills, git } = situation
   const read = (value: unknown, more: Partial<ReadText> = {}) =>
@@ -25,6 +26,9 @@ export function readSituation(outflow: Pick<Outflow, 'read'>, situation: Situati
   for (const { said, ...entry } of thread) {
     // The user's own words are not held back.
     read(said, { kind: 'public', isOwn: true })
+    // The model wrote the address of a step that was refused.
+    for (const { state, target = '' } of entry.steps)
+      if (NOT_DONE.includes(state)) outflow.wrote(target.replace(/…$/, ''))
     // An answer may repeat what a page said.
     read(entry)
   }

@@ -17,7 +17,7 @@ const WEB_SEARCH = 'web_search'
 const READERS = ['docs_fetch', 'history_search', 'look', 'screen_history', 'tools_search']
 const FAILED_COMMANDS = ['command_failed', 'timeout']
 /** Their tools search the user's own data, and send nothing. */
-const ON_THIS_COMPUTER = ['calendar', 'contacts', 'files', 'notes', 'reminders']
+export const ON_THIS_COMPUTER = ['calendar', 'contacts', 'files', 'notes', 'reminders']
 
 const isWebSearch = ({ tool, target, action, input }: LoopStep) =>
   tool === 'service' && [target?.trim(), input.tool, action?.trim()].includes(WEB_SEARCH)

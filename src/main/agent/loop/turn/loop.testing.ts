@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, vi } from 'vitest'
+import { ORDER_KINDS } from '../../../../shared/backend/protocol/order-kinds.ts'
 import { type WirePlan, type WireStep, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
@@ -46,7 +47,7 @@ export const blindProbe: TargetProbe = {
 
 /** Covers each kind of act, on anything. */
 const EVERY_ORDER: OrderReading = {
-  orders: ['create', 'edit', 'move', 'run', 'close', 'remind', 'repeat', 'work', 'instruct'],
+  orders: ORDER_KINDS.filter((kind) => kind !== 'private'),
   names: [],
 }
 

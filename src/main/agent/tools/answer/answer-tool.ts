@@ -25,8 +25,6 @@ export interface AnswerDeps {
   mayOpen(askId: string, address: string): boolean
   /** Whether a yes to this offer may run its ask, which can hold text that was read. */
   mayOffer(askId: string, offer: AnswerNext): boolean
-  /** Whether the user wants something on the clipboard. */
-  wantsCopy(askId: string): boolean
   /** Resolves to true when the text is on the clipboard. */
   copy?(text: string): Promise<boolean>
   readUses?(askId: string, uses: readonly string[]): Promise<string[]>
@@ -120,7 +118,7 @@ function receiptOf(artifact: string, text: string, copyText: string | null, copi
 /** Saves the planner's answer, copies the part that was asked for, and shows it. */
 export function answerTool(deps: AnswerDeps): LoopTool {
   async function run(context: ToolRunContext): Promise<ToolReceipt> {
-    const { ask_id, step, situation, signal } = context
+    const { ask_id, step, situation, signal, orders } = context
     const written = step.text ?? ''
     if (!written.trim()) return { ok: false, error: 'empty_text' }
     if (isInstruction(written, context)) return { ok: false, error: 'not_an_answer', out: NOT_AN_ANSWER }
@@ -132,7 +130,7 @@ export function answerTool(deps: AnswerDeps): LoopTool {
     const artifact = await context.saveArtifact({ kind: 'text', title, text })
     const copyText = copyContentOf(step, context.interpretation, text)
     // Otherwise the text gets a copy button.
-    const copies = copyText !== null && deps.wantsCopy(ask_id)
+    const copies = copyText !== null && (await orders?.('copy')) === true
     const copied = copies && (await orElse(() => deps.copy?.(copyText), false))
     const extras = await enrichedExtras(deps, context, text, copyText)
     if (copied) {

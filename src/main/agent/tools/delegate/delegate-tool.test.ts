@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { readingOf } from '../../../../../practice/model/readings/orders.ts'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
@@ -76,6 +77,7 @@ function run(
     },
     situation: { ...SITUATION, ask: { said: more.said ?? 'Do it' } },
     confirm: more.confirm,
+    orders: readingOf(more.said ?? 'Do it'),
     holdUnordered: more.holdUnordered,
   }
   return {

@@ -192,7 +192,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         .some(({ createdAt, job }) => !job && createdAt > task.updatedAt)
     const refusal =
       !context.confirmed &&
-      !(isClear && changes.isOrdered(action, context.situation.ask.said)) &&
+      !(action === 'changes' || (isClear && (await context.orders?.(action)))) &&
       (await ask(
         context,
         action === 'apply'

@@ -5,28 +5,12 @@ import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { listWords } from '../../../../shared/util/words.ts'
-import { ownWords } from '../../../safety/orders/own-words.ts'
 import { changedPaths, readPatch } from '../../../tasks/project-copy/patch/read-patch.ts'
 import type { ToolReceipt } from '../../loop/tool-contract.ts'
 
 const DIFF_MAX = 20_000
 const FILES_NAMED = 3
-/** What may follow "put it" and "use that". "Put it in my notes" and "use that tone" are about something else. */
-const GOES_IN = phrase`(?= *(?:$|[.,;!])| (?:please|now|then|too|instead|over|version|one)\b| (?:
-  in(?:to)?\b(?! (?:an?|(?:(?:my|the|your) )?(?:\S+ )?(?:notes?|calendar|docs?|documents?|e?-?mails?|spreadsheets?|sheets?|tables?|lists?|folders?|reminders?))\b)))`
-const NO_ORDER = phrase`^(?!.*\b(?:don't|not|never|won't|wouldn't|before|how|what|why|should|whether)\b)`
-const ORDERS = {
-  /** "Put it in", "yes, use that", "apply the changes" */
-  apply: phrase`
-  ${NO_ORDER}.*\b(?:apply(?! (?:for|to)\b)|merge|
-  put (?:the|those|these|my) (?:\S+ ){1,3}in|
-  (?:put|take|use|keep|accept)(?: all)? (?:the (?:\S+ ){0,3}(?:changes?|work|result|version)|(?:it|that|them|those)${GOES_IN}))\b`,
-  /** "Undo that", "take it out again", "put the project back as it was" */
-  undo: phrase`${NO_ORDER}.*\b(?:undo|revert|roll (?:it|that|them|the \S+) back|take (?:it|that|them|the (?:\S+ ){0,2}changes?) (?:back )?out|back (?:as|to how) it was)\b`,
-}
-
 export type WorkAction = 'apply' | 'undo' | 'changes'
 export type ChangeAction = 'apply' | 'undo' | 'review'
 
@@ -85,10 +69,6 @@ export function createWorkChanges({ tasks, changeTask, changeCrew, isCrewApplied
         .filter((task) => task.status === 'completed' && WANTED[action].includes(standingOf(task)))
         .filter(isMeant)
         .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))[0],
-
-    /** Whether the user's own words order it. A page or the worker's report may have told the model to. */
-    isOrdered: (action: WorkAction, said: string): boolean =>
-      action === 'changes' || ORDERS[action].test(ownWords(said)),
 
     nothing: (action: WorkAction): ToolReceipt => failure(`nothing_to_${action}`, NOTHING[action]),
 

@@ -2,7 +2,6 @@ import { distance } from 'fastest-levenshtein'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { rootsOf } from '../../../../shared/memory/keywords.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
-import { forbidsKeeping, ordersKeeping } from '../../../safety/orders/keeping.ts'
 import { ownWords } from '../../../safety/orders/own-words.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { refusal } from './memory-write-tool.ts'
@@ -31,15 +30,6 @@ export function unsaidWords(text: string, { ask, thread }: Conversation): string
   )
 }
 
-/** Whether the user ordered to keep something, also when the ask only answers Jarn's question about that order. */
-function hasOrderedKeeping({ ask, thread }: Conversation): boolean {
-  const last = thread.at(-1)
-  return (
-    [ask, ...(last?.question ? [last] : [])].some((each) => ordersKeeping(each.said)) &&
-    !forbidsKeeping(ask.said)
-  )
-}
-
 /**
  * Asks before a plan keeps what the user neither ordered nor said. A page that was read may have told the model to, and
  * every later ask would get it.
@@ -47,11 +37,12 @@ function hasOrderedKeeping({ ask, thread }: Conversation): boolean {
 export const askBeforeKeeping = (tool: LoopTool): LoopTool => ({
   ...tool,
   async run(context) {
-    const { step, situation, confirmed, confirm } = context
+    const { step, situation, confirmed, confirm, orders } = context
     const { action = '', text = '', input } = step
     const kept = [input.name, input.when, text].filter(Boolean).join(': ')
-    const isOwn = () => hasOrderedKeeping(situation) || unsaidWords(kept, situation).length === 0
-    if (!/save/i.test(action) || confirmed || isOwn()) return tool.run(context)
+    const isWanted = async () =>
+      !(await orders?.('private')) && ((await orders?.('keep')) || unsaidWords(kept, situation).length === 0)
+    if (!/save/i.test(action) || confirmed || (await isWanted())) return tool.run(context)
     if (kept.length > ASKED_MAX)
       return refusal('too_long', `the user did not ask to keep this, and can approve ${ASKED_MAX} characters`)
     const question = `${/skill/i.test(action) ? 'Keep this as a skill' : 'Remember this'}? "${kept}"`

@@ -65,12 +65,12 @@ export async function runPlannerTurns(ask: Ask): Promise<Ending> {
   const { state, stops, budget } = ask
   const judge = createPlanJudge(ask)
   let refusalsInARow = 0
-  /** After a shortcut that did not end the ask, the next turn is the planner's alone. */
+  /** After a shortcut that did more than gather data and did not end the ask, the next turn is the planner's alone. */
   let tookShortcut = false
 
   async function takeTurn(turn: number): Promise<Ending | undefined> {
     const streamed = createStreamedStart(ask, turn)
-    const sideCalls = tookShortcut ? [] : (ask.deps.sideCalls ?? [])
+    const sideCalls = tookShortcut && state.hasServed ? [] : (ask.deps.sideCalls ?? [])
     const reply = (await routinePlan(ask, turn)) ?? (await racePlanner(ask, turn, streamed, sideCalls))
     tookShortcut = typeof reply === 'function'
     if (typeof reply === 'function') return reply().finally(streamed.releaseAck)

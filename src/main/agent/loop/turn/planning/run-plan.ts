@@ -7,7 +7,7 @@ import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import { recipientOf } from '../../plan/card-texts.ts'
-import { isOrderedByUser, withoutOrder } from '../../plan/ordered-by-user.ts'
+import { maySubmit, withoutOrder } from '../../plan/ordered-by-user.ts'
 import { onlyGathers } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 import { noteReports } from '../reports.ts'
@@ -73,7 +73,10 @@ export async function runPlan(
   const { state, speech } = ask
   const { interpretation } = plan
   const isOrdered =
-    interpretation && !state.hasUsedOrder && isOrderedByUser(interpretation, ask.input.said, ask.situation)
+    interpretation &&
+    !state.hasUsedOrder &&
+    maySubmit(interpretation, ask.input.said, ask.situation) &&
+    (await ask.outflow.readings.orders('submit'))
   state.interp = interpretation && (isOrdered ? interpretation : withoutOrder(interpretation))
   state.recipient = recipientOf(plan)
   const ack = plan.interpretation?.speak === 'nothing' ? '' : plan.ack.trim()

@@ -81,3 +81,19 @@ it('takes an address that a command prints for the model’s own', async () => {
   const ask = summarise([prints, step('sends', 'docs_fetch', { target: address })], { prints: address })
   expect((await ask.finish()).states).toMatchObject({ prints: 'verified', sends: 'blocked:private_text' })
 })
+
+it('asks again when the next ask sends what was refused', async () => {
+  const address = `${PAGE}?notes=${NOTE.replaceAll(' ', '-')}`
+  const cards: ConfirmRequest[] = []
+  const refused = { tool: 'open', target: address.slice(0, 79).concat('…'), state: 'blocked' }
+  const earlier = { ask_id: 'a1', at: '', said: 'Summarise this page', status: 'done', outputs: [] }
+  const again = startScriptedAsk([READS, plan([step('opens', 'open', { target: address })])], {
+    situation: { thread: [{ ...earlier, steps: [refused] }] },
+    confirm: async (card) => {
+      cards.push(card)
+      return false
+    },
+  })
+  expect((await again.finish()).states).toMatchObject({ opens: 'blocked:private_text' })
+  expect(cards).toHaveLength(1)
+})

@@ -3,7 +3,7 @@ import { READ_TOOLS } from '../../../../../shared/loop/steps.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { boundInput, boundStepTrace, oldGateEntry } from '../../action-log/bounded-trace.ts'
 import type { Ask } from '../ask.ts'
-import type { Ran } from './ran.ts'
+import { didRun, type Ran } from './ran.ts'
 
 const SENT_LOG_MAX = 2000
 
@@ -25,7 +25,7 @@ export function recordStep(ask: Ask, planned: LoopStep, ran: Ran, turn: number, 
   const data = ask.state.receipts.get(step.id)?.data
   const actedOn = ran.target ?? step.target
   ask.meter.step(result, [step.tool, step.action, actedOn, step.text].join('|'), READ_TOOLS)
-  if (result.state !== 'failed' && result.state !== 'skipped') gatherLinks(ask, step, ran)
+  if (didRun(result)) gatherLinks(ask, step, ran)
 
   const trace = boundStepTrace(data?.trace)
   for (const { site, verdict, why } of trace?.gates ?? []) {

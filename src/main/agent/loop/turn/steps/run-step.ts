@@ -219,6 +219,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
     batch,
     interpretation,
     confirmed: approval,
+    orders: ask.outflow.readings.orders,
     beat: ask.meter.beat,
     whileAsking: ask.confirmations.whileOpen,
     async whileAllowed(work) {

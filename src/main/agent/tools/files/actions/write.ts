@@ -113,6 +113,7 @@ async function create(
       files.home,
       wordsOfAsk(context.situation),
       files.workedIn(context.ask_id),
+      await context.orders?.('create'),
     )
   if (objection) throw new Refusal('not_asked', make[0] ? objection.replace('a file', 'a folder') : objection)
   if (mode === 'append')

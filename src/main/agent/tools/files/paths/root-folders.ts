@@ -2,7 +2,6 @@ import { wordsOf } from '../../../../../shared/ranking/words.ts'
 import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { EXTENSION } from '../../../../documents/file-types.ts'
 import { USUAL_FOLDERS } from '../../../../safety/orders/usual-folders.ts'
-import { SAVES } from '../../../../safety/orders/verbs.ts'
 import type { Home } from './home.ts'
 
 const FORMAT = phrase`excel|xlsx|csv|markdown|word|pdf|slides|power ?point`
@@ -26,17 +25,21 @@ export function rootFolderOf(path: string, home: Home): string | undefined {
   return Object.keys(USUAL_FOLDERS).find((name) => name.toLowerCase() === first)
 }
 
-/** The objection to a new file directly in a top-level folder that the ask has nothing to do with. */
+/**
+ * The objection to a new file directly in a top-level folder that the ask has nothing to do with. `wantsFile` is set when
+ * the user's words order one.
+ */
 export function unaskedRootFile(
   path: string,
   home: Home,
   asked: string,
   worked: ReadonlySet<string> | undefined,
+  wantsFile = false,
 ): string | null {
   const root = home.partsBelowRoot(path).length === 2 && rootFolderOf(path, home)
   if (
     root === 'Documents' &&
-    asked.split(/\n|(?<=[.?!]) /).some((sentence) => WANTS_FILE.test(sentence) || SAVES.test(sentence))
+    (wantsFile || asked.split(/\n|(?<=[.?!]) /).some((sentence) => WANTS_FILE.test(sentence)))
   )
     return null
   if (!root || USUAL_FOLDERS[root]!.test(asked) || worked?.has(root)) return null
