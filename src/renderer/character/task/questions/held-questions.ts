@@ -212,7 +212,7 @@ export class HeldQuestions {
     if (reading.kind === 'choice') this.#settle(said, source, reading.choice)
     else if (reading.kind === 'other') this.#settle(said, source)
     else if (reading.kind === 'needs-yes') {
-      this.#deps.island.narrate(NEEDS_YES_LINE)
+      this.#deps.island.showNotice(NEEDS_YES_LINE)
       this.#deps.speaker.voice(NEEDS_YES_LINE)
     }
   }

@@ -49,7 +49,7 @@ export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps
       if (reading.kind === 'other' || writes.shown !== taskId) return false
       void jarn.islandUpdate({ transcript: '', thinking: false, listening: false, review: false })
       if (reading.kind === 'needs-yes') {
-        controller.island.narrate(NEEDS_YES_LINE)
+        controller.island.showNotice(NEEDS_YES_LINE)
         controller.speaker.voice(NEEDS_YES_LINE)
       } else if (reading.kind === 'choice') {
         const answer = reading.choice.toLowerCase()

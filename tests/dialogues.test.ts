@@ -1,0 +1,98 @@
+// Short sentences whose meaning depends on what is on show, what was said last and what Jarn is doing.
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, it } from 'vitest'
+import type { TimerEntry } from '../src/shared/daily/timers/entry.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { answerWith } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const timers = () => {
+  const entries: TimerEntry[] = JSON.parse(jarn.read('timers.json') || '{}').timers ?? []
+  return entries.filter(({ canceledAt }) => !canceledAt)
+}
+const taskStatus = async () =>
+  (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()'))[0]?.status
+const plannerRequests = () => jarn.model.requests('plan')
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  const folder = join(jarn.home, 'code', 'shop')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'package.json'), '{"name":"shop","version":"1.0.0"}')
+  const git = (...args: string[]) => execFileSync('git', args, { cwd: folder })
+  git('init', '-q')
+  git('add', '.')
+  git('-c', 'user.name=Ada', '-c', 'user.email=ada@example.com', 'commit', '-qm', 'Begin')
+  jarn.model.queue({ kind: 'worker', holdUntil: new Promise(() => {}), text: 'Done.' })
+  const input = { kind: 'agent-task', projectPath: folder, goal: 'Tidy the shop' }
+  await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(input)})`)
+  await soon.passes(async () => expect(await taskStatus()).toBe('running'))
+})
+
+/** Starts an ask whose plan never arrives. */
+async function startSlowAsk(said: string): Promise<void> {
+  jarn.model.queue({ ...answerWith('Too late.'), holdUntil: new Promise(() => {}) })
+  await jarn.ask(said)
+  await soon(() => plannerRequests().at(-1)?.ask).toBe(said)
+}
+
+it('changes the running ask with what belongs to it, and answers what does not', async () => {
+  await startSlowAsk('Write a letter to my landlord')
+  jarn.model.queue({ kind: 'reply', json: { choice: 0 } }, answerWith('Sehr geehrter Herr Klein'))
+  await jarn.ask('in German', { steered: true })
+  await soon(jarn.island).toContain('Sehr geehrter Herr Klein')
+  expect(plannerRequests().at(-1)?.text).toMatch(/Write a letter to my landlord.*in German/s)
+
+  await startSlowAsk('Write a letter to my aunt')
+  jarn.model.queue({ kind: 'reply', json: { choice: null } }, answerWith('It stays dry.'))
+  await jarn.ask('I need to check the weather', { steered: true })
+  await soon(jarn.island).toContain('It stays dry.')
+  expect(plannerRequests().at(-1)?.ask).toBe('I need to check the weather')
+  expect(await taskStatus()).toBe('running')
+})
+
+it('deletes only after plain words', async () => {
+  const drafts = join(jarn.home, 'Documents', 'Drafts')
+  const left = () => readdirSync(join(jarn.home, 'Documents')).includes('Drafts')
+  mkdirSync(drafts, { recursive: true })
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) writeFileSync(join(drafts, name), name)
+  const trash = wireStep({
+    id: 's0',
+    tool: 'files',
+    effect: 'delete',
+    action: 'trash',
+    target: '~/Documents/Drafts',
+  })
+  const json = wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [trash] })
+  jarn.model.queue({ json })
+  await jarn.ask('Delete my drafts')
+  await soon(jarn.cardButtons).toBeDefined()
+  jarn.model.queue({ kind: 'reply', json: { choice: 0 } })
+  await jarn.ask('looks good to me', { steered: true })
+  await soon(() => jarn.model.requests('reply')).toHaveLength(1)
+  await soon(jarn.island).toContain('For that I need a plain yes.')
+  expect(await jarn.cardButtons()).toBeDefined()
+  expect(left()).toBe(true)
+  await jarn.ask('yes, delete them', { steered: true })
+  await soon(left).toBe(false)
+})
+
+it('cancels with "it" what was spoken of last', async () => {
+  await jarn.ask('Set a timer for 5 minutes')
+  await soon(timers).toHaveLength(1)
+  await jarn.ask('cancel it')
+  await soon(timers).toHaveLength(0)
+  expect(await taskStatus()).toBe('running')
+
+  await jarn.ask('How is the shop task going?')
+  await soon(jarn.island).toMatch(/shop/i)
+  await jarn.ask('cancel it')
+  await soon(taskStatus).toBe('canceled')
+})
