@@ -39,3 +39,17 @@ it.each([
 ])('keeps the rows of a table %s two columns of text', (_place, pieces, text) => {
   expect(pageText(pieces)).toBe(text)
 })
+
+it('tells narrow columns by the cells above and below, and splits no justified line', () => {
+  const bill = [
+    ...[piece('Standing power', 50, 50), piece('4.6 kW', 129, 50), piece('12.10 €', 173, 50)],
+    ...[piece('Energy', 50, 64), piece('312 kWh', 129, 64), piece('60.09 €', 173, 64)],
+  ]
+  expect(pageText(bill)).toBe('Standing power | 4.6 kW | 12.10 €\nEnergy | 312 kWh | 60.09 €')
+
+  const justified = [piece('Everyone agreed on', 300, 50), piece('planks.', 400, 50)]
+  const below = columnAt(300, 62, RIGHT.slice(1))
+  expect(pageText([...columnAt(50, 50, LEFT), ...justified, ...below])).toBe(
+    [...LEFT, 'Everyone agreed on planks.', ...RIGHT.slice(1)].join('\n'),
+  )
+})

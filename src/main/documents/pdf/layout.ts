@@ -70,6 +70,43 @@ function joined(group: readonly Piece[]): string {
   }, '')
 }
 
+function grouped<Each extends Piece>(
+  pieces: readonly Each[],
+  isApart: (before: Piece, next: Piece) => boolean,
+): Each[][] {
+  const groups: Each[][] = []
+  for (const piece of pieces) {
+    const before = groups.at(-1)?.at(-1)
+    if (before && !isApart(before, piece)) groups.at(-1)!.push(piece)
+    else groups.push([piece])
+  }
+  return groups
+}
+
+/** Splits at a gap wider than between words, when a cell of a line nearby begins or ends where the rest does. */
+function splitByColumns<Each extends Piece>(
+  group: readonly Each[],
+  cells: readonly (readonly Piece[])[],
+): Each[][] {
+  const parts: Each[][] = []
+  for (const run of grouped(group, (before, next) => next.x - right(before) > 0.5 * next.height)) {
+    const { x, y, height } = run[0]!
+    const end = right(run.at(-1)!)
+    const before = parts.at(-1)?.at(-1)
+    const isNear = (a: number, b: number) => Math.abs(a - b) < 0.1 * height
+    const isInColumnOf = (cell: readonly Piece[]) => {
+      const distance = Math.abs(cell[0]!.y - y) / height
+      // A line of prose that begins before the gap says nothing about it.
+      const isBehindGap = before !== undefined && cell[0]!.x > right(before)
+      const isAligned = isNear(cell[0]!.x, x) || isNear(right(cell.at(-1)!), end)
+      return isBehindGap && isAligned && distance > 0.5 && distance < 4
+    }
+    if (before && !cells.some(isInColumnOf)) parts.at(-1)!.push(...run)
+    else parts.push(run)
+  }
+  return parts
+}
+
 /** Joins the pieces on each baseline to the texts of cells and lines. */
 function segmentsOf(pieces: readonly Piece[]): Segment[] {
   const lines: (Piece & { order: number })[][] = []
@@ -79,13 +116,15 @@ function segmentsOf(pieces: readonly Piece[]): Segment[] {
     if (first && piece.y - first.y < 0.4 * Math.min(first.height, piece.height)) lines.at(-1)!.push(piece)
     else lines.push([piece])
   }
-  return lines.flatMap((line) => {
-    const groups: (typeof line)[] = []
-    for (const piece of line.sort((a, b) => a.x - b.x)) {
-      const before = groups.at(-1)?.at(-1)
-      if (before && !separates(before, piece)) groups.at(-1)!.push(piece)
-      else groups.push([piece])
-    }
+  const cells = lines.map((line) =>
+    grouped(
+      line.sort((a, b) => a.x - b.x),
+      separates,
+    ),
+  )
+  const inColumns = cells.flatMap((groups) => groups.slice(1))
+  return lines.flatMap((line, at) => {
+    const groups = cells[at]!.flatMap((group) => splitByColumns(group, inColumns))
     return groups.map((group) => {
       const [first] = group
       const height = Math.max(...group.map((piece) => piece.height))
