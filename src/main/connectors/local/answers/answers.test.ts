@@ -109,6 +109,10 @@ it.each([
   ],
   ['when is my flight to Island', 'Flight to Island is on Tuesday, January 5, at 7:15 AM.'],
   [
+    'when is my trip to Island',
+    'Island is from Saturday, January 2 to Sunday, January 3. After that, from Tuesday, January 5 to Wednesday, January 6.',
+  ],
+  [
     'when is my dentist appointment',
     'Dentist appointment is on Thursday, December 31, at 3:15 PM, at Harbour Street 4.',
   ],
@@ -151,11 +155,32 @@ it('tells of a reminder for a day only its day, wherever the user is', async () 
   )
 })
 
-it('names the weekend after this one on a Sunday', async () => {
-  vi.setSystemTime(new Date(2027, 0, 3, 20))
-  expect(told(await ask('what am I doing next weekend'))).toBe(
+it.each([
+  [
+    new Date(2027, 0, 3, 20),
+    'what am I doing next weekend',
     'You have nothing on your calendar next weekend.',
+  ],
+  [
+    new Date(2027, 0, 6, 10),
+    "what's on my calendar this week",
+    'You have 2 events this week: Island until today; Party tomorrow at 9 PM.',
+  ],
+])('at %s, answers "%s"', async (now, text, expected) => {
+  vi.setSystemTime(now)
+  expect(told(await ask(text))).toBe(expected)
+})
+
+it.each([
+  ['the trip to Lisbon', /^Your note “Lisbon trip” says:\n\nWalk 0\n/],
+  ['the hotel in Lisbon', /says:\n\n…\nHotel: Casa do Sol\nLate check-in$/],
+])('shows the part of a long note that is about %s', async (subject, expected) => {
+  const walks = Array.from({ length: 400 }, (_, at) => `Walk ${at}`)
+  const text = ['Lisbon trip', ...walks, 'Hotel: Casa do Sol', 'Late check-in'].join('\n')
+  helper.mockImplementation(async (op) =>
+    op === 'notes_read' ? { ok: true, text } : { ok: true, notes: [{ id: 'n', title: 'Lisbon trip' }] },
   )
+  expect(told(await ask(`what did I note about ${subject}`))).toMatch(expected)
 })
 
 it.each([

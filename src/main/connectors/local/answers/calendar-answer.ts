@@ -5,7 +5,7 @@ import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { type LocalEvent, parseEventRows } from '../calendar/event-rows.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
 import { calendarEmbed } from './calendar-embed.ts'
-import { dayText, spanText, timeText, whenText } from './time-words.ts'
+import { bareDayText, daysText, dayText, spanText, timeText, whenText } from './time-words.ts'
 
 const EVENING_HOUR = 17
 const DAY_MS = 24 * 3_600_000
@@ -34,12 +34,17 @@ async function eventsIn({ read }: SourceReads, from: number, to: number): Promis
   return parseEventRows(events).filter((event) => !event.isOff && overlaps(event, from, to))
 }
 
-/** What an event is called among those of one day, which `day` is in, or of several. */
-function nameIn({ title, start, end, allDay }: LocalEvent, day: number | undefined, now: number): string {
-  if (day === undefined) return `${title} ${allDay ? dayText(start, now) : whenText(start, now)}`
-  if (allDay) return `${title}, all day`
-  // It may have begun the evening before.
-  return calendarDays(start, day) > 0 ? `${title} until ${timeText(end)}` : `${title} at ${timeText(start)}`
+const isOneDay = ({ from, to }: TimeSpan) => calendarDays(from, to - 1) === 0
+
+/** What an event is called among those of a span, before which it may have begun. */
+function nameIn({ title, start, end, allDay }: LocalEvent, span: TimeSpan, now: number): string {
+  const hasBegun = calendarDays(start, span.from) > 0
+  if (isOneDay(span)) {
+    if (allDay) return `${title}, all day`
+    return hasBegun ? `${title} until ${timeText(end)}` : `${title} at ${timeText(start)}`
+  }
+  if (hasBegun) return `${title} until ${bareDayText(end - 1, now)}`
+  return `${title} ${allDay ? dayText(start, now) : whenText(start, now)}`
 }
 
 function listAnswer(events: readonly LocalEvent[], span: TimeSpan, now: number): LocalAnswer {
@@ -48,15 +53,15 @@ function listAnswer(events: readonly LocalEvent[], span: TimeSpan, now: number):
   const when = spanText(span, now)
   const more = left.length < events.length ? ' more' : ''
   if (left.length === 0) return { text: `You have nothing${more} on your calendar ${when}.` }
-  const isOneDay = calendarDays(span.from, span.to - 1) === 0
+  const isDay = isOneDay(span)
   const count = left.length === 1 ? `one${more} event` : `${left.length}${more} events`
-  const names = left.map((event) => nameIn(event, isOneDay ? span.from : undefined, now))
+  const names = left.map((event) => nameIn(event, span, now))
   // The names of several days are long to listen to, and the card shows them all.
-  const most = isOneDay ? MAX_NAMED : MAX_NAMED_OF_DAYS
+  const most = isDay ? MAX_NAMED : MAX_NAMED_OF_DAYS
   const told =
     left.length <= most
-      ? `: ${isOneDay ? listWords(names) : names.join('; ')}`
-      : isOneDay
+      ? `: ${isDay ? listWords(names) : names.join('; ')}`
+      : isDay
         ? `: ${names.slice(0, most).join(', ')} and ${left.length - most} more`
         : `, the first being ${names[0]}`
   return { text: `You have ${count} ${when}${told}.`, embeds: calendarEmbed(left) }
@@ -93,7 +98,7 @@ function daysWithout(busy: readonly LocalEvent[], { from, to }: TimeSpan): numbe
 
 async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean): Promise<LocalAnswer> {
   const { now } = reads
-  const isDay = calendarDays(given.from, given.to - 1) === 0
+  const isDay = isOneDay(given)
   const isNow = !given.isMoment && given.from < now && now < given.to
   const span = {
     from: isNow ? now : given.from,
@@ -119,7 +124,7 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
   }
   const named = busy
     .slice(0, MAX_NAMED)
-    .map((event) => (isDay ? `${event.title} ${rangeText(event)}` : nameIn(event, undefined, now)))
+    .map((event) => (isDay ? `${event.title} ${rangeText(event)}` : nameIn(event, span, now)))
   const rest = busy.length > named.length ? ` and ${busy.length - named.length} more` : ''
   const taken = `${isDay && !rest ? listWords(named) : named.join(isDay ? ', ' : '; ')}${rest}`
   if (given.isMoment || !isDay)
@@ -132,11 +137,13 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
 const placeOf = ({ location, video }: LocalEvent) =>
   video ? `on ${video.provider}` : location && `at ${location}`
 
+const timeOf = ({ start, end, allDay }: LocalEvent, now: number) =>
+  allDay ? daysText(start, end, now) : whenText(start, now)
+
 /** `lead` begins the sentence with the event's title in it. */
 function oneEvent(event: LocalEvent, lead: string, now: number, { where, ends }: CalendarAsk): LocalAnswer {
   const place = placeOf(event)
-  const day = dayText(event.start, now)
-  const time = event.allDay ? day : ends ? `${day} ${rangeText(event)}` : whenText(event.start, now)
+  const time = ends && !event.allDay ? `${dayText(event.start, now)} ${rangeText(event)}` : timeOf(event, now)
   const unknown = where && !place ? " Your calendar doesn't say where." : ''
   return {
     text: `${lead} ${time}${place ? `, ${place}` : ''}.${unknown}`,
@@ -161,7 +168,7 @@ async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
   if (!next) return undefined
   const answer = oneEvent(next, `${next.title} is`, now, ask)
   const [second] = later.filter(({ title }) => title === next.title)
-  const again = second && !span ? ` After that, ${whenText(second.start, now)}.` : ''
+  const again = second && !span ? ` After that, ${timeOf(second, now)}.` : ''
   return { ...answer, text: `${answer.text}${again}`, embeds: calendarEmbed(found.slice(0, 3)) }
 }
 

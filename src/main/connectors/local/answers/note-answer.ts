@@ -14,6 +14,26 @@ function bodyOf(text: string, title: string): string {
   return (normText(first) === normText(title) ? rest.join('\n') : text).trim()
 }
 
+/**
+ * The beginning. Where that of a long note lacks what the ask is about, the text from the line that holds the most of it.
+ * The words of the title only say which note is meant.
+ */
+function shownPart(body: string, title: string, words: readonly string[]): string {
+  const sought = words.map(normText).filter((word) => !normText(title).includes(word))
+  let start = 0
+  let most = 0
+  let at = 0
+  for (const line of body.length > MAX_SHOWN_CHARS ? body.split('\n') : []) {
+    const text = normText(line)
+    const held = sought.filter((word) => text.includes(word)).length
+    if (held > most) [most, start] = [held, at]
+    at += line.length + 1
+  }
+  return start < MAX_SHOWN_CHARS
+    ? ellipsize(body, MAX_SHOWN_CHARS)
+    : `…\n${ellipsize(body.slice(start), MAX_SHOWN_CHARS)}`
+}
+
 /** The lines that hold one of the words, or else the beginning. */
 function spokenPart(body: string, words: readonly string[]): string {
   const lines = body.split('\n').map((line) => line.trim())
@@ -49,7 +69,7 @@ export async function answerFromNotes(
   const also = others.length > 0 ? `\n\nAlso in: ${others.map(({ title }) => title).join(', ')}.` : ''
   if (!body) return { text: `Your note “${best.title}” has no text below its title.${also}` }
   return {
-    text: `Your note “${best.title}” says:\n\n${ellipsize(body, MAX_SHOWN_CHARS)}${also}`,
+    text: `Your note “${best.title}” says:\n\n${shownPart(body, best.title, words)}${also}`,
     say: `Your note ${best.title} says: ${spokenPart(body, words)}`,
   }
 }

@@ -23,6 +23,15 @@ export function dayText(at: number, now: number): string {
   return near ?? `on ${DAY_NAMES[new Date(at).getDay()]}, ${monthDay(at)}`
 }
 
+/** "today", "Thursday, December 31" */
+export const bareDayText = (at: number, now: number) => dayText(at, now).replace(/^on /, '')
+
+/** The days of an event that lasts whole days: "tomorrow", "from tomorrow to Sunday, January 3" */
+export const daysText = (start: number, end: number, now: number) =>
+  calendarDays(start, end - 1) === 0
+    ? dayText(start, now)
+    : `from ${bareDayText(start, now)} to ${bareDayText(end - 1, now)}`
+
 /** "tomorrow at 9 AM", "on Thursday, December 31, at 9 AM" */
 export function whenText(at: number, now: number): string {
   const day = dayText(at, now)
