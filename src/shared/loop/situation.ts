@@ -100,9 +100,12 @@ export interface ThreadStep {
   target?: string
   state: string
   sent?: string
-  /** What a files step read, and what any step read for an ask that waits for the user. */
+  /**
+   * What a command, a service, a fetched page or a file returned, and what any step read for an ask that waits for the
+   * user.
+   */
   read?: string
-  /** What a files step changed, such as both paths of a move. */
+  /** The same of a change, such as both paths of a move. */
   did?: string
 }
 

@@ -27,3 +27,10 @@ export function wrapUntrusted(source: string, content: unknown, firstId: () => s
 
 /** Whether part of the text is fenced as outside text. */
 export const hasUntrusted = (text: string): boolean => /<untrusted_data-[\da-f]{8}/.test(text)
+
+/** Closes the fence of a text that was cut inside it, so that what follows does not count as outside text. */
+export function closeUntrusted(text: string): string {
+  const id = [...text.matchAll(/<untrusted_data-([\da-f]{8,})[^>]*>/g)].at(-1)?.[1]
+  const end = `</untrusted_data-${id}>`
+  return id && !text.includes(end) ? `${text}\n${end}` : text
+}

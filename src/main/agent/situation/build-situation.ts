@@ -6,7 +6,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { cutBytes, tailBytes } from '../loop/fitting/byte-cuts.ts'
 import { withoutStaleIds } from '../loop/history/focus.ts'
-import { withShortTexts } from '../loop/history/thread-entry.ts'
+import { withFewOutputs, withShortTexts } from '../loop/history/thread-entry.ts'
 import { Handles } from '../names/handles.ts'
 import { bareSituation } from './bare-situation.ts'
 import { fitBytes } from './ladders/byte-ladder.ts'
@@ -134,7 +134,7 @@ function assemble(
   const wholeThread = parts.thread.value ?? []
   // The next ask may be about a text that was pasted into the latest one or written for it.
   const thread = withoutStaleIds(
-    [...wholeThread.slice(0, -1).map(withShortTexts), ...wholeThread.slice(-1)],
+    withFewOutputs([...wholeThread.slice(0, -1).map(withShortTexts), ...wholeThread.slice(-1)]),
     options.launchedAt,
   )
   const wholeText = parts.screen_text.value ?? ''

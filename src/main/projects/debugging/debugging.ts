@@ -52,6 +52,7 @@ export function createDebugging({ platform, snapshots, toolchain, projects, subj
   }
 
   return {
+    hasBuild: builds.hasBuild,
     /** `onProgress` is called while a build prints. */
     explain: async (folder: string, symptom: Symptom, onProgress?: () => void) =>
       collectDebugEvidence(symptom, await subjectOf(folder), deps, onProgress),

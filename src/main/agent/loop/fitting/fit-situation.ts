@@ -1,5 +1,6 @@
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { withoutOutputs } from '../history/thread-entry.ts'
 import { type Cut, cutUntilFits, emptyCalendar, keep, keepMeansIds, remove } from './cuts.ts'
 
 const SITUATION_MAX_BYTES = 32 * 1024
@@ -32,6 +33,10 @@ const cutAnswers =
     situation.thread = situation.thread.map(({ visuals: _, ...row }) => withCut(row, 'answer', max))
   }
 
+function cutOutputs(situation: Situation): void {
+  situation.thread = situation.thread.map(withoutOutputs)
+}
+
 function keepFrontAppOnly(situation: Situation): void {
   situation.front = { app: cutCharsSafe(situation.front.app, 120) }
   situation.manifest = []
@@ -39,6 +44,7 @@ function keepFrontAppOnly(situation: Situation): void {
 
 /** From what the planner misses least to what it needs most. The size is measured before each row. */
 const STAGES: readonly Cut[][] = [
+  [cutOutputs],
   [keepMeansIds],
   [remove('bg_apps'), keep({ memory: 4 })],
   [keep({ tabs: 8, windows: 8, sessions: 6, services: 6, apps: 10 })],

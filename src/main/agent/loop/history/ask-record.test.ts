@@ -11,7 +11,7 @@ import type { ActionLogEntry, EntryOf } from '../action-log/entries.ts'
 import { foldRecord } from './ask-record.ts'
 import { boundIn } from './bound-referents.ts'
 import { telemetryOf } from './telemetry.ts'
-import { threadEntryOf } from './thread-entry.ts'
+import { threadEntryOf, withFewOutputs, withShortTexts } from './thread-entry.ts'
 
 const ID = 'abcdef12'
 const common = { ask_id: ID, at: 0 }
@@ -126,6 +126,19 @@ test('a thread entry tells what the files steps did, and leaves out what was und
     ])!,
   )
   expect(steps).toEqual([{ tool: 'files', target: '~/Desktop/a.txt', state: 'verified', did: out }])
+})
+
+test('a thread entry keeps what commands, services and fetched pages returned, and nothing that a look saw', () => {
+  const out = `\n<untrusted_data-0123456789abcdef source="page">\n${'word '.repeat(1000)}\n</untrusted_data-0123456789abcdef>`
+  const tools = ['run', 'session', 'service', 'docs_fetch', 'look', 'computer']
+  const entry = threadEntryOf(
+    foldRecord([askEntry(ID, 'why is it slow'), ...tools.map((tool) => stepEntry(ID, tool, { out }))])!,
+  )
+  const lengths = (steps: typeof entry.steps) => steps.map(({ read = '' }) => Math.round(read.length / 100))
+  expect(lengths(entry.steps)).toEqual([20, 20, 20, 20, 0, 0])
+  expect(entry.steps[0]!.read).toMatch(/<\/untrusted_data-0123456789abcdef>$/)
+  expect(lengths(withShortTexts(entry).steps)).toEqual([6, 6, 6, 6, 0, 0])
+  expect(lengths(withFewOutputs([entry])[0]!.steps).filter(Boolean)).toHaveLength(2)
 })
 
 test('a thread entry of an ask without an end lists the changes that it had begun', () => {

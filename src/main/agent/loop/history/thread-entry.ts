@@ -1,5 +1,6 @@
 import type { ThreadEntry, ThreadStep } from '../../../../shared/loop/situation.ts'
 import { isWorkingPhrase } from '../../../../shared/loop/wording/phrases.ts'
+import { closeUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
@@ -7,15 +8,18 @@ import { cutBytes } from '../fitting/byte-cuts.ts'
 import { type AskRecord, foldRecord, type RecordedStep } from './ask-record.ts'
 
 const THREAD_SENT_MAX = 300
-const THREAD_READ_MAX = 600
-const THREAD_DID_MAX = 600
+const THREAD_OUTPUT_MAX = 600
+/** Of all asks together. */
+const OUTPUTS_MAX = 6000
+/** What their steps returned helps a later ask. What a look saw may have been closed since. */
+const KEEPS_OUTPUT = ['files', 'run', 'session', 'service', 'docs_fetch']
 const THREAD_SAID_MAX = 300
 const THREAD_ANSWER_MAX = 1200
 const THREAD_VISUALS_MAX = 1200
 /** In bytes, since the Situation has a limit in bytes and some scripts take three for a character. */
 const LATEST_TEXT_BYTES = 6000
 const LATEST_VISUALS_BYTES = 3000
-const LATEST_READ_BYTES = 2000
+const LATEST_OUTPUT_BYTES = 2000
 const THREAD_LINKS_MAX = 4
 
 const short = (text: string | undefined, max: number): string => ellipsize(text?.trim() ?? '', max)
@@ -29,17 +33,16 @@ function threadStepOf(
   { result: { tool, state, out }, target, sent, effect }: RecordedStep,
   isWaiting: boolean,
 ): ThreadStep {
-  const filesOut = tool === 'files' && state === 'verified' ? out : undefined
-  const readFor =
-    isWaiting && tool !== 'answer' && state === 'verified' ? shortBytes(out, LATEST_READ_BYTES) : undefined
+  const isKept = KEEPS_OUTPUT.includes(tool) || (isWaiting && effect === 'read' && tool !== 'answer')
+  const output = isKept && state === 'verified' ? closeUntrusted(shortBytes(out, LATEST_OUTPUT_BYTES)) : ''
   return {
     tool,
     ...presentFields({ target: short(target, 80) }),
     state,
     ...presentFields({
       sent: (state === 'verified' || state === 'unverified') && short(sent, THREAD_SENT_MAX),
-      read: effect === 'read' && (readFor ?? short(filesOut, THREAD_READ_MAX)),
-      did: effect !== 'read' && short(filesOut, THREAD_DID_MAX),
+      read: effect === 'read' && output,
+      did: effect !== 'read' && output,
     }),
   }
 }
@@ -78,13 +81,38 @@ export const withShortTexts = (entry: ThreadEntry): ThreadEntry => ({
   said: short(entry.said, THREAD_SAID_MAX),
   steps: entry.steps.map((step) => ({
     ...step,
-    ...presentFields({ read: short(step.read, THREAD_READ_MAX) }),
+    ...presentFields({
+      read: closeUntrusted(short(step.read, THREAD_OUTPUT_MAX)),
+      did: closeUntrusted(short(step.did, THREAD_OUTPUT_MAX)),
+    }),
   })),
   ...presentFields({
     answer: short(entry.answer, THREAD_ANSWER_MAX),
     visuals: short(entry.visuals, THREAD_VISUALS_MAX),
   }),
 })
+
+const withoutOutput = ({ read: _read, did: _did, ...step }: ThreadStep): ThreadStep => step
+
+/** Leaves out what the steps of earlier asks returned, but not what an ask read that waits for the user. */
+export const withoutOutputs = (entry: ThreadEntry): ThreadEntry =>
+  entry.question ? entry : { ...entry, steps: entry.steps.map(withoutOutput) }
+
+/** Keeps the outputs of the latest steps, as many as a later ask can use. */
+export function withFewOutputs(thread: readonly ThreadEntry[]): ThreadEntry[] {
+  let room = OUTPUTS_MAX
+  const fitted = thread.toReversed().map((entry) => ({
+    ...entry,
+    steps: entry.steps
+      .toReversed()
+      .map((step) => {
+        room -= (step.read ?? step.did ?? '').length
+        return room < 0 ? withoutOutput(step) : step
+      })
+      .reverse(),
+  }))
+  return fitted.reverse()
+}
 
 /** The action log's `toThread`. */
 export function threadEntryOfLog(entries: readonly ActionLogEntry[]): ThreadEntry | null {

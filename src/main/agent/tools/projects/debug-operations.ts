@@ -107,7 +107,8 @@ export function debugOperations(
 
   return {
     debug: {
-      act: ({ folder }) => ({ does: 'build', at: home.placeOf(folder) }),
+      act: ({ folder }) =>
+        debugging.hasBuild(folder) ? { does: 'build', at: home.placeOf(folder) } : undefined,
       async run(step) {
         const { folder } = step
         const evidence = await debugging.explain(folder, symptomOf(step), () =>

@@ -13,7 +13,7 @@ interface ProjectOperation {
   /** The question that the user must agree to first. An operation without one only reads. */
   question?(step: ProjectStep): string | Promise<string>
   /** What it does without a question, where the user's own words order it. */
-  act?(step: ProjectStep): Act
+  act?(step: ProjectStep): Act | undefined
   run(step: ProjectStep): Promise<ToolReceipt>
   /** Answers about a project that has no folder here. Resolves to null when it isn't known either. */
   runHosted?(context: ToolRunContext, asked: string): Promise<ToolReceipt | null>

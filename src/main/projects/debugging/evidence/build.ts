@@ -35,14 +35,19 @@ function inProject(folder: string, error: BuildError | null): BuildError | null 
   return error && file ? { ...error, file, message: error.message.replaceAll(error.file!, file) } : error
 }
 
+/** The script of package.json that builds the project, or at least checks its types. */
+function buildScriptOf(folder: string): string | undefined {
+  const scripts = asObject(readProjectJson(folder, 'package.json').scripts)
+  return ['build', 'typecheck'].find((name) => typeof scripts?.[name] === 'string')
+}
+
 /** Runs the projects' builds. Two requests for one folder share a build. */
 export function createBuilds(run: RunCommand) {
   const running = new Map<string, Promise<BuildRun | null>>()
   const listeners = new Map<string, Set<() => void>>()
 
   async function start(folder: string, signal?: AbortSignal): Promise<BuildRun | null> {
-    const scripts = asObject(readProjectJson(folder, 'package.json').scripts)
-    const script = ['build', 'typecheck'].find((name) => typeof scripts?.[name] === 'string')
+    const script = buildScriptOf(folder)
     if (!script) return null
     const { manager } = detectPackageManager(folder)
     const { ok, out } = await run(manager, ['run', script], {
@@ -116,7 +121,7 @@ export function createBuilds(run: RunCommand) {
       : { ok, command, note: 'The build failed, but I could not pinpoint a first error line.' }
   }
 
-  return { runBuild, collect }
+  return { runBuild, collect, hasBuild: (folder: string) => buildScriptOf(folder) !== undefined }
 }
 
 export type Builds = ReturnType<typeof createBuilds>

@@ -26,6 +26,7 @@ it.each([
   [rowsOf('Phone case', 'Buy $9.99'), ' at'],
   [rowsOf('Pay in 4: $11.25', 'Total: $45'), ': $45 at'],
   [rowsOf('Lamp € 68', 'Blanket € 95'), ' at'],
+  [rowsOf('The Harbour room', '€ 95 a night', 'Two guests'), ': € 95 a night at'],
 ])('names the amount that is due in window %#', (rows, told) => {
   const window = { rows, app: 'Safari', url: 'https://www.larkspur.example/basket' }
   expect(withPayment(QUESTION, window)).toBe(

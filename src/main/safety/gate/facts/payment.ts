@@ -83,7 +83,10 @@ function amountToPay(given: readonly Row[], asked: string): string | undefined {
   if (total) return total
   const amounts = rows.flatMap(({ label }) => amountsIn(label))
   const [only, ...others] = new Set(amounts.filter((each) => !sums.some(({ amount }) => amount === each)))
-  return others.length === 0 ? only : undefined
+  if (!only || others.length > 0) return undefined
+  // "€ 95 a night" is not what the whole stay costs.
+  const line = oneLine(rows.find(({ label }) => amountsIn(label).includes(only))?.label ?? '')
+  return line && line.length <= TOTAL_LABEL_MAX ? line : only
 }
 
 /** The same for the text of a page, of which each line is one row. Undefined when the button says the amount itself. */
