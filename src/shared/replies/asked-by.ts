@@ -1,5 +1,4 @@
 import { phrase } from '../util/phrase-pattern.ts'
-import type { AskedQuestion } from './read-reply.ts'
 
 /** Verbs that approve the same act. */
 const SYNONYMS = [
@@ -21,18 +20,15 @@ export const withSynonyms = (verbs: readonly string[]): string[] => [
 ]
 
 /** Reads a question such as "Okay to delete this?" or "Should I post or submit this to Mara?". */
-export function askedBy(question: string): Pick<AskedQuestion, 'verbs' | 'recipient'> {
+export function askedBy(question: string): { verbs: string[] } {
   const asked = question.trim().replace(LEAD_RE, '').toLowerCase()
   const [, verb, other] = /^(\p{L}+)(?: or (\p{L}+))?/u.exec(asked) ?? []
   // "Refund her" approves the press of "Refund € 48".
   const [, ofLabel] = /^(?:complete|allow|proceed with) "(\p{L}+)/u.exec(asked) ?? []
   const isTrashed = /^move [^?"]* to the trash\?/.test(asked)
-  // The text of the message follows the question and may name others.
-  const [, recipient] = /^[^?"]* to ([^?"]+)\?/.exec(asked) ?? []
   return {
     verbs: withSynonyms(
       [verb, other, ofLabel, isTrashed ? 'trash' : undefined].filter((each) => each !== undefined),
     ),
-    ...(recipient && { recipient }),
   }
 }

@@ -17,7 +17,7 @@ export function plainReply(reply: string, verbs: readonly string[] = []): 'yes' 
   if (/[?？؟]/.test(reply)) return null
   const text = `${spoken(reply)} `
   if (WAIT_RE.test(text)) return 'wait'
-  const acts = verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}))?`] : []
+  const acts = verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}))?(?: to the trash)?`] : []
   const refusals = verbs.length > 0 ? [phrase`(?:don't|do not) ${verbs}(?: (?:${THING}))?`] : []
   const isYes = consistsOf([YES, ...acts], [FILLER]).test(text)
   const isNo = consistsOf([NO, ...refusals], [FILLER, phrase`ok|okay|actually`]).test(text)

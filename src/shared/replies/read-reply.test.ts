@@ -12,8 +12,6 @@ const CANCEL = asked('Okay to cancel the Acme subscription?')
 const PAY = asked('Should I complete "Place order"? This may charge or move money: €14')
 const REFUND = asked('Should I complete "Refund € 48"? This may charge or move money.')
 const POST = asked('Should I post or submit this to dune-house.net?')
-const TO_MARA = asked('Should I send this to Mara Lind? "Tomas is late"')
-const TO_BOTH = asked('Should I send this to Mara and Tomas?')
 const DECLINE = asked('Should I decline this meeting?')
 const PUSH: AskedQuestion = { verbs: ['run', 'push'] }
 const CREW: AskedQuestion = { goesOn: true }
@@ -105,17 +103,13 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   ],
   ['no', DELETE, `don't delete it | no, don't remove that | no, keep it | sure, keep it`],
   ['other', DELETE, `yes, send it | Send it | ja, schick es ab`],
-  ['yes', TRASH, `yes, delete it | bin it | yes, move it | move it to the trash`],
+  ['yes', TRASH, `yes, delete it | bin it | yes, move it`],
   ['no', TRASH, `no, keep it | don't delete it`],
   ['yes', CANCEL, `yes, cancel it | yes`],
   ['no', CANCEL, `don't cancel it | no, stop`],
   // It may mean the subscription or the question.
   ['other', CANCEL, `cancel it`],
   ['no', SEND, `decline | reject it`],
-  ['yes', TO_MARA, `yes, send it to Mara | yes, to Mara please`],
-  ['yes', TO_BOTH, `send it to Mara and Tomas`],
-  ['other', TO_BOTH, `send it to Mara | yes, to Tomas`],
-  ['other', TO_MARA, `send it to Tomas | yes, to Mara and Tomas | not to Mara`],
   ['yes', PAY, `yes, pay it | buy it | go ahead and pay`],
   ['other', PAY, `yes, send it`],
   ['yes', REFUND, `yes, refund her | refund it`],

@@ -10,8 +10,6 @@ export interface AskedQuestion {
   choices?: readonly string[]
   /** The verbs of what the question would do. "Send it" approves no deletion. */
   verbs?: readonly string[]
-  /** Whom the act reaches. "Send it to Mara" approves a message to Mara Lind. */
-  recipient?: string
   /** The question is whether to go on, so "keep going" and "don't stop" are a yes. */
   goesOn?: boolean
   /** Jarn only offers something harmless, so "I'd love that" accepts it and "maybe later" declines it. */
@@ -103,27 +101,10 @@ function refusals({ verbs = [], goesOn, isOffer }: AskedQuestion): RegExp[] {
   ]
 }
 
-const POLITE_END = ['please', 'now', 'thanks']
-const SEVERAL_RE = /[,;&+]|\band\b/i
-
-/**
- * Leaves out the recipient at the end of a reply, when the question has named the same one. "Send it to Mara" approves no
- * message to Mara and Tomas.
- */
-function withoutRecipient(said: string, recipient = ''): string {
-  const named = spoken(recipient).split(' ')
-  const [, rest, to = ''] = /^(.+) to (.+)$/.exec(said) ?? []
-  const words = to.split(' ')
-  const isSame =
-    words.every((word) => named.includes(word) || POLITE_END.includes(word)) &&
-    (!SEVERAL_RE.test(recipient) || named.every((word) => words.includes(word)))
-  return rest && recipient && isSame ? rest : said
-}
-
 /** What a reply to a question means. It counts as a whole: a sentence that only contains a yes is none. */
 export function readReply(reply: string, question: AskedQuestion = {}): ReplyMeaning {
-  const { choices, verbs = [], recipient, goesOn, isOffer } = question
-  const said = withoutRecipient(spoken(reply), recipient)
+  const { choices, verbs = [], goesOn, isOffer } = question
+  const said = spoken(reply)
   if (choices) {
     const labelled = choices.map(spoken).indexOf(said)
     const index = labelled < 0 ? choiceIndexOf(said, choices.length) : labelled

@@ -3,8 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { WriteDecision } from '../../../shared/connectors/writes.ts'
 import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
 import { type MailboxMessage, mailboxTaskId, mailboxTaskRef } from '../../../shared/mailbox/messages.ts'
-import { askedBy } from '../../../shared/replies/asked-by.ts'
-import { yesOrNo } from '../../../shared/replies/read-reply.ts'
+import { choiceNamed } from '../../../shared/replies/choices.ts'
 import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { listOf } from '../../../shared/util/present.ts'
@@ -160,14 +159,12 @@ export class WriteConfirmations implements WriteGate {
     if (!write) return not(CLOSED)
     if (answer.source !== 'user') return not('Only you can approve a write.')
     if (!this.#isFirst(id)) return not('That request is not the one on screen. Nothing was written.')
-    const reply = yesOrNo(answer.text, {
-      choices: WRITE_CONFIRM_OPTIONS,
-      ...askedBy(write.card.action),
-    })
+    // The page has read the user's words.
+    const reply = choiceNamed(answer.text, WRITE_CONFIRM_OPTIONS)
     if (!reply) return not('Say yes or no.')
     if (this.#hasExpired(write)) return not(TIMED_OUT)
-    this.#settle(id, reply === 'yes' ? 'approved' : 'declined')
-    return { delivered: true, detail: reply === 'yes' ? 'Going ahead.' : "Okay, I won't." }
+    this.#settle(id, reply === 'Yes' ? 'approved' : 'declined')
+    return { delivered: true, detail: reply === 'Yes' ? 'Going ahead.' : "Okay, I won't." }
   }
 
   #cardOf(request: ConnectorWriteRequest, edited = false): ConnectorWriteCard {

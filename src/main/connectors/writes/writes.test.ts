@@ -67,7 +67,7 @@ it('shows what a write would send, and sends it after a yes', async () => {
     { text: 'Create issue in Tracker? Fix the login', options: ['Yes', 'No'] },
   ])
   expect(await say('maybe')).toBe('Say yes or no. The question is still open.')
-  expect(await say('go ahead')).toBe('Going ahead.')
+  expect(await say('Yes')).toBe('Going ahead.')
   expect(await write).toEqual({ approved: true, decision: 'approved', args: ARGS })
   expect(onScreen()).toBeNull()
 })

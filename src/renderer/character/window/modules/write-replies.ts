@@ -25,7 +25,7 @@ interface WriteRepliesDeps {
 /** The question reads "Create issue in Tracker? The printer is broken", and others may have written what follows it. */
 function openQuestion(text: string): OpenQuestion {
   const question = text.slice(0, text.indexOf('?') + 1) || text
-  const { verbs = [] } = askedBy(question)
+  const { verbs } = askedBy(question)
   const isMild = MILD_VERBS.includes(verbs[0] ?? '')
   return {
     question,
