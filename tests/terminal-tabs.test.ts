@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { emptyInterpretation, wirePlan } from '../src/shared/loop/plan/wire-plan.ts'
@@ -115,4 +115,33 @@ it('takes "this one" for the agent in the tab that the user has just chosen', as
     ])
     await soon(() => written(project)).toBe(`// ${text}\n`)
   }
+})
+
+it('ends the dev server in its tab, and starts it there again', async () => {
+  const folder = folderOf('blog')
+  const starts = join(folder, 'starts.txt')
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ scripts: { dev: 'node dev.js' } }))
+  writeFileSync(
+    join(folder, 'dev.js'),
+    `require('node:fs').appendFileSync('starts.txt', 'x')
+require('node:http').createServer().listen(0, function () { console.log('Local: http://localhost:' + this.address().port) })`,
+  )
+  const count = () => (existsSync(starts) ? readFileSync(starts, 'utf8').length : 0)
+  await jarn.press('Terminal', '#dock')
+  await jarn.person.call('pressKeys', { keys: 'cmd+t' })
+  await typeInTerminal('cd ~/code/blog && npm run dev')
+  await soon(count).toBe(1)
+  const rows = await coding.sessionRows(5)
+  const target = rows.find(({ title }) => title?.includes('npm run dev'))!.id
+  const before = await windows()
+  const results = ask(
+    'Restart the dev server of the blog',
+    { action: 'send', target, text: 'ctrl+c' },
+    { action: 'start', text: 'npm run dev', input: JSON.stringify({ agent: 'shell', cwd: '~/code/blog' }) },
+  )
+  await soon(jarn.island).toContain('Stop npm in blog?')
+  await jarn.press('1 Do it', 'island.html')
+  await soon(count).toBe(2)
+  expect(await results).toMatchObject([{ reused: true }, { reused: true }])
+  expect(await windows()).toBe(before)
 })

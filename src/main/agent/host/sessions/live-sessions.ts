@@ -4,6 +4,8 @@ import { hasKeyboard } from '../../../coding/session-work/typing.ts'
 import { powershellMismatch } from '../../../coding/windows/shell-check.ts'
 import type { WindowsWork } from '../../../coding/windows/work.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
+import { commandName } from '../../../desktop/terminals/processes.ts'
+import { foregroundOf } from '../../../desktop/terminals/tabs/foreground.ts'
 import { createRunGh } from '../../../desktop/toolchain/github/run-gh.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import type { Handles, SessionHandle } from '../../names/handles.ts'
@@ -41,12 +43,17 @@ interface SessionParts {
 
 type TabReads = Pick<
   SessionToolDeps,
-  'readTty' | 'tabIdle' | 'tabExit' | 'hasKeyboard' | 'shellCheck' | 'agentSetup'
+  'readTty' | 'tabIdle' | 'programIn' | 'interrupt' | 'tabExit' | 'hasKeyboard' | 'shellCheck' | 'agentSetup'
 >
 
 const macReads = (terminals: Terminals): TabReads => ({
   readTty: (tty, app) => terminals.sessionText({ tty, app }),
   tabIdle: async (tty) => (await terminals.ttyForegroundState(tty)) === 'idle',
+  async programIn(tty) {
+    const foreground = foregroundOf(await terminals.processes.onTty(tty.replace('/dev/', '')))
+    return foreground ? commandName(foreground.leader.comm) : ''
+  },
+  interrupt: (tty, app) => terminals.ttyIo.type(tty, '\x03', app),
   hasKeyboard: (tty, agent) => hasKeyboard(terminals.processes, tty, agent),
 })
 
@@ -54,6 +61,8 @@ const windowsReads = ({ tabs, hasKeyboard, agentSetup }: WindowsWork): TabReads 
   readTty: tabs.text,
   tabIdle: async (tty) => (await tabs.exitCode(tty)) !== null,
   tabExit: tabs.exitCode,
+  programIn: async () => '',
+  interrupt: async () => false,
   hasKeyboard,
   shellCheck: powershellMismatch,
   agentSetup,

@@ -76,6 +76,10 @@ export interface SessionToolDeps {
   /** What is known of a session that has no readable tab. */
   readText(handle: SessionHandle): Promise<string | null>
   tabIdle(tty: string): Promise<boolean>
+  /** The name of the program that runs in a tab. */
+  programIn(tty: string): Promise<string>
+  /** Presses Control+C in a tab. */
+  interrupt(tty: string, app: string): Promise<boolean>
   /** The exit code of the last command, where the tab records it. */
   tabExit?(tty: string): Promise<number | null>
   /** The address of the dev server that runs in a folder. */

@@ -14,6 +14,7 @@ import { echoesAgent } from './echo.ts'
 import { briefGate } from './gates/brief-gate.ts'
 import { refusal } from './gates/refusal.ts'
 import { shellGate } from './gates/shell-gate.ts'
+import { interruptShell, isInterrupt } from './interrupt.ts'
 import type { SessionMemory } from './memory.ts'
 import { readReply } from './replies.ts'
 import { printed, screenOf } from './screen-text.ts'
@@ -47,6 +48,7 @@ export async function sendToSession(
   const { id, agent, rows } = session
   const text = step.text?.trim()
   if (!text) return refusal('no_text', 'send needs the text to type')
+  if (!agent && isInterrupt(text)) return interruptShell(deps, context, session)
   const named = trimmedText(step.input.named)
   const { said } = situation.ask
   const other = session.row && (await otherProject(deps, session.row, said, named))

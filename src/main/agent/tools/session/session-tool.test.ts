@@ -369,6 +369,23 @@ it('leaves a command to the watch unless a later step reads how it ended', async
   expect(noteEnded).toHaveBeenCalledWith('/dev/ttys001')
 })
 
+it.each([
+  ['http://localhost:5173/', undefined, undefined, { ok: true, data: { task_state: 'read' } }],
+  [undefined, true, 'Stop npm in p1? It still runs there.', { ok: true }],
+  [undefined, false, 'Stop npm in p1? It still runs there.', { error: 'declined' }],
+])(
+  'ends the dev server %s with Control+C, and asks about any other program',
+  async (server, answer, question, result) => {
+    const idle = [false, false, true]
+    const { run, typed, questions } = sessionForTests({
+      deps: { serverIn: () => server, tabIdle: async () => idle.shift() ?? true },
+    })
+    const key = { action: 'send', target: 's1', text: 'ctrl+c' }
+    expect(await run('restart the dev server', key, answer)).toMatchObject(result)
+    expect([questions[0], typed]).toEqual([question, 'ok' in result ? ['Control+C'] : []])
+  },
+)
+
 it('counts a line whose output was read as received by the shell', async () => {
   const { run } = sessionForTests({ screens: ['$', '$ ls\na.txt\n$'] })
   const receipt = await run('list it', { action: 'send', target: 's1', text: 'ls' })

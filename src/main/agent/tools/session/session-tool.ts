@@ -8,6 +8,7 @@ import type { SessionToolDeps } from './deps.ts'
 import { startFolder } from './folder.ts'
 import { refusal } from './gates/refusal.ts'
 import { judgeLine } from './gates/shell-gate.ts'
+import { isInterrupt } from './interrupt.ts'
 import { createSessionMemory, type SessionMemory } from './memory.ts'
 import { agentWorking, readReply, waitIdle } from './replies.ts'
 import { printed, screenOf } from './screen-text.ts'
@@ -96,7 +97,7 @@ export function sessionTool(deps: SessionToolDeps, handles: Handles): LoopTool {
     gate: 'loop',
 
     async precheck(step, ask) {
-      const line = step.text?.trim()
+      const line = isInterrupt(step.text) ? '' : step.text?.trim()
       const folder = line && (await shellFolder({ step, ...ask }))
       if (typeof folder !== 'string' || !line) return undefined
       const { refused } = await judgeLine(deps, ask, line, folder)

@@ -10,7 +10,7 @@ export const session = plannerTool({
     start: { description: 'runs a command in a shell tab, or starts a coding agent with a brief' },
     send: {
       description:
-        "types the text into a session and returns its reply; answers an agent's question with the option's number",
+        "types the text into a session and returns its reply; answers an agent's question with the option's number. The text 'ctrl+c' alone is the key: it ends what runs in a shell, such as a dev server that a next step starts again",
     },
     read: { description: 'returns what a session shows' },
     focus: { description: "brings a session's tab to the front" },
