@@ -36,16 +36,13 @@ const MARA = {
   phones: [{ label: 'Mobile', value: '+44 7700 900123' }],
   birthday: '1988-03-05',
 }
-const ANNAS = [
-  { name: 'Anna Cole', phones: [{ value: '1' }] },
-  { name: 'Joanna Reyes', phones: [{ value: '2' }] },
-]
+const JOSES = [{ name: 'José Cole', phones: [{ value: '1' }] }, { name: 'Jose Reyes' }]
 const REPLIES: Record<string, (input: JsonObject) => JsonObject> = {
   calendar_list_events: () => ({ events: EVENTS }),
   calendar_search: ({ query }) => ({
     events: EVENTS.filter(({ title }) => title.toLowerCase().includes(String(query))),
   }),
-  contacts_search: ({ query }) => ({ contacts: query === 'mara' ? [MARA] : query === 'anna' ? ANNAS : [] }),
+  contacts_search: ({ query }) => ({ contacts: query === 'mara' ? [MARA] : query === 'jose' ? JOSES : [] }),
   notes_search: ({ query }) => ({ notes: query === 'garden' ? [{ id: 'n', title: 'Garden ideas' }] : [] }),
   notes_read: () => ({ text: 'Garden ideas\nPlant the beans behind the shed.' }),
   reminders_list: () => ({
@@ -124,7 +121,7 @@ it.each([
   ],
   ["What's Mara's phone number?", "Mara Lindqvist's number is +44 7700 900123."],
   ["when is Mara's birthday", "Mara Lindqvist's birthday is on March 5."],
-  ["what's Anna's number", "Anna Cole's number is 1."],
+  ["what's Jose's number", "José Cole's number is 1."],
   ['what did I note about the garden', 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
   [
     'what are my reminders',

@@ -1,7 +1,6 @@
 import type { ContactAsk, ContactField } from '../../../../shared/asks/local-sources/contact-ask.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
-import { normText } from '../../../../shared/util/norm-text.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { listWords } from '../../../../shared/util/words.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
@@ -34,16 +33,6 @@ function birthdayOf(row: JsonObject): string {
     month: 'long',
     day: 'numeric',
   })
-}
-
-/** Every word of the name must begin a word of the contact's, so that "Ann" doesn't find "Joanna". */
-function isNamed(row: JsonObject, said: string): boolean {
-  const known = normText(
-    [row.name, row.nickname, row.company].map((text) => trimmedText(text)).join(' '),
-  ).split(' ')
-  return normText(said)
-    .split(' ')
-    .every((word) => known.some((each) => each.startsWith(word)))
 }
 
 function hasField({ row }: Person, field: ContactField): boolean {
@@ -86,7 +75,6 @@ export async function answerFromContacts(
 ): Promise<LocalAnswer | undefined> {
   const { contacts } = await read('contacts_search', { query: said, limit: 10 })
   const people = objectsOf(contacts)
-    .filter((row) => isNamed(row, said))
     .map((row) => ({ name: trimmedText(row.name, 80), row }))
     .filter((person) => person.name && hasField(person, field))
   if (people.length === 0) return undefined
