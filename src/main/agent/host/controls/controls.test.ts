@@ -88,6 +88,16 @@ describe('the receipt', () => {
     expect(receipt(planEntry(destination), sends()).steps[0]!.destinationId).toBe(destinationId)
   })
 
+  it.each([
+    [{ channel: '#general', text: 'Hello' }, 'general'],
+    [{ args: { to: 'ada@a.test' } }, 'ada@a.test'],
+    [{ title: 'Order chairs' }, undefined],
+  ])('of a service names the destination in its arguments %j: %s', (input, destinationId) => {
+    const plan = planEntry({ id: 'app:linear', from: 'user' })
+    const wrote = stepEntry('A', 'service', {}, { effect: 'send', target: 'slack_send', input })
+    expect(receipt(plan, wrote).steps[0]!.destinationId).toBe(destinationId)
+  })
+
   it('names whom a message reached, not the window or the app', () => {
     const old = oldGateEntry({ askId: 'A', at: 0, site: 'keys', verdict: 'allow', step: 'computer' })
     const gate = { ...old, gate: { ...old.gate, app: 'Chat', conversation: 'Mara Lind' } }

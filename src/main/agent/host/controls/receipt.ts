@@ -2,8 +2,9 @@ import type { AskReceipt, ReceiptStep } from '../../../../shared/loop/controls.t
 import { isHandleId } from '../../../../shared/loop/plan/ids.ts'
 import { HARD_FLOOR_RULES } from '../../../../shared/loop/standing-grant.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
-import { asObject } from '../../../../shared/util/json.ts'
+import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { inspectWriteArgsForStanding } from '../../../safety/gate/services/standing-approval.ts'
 import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../../loop/action-log/entries.ts'
 import { isShotPath } from '../../loop/action-log/shot-names.ts'
 import { foldRecord } from '../../loop/history/ask-record.ts'
@@ -24,6 +25,13 @@ function firstDestination(...candidates: unknown[]): string | undefined {
   return name && maskedText(name, 120)
 }
 
+/** Where a service's write went. A later one is compared with this, and not with the words of the plan. */
+function sentTo({ input }: EntryOf<'step'>): string | undefined {
+  const { args, ...rest } = asObject(input) ?? {}
+  const { destinations } = inspectWriteArgsForStanding((asObject(args) ?? rest) as JsonObject)
+  return destinations.length === 1 ? firstDestination(destinations[0]) : undefined
+}
+
 function destinationOf(
   step: EntryOf<'step'>,
   plan: EntryOf<'plan'> | undefined,
@@ -31,6 +39,7 @@ function destinationOf(
 ): string | undefined {
   const { kind, id, display, from } = asObject(plan?.plan?.interpretation?.destination) ?? {}
   if (from === 'read') return undefined
+  if (step.result.tool === 'service' && step.effect !== 'read') return sentTo(step)
   if (conversation) return conversation
   const usesScreen = step.result.tool === 'computer'
   const isNamed = trimmedText(id) || trimmedText(display)
