@@ -143,6 +143,18 @@ it('renames five screenshots by what they show in four turns, and shows the plan
   expect(pictures.sort()).toEqual(colours.map((colour) => `${colour}.png`).sort())
 })
 
+it('shows the planner the pages of a scanned lease', async () => {
+  copyFileSync(join(SAMPLES, 'scanned-lease.pdf'), inHome('Documents/lease.pdf'))
+  const turns = await ask(
+    'What is the rent in my lease?',
+    planOf({ action: 'read', target: '~/Documents/lease.pdf', effect: 'read' }),
+    answerWith('650 euros a month.'),
+  )
+  const blocks = turns.at(-1)!.body.messages.at(-1)!.content
+  expect(blocks.filter(({ type }) => type === 'image')).toHaveLength(3)
+  expect(turns.at(-1)!.text).toMatch(/files read goes on with input .*from.*:6/)
+})
+
 /** A PDF with a line of text on each page. */
 function pdfOf(pages: readonly string[]): string {
   const kids = pages.map((_, at) => `${4 + 2 * at} 0 R`).join(' ')

@@ -49,11 +49,19 @@ it('packs what the main process and the service import, and what macOS asks of a
   for (const name of ['Microphone', 'Calendars', 'CalendarsFullAccess', 'Reminders', 'RemindersFullAccess'])
     expect(plistString(packed.infoPlist, `NS${name}UsageDescription`)).not.toBe('')
   expect(packed.fuses[FuseV1Options.GrantFileProtocolExtraPrivileges]).toBe(FuseState.DISABLE)
-  for (const file of ['resources/trayTemplate.png', 'node_modules/@lydell/node-pty', 'node_modules/@vscode'])
+  for (const file of [
+    'resources/trayTemplate.png',
+    'node_modules/@lydell/node-pty',
+    'node_modules/@napi-rs',
+    'node_modules/@vscode',
+  ])
     expect(packed.isUnpacked(file)).toBe(true)
-  const characterMaps = readdirSync(join(packed.application, 'node_modules/pdfjs-dist'))
-  expect(characterMaps).toContain('cmaps')
-  expect(characterMaps).not.toContain('build')
+  const pdfFiles = (folder: string) =>
+    readdirSync(join(packed.application, 'node_modules/pdfjs-dist', folder))
+  expect(pdfFiles('.')).toContain('cmaps')
+  expect(pdfFiles('.')).not.toContain('build')
+  expect(pdfFiles('legacy/build').sort()).toEqual(['pdf.mjs', 'pdf.worker.mjs'])
+  expect(pdfFiles('wasm')).toEqual(expect.arrayContaining(['jbig2.wasm', 'openjpeg.wasm']))
 })
 
 it.each(['darwin', 'win32'] as const)(

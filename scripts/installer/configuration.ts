@@ -46,8 +46,11 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
     // The patterns must come first: electron-builder adds package.json and the installed packages to the first entry.
     files: [
       ...['resources/**', '!resources/*.sources.txt', '!**/node_modules/**/*.{ts,mts,cts,map,md,markdown}'],
-      // Only its character maps are used.
-      '!**/node_modules/pdfjs-dist/{build,iccs,image_decoders,legacy,standard_fonts,types,wasm,web}/**',
+      // Only its character maps, its decoders and the build for Node are used.
+      '!**/node_modules/pdfjs-dist/{build,iccs,image_decoders,standard_fonts,types,web}/**',
+      '!**/node_modules/pdfjs-dist/legacy/{image_decoders,web}/**',
+      '!**/node_modules/pdfjs-dist/legacy/build/*.{min,renderer,sandbox}*',
+      '!**/node_modules/pdfjs-dist/wasm/{quickjs*,*_fallback.js}',
       {
         from: build,
         to: 'out',
@@ -56,7 +59,7 @@ export function installerConfiguration({ build, icon, environment }: InstallerOp
       },
     ],
     // The system can neither start nor load files that are inside the archive.
-    asarUnpack: ['resources/**', '**/node_modules/{@img,@lydell,@vscode}/**'],
+    asarUnpack: ['resources/**', '**/node_modules/{@img,@lydell,@napi-rs,@vscode}/**'],
     // Every native package brings finished binaries.
     npmRebuild: false,
     electronFuses: {

@@ -1,4 +1,4 @@
-const LONG_EDGE = 1568
+export const LONG_EDGE = 1568
 const QUALITY = 75
 
 /** A picture in the size in which models look at it. */

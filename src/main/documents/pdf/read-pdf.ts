@@ -1,7 +1,6 @@
-import { createRequire } from 'node:module'
-import { dirname, join, sep } from 'node:path'
 import type { getDocumentProxy } from 'unpdf'
 import { type Piece, pageText } from './layout.ts'
+import { libraryFolder, pdfLibrary } from './pdf-library.ts'
 
 type PdfDocument = Awaited<ReturnType<typeof getDocumentProxy>>
 type PdfPage = Awaited<ReturnType<PdfDocument['getPage']>>
@@ -28,17 +27,14 @@ const FIELD_HEIGHT = 12
 const FONT_FORMS = /[\u2f00-\u2fdf\ufb1d-\ufdff\ufe70-\ufefc]/g
 const PICTURE = '(this page is a picture, whose text could not be read)'
 
-/** What Chinese, Japanese and Korean files need when they bring no fonts along. */
-const characterMaps = (): string =>
-  join(dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json')), 'cmaps') + sep
-
 /** `pictures` is "refuse" to get no drawing of a page that holds one. Pictures are never decoded. */
 async function openPdf(bytes: Uint8Array, pictures: 'ignore' | 'refuse'): Promise<PdfDocument> {
-  const { getDocumentProxy } = await import('unpdf')
+  const { getDocumentProxy } = await pdfLibrary()
   // The library takes the bytes away.
   return getDocumentProxy(new Uint8Array(bytes), {
     verbosity: 0,
-    cMapUrl: characterMaps(),
+    // Chinese, Japanese and Korean files need them when they bring no fonts along.
+    cMapUrl: libraryFolder('cmaps'),
     maxImageSize: 1,
     stopAtErrors: pictures === 'refuse',
   })
@@ -143,7 +139,7 @@ export async function readPdf(bytes: Uint8Array, { first, enough }: PdfRange): P
       page.cleanup()
     }
     const end = first + pages.length
-    if (pages.length === pdf.numPages && pages.every((text) => !text)) return 'pictures'
+    if (pages.length > 0 && pages.every((text) => !text)) return 'pictures'
     for (const [at, text] of pages.entries()) {
       const shown = text || ((await isPicture(first + at)) ? PICTURE : '')
       pages[at] = `[page ${first + at} of ${pdf.numPages}]\n${shown}`

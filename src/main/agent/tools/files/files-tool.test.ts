@@ -449,6 +449,16 @@ it('shows a picture, whatever its name says', async () => {
   expect((await run('read', '~/Desktop/Screenshot 12.jpg')).out).toMatch(/ is the picture f-1568x784$/)
 })
 
+it('shows five pages of a scan at a time, and says where to go on', async () => {
+  const scan = readFileSync(join(import.meta.dirname, '../../../documents/samples/scanned-lease.pdf'))
+  const { run } = fixture({ 'Documents/lease.pdf': scan })
+  const start = await run('read', '~/Documents/lease.pdf')
+  expect(start.out?.match(/^is the picture f-1108x1568$/gm)).toHaveLength(5)
+  expect(start.data?.part).toEqual({ unit: 'page', first: 1, next: 6 })
+  const rest = await run('read', '~/Documents/lease.pdf', { input: { from: 6 } })
+  expect(rest.out).toBe('[page 6 of 6]\nis the picture f-1108x1568')
+})
+
 it('names the files that share the name to read', async () => {
   const { run } = fixture({ 'Documents/a/plan.txt': 'one', 'Documents/b/plan.txt': 'two' })
   expect((await run('read', 'plan.txt')).out).toContain('~/Documents/a/plan.txt\n~/Documents/b/plan.txt')

@@ -1,5 +1,6 @@
 import { open } from 'node:fs/promises'
 import { officeToolGuidance } from '../../../../documents/file-types.ts'
+import { type DrawnPages, drawPages } from '../../../../documents/pdf/draw-pages.ts'
 import {
   type DocumentContent,
   FAULT_LINES,
@@ -40,18 +41,24 @@ async function listingOf(files: Workspace, { path, real }: Place, dated: boolean
   return (dated ? await withDates(lines, (name) => home.rules.join(real, name)) : lines).join('\n')
 }
 
-type Readable = Exclude<DocumentContent, { kind: 'none' }>
+type Readable = Exclude<DocumentContent, { kind: 'none' }> | ({ kind: 'scan' } & DrawnPages)
 
 /** Reads a text whole, for the steps that take it. The loop shortens what the planner sees of it. */
-async function contentOf({ home }: Workspace, { path, real }: Place, first?: number): Promise<Readable> {
+async function contentOf({ home }: Workspace, { path, real }: Place, first: number): Promise<Readable> {
   const file = await open(real).catch(() => {
     throw new Refusal('not_found', `${home.tilde(path)} could not be read`)
   })
-  const content = await readDocument(file, { first, enough: READ_MAX_CHARS }).finally(() => file.close())
-  if (content.kind !== 'none') return content
-  // Banks export text under the names of Office files, so only the content tells.
-  const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
-  throw new Refusal('not_text', guidance ?? `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`)
+  try {
+    const content = await readDocument(file, { first, enough: READ_MAX_CHARS })
+    if (content.kind !== 'none') return content
+    const scan = content.fault === 'pictures' ? await drawPages(await file.readFile(), first) : null
+    if (scan) return { kind: 'scan', ...scan }
+    // Banks export text under the names of Office files, so only the content tells.
+    const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
+    throw new Refusal('not_text', guidance ?? `${home.tilde(path)}: ${FAULT_LINES[content.fault]}`)
+  } finally {
+    await file.close()
+  }
 }
 
 function shownText({ home }: Workspace, { path }: Place, { text, first, unit }: TextPart): string {
@@ -74,7 +81,7 @@ async function placeToRead(files: Workspace, target: string): Promise<Place> {
   }
 }
 
-/** Returns the text of a file or the entries of a folder, or shows a picture. */
+/** Returns the text of a file or the entries of a folder, or shows a picture or the pages of a scan. */
 export async function read(files: Workspace, { ask_id, step }: ToolRunContext): Promise<ToolReceipt> {
   const place = await placeToRead(files, step.target ?? '')
   const { path } = place
@@ -84,12 +91,22 @@ export async function read(files: Workspace, { ask_id, step }: ToolRunContext): 
     files.noteWorked(ask_id, path)
     return { ok: true, out, data: { path } }
   }
-  const from = Math.floor(Number(step.input.from))
-  const content = await contentOf(files, place, from >= 1 ? from : undefined)
+  const from = Math.max(1, Math.floor(Number(step.input.from)) || 1)
+  const content = await contentOf(files, place, from)
   files.noteWorked(ask_id, path)
   if (content.kind === 'picture') {
     const id = files.showPicture(ask_id, content)
     return { ok: true, out: `${files.home.tilde(path)} is the picture ${id}`, data: { path } }
+  }
+  if (content.kind === 'scan') {
+    const { pictures, pageCount } = content
+    const pages = pictures.map(
+      (picture, at) =>
+        `[page ${from + at} of ${pageCount}]\nis the picture ${files.showPicture(ask_id, picture)}`,
+    )
+    const next = from + pictures.length
+    const part = { unit: 'page' as const, first: from, ...(next <= pageCount && { next }) }
+    return { ok: true, out: pages.join('\n'), data: { path, part } }
   }
   const { unit, first, next } = content
   return { ok: true, out: shownText(files, place, content), data: { path, part: { unit, first, next } } }
