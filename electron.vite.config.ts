@@ -38,6 +38,14 @@ const SHARED_CODE = {
   entriesAwareMergeThreshold: 12_000,
 }
 
+/** What the character's frames share with the pages. Joined with other shared code, it would bring the pages' styles along. */
+const CHARACTER_CODE = {
+  name: 'character',
+  test: /[\\/]shared[\\/](character[\\/](catalog|flat-head|messages)|util[\\/](clamp|json))\.ts$/,
+  minShareCount: 2,
+  priority: 1,
+}
+
 export default defineConfig({
   main: {
     plugins: [pageScripts()],
@@ -81,7 +89,7 @@ export default defineConfig({
       rollupOptions: {
         output: {
           // A page would otherwise load dozens of small files.
-          codeSplitting: { groups: [SHARED_CODE] },
+          codeSplitting: { groups: [CHARACTER_CODE, SHARED_CODE] },
           // Without it, modules of a shared file may run before those that they import.
           strictExecutionOrder: true,
         },

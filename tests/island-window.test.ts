@@ -86,6 +86,11 @@ it('draws the picked character beside the pointer', async () => {
   await movePointer({ x: 400, y: 400 })
   await soon(() => boundsOf('Jarn')).toMatchObject({ x: 382, y: 382 })
   await soon(() => figure('index.html', 'dataset.face')).toBe('neutral')
+  // A frame with another colour scheme than its element is opaque.
+  const scheme = (element: string) => `getComputedStyle(${element}).colorScheme`
+  const schemes = `[${scheme('frame')}, ${scheme('frame.contentDocument.documentElement')}]`
+  const drawn = `{ const frame = document.querySelector('iframe'); ${schemes} }`
+  expect(await jarn.run('index.html', drawn)).toEqual(['light', 'normal'])
   await jarn.run('island.html', `jarn.setCharacter('mint')`)
   await soon(() => figure('index.html', `getAttribute('fill')`)).toBe('#2fc79a')
 })

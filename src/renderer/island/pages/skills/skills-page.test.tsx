@@ -74,7 +74,7 @@ test('lets the builder finish when it asks first, and refuses a note', async () 
       ? { ...turn, action: 'finalize', skill: { ...skill('Note'), content: 'Just a note' } }
       : { ...turn, action: 'ask' },
   )
-  await button('Add a skill').click()
+  await button('Add a skill').dblClick()
   await composer.fill('How I bill my clients')
   await button('Write skill').click()
   await expect.element(page.getByText(/^That came back as a note, not a skill file/)).toBeVisible()

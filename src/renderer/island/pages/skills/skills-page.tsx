@@ -1,6 +1,7 @@
-import { type DragEvent, useEffect, useRef, useState } from 'react'
+import { type DragEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
 import { PlusIcon } from '../../../shared/icons/glyphs.tsx'
 import { BareButton } from '../../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../../ui/kit/controls/rest-of-press.ts'
 import text from '../../controls/text.module.css'
 import { EmptyState, EmptyStateSuggestion } from '../entries/empty-state.tsx'
 import { Composer } from './composer.tsx'
@@ -45,7 +46,7 @@ export function SkillFilesPage() {
     ref: adder,
     'data-dragged-over': isDraggedOver,
     'aria-expanded': composer.isOpen,
-    onClick: () => composer.setIsOpen(!composer.isOpen),
+    onClick: (event: MouseEvent) => !isFurtherClick(event) && composer.setIsOpen(!composer.isOpen),
   }
 
   return (

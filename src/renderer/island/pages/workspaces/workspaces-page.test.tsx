@@ -86,7 +86,7 @@ test('saves the chosen apps of those that are open, and says when that replaces 
   await expect.element(page.getByText('1 workspace', { exact: true })).toBeVisible()
   expect(main.calls(workspaces, 'jarn:workspaces:save')).toEqual([['Garden', ['Notes']]])
 
-  await button('Save what is open as a workspace').click()
+  await button('Save what is open as a workspace').dblClick()
   await page.getByRole('textbox', { name: 'Name', exact: true }).fill('garden')
   await expect.element(page.getByText('This replaces the workspace “Garden”.')).toBeVisible()
 })

@@ -141,3 +141,15 @@ it.each([
   await userEvent.keyboard('x')
   await soon(() => [el.value, el.selectionStart]).toEqual([shown, caret])
 })
+
+it.each([
+  { name: 'behind what the page adds to the text', caret: 2, after: 5 },
+  { name: 'within the text', caret: 1, after: 1 },
+])('keeps a caret $name', async ({ caret, after }) => {
+  const view = await render(<Input value="ab" onValueChange={() => {}} />)
+  const el = one<HTMLInputElement>('input')
+  el.focus()
+  el.setSelectionRange(caret, caret)
+  await view.rerender(<Input value="ab cd" onValueChange={() => {}} />)
+  await soon(() => [el.value, el.selectionStart]).toEqual(['ab cd', after])
+})

@@ -36,14 +36,13 @@ function inputApi(context: Context<InputOptions, { value: string }>) {
   const element = () => context.element('root') as TextControl | undefined
   const isControlled = () => options().value !== undefined
 
-  /** Shows the stored value again, with the caret where it was before the text was added. */
+  /** Shows the stored value again. A caret at the end stays there, any other where it was before the text was added. */
   function restore(el: TextControl) {
     const { value } = store.get()
     if (el.value === value) return
-    const caret = Math.max(
-      0,
-      (el.selectionStart ?? el.value.length) - Math.max(0, el.value.length - value.length),
-    )
+    const { length } = el.value
+    const start = el.selectionStart ?? length
+    const caret = start === length ? value.length : Math.max(0, start - Math.max(0, length - value.length))
     el.value = value
     // Inputs such as "email" have no selection.
     if (el.selectionStart !== null) el.setSelectionRange(caret, caret)
