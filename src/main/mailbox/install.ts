@@ -21,7 +21,10 @@ interface MailboxDeps {
 /** Every question of work that runs out of the user's sight, and the way of the answer back to it. */
 export function installMailbox({ platform, lifecycle, surfaces }: MailboxDeps): TaskMailbox {
   const mailbox = new TaskMailbox({
-    storagePath: lifecycle.keep('mailbox', { memory: () => mailbox.erase() }),
+    storagePath: lifecycle.keep('mailbox', {
+      asks: (askIds) => mailbox.erase(askIds),
+      memory: () => mailbox.erase(),
+    }),
     account: lifecycle.accountId,
   })
   const { background } = IPC_DOMAIN

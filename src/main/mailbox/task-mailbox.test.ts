@@ -210,3 +210,18 @@ it("shows and erases an account's own messages only, and keeps the way of the an
   account.id = 'ada'
   expect(mailbox.openQuestions().map(({ taskId }) => taskId)).toEqual(['background:a', 'background:b'])
 })
+
+it('deletes what the given asks have posted, or all, except for open questions', () => {
+  const mailbox = new TaskMailbox()
+  for (const taskId of ['engine:a', 'engine:b', 'background:c']) {
+    mailbox.post(question(taskId))
+    mailbox.closeTask(taskId)
+  }
+  mailbox.post(question('engine:open'))
+  const left = () =>
+    ['engine:a', 'engine:b', 'background:c', 'engine:open'].filter((id) => mailbox.list(id).length > 0)
+  mailbox.erase(['a', 'c', 'open'])
+  expect(left()).toEqual(['engine:b', 'background:c', 'engine:open'])
+  mailbox.erase()
+  expect(left()).toEqual(['engine:open'])
+})

@@ -6,6 +6,7 @@ import {
   type MailboxMessage,
   type MailboxPost,
   type MailboxSource,
+  mailboxTaskId,
   mailboxTaskRef,
 } from '../../shared/mailbox/messages.ts'
 import { clamp } from '../../shared/util/clamp.ts'
@@ -225,10 +226,14 @@ export class TaskMailbox {
     return structuredClone(this.#openLive(taskId).filter((message) => this.isOwn(message)))
   }
 
-  /** Deletes what the account has there, except for open questions. */
-  erase(): void {
+  /** Deletes what the account has there, or only what these asks have posted, except for open questions. */
+  erase(askIds?: readonly string[]): void {
     const open = new Set(this.#openLive())
-    this.#messages = this.#messages.filter((message) => open.has(message) || !this.isOwn(message))
+    const taskIds = askIds?.map((id) => mailboxTaskId('engine', id))
+    this.#messages = this.#messages.filter(
+      (message) =>
+        open.has(message) || !this.isOwn(message) || (taskIds && !taskIds.includes(message.taskId)),
+    )
     this.#persist()
   }
 

@@ -130,7 +130,7 @@ export const KEPT_FILES = {
   mailbox: {
     at: 'task-mailbox.json',
     holds: 'the questions of your background tasks',
-    deletes: ['memory'],
+    deletes: ['asks', 'memory'],
     of: 'record',
     stays: 'Work waits for the answers.',
   },

@@ -13,6 +13,8 @@ export interface ReportedTask extends SpokenTask {
   projectPath?: string
   /** Present for a run of a scheduled job, whose end the job's own notice tells. */
   job?: object
+  /** When the user removed the ended task from the list. */
+  dismissedAt?: string
 }
 
 function spokenLine(task: ReportedTask): string {
@@ -70,13 +72,14 @@ function backgroundTaskUpdate(task: ReportedTask): OperationReport {
 }
 
 /** Returns the listener for the whole task list. The first list after the start is history and files nothing. */
-export function backgroundTaskOperations(hub: Pick<OperationHub, 'publish'>) {
+export function backgroundTaskOperations(hub: Pick<OperationHub, 'acknowledge' | 'publish'>) {
   let seeded = false
   return (tasks: readonly ReportedTask[]): void => {
     const seed = !seeded && { announce: false }
     seeded = true
     for (const task of tasks) {
       runSteps('reporting a task', () => task.crew || hub.publish({ ...backgroundTaskUpdate(task), ...seed }))
+      if (task.dismissedAt) hub.acknowledge(operationId('background', task.id))
     }
   }
 }

@@ -62,6 +62,17 @@ describe('background tasks', () => {
     expect(spoken()).toEqual([])
   })
 
+  it('withdraws the outcome of a task that the user has removed from the list, and keeps the others', () => {
+    const { hub, spoken } = setUp()
+    const report = backgroundTaskOperations(hub)
+    const tasks = ['site', 'docs'].map((name) => ({ ...task, id: name, projectName: name }))
+    report(tasks)
+    const ended = tasks.map((each) => ({ ...each, status: 'completed' as const, summary: 'All green.' }))
+    report(ended)
+    report(ended.map((each) => (each.id === 'site' ? { ...each, dismissedAt: '2026-12-31' } : each)))
+    expect(spoken()).toEqual(['docs: All green.'])
+  })
+
   it('pushes nothing when only the summary of a running task changes', () => {
     const { hub, onChange } = setUp()
     const report = backgroundTaskOperations(hub)

@@ -47,7 +47,7 @@ export function MemoryRows({ enabled, onEnabled }: MemoryRowsProps) {
         icon="trash"
         tint="red"
         title="Erase memory"
-        about="Deletes what Jarn remembers of you on all your computers. On this one also the history, the sign-ins of Jarn's own browser and each “Don't ask again”."
+        about="Deletes what Jarn remembers of you on all your computers. On this one also the history, finished background tasks with their reports, the sign-ins of Jarn's own browser and each “Don't ask again”."
         action="Erase"
         question="Erase all of it? You cannot bring it back."
         onConfirm={erase}
