@@ -93,6 +93,8 @@ export interface ReceiptData {
   report?: string
   /** The step ran, but its result was not read back. */
   unread?: boolean
+  /** The label of the button, link or row that the step pressed last. */
+  pressed?: string
   /** With the error "needs_user": what to ask, and the answers to offer. */
   question?: string
   choices?: string[]

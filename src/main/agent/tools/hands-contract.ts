@@ -60,6 +60,8 @@ export interface HandsReceipt {
   step: number
   action: string
   targetLabel?: string
+  /** The label of the button, link or row that was pressed. */
+  pressed?: string
   verified: boolean
   note?: string
   /** A refusal by the gate starts with "gate-deny P" and the rule's number. */
@@ -73,6 +75,8 @@ export interface HandsResult {
   lastFrameRef?: string
   /** The observation that shows the screen as the run has left it. */
   lastObservation?: string
+  /** The label of what the last act pressed. Typing and keys have none. */
+  pressed?: string
   heldQuestion?: HeldQuestion
   /** The message that the user did not want sent, where it still stands. */
   draft?: { text: string; app: string }

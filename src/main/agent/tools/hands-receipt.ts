@@ -1,3 +1,4 @@
+import { presentFields } from '../../../shared/util/present.ts'
 import type { ToolReceipt } from '../loop/tool-contract.ts'
 import type { HandsResult } from './hands-contract.ts'
 
@@ -33,14 +34,14 @@ export function serializeHandsOut(result: HandsResult, limit = OUT_MAX): string 
 }
 
 export function handsResultToReceipt(result: HandsResult): ToolReceipt {
-  const { summary, receipts, lastFrameRef, heldQuestion: held } = result
+  const { summary, receipts, lastFrameRef, heldQuestion: held, pressed } = result
   const data = { receipts, ...(lastFrameRef && { lastFrameRef }) }
   switch (result.status) {
     case 'done':
       return {
         ok: true,
         out: serializeHandsOut(result),
-        data: { summary, ...data, ...(result.unresolved && { unresolved: true }) },
+        data: { summary, ...data, ...presentFields({ unresolved: result.unresolved, pressed }) },
       }
     case 'needs_user': {
       const question = held?.question || summary

@@ -2,6 +2,7 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { ACTS_RAN, NEEDS_SIGN_IN } from '../../loop/policy/hands-output.ts'
+import type { HandsReceipt } from '../../tools/hands-contract.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
 import { evaluateFinishChecks, type FinishInput, parseFinishInput } from './finish.ts'
 import type { Run } from './run.ts'
@@ -12,9 +13,13 @@ const READING_ACTS = [...OBSERVE_MEMBERS, 'wait_for', 'assert', 'dom_snapshot', 
 
 type RowsBefore = readonly (readonly GuideElement[])[]
 
+const hasWorked = ({ action, error }: HandsReceipt) => !error && !READING_ACTS.includes(action)
+
 /** How many acts of the run have worked. */
-export const actsOf = ({ receipts }: Pick<Run, 'receipts'>): number =>
-  receipts.filter(({ action, error }) => !error && !READING_ACTS.includes(action)).length
+export const actsOf = ({ receipts }: Pick<Run, 'receipts'>): number => receipts.filter(hasWorked).length
+
+/** The label of what the last act pressed, if it pressed anything. */
+export const lastPressed = ({ receipts }: Run): string | undefined => receipts.findLast(hasWorked)?.pressed
 
 const hasActed = (run: Run) => actsOf(run) > 0
 

@@ -229,6 +229,21 @@ describe('consent', () => {
 })
 
 describe('aiming', () => {
+  test.each([
+    ['a click on an element', [sequence({ op: 'ax_click', index: 1 })], 'Next'],
+    ['a click at a point', [use('left_click', { coordinate: [20, 25] }), use('screenshot')], 'Next'],
+    ['a click into a field', [use('left_click', { coordinate: [20, 5] })], undefined],
+    ['typing', [sequence({ op: 'ax_click', index: 1 }, TYPE)], undefined],
+  ])('returns the label that was pressed when the last act is %s', async (_name, uses, label) => {
+    const { run, screen } = handsOnFakeScreen([[...uses, FINISH]])
+    screen.capture = {
+      frontApp: 'Chat',
+      displayBounds: { x: 0, y: 0, width: 1024, height: 640 },
+      elements: [row(0, 'textfield', 'Message'), row(1, 'button', 'Next')],
+    }
+    expect((await run()).pressed).toBe(label)
+  })
+
   test("scales the model's coordinates to the capture, and refuses one outside its picture", async () => {
     const clicks = [
       use('left_click', { coordinate: [100, 50] }),

@@ -6,6 +6,7 @@ import type { HandsRequest, HandsResult } from '../../tools/hands-contract.ts'
 import { STOPPED_SUMMARY } from '../../tools/hands-receipt.ts'
 import { converse } from './conversation.ts'
 import type { MainHandsDeps } from './deps.ts'
+import { lastPressed } from './endings.ts'
 import type { HandsAsk } from './questions.ts'
 import { createRun, type HandsProgress } from './run.ts'
 import type { Ending } from './show-screen.ts'
@@ -43,7 +44,7 @@ export function createMainHands(deps: MainHandsDeps) {
     return {
       ...(signal.aborted ? STOPPED : ending),
       receipts,
-      ...presentFields({ lastFrameRef, lastObservation }),
+      ...presentFields({ lastFrameRef, lastObservation, pressed: lastPressed(state) }),
     }
   }
 

@@ -8,6 +8,7 @@ import { ACTION_FAILED_TEXT } from '../toolset/failure-texts.ts'
 import { COMPUTER_MEMBERS, OBSERVE_MEMBERS } from '../toolset/members.ts'
 import { appScript } from './app-script.ts'
 import { type ToolResult, type ToolUse, targetLabelFrom, toolResultText } from './bookkeeping.ts'
+import { pressedLabel } from './clicked-row.ts'
 import { noteOutcome, performWithConsent } from './consent.ts'
 import { formatDomSnapshotForModel } from './context/dom-snapshot.ts'
 import type { ActOutcome } from './deps.ts'
@@ -170,6 +171,7 @@ export async function runToolUse(run: Run, use: ToolUse): Promise<ToolResult> {
   addReceipt(run, {
     action: name,
     targetLabel: targetLabelFrom(input, run.shown?.observation.elements ?? []),
+    pressed: pressedLabel(run, use),
     verified: !result.is_error,
     error: result.is_error && toolResultText(result),
   })

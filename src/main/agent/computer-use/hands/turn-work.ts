@@ -1,17 +1,14 @@
 import type { ScreenTurnEvent } from '../../../../shared/loop/events.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
-import { isPoint, OBSERVE_MEMBERS } from '../toolset/members.ts'
+import { OBSERVE_MEMBERS } from '../toolset/members.ts'
 import type { ToolResult, ToolUse } from './bookkeeping.ts'
-import { scaleModelInputToCapture } from './geometry.ts'
+import { type Act, clickedRow } from './clicked-row.ts'
 import type { Run } from './run.ts'
-import { rowAt } from './sequence/aim.ts'
 import { normalizeSequenceStep } from './sequence/steps.ts'
-import { findAxElement, plainRole } from './targets.ts'
+import { plainRole } from './targets.ts'
 
 const MENU_OPENERS = ['menubar', 'menubaritem', 'menubutton', 'popupbutton']
-
-type Act = Pick<ToolUse, 'name' | 'input'>
 
 const actsOf = ({ name, input }: ToolUse): Act[] =>
   name === 'act_sequence'
@@ -21,14 +18,9 @@ const actsOf = ({ name, input }: ToolUse): Act[] =>
       })
     : [{ name, input }]
 
-function opensMenu({ shown }: Run, { name, input }: Act): boolean {
-  if (name === 'ax_menu' || name === 'right_click') return true
-  if (!shown || !name.includes('click')) return false
-  const { observation, frame } = shown
-  const { coordinate } = scaleModelInputToCapture(input, frame)
-  const row = isPoint(coordinate)
-    ? rowAt(observation, coordinate)
-    : findAxElement(observation.elements, input)
+function opensMenu(run: Run, act: Act): boolean {
+  if (act.name === 'ax_menu' || act.name === 'right_click') return true
+  const row = clickedRow(run, act)
   return MENU_OPENERS.includes(plainRole(row?.ax?.role ?? row?.role ?? row?.tag))
 }
 

@@ -247,6 +247,16 @@ test.each([
   )
 })
 
+test.each<[string, KeysAction[], string | undefined]>([
+  ['a press', [{ type: 'hello' }, { press: { label_has: 'book' } }, { wait: 100 }], 'Book this room'],
+  ['typing', [{ press: { label_has: 'book' } }, { type: 'hello' }], undefined],
+])('returns the label that was pressed when the last act is %s', async (_name, actions, label) => {
+  const { run, deps } = setUp({ effect: 'change' })
+  const [button] = await deps.elements()
+  deps.elements = async () => [{ ...button!, label: 'Book this room' }]
+  expect((await run(actions)).pressed).toBe(label)
+})
+
 test('stops when the app asks whether to save before it closes the window', async () => {
   const { run, deps } = setUp({ effect: 'change' })
   const [button] = await deps.elements()

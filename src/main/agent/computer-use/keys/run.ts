@@ -28,6 +28,8 @@ export interface KeysRun {
 export interface OpOutcome {
   halt?: Halt
   detail?: string
+  /** The label of the button, link or row that was pressed. */
+  pressed?: string
   expect?: ExpectResult
 }
 

@@ -17,6 +17,8 @@ export interface KeysRunResult {
   trace: KeysTraceEntry[]
   stopped?: Halt & { at: number }
   downloadedPath?: string
+  /** The label of what the last act pressed. Typing and keys have none. */
+  pressed?: string
 }
 
 function traceLine(

@@ -118,9 +118,9 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
         never: skill?.verb.never,
       }),
     )
-    const { stopped, trace, downloadedPath } = result
+    const { stopped, trace, downloadedPath, pressed } = result
     const draft = stopped?.draft && { text: stopped.draft, app: (await keys.desktop.front())?.name ?? '' }
-    const data = presentFields({ downloadedPath, unread: !trace.at(-1)?.expect?.pass, draft })
+    const data = presentFields({ downloadedPath, unread: !trace.at(-1)?.expect?.pass, draft, pressed })
     return { ok: !stopped, out: traceText(result, actions), data, ...(stopped && { error: stopped.reason }) }
   }
 

@@ -1,7 +1,9 @@
 import { closesApp, type LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
 import { isActingTool, type StepState } from '../../../../shared/loop/steps.ts'
 import { pastOfProgress, pastOfRequest } from '../../../../shared/loop/wording/past-tense.ts'
-import { countOf } from '../../../../shared/util/words.ts'
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { countOf, listWords } from '../../../../shared/util/words.ts'
 import type { ReceiptData } from '../tool-contract.ts'
 import type { Ask } from './ask.ts'
 import { withNames } from './speech/say.ts'
@@ -14,6 +16,7 @@ const DONE_AT_ONCE: readonly string[] = ['apply', 'undo', 'stop']
 /** For a plan that gives no line of its own: "Done" would be untrue of work that has only begun. */
 const BEGUN_LINE = 'It runs in the background now'
 const CHANGES_NAMED_MAX = 3
+const LABEL_MAX = 60
 
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
 export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): void {
@@ -52,7 +55,10 @@ function withEnd(report: Report, data: ReceiptData = {}): Report {
 function reportsIn({ all, reports, receipts }: Ask['state'], wanted: StepState) {
   const done = all.flatMap(({ id, state }) => {
     const report = state === wanted && reports.get(id)
-    return report ? withEnd(report, receipts.get(id)?.data) : []
+    if (!report) return []
+    const data = receipts.get(id)?.data
+    const pressed = wanted === 'unverified' ? data?.pressed : undefined
+    return { ...withEnd(report, data), ...(pressed && { pressed }) }
   })
   return { changes: done.filter(({ opens }) => !opens), opens: done.filter(({ opens }) => opens) }
 }
@@ -73,17 +79,28 @@ function listed(changes: readonly string[]): string {
   return [...named, ...(others > 0 ? [`And ${countOf(others, 'other change')}`] : [])].join('. ')
 }
 
-/** The changes that were seen, and those that were not. A change that was repeated until it was seen counts as seen. */
+/**
+ * The changes that were seen, and those that were not. A change that was repeated until it was seen counts as seen.
+ * `pressed` are the labels of the presses whose changes were not seen: the plan's words would claim more than that.
+ */
 function changesOf(state: Ask['state'], isWanted = (_report: Report) => true) {
-  const [done, unseen] = (['verified', 'unverified'] as const).map((wanted) =>
-    textsOf(reportsIn(state, wanted).changes.filter(isWanted)),
-  ) as [string[], string[]]
-  return { done, unseen: unseen.filter((text) => !done.includes(text)) }
+  const done = textsOf(reportsIn(state, 'verified').changes.filter(isWanted))
+  const others = reportsIn(state, 'unverified').changes.filter(
+    (report) => isWanted(report) && report.text && !done.includes(report.text),
+  )
+  const pressed = [...new Set(others.flatMap((report) => report.pressed ?? []))]
+  return { done, unseen: textsOf(others.filter((report) => !report.pressed)), pressed }
+}
+
+/** "I pressed “Book this room”, and couldn't see what came of it." */
+function pressedLine(labels: readonly string[]): string[] {
+  const named = labels.slice(-CHANGES_NAMED_MAX).map((label) => `“${ellipsize(oneLine(label), LABEL_MAX)}”`)
+  return named.length > 0 ? [`I pressed ${listWords(named)}, and couldn't see what came of it.`] : []
 }
 
 /** The closing line of an ask that did not finish. It names the changes that were made, so that nobody repeats them. */
 export function unfinishedLine(line: string, state: Ask['state']): string {
-  const { done, unseen } = changesOf(state, ({ handsOver }) => !handsOver)
+  const { done, unseen, pressed } = changesOf(state, ({ handsOver }) => !handsOver)
   const started = changesOf(state, ({ handsOver = false }) => handsOver)
   const parts: [string, string[]][] = [
     ['Done so far', done],
@@ -93,15 +110,20 @@ export function unfinishedLine(line: string, state: Ask['state']): string {
   const lines = parts.flatMap(([label, changes]) =>
     changes.length > 0 ? [`${label}: ${listed(changes)}.`] : [],
   )
-  return [line, ...lines].join(' ')
+  return [line, ...lines, ...pressedLine(pressed)].join(' ')
 }
 
 /** What an ask did some of whose changes could not be seen; empty when every change was seen. */
 export function uncheckedLine(state: Ask['state']): string {
-  const { done, unseen } = changesOf(state)
-  if (unseen.length === 0) return ''
-  if (done.length > 0) return `${listed(done)}. I couldn't check the rest: ${listed(unseen)}.`
-  return unseen.length > 1
-    ? `${listed(unseen)}. I couldn't check these changes.`
-    : `${listed(unseen)}, though I couldn't check it.`
+  const { done, unseen, pressed } = changesOf(state)
+  const presses = pressedLine(pressed)
+  if (unseen.length === 0)
+    return presses.length > 0 && done.length > 0 ? `${listed(done)}. ${presses[0]}` : presses.join('')
+  const others =
+    done.length > 0
+      ? `${listed(done)}. I couldn't check the rest: ${listed(unseen)}.`
+      : unseen.length > 1
+        ? `${listed(unseen)}. I couldn't check these changes.`
+        : `${listed(unseen)}, though I couldn't check it.`
+  return [others, ...presses].join(' ')
 }

@@ -306,6 +306,53 @@ it.each([
   expect(shown).toBe(LINES.rate + report)
 })
 
+describe('an end whose last change nobody saw', () => {
+  const pressed = (label: string) => ({ receipt: { data: { unread: true, pressed: label } } })
+  const books = act('books', { say: 'Booking the Harbour room', input: pressed('Book this room') })
+  const seen = act('seen', { say: 'Adding eggs' })
+  const typed = act('typed', { say: 'Sending it to Mara', input: { receipt: { data: { unread: true } } } })
+  const pays = act('pays', { say: 'Paying for the room', effect: 'money', input: pressed('Pay € 190') })
+  const repeated = act('again', { say: 'Booking the Harbour room' })
+
+  it.each([
+    ['a press', [books], "I pressed “Book this room”, and couldn't see what came of it."],
+    [
+      'two presses',
+      [books, pays],
+      "I pressed “Book this room” and “Pay € 190”, and couldn't see what came of it.",
+    ],
+    [
+      'a press after a change that was seen',
+      [seen, books],
+      "Added eggs. I pressed “Book this room”, and couldn't see what came of it.",
+    ],
+    ['typing', [typed], "Sent it to Mara, though I couldn't check it."],
+    ['a press that was repeated until it was seen', [books, repeated], undefined],
+    ['nothing', [seen], undefined],
+  ])('tells what was done after %s', async (_name, steps, line) => {
+    const turn = plan(steps, { interpretation: emptyInterpretation('do', 'result') })
+    const { spoken } = await startScriptedAsk([turn]).finish()
+    const last = spoken.findLast(({ kind }) => kind === 'fail')
+    expect(last && (last.shown ?? last.text)).toBe(line)
+  })
+
+  it('claims no booking after a no to the payment', async () => {
+    const computer: LoopTool = {
+      gate: 'self',
+      async run({ step, confirm }) {
+        if (step.id === 'books') return { ok: true, data: { unread: true, pressed: 'Book this room' } }
+        return { ok: (await confirm!('Press "Pay € 190"?')) === true }
+      },
+    }
+    const ask = startScriptedAsk([plan([books], goOn), plan([pays])], {
+      tools: { computer },
+      confirm: async () => false,
+    })
+    const { text, shown = text } = (await ask.finish()).spoken.at(-1)!
+    expect(shown).toBe("Okay, I didn't pay. I pressed “Book this room”, and couldn't see what came of it.")
+  })
+})
+
 describe('a streamed first step', () => {
   const read = step('read', 'look', { target: 'front' })
   const streams =

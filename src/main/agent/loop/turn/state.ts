@@ -23,6 +23,8 @@ export interface Report {
   ended?: string
   /** The ask's answer was written in the same plan or an earlier one. */
   besideAnswer?: boolean
+  /** The label of what the step pressed, when nobody saw what came of it. */
+  pressed?: string
 }
 
 /** A step that has sent, published or paid. */

@@ -1,5 +1,6 @@
 import { type AxDiff, computeAxDiff } from '../../../../desktop/perception/elements/ax-diff.ts'
 import { targetLabelFrom } from '../bookkeeping.ts'
+import { pressedLabel } from '../clicked-row.ts'
 import { pointsOutsideFrame, scaleSequenceStepToCapture } from '../geometry.ts'
 import { addReceipt, type Run } from '../run.ts'
 import { click, key, scroll, type } from './input-ops.ts'
@@ -65,6 +66,7 @@ async function runStep(sequence: Sequence, given: SequenceStep): Promise<StepRes
   addReceipt(run, {
     action: given.op,
     targetLabel: targetLabelFrom(given, observation?.elements ?? []),
+    pressed: pressedLabel(run, { name: given.op, input: given }),
     ...(result.ok
       ? { verified: result.verified, note: result.note }
       : { verified: false, error: result.hint }),

@@ -1,3 +1,4 @@
+import { presentFields } from '../../../../../shared/util/present.ts'
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold } from '../../../../safety/gate/acts/label-hold.ts'
 import { detectPromptFacts } from '../../../../safety/gate/acts/prompt-facts.ts'
@@ -140,5 +141,6 @@ export async function pressElement(
   if (isCovered && (await desktop.scrollTo(element.label)))
     return pressElement(run, match, { presses, watches, scrolled: true })
   const expect = oldView && !sent.halt ? await viewChange(run, oldView) : undefined
-  return { detail: `${element.tag} ${name}`, ...sent, ...(expect && { expect }) }
+  const label = presses && !control?.in_field && !sent.halt && element.label
+  return { detail: `${element.tag} ${name}`, ...sent, ...presentFields({ expect, pressed: label }) }
 }

@@ -16,8 +16,7 @@ import { didRun } from '../steps/ran.ts'
 
 const DECLINED_LINE = "Okay, I won't do that."
 const UNSENT_LINE = "Okay, I didn't send it."
-/** The question came right before the press that pays. */
-const UNPAID_LINE = "Okay, I didn't pay, but the form is filled in and one press would buy it."
+const UNPAID_LINE = "Okay, I didn't pay."
 const DRAFT_SHOWN_MAX = 60
 const UNANSWERED_LINE = "I didn't get an answer, so I didn't do that."
 

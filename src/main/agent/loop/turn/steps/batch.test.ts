@@ -468,7 +468,7 @@ describe('confirmations', () => {
     expect(!!ask.cards[0]!.untrusted).toBe(!!warns)
   })
 
-  it('says after a no to a payment that one press would still buy', async () => {
+  it('says after a no to a payment that nothing was paid', async () => {
     const computer: LoopTool = {
       gate: 'self',
       run: async ({ confirm }) => ({ ok: (await confirm!('Press "Buy"?')) === true }),
@@ -477,7 +477,7 @@ describe('confirmations', () => {
       tools: { computer },
       confirm: async () => false,
     })
-    expect((await ask.finish()).lines).toEqual([expect.stringContaining('one press would buy it')])
+    expect((await ask.finish()).lines).toEqual(["decline: Okay, I didn't pay."])
   })
 
   it.each([
