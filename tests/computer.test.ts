@@ -361,3 +361,16 @@ it("runs a computer turn for the character's page", async () => {
     content: [{ type: 'thinking' }, { name: 'finish' }],
   })
 })
+
+it('passes on what Notes asks about an unsaved note when the example "packing list" needs a new one', async () => {
+  const first = 'open Notes, then type milk into Notes'
+  await jarn.ask(first)
+  await jarn.untilEnded(first)
+  const example = 'Open Notes and write a packing list for a weekend away'
+  await jarn.ask(example)
+  await jarn.untilEnded(example)
+  const [reply] = entriesOf(loggedAsk(jarn.userData, example), 'step').slice(-1)
+  expect(reply!.result.out).toMatch(
+    /^That did not work\. Notes asks: Do you want to save the changes to “.+”\?$/,
+  )
+})

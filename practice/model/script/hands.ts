@@ -33,6 +33,12 @@ function latestControls(body: MessagesBody): Control[] {
   }))
 }
 
+/** What a dialog of the app asks. It keeps the user from everything else in the window. */
+function questionOf(body: MessagesBody): string | undefined {
+  const screen = textsOf(userBlocks(body)).findLast((text) => text.includes('TEXT IN THE WINDOW')) ?? ''
+  return /^.+\?$/m.exec(screen.slice(screen.indexOf('TEXT IN THE WINDOW')))?.[0]
+}
+
 function labelled(controls: Control[], name: string): Control | undefined {
   const wanted = name.toLowerCase()
   return (
@@ -58,7 +64,10 @@ function act({ verb, what, where }: Clause, body: MessagesBody): ToolCall {
   const fields = controls.filter(({ tag }) => FIELD_TAG.test(tag))
   // When the place is the app and not a field, its main field is the last one that is not for searching.
   const field = labelled(fields, where) ?? fields.findLast(({ tag, label }) => !/search/i.test(tag + label))
-  if (!field) return giveUp(`I see no text field in ${where}.`)
+  if (!field) {
+    const question = questionOf(body)
+    return giveUp(question ? `${where} asks: ${question}` : `I see no text field in ${where}.`)
+  }
   const typing = { op: 'ax_type', index: field.index, text: what } as const
   return call('act_sequence', { steps: verb === 'send' ? [typing, { op: 'key', text: 'return' }] : [typing] })
 }

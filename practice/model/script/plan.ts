@@ -1,3 +1,4 @@
+import { ACTS_RAN } from '../../../src/main/agent/loop/policy/hands-output.ts'
 import {
   emptyInterpretation,
   type WireInterpretation,
@@ -121,7 +122,10 @@ function interpretationOf(clauses: Clause[], steps: WireStep[]): WireInterpretat
 /** The second turn: reports what the steps of the first one did or read. */
 function closingPlan(results: StepResult[]): WirePlan {
   const failed = results.find(({ state }) => state !== 'verified' && state !== 'unverified')
-  if (failed) return giveUp(`That did not work. ${failed.out?.trim() || 'A step of it failed.'}`)
+  if (failed) {
+    const why = failed.out?.replace(ACTS_RAN, '').trim()
+    return giveUp(`That did not work. ${why || 'A step of it failed.'}`)
+  }
   const looks = results.filter(({ tool }) => tool === 'look')
   if (looks.length === 0) return wirePlan({ reading: 'every step has run' })
   return answerPlan(quote(looks.map(({ out }) => out ?? '')), { uses: looks.map(({ id }) => id) })
