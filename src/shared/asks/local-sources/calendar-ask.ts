@@ -21,7 +21,7 @@ export interface CalendarAsk {
   ends?: true
 }
 
-const CALENDAR = phrase`(?:(?:work|personal|family) )?(?:calendar|schedule|agenda|planner|(?<=\b(?:in|on) my )diary)`
+const CALENDAR = phrase`(?:(?:work|personal|family) )?(?:calendar|schedule|agenda|planner)`
 const EVENT = phrase`
   events?|meetings?|appointments?|calls?|engagements?|plans|commitments?|video calls?|one on ones?|1:1s?|interviews?`
 const SCHEDULED = phrase`(?: (?:scheduled|planned|booked|coming up|lined up|going on|on|left|ahead))?(?: (?:on|in) my ${CALENDAR})?`

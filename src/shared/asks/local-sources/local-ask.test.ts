@@ -146,7 +146,7 @@ it.each([
   expect(readLocalAsk(ask, NOW)?.source).toBe('reminders')
 })
 
-const OTHERS = `add lunch with Ben to my calendar | move my meeting to 3 | open my calendar | open Reminders | cancel my dentist appointment |
+const OTHERS = `what's in my diary | add lunch with Ben to my calendar | move my meeting to 3 | open my calendar | open Reminders | cancel my dentist appointment |
   schedule a meeting with Ben tomorrow | remind me to call Mara tomorrow | delete my reminders | note that the garden needs water |
   write a note about the garden | open the insurance pdf | delete the insurance pdf | summarize the insurance pdf |
   find the insurance pdf and email it to Mara | find the budget doc in Google Drive | find the pdf Mara emailed me |
