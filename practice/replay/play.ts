@@ -52,7 +52,7 @@ export async function play(
   /** Notes who has taken the words since the last call: an open question, an area of the page, the running ask or the planner. */
   function noteTakers() {
     const log = readFileSync(join(userData, 'logs/jarn-desktop.log'), 'utf8')
-    const takers = [...log.slice(logRead).matchAll(/\[jarn-intake\] (taken by [\w -]+)/g)]
+    const takers = [...log.slice(logRead).matchAll(/\[jarn-intake\] (taken by [\w-]+(?: [\w-]+)*)/g)]
     logRead = log.length
     transcript.push(...takers.map(([, taker]) => `(${taker})`))
   }
