@@ -57,7 +57,8 @@ export function createDayPlan(deps: DayPlanDeps) {
   async function calendar(from: number, to: number): Promise<PlanDayCalendar> {
     if (!readCalendar || deps.isCalendarDisconnected()) return { events: [], state: 'none' }
     const read = await readCalendar(from, to)
-    return read.ok ? { events: read.events, state: 'read' } : { events: [], state: 'failed' }
+    if (!read.ok) return { events: [], state: 'failed' }
+    return { events: read.events.filter(({ isOff }) => !isOff), state: 'read' }
   }
 
   async function aims(): Promise<SavedAims> {

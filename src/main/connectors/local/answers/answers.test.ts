@@ -30,6 +30,8 @@ const EVENTS = [
   { title: 'Flight to Island', start: '2027-01-05T07:15', end: '2027-01-05T09:00' },
   { title: 'Dinner with Sam', start: '2027-01-05T19:00', end: '2027-01-05T20:30' },
   { title: 'Call Tokyo', start: '2027-01-05T21:30', end: '2027-01-05T22:00' },
+  { title: 'Yoga', start: '2027-01-12T19:00', end: '2027-01-12T20:00' },
+  { title: 'Yoga', start: '2027-01-19T19:00', end: '2027-01-19T20:00' },
 ]
 const MARA = {
   name: 'Mara Lindqvist',
@@ -135,6 +137,19 @@ it.each([
   expect(told(await ask(text))).toBe(expected)
 })
 
+it.each([
+  [
+    "what's on my calendar next week",
+    ['Jan 5 to Jan 6', 'Tue 7:15 AM', 'Tue 7 PM', 'Tue 9:30 PM', 'Thu 9 PM'],
+  ],
+  ["what's on my calendar on December 31", ['3:15 PM']],
+  ['when am I free on January 2', ['Jan 2 to Jan 3']],
+  ['when is my yoga class', ['Jan 12, 7 PM', 'Jan 19, 7 PM']],
+])('shows the events for "%s" at %j', async (text, expected) => {
+  const result = await ask(text)
+  expect(result).toMatchObject({ local: { embeds: [{ events: expected.map((time) => ({ time })) }] } })
+})
+
 it('tells of a reminder for a day only its day, wherever the user is', async () => {
   vi.stubEnv('TZ', 'America/New_York')
   onTestFinished(() => void vi.unstubAllEnvs())
@@ -185,6 +200,7 @@ it.each([
   "what's Mara's email address",
   'what did I note about the sea',
   'when is my interview',
+  'when is my declined meeting',
 ])('leaves "%s" to others when the source does not know', async (text) => {
   expect(told(await ask(text))).toBe('fallback')
 })

@@ -161,7 +161,7 @@ async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
     start: new Date(from).toISOString(),
     end: new Date(to).toISOString(),
   })
-  const all = parseEventRows(events).filter((event) => event.end > now || span)
+  const all = parseEventRows(events).filter(({ end, isOff }) => !isOff && (end > now || span))
   const ofKind = all.filter(({ title }) => title.toLowerCase().includes(kind))
   const found = ofKind.length > 0 ? ofKind : all
   const [next, ...later] = found

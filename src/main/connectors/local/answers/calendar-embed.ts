@@ -7,16 +7,24 @@ import { lengthText, timeText } from './time-words.ts'
 
 const MAX_EVENTS = 12
 
+/** "Jan 5" */
+const shortDate = (at: number) => new Date(at).toLocaleDateString('en-US', { month: 'short', day: 'numeric' })
+
 /** The events as the island shows them. Those of several days say on which day each one is. */
 export function calendarEmbed(events: readonly LocalEvent[]): NotchEmbed[] {
   const [first] = events
   if (!first) return []
   const day = new Date(first.start)
-  const isOneDay = events.every(({ start }) => calendarDays(first.start, start) === 0)
-  const timeOf = ({ start, allDay }: LocalEvent) => {
-    const day = DAY_NAMES[new Date(start).getDay()]!.slice(0, 3)
-    if (allDay) return isOneDay ? 'All day' : `${day}, all day`
-    return isOneDay ? timeText(start) : `${day} ${timeText(start)}`
+  const lastsDays = ({ start, end, allDay }: LocalEvent) => allDay && calendarDays(start, end - 1) > 0
+  const daysOn = Math.max(...events.map(({ start }) => calendarDays(first.start, start)))
+  const isOneDay = daysOn === 0 && !events.some(lastsDays)
+  const timeOf = (event: LocalEvent) => {
+    const { start, end, allDay } = event
+    if (lastsDays(event)) return `${shortDate(start)} to ${shortDate(end - 1)}`
+    if (isOneDay) return allDay ? 'All day' : timeText(start)
+    // A weekday is clear only within a week.
+    const day = daysOn < 7 ? DAY_NAMES[new Date(start).getDay()]!.slice(0, 3) : shortDate(start)
+    return allDay ? `${day}, all day` : `${day}${daysOn < 7 ? '' : ','} ${timeText(start)}`
   }
   return [
     {
