@@ -100,6 +100,9 @@ it('runs a command that needs a yes exactly once, also when the yes is said afte
   await jarn.start()
   await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
   await soon(latestTask).toMatchObject({ status: 'waiting_for_input' })
+  // A yes answers only a question that the user has seen or heard lately.
+  await jarn.ask('how is it going?')
+  await soon(() => jarn.island()).toContain('is waiting on you')
   await say('Yes', async () => !(await latestIs('waiting_for_input')))
   await soon(latestTask).toMatchObject({ status: 'completed' })
   expect(pushes()).toHaveLength(1)

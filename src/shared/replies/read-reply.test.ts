@@ -147,7 +147,7 @@ test.each<[ReplyMeaning, AskedQuestion, string]>([
   [
     'other',
     OFFER,
-    `great | oh, okay | perfect, thank you | why not? | yes, but open Notes first | please open Safari`,
+    `great | oh, okay | that's fine | perfect, thank you | why not? | yes, but open Notes first | please open Safari`,
   ],
   ['yes', STYLE, `keep it | yes, remember that | Please do`],
   ['no', STYLE, `just for now | no, not now | skip it`],

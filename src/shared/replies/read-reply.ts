@@ -45,7 +45,7 @@ const KEEPS = phrase`(?:(?:yes|yeah|sure|of course) )?(?:keep|leave|save|remembe
 const ENOUGH = phrase`(?:that's )?enough|that's (?:all|it)|I'm (?:good|done)|(?:we're|all) (?:good|done)`
 const DECLINES = phrase`n|not (?:necessary|needed)|(?:maybe )?(?:another time|some other time)|
   maybe tomorrow|never|
-  that's (?:all|it|fine|ok|okay)|I'm (?:good|fine|ok|okay)|it's (?:fine|ok|okay)|all good|nothing(?: else)?`
+  that's (?:all|it)|I'm (?:good|fine|ok|okay)|it's (?:fine|ok|okay)|all good|nothing(?: else)?`
 /** These may follow "don't". */
 const ACTS =
   'do bother run send delete remove erase trash post publish submit share pay buy order book change save move replace'

@@ -111,9 +111,8 @@ it('retries a busy service, waits longer without a connection, and sends what th
 
 it.each([
   ['yes please', true],
-  ['Yes, and then run the tests', true],
   ['ok then do it', true],
-  ['yes, and tell me if it fails', true],
+  ['yes, and tell me if it fails', false],
   ['yes but only the dry run', false],
   ["ok then don't", false],
   ['yes, run it tomorrow', false],

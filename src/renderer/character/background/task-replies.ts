@@ -53,9 +53,12 @@ export function taskQuestionOf(task: BackgroundTask): OpenQuestion | null {
   return choices.length > 0 ? { question, choices, asked: { choices } } : null
 }
 
-/** What the task is told. The answer to a command may say more than yes or no. */
-export const toldTask = ({ heldCommand }: BackgroundTask, choice: string, said: string): string =>
-  heldCommand ? said : choice
+/** What the task is told, first as its answer. The reply about a command may say more than yes or no. */
+export function toldTask({ heldCommand }: BackgroundTask, choice: string, said: string): string[] {
+  if (!heldCommand) return [choice]
+  const isPlain = plainReply(said, commandQuestion(heldCommand).verbs) !== null
+  return choice === YES_NO[0] && !isPlain && said !== choice ? [choice, said] : [said]
+}
 
 const STOP_RE = phrase`^(stop|cancel|abort|quit)(?: (?:it|that|this|(?:the|this|that) task))?$`
 

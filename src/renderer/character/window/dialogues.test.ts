@@ -57,7 +57,9 @@ async function openBesideTask() {
     outcome() {
       const asks = page.requests().map(({ said }) => userTurnsOfAsk(said).join(' + ') || said)
       const canceled = page.main.calls(background, 'jarn:backgroundTasks:cancel').length > 0
-      const told = page.main.calls(background, MAILBOX_IPC.answer).map(([, text]) => text)
+      const answered = page.main.calls(background, MAILBOX_IPC.answer).map(([, text]) => text)
+      const more = page.main.calls(background, 'jarn:backgroundTasks:control')
+      const told = [...answered, ...more.map(([, , input]) => (input as { text: string }).text)]
       const verdicts = page.verdicts().map(({ yes }) => yes)
       return {
         ...(asks.length > 0 && { asks }),
@@ -171,7 +173,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     ['write to Anna', MESSAGE, (page) => void page.reply('fire away'), replies('No')],
     { asks: ['write to Anna'], verdicts: [false] },
   ],
-  ['the command', [publishes, reads('Yes'), 'yes, and run the tests'], { told: ['yes, and run the tests'] }],
+  [
+    'the command',
+    [publishes, reads('Yes'), 'yes, and run the tests'],
+    { told: ['Yes', 'yes, and run the tests'] },
+  ],
   ['no command without a plain yes', [publishes, reads('Yes'), 'fire away'], {}],
   // Words for the running ask
   [

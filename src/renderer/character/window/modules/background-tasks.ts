@@ -335,12 +335,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }
   }
 
-  async function passOn({ id, question }: BackgroundTask, told: string): Promise<string> {
+  async function passOn({ id, question }: BackgroundTask, [told = '', ...more]: string[]): Promise<string> {
     if (tasks.find((each) => each.id === id)?.question !== question)
       throw new Error('That task no longer waits for this answer.')
     const { delivered, detail } = await work.answer(mailboxTaskId('background', id), id, told)
     console.log(`[jarn-question] answered background task ${id.slice(0, 8)}: ${delivered}`)
     if (!delivered) throw new Error(detail)
+    for (const text of more) await work.control(id, 'message', { text })
     return detail
   }
 
@@ -348,13 +349,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
     const asking = questions.isUp ? undefined : askingTask(text, tasks, spokenOf(text))
     if (!asking) return false
-    const answer = (told: string) => {
+    const answer = (told: string[]) => {
       recent.recordConversationTurn('user', text, source)
       void attempt(() => passOn(asking, told), { about: asking }).then((result) => tell(result))
       return true
     }
     const open = taskQuestionOf(asking)
-    if (!open) return answersQuestion(text, asking, source) && answer(text)
+    if (!open) return answersQuestion(text, asking, source) && answer([text])
     const take = (reading: ReplyReading): boolean => {
       if (reading.kind === 'choice') return answer(toldTask(asking, reading.choice, text))
       if (reading.kind === 'needs-yes') tell({ line: NEEDS_YES_LINE, about: asking })

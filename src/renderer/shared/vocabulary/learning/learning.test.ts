@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { yesOrNo } from '../../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { HeardHistory } from './heard-history.ts'
 import { VOCAB_QUESTION } from './question.ts'
 
@@ -55,7 +55,7 @@ it('takes a retyped ask as a correction for 90 seconds', () => {
 
 it.each([
   ['Yes', 'yes'],
-  ['sure, go on', 'yes'],
+  ['sure, go on', null],
   ['Remember that, please.', 'yes'],
   ['not now', 'no'],
   ['please don’t', 'no'],
@@ -64,6 +64,6 @@ it.each([
   ['no, open Safari', null],
   ['remember that I like tea', null],
   ['what time is it', null],
-])('reads the reply "%s" as %s', (reply, answer) => {
-  expect(yesOrNo(reply, VOCAB_QUESTION)).toBe(answer)
+])('reads the plain reply "%s" as %s', (reply, answer) => {
+  expect(plainReply(reply, VOCAB_QUESTION.verbs)).toBe(answer)
 })
