@@ -14,7 +14,7 @@ import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
 import { asksForNothing, isCheckIn } from '../spoken-turns/passing-words.ts'
-import type { OpenQuestion } from '../task/questions/reply-reader.ts'
+import { type OpenQuestion, readPlainly } from '../task/questions/reply-reader.ts'
 
 const YES_NO = ['Yes', 'No']
 /** What words can mean beside a yes and a no. The task gets them as they are. */
@@ -54,10 +54,10 @@ export function taskQuestionOf(task: BackgroundTask): OpenQuestion | null {
 }
 
 /** What the task is told, first as its answer. The reply about a command may say more than yes or no. */
-export function toldTask({ heldCommand }: BackgroundTask, choice: string, said: string): string[] {
-  if (!heldCommand) return [choice]
-  const isPlain = plainReply(said, commandQuestion(heldCommand).verbs) !== null
-  return choice === YES_NO[0] && !isPlain && said !== choice ? [choice, said] : [said]
+export function toldTask(task: BackgroundTask, choice: string, said: string): string[] {
+  const open = taskQuestionOf(task)
+  if (!task.heldCommand || !open || readPlainly(said, open)) return [choice]
+  return choice === YES_NO[0] ? [choice, said] : [said]
 }
 
 const STOP_RE = phrase`^(stop|cancel|abort|quit)(?: (?:it|that|this|(?:the|this|that) task))?$`
