@@ -67,6 +67,10 @@ it('opens one tab when the same site is asked for twice', async () => {
     expect(await stepsOf('Take me to where I buy things')).toMatchObject([{ state: 'verified', reused }])
     await soon(frontApp).toBe('Browser')
     await soon(tabs).toEqual(['*Larkspur: things for the home'])
+    // A browser tells the address of a page only some time after it was first asked.
+    await soon(() =>
+      jarn.run('index.html', 'jarn.desktopInventory().then(({ browsers }) => browsers[0]?.url)'),
+    ).toContain('shop')
   }
 })
 

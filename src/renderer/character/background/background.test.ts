@@ -198,6 +198,7 @@ it.each([
   ['yes, delete it', ERASE, 'Yes'],
   ['yes, send it', ERASE, null],
   ['yes', CREW, 'Keep going'],
+  ['please keep going', CREW, 'Keep going'],
   ['stop', CREW, 'Stop'],
   ['sure', SIGN_IN, 'Sign in in Arc'],
   ['not now', SIGN_IN, 'Skip signing in'],
