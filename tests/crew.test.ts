@@ -176,6 +176,8 @@ it('pauses at the safety net, goes on once, and ends at the second', async () =>
   await jarn.ask('ten more dollars')
   await soon(jarn.island).toContain('Should they keep going?')
   expect((await crew()).budgetAsk).not.toHaveProperty('answered')
+  await jarn.ask('how is the crew going?')
+  await soon(jarn.island).toContain('is waiting on you')
   await jarn.ask('please keep going')
   await soon(async () => (await crew()).budgetAsk?.answered).toBe('continue')
   await soon(status).toBe('failed')
