@@ -123,6 +123,8 @@ it('deletes one session, and leaves the same ask of another whole', async () => 
     await soon(jarn.island).toContain(answer)
     await jarn.askUntil('open Notes', '')
   }
+  // The page stores an ask some time after its answer.
+  await soon(async () => (await sessions()).every((prompts) => prompts.length > 0)).toBe(true)
   const before = await sessions()
   expect(before.flat().filter((prompt) => prompt === asked)).toHaveLength(2)
   await openPage('History', asked)

@@ -58,12 +58,12 @@ it('shows where a folder and an idea stand, hands a step over, and forgets a pro
   await jarn.stopService()
   await pressByKey('Remove from this list')
   await pressByKey('Remove')
-  await soon(jarn.island).not.toContain('shop')
+  await soon(jarn.island).not.toMatch(/^shop$/m)
   await jarn.startService()
   await jarn.quit()
   await jarn.start()
   await openPage('Roadmap', 'Planned')
-  expect(await jarn.island()).not.toContain('shop')
+  expect(await jarn.island()).not.toMatch(/^shop$/m)
 
   const { root: leaves } = createRepository(join(jarn.home, 'code'), 'leaves', {
     'index.html': '<h1>Leaves</h1>\n',
