@@ -121,6 +121,22 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['tidy my desktop'] },
   ],
   [
+    'the timer that was set beside the running ask, in a question',
+    ['tidy my desktop', 'set a timer for 5 minutes', 'how long is left on it?', 'is it done?', 'cancel it'],
+    { asks: ['tidy my desktop'] },
+  ],
+  [
+    'the running ask, again after a timer was canceled beside it',
+    [
+      'tidy my desktop',
+      'set a timer for 5 minutes',
+      'cancel it',
+      reads(DURING_ASK.progress),
+      "how's it going?",
+    ],
+    { asks: ['tidy my desktop'] },
+  ],
+  [
     'all tasks',
     ['set a timer for 5 minutes', "what's running in the background?", 'stop it'],
     { timers: 1, task: 'canceled' },

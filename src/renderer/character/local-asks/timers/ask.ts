@@ -229,9 +229,21 @@ export function plainAsk(ask: string): string {
   return stripRequestWords(text)
 }
 
-/** Turns "and one for the eggs for 5 minutes" and "another one", said right after a timer was set, into an ask. */
-export const furtherTimerAsk = (ask: string): string =>
-  plainAsk(ask).replace(/^(?:set |start )?(?:another(?: one)?(?= for |$)|one(?= for ))/i, 'set a timer')
+/** "How's it going?" is no question about a timer. */
+const IT_RE = /\b(?:it|that)\b(?! going$)/i
+
+/**
+ * Turns words that were said right after Jarn spoke of a timer into an ask: "and one for the eggs for 5 minutes", "another
+ * one" and "how long is left on it?".
+ */
+export function furtherTimerAsk(said: string): string {
+  const ask = plainAsk(said).replace(
+    /^(?:set |start )?(?:another(?: one)?(?= for |$)|one(?= for ))/i,
+    'set a timer',
+  )
+  const named = ask.replace(IT_RE, 'the timer')
+  return STATUS.some((pattern) => pattern.test(named)) ? named : ask
+}
 
 function readTimer(text: string): TimerSet | null {
   const [timer] = groupsOf([...TIMER_SET, TIMER_OF_MINUTES_RE], text)

@@ -3,6 +3,7 @@ import type { JobCommandResult, ScheduledJob } from '../../../../shared/daily/sc
 import { NOTIFY_IPC } from '../../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { JOBS_IPC } from '../../../../shared/ipc/jobs.ts'
+import { DURING_ASK } from '../../../../shared/replies/read-choices.ts'
 import { openWindow } from '../app.testing.ts'
 
 const { background } = IPC_DOMAIN
@@ -14,19 +15,27 @@ const openWithJobs = (waiting: Partial<ScheduledJob>[] = []) =>
     main.answer(
       background,
       JOBS_IPC.ask,
-      (text): JobCommandResult => ({ ok: true, handled: /every hour|brief/.test(text), line: LINE }),
+      (text): JobCommandResult => ({
+        ok: true,
+        handled: /every hour|brief|pause/.test(text),
+        line: LINE,
+        job: { id: 'inbox' } as ScheduledJob,
+      }),
     )
   })
 
-it('makes a job without the loop, also beside a running task, and leaves "pause it" to the task', async () => {
+it('makes a job without the loop, also beside a running task, to which "pause it" belongs until then', async () => {
   const page = await openWithJobs()
   await page.ask('check my inbox every hour')
   expect([page.island().answer, page.requests()]).toEqual([LINE, []])
   await page.ask('find a flight to Rome')
-  await page.ask('every hour, check my inbox')
-  expect([page.requests().length, page.stops(), page.island().active]).toEqual([1, [], true])
+  page.readings.push(DURING_ASK.nothing)
   await page.ask('pause it')
   expect(page.main.calls(background, JOBS_IPC.ask).flat()).not.toContain('pause it')
+  await page.ask('every hour, check my inbox')
+  await page.ask('pause it')
+  expect(page.main.calls(background, JOBS_IPC.ask).flat()).toContain('pause it')
+  expect([page.requests().length, page.stops(), page.island().active]).toEqual([1, [], true])
 })
 
 it('steers a ready-made routine by its title without the loop', async () => {

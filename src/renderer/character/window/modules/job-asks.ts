@@ -14,7 +14,7 @@ import { answerBesideTask } from './beside-task.ts'
 interface JobAsksDeps {
   jarn: Pick<Window['jarn'], 'jobAsk' | 'jobs' | 'onBackgroundTasksUpdate' | 'onNotifyOpened'>
   controller: GuideController
-  recent: Pick<RecentConversation, 'recordConversationTurn' | 'recordJarnTurn'>
+  recent: Pick<RecentConversation, 'recordConversationTurn' | 'recordJarnTurn' | 'spokenOf'>
 }
 
 /** Makes, lists and steers scheduled jobs without the loop. */
@@ -46,6 +46,9 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
     if (wanted.kind === 'confirm' || wanted.kind === 'apply') return isAnswerAwaited || namesJob(ask)
     return wanted.kind === 'create' || wanted.kind === 'list' || namesJob(ask)
   }
+
+  /** "Pause it" right after Jarn spoke of a job. */
+  const isAboutLast = (ask: string) => recent.spokenOf(ask)?.kind === 'job' && parseJobAsk(ask) !== null
 
   async function answerBeside(ask: string, source: 'voice' | 'typed'): Promise<void> {
     const result = await answerTo(ask)
@@ -87,7 +90,7 @@ export function mountJobAsks({ jarn, controller, recent }: JobAsksDeps) {
       }),
       controller.askClaims.register('jobs', {
         besideTask(ask, source) {
-          if (!task.active || questions.isUp || !isPlain(ask)) return false
+          if (!task.active || questions.isUp || !(isPlain(ask) || isAboutLast(ask))) return false
           void answerBeside(ask, source)
           return true
         },

@@ -37,7 +37,7 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
     const changed = await changeTimer(jarn, said, before?.id, before?.isNew)
     const ask = changed ? null : parseTimerAsk(words)
     if (changed || ask) onTaken?.()
-    const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, said)))
+    const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, words)))
     if (!answer) return { answer, kind: '', missing: ask ? null : missingTimeOf(words) }
     const isStatus = ask?.kind === 'timer-status'
     const id = answer.timerId ?? (isStatus ? before?.id : undefined)
@@ -91,7 +91,7 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
       const words = spokenOf ? furtherTimerAsk(said) : said
       const ask = parseTimerAsk(words)
       // "How much time is left?" is about the task.
-      const isTimerAsk = ask ? ask.kind !== 'timer-status' || /\btimers?\b/i.test(said) : false
+      const isTimerAsk = ask ? ask.kind !== 'timer-status' || /\btimers?\b/i.test(words) : false
       const missing = ask ? null : missingTimeOf(words)
       if (missing) {
         askForTime(missing)
