@@ -4,12 +4,12 @@ import { followSignInTab } from './sign-in-tab.ts'
 
 const addressOf = (title: string) => `https://${title.toLowerCase()}.test/`
 
-/** "*" marks the selected tab. */
+/** "*" marks the selected tab, and "?" an address that can't be read yet. */
 function stripOf(row: string): BrowserStrip {
   const tabs = row
     .split(' ')
-    .map((word, index) => ({ index, title: word.replace('*', ''), selected: word.startsWith('*') }))
-  const url = addressOf(tabs.find(({ selected }) => selected)!.title)
+    .map((word, index) => ({ index, title: word.replace(/[*?]/g, ''), selected: word.startsWith('*') }))
+  const url = row.includes('?') ? '' : addressOf(tabs.find(({ selected }) => selected)!.title)
   return { app: 'Safari', pid: 7, window: 0, x: 0, y: 0, w: 800, h: 600, frontmost: true, url, tabs }
 }
 
@@ -27,6 +27,7 @@ it.each([
   ],
   ['a tab to its left closes', ['News *Login', 'Login *Mail', '*Home Mail'], ['', 'Home']],
   ['it loads in the background', ['News *Login', '*News Home', 'News *Home'], ['', 'Home']],
+  ["its address can't be read at first", ['News *Login?', 'News *Login?', 'News *Home'], ['', 'Home']],
   ['it closes, so that the front page counts', ['News *Login', '*News', 'News *Mail'], ['News', 'Mail']],
 ])('reads the sign-in tab when %s', async (_name, [first, ...states], expected) => {
   let strip = stripOf(first!)

@@ -37,7 +37,8 @@ export async function followSignInTab(
   const selectedIn = (strip?: BrowserStrip) => strip?.tabs.find(({ selected }) => selected)
   const listed = await strips().catch(() => [])
   if (listed.length === 0) return frontUrl
-  let window = showingSignIn(listed)
+  // A browser may give a page's address only some seconds after it was first asked.
+  let window = showingSignIn(listed) ?? listed.find(({ frontmost, url }) => frontmost && !url)
   let tab = selectedIn(window)
 
   return async () => {
@@ -56,6 +57,6 @@ export async function followSignInTab(
     tab = findAgain(tab, window.tabs, now.tabs)
     window = now
     if (!tab) return frontUrl()
-    return tab.selected ? now.url : undefined
+    return (tab.selected && now.url) || undefined
   }
 }
