@@ -78,6 +78,9 @@ export interface PolicyState {
    * as in the project's scripts in other languages.
    */
   scriptFolder?: string
+  /** The script as it was called, and what it is given. */
+  scriptArgs?: readonly ShellWord[]
+  scriptVariables?: ReadonlyMap<string, string>
   /** "#" begins no comment, as in an interactive zsh. It holds for the line itself, not for nested scripts. */
   hashIsText?: boolean
 }
@@ -117,9 +120,10 @@ export interface Rule {
   reads?: true
   /**
    * What it does with the files that are its operands: it reads them, works on them as tools of a project do, or
-   * replaces what they hold. Not set when an operand may be something else.
+   * replaces what they hold. Or it deletes them, and looks itself at which they are. Not set when an operand may be
+   * something else.
    */
-  takesFiles?: 'read' | 'edit' | 'write'
+  takesFiles?: 'read' | 'edit' | 'write' | 'delete'
   /** Its verdict, if that is the same for every call. */
   held?: Verdict
 }

@@ -209,6 +209,21 @@ it('lets a long call run on, holds back the changes that may need it, and adds i
   expect(lastMessage(world.requests[2])).toContain('Result of the earlier build call (a):\\nbuilt')
 })
 
+it('takes a report that the goal is reached while a server still runs, and waits for a worker that has not said so', async () => {
+  const server = changes(() => new Promise<string>(() => {}))
+  const world = setUp(
+    [
+      [use('a', 'serve')],
+      [say('I wait until it is up.')],
+      { content: [say('The page works.')], success: 'done' },
+    ],
+    { heartbeatMs: 30, outlivingCalls: new Map(), tools: { serve: server } },
+  )
+  expect(answerOf(await world.run())).toBe('The page works.')
+  expect(world.requests).toHaveLength(3)
+  expect(world.saved.at(-1)).not.toHaveProperty('running')
+})
+
 it('hands the result of a call that ran on over to the run after a question', async () => {
   let finish = (_output: string) => {}
   const given = {

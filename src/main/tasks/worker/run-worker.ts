@@ -302,7 +302,8 @@ function createRun(options: BackgroundWorkerOptions) {
           continue
         }
         if (calls.askedLate()) return result(await endAsked())
-        if (!calls.isIdle()) {
+        // A worker that has reached its goal needs nothing of what still runs, such as the server that it tested.
+        if (!calls.isIdle() && response.success !== 'done') {
           const hasReplies = () => {
             heldReplies.push(...(options.takeMessages?.() ?? []))
             return heldReplies.length > 0
@@ -321,6 +322,7 @@ function createRun(options: BackgroundWorkerOptions) {
           messages = appendUser(messages, nudge)
           continue
         }
+        calls.drop()
         await save()
         // The model's reply is in the checkpoint now, so a message that came meanwhile continues from it.
         if (drain()) continue

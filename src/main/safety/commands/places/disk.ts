@@ -107,6 +107,11 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
     exists: (path: string) => statOf(path) !== undefined,
     isLink: (path: string) => !!linkAt(path),
     entries: (folder: string) => attempt(() => readdirSync(folder)) ?? [],
+    /** The names of the folders in a folder, without links. */
+    folders: (folder: string) =>
+      (attempt(() => readdirSync(folder, { withFileTypes: true })) ?? []).flatMap((entry) =>
+        entry.isDirectory() ? entry.name : [],
+      ),
     isFolder: (path: string) => statOf(path)?.isDirectory() ?? false,
     /** The line writes here, so what the path holds now says nothing about what will run. */
     noteWrite(real: string, byProject = false): void {

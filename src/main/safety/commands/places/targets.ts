@@ -147,6 +147,23 @@ export function isMadeByTask(real: string, { context }: Pick<Where, 'context'>):
   )
 }
 
+/** Whether a pattern matches only what a task has made, or what the project's tools make again. */
+function matchesOwnFiles(path: string, followLast: boolean, where: Where): boolean {
+  const { context } = where
+  const start = path.slice(0, path.search(GLOB))
+  const isInside = (each: string) => /^(?:workspace|scratch)$/.test(literalPlace(each, context, followLast))
+  if (isUsersOwn(context) || path.includes('/..', start.length) || !isInside(dirname(`${start}x`)))
+    return false
+  const workspace = context.disk.realTarget(context.workspace) ?? context.workspace
+  const matches = expandGlob(path, context.disk)
+  if (matches?.length === 0) return context.sourcePath !== undefined || isRegenerable(path)
+  return !!matches?.every((match) => {
+    const real = landing(match, context, followLast)
+    if (!real || !isInside(match) || within(real, workspace)) return false
+    return !within(workspace, real) || isRegenerable(relative(workspace, real)) || isMadeByTask(real, where)
+  })
+}
+
 function removeTarget(
   target: string,
   { recursive, what = 'deletes', linkItself, literal = [] }: Removal,
@@ -156,6 +173,7 @@ function removeTarget(
   const path = resolvePath(target, where)
   const followLast = !linkItself || /\/\.?$/.test(target)
   const globs = GLOB.test(target) && !literal.includes(target)
+  if (globs && path && matchesOwnFiles(path, followLast, where)) return allow()
   const at = (globs ? place : literalPlace)(path, context, followLast)
   if (at === 'device') return allow()
   const real = path && landing(path, context, followLast)

@@ -1,7 +1,6 @@
 import { resolve } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { GLOB, resolvePath, scriptText } from '../places/place.ts'
-import { topLevelOf } from '../places/repository.ts'
 import type { SimpleCommand } from '../shell/parse.ts'
 import { has, isCount, isOption, operands, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
@@ -37,19 +36,9 @@ export function printsSecretVariable(
   return secret ? ask(`prints a variable that may hold a key (${secret})`) : allow()
 }
 
-/** "$(dirname "$0")", with which a script begins the paths of its own folder. */
-const OWN_FOLDER = /^dirname (?:-- )?"?\$\{?(?:0|BASH_SOURCE(?:\[0\])?)\}?"?$/
-
-const TOP_LEVEL = /^\s*git rev-parse --show-toplevel(?: 2> ?\/dev\/null)?\s*$/
-
 export const changeFolder: Rule = (call) => {
-  const { name, args, rawArgs, state, context } = call
-  const [written = '~', ...extra] = positional(args)
-  const [printed = ''] = rawArgs.find(({ value }) => value === written)?.subs ?? []
-  const known =
-    (OWN_FOLDER.test(printed) && state.scriptFolder) ||
-    (TOP_LEVEL.test(printed) && !state.cwdUnknown && topLevelOf(state.cwd, context.disk))
-  const folder = known ? written.replace('$()', () => known) : written
+  const { name, args, state, context } = call
+  const [folder = '~', ...extra] = positional(args)
   const isNamed = name === 'cd' || (name === 'pushd' && /^[^+-]/.test(args[0] ?? ''))
   const path =
     isNamed && folder !== '-' && extra.length === 0 && !GLOB.test(folder) && resolvePath(folder, call)

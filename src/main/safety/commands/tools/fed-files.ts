@@ -1,4 +1,4 @@
-import type { Call } from '../context.ts'
+import type { Call, Rule } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { resolvePath } from '../places/place.ts'
 import { holdsSettings } from '../places/targets.ts'
@@ -55,6 +55,44 @@ function listedFolders({ words }: SimpleCommand): string[] | null {
   return name === 'git' && (args[0] === 'ls-files' || has(args, '--name-only')) ? ['.'] : null
 }
 
+/** What find finds, as patterns in which "**" stands for any folders. Its tests count up to the action. */
+export function foundBy(args: readonly string[]): string[] | null {
+  const start = args.findIndex((arg) => /^[-(!]/.test(arg) && !/^-[HPEXxds]$/.test(arg))
+  const end = args.findIndex((arg) => /^-(?:delete|exec|ok)/.test(arg))
+  const folders = positional(start < 0 ? args : args.slice(0, start))
+  const tests = start < 0 ? [] : args.slice(start, end < 0 ? undefined : end)
+  if (args.some((arg) => /^-(?:L|follow|files0-from)$/.test(arg))) return null
+  const branches: string[][] = [[]]
+  for (const test of tests) {
+    if (/^(?:-or?|,)$/.test(test)) branches.push([])
+    else branches.at(-1)!.push(test)
+  }
+  const patterns = branches
+    .filter((branch, at) => at === branches.length - 1 || !branch.includes('-prune'))
+    .flatMap((branch) => {
+      const named = branch.filter(
+        (_, at) => /^-i?name$/.test(branch[at - 1] ?? '') && !/^(?:!|-not)$/.test(branch[at - 2] ?? ''),
+      )
+      return named.length > 0 ? named : ['*']
+    })
+  return (folders.length > 0 ? folders : ['.']).flatMap((folder) => [
+    ...patterns.map((pattern) => `${folder}/**/${pattern}`),
+    ...(patterns.includes('*') && !args.includes('-mindepth') ? [folder] : []),
+  ])
+}
+
+/** The names that a pipeline prints which ends with this command, as patterns; null when they are not known. */
+export function listedFiles(commands: readonly SimpleCommand[], last: number): string[] | null {
+  const at = listingAt(commands, last)
+  if (at === null) return null
+  const [command, ...args] = commands[at]!.words.map(({ value }) => value)
+  const name = programName(command)
+  if (name === 'find') return foundBy(args)
+  // For a folder, it prints the names alone.
+  if (name === 'ls') return ['*', ...positional(args)]
+  return listedFolders(commands[at]!)!.map((folder) => `${folder}/**/*`)
+}
+
 /** The listing whose names a pipeline prints that ends with this command; null when they have another source. */
 function listingAt(commands: readonly SimpleCommand[], last: number): number | null {
   for (let at = last; at >= 0; at--) {
@@ -64,7 +102,7 @@ function listingAt(commands: readonly SimpleCommand[], last: number): number | n
   return null
 }
 
-type Use = 'read' | 'edit' | 'write'
+type Use = NonNullable<Rule['takesFiles']>
 
 /**
  * Whether the arguments that xargs or "find -exec" adds at run time are files which the program may read or, in a task's
@@ -75,12 +113,13 @@ export function mayTakeFed(call: Call, use: Use): boolean {
   const own = commands[index]!
   if (programName(own.words[0]?.value) === 'find') return mayTakeFrom(own, call, use)
   const at = own.pipedFrom && commands[index - 1]?.pipesTo ? listingAt(commands, index - 1) : null
+  if (use === 'delete') return at !== null && listedFiles(commands, index - 1) !== null
   return at !== null && mayTakeFrom(commands[at]!, call, use)
 }
 
 /** The same for the names that a substitution lists, as in "wc -l $(git ls-files)". */
 export function mayTakeListed(call: Call, use: Use, { value, subs }: ShellWord): boolean {
-  if (value !== '$()' || subs.length !== 1) return false
+  if (value !== '$()' || subs.length !== 1 || use === 'delete') return false
   const commands = parse(subs[0]!)
   return listingAt(commands, commands.length - 1) === 0 && mayTakeFrom(commands[0]!, call, use)
 }

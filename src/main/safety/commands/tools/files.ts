@@ -12,6 +12,7 @@ import {
 } from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, worst } from '../verdict.ts'
+import { listedFiles } from './fed-files.ts'
 import { reading } from './table.ts'
 
 /** The operands, including those after "--" that begin with a dash. */
@@ -29,7 +30,12 @@ const remove: Rule = (call) => {
   const quoted = call.state.shell ? [] : call.rawArgs.filter(({ dynamic, globs }) => !dynamic && !globs)
   const globs = call.rawArgs.filter((word) => !quoted.includes(word)).map(({ value }) => value)
   const literal = quoted.map(({ value }) => value).filter((value) => !globs.includes(value))
-  return removal(call.fedArgs ? [] : fileOperands(call.args), { recursive, linkItself: true, literal }, call)
+  const fed = call.fedArgs ? listedFiles(call.commands, call.index - 1) : []
+  return removal(
+    fed ? [...fed, ...fileOperands(call.args)] : [],
+    { recursive, linkItself: true, literal },
+    call,
+  )
 }
 
 const copy: Rule = (call) => {
@@ -90,7 +96,7 @@ const copy: Rule = (call) => {
 }
 
 export const FILE_RULES = rulesFor({
-  'rm unlink rmdir': remove,
+  'rm unlink rmdir': Object.assign(remove, { takesFiles: 'delete' as const }),
   'rimraf trash del del-cli': (call) =>
     removal(fileOperands(call.args), { recursive: true, linkItself: true }, call),
   'shred srm truncate': (call) =>

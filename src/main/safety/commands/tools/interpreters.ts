@@ -1,4 +1,4 @@
-import { dirname, join, resolve } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Call, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
@@ -8,6 +8,7 @@ import {
   isOption,
   names,
   optionValues,
+  plainWord,
   positional,
   programName,
   quoteArg,
@@ -157,10 +158,6 @@ function withArguments(text: string, given: readonly ShellWord[]): string {
   })
 }
 
-/** ROOT="$(cd "$(dirname "$0")/.." && pwd)", before anything in the script can have changed what that means. */
-const OWN_ROOT =
-  /^((?:(?:#.*|set(?: -[eux]*(?:o pipefail)?)+)?\n)*\w+=)"\$\(cd "\$\(dirname "\$0"\)((?:\/\.\.)*)" && pwd\)"(?=\n)/
-
 function shellScript(file: string, text: string, call: Call): Verdict {
   const path = isInProject(file, call) && !call.state.cwdUnknown ? resolvePath(file, call) : null
   const isOwn = call.context.sourcePath === undefined && !!path && isOwnScript(path, call)
@@ -172,12 +169,13 @@ function shellScript(file: string, text: string, call: Call): Verdict {
   const filledIn = withArguments(written, given)
   const { budget } = call.context
   const wordsLeft = budget.words
-  const changes = { project: true, scriptFolder: dirname(path) }
-  const judge = (script: string) => {
-    const found = call.script(script, changes)
-    const rooted = script.replace(OWN_ROOT, (_, before, up) => before + quoteArg(resolve(dirname(path) + up)))
-    return found.verdict === 'allow' || rooted === script ? found : call.script(rooted, changes)
-  }
+  const judge = (script: string) =>
+    call.script(script, {
+      project: true,
+      scriptFolder: dirname(path),
+      scriptArgs: [plainWord(file), ...given],
+      scriptVariables: call.prefix,
+    })
   const verdict = judge(written)
   // The same words are judged again, so that a script may be as long with arguments as without.
   if (call.state.depth === 0 && verdict.verdict === 'allow') budget.words = wordsLeft

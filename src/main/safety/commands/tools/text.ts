@@ -1,9 +1,10 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { isRegenerable, removal, writeTargets } from '../places/targets.ts'
+import { removal, writeTargets } from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, names, operands } from '../shell/word.ts'
-import { allow, ask, repair, type Verdict, worst } from '../verdict.ts'
+import { allow, ask, type Verdict, worst } from '../verdict.ts'
+import { foundBy } from './fed-files.ts'
 import { compileOptions, type OptionList, readOptions } from './options.ts'
-import { commandText, edits, isInProject, reading, reads, unlisted } from './table.ts'
+import { edits, reading, reads, unlisted } from './table.ts'
 
 const startsOthers = ({ name }: Call) =>
   ask(`uses ${name} in a way that can write files or start other programs`)
@@ -54,22 +55,8 @@ const FIND_WORDS =
   -mtime -mmin -atime -amin -ctime -cmin -perm -user -group -uid -gid -nouser -nogroup -links -inum -samefile -lname -ilname
   -readable -writable -executable -not -and -or -a -o -prune -quit -print -print0 -printf -ls -true -false -daystart -noleaf`)
 
-/** In a task's copy, find may delete what the project's tools make again, once its name has been tested. */
-function deletesFound(call: Call): Verdict {
-  const { args } = call
-  const tested = args.indexOf('-name')
-  const deletes = args.findIndex((arg) => /^-(?:delete|exec)/.test(arg))
-  const isPlain =
-    tested > 0 &&
-    tested < deletes &&
-    args.every((arg) => !/^(?:-o|-or|!|-not|-L|-follow|[(,])$/.test(arg)) &&
-    ['.', ...args.slice(0, tested)].every(
-      (arg) => isOption(arg) || /^[a-z]$/.test(arg) || isInProject(arg, call),
-    )
-  return isPlain && isRegenerable(`/${args[tested + 1]?.replaceAll('*', 'x')}`)
-    ? repair('clean', commandText(call))
-    : removal([], { recursive: true }, call)
-}
+const deletesFound = (call: Call): Verdict =>
+  removal(foundBy(call.args) ?? [], { recursive: true, linkItself: true }, call)
 
 const find: Rule = (call) => {
   const { args, rawArgs } = call

@@ -21,6 +21,7 @@ import { judgeVariables } from '../tools/variables.ts'
 import { isExpression, WINDOWS_RULES } from '../tools/windows.ts'
 import { allow, ask, type CommandDecision, type Verdict, worst } from '../verdict.ts'
 import { crewVerdict } from './crew.ts'
+import { createFollowedFiles } from './followed-files.ts'
 import { judgeProse } from './prose.ts'
 import { blockedReach, blockedRefusal, blockedTouch, ownDataReach } from './reach.ts'
 import { secretReads } from './secret-reads.ts'
@@ -197,6 +198,7 @@ const changesFolder = ({ words }: SimpleCommand) =>
 function classifyCommands(parsed: readonly SimpleCommand[], { state: first, context }: Where): Verdict {
   const all = [...parsed, ...trappedCommands(parsed)]
   const commands = [...withKnownVariables(all, first.scriptFolder !== undefined)]
+  const withFollowedFiles = createFollowedFiles(commands, context)
   // In a loop or a branch, the order of the text is not the order of the run.
   const losesFolder = commands.some(changesFolder) && commands.some(({ keywords }) => keywords.length > 0)
   /** `holds` says for how long the folder is certain after a change. */
@@ -218,7 +220,8 @@ function classifyCommands(parsed: readonly SimpleCommand[], { state: first, cont
     if (losesFolder) state.cwdUnknown = true
     // A script that changes to a folder it computes nearly always stays in its project.
     if (state.scriptFolder) state.cwdUnknown = false
-    if (simple.words.some(({ dynamic }) => dynamic)) commands[index] = withFolders(simple, { state, context })
+    if (allWords(simple).some(({ dynamic }) => dynamic))
+      commands[index] = withFolders(withFollowedFiles(simple, index, state), { state, context })
     verdict = worst(verdict, classifySimple(commands, index, { state, context }))
     if (context.budget.words < 0) break
     if (!changesFolder(simple)) continue

@@ -172,7 +172,7 @@ export function createTurnCalls(deps: TurnCallsDeps) {
             `${label} (${[elapsedText(Date.now() - startedAt), state()].filter(Boolean).join(', ')})`,
         )
         notes.push(
-          `Still running: ${list.join('; ')}. Go on with what does not need them, or end your turn to wait. A server never ends by itself: stop it in \`terminal\` once you have used it.`,
+          `Still running: ${list.join('; ')}. Go on with what does not need them, or end your turn to wait. A server never ends by itself: once you have used it, stop it in \`terminal\`, or give your report with "[done]".`,
         )
       }
       heartbeatDue = false
@@ -199,6 +199,12 @@ export function createTurnCalls(deps: TurnCallsDeps) {
       }
       signal.throwIfAborted()
       heartbeatDue ||= arrivals.length === 0 && !interrupted()
+    },
+
+    /** Nobody waits any longer for the calls that still run. */
+    drop(): void {
+      running.clear()
+      outliving.clear()
     },
 
     /** What still arrives is for the next run. */

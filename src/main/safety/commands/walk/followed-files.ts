@@ -1,0 +1,294 @@
+import { basename, dirname, resolve } from 'node:path'
+import type { PolicyState, Setting } from '../context.ts'
+import { GLOB, resolvePath } from '../places/place.ts'
+import { topLevelOf } from '../places/repository.ts'
+import { parse, type SimpleCommand } from '../shell/parse.ts'
+import { has, names, positional, programName, type ShellWord } from '../shell/word.ts'
+import { listedFiles } from '../tools/fed-files.ts'
+import { unwrapCommand } from './wrappers.ts'
+
+/** Their operands are files, also where a variable stands for several. */
+const TAKE_FILES = names('rm rmdir unlink rimraf trash mv cp ln mkdir touch tee cd pushd find')
+const VALUES_MAX = 20
+const HOPS_MAX = 8
+const PART = /\$(?:(\(\))|\{([^{}]*)\}|(\d|[@*]|[a-z_]\w*))/gi
+/** "NAME", and what the shell does with its value. */
+const EXPANSION = /^(\w+|[@*])(?:\[0\])?(?:(:?[-=?])(.*)|(%%?|##?)(.+))?$/s
+const SETS_VARIABLES = names('read mapfile readarray getopts select unset let printf')
+const DECLARES = names('export local declare typeset readonly')
+
+interface Block {
+  /** The function whose body it is, or lies in. */
+  owner: string
+  outer?: Block
+}
+
+/** The function, loop or branch in which each command stands. */
+function blocksOf(commands: readonly SimpleCommand[]): Block[] {
+  let block: Block = { owner: '' }
+  const enter = (owner = block.owner) => {
+    block = { owner, outer: block }
+  }
+  const leave = () => {
+    block = block.outer ?? block
+  }
+  return commands.map(({ before, keywords, words }, index) => {
+    const defined = before.join('').includes('()') ? commands[index - 1]?.words.at(-1)?.value : undefined
+    for (const keyword of keywords) {
+      if (/^(?:\}|fi|done)$/.test(keyword)) leave()
+      else if (/^(?:\{|if|while|until)$/.test(keyword)) enter(keyword === '{' ? defined : undefined)
+      else if (/^(?:else|elif)$/.test(keyword)) {
+        leave()
+        enter()
+      }
+    }
+    const found = block
+    if (/^(?:for|case)$/.test(words[0]?.value ?? '')) enter()
+    else if (words[0]?.value === 'esac') leave()
+    return found
+  })
+}
+
+const isWithin = (inner: Block | undefined, outer: Block): boolean =>
+  !!inner && (inner === outer || isWithin(inner.outer, outer))
+
+/** The value without the shortest end, or the longest beginning, that a simple pattern matches. */
+function withoutPart(value: string, operator: string, pattern: string): string | null {
+  if (operator === '##' && pattern === '*/') return basename(value)
+  if (!operator.startsWith('%')) return null
+  if (pattern === '.*' && operator === '%') return value.replace(/\.[^.]*$/, '')
+  if (pattern === '/*' && operator === '%') return value.replace(/\/[^/]*$/, '')
+  if (GLOB.test(pattern)) return null
+  return value.endsWith(pattern) ? value.slice(0, -pattern.length) : value
+}
+
+/**
+ * Returns a function that writes the files which a command deletes, moves or writes in place of the variables and
+ * substitutions that name them. What a variable may hold is every value that the script gives it anywhere. Words that can't
+ * be followed stay as they are, and count as known only at run time.
+ */
+export function createFollowedFiles(commands: readonly SimpleCommand[], context: Setting) {
+  const blocks = blocksOf(commands)
+  const shifts = commands.some(({ words }) => words[0]?.value === 'shift')
+  const setsArguments = commands.some(
+    ({ words }) =>
+      words[0]?.value === 'set' &&
+      has(
+        words.map(({ value }) => value),
+        '--',
+      ),
+  )
+  const loadsOthers = commands.some(
+    ({ words }) =>
+      /^(?:eval|source|\.)$/.test(words[0]?.value ?? '') && !/\/activate$/.test(words[1]?.value ?? ''),
+  )
+
+  return function withFollowedFiles(simple: SimpleCommand, index: number, state: PolicyState): SimpleCommand {
+    const where = { state, context }
+    /** The folders in which a command may run that the walk has not reached, or has left. */
+    const otherFolders = () => [
+      state.cwd,
+      ...commands.flatMap(({ words: [command, folder] }) => {
+        const path = /^(?:cd|pushd)$/.test(command?.value ?? '') && folder && resolvePath(folder.value, where)
+        return path ? resolve(path) : []
+      }),
+    ]
+
+    /** Every combination of the values that the parts may have; null when one of them is unknown. */
+    const joined = (parts: readonly (readonly string[] | null)[]): string[] | null =>
+      parts.reduce<string[] | null>(
+        (before, part) => {
+          const all = before && part && before.flatMap((start) => part.map((end) => start + end))
+          return all && all.length <= VALUES_MAX ? all : null
+        },
+        [''],
+      )
+
+    function valuesOf(word: ShellWord, at: number, hops = 0): string[] | null {
+      if (hops > HOPS_MAX) return null
+      if (!word.dynamic) return [word.value]
+      const parts: (readonly string[] | null)[] = []
+      let end = 0
+      let subs = 0
+      for (const { 0: whole, 1: isSub, 2: braced, 3: bare, index: start } of word.value.matchAll(PART)) {
+        parts.push([word.value.slice(end, start)])
+        parts.push(
+          isSub ? printed(word.subs[subs++] ?? '', at, hops + 1) : expanded(bare ?? braced ?? '', at, hops),
+        )
+        end = start + whole.length
+      }
+      const rest = word.value.slice(end)
+      return rest.includes('$') ? null : joined([...parts, [rest]])
+    }
+
+    function expanded(text: string, at: number, hops: number): string[] | null {
+      const [, name, orElse, instead = '', cut, pattern = ''] = EXPANSION.exec(text) ?? []
+      if (!name) return null
+      const values = valuesOfVariable(name, at, hops + 1)
+      if (!values) return null
+      if (cut) {
+        const rest = values.map((value) => withoutPart(value, cut, pattern))
+        return rest.some((value) => value === null) ? null : (rest as string[])
+      }
+      if (!orElse) return values
+      const given = values.filter(Boolean)
+      if (orElse.endsWith('?') || given.length === values.length) return given
+      const other = valuesOf({ value: instead, subs: [], dynamic: instead.includes('$') }, at, hops + 1)
+      return other && [...given, ...other]
+    }
+
+    function valuesOfVariable(name: string, at: number, hops: number): string[] | null {
+      if (name === '0' || name === 'BASH_SOURCE')
+        return state.scriptArgs?.slice(0, 1).map(({ value }) => value) ?? null
+      if (/^[\d@*]$/.test(name)) return valuesOfArgument(name, at, hops)
+      if (name === 'HOME') return [context.home]
+      if (name === 'PWD') return state.cwdUnknown ? null : at === index ? [state.cwd] : otherFolders()
+      if (name === 'TMPDIR') return [context.fullEnv.TMPDIR || context.tempRoots[0] || '/tmp']
+      const found: string[] = []
+      let isCertain = false
+      for (const [from, other] of commands.entries()) {
+        const values = assigned(name, other, from, hops)
+        if (values === null) return null
+        if (!values) continue
+        found.push(...values)
+        isCertain ||=
+          from < at && isWithin(blocks[at], blocks[from]!) && !/&&|\|\|/.test(other.before.join(' '))
+      }
+      // What the shell inherits, or a file that it loads sets, is known only at run time.
+      if (!isCertain && (loadsOthers || context.fullEnv[name] || state.scriptVariables?.has(name)))
+        return null
+      return isCertain ? found : [...found, '']
+    }
+
+    /** Undefined for a command that leaves the variable as it is. */
+    function assigned(
+      name: string,
+      { words, pipedFrom }: SimpleCommand,
+      at: number,
+      hops: number,
+    ): string[] | null | undefined {
+      const command = words.find(({ value }) => !/^\w+=/.test(value))?.value ?? ''
+      if (command === 'for' && words[1]?.value === name)
+        return words[2]?.value === 'in' ? listed(words.slice(3), at, hops) : valuesOfArgument('@', at, hops)
+      if (SETS_VARIABLES.has(command) && words.some(({ value }) => value === name)) {
+        return command === 'read' && pipedFrom ? listedFiles(commands, at - 1) : null
+      }
+      const values = words.flatMap((word, position) => {
+        if (!new RegExp(String.raw`^${name}(?:\[.*\])?\+?=`).test(word.value)) return []
+        const isPlain = word.value.startsWith(`${name}=`) && !(word.unsure && word.value === `${name}=`)
+        const isAssignment =
+          DECLARES.has(command) || words.slice(0, position).every(({ value }) => /^\w+=/.test(value))
+        if (!isAssignment) return []
+        return isPlain ? [valuesOf({ ...word, value: word.value.slice(name.length + 1) }, at, hops)] : [null]
+      })
+      return values.length === 0
+        ? undefined
+        : values.includes(null)
+          ? null
+          : values.flatMap((each) => each ?? [])
+    }
+
+    function listed(words: readonly ShellWord[], at: number, hops: number): string[] | null {
+      const values = words.map((word) => valuesOf(word, at, hops))
+      return values.includes(null) ? null : values.flatMap((each) => each ?? [])
+    }
+
+    /** "$1" and "$@" of a function, or of the script itself. */
+    function valuesOfArgument(name: string, at: number, hops: number): string[] | null {
+      const owner = blocks[at]?.owner
+      const calls = owner
+        ? commands.flatMap(({ words }, from) =>
+            words[0]?.value === owner && !words[0].unsure ? [{ words, from }] : [],
+          )
+        : state.scriptArgs
+          ? [{ words: state.scriptArgs, from: at }]
+          : []
+      if (calls.length === 0 || setsArguments) return null
+      const values = calls.map(({ words: [, ...args], from }) => {
+        const isOne = /\d/.test(name) && !shifts && !args.some(({ value }) => /\$[{]?[@*]/.test(value))
+        const given = isOne ? args.slice(Number(name) - 1, Number(name)) : args
+        const found = listed(given, from, hops)
+        return found && (found.length === 0 || shifts ? [...found, ''] : found)
+      })
+      return values.includes(null) ? null : values.flatMap((each) => each ?? [])
+    }
+
+    /** What the commands of a substitution print, when that is a path. */
+    function printed(text: string, at: number, hops: number): string[] | null {
+      const inner = parse(text)
+      let folders = at === index ? [state.cwd] : otherFolders()
+      for (const [position, { words, redirects, pipesTo }] of inner.entries()) {
+        const [command = '', ...args] = words.map(({ value }) => value)
+        const isLast = position === inner.length - 1
+        const isQuiet = redirects.every(({ target }) => /^(?:\/dev\/null|1|2)$/.test(target?.value ?? ''))
+        if (!isQuiet || state.cwdUnknown) return null
+        const [operand] = words.slice(1).filter(({ value }) => !/^-/.test(value))
+        const given = () => (operand ? valuesOf(operand, at, hops) : null)
+        if (command === 'cd') {
+          const entered = given()
+          if (isLast || !entered) return null
+          folders = folders.flatMap((folder) => entered.map((each) => resolve(folder, each)))
+        } else if (!isLast) {
+          if (!pipesTo) return null
+        } else if (command === 'pwd') return folders
+        else if (command === 'dirname') return given()?.map(dirname) ?? null
+        else if (command === 'basename' && args.length === 1)
+          return given()?.map((each) => basename(each)) ?? null
+        else if (command === 'realpath' || (command === 'readlink' && args[0] === '-f'))
+          return given()?.flatMap((each) => folders.map((folder) => resolve(folder, each))) ?? null
+        else if (
+          command === 'git' &&
+          positional(args).join(' ') === 'rev-parse' &&
+          args.at(-1) === '--show-toplevel'
+        ) {
+          const roots = folders.map((folder) => topLevelOf(folder, context.disk))
+          return roots.includes(undefined) ? null : roots.flatMap((root) => root ?? [])
+        } else
+          return inner.some(({ words: [first] }) => first?.value === 'cd')
+            ? null
+            : listedFiles(inner, position)
+      }
+      return null
+    }
+
+    function followed(word: ShellWord): ShellWord[] {
+      const values = word.dynamic ? valuesOf(word, index)?.filter(Boolean) : undefined
+      if (!values?.length) return [word]
+      const texts = word.undivided
+        ? values
+        : values.flatMap((value) => [value, ...value.split(/\s+/).slice(1)])
+      return texts.map((value) => ({
+        value,
+        subs: word.subs,
+        dynamic: false,
+        expanded: true,
+        ...(GLOB.test(value) && { globs: true }),
+      }))
+    }
+
+    const command = programName(unwrapCommand(simple.words).words[0]?.value)
+    const [assignment] = simple.words
+    const isAssignment = simple.words.length === 1 && /^\w+=/.test(assignment!.value)
+    return {
+      ...simple,
+      words: TAKE_FILES.has(command)
+        ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word)))
+        : isAssignment && assignment!.subs.length > 0
+          ? [settled(assignment!)]
+          : simple.words,
+      redirects: simple.redirects.map((redirect) => {
+        const [target, ...others] =
+          redirect.target && !redirect.operator.startsWith('<<') ? followed(redirect.target) : []
+        return target && others.length === 0 ? { ...redirect, target } : redirect
+      }),
+    }
+
+    /** A later command may stand in another folder, so "ROOT=$(pwd)" gets its value here. */
+    function settled(word: ShellWord): ShellWord {
+      const [value, ...others] = valuesOf(word, index) ?? []
+      return value === undefined || others.length > 0
+        ? word
+        : { ...word, value, dynamic: false, unsure: undefined }
+    }
+  }
+}
