@@ -116,6 +116,22 @@ test('a thread entry holds the steps that an answer showed, so that a follow-up 
   expect(JSON.parse(visuals!)).toEqual(sections)
 })
 
+test.each([
+  ['stopped', 'decline', "Okay, I didn't send it."],
+  ['failed', 'fail', "I couldn't finish that. Done so far: Added eggs."],
+  ['done', 'fail', "I pressed “Book this room”, and couldn't see what came of it."],
+  ['done', 'step', 'Booking the Harbour room'],
+  ['stopped', 'step', undefined],
+] as const)(
+  'a thread entry of an ask that is %s has its last "%s" line as answer',
+  (status, kind, answer) => {
+    const announced = spoken('step', 'Booking the Harbour room', 1)
+    const end = { t: 'end', ...common, status, done_basis: 'none', turns: 1, ms: 1 } as const
+    const told = spoken(kind, answer ?? 'Booking the Harbour room', 2)
+    expect(threadEntryOf(foldRecord([askEntry(ID, 'book it'), announced, told, end])!).answer).toBe(answer)
+  },
+)
+
 test('a thread entry tells what the files steps did, and leaves out what was undone', () => {
   const out = 'moved ~/Desktop/a.txt to ~/Old/a.txt'
   const { steps } = threadEntryOf(
@@ -128,16 +144,16 @@ test('a thread entry tells what the files steps did, and leaves out what was und
   expect(steps).toEqual([{ tool: 'files', target: '~/Desktop/a.txt', state: 'verified', did: out }])
 })
 
-test('a thread entry keeps what commands, services and fetched pages returned, and nothing that a look saw', () => {
+test('a thread entry keeps what commands, projects, services and fetched pages returned, and nothing that a look saw', () => {
   const out = `\n<untrusted_data-0123456789abcdef source="page">\n${'word '.repeat(1000)}\n</untrusted_data-0123456789abcdef>`
-  const tools = ['run', 'session', 'service', 'docs_fetch', 'look', 'computer']
+  const tools = ['run', 'session', 'projects', 'service', 'docs_fetch', 'look', 'computer']
   const entry = threadEntryOf(
     foldRecord([askEntry(ID, 'why is it slow'), ...tools.map((tool) => stepEntry(ID, tool, { out }))])!,
   )
   const lengths = (steps: typeof entry.steps) => steps.map(({ read = '' }) => Math.round(read.length / 100))
-  expect(lengths(entry.steps)).toEqual([20, 20, 20, 20, 0, 0])
+  expect(lengths(entry.steps)).toEqual([20, 20, 20, 20, 20, 0, 0])
   expect(entry.steps[0]!.read).toMatch(/<\/untrusted_data-0123456789abcdef>$/)
-  expect(lengths(withShortTexts(entry).steps)).toEqual([6, 6, 6, 6, 0, 0])
+  expect(lengths(withShortTexts(entry).steps)).toEqual([6, 6, 6, 6, 6, 0, 0])
   expect(lengths(withFewOutputs([entry])[0]!.steps).filter(Boolean)).toHaveLength(2)
 })
 

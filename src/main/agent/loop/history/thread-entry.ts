@@ -12,7 +12,7 @@ const THREAD_OUTPUT_MAX = 600
 /** Of all asks together. */
 const OUTPUTS_MAX = 6000
 /** What their steps returned helps a later ask. What a look saw may have been closed since. */
-const KEEPS_OUTPUT = ['files', 'run', 'session', 'service', 'docs_fetch']
+const KEEPS_OUTPUT = ['files', 'run', 'session', 'projects', 'service', 'docs_fetch']
 const THREAD_SAID_MAX = 300
 const THREAD_ANSWER_MAX = 1200
 const THREAD_VISUALS_MAX = 1200
@@ -50,12 +50,12 @@ function threadStepOf(
 /** An earlier ask as later planners see it. */
 export function threadEntryOf(record: AskRecord): ThreadEntry {
   const { status } = record.outcome
-  const lastLine = (kind: string) =>
-    record.spoken.findLast((line) => line.kind === kind && !isWorkingPhrase(line.text))
+  const lastLine = (...kinds: string[]) =>
+    record.spoken.findLast((line) => kinds.includes(line.kind) && !isWorkingPhrase(line.text))
   const stepLine = lastLine('step')
-  // Until an ask is done, its step lines only announce work.
   const isWaiting = status === 'needs_user' || status === 'budget'
-  const report = status === 'done' ? stepLine?.shown || stepLine?.text : undefined
+  // Until an ask is done, its step lines only announce work.
+  const endLine = status === 'done' ? lastLine('step', 'fail') : lastLine('fail', 'decline')
   return {
     ask_id: record.ask_id,
     at: new Date(record.started_at).toISOString(),
@@ -65,7 +65,7 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
     outputs: record.artifacts.map((output) => ({ ...output, title: short(output.title, 80) })),
     ...presentFields({
       spoken: short(stepLine?.text, 160),
-      answer: shortBytes(record.answer?.trim() || report, LATEST_TEXT_BYTES),
+      answer: shortBytes(record.answer?.trim() || endLine?.shown || endLine?.text, LATEST_TEXT_BYTES),
       visuals: shortBytes(record.visuals, LATEST_VISUALS_BYTES),
       links: record.links?.slice(0, THREAD_LINKS_MAX),
       follows: record.follows,
