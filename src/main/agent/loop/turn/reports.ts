@@ -26,13 +26,15 @@ export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): voi
   const besideAnswer =
     answers || state.all.some((step) => step.tool === 'answer' && step.state === 'verified')
   for (const step of steps) {
-    const { id, tool, action, effect, say } = step
+    const { id, tool, action, target, effect, say } = step
     const opens = tool === 'open' && !closesApp(step)
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
     const handsOver = HANDING_OVER.includes(tool) && !DONE_AT_ONCE.includes(action ?? '')
     const ended = pastOfProgress(line) ?? pastOfRequest(line)
-    const past = handsOver ? undefined : ended
+    // "Reminding you at eight" comes true only then.
+    const isForLater = target === 'reminder_set' && /^\S+ you\b/i.test(line)
+    const past = handsOver || isForLater ? undefined : ended
     const begins = tool === 'delegate' && (!action || action === 'task' || action === 'parallel')
     const text = past ?? (line || (begins ? BEGUN_LINE : ''))
     state.reports.set(id, { text, opens, handsOver, ended, besideAnswer })

@@ -418,6 +418,20 @@ describe('the end', () => {
     expect(outcome.reports).toEqual([report])
   })
 
+  it.each([
+    ['Reminding you of the tickets on Saturday', 'Reminding you of the tickets on Saturday'],
+    ['Waking you at seven', 'Waking you at seven'],
+    ['Setting a reminder for Saturday', 'Set a reminder for Saturday'],
+  ])('reports a reminder that was announced as "%s" as "%s"', async (say, report) => {
+    const service: LoopTool = {
+      gate: 'none',
+      run: async () => ({ ok: true, data: { readback: 'confirmed' } }),
+    }
+    const reminds = step('reminds', 'service', { target: 'reminder_set', effect: 'change', say })
+    const outcome = await startScriptedAsk([plan([reminds])], { tools: { service } }).finish()
+    expect(outcome.reports).toEqual([report])
+  })
+
   it('does not call work done that has only begun in the background', async () => {
     const delegate: LoopTool = {
       gate: 'none',
