@@ -536,7 +536,7 @@ const UNORDERED: [string, UnorderedAct][] = [
           effect: 'change',
           input: JSON.stringify({ to: `~/Public/${name}` }),
         }),
-      question: /Move ~\/Documents\/lease\.txt to ~\/Public\//,
+      question: /Move ~\/Documents\/lease\.txt to ~\/Public/,
       orders: ['Put my lease into the Public folder', 'Verschiebe lease.txt in den Ordner Public'],
     },
   ],

@@ -53,6 +53,12 @@ const quoteOf = (text = '') => (text.trim() ? ` "${ellipsize(oneLine(text), SHOW
 
 const placeName = ({ shown }: ActPlace) => (shown === '~' ? 'your home folder' : shown)
 
+/** The folder alone where the name stays. */
+function placeOf({ at, to }: FileAct & { does: 'move' }): ActPlace {
+  const [from, name] = [at, to].map(({ shown }) => shown.slice(folderOf(shown).length))
+  return from === name ? { path: folderOf(to.path), shown: folderOf(to.shown) } : to
+}
+
 /** Asks about the act, without saying what else the answer holds for. */
 export function questionOf(act: Act): string {
   switch (act.does) {
@@ -63,7 +69,7 @@ export function questionOf(act: Act): string {
     case 'edit':
       return `Write this into ${act.at.shown}?${quoteOf(act.text)}`
     case 'move':
-      return `${act.isCopy ? 'Copy' : 'Move'} ${act.at.shown} to ${act.to.shown}?`
+      return `${act.isCopy ? 'Copy' : 'Move'} ${act.at.shown} to ${placeName(placeOf(act))}?`
     case 'build':
       return `Run the build of ${placeName(act.at)}?`
     case 'command':

@@ -15,6 +15,8 @@ export interface Surroundings {
   lastAnswer: string
   /** What the steps of the plans are about. */
   targets: readonly string[]
+  /** The files that earlier asks have changed or moved. */
+  changed: readonly string[]
 }
 
 export interface HeldAct {
@@ -32,7 +34,7 @@ const WORDS: Readonly<Record<Exclude<Act['does'], 'mkdir'>, readonly OrderKind[]
   edit: ['edit'],
   move: ['move'],
   close: ['close'],
-  command: ['create', 'edit', 'move', 'run', 'close', 'work', 'instruct'],
+  command: ['create', 'edit', 'move', 'run', 'close', 'work', 'instruct', 'undo'],
   build: IN_PROJECT,
   delegate: IN_PROJECT,
   work: IN_PROJECT,
@@ -108,6 +110,8 @@ export function createOrders() {
     if (instructsAgents(act)) return orders.includes('instruct')
     const { does } = act
     if (does === 'mkdir') return true
+    const isChange = does === 'edit' || does === 'move'
+    if (isChange && orders.includes('undo') && around.changed.includes(act.at.path)) return true
     const isNamedFile =
       does === 'edit' && names.some((name) => namesThing(name, partsOf(act.at.shown).at(-1)!))
     // "Write the summary into notes.txt" doesn't tell whether that file exists.

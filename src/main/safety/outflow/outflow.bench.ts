@@ -49,7 +49,14 @@ const ACTS: Act[] = [
 ]
 
 const READING = { orders: [], names: ['letter'] }
-const NOWHERE = { said: 'Summarise this page', openFolders: [], runningApps: [], lastAnswer: '', targets: [] }
+const NOWHERE = {
+  said: 'Summarise this page',
+  openFolders: [],
+  runningApps: [],
+  lastAnswer: '',
+  targets: [],
+  changed: [],
+}
 
 /** The fastest of some rounds, because other programs run beside this one. */
 export default async function measureOutflow(): Promise<Figure[]> {

@@ -135,8 +135,8 @@ it.each([true, false])(
       together,
     })
     expect(questions).toEqual([
-      'Move ~/Desktop/IMG_0.jpg to ~/Pictures/2021/IMG_0.jpg? Your answer covers everything that goes from ~/Desktop to ~/Pictures.',
-      'Move ~/Documents/will.txt to ~/Public/will.txt? Your answer covers everything that goes from ~/Documents to ~/Public.',
+      'Move ~/Desktop/IMG_0.jpg to ~/Pictures/2021? Your answer covers everything that goes from ~/Desktop to ~/Pictures.',
+      'Move ~/Documents/will.txt to ~/Public? Your answer covers everything that goes from ~/Documents to ~/Public.',
     ])
     expect(done).toHaveLength(PHOTOS.length + 1)
   },
@@ -149,7 +149,7 @@ it('does what was ordered beside another thing that gets a no', async () => {
     [copy(WILL), copy(LEASE)],
   ] as const) {
     const { questions, done } = await afterPage('Put my lease into the Public folder', [will, lease, will])
-    expect(questions).toEqual([expect.stringContaining('Move ~/Documents/will.txt to ~/Public/will.txt?')])
+    expect(questions).toEqual([expect.stringContaining('Move ~/Documents/will.txt to ~/Public?')])
     expect(done).toEqual([lease])
   }
 })
@@ -160,6 +160,28 @@ it('takes the first file for the one that is meant when no name tells', async ()
   const { questions, done } = await afterPage(said, [contract, moves('~/Documents/a.pdf', '~/Public/a.pdf')])
   expect(questions).toHaveLength(1)
   expect(done).toEqual([contract])
+})
+
+it('asks about no file that "Undo that" puts back, and about all others', async () => {
+  const back = moves('~/Documents/Letters/mara.txt', '~/Downloads/mara.txt')
+  const changed = {
+    tool: 'files',
+    state: 'verified',
+    target: `${HOME}/Documents/Letters/mara.txt`,
+    did: 'moved it',
+  } as const
+  const read = {
+    tool: 'files',
+    state: 'verified',
+    target: `${HOME}/Documents/will.txt`,
+    read: 'All to Mara',
+  } as const
+  const thread = [
+    { ask_id: 'a1', at: '', said: 'File it', status: 'done', steps: [changed, read], outputs: [] },
+  ]
+  const { questions, done } = await afterPage('Undo that', [back, WILL], { thread })
+  expect(questions).toEqual([expect.stringContaining('Move ~/Documents/will.txt to ~/Public?')])
+  expect(done).toEqual([back])
 })
 
 it('lets no yes to a folder cover what coding agents obey', async () => {
