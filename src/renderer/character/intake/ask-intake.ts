@@ -66,7 +66,7 @@ interface AskIntakeDeps {
   jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandHide' | 'platform'>
   liveLine: LiveLine
   vocabulary: Vocabulary
-  recent: Pick<RecentConversation, 'recentTurns'>
+  recent: Pick<RecentConversation, 'recentTurns' | 'spokenOf'>
 }
 
 /** Screens every finished input of the window and decides, once, who answers it. */
@@ -222,6 +222,8 @@ export class AskIntake {
   #endsExchange(ask: string): boolean {
     const { session, task } = this.#deps.controller
     if (task.getState().phase !== 'finished' || !isClosing(ask, this.#jarnAsked())) return false
+    // "Forget it" takes back the timer or note that was just made.
+    if (isInterruptWord(ask) && this.#deps.recent.spokenOf(ask)?.isNew) return false
     session.endGuideSession()
     return true
   }

@@ -102,6 +102,7 @@ const publishes = (page: Page) =>
 it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   // "It"
   ['the timer that was set last', ['set a timer for 5 minutes', 'cancel it'], {}],
+  ['the timer that was set last, in other words', ['set a timer for 5 minutes', 'forget it'], {}],
   ['the task that was spoken of', ['how is the shop task going?', 'cancel it'], { task: 'canceled' }],
   ['the only work, when nothing was said', ['cancel it'], { task: 'canceled' }],
   [
@@ -122,7 +123,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ],
   [
     'the timer that was set beside the running ask, in a question',
-    ['tidy my desktop', 'set a timer for 5 minutes', 'how long is left on it?', 'is it done?', 'cancel it'],
+    ['tidy my desktop', 'set a timer for 5 minutes', 'how much is left on it?', 'is it done?', 'scrap it'],
     { asks: ['tidy my desktop'] },
   ],
   [

@@ -128,15 +128,16 @@ const SECOND_ASK_RE = phrase`
   \b(?:and|also|then) (?:please )?(?:remind me|set (?:an?|another) (?:\S+ ){0,2}(?:timer|alarm|reminder))\b|
   (?<!\b(?:dr|mr|mrs|ms|st|[ap]\.?m))[.?!;] \w`
 
+export const CANCEL_VERB = phrase`cancel|stop|end|clear|delete|remove|dismiss|kill|forget|drop|scrap`
 const CANCEL = phrase`
-  ^(?:cancel|stop|end|clear|delete|remove|dismiss|kill|forget|(?:turn|shut|switch)(?: off|(?= .* off$))) (?:all (?:of )?)?
+  ^(?:${CANCEL_VERB}|(?:turn|shut|switch)(?: off|(?= .* off$))) (?:all (?:of )?)?
   (?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?
   (?:(?:current|running|active|next) )?(?<name>(?:(?!(?:the|my|other|wrong|longer|shorter) )[\w-]+ ){1,2}?)??
   (?:timers?|(?<!^(?:turn|shut|switch) .*)(?<reminder>reminders?))(?: off)?
   (?: for (?:now|the moment|today|good|me)| (?:for|about) (?:the |my )?(?<purpose>\w+(?: \w+)?)|(?<= reminders?) to (?<task>.+))?$`
 const CANCEL_ALL = phrase`\b(?:all|every|both|timers|reminders)\b`
 const STATUS = [
-  phrase`^(?:how (?:long|much time|much longer|many (?:minutes|seconds))|what's|what is|time)(?: is| are| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
+  phrase`^(?:how (?:long|much(?: time| longer)?|many (?:minutes|seconds))|what's|what is|time)(?: is| are| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
   phrase`^how (?:long|much (?:time|longer))(?: is(?: it| left)?)? (?:until|till) (?:the|my) (?:\w+ )?timer (?:is (?:done|up|over)|ends|rings|goes off|runs out)$`,
   phrase`^how (?:long|much (?:time|longer)|many (?:minutes|seconds))(?: is| are|'s| do I have| have I(?: got)?)? (?:left|remaining)$`,
   phrase`^(?:how much longer|time left)$`,

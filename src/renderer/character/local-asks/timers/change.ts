@@ -3,7 +3,7 @@ import { mayCountHours, NUM, parseDuration } from '../../../../shared/asks/times
 import { preciseDuration, timerCancelLine } from '../../../../shared/daily/timers/lines.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { plainAsk } from './ask.ts'
+import { CANCEL_VERB, plainAsk } from './ask.ts'
 import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-out.ts'
 
 const MINUTE_MS = 60_000
@@ -30,7 +30,7 @@ const ADD = [
   phrase`${AGAIN}make ${WHICH} (?<amount>${AMOUNT}) longer$`,
 ]
 const CANCEL_RE = phrase`
-  ${AGAIN}(?:stop|cancel|delete|remove|forget|turn off)\s
+  ${AGAIN}(?:${CANCEL_VERB}|turn off)\s
   (?:it|that(?: one)?|(?:that|this|the|my) (?:timer|reminder|alarm)(?: (?:I|you) just (?:set|started))?)$`
 /** After "how long is left?", they only end the talk about the timer. */
 const TAKE_BACK_RE = phrase`${AGAIN}(?:cancel|never\s?mind)$`

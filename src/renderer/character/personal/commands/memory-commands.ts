@@ -91,17 +91,20 @@ export class MemoryCommands {
 
   isMemoryCommand(ask: string): boolean {
     return Boolean(
-      (this.#awaitsConsent() && forgetConsentOf(ask)) ||
-        this.#deniedGoals(ask) ||
-        this.#amendment(ask) ||
-        this.#unwantedNote(ask) ||
-        this.#commandIn(ask),
+      this.takesNoteBack(ask) || this.#deniedGoals(ask) || this.#amendment(ask) || this.#commandIn(ask),
     )
   }
 
   savesNote(ask: string): boolean {
     const verb = this.#commandIn(ask)?.verb
     return verb === 'save' || verb === 'correct' || this.#amendment(ask) !== null
+  }
+
+  /** Whether the ask takes back the note that was just saved, or answers whether to forget notes. */
+  takesNoteBack(ask: string): boolean {
+    return (
+      this.#unwantedNote(ask) !== null || (this.#awaitsConsent() !== null && forgetConsentOf(ask) !== null)
+    )
   }
 
   /** Resolves to null when the ask is no memory command. */

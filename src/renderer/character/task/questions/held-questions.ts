@@ -249,6 +249,12 @@ export class HeldQuestions {
 
   #showWorking(): void {
     this.#deps.task.setState(THINKING)
-    this.#deps.island.islandUpdate({ ...NO_QUESTION, thinking: true, transcript: '', intent: '' })
+    this.#deps.island.islandUpdate({
+      ...NO_QUESTION,
+      thinking: true,
+      transcript: '',
+      intent: '',
+      voiceNotice: '',
+    })
   }
 }

@@ -126,6 +126,19 @@ it('saves a note and a style while a task runs, which goes on', async () => {
 })
 
 it.each([
+  ['alone', []],
+  ['beside the running task', ['summarize the report']],
+])('takes "forget it" for the note that was just saved, %s', async (_, running) => {
+  const { ask, notes, stops, requests } = await windowOn()
+  for (const said of running) await ask(said)
+  await ask('remember that my locker number is 12')
+  await ask('forget it')
+  expect(notes()).toHaveLength(1)
+  await ask('yes')
+  expect([notes(), stops(), requests().length]).toEqual([[], [], running.length])
+})
+
+it.each([
   ['forget that I like tea', 'open Notes'],
   ['be brief', 'open Notes'],
   ['forget that I like tea', 'back to your usual style'],

@@ -106,6 +106,7 @@ export function mountPersonal({ controller, memory, recent, evidence, ...sources
       return
     }
     loader.dropPersonalContext()
+    if (reply.forgot) controller.forgetPageAnswers()
     noteAbout(reply)
     answerBesideTask(controller, { line: reply.text })
   }
