@@ -12,6 +12,15 @@ export function singularStem(word: string): string | undefined {
   return word.slice(0, /(?:ss|x|ch|sh)es$/.test(word) ? -2 : -1)
 }
 
+/** Whether a text holds all words of a search, or the singular of one as a whole word. */
+export function holdsWords(text: string, words: readonly string[]): boolean {
+  const known = normText(text)
+  const whole = known.split(' ')
+  return words
+    .map(normText)
+    .every((word) => known.includes(word) || whole.includes(singularStem(word) ?? word))
+}
+
 /** Returns a test for the words that begin with the term or are its singular. */
 export function matcherOf(term: string): (word: string) => boolean {
   const stem = singularStem(term)

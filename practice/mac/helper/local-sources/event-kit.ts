@@ -11,7 +11,7 @@ import {
   unwrapped,
   wrapped,
 } from './objective-c.ts'
-import type { PracticeEvent, PracticeReminder } from './own-data.ts'
+import type { PracticeEvent, PracticeGuest, PracticeReminder } from './own-data.ts'
 import type { ScriptMac } from './script-run.ts'
 
 type Block = (...args: unknown[]) => void
@@ -60,12 +60,13 @@ export function createEventKit(mac: ScriptMac): Record<string, object> {
       allowsContentModifications: () => !READ_ONLY.includes(title),
     })
 
-  const guestOf = (name: string, { isMe = false, status = 'accepted' } = {}) =>
+  const guestOf = ({ name, status = 'accepted', isRoom = false }: PracticeGuest, isMe = false) =>
     objectOf('EKParticipant', {
       name: () => (name.includes('@') ? null : name),
       URL: () => objectOf('NSURL', { absoluteString: () => (name.includes('@') ? `mailto:${name}` : '') }),
       isCurrentUser: () => isMe,
       participantStatus: () => ANSWERS.indexOf(status),
+      participantType: () => (isRoom ? 2 : 1),
     })
 
   const eventOf = (row: PracticeEvent) =>
@@ -84,8 +85,10 @@ export function createEventKit(mac: ScriptMac): Record<string, object> {
       calendar: () => calendarOf(row.calendar ?? 'Home'),
       attendees: () =>
         (row.attendees || row.my_status) && [
-          guestOf('Robin', { isMe: true, ...(row.my_status && { status: row.my_status }) }),
-          ...(row.attendees ?? []).map((name) => guestOf(name)),
+          guestOf({ name: 'Robin', ...(row.my_status && { status: row.my_status }) }, true),
+          ...(row.attendees ?? []).map((guest) =>
+            guestOf(typeof guest === 'string' ? { name: guest } : guest),
+          ),
         ],
     })
 

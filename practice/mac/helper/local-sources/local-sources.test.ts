@@ -134,7 +134,12 @@ it.each<[string, Partial<PracticeEvent>[], object, object]>([
         my_status: 'declined',
         availability: 'free',
         status: 'cancelled',
-        attendees: ['Mara Lindqvist', 'ben@ferries.example'],
+        attendees: [
+          'Mara Lindqvist',
+          { name: 'ben@ferries.example', status: 'pending' },
+          { name: 'Kim Reyes', status: 'declined' },
+          { name: 'Harbour room', isRoom: true },
+        ],
         url: 'https://meet.google.com/abc',
         location: 'Harbour',
         notes: 'Bring the plan',
@@ -148,6 +153,8 @@ it.each<[string, Partial<PracticeEvent>[], object, object]>([
           availability: 'free',
           status: 'cancelled',
           attendees: ['Mara Lindqvist', 'ben@ferries.example'],
+          declined_by: ['Kim Reyes'],
+          unanswered_by: ['ben@ferries.example'],
           url: 'https://meet.google.com/abc',
           location: 'Harbour',
           notes: 'Bring the plan',
@@ -170,6 +177,7 @@ it.each([
   ['dentist', ['Dentist']],
   ['CAFE mara', ['Lunch']],
   ['the plan', ['Review']],
+  ['dentists', ['Dentist']],
   ['plumber', []],
 ])('finds the events about "%s"', async (query, titles) => {
   const { run } = await setUp({
@@ -246,6 +254,7 @@ const CONTACTS: PracticeContact[] = [
     addresses: [{ label: 'home', value: '7 Quay Road, Larkspur' }],
     birthday: '--03-05',
   },
+  { company: 'Miller’s Garage' },
   { company: 'Harbour Ferries', phones: [{ value: '020 7946 0001' }] },
 ]
 
@@ -254,6 +263,8 @@ it.each([
   ['akesson anna', ['Anna Åkesson']],
   ['landlady', ['Anna Åkesson']],
   ['harbour', ['Harbour Ferries']],
+  ["Miller's garage", ['Miller’s Garage']],
+  ['Millers garage', ['Miller’s Garage']],
   ['zed', []],
 ])('finds the contacts for "%s"', async (query, names) => {
   const { run } = await setUp({ contacts: CONTACTS })
@@ -290,6 +301,9 @@ it.each([
   // A word of the markup.
   ['div', []],
   ['bank', ['Bank']],
+  ['plans recipes', []],
+  ['plans', ['Plan']],
+  ['gardens', ['Garden']],
 ])('finds the notes about "%s", the newest first', async (query, titles) => {
   const { run } = await setUp({ notes: NOTES })
   const { notes } = await run('notes_search', { query })

@@ -3,6 +3,13 @@ import { dirname, join } from 'node:path'
 import type { MacForHelper } from '../deps.ts'
 import { dayText } from './objective-c.ts'
 
+export interface PracticeGuest {
+  /** Or a mail address. */
+  name: string
+  status?: 'pending' | 'accepted' | 'declined' | 'tentative'
+  isRoom?: boolean
+}
+
 export interface PracticeEvent {
   id: string
   title: string
@@ -15,8 +22,8 @@ export interface PracticeEvent {
   location?: string
   notes?: string
   url?: string
-  /** The names or mail addresses of the guests. */
-  attendees?: string[]
+  /** A guest who is only named has accepted. */
+  attendees?: (string | PracticeGuest)[]
   my_status?: 'accepted' | 'declined' | 'tentative'
   status?: 'confirmed' | 'cancelled'
   availability?: 'busy' | 'free'

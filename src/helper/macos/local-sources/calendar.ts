@@ -1,7 +1,7 @@
 import { numberOr } from '../../../shared/util/json.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { Refusal } from '../../program/commands/command.ts'
-import { type Op, searchWords } from './op.ts'
+import { type Op, searchTerms } from './op.ts'
 import type { RunScript } from './run-script.ts'
 import { EVENT_KIT_SCRIPT } from './scripts/event-kit.ts'
 import { dayText, endOf, readTime, timeText } from './times.ts'
@@ -26,7 +26,21 @@ interface Event {
   repeats: boolean
   status: number
   availability: number
-  guests: { name: string; isUser: boolean; answer: number }[]
+  guests: { name: string; isUser: boolean; answer: number; isPerson: boolean }[]
+}
+
+/** The other people who were invited. The attendees are those who have not declined. */
+function peopleOf(guests: Event['guests']) {
+  const people = guests.filter(({ name, isUser, isPerson }) => name && isPerson && !isUser)
+  const whoSaid = (said: string) =>
+    people.flatMap(({ name, answer }) => (ANSWERS[answer] === said ? name : []))
+  const declined = whoSaid('declined')
+  return {
+    attendees: people.map(({ name }) => name).filter((name) => !declined.includes(name)),
+    declined_by: declined,
+    tentative_by: whoSaid('tentative'),
+    unanswered_by: whoSaid('pending'),
+  }
 }
 
 const rowOf = ({ id, title, start, end, allDay, guests, ...event }: Event) => ({
@@ -45,14 +59,14 @@ const rowOf = ({ id, title, start, end, allDay, guests, ...event }: Event) => ({
     status: STATES[event.status],
     availability: AVAILABILITIES[event.availability],
     my_status: ANSWERS[guests.find(({ isUser }) => isUser)?.answer ?? 0],
-    attendees: guests.flatMap(({ name, isUser }) => (isUser || !name ? [] : name)),
+    ...peopleOf(guests),
   }),
 })
 
 export function createCalendarOps(runScript: RunScript): Record<string, Op> {
-  async function events(from: number, to: number, words: string[], limit: unknown) {
+  async function events(from: number, to: number, terms: string[][], limit: unknown) {
     if (!(to >= from)) throw new Refusal('bad_input', { detail: 'the end is before the start' })
-    const found = (await runScript(EVENT_KIT_SCRIPT, 'events', { from, to, words })) as Event[]
+    const found = (await runScript(EVENT_KIT_SCRIPT, 'events', { from, to, terms })) as Event[]
     const max = numberOr(limit, MAX_EVENTS)
     const sorted = found.toSorted((one, other) => one.start - other.start || one.end - other.end)
     return { events: sorted.slice(0, max).map(rowOf), truncated: sorted.length > max }
@@ -67,7 +81,7 @@ export function createCalendarOps(runScript: RunScript): Record<string, Op> {
     async calendar_search({ query, start, end, limit }) {
       const from = readTime(start)?.at ?? Date.now()
       const to = readTime(end)
-      return events(from, to ? endOf(to) : from + YEAR_MS, searchWords(query), limit)
+      return events(from, to ? endOf(to) : from + YEAR_MS, searchTerms(query), limit)
     },
     async calendar_create_event({ title, start, end, all_day, ...more }) {
       const [from, to] = [readTime(start), readTime(end)]

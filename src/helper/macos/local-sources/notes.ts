@@ -2,7 +2,7 @@ import { numberOr, textOr } from '../../../shared/util/json.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { Refusal } from '../../program/commands/command.ts'
 import type { Control } from './control.ts'
-import { type Op, searchWords } from './op.ts'
+import { type Op, searchTerms } from './op.ts'
 import type { RunScript } from './run-script.ts'
 import { NOTES_SCRIPT } from './scripts/notes.ts'
 import { timeText } from './times.ts'
@@ -29,7 +29,7 @@ export function createNoteOps(runScript: RunScript, control: Control): Record<st
 
   return {
     async notes_search({ query, limit }) {
-      const found = (await run('search', { words: searchWords(query) })) as FoundNote[]
+      const found = (await run('search', { terms: searchTerms(query) })) as FoundNote[]
       const max = numberOr(limit, MAX_NOTES)
       return {
         notes: found

@@ -1,3 +1,4 @@
+import { singularStem } from '../../../shared/ranking/words.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { Refusal } from '../../program/commands/command.ts'
@@ -13,3 +14,7 @@ export function searchWords(query: unknown): string[] {
   if (words.length === 0) throw new Refusal('bad_input', { detail: 'it needs words to look for' })
   return words
 }
+
+/** Each word of a search, followed by its singular if it has one: notes about gifts may only say "gift". */
+export const searchTerms = (query: unknown): string[][] =>
+  searchWords(query).map((word) => [word, singularStem(word) ?? []].flat())

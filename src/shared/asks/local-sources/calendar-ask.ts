@@ -24,6 +24,9 @@ export interface CalendarAsk {
 const CALENDAR = phrase`(?:(?:work|personal|family) )?(?:calendar|schedule|agenda|planner)`
 const EVENT = phrase`
   events?|meetings?|appointments?|calls?|engagements?|plans|commitments?|video calls?|one on ones?|1:1s?|interviews?`
+/** Whether a word such as "meeting" says of an event only that it is one. */
+export const isAnyEvent = (word: string): boolean => new RegExp(`^(?:${EVENT.source})$`).test(word)
+
 const SCHEDULED = phrase`(?: (?:scheduled|planned|booked|coming up|lined up|going on|on|left|ahead))?(?: (?:on|in) my ${CALENDAR})?`
 const SHOW = phrase`what's|what is|whats|show|show me|check|read|read me|tell me|give me|list|look at|pull up|see|go over|go through|run me through`
 

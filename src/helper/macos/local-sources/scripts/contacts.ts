@@ -31,13 +31,14 @@ const ops = {
     wait(() => isAnswered || status() !== 0, 55)
     return status()
   },
-  /** Each word must begin one of the contact's, so that "Ann" doesn't find "Joanna". */
+  /** Each word must begin one of the contact's, so that "Ann" doesn't find "Joanna". "ONeill" finds "O'Neill". */
   people({ words }) {
     // With 4, Jarn sees those that the user has chosen.
     if (status() < 3) return { error: 'contacts_off' }
     const found = []
     const fits = (names) => {
-      const known = plain(names.join(' ')).split(/[^\p{L}\p{N}]+/u)
+      const written = plain(names.join(' '))
+      const known = (written + ' ' + written.replace(/['’]/g, '')).split(/[^\p{L}\p{N}]+/u)
       return words.every((word) => known.some((each) => each.startsWith(plain(word))))
     }
     const request = $.CNContactFetchRequest.alloc.initWithKeysToFetch($(KEYS))

@@ -25,6 +25,8 @@ const guestOf = (guest) => ({
   name: text(guest.name) || (guest.URL.isNil() ? '' : text(guest.URL.absoluteString).replace(/^mailto:/, '')),
   isUser: isTrue(guest.isCurrentUser),
   answer: Number(guest.participantStatus),
+  // Rooms (2) and equipment (3) are invited too.
+  isPerson: ![2, 3].includes(Number(guest.participantType)),
 })
 
 const eventRow = (event) => ({
@@ -59,13 +61,13 @@ const ops = {
     for (const kind of kinds) if (status(kind) === 0) request(kind)
     return [status(0), status(1)]
   },
-  events({ from, to, words }) {
+  events({ from, to, terms }) {
     if (status(0) !== 3) return { error: 'calendar_off' }
     const store = newStore()
     const span = store.predicateForEventsWithStartDateEndDateCalendars(dateAt(from), dateAt(to), $())
     const rows = listOf(store.eventsMatchingPredicate(span)).map(eventRow)
     return rows.filter(({ title, location, notes, guests }) =>
-      holds([title, location, notes, ...guests.map(({ name }) => name)], words),
+      holds([title, location, notes, ...guests.map(({ name }) => name)], terms),
     )
   },
   addEvent({ title, from, to, allDay, location, notes, calendar: name }) {

@@ -21,9 +21,10 @@ function foldersOf(found) {
 
 const ops = {
   /** The app itself looks through the markup, so what it finds is read and checked. */
-  search({ words }) {
+  search({ terms }) {
     const hasWord = (word) => ({ _or: [{ name: { _contains: word } }, { body: { _contains: word } }] })
-    const found = notes.notes.whose(words.map(hasWord).reduce((one, other) => ({ _and: [one, other] })))
+    const hasTerm = (forms) => forms.map(hasWord).reduce((one, other) => ({ _or: [one, other] }))
+    const found = notes.notes.whose(terms.map(hasTerm).reduce((one, other) => ({ _and: [one, other] })))
     const read = () => ({
       ids: found.id(),
       titles: found.name(),
@@ -43,7 +44,7 @@ const ops = {
         modified: dates[at].getTime(),
         locked: locks[at],
         folder: folders[at],
-        isAbout: holds([titles[at], texts[at] ?? ''], words),
+        isAbout: holds([titles[at], texts[at] ?? ''], terms),
       }))
       .filter(({ folder, isAbout }) => isAbout && folder !== DELETED)
   },

@@ -18,9 +18,11 @@ function wait(isDone, seconds) {
 }
 
 const plain = (said) => said.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
-const holds = (texts, words) => {
+/** Each term is a word, of which a part of a word is enough, and perhaps its singular, which must be a whole one. */
+const holds = (texts, terms) => {
   const all = plain(texts.join('\n'))
-  return words.every((word) => all.includes(plain(word)))
+  const whole = all.split(/[^\p{L}\p{N}]+/u)
+  return terms.every(([word, singular]) => all.includes(plain(word)) || whole.includes(plain(singular ?? word)))
 }
 `
 

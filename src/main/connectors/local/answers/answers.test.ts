@@ -29,6 +29,13 @@ const EVENTS = [
   { title: 'Island', start: '2027-01-05', end: '2027-01-06', all_day: true },
   { title: 'Flight to Island', start: '2027-01-05T07:15', end: '2027-01-05T09:00' },
   { title: 'Dinner with Sam', start: '2027-01-05T19:00', end: '2027-01-05T20:30' },
+  {
+    title: 'Planning',
+    start: '2027-02-09T10:00',
+    end: '2027-02-09T11:00',
+    attendees: ['Tom Haines'],
+    declined_by: ['Kim Reyes'],
+  },
   { title: 'Call Tokyo', start: '2027-01-05T21:30', end: '2027-01-05T22:00' },
   { title: 'Yoga', start: '2027-01-12T19:00', end: '2027-01-12T20:00' },
   { title: 'Yoga', start: '2027-01-19T19:00', end: '2027-01-19T20:00' },
@@ -42,7 +49,7 @@ const JOSES = [{ name: 'José Cole', phones: [{ value: '1' }] }, { name: 'Jose R
 const REPLIES: Record<string, (input: JsonObject) => JsonObject> = {
   calendar_list_events: () => ({ events: EVENTS }),
   calendar_search: ({ query }) => ({
-    events: EVENTS.filter(({ title }) => title.toLowerCase().includes(String(query))),
+    events: EVENTS.filter((event) => Object.values(event).join(' ').toLowerCase().includes(String(query))),
   }),
   contacts_search: ({ query }) => ({ contacts: query === 'mara' ? [MARA] : query === 'jose' ? JOSES : [] }),
   notes_search: ({ query }) => ({ notes: query === 'garden' ? [{ id: 'n', title: 'Garden ideas' }] : [] }),
@@ -115,6 +122,9 @@ it.each([
     'when is my dentist appointment',
     'Dentist appointment is on Thursday, December 31, at 3:15 PM, at Harbour Street 4.',
   ],
+  ['when is my meeting with Tom', 'Planning is on Tuesday, February 9, at 10 AM.'],
+  ['when is my lunch with Tom', 'fallback'],
+  ['when is my meeting with Kim', 'fallback'],
   ['when is my next meeting', 'Your next event is Lunch with Mara, today at 12:30 PM, at Café Larkspur.'],
   ['what time is my last meeting today', 'Your last event is Budget review, today at 4 PM, on Google Meet.'],
   [

@@ -1,6 +1,9 @@
-import type { CalendarAsk } from '../../../../shared/asks/local-sources/calendar-ask.ts'
+import { type CalendarAsk, isAnyEvent } from '../../../../shared/asks/local-sources/calendar-ask.ts'
 import type { TimeSpan } from '../../../../shared/asks/local-sources/time-span.ts'
+import { holdsWords } from '../../../../shared/ranking/words.ts'
 import { calendarDays } from '../../../../shared/util/calendar-days.ts'
+import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
+import { listOf, objectsOf } from '../../../../shared/util/present.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { type LocalEvent, parseEventRows } from '../calendar/event-rows.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
@@ -161,7 +164,18 @@ async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
     start: new Date(from).toISOString(),
     end: new Date(to).toISOString(),
   })
-  const all = parseEventRows(events).filter(({ end, isOff }) => !isOff && (end > now || span))
+  const isFoundBy = (guests: unknown, { title, location, notes }: JsonObject) =>
+    words.some(
+      (word) =>
+        !holdsWords(`${title} ${location} ${notes}`, [word]) && holdsWords(listOf(guests).join(' '), [word]),
+    )
+  // "My lunch with Tom" is no party to which he comes, and no lunch that he declined. "My meeting with him" may be either.
+  const fits = (row: JsonObject) =>
+    !isFoundBy(row.declined_by, row) &&
+    (isAnyEvent(kind) || textOr(row.title, '').toLowerCase().includes(kind) || !isFoundBy(row.attendees, row))
+  const all = parseEventRows(objectsOf(events).filter(fits)).filter(
+    ({ end, isOff }) => !isOff && (end > now || span),
+  )
   const ofKind = all.filter(({ title }) => title.toLowerCase().includes(kind))
   const found = ofKind.length > 0 ? ofKind : all
   const [next, ...later] = found

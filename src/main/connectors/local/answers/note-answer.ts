@@ -1,4 +1,5 @@
 import type { NoteAsk } from '../../../../shared/asks/local-sources/note-ask.ts'
+import { holdsWords } from '../../../../shared/ranking/words.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
@@ -58,9 +59,7 @@ export async function answerFromNotes(
     id: trimmedText(id),
     title: trimmedText(title, 120) || 'Untitled note',
   }))
-  const isTitled = ({ title }: { title: string }) =>
-    words.every((word) => normText(title).includes(normText(word)))
-  const best = notes.find(isTitled) ?? notes[0]
+  const best = notes.find(({ title }) => holdsWords(title, words)) ?? notes[0]
   if (!best) return undefined
   const { text: whole, locked } = await read('notes_read', { id: best.id })
   if (locked) return { text: `Your note “${best.title}” is locked. Unlock it in Notes, then ask me again.` }

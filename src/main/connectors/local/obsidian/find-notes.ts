@@ -1,4 +1,5 @@
 import { basename, join, relative } from 'node:path'
+import { holdsWords } from '../../../../shared/ranking/words.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { normText } from '../../../../shared/util/norm-text.ts'
 import type { FolderReader } from '../../../desktop/folder-reader.ts'
@@ -30,22 +31,18 @@ export async function findNotes(
   words: readonly string[],
   signal?: AbortSignal,
 ): Promise<FoundNote[]> {
-  const has = (text: string) => {
-    const known = normText(text)
-    return words.every((word) => known.includes(word))
-  }
   const named: FoundNote[] = []
   const others: FoundNote[] = []
   for await (const path of notesIn(reader, vault)) {
     signal?.throwIfAborted()
     const title = basename(path).replace(NOTE, '')
     const note = { path: relative(vault, path), title }
-    if (has(title)) {
+    if (holdsWords(title, words)) {
       named.push(note)
       continue
     }
     const text = await reader.text(path)
-    if (text === null || !has(`${title}\n${text}`)) continue
+    if (text === null || !holdsWords(`${title}\n${text}`, words)) continue
     const line = text.split('\n').find((each) => words.some((word) => normText(each).includes(word)))
     others.push({ ...note, ...(line && { line: ellipsize(line.trim(), MAX_LINE_CHARS) }) })
   }
