@@ -1,6 +1,8 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
+import { loggedAsk } from '../practice/action-log.ts'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -80,9 +82,9 @@ it('leads the user to the Accessibility setting, once, when an act needs it', as
   await jarn.ask('press Send in Chat')
   await soon(jarn.island).toContain('Jarn needs Accessibility to click and type for you.')
   await jarn.untilEnded('press Send in Chat')
+  const [end] = entriesOf(loggedAsk(jarn.userData, 'press Send in Chat'), 'artifact')
+  expect(end?.text).toContain('Accessibility is off for Jarn')
   expect(await settingsPage()).not.toBe('Accessibility')
-  // The card waits behind the answer.
-  await jarn.press('Close', 'island.html')
   await jarn.press('Open Settings', 'island.html')
   await soon(settingsPage).toBe('Accessibility')
   await comeBack()
@@ -101,7 +103,11 @@ it('says at once that the microphone is refused when the user holds the keys to 
   await jarn.press('Open Settings', 'island.html')
   await soon(jarn.shownWindows).toEqual([])
   await soon(settingsPage).toBe('Microphone')
+
+  await jarn.holdKeys()
+  await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
+  await soon(jarn.island).toContain('Jarn needs your microphone to hear you.')
+  await jarn.releaseKeys()
   await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
-  await comeBack()
   await soon(jarn.island).not.toContain('Jarn needs your microphone')
 })

@@ -110,11 +110,12 @@ test('offers a restart for the microphone only on macOS', async () => {
 })
 
 test.each([
-  ['closes the card for the microphone', ['mic'], true],
-  ['leaves a card open that asks for more', ['screen', 'mic'], false],
-] as const)('an ask that begins %s', async (_what, scope, isClosed) => {
-  const { surfacePermissionCard, noteAskBegun, island } = await start({}, [...scope])
-  surfacePermissionCard({ scope })
+  ['closes the card for the microphone', { scope: ['mic'] }, true],
+  ['closes the card of an ask that could not click', { scope: ['ax'], relaunchFor: 'ax' }, true],
+  ['leaves a card open that asks for more', { scope: ['screen', 'mic'] }, false],
+] as const)('an ask that begins %s', async (_what, options, isClosed) => {
+  const { surfacePermissionCard, noteAskBegun, island } = await start({}, [...options.scope])
+  surfacePermissionCard(options)
   noteAskBegun()
   expect(island.permission === null).toBe(isClosed)
 })

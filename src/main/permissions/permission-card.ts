@@ -273,9 +273,12 @@ export function createPermissionCard(deps: PermissionCardDeps) {
         reason: SCREEN_PENDING_REASON,
       })
     },
-    /** To be called when an ask begins: it was typed, and its answer takes the place of the microphone's card. */
+    /**
+     * To be called when an ask begins. Its answer takes the place of a card that asked for the microphone or for what an
+     * earlier ask needed.
+     */
     noteAskBegun(): void {
-      if (card?.scope.join() === 'mic') dismissPermissionCard()
+      if (card?.scope.join() === 'mic' || card?.relaunchFor === 'ax') dismissPermissionCard()
     },
     surfaceMicPermissionCard: () => surfacePermissionCard({ scope: ['mic'], reason: MIC_REASON }),
     /** The system says that the microphone is granted, and this process still doesn't get it. */

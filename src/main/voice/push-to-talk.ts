@@ -65,8 +65,11 @@ export function createPushToTalk(deps: PushToTalkDeps) {
   let trayTrigger: PttTrigger | undefined
 
   /** Returns true when the microphone is refused, and a card says so. Nothing could be heard in such a hold. */
-  const asksForMicrophone = () =>
-    permissions.getPermissionState().microphone === 'denied' && permissions.surfaceMicPermissionCard()
+  function asksForMicrophone(): boolean {
+    // The press ends a visit to System Settings, during which no card is shown.
+    permissions.resumePermissionCardAfterSettings()
+    return permissions.getPermissionState().microphone === 'denied' && permissions.surfaceMicPermissionCard()
+  }
 
   /** Returns true when the press opened a card instead. Otherwise macOS may now ask for the microphone. */
   function takesPress(gesture: string): boolean {

@@ -117,7 +117,8 @@ export interface ComputerObservation
   systemDialog?: SystemDialogFacts
   lowMemoryBlind?: boolean
   lowMemoryPixelsOnly?: boolean
-  screenDenied?: boolean
+  /** The system lets Jarn not see the screen, or not click and type. */
+  denied?: 'screen' | 'input'
 }
 
 export type ComputerThumbnail = { ok: true; thumb: string } | { ok: false; error: 'capture-failed' }

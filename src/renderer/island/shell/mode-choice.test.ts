@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest'
-import type { PermissionCardPayload, PermissionId } from '../../../shared/ipc/permissions.ts'
+import type { PermissionCardPayload, PermissionId, RelaunchReason } from '../../../shared/ipc/permissions.ts'
 import type { IslandMode } from '../../../shared/island/sizes.ts'
 import { type IslandModeInputs, pickIslandMode } from './mode-choice.ts'
 import { sessionPeekYields } from './session-peek.ts'
 import { type StrayReplyInputs, shouldAutoDismissStrayReply } from './stray-reply.ts'
 
-const cardFor = (id: PermissionId) => ({ missing: [{ id }] }) as PermissionCardPayload
+const cardFor = (id: PermissionId, relaunchFor: RelaunchReason = 'mic') =>
+  ({ missing: [{ id }], relaunchFor }) as PermissionCardPayload
 const live = { status: 'live' } as const
 const turnOpen = { ...live, pttTurnOpen: true }
 const card = { hasAnswer: true, answerCardUp: true }
@@ -39,6 +40,12 @@ it.each<[string, IslandModeInputs, IslandMode]>([
     { ...card, permission: cardFor('mic') },
     'permission',
   ],
+  [
+    'the card that the ask needs to click and type, before its answer',
+    { ...card, permission: cardFor('ax', 'ax') },
+    'permission',
+  ],
+  ['an answer, before a card about a revoked permission', { ...card, permission: cardFor('ax') }, 'answer'],
   ['an answer, before a permission card', { ...card, permission: cardFor('screen') }, 'answer'],
   ['a permission card, before work', { busy: true, permission: cardFor('screen') }, 'permission'],
   [

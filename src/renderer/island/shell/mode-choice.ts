@@ -22,9 +22,10 @@ export interface IslandModeInputs {
   busy?: boolean
 }
 
-/** The user wants to speak, which needs the microphone, so the card that asks for it goes first. */
-const microphonePermissionOwnsSurface = ({ permission }: IslandModeInputs) =>
-  permission?.missing.some(({ id }) => id === 'mic') ?? false
+/** The user wants to speak, or asked for clicks or typing, which the missing permission prevents. */
+const neededPermissionOwnsSurface = ({ permission }: IslandModeInputs) =>
+  permission?.missing.some(({ id }) => id === 'mic' || (id === 'ax' && permission.relaunchFor === 'ax')) ??
+  false
 
 function answerReplyOwnsSurface(inputs: IslandModeInputs): boolean {
   const { answerVoiceOwned, answerCardUp, listening, review, realtime } = inputs
@@ -44,7 +45,7 @@ export function pickIslandMode(inputs: IslandModeInputs): IslandMode {
   const answerMode = inputs.ordinaryAnswer ? 'realtime' : 'answer'
   if (inputs.signInFirst) return 'panel'
   if (inputs.question) return 'question'
-  if (microphonePermissionOwnsSurface(inputs)) return 'permission'
+  if (neededPermissionOwnsSurface(inputs)) return 'permission'
   if (inputs.sessionPeek) return 'realtime'
   if (answerReplyOwnsSurface(inputs)) return 'answer'
   if (localListeningOwnsSurface(inputs) || holdOwnsSurface(inputs)) return 'listening'

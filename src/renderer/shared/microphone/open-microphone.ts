@@ -34,6 +34,13 @@ const errorNameOf = (error: unknown) => String((error as Error | null)?.name)
 export const isDeviceConstraintError = (error: unknown) =>
   ['OverconstrainedError', 'NotFoundError'].includes(errorNameOf(error))
 
+/** The main process answers the first with the permission card, and the second with a notice. */
+const EXPLAINED_ERRORS = ['NotAllowedError', 'NotFoundError']
+
+/** Whether the main process has told the user why no microphone opened. */
+export const isExplainedMicError = (error: unknown) =>
+  error instanceof DOMException && EXPLAINED_ERRORS.includes(error.name)
+
 /**
  * Opens the chosen input for speech. When that device is gone, chooses again and retries once. Rejects when no
  * microphone opens, or when `signal` was aborted before it opened.

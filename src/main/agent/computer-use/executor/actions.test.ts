@@ -437,6 +437,17 @@ it('withholds the frame and the rows while a password manager is in front', asyn
   expect(act.getLastElements()).toEqual([])
 })
 
+it.each([
+  ['an app’s window, which cannot be clicked', 'ax', { ok: false, denied: 'input' }],
+  ['a web page, whose controls scripts can press', 'dom', { ok: true }],
+] as const)('without Accessibility, observes %s', async (_what, source, result) => {
+  const { act, screen } = fakeDesktop()
+  screen.accessibility = false
+  screen.rows = screen.rows.map((row) => ({ ...row, target: { source } }))
+  const guard = { observationId: 'first', requireObservation: true }
+  expect(await act.computerTurn(guard)).toMatchObject(result)
+})
+
 it('types nothing into a password manager that comes up while the focus is read', async () => {
   const { act, begin, desktop, screen, sent } = fakeDesktop()
   const guard = await begin()

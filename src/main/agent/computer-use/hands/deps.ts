@@ -36,7 +36,7 @@ export interface Capture {
   appKey?: string
   url?: string
   systemDialog?: { kind: string; line: string }
-  screenDenied?: boolean
+  denied?: 'screen' | 'input'
   focusChanged?: boolean
 }
 

@@ -10,6 +10,17 @@ const CAPTURE_RETRY_MS = 200
 const DIALOG_WAIT_MS = 45_000
 const DIALOG_POLL_MS = 400
 
+const DENIED = {
+  screen: {
+    error: 'screen_denied',
+    summary: 'Screen Recording is off for Jarn, so it can’t see the screen.',
+  },
+  input: {
+    error: 'input_denied',
+    summary: 'Accessibility is off for Jarn, so it can’t click and type.',
+  },
+}
+
 export type Ending = Omit<HandsResult, 'receipts' | 'lastFrameRef'>
 
 export const needsUser = (question: string, choices?: string[]): Ending => ({
@@ -24,10 +35,10 @@ async function observePatiently(run: Run): Promise<Observation> {
   const startedAt = deps.now()
   let observation = await screen.fresh()
   for (let failures = 1; ; observation = await screen.observe()) {
-    const { ok, screenDenied, systemDialog } = observation.capture
+    const { ok, denied, systemDialog } = observation.capture
     const waitsForDialog =
       ok && !!systemDialog && systemDialog.kind !== 'credential' && deps.now() - startedAt < DIALOG_WAIT_MS
-    if (!waitsForDialog && (ok || screenDenied || failures++ >= CAPTURE_ATTEMPTS)) return observation
+    if (!waitsForDialog && (ok || denied || failures++ >= CAPTURE_ATTEMPTS)) return observation
     const pauseMs = waitsForDialog ? DIALOG_POLL_MS : CAPTURE_RETRY_MS
     await sleepAbortable(pauseMs, request.signal)
     run.waitedMs += pauseMs
@@ -39,12 +50,7 @@ export async function showScreen(run: Run): Promise<TurnMessage['content'] | End
   const { deps, request, shown } = run
   const observation = await observePatiently(run)
   const { capture, app, url } = observation
-  if (capture.screenDenied)
-    return {
-      status: 'failed',
-      error: 'screen_denied',
-      summary: 'Screen recording is not allowed for Jarn, so nothing can be seen.',
-    }
+  if (capture.denied) return { status: 'failed', ...DENIED[capture.denied] }
   if (!capture.ok)
     return {
       status: 'failed',

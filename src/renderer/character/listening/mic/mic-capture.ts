@@ -1,3 +1,4 @@
+import { isExplainedMicError } from '../../../shared/microphone/open-microphone.ts'
 import type {
   StreamingCapture,
   StreamingOptions,
@@ -9,7 +10,8 @@ export interface CaptureTaker {
   started(): void
   partial(text: string): void
   final(text: string, end: CaptureEnd): void
-  openFailed(): void
+  /** `isExplained` means that the user already sees why. */
+  openFailed(isExplained: boolean): void
   stopFailed(error: unknown, end: CaptureEnd): void
   cancelled(): void
 }
@@ -61,7 +63,11 @@ export class MicCapture {
       run.heard = text
       taker.partial(text)
     }
-    run.mic = await startStreamingMic({ onText, onLevel }).catch(() => undefined)
+    let isExplained = false
+    run.mic = await startStreamingMic({ onText, onLevel }).catch((error) => {
+      isExplained = isExplainedMicError(error)
+      return undefined
+    })
     if (this.#run !== run) {
       run.mic?.cancel()
     } else if (run.mic) {
@@ -71,7 +77,7 @@ export class MicCapture {
       taker.started()
     } else {
       this.#run = null
-      taker.openFailed()
+      taker.openFailed(isExplained)
     }
   }
 

@@ -92,13 +92,20 @@ it('ends a dictation three minutes after its last new word', async () => {
   expect(page.listening.isCapturing()).toBe(false)
 })
 
+const refused = new DOMException('', 'NotAllowedError')
 it.each([
-  ['open', ['a cancel Microphone unavailable. Check mic permissions in System Settings.']],
-  ['stop', ['a start', "a cancel Couldn't transcribe that. Try again."]],
-])('ends a dictation with the reason when its microphone fails to %s', async (step, relays) => {
+  [
+    'open',
+    new Error('broken'),
+    ['a cancel Microphone unavailable. Check mic permissions in System Settings.'],
+  ],
+  // The permission card says so.
+  ['open', refused, ['a cancel']],
+  ['stop', new Error('broken'), ['a start', "a cancel Couldn't transcribe that. Try again."]],
+])('ends a dictation whose microphone fails to %s with %s', async (step, error, relays) => {
   const page = await openDictation()
   const failing = step === 'open' ? page.microphone.startStreamingMic : page.mic.stop
-  failing.mockRejectedValue(new Error('broken'))
+  failing.mockRejectedValue(error)
   await page.start('a')
   if (step === 'stop') await page.end('a', 'send')
   expect(page.relays()).toEqual(relays)

@@ -43,10 +43,11 @@ export function createAskTaker({ line, transcripts, vocabulary, isWindows }: Ask
       else if (text) transcripts.review(text)
       else abandon('no-speech')
     },
-    openFailed() {
+    openFailed(isExplained) {
       transcripts.drop()
       interactionEnd('mic-failed')
-      line.showFailure(MIC_UNAVAILABLE, unavailableLine(isWindows), MIC_UNAVAILABLE_HIDE_MS)
+      if (isExplained) line.clear()
+      else line.showFailure(MIC_UNAVAILABLE, unavailableLine(isWindows), MIC_UNAVAILABLE_HIDE_MS)
     },
     stopFailed(error, end) {
       console.error('[jarn-voice] the capture could not be transcribed', error)
@@ -80,7 +81,7 @@ export function createDictationTaker(
       else if (refuseSecret(text)) relay('cancel')
       else relay('final', text)
     },
-    openFailed: () => relay('cancel', unavailableLine(isWindows)),
+    openFailed: (isExplained) => relay('cancel', isExplained ? '' : unavailableLine(isWindows)),
     stopFailed: () => relay('cancel', NOT_TRANSCRIBED),
     cancelled: () => relay('cancel'),
   }

@@ -1,3 +1,4 @@
+import { isExplainedMicError } from '../open-microphone.ts'
 import { floatInputRms, toBase64Pcm16 } from '../pcm.ts'
 import type { OpenPcmTap } from '../pcm-tap.ts'
 import { AudioRing, type PrebufferEntry } from './hold-audio.ts'
@@ -5,8 +6,6 @@ import { AudioRing, type PrebufferEntry } from './hold-audio.ts'
 export const PTT_MIC_LINGER_MS = 8000
 /** An open headset microphone keeps the headphones in their call profile, so a doubtful name is enough. */
 const WIRELESS_LINGER_RE = /airpods|bluetooth|hands-?free|headset|buds\b|beats|jabra|bose|sony|soundcore/i
-/** The main process answers the first with the permission card, and the second with a notice. */
-const EXPLAINED_ERRORS = ['NotAllowedError', 'NotFoundError']
 
 interface Device {
   readonly closer: AbortController
@@ -101,7 +100,7 @@ export class DeviceFeed {
     let isExplained = false
     const choice = await this.#openTap(onSamples, device.closer.signal, onUnplugged).catch(
       (error: unknown) => {
-        isExplained = error instanceof DOMException && EXPLAINED_ERRORS.includes(error.name)
+        isExplained = isExplainedMicError(error)
         return null
       },
     )

@@ -11,7 +11,7 @@ export const ABORTED: ExecActionResult = { ok: false, error: 'aborted' }
 const NOT_ALLOWED: ExecActionResult = {
   ok: false,
   error:
-    'input-unavailable: macOS does not let Jarn click and type until the user turns it on under Privacy & Security > Accessibility, which is open now.',
+    'input-unavailable: macOS does not let Jarn click and type until the user turns it on under Privacy & Security > Accessibility, to which a card on the screen leads.',
 }
 
 const KEYBOARD_ACTIONS = ['type', 'key', 'hold_key']

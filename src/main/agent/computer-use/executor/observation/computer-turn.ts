@@ -16,6 +16,7 @@ import { IMAGE_ROUTE_BUDGETS } from '../../../../desktop/perception/capture/budg
 import { fitJpegBase64 } from '../../../../desktop/perception/images/jpeg.ts'
 import { span } from '../../../../telemetry/trace/spans.ts'
 import { type ComputerFocusState, computerCaptureRefusal } from '../../focus/computer-focus.ts'
+import { isPageRow } from '../actions/page-controls.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { type CaptureStage, createCaptureStage, screenshotArgs } from './capture-stage.ts'
@@ -24,6 +25,7 @@ import { screenText } from './screen-text.ts'
 
 const THUMB = { maxWidth: 400, quality: 40 }
 const CAPTURE_FAILED = { ok: false, error: 'capture-failed' } as const
+const INPUT_DENIED: ComputerObservation = { ok: false, error: 'input-unavailable', denied: 'input' }
 const SUPERSEDED = { ok: false, error: 'capture-superseded: a newer observation replaced this one.' }
 
 type ObserveTrace = Record<string, string | number | boolean>
@@ -98,8 +100,6 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
     const textOnly = request.textOnly === true
     const guarded = focus.requiresComputerFocus(request)
     const [turn, epoch] = [guarded ? ++guardedCaptures : 0, run.pin.armEpoch()]
-    // Without the permission the model sees no controls, and may not even try.
-    if (guarded) run.mayAct('computerTurn')
     const before = guarded ? await focus.readComputerFocusState() : undefined
     if (before?.reason && !allowsReadOnlyFrame(before))
       return {
@@ -164,11 +164,14 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
 
   async function observe(request: ComputerTurnRequest, trace: ObserveTrace): Promise<ComputerObservation> {
     const systemFacts = dialogs.observe().catch((): SystemFacts => ({}))
+    // Without the permission, only a page's controls can be pressed.
+    const mayAct = !focus.requiresComputerFocus(request) || run.mayAct('computerTurn')
     const result = await computerTurnInner(request, trace)
+    if (!mayAct && !result.elements?.some(isPageRow)) return INPUT_DENIED
     if (result.ok) return mergeObservation(result, await systemFacts)
     const isDenied =
       result === CAPTURE_FAILED && ['denied', 'restricted'].includes(permissions.screenAccessStatus())
-    if (isDenied) return { ...result, screenDenied: true }
+    if (isDenied) return { ...result, denied: 'screen' }
     // A dialog of the system takes the front without an ordinary window. The caller waits for it, not for the focus.
     const { systemDialog } = await systemFacts
     return systemDialog ? { ok: true, screenshot: '', axText: '', elements: [], systemDialog } : result
