@@ -45,7 +45,8 @@ export const terminalCallKey = ({ action, command = '', args = [], sessionId, te
   action === 'start' ? commandKey(command, args) : onceKey(['input', sessionId, text])
 
 export function commandApprovalQuestion(decision: CommandDecision): string {
-  const { verdict, reason, command, isAct, grant = '' } = decision
+  const { verdict, reason, command, isAct, grant = '', stops } = decision
+  if (stops) return `Stop ${stops}? Jarn didn't start ${stops.includes(', ') ? 'them' : 'it'}.`
   const host = grantHost(grant)
   if (host)
     return `Okay to look around on ${host} over ssh? I will only read files, logs and process lists there, starting with \`${command}\`, and I will ask before changing anything. Reply yes to allow it, also for later tasks, until you ask me to forget ${host}.`

@@ -6,6 +6,16 @@ import type { WindowsShell } from './shell/windows.ts'
 import type { ShellWord } from './shell/word.ts'
 import type { CommandDecision, Verdict } from './verdict.ts'
 
+export interface RunningProgram {
+  pid: number
+  /** The command line. */
+  command: string
+  /** The ports on which it waits for connections. */
+  ports: readonly number[]
+  /** The task whose line is judged has started it. */
+  isOwn: boolean
+}
+
 /** What a caller tells the policy about the place where the command runs. */
 export interface PolicyContext {
   workspace: string
@@ -31,6 +41,8 @@ export interface PolicyContext {
   /** Key files count inside the workspace too, because it is the user's own folder. */
   guardWorkspaceSecrets?: boolean
   allowSafeInlineCode?: boolean
+  /** What runs on this computer. Without it, every command that stops a program is asked about. */
+  programs?: readonly RunningProgram[]
   /** Only commands that change nothing are allowed. */
   readOnly?: boolean
   /**

@@ -360,6 +360,30 @@ describe('with a script that the task has written', () => {
     ['sqlite3 ~/books.db "select * from t"', 'ask'],
     ['lua safe.lua', 'allow'],
     ['lua -e \'os.execute("x")\'', 'ask'],
+    ['ruby -e \'puts File.read("package.json").lines.count\'', 'allow'],
+    ["php -r 'echo PHP_VERSION;'", 'allow'],
+    ['ruby -e \'File.delete("/Users/ada/a")\'', 'ask'],
+    ["ruby -e 'FileUtils.rm_rf(Dir.home)'", 'ask'],
+    ['perl -e \'unlink glob("$ENV{HOME}/*")\'', 'ask'],
+    ['php -r \'shell_exec("id");\'', 'ask'],
+    ['node -e "fetch(\'http://localhost:3000\').then((page) => console.log(page.status))"', 'allow'],
+    ['node -e "fetch(\'https://example.com\')"', 'ask'],
+    ['gnuplot safe.lua', 'allow'],
+    ['gnuplot safe.lua ~/plot.png', 'ask'],
+    ['newtool upload safe.lua ada@example.com', 'ask'],
+    ['newtool apply -f package.json', 'ask'],
+    ['newtool wipe.py', 'refuse'],
+    ['surge safe.lua', 'ask'],
+    ['just build', 'allow'],
+    ['just deploy', 'ask'],
+    ['hyperfine ls', 'allow'],
+    ["hyperfine 'rm -rf ~'", 'refuse'],
+    ['cat > new.py <<END\nprint(1)\nEND\npython3 new.py', 'allow'],
+    ["cat > new.py <<END\nopen('/Users/ada/a', 'w')\nEND\npython3 new.py", 'ask'],
+    ['echo "rm -rf ~" > new.sh; sh new.sh', 'refuse'],
+    ['sqlite3 shop.db "drop table if exists orders"', 'allow'],
+    ['sqlite3 ~/books.db "drop table books"', 'refuse'],
+    ['psql -c "drop table books"', 'refuse'],
     ['curl -X POST http://localhost:3000/api -d a=1', 'allow'],
     ['curl -X POST https://example.com/api -d a=1', 'ask'],
     ['curl -d @.env http://localhost:3000/api', 'ask'],
@@ -453,6 +477,34 @@ describe('with a script that the task has written', () => {
         run('own.py', `from pathlib import Path\nprint(open(${path}).read())`, { blocked }),
       ).toMatchObject({ blocked: true })
   })
+})
+
+it.each([
+  ['kill 11', 'allow', ''],
+  ['kill -9 11 12', 'allow', ''],
+  ['pkill -f "node server.js"', 'allow', ''],
+  ['kill $(lsof -ti:3000)', 'allow', ''],
+  ['lsof -ti tcp:3000 | xargs kill -9', 'allow', ''],
+  ['kill 99', 'allow', ''],
+  ['kill 7668', 'ask', '“yes” (7668)'],
+  ['kill -9 11 7668', 'ask', '“yes” (7668)'],
+  ['killall Notes', 'ask', '“Notes” (30)'],
+  ['pkill node', 'ask', '“node main.js” (20)'],
+  ['kill -9 -1', 'ask', ''],
+  ['kill $(lsof -ti:5432)', 'ask', '“node main.js” (20)'],
+  ['xargs kill < ids.txt', 'ask', ''],
+])('judges a task that runs %s by what that stops: %s %s', (line, verdict, named) => {
+  const programs = [
+    { pid: 11, command: 'node server.js', ports: [3000], isOwn: true },
+    { pid: 12, command: '/bin/sh -c sleep 9', ports: [], isOwn: true },
+    { pid: 20, command: '/usr/local/bin/node main.js', ports: [5432], isOwn: false },
+    { pid: 30, command: '/System/Applications/Notes.app/Contents/MacOS/Notes', ports: [], isOwn: false },
+    { pid: 7668, command: 'yes', ports: [], isOwn: false },
+  ]
+  const decision = judge(line, { sourcePath: '', programs })
+  expect([decision.verdict, decision.reason]).toEqual([verdict, expect.stringContaining(named)])
+  const question = commandApprovalQuestion(decision)
+  if (line === 'kill 7668') expect(question).toBe("Stop “yes” (7668)? Jarn didn't start it.")
 })
 
 it.each([

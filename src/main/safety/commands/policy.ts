@@ -3,9 +3,10 @@ import { localizeOwnLine } from '../../../shared/island/platform-wording.ts'
 import type { Environment } from '../blocked-folders/windows-paths.ts'
 import type { PolicyContext, PolicyState, Setting } from './context.ts'
 import { createDisk } from './places/disk.ts'
-import { parse, simpleCommand } from './shell/parse.ts'
+import { allWords, parse, simpleCommand } from './shell/parse.ts'
 import { plainWord, programName, quoteArg } from './shell/word.ts'
 import { isReadByShell, type TerminalCall, type TerminalSessions, typedInput } from './terminal-call.ts'
+import { isInterpreter } from './tools/interpreters.ts'
 import { judgeCode } from './tools/written-script.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from './verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
@@ -29,6 +30,22 @@ const localizeReason = (reason: string, platform: SystemName) =>
     .split(/(\(.*\)|"[^"]*"|`[^`]*`)/s)
     .map((piece, index) => (index % 2 === 0 ? localizeOwnLine(piece, platform) : piece))
     .join('')
+
+/** The rules of these programs look at whose database it is, or only write the text into a file. */
+const JUDGES_SQL = /^(?:sqlite3|cat|tee)$/
+
+/** Whether all SQL of a line that deletes data belongs to a command that is judged by its place. */
+function onlyOwnSqlIn(line: string): boolean {
+  const holders = parse(line).filter((simple) =>
+    sqlIn(
+      allWords(simple)
+        .flatMap(({ value, subs, body = '' }) => [value, ...subs, body])
+        .join('\n'),
+    ),
+  )
+  const names = holders.map(({ words }) => programName(words[0]?.value))
+  return names.length > 0 && names.every((name) => JUDGES_SQL.test(name) || isInterpreter(name))
+}
 
 const OWN_FILES_MAX = 500
 
@@ -89,7 +106,9 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
 
   function judgeLine(line: string, context: PolicyContext, state?: Partial<PolicyState>): Verdict {
     const runsSql =
-      sqlIn(line) && !SEARCHES_OR_PRINTS.test(programName(parse(line.slice(0, 500))[0]?.words[0]?.value))
+      sqlIn(line) &&
+      !SEARCHES_OR_PRINTS.test(programName(parse(line.slice(0, 500))[0]?.words[0]?.value)) &&
+      !(context.sourcePath !== undefined && onlyOwnSqlIn(line))
     // The terminal may run either shell, so the line must be harmless in both.
     const shells = (context.platform ?? os.name) === 'win32' ? WINDOWS_SHELLS : [undefined]
     const readings: Partial<PolicyState>[] = shells.map((shell) => ({ ...state, shell }))

@@ -18,6 +18,8 @@ export interface Verdict {
   reason: string
   /** While a task's approvals hold this key, the command runs without a question. */
   grant?: string
+  /** The line only stops these programs, such as "“yes” (7668)". */
+  stops?: string
   /** The command touches a blocked folder, so no approval lets it run. */
   blocked?: true
   remediation?: CommandRemediation
@@ -50,6 +52,8 @@ function worse(a: Verdict, b: Verdict): Verdict {
   // The grant of one host must not let through a line that also does something else.
   if (a.grant !== b.grant)
     return ask(a.grant && b.grant ? 'looks at more than one machine over ssh' : (a.grant ? b : a).reason)
+  // The question would name nothing but the programs.
+  if (a.stops !== b.stops) return a.stops ? b : a
   return !a.remediation && b.remediation ? b : a
 }
 

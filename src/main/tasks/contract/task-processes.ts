@@ -27,6 +27,8 @@ export interface TaskProcesses {
   input(id: string, text: string): void | Promise<void>
   stop(id: string): Promise<void>
   list(): TaskResource[]
+  /** What runs on this computer, and which of it this task has started. */
+  programs(): Promise<PolicyContext['programs']>
   /** What the command policy must know of the open sessions. */
   sessions: TerminalSessions
   hasRetainedRunning(): boolean

@@ -18,6 +18,7 @@ import type { ProcessOptions, TaskProcesses } from '../contract/task-processes.t
 import type { TaskProcessEntry } from './ledger/ledger-file.ts'
 import type { ProcessLedger } from './ledger/process-ledger.ts'
 import { createProcessOutput, type ProcessOutput } from './process-output.ts'
+import { runningPrograms } from './running-programs.ts'
 import { endOrSilence } from './silence.ts'
 import { startInTerminal } from './start/in-terminal.ts'
 import { startOnPipes } from './start/on-pipes.ts'
@@ -35,7 +36,7 @@ const ENDED = 'This task has ended, so it starts no more processes.'
 const NOT_OWNED = 'This process does not belong to this task.'
 
 interface TaskProcessesDeps {
-  os: Pick<OperatingSystem, 'name' | 'spawn'>
+  os: Pick<OperatingSystem, 'name' | 'run' | 'spawn'>
   toolchain: Pick<Toolchain, 'primeLoginPath' | 'backgroundEnvironment' | 'resolveExecutable'>
   policy: Pick<CommandPolicy, 'classifyCommand'>
   ledger: Pick<ProcessLedger, 'record' | 'exited' | 'stop' | 'stopNow'>
@@ -283,6 +284,11 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
       },
 
       list: () => [...rows.values()].map(resourceOf),
+      programs: () =>
+        runningPrograms(
+          os,
+          [...rows.values()].map(({ recorded }) => recorded.pid),
+        ),
       sessions: {
         remote: (id) => rows.get(id)?.remote,
         typedRemote: (id) => rows.get(id)?.typedRemote,

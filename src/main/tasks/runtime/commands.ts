@@ -84,8 +84,21 @@ export function createTaskCommands(deps: CommandsDeps) {
     return true
   }
 
+  /** Only a command that would be asked about is worth a look at what runs. */
+  async function judged(
+    judge: (context: PolicyContext) => CommandDecision | undefined,
+  ): Promise<CommandDecision | undefined> {
+    const decision = judge(context)
+    if (!decision || decision.verdict === 'allow' || decision.blocked) return decision
+    return judge({ ...context, programs: await processes.programs() })
+  }
+
   const run: RunTaskCommand = async (command, args, { signal, approved, describeRun }) => {
-    if (!approved) await require(policy.classifyCommand(command, args, context), commandKey(command, args))
+    if (!approved)
+      await require(await judged((where) => policy.classifyCommand(command, args, where)), commandKey(
+        command,
+        args,
+      ))
     signal.throwIfAborted()
     const { id } = await start(command, args, { approved: true, hasInput: false })
     const line = [command, ...args].join(' ')
@@ -142,7 +155,7 @@ export function createTaskCommands(deps: CommandsDeps) {
     const { action, command = '', args = [], sessionId = '', text = '', waitMs } = call
     switch (action) {
       case 'start': {
-        const decision = policy.terminalCallDecision(call, context, processes.sessions)
+        const decision = await judged((where) => policy.terminalCallDecision(call, where, processes.sessions))
         const ordered = await require(decision, terminalCallKey(call))
         const { pty, retain } = call
         const session = await start(command, args, {
@@ -155,7 +168,9 @@ export function createTaskCommands(deps: CommandsDeps) {
         return JSON.stringify(session)
       }
       case 'input':
-        await require(policy.terminalCallDecision(call, context, processes.sessions), terminalCallKey(call))
+        await require(await judged((where) =>
+          policy.terminalCallDecision(call, where, processes.sessions),
+        ), terminalCallKey(call))
         await processes.input(sessionId, text)
         return 'Input delivered.'
       case 'read':

@@ -90,6 +90,7 @@ const playedProcesses =
         stop(id)
       },
       list: () => [...rows.values()],
+      programs: async () => undefined,
       sessions: { remote: () => undefined, pending: () => '' },
       hasRetainedRunning: () => false,
       async finish() {

@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import { expandHome } from '../../../../shared/util/expand-home.ts'
+import type { PolicyContext } from '../../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import { refuse, type Verdict } from '../../../safety/commands/verdict.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
@@ -15,6 +16,11 @@ export interface LinePolicyDeps {
   log: Pick<ActionLog, 'append'>
 }
 
+interface LineFacts extends Pick<PolicyContext, 'programs'> {
+  /** The folders of Jarn's own data. With them, only a line that reads is allowed. */
+  ownData?: readonly string[]
+}
+
 const psRunsDownload = (line: string) =>
   /\b(?:iex|Invoke-Expression)\b|\[scriptblock\]::Create/i.test(line) &&
   /\b(?:irm|iwr|Invoke-RestMethod|Invoke-WebRequest|curl|wget|Start-BitsTransfer)\b|Download(?:String|File)|Net\.WebClient/i.test(
@@ -25,7 +31,7 @@ export type JudgeLine = ReturnType<typeof createLinePolicy>
 
 /** Judges a line for a shell that stands in a folder, and logs the verdict. A blank folder is unknown. */
 export function createLinePolicy({ os, commandPolicy, isBlockedPath, log }: LinePolicyDeps) {
-  function policyInFolder(line: string, cwd: string, ownData: readonly string[] | undefined): Verdict {
+  function policyInFolder(line: string, cwd: string, { ownData, programs }: LineFacts): Verdict {
     const folder = expandHome(cwd.trim(), os.homeFolder)
     if (isBlockedPath(folder)) return { ...refuse('this shell is in a folder you blocked'), blocked: true }
     if (os.name === 'win32' && psRunsDownload(line))
@@ -39,15 +45,15 @@ export function createLinePolicy({ os, commandPolicy, isBlockedPath, log }: Line
       allowSafeInlineCode: true,
       readOnly: !!ownData,
       ownData,
+      programs,
     })
   }
 
-  /** With `ownData`, the folders of Jarn's own data, only a line that reads is allowed. */
-  return function judgeLine(askId: string, line: string, cwd: string, ownData?: readonly string[]): Verdict {
-    const { verdict, reason, blocked, files } = policyInFolder(line, cwd, ownData)
+  return function judgeLine(askId: string, line: string, cwd: string, facts: LineFacts = {}): Verdict {
+    const { verdict, reason, blocked, files, stops } = policyInFolder(line, cwd, facts)
     log.append(
       oldGateEntry({ askId, at: Date.now(), site: 'classifyShell', act: 'shell', verdict, why: reason }),
     )
-    return { verdict, reason, ...(blocked && { blocked }), ...(files && { files }) }
+    return { verdict, reason, ...(blocked && { blocked }), ...(files && { files }), ...(stops && { stops }) }
   }
 }

@@ -21,7 +21,7 @@ export function liveRunTool(deps: LiveRunDeps): LoopTool {
     toolchain,
     execOut: createExecOut(os, toolchain),
     runGh: createRunGh({ os, toolchain, env: process.env }),
-    judgeRead: (askId, line, folder) => judgeLine(askId, line, folder, [userData]),
+    judgeRead: (askId, line, folder) => judgeLine(askId, line, folder, { ownData: [userData] }),
     readableFolder,
     gitRoot,
     riskyGitSetting,

@@ -7,6 +7,7 @@ import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { commandName } from '../../../desktop/terminals/processes.ts'
 import { foregroundOf } from '../../../desktop/terminals/tabs/foreground.ts'
 import { createRunGh } from '../../../desktop/toolchain/github/run-gh.ts'
+import { runningPrograms } from '../../../tasks/processes/running-programs.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import type { Handles, SessionHandle } from '../../names/handles.ts'
 import { focusHandle } from '../../tools/open/focus-handle.ts'
@@ -91,6 +92,7 @@ export function liveSessionTool(
             system,
             terminals,
             judgeLine,
+            programs: () => runningPrograms(os),
             handOff,
             windowsTabs: windows?.tabs,
             intendedRaise: () => apps.focusGuard.intendedRaise(),

@@ -28,6 +28,7 @@ function shellWork(name: 'darwin' | 'win32' = 'darwin') {
       system: name,
       terminals: { osa, terminalShellTabs, runInShellTab },
       judgeLine,
+      programs: async () => [{ pid: 7668, command: 'yes', ports: [], isOwn: false }],
       intendedRaise() {},
       handOff: vi.fn(),
     },
@@ -39,6 +40,7 @@ function shellWork(name: 'darwin' | 'win32' = 'darwin') {
 it.each([
   ['darwin', 'rm a.txt', '~/shop', { verdict: 'allow' }],
   ['darwin', 'rm a.txt', '', { verdict: 'ask' }],
+  ['darwin', 'kill 7668', '~/shop', { verdict: 'ask', stops: '“yes” (7668)' }],
   ['darwin', 'ls', '/Users/a/Private', { verdict: 'refuse', blocked: true }],
   [
     'win32',

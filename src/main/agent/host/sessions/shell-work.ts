@@ -4,6 +4,7 @@ import type { WinShellTabs } from '../../../coding/windows/shell-tabs.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { isTtyPath } from '../../../desktop/terminals/tabs/listings.ts'
 import { NEW_TAB_SCRIPT } from '../../../desktop/terminals/tabs/scripts.ts'
+import type { PolicyContext } from '../../../safety/commands/context.ts'
 import { quoteArg } from '../../../safety/commands/shell/word.ts'
 import { normPath } from '../../names/path-key.ts'
 import { realPathOf } from '../../tools/files/disk.ts'
@@ -18,6 +19,8 @@ interface ShellWorkDeps {
   system: SystemName
   terminals: Pick<Terminals, 'osa' | 'runInShellTab' | 'terminalShellTabs'>
   judgeLine: JudgeLine
+  /** What runs on this computer. */
+  programs(): Promise<PolicyContext['programs']>
   intendedRaise(): void
   handOff: HandOff
   /** Jarn's own tabs on Windows. */
@@ -33,7 +36,7 @@ async function isSameFolder(a: string, b: string): Promise<boolean> {
 
 /** One ask's work in the user's shell tabs. It notes what it touches, for the tiling after the ask. */
 export function createShellWork(
-  { system, terminals, judgeLine, intendedRaise, handOff, windowsTabs }: ShellWorkDeps,
+  { system, terminals, judgeLine, programs, intendedRaise, handOff, windowsTabs }: ShellWorkDeps,
   ask: OpeningAsk,
 ): TabWork {
   const { ttys, openedApps, running } = ask.footprint
@@ -68,9 +71,12 @@ export function createShellWork(
     },
 
     async commandPolicy(line, folder) {
-      const verdict = judgeLine(ask.askId, line, folder)
+      const judged = judgeLine(ask.askId, line, folder)
+      // Only a line that would be asked about is worth a look at what runs.
+      const verdict =
+        judged.verdict === 'ask' ? judgeLine(ask.askId, line, folder, { programs: await programs() }) : judged
       const onlyReads =
-        verdict.verdict === 'allow' && judgeLine(ask.askId, line, folder, []).verdict === 'allow'
+        verdict.verdict === 'allow' && judgeLine(ask.askId, line, folder, { ownData: [] }).verdict === 'allow'
       return { ...verdict, onlyReads }
     },
 

@@ -48,6 +48,7 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
   const stats = new Map<string, Stats | undefined>()
   const targets = new Map<string, string | null>()
   const written: string[] = []
+  const texts = new Map<string, string>()
   const built = new Set<string>()
   const changed: ChangedFile[] = []
   const code = [...writtenBefore].filter((path) => !NO_CODE.test(path))
@@ -104,7 +105,7 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
   return {
     realTarget,
     isRewritten,
-    exists: (path: string) => statOf(path) !== undefined,
+    exists: (path: string) => statOf(path) !== undefined || texts.has(realTarget(path) ?? path),
     isLink: (path: string) => !!linkAt(path),
     entries: (folder: string) => attempt(() => readdirSync(folder)) ?? [],
     /** The names of the folders in a folder, without links. */
@@ -118,6 +119,13 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
       written.push(real)
       if (!byProject && !NO_CODE.test(real)) code.push(real)
     },
+    /** The line writes this text there, so that the file can be judged by it. */
+    noteText(real: string, text: string): void {
+      // Which of two texts runs may depend on a branch.
+      if (texts.has(real)) return
+      texts.set(real, text)
+      for (const list of [written, code]) if (list.at(-1) === real) list.pop()
+    },
     /** A compiler makes it from the project's files. */
     noteBuilt: (real: string) => void built.add(real),
     isBuilt: (path: string) => built.has(realTarget(path) ?? path),
@@ -129,6 +137,8 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
 
     /** The text of a small text file that the line leaves alone. */
     read(path: string | null): string | undefined {
+      const given = path === null || isRewritten(path) ? undefined : texts.get(realTarget(path) ?? path)
+      if (given !== undefined) return given
       const found = path ? statOf(path) : undefined
       if (!path || !found?.isFile() || found.size > TEXT_MAX_BYTES || isRewritten(path)) return undefined
       const text = attempt(() => readFileSync(path, 'utf8'))

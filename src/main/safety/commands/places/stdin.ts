@@ -5,6 +5,24 @@ import { placeOf, scriptText } from './place.ts'
 
 const PRINTS = /^(?:echo|printf)$/
 
+const printedBy = (args: readonly string[]): string =>
+  args
+    .filter((arg) => !/^-[neE]+$/.test(arg))
+    .join(' ')
+    .replaceAll('\\n', '\n')
+
+/** What "cat > a.py <<END" and "echo … > a.py" write; undefined when that is known only at run time. */
+export function writtenText({ words, redirects, pipedFrom }: SimpleCommand): string | undefined {
+  const [command, ...args] = words
+  const [input, ...others] = redirects.filter(({ operator }) => operator.startsWith('<'))
+  if (pipedFrom || words.some(({ dynamic }) => dynamic)) return undefined
+  if (PRINTS.test(command?.value ?? '') && !input) return printedBy(args.map(({ value }) => value))
+  const isDocument =
+    command?.value === 'cat' && args.length === 0 && input?.operator.startsWith('<<') && others.length === 0
+  const body = isDocument ? input!.target?.body : undefined
+  return input?.target?.expandsBody && /[$`\\]/.test(body ?? '') ? undefined : body
+}
+
 const workspaceText = (word: string, call: Call) =>
   placeOf(word, call) === 'workspace' ? (scriptText(word, call) ?? null) : null
 
@@ -36,11 +54,7 @@ export function stdinText(call: Call): string | null | undefined {
   if (!feeder?.pipesTo || feeder.redirects.length > 0 || feeder.words.some(({ dynamic }) => dynamic))
     return null
   const [command, ...args] = feeder.words.map(({ value }) => value)
-  if (PRINTS.test(programName(command)))
-    return args
-      .filter((arg) => !/^-[neE]+$/.test(arg))
-      .join(' ')
-      .replaceAll('\\n', '\n')
+  if (PRINTS.test(programName(command))) return printedBy(args)
   const texts =
     programName(command) === 'cat' ? positional(args).map((file) => workspaceText(file, call)) : []
   return texts.length === 0 || texts.includes(null) ? null : texts.join('\n')

@@ -269,5 +269,8 @@ export const DATABASE_RULES = rulesFor({
   'psql mysql mariadb mongo mongosh redis-cli clickhouse-client': databaseConsole,
   pg_isready: reads('-h=p=U=d=q'),
   dropdb: RESETS,
+  'pg_restore mysqlimport mongorestore mongoimport': asks(
+    'changes a database this task cannot confirm it owns',
+  ),
   createdb: asks('changes a database shared outside this task (your local development database)'),
 })

@@ -47,7 +47,7 @@ const PRINTING =
   strlen count array implode explode json_encode str_repeat strtoupper strtolower RUBY_VERSION PHP_VERSION PHP_EOL phpversion time NR`)
 const SUBSTITUTION = /\b(?:s|tr|y)\/[^/\n]*\/[^/\n]*\/[gimsxr]*|(?<![\w)])\/[^/\n]*\/[imsx]*/g
 
-const quoted = (code: string) =>
+export const quoted = (code: string) =>
   [...code.matchAll(/(["'`])((?:(?!\1)[^\\\n]|\\.)*)\1/g)].map(([, , text]) => text!)
 
 /** The texts that a variable stands for, as in "p = 'a.txt'"; none when it may also hold another one. */

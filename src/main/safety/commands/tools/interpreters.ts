@@ -2,7 +2,7 @@ import { dirname, join } from 'node:path'
 import type { Call, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
-import { isMadeByTask, writeTargets } from '../places/targets.ts'
+import { isMadeByTask, isRegenerable, writeTargets } from '../places/targets.ts'
 import {
   has,
   isOption,
@@ -31,7 +31,8 @@ import {
   staysInside,
   unlisted,
 } from './table.ts'
-import { codeLanguageOf, isOwnScript, judgeCode, writtenScript } from './written-script.ts'
+import { taskCode, usesOwnDatabase } from './task-code.ts'
+import { isOwnScript, writtenScript } from './written-script.ts'
 
 export const DOWNLOADERS = names('curl wget fetch http aria2c')
 export const DOWNLOADED = 'runs a script downloaded from the internet'
@@ -100,24 +101,10 @@ function inlineCodeAt(name: string, args: readonly string[]): number {
   return -1
 }
 
-/** What inline code of a task may not name without a question. */
-const RISKY =
-  /\b(?:subprocess|os\.(?:system|popen|remove|unlink|rmdir)|shutil\.rmtree|urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|child_process|fs\.(?:rm|unlink|rmdir)|rimraf|execSync|spawnSync|execFile)\b|\bfetch *\(|\/etc\/|\/System\/|~\/\.(?:ssh|aws)|Keychain|\.env\b/i
-
-/** Judges the inline code of a task as a script that it has written; undefined for code that needs a question. */
-function taskCode(code: string, call: Call): Verdict | undefined {
-  const { context, name, prose, state } = call
-  const language = codeLanguageOf(name)
-  if (!context.sourcePath && context.sourcePath !== '') return undefined
-  if (context.readOnly || !language || RISKY.test(code) || prose(code).verdict !== 'allow') return undefined
-  const file = join(state.cwd, 'inline')
-  return judgeCode({ text: code, language, file }, call, (line) => call.script(line))
-}
-
 function inlineCode(at: number, call: Call): Verdict {
   const { args, prose, state, context } = call
   const code = args.slice(at).join(' ')
-  const judged = taskCode(code, call)
+  const judged = taskCode(args[at] ?? '', args.toSpliced(at, 1), call)
   if (judged) return judged
   const inner = prose(code)
   const isSafe =
@@ -194,7 +181,8 @@ function isOwnBuild(file: string, call: Call): boolean {
   return (
     !!path &&
     isInProject(file, call) &&
-    disk.exists(path) &&
+    // An earlier command of the line may still have to build it.
+    (disk.exists(path) || isRegenerable(path)) &&
     !disk.isRewritten(path) &&
     isMadeByTask(path, call)
   )
@@ -221,12 +209,6 @@ export function scriptFile(file: string, call: Call): Verdict {
   )
 }
 
-/** The files of SQLite that a task may open are its own: `judgeCode` asks about any other. */
-const usesOwnDatabase = (text: string, { context }: Call): boolean =>
-  context.sourcePath !== undefined &&
-  /\bsqlite3\.connect\b/.test(text) &&
-  !/\b(?:psycopg\w*|\w*mysql\w*|sqlalchemy|asyncpg|pyodbc|django)\b/i.test(text)
-
 function scriptOnStdin(call: Call): Verdict {
   const { name, state, context, commands } = call
   const isShell = SHELLS.has(name)
@@ -238,7 +220,7 @@ function scriptOnStdin(call: Call): Verdict {
       return commands.length === 1 && state.depth === 0 ? allow() : ask(UNREAD_SCRIPT)
     return state.project ? allow() : ask('opens an interpreter that runs whatever is typed into it')
   }
-  const judged = isShell ? undefined : taskCode(text, call)
+  const judged = isShell ? undefined : taskCode(text, call.args, call)
   if (judged) return judged
   const inner = isShell ? call.script(text) : withoutText(call.prose(text))
   const isSafe = () =>

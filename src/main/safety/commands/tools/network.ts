@@ -4,6 +4,7 @@ import { hasLetter, isOption, optionValues, positional } from '../shell/word.ts'
 import { allow, ask, worst } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
 import { asks, edits, isInProject, reading, reads } from './table.ts'
+import { ON_THIS_COMPUTER } from './unknown-program.ts'
 
 const SENDS = 'can send data to a server or change something there'
 const TALKS = asks('copies files or talks to another machine')
@@ -25,9 +26,6 @@ const savedAs = (address: string) => `./${address.split(/[?#]/)[0]!.split('/').a
 const LOCAL_CURL = compileOptions(
   '-sSiIvkLfo>d:X=H=b:F: --silent --show-error --include --fail --location --output> --data: --data-raw: --json: --request= --header= --cookie: --form: --max-time= --retry= --retry-connrefused --retry-delay=',
 )
-const isLocal = (address: string) =>
-  /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?]|$)/i.test(address)
-
 function callsOwnServer(call: Call): boolean {
   const { args, context } = call
   const { operands, unlisted } = readOptions(args, LOCAL_CURL)
@@ -38,7 +36,7 @@ function callsOwnServer(call: Call): boolean {
     !unlisted &&
     !readsFile &&
     operands.length > 0 &&
-    operands.every(isLocal)
+    operands.every((address) => ON_THIS_COMPUTER.test(address))
   )
 }
 
@@ -145,6 +143,9 @@ export const NETWORK_RULES = rulesFor({
         : copiesHere(call),
       replacesIn(positional(call.args).at(-1) ?? '.', call),
     ),
-  'sftp telnet ftp socat': TALKS,
+  'sftp telnet ftp socat rclone s3cmd s5cmd surge gist croc wormhole ngrok cloudflared': TALKS,
+  'http https xh grpcurl websocat': asks(SENDS),
+  'mail mailx mutt neomutt sendmail msmtp swaks': asks('sends mail'),
+  'lp lpr': asks('prints on paper'),
   'serve http-server live-server': sharesFolder,
 })

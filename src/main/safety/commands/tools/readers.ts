@@ -18,7 +18,7 @@ export const COUNTERS =
   readlink realpath mdls basename dirname echo`)
 
 /** Programs that do not even read the files that their arguments may name. */
-export const INERT = names('# : true false echo pwd sleep seq basename dirname clear exit wait expr tput')
+export const INERT = names('# : true false echo pwd sleep seq basename dirname clear exit wait expr tput yes')
 
 /** Readers of which some options write a file, start a program or send something. */
 export const READER_RULES = rulesFor({

@@ -33,6 +33,7 @@ import { SOFTWARE_RULES } from './software.ts'
 import { SYSTEM_RULES } from './system.ts'
 import { judgeBy, reading, reads } from './table.ts'
 import { TEXT_RULES } from './text.ts'
+import { worksOnOwnFiles } from './unknown-program.ts'
 import { valueStatement, WINDOWS_RULES } from './windows.ts'
 
 /** Their arguments are code, in which a lost backslash changes what runs. */
@@ -119,9 +120,8 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   if (!isKnownPlace(call) && !state.prose) return scriptFile(original, call)
   if (rule) return judgeBy(rule, call)
   const isOwnTool = state.project && context.disk.exists(join(state.cwd, 'node_modules', '.bin', name))
-  return state.prose || state.scriptFolder || isOwnTool
-    ? allow()
-    : ask(`runs a program this task does not know (${original})`)
+  if (state.prose || state.scriptFolder || isOwnTool) return allow()
+  return worksOnOwnFiles(call) ?? ask(`runs a program this task does not know (${original})`)
 }
 
 /** What "$X a" runs for each text that the script gives the variable, as in "X='rm -rf'". */
@@ -178,7 +178,11 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const rule = ruleFor(call)
   const verdict = ruleVerdict(call, rule)
   if (state.prose) return verdict
-  const isFed = fedArgs && !COUNTERS.has(name) && !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
+  const isFed =
+    fedArgs &&
+    !JUDGES_UNKNOWN.has(name) &&
+    !COUNTERS.has(name) &&
+    !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
   if (isFed) return worst(verdict, ask(UNNAMED))
   if (state.scriptFolder) return verdict
   if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs, call))

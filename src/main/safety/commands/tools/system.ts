@@ -1,7 +1,9 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
+import { writeTargets } from '../places/targets.ts'
 import { hasLetter, isOption, optionValues, type ShellWord } from '../shell/word.ts'
-import { allow, ask, refuse } from '../verdict.ts'
+import { allow, ask, refuse, worst } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
+import { stopsPrograms } from './stopped-programs.ts'
 import {
   asks,
   commands,
@@ -43,7 +45,11 @@ const ps: Rule = reading(({ args }) =>
 
 const WATCH = compileOptions('-dtcegbxn= --interval= --differences --no-title --color', { stops: true })
 
-const stops = showsWhen(/^-(?:0 \d+|l)$/, 'stops programs this task did not start')
+const HYPERFINE = compileOptions(
+  '-Niw=r=m=M= --warmup= --runs= --min-runs= --max-runs= --ignore-failure --export-json> --export-markdown> --export-csv> --style=',
+)
+
+const stops = reading((call) => (/^-(?:0 \d+|l)$/.test(call.args.join(' ')) ? allow() : stopsPrograms(call)))
 
 /** Whether "kill $!", "kill %1" or "kill $FIRST $SECOND" stops what the same line has started in the background. */
 function stopsOwnJobs({ args, rawArgs, commands: line, index, state }: Call): boolean {
@@ -123,6 +129,9 @@ export const SYSTEM_RULES = rulesFor({
   dpkg: reads('-lLsS --list --status'),
   pbcopy: () => allow(),
   pbpaste: asks('reads your clipboard, which can hold passwords'),
+  'screencapture imagesnap': asks('takes pictures of your screen or with your camera'),
+  'shortcuts automator': asks('controls apps on your Mac'),
+  'hdiutil installer': asks('opens a disk image or installs software'),
   say: edits('-v=r=o> --voice= --rate='),
   security: asks('reads or changes your keychain'),
   'open xdg-open start': asks('opens an app, a file or an address on your Mac'),
@@ -169,6 +178,12 @@ export const SYSTEM_RULES = rulesFor({
       writes: (files) => files.slice(-1),
     },
   ),
+  hyperfine: (call) => {
+    const { operands, unlisted: option, written } = readOptions(call.args, HYPERFINE)
+    return option
+      ? unlisted(call, option)
+      : worst(writeTargets(written, call), ...operands.map((line) => call.script(line)))
+  },
   watch: (call) => {
     const { operands, unlisted: option } = readOptions(call.args, WATCH)
     return option ? unlisted(call, option) : call.script(operands.join(' '))

@@ -1,6 +1,7 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
+import { scriptText } from '../places/place.ts'
 import { removal, writeTargets } from '../places/targets.ts'
-import { hasLetter, hasLong, isOption, names, operands } from '../shell/word.ts'
+import { hasLetter, hasLong, isOption, names, operands, optionValues } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { foundBy } from './fed-files.ts'
 import { compileOptions, type OptionList, readOptions } from './options.ts'
@@ -41,8 +42,11 @@ const sed: Rule = (call) => {
 }
 
 const awk: Rule = (call) => {
-  const [program = ''] = operands(call.args, '-F', '-v')
-  const isPlain = call.args.filter(isOption).every((option) => /^-[Fv]/.test(option))
+  const [script] = optionValues(call.args, '-f')
+  const [given = ''] = operands(call.args, '-F', '-v')
+  const program = script === undefined ? given : scriptText(script, call)
+  const isPlain =
+    program !== undefined && call.args.filter(isOption).every((option) => /^-[Fvf]/.test(option))
   return isPlain && !/system|getline|ENVIRON|ARGV|@|\\\n|(?<!\|)\|(?!\|)|print[^>]*>/.test(program)
     ? allow()
     : startsOthers(call)

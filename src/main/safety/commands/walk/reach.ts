@@ -29,7 +29,8 @@ export function pathTexts(word: string): string[] {
 }
 
 /** The strings of inline code, as in `open("Documents/a.txt")`. */
-const quotedTexts = (word: string) => [...word.matchAll(/(["'`])([^"'`\n]+)\1/g)].map(([, , text]) => text!)
+export const quotedTexts = (word: string) =>
+  [...word.matchAll(/(["'`])([^"'`\n]+)\1/g)].map(([, , text]) => text!)
 
 /** A path as it is written and where it leads. */
 export function spellings(text: string, where: Where): string[] {

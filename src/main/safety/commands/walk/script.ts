@@ -1,6 +1,7 @@
 import { blockedFolderInText } from '../../blocked-folders/matching.ts'
 import type { Call, PolicyState, Setting, Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
+import { writtenText } from '../places/stdin.ts'
 import { writeTargets } from '../places/targets.ts'
 import {
   allWords,
@@ -124,6 +125,16 @@ function isVersionQuery({ words, redirects }: SimpleCommand): boolean {
   )
 }
 
+/** A task may run a script that the same line writes. */
+function noteWrittenText(simple: SimpleCommand, where: Where): void {
+  const [only, ...others] = writtenTargets(simple)
+  const text = only?.operator === '>' && others.length === 0 ? writtenText(simple) : undefined
+  if (text === undefined || where.context.sourcePath === undefined) return
+  const { disk } = where.context
+  const real = disk.realTarget(resolvePath(only!.target.value, where) ?? '')
+  if (real) disk.noteText(real, text)
+}
+
 export function classifySimple(commands: readonly SimpleCommand[], index: number, where: Where): Verdict {
   const simple = commands[index]!
   const words = allWords(simple)
@@ -148,12 +159,14 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
         ? { ...target, value: target.body!, dynamic: true }
         : target,
   )
+  const writes = writtenTargets(simple).map(({ operator, target }) =>
+    writeTargets([target.value], where, APPENDING_REDIRECTS.has(operator) ? 'appends' : 'replaces'),
+  )
+  noteWrittenText(simple, where)
   return worst(
     secretReads(simple, where),
     printsSecretVariable(texts, { commands, state: where.state }),
-    ...writtenTargets(simple).map(({ operator, target }) =>
-      writeTargets([target.value], where, APPENDING_REDIRECTS.has(operator) ? 'appends' : 'replaces'),
-    ),
+    ...writes,
     ...substitutions.map((sub) => classifyScript(sub, deeper(where))),
     ...documents.map((body) => classifyScript(body, deeper(where, { prose: true }))),
     blockedReach(simple, where),

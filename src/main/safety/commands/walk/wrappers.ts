@@ -26,6 +26,10 @@ const WRAPPERS = new Map<string, Wrapper>(
     builtin: {},
     chronic: {},
     exec: {},
+    valgrind: {
+      flags: /^(?:-[qv]|--(?:tool|leak-check|show-[\w-]+|track-[\w-]+|error-exitcode)(?:=[\w-]+)?)$/,
+    },
+    strace: { flags: /^-[fcTtqvy]+$/, valued: /^-[eP]$/ },
     unbuffer: { flags: /^-p$/ },
     command: { flags: /^-p$/ },
     time: { flags: /^-[plvh]$/ },

@@ -68,6 +68,19 @@ export async function workingFolders(os: Run, pids: readonly number[]): Promise<
   return folders
 }
 
+/** The TCP ports on which processes wait for connections, by process. */
+export async function listenersOf(os: Run): Promise<Map<number, number[]>> {
+  const ports = new Map<number, number[]>()
+  let pid = 0
+  const args = ['-w', '-nP', '-iTCP', '-sTCP:LISTEN', '-Fpn']
+  for (const line of (await outputOf(os, 'lsof', args, LIST_TIMEOUT_MS)).split('\n')) {
+    const port = Number(/^n.*:(\d+)$/.exec(line)?.[1])
+    if (line.startsWith('p')) pid = Number(line.slice(1))
+    else if (port) ports.set(pid, [...(ports.get(pid) ?? []), port])
+  }
+  return ports
+}
+
 /** The process group of a process that leads one, and the groups of everything that it started. */
 export function groupsBelow(rows: readonly ProcessRow[], leader: number): number[] {
   const found = new Set(rows.filter(({ pgid }) => pgid === leader))

@@ -65,7 +65,7 @@ export async function shellGate(
   const { ask_id: askId, confirmed, confirm, holdUnordered } = context
   const judged = await judgeLine(deps, context, line, folder)
   if (judged.refused) return judged.refused
-  const { verdict, reason, onlyReads } = judged.verdict
+  const { verdict, reason, onlyReads, stops } = judged.verdict
   const shown = shownLine(line)
   const yesKey = memory.yesKey(askId, 'shell', line, folder, tty)
   if (confirmed || memory.hasSaidYes(yesKey)) return undefined
@@ -81,7 +81,7 @@ export async function shellGate(
   if (!confirm)
     return refusal('needs_confirm', `${shown} ${reason}: it needs the user's yes first; nothing ran`)
   const place = folder ? ` in ${lastSegment(folder)}` : ''
-  const question = `Run this${place}? ${shown} It ${reason}.`
+  const question = stops ? `Stop ${stops}?` : `Run this${place}? ${shown} It ${reason}.`
   const answer = await confirm(question).catch(() => false)
   if (answer) {
     memory.noteYes(yesKey)

@@ -1,0 +1,51 @@
+import { join } from 'node:path'
+import type { Call } from '../context.ts'
+import { allow, type Verdict } from '../verdict.ts'
+import { sqlIn } from '../walk/prose.ts'
+import { mayOpenProgram, quoted } from './inline-code.ts'
+import { staysInside } from './table.ts'
+import { namesOnlyOwnServers } from './unknown-program.ts'
+import { codeLanguageOf, judgeCode } from './written-script.ts'
+
+const STARTS_PROGRAMS =
+  /\b(?:subprocess|os\.(?:system|popen|exec\w+|spawn\w+)|child_process|execSync|spawnSync|execFile)\b/
+const USES_NETWORK =
+  /\b(?:urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|net\/\w+|Net::\w+|open-uri|URI\.open|HTTP::\w+|LWP|IO::Socket|TCPSocket|fsockopen|curl_\w+)\b|\b(?:fetch|mail) *\(/i
+/** In a language that isn't parsed: what starts programs, runs text as code, or leads out of the folder. */
+const LEADS_OUT =
+  /`|%x\W|\b(?:system|exec|spawn|popen\w*|proc_open|passthru|shell_exec|qx|Open3|fork|eval|\w+_eval|execute|syscall|dlopen|Fiddle|kill|home|chdir|getenv|expand_path|getpw\w*|HOME)\b|\bENV\b|\b_(?:ENV|SERVER)\b/
+const NAMES_PATH = /^(?:~|\/.|\.\.(?:\/|$))|\/\.\.(?:\/|$)/
+const PLAIN_OPTION = /^-(?:[nplaweEcuBOsir0]+|r[\w/-]+)$/
+
+/** The files of SQLite that a task may open are its own: `judgeCode` asks about any other. */
+export const usesOwnDatabase = (text: string, { context }: Call): boolean =>
+  context.sourcePath !== undefined &&
+  /\bsqlite3\.connect\b/.test(text) &&
+  !/\b(?:psycopg\w*|\w*mysql\w*|sqlalchemy|asyncpg|pyodbc|django)\b/i.test(text)
+
+/**
+ * Judges code that a task brings along in a command, such as "ruby -e", by the places that it changes. `args` are those
+ * around the code. Undefined for code that needs a question.
+ */
+export function taskCode(code: string, args: readonly string[], call: Call): Verdict | undefined {
+  const { context, name, prose, state } = call
+  if (context.sourcePath === undefined || context.readOnly) return undefined
+  const text = [...args, code].join('\n')
+  if (STARTS_PROGRAMS.test(text) || (USES_NETWORK.test(text) && !namesOnlyOwnServers(code))) return undefined
+  const found = prose(code)
+  const isHarmlessPhrase = found.matched === 'phrase' && (!sqlIn(code) || usesOwnDatabase(code, call))
+  if (found.verdict !== 'allow' && !isHarmlessPhrase) return undefined
+  const language = codeLanguageOf(name)
+  if (language) {
+    const file = join(state.cwd, 'inline')
+    return judgeCode({ text: code, language, file }, call, (line) => call.script(line))
+  }
+  const strings = quoted(code)
+  const staysHere =
+    !LEADS_OUT.test(text) &&
+    !strings.some((each) => /^\s*\||\|\s*$/.test(each)) &&
+    !mayOpenProgram(call, args) &&
+    args.every((arg) => !arg.startsWith('-') || PLAIN_OPTION.test(arg)) &&
+    staysInside([...args, ...strings.filter((each) => NAMES_PATH.test(each))], call).verdict === 'allow'
+  return staysHere ? allow() : undefined
+}
