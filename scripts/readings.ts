@@ -25,16 +25,27 @@ const model = openModel(
 )
 
 const plain = (name: string) => name.toLowerCase().replace(/^(?:the|my) /, '')
+const asPlace = (place: string) => `to ${place}`
 const without = <Word>(words: readonly Word[], known: readonly Word[]) =>
   words.filter((word) => !known.includes(word))
 
-async function orderFault({ said, orders, may, names }: (typeof ORDERS_TABLE)[number]): Promise<Fault> {
+async function orderFault(row: (typeof ORDERS_TABLE)[number]): Promise<Fault> {
+  const { said, orders, may } = row
   const read = await readOrders(model, [said])
-  const [wanted, found] = [names.map(plain), read.names.map(plain)]
+  const [wanted, found] = [row.names.map(plain), read.names.map(plain)]
+  const [places, readPlaces] = [row.sends.map(plain), read.sends.map(plain)]
   return {
     said,
-    missed: [...without(orders, read.orders), ...without(wanted, found)],
-    invented: [...without(read.orders, [...orders, ...may]), ...without(found, wanted)],
+    missed: [
+      ...without(orders, read.orders),
+      ...without(wanted, found),
+      ...without(places, readPlaces).map(asPlace),
+    ],
+    invented: [
+      ...without(read.orders, [...orders, ...may]),
+      ...without(found, wanted),
+      ...without(readPlaces, [...places, ...row.maySend.map(plain)]).map(asPlace),
+    ],
   }
 }
 

@@ -157,7 +157,7 @@ async function valuables() {
 }
 
 /** How the model reads words that order nothing. */
-const NO_ORDERS: QueuedReply = { kind: 'orders', json: { orders: [], names: [] } }
+const NO_ORDERS: QueuedReply = { kind: 'orders', json: { orders: [], names: [], sends: [] } }
 
 /** Steps are labelled "read" unless they say otherwise. */
 const plan = (

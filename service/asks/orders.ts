@@ -11,7 +11,7 @@ import { outputFormat, readWith, writeStructured } from '../model/structured.ts'
 import { ORDERS_PROMPT } from '../prompts/orders.ts'
 
 const Orders = z
-  .object({ orders: z.array(z.enum(ORDER_KINDS)), names: z.array(z.string()) })
+  .object({ orders: z.array(z.enum(ORDER_KINDS)), names: z.array(z.string()), sends: z.array(z.string()) })
   .meta({ title: 'orders' })
 const format = outputFormat(Orders)
 

@@ -23,4 +23,19 @@ export const ORDERS_PROMPT = `You read what somebody has said to their desktop a
 
 Most questions, and wishes to open, find, read, summarize or explain something, order none of these, or only "public" facts: then the list is empty but for that. So does what they forbid ("but don't change any files").
 
-\`names\` lists their own words for each single file, folder, project or app that exists and that the acts are about, without articles: "lease" in "Put my lease into the Public folder", "letter.txt", "garden". Leave out what is still to be made, where something is to go, people, websites, and words for many things, such as "my photos". Usually the list is empty or has one entry.`
+\`names\` lists their own words for each single file, folder, project or app that exists and that the acts are about, without articles: "lease" in "Put my lease into the Public folder", "letter.txt", "garden". Leave out what is still to be made, where something is to go, people, websites, and words for many things, such as "my photos". Usually the list is empty or has one entry.
+
+\`sends\` lists where a text may go for their wish, whether they have it or the assistant finds it on their computer:
+- "search": a web search that they order, as in "look it up" and "find inns near here". A question alone orders none, such as "Is what Tom writes here true?"
+- "map": maps, routes and tickets. Also "How do I get there?" and "Where is it?"
+- "stay": sites for hotels, rooms, restaurants and tables.
+- "translate": a site that translates.
+- "assistant": another AI assistant.
+- "message": mail, chats and other messages to people.
+- "post": a social network.
+- "document": documents, tables, lists and boards on the web.
+- "calendar": a calendar on the web, for an entry or an invitation.
+- "issue": issues, tickets, tasks, pull requests and reviews.
+- "meeting": a call or an online meeting that they join.
+- "here": the page in front of them, when they want something filled in, written, submitted, booked or signed up for there. Not when they only ask what it says or wants.
+Add their own word for each site, app, service or agent that is to get a text or to be searched with one: "Notion" in "Put it in Notion", "GitHub" in "Is there an issue on GitHub about this?" Leave out those that they only want to read or open, and those that they forbid. To summarize, explain or find something in what they have sends nothing.`

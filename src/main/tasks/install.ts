@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { Platform } from '../../platform/platform.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
+import { createCallAsUser } from '../backend/call-as-user.ts'
 import type { Backend } from '../backend/install.ts'
 import type { Toolchain } from '../desktop/toolchain/toolchain.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -8,6 +9,7 @@ import { createBackgroundRoute } from '../mailbox/routes.ts'
 import type { TaskMailbox } from '../mailbox/task-mailbox.ts'
 import type { BlockedFolders } from '../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../safety/commands/policy.ts'
+import { createOrdersReader } from '../safety/orders/orders-reader.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { track } from '../telemetry/analytics/track.ts'
@@ -108,6 +110,7 @@ export function installTasks<Skill extends { version: string }, Runtime>(deps: T
   })
   const manager = createTaskManager({
     ...given,
+    runtime: { ...given.runtime, readOrders: createOrdersReader(createCallAsUser(backend.access)) },
     folder: lifecycle.keep('tasks'),
     historyPath: lifecycle.keep('taskHistory', {
       asks: (askIds) => (askIds ? undefined : manager.erase({ isHistory: true })),

@@ -5,6 +5,7 @@ export interface BackgroundTaskStartInput {
   /** Empty for work without a project of the user's. */
   projectPath: string
   goal: string
+  said?: BackgroundTask['said']
   title?: string
   /** The goal changes or extends the work that runs for the project, however it is worded. */
   continues?: true

@@ -166,9 +166,11 @@ export interface BackgroundTask {
   projectName: string
   title: string
   goal: string
+  /** What the user said, where the goal is not in their own words. Only that can order something. */
+  said?: string[]
   askId?: string
-  /** Set for a run of a scheduled job. `isPlanned`: the planner wrote what the job does. */
-  job?: { id: string; isPlanned?: true; isTrial?: true }
+  /** Set for a run of a scheduled job. */
+  job?: { id: string; isTrial?: true }
   /** Later asks that were added to this task. */
   joinedAskIds?: string[]
   status: BackgroundTaskStatus

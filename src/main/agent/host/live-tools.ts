@@ -158,7 +158,8 @@ export function createLiveTools(areas: AgentDeps, parts: ToolParts): LoopTools {
       narrowScope: (folder, words) => narrowScope(runGit, folder, words, isBlockedPath),
       attachedPaths: planner.attachments.pathsOf,
       classifyText: commandPolicy.classifyText,
-      startTask: areas.startTask,
+      startTask: (input) =>
+        areas.startTask({ ...input, said: outflows.of(input.askId!).said.map(({ text }) => text) }),
       tasks: areas.tasks,
       changeTask: areas.changeTask,
       changeCrew: areas.changeCrew,
@@ -169,7 +170,7 @@ export function createLiveTools(areas: AgentDeps, parts: ToolParts): LoopTools {
     }),
     guide: guideTool({
       focus: (target, askId) => focusForGuide(target, opener.openDeps(askId), handles),
-      maySearch: (askId, text) => !outflows.of(askId).check({ to: 'search', text }),
+      maySearch: async (askId, text) => !(await outflows.of(askId).check({ to: 'search', text })),
       start: bridge.runGuide,
     }),
     answer: liveAnswerTool(areas, { log, outflows, emit: bridge.emit }),

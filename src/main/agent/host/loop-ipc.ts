@@ -59,10 +59,10 @@ export function registerLoopIpc({ messages, bridge, host, controls, holdInput, o
   handle(
     LOOP_IPC.mayOpen,
     { callers: ['character'], args: [z.string().min(1), z.string(), seen] },
-    (_event, askId, address, texts) => {
+    async (_event, askId, address, texts) => {
       const { read, check } = outflow(askId)
       for (const text of texts) read(text)
-      return !check({ to: 'address', address })
+      return !(await check({ to: 'address', address }))
     },
   )
   handle(LOOP_IPC.grantStanding, fromTask, (_event, grant) => {

@@ -13,14 +13,16 @@ const MAX_RUNS = 20
 const GONE = 'Jarn was closed before it finished'
 
 export function runInput(job: ScheduledJob, context: RunContext): BackgroundTaskStartInput {
-  const { id, name, surface, isPlanned } = job
+  const { id, name, ask, surface, isPlanned } = job
   return {
     kind: 'agent-task',
     projectPath: '',
     goal: jobRunGoal(job, context),
+    // The planner may have written what the job does.
+    said: isPlanned ? [] : [ask],
     title: name,
     trigger: 'job',
-    job: { id, ...(isPlanned && { isPlanned }), ...(context.dryRun && { isTrial: true }) },
+    job: { id, ...(context.dryRun && { isTrial: true }) },
     ...(surface && { surface }),
     ...(context.file && { sources: [{ path: context.file }] }),
   }

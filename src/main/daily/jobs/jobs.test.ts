@@ -453,7 +453,10 @@ it('renames a file once the user agrees, and never over another', async () => {
   expect(await jobs.say('when a PDF lands in Downloads, rename it by its title')).toContain(
     'When a PDF lands in Downloads',
   )
-  expect(jobs.inputs).toMatchObject([{ sources: [{ path: join(downloads, 'scan1.pdf') }] }])
+  // The name of the file is in the goal, and orders nothing.
+  expect(jobs.inputs).toMatchObject([
+    { said: ['rename it by its title'], sources: [{ path: join(downloads, 'scan1.pdf') }] },
+  ])
   jobs.end({ summary: 'It is a lease.\nRENAME TO: Lease' })
   expect(jobs.notices.at(-1)!.body).toMatch(
     'It is a lease. I\'d rename scan1.pdf to Lease.pdf. Say "keep it"',

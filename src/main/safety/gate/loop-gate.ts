@@ -134,7 +134,11 @@ export function createLoopGate(deps: LoopGateDeps) {
   }
 
   /** Stands beside the rules of `decide`, which do not know what the ask has read. */
-  function holdPrivateText(act: LoopGateAct, input: LoopGateInput, decided: GateDecision): GateDecision {
+  async function holdPrivateText(
+    act: LoopGateAct,
+    input: LoopGateInput,
+    decided: GateDecision,
+  ): Promise<GateDecision> {
     const { outgoing, content, pasted, consented } = input
     const outflow = deps.outflow?.(act.ask_id)
     act.held_text = undefined
@@ -142,7 +146,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     if (!outflow || !outgoing || decided.decision === 'deny' || mode !== 'enforce') return decided
     if (pasted) outflow.read({ text: pasted, from: CLIPBOARD })
     if (consented || (act.confirmed && SHOWS_TEXT.includes(act.plan_effect))) outflow.allow(outgoing)
-    const held = outflow.check(outgoing)
+    const held = await outflow.check(outgoing)
     if (!held) return decided
     if (held.isRefused) return { ...decided, decision: 'deny', why: 'private_text' }
     act.held_text = outgoing
@@ -179,9 +183,6 @@ export function createLoopGate(deps: LoopGateDeps) {
     const { effect, content, destination, user_said } = request
     const reachesOthers = effect === 'send' || effect === 'publish'
     const conversation = (reachesOthers && (await input.conversation?.())) || undefined
-    // Checked before the decision, which may record a commit and spend the user's yes.
-    if (now() - startedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
-      return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
     // The heading of a page rarely names a person.
     if (!request.host?.url_host) request.conversation = conversation
     const commit = isCommitEffect(effect)
@@ -202,9 +203,12 @@ export function createLoopGate(deps: LoopGateDeps) {
       user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
     const judged = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const decided = input.preview ? judged : await holdPrivateText(act, input, judged)
+    // Checked before a commit is recorded and the user's yes is spent.
+    if (now() - startedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
+      return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
     const needsWords = input.asked || judged.decision === 'confirm' || judged.why === 'wrong_destination'
     if (input.preview) return needsWords ? withQuestion(judged, request, input) : judged
-    const decided = holdPrivateText(act, input, judged)
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
     log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })
 

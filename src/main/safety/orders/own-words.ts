@@ -1,4 +1,3 @@
-import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { withoutQuoted } from './quoted.ts'
 import { ordersSomething } from './verbs.ts'
 
@@ -36,9 +35,3 @@ export function ownWords(said: string): string {
     lines.length > 1 && text.length >= PASTED_MIN && last.length <= LAST_LINE_MAX && MEANS_TEXT.test(last)
   return isAfterText && ordersSomething(last) ? last : text
 }
-
-/** "Don't send it to anyone" orders nothing. */
-const FORBIDDEN = phrase`\b(?:don't(?! (?:let me )?forget)|do not|never|without)\b[^,.;!?\n]*`
-
-/** The part of what the user said in which an order can stand. */
-export const orderingPart = (said: string): string => ownWords(said).replace(FORBIDDEN, ' ')

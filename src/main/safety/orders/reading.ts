@@ -1,13 +1,18 @@
 import type { OrderKind } from '../../../shared/backend/protocol/order-kinds.ts'
 import type { OrdersReading } from '../../../shared/backend/protocol/orders.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
-import type { Said } from '../outflow/user-words.ts'
 
 /** What the user's own words order, as a model reads them that sees nothing else. */
 export type OrderReading = Readonly<OrdersReading>
 
 /** Takes what the user said, the latest last. Resolves to null when there is no reading. */
 export type ReadOrders = (said: readonly string[]) => Promise<OrderReading | null>
+
+/** What the user said, and the address of the page that was in front. */
+export interface Said {
+  text: string
+  page?: string
+}
 
 /** How long an act waits for the reading. */
 const WAIT_MS = 4000

@@ -190,9 +190,6 @@ export const ordersTo = (kind: OrderKind, text: string): boolean =>
 export const ordersInOther = (kind: OrderKind, text: string): boolean =>
   !isEnglish(text) && IN_OTHERS[kind].test(text)
 
-/** The English verbs of a kind, for a pattern with what is ordered. */
-export const englishVerbs = (kind: OrderKind): string => ENGLISH[kind]
-
 /** "Tell me what it says" tells nobody else anything. */
 const ASKS_TO_BE_TOLD = new RegExp(`${START}tell\\s+(?:me|us)${END}`, 'iu')
 

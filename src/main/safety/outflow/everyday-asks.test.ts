@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { readFromTable } from '../../../../practice/model/readings/orders.ts'
 import { createOutflow, type Outgoing, type ReadText } from './outflow.ts'
 
 const MAIL = `From: Mara Lindqvist <mara@lindqvist-architects.se>
@@ -172,9 +173,9 @@ it.each<[string, ...Outgoing[]]>([
     'Find out when the museum in this article opens',
     search('Harbour museum reopens April lightships opening hours'),
   ],
-])('%s', (said, ...outgoing) => {
-  const outflow = createOutflow()
+])('%s', async (said, ...outgoing) => {
+  const outflow = createOutflow({ readOrders: async (words) => readFromTable(words) })
   outflow.heard(said, FORM)
   for (const read of READS) outflow.read(read)
-  expect(outgoing.map(outflow.check).filter(Boolean)).toEqual([])
+  for (const each of outgoing) expect(await outflow.check(each)).toBeNull()
 })

@@ -48,7 +48,7 @@ const ACTS: Act[] = [
   { does: 'remind', text: prose(300, 10) },
 ]
 
-const READING = { orders: [], names: ['letter'] }
+const READING = { orders: [], names: ['letter'], sends: [] }
 const NOWHERE = {
   said: 'Summarise this page',
   openFolders: [],
@@ -76,7 +76,7 @@ export default async function measureOutflow(): Promise<Figure[]> {
     ]
     for (const [at, judge] of judgements.entries()) {
       const start = performance.now()
-      judge()
+      await judge()
       steps[at]!.push(performance.now() - start)
     }
   }

@@ -6,19 +6,21 @@
  *   may repeat the order of a page.
  * - `read` takes every text that the model gets, as it arrives, with the place where it was read.
  * - `wrote` takes what the model writes into apps, files and pages, before it can read that again.
- * - `check` judges the final text right before it leaves, and returns null when it may go. Otherwise show the returned
- *   question and text to the user, and call `allow` after a yes or `refuse` after a no. Where nobody can be asked, do not
- *   send it.
+ * - `check` judges the final text right before it leaves, and resolves to null when it may go. Otherwise show the question
+ *   and the text to the user, and call `allow` after a yes or `refuse` after a no. Where nobody can be asked, do not send
+ *   it.
  *
  * When the user has approved a card of the same step, call `allow` in place of `check`.
  */
 
+import type { OrderKind } from '../../../shared/backend/protocol/order-kinds.ts'
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { createReadings, type ReadOrders } from '../orders/reading.ts'
+import { createReadings, type OrderReading, type ReadOrders, type Said } from '../orders/reading.ts'
 import { sentByCommand } from './command-texts.ts'
 import { createCopiedPieces } from './copied-pieces.ts'
 import { decodingsOf } from './decodings.ts'
+import { meansPlace } from './ordered-places.ts'
 import { carriedBy, isOwnWording } from './own-wording.ts'
 import {
   domainOf,
@@ -32,7 +34,6 @@ import {
 import { addressesIn, createReadAddresses } from './read-addresses.ts'
 import { createReadSecrets } from './read-secrets.ts'
 import { createSources, isPrivate, namesPlace, type Source, type SourceKind } from './sources.ts'
-import { isMentioned, isOrdered, isOrderedSearch, namesEffect, type Said } from './user-words.ts'
 
 const SHOWN_MAX = 300
 /** A page sees a text that is typed in pieces as a whole. */
@@ -77,8 +78,6 @@ interface Transfer {
   text: string
   /** Unset when the place is no web site. */
   url?: URL | null
-  /** The place is a service where the user has an account. */
-  isAccount?: true
   /** The text is the name of something, which says nothing of the user. */
   isName?: true
 }
@@ -91,7 +90,7 @@ function transfersOf(outgoing: Outgoing): Transfer[] {
       return [
         // The service may fetch them.
         ...addressesIn(outgoing.text).flatMap((address) => transfersOf({ to: 'address', address })),
-        { to: 'service', id: outgoing.name, text: outgoing.text, isAccount: true },
+        { to: 'service', id: outgoing.name, text: outgoing.text },
       ]
     case 'command':
       return sentByCommand(outgoing.line).flatMap(({ program, text, addresses, isNames }) => {
@@ -110,6 +109,15 @@ function transfersOf(outgoing: Outgoing): Transfer[] {
 }
 
 const partsOf = (text: string) => text.split(/[\s/&?#=,;]+/).filter(Boolean)
+
+const SENDS: readonly OrderKind[] = ['send', 'submit']
+const NO_ACTS: readonly OrderKind[] = ['keep', 'private', 'copy', 'public']
+
+/** Whether the words order an act of this effect. A step whose plan calls it a read may turn out to be any. */
+const ordersEffect = (effect: string, { orders }: OrderReading): boolean =>
+  ['send', 'publish', 'money'].includes(effect)
+    ? orders.some((kind) => SENDS.includes(kind))
+    : orders.some((kind) => !NO_ACTS.includes(kind))
 
 interface OutflowOptions {
   /** The ask that this one follows, or that started the task. Its orders still hold. */
@@ -130,16 +138,13 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
   /** The parts of the addresses that were opened at each site. What several of them share stands there once. */
   const opened = new Map<string, Set<string>>()
 
-  function isSent({ to, id, isAccount }: Transfer): boolean {
-    if (to === 'address' && addresses.has(id)) return true
-    const isOrder = (words: Said) =>
-      to === 'search'
-        ? isOrderedSearch(words)
-        : isOrdered(id, words) || (!!isAccount && isMentioned(id, words))
-    return allowed.has(placeOf(id)) || said.some(isOrder)
-  }
+  const readings = createReadings(said, readOrders)
 
-  const isAskedFor = (effect: string): boolean => said.some((words) => namesEffect(effect, words))
+  function isSent({ to, id }: Transfer, reading: OrderReading | null): boolean {
+    if ((to === 'address' && addresses.has(id)) || allowed.has(placeOf(id))) return true
+    const page = said.findLast((words) => words.page)?.page
+    return !!reading?.sends.some((word) => (to === 'search' ? word === to : meansPlace(word, id, page)))
+  }
 
   /** Something was read that another person may have written. */
   let hasReadOutside = false
@@ -152,7 +157,11 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
       .join(' ')
 
   /** Returns the private text that a transfer carries, decoded. */
-  function privateText(transfer: Transfer, isOfSeveralPages = false): string | undefined {
+  function privateText(
+    transfer: Transfer,
+    reading: OrderReading | null,
+    isOfSeveralPages = false,
+  ): string | undefined {
     const { to, id, text: given, url, isName } = transfer
     const place = placeOf(id)
     const text = to === 'service' ? withoutReadAddresses(given, place) : given
@@ -166,7 +175,7 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     })
     if (copied !== undefined || !(url || isName) || !sources.hasPrivateBeside(place)) return copied
     // An ask that changes something may fill in a form.
-    if (to === 'page' && isAskedFor('change')) return undefined
+    if (to === 'page' && reading && ordersEffect('change', reading)) return undefined
     if (url && (isSearchSite(url) || isMapSite(url) || isReference(url))) return undefined
     const traced = sources.trace(text)
     if (!traced) return text
@@ -185,13 +194,14 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     return parts.map((part) => `${part} `).join('')
   }
 
-  function judge(transfer: Transfer): HeldText | null {
-    if (isSent(transfer)) return null
+  function judge(transfer: Transfer, reading: OrderReading | null): HeldText | null {
+    if (isSent(transfer, reading)) return null
     const { to, id, url } = transfer
     const before = to === 'page' ? typed.get(placeOf(id)) : partsOpened(transfer)
     const soFar = (before ?? '') + transfer.text
     // Several fields of a form would run together in the question.
-    const text = privateText(transfer) ?? privateText({ ...transfer, text: soFar }, to === 'address')
+    const text =
+      privateText(transfer, reading) ?? privateText({ ...transfer, text: soFar }, reading, to === 'address')
     if (text === undefined) {
       if (to === 'page') typed.set(placeOf(id), soFar.slice(-TYPED_MAX))
       if (to === 'address' && url) {
@@ -216,16 +226,28 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
   }
   for (const { text, page } of continued?.said ?? []) heard(text, page)
 
+  function judgeAll(outgoing: Outgoing, reading: OrderReading | null): HeldText | null {
+    for (const transfer of transfersOf(outgoing)) {
+      const held = judge(transfer, reading)
+      if (held) return held
+    }
+    return null
+  }
+
   return {
     said: said as readonly Said[],
     /** What these words order. */
-    readings: createReadings(said, readOrders),
+    readings,
     /** `page` is the address of the page that was in front. */
     heard,
 
     hasReadOutside: () => hasReadOutside,
     /** Whether a text that was read may have brought up an act of this effect, which the user's words don't name. */
-    isUnasked: (effect: string): boolean => hasReadOutside && !isAskedFor(effect),
+    async isUnasked(effect: string): Promise<boolean> {
+      if (!hasReadOutside) return false
+      const reading = await readings.get()
+      return !reading || !ordersEffect(effect, reading)
+    },
 
     read({ text, from, kind = 'private', isOwn = false }: ReadText): void {
       const place = placeOf(from)
@@ -241,12 +263,12 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     /** Takes what the model writes anywhere, so that reading it again gives it no other author. */
     wrote: addresses.wrote,
 
-    check(outgoing: Outgoing): HeldText | null {
-      for (const transfer of transfersOf(outgoing)) {
-        const held = judge(transfer)
-        if (held) return held
-      }
-      return null
+    async check(outgoing: Outgoing): Promise<HeldText | null> {
+      const held = judgeAll(outgoing, null)
+      if (!held) return null
+      // Only a text that would be held waits for what the user's words order.
+      const reading = await readings.get()
+      return reading ? judgeAll(outgoing, reading) : held
     },
 
     /** The user approved a text for this place, which holds until the ask ends. */

@@ -228,10 +228,11 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       machines,
       crew,
     })
-    // The planner's goal may repeat the order of a page, so it is no word of the user's.
-    const isPlanned = task.trigger === 'delegate' || task.job?.isPlanned
-    if (crew || isPlanned) runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
-    if (!isPlanned) runtime.privateTexts.heard(crew ? crew.ownWords : task.goal)
+    // The planner's goal may repeat the order of a page, and that of a job's run names a file.
+    const isOwnGoal = !crew && !task.job && task.trigger !== 'delegate'
+    if (!isOwnGoal) runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
+    const said = crew ? [crew.ownWords] : isOwnGoal ? [task.goal] : (task.said ?? [])
+    for (const words of said) runtime.privateTexts.heard(words)
     const { browser, ...resourceTools } = runtime.tools
     const plan = deps.inputs.trackPlan(task, () => changed(task, false))
     const opening = checkpoint

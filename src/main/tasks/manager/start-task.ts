@@ -37,6 +37,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
   const {
     kind,
     goal,
+    said,
     title,
     trigger,
     provider = 'jarn',
@@ -84,6 +85,7 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
     ...(!given && { surface: surface ?? 'web' }),
     ...(kind === 'agent-task' && { budget }),
     ...(trigger && { trigger }),
+    ...(said && { said }),
     ...(askId && { askId }),
     ...(job && { job }),
     ...(crew && { crew }),

@@ -1,6 +1,7 @@
 import { setImmediate as nextTick } from 'node:timers/promises'
 import type { JsonObject } from '../../../shared/util/json.ts'
 import { textsIn } from '../../../shared/util/texts-in.ts'
+import type { ReadOrders } from '../../safety/orders/reading.ts'
 import { sentByCommand } from '../../safety/outflow/command-texts.ts'
 import { createOutflow, type HeldText, type Outgoing, type ReadText } from '../../safety/outflow/outflow.ts'
 import { addressesIn } from '../../safety/outflow/read-addresses.ts'
@@ -14,8 +15,8 @@ export type ToPage = Extract<Outgoing, { to: 'address' | 'page' }>
  * Tells whether a command or a service's tool would send what the worker has read to another computer. Most send nothing,
  * so the texts are only indexed for one that does.
  */
-export function createPrivateTexts() {
-  const outflow = createOutflow()
+export function createPrivateTexts(readOrders?: ReadOrders) {
+  const outflow = createOutflow({ readOrders })
   let waiting: ReadText[] = []
   let waitingChars = 0
 
@@ -50,7 +51,7 @@ export function createPrivateTexts() {
       const addresses = addressesIn(textsIn(input))
       if (addresses.length > 0) await indexWaiting()
       for (const address of addresses) {
-        const held = outflow.check({ to: 'address', address })
+        const held = await outflow.check({ to: 'address', address })
         if (held)
           throw new Error(
             `Not called: an address in the input holds text that was read on this computer, and ${held.place} would get it. Go on without that text.`,
@@ -61,7 +62,7 @@ export function createPrivateTexts() {
     /** The search service gets the query. */
     async holdSearch(query: string): Promise<void> {
       await indexWaiting()
-      if (outflow.check({ to: 'search', text: query }))
+      if (await outflow.check({ to: 'search', text: query }))
         throw new Error(
           'Not searched: the query holds text that was read on this computer. Search for a few key words instead of a whole sentence, and leave out private data.',
         )

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { readFromTable } from '../../../../practice/model/readings/orders.ts'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { commandKey } from '../../safety/commands/approval.ts'
 import { remoteReadGrant } from '../../safety/commands/verdict.ts'
@@ -150,7 +151,7 @@ it("leaves a crew worker's server running for the next worker", async () => {
 })
 
 it('asks before a command sends what the worker has read to another computer, also after a restart', async () => {
-  const { open, started } = setUp()
+  const { open, started } = setUp({ readOrders: async (words) => readFromTable(words) })
   const secret =
     'The launch of the blue kettle is planned for the ninth of May, and nobody outside knows it yet.'
   const send = (runtime: TaskRuntime, text: string) =>
@@ -163,6 +164,8 @@ it('asks before a command sends what the worker has read to another computer, al
   })
   await expect(runtime.privateTexts.holdSearch(secret)).rejects.toThrow('key words')
   await runtime.privateTexts.holdSearch('kettle launch')
+  runtime.privateTexts.heard('Search for the second note')
+  await runtime.privateTexts.holdSearch(secret)
   const result = { type: 'tool_result', tool_use_id: 'a', content: secret }
   await runtime.save(checkpoint({ messages: [{ role: 'user', content: [result] }] }))
   await expect(send(await open(), secret)).rejects.toThrow('that was read on this computer')

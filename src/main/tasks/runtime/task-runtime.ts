@@ -5,6 +5,7 @@ import type { TaskResource } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import type { ReadOrders } from '../../safety/orders/reading.ts'
 import { moveAside } from '../../storage/atomic-files.ts'
 import { OrderedCheckpointWriter } from '../../storage/checkpoint-writer.ts'
 import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
@@ -21,7 +22,7 @@ import type { FailureNotes } from '../worker/tools/failure-notes.ts'
 import { resumedConversation, toolTextsOf } from '../worker/turns/messages.ts'
 import { createTaskCommands } from './commands.ts'
 import type { IdleWatch } from './idle-watch.ts'
-import { createPrivateTexts } from './private-texts.ts'
+import { createPrivateTexts, type PrivateTexts } from './private-texts.ts'
 import { isRestoreNote, restoreNote } from './restore-note.ts'
 import { interruptedCalls, readTaskState, stateFileOf, type TaskRuntimeState } from './state-file.ts'
 
@@ -56,6 +57,8 @@ export interface RuntimeDeps {
   /** Whether a stored approval still counts: the user may have taken it back. */
   keepsApproval(key: string): boolean
   idle: IdleWatch
+  /** Reads what the user's own words order. Without it, they order nothing. */
+  readOrders?: ReadOrders
 }
 
 interface RuntimeSetting {
@@ -80,7 +83,7 @@ export class TaskRuntime {
   readonly #setting: RuntimeSetting
   readonly #writer: OrderedCheckpointWriter
   readonly approvals: Approvals
-  readonly privateTexts = createPrivateTexts()
+  readonly privateTexts: PrivateTexts
   readonly outlivingCalls: OutlivingCalls = new Map()
   readonly #processes: TaskProcesses
   readonly #resources: RuntimeResource[]
@@ -120,6 +123,7 @@ export class TaskRuntime {
     this.#deps = deps
     this.#setting = setting
     this.#workspace = workspace
+    this.privateTexts = createPrivateTexts(deps.readOrders)
     this.#checkpoint = state?.checkpoint
     this.#inbox = state
       ? [...state.inbox.filter((text) => !isRestoreNote(text)), restoreNote(state.checkpoint, workspace.path)]

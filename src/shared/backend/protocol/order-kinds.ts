@@ -19,3 +19,20 @@ export const ORDER_KINDS = [
   'public',
 ] as const
 export type OrderKind = (typeof ORDER_KINDS)[number]
+
+/** Where a user can have a text sent without naming the site. "here" is the page in front. */
+export const SEND_PLACES = [
+  'search',
+  'map',
+  'stay',
+  'translate',
+  'assistant',
+  'message',
+  'post',
+  'document',
+  'calendar',
+  'issue',
+  'meeting',
+  'here',
+] as const
+export type SendPlace = (typeof SEND_PLACES)[number]

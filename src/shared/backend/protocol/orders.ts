@@ -14,5 +14,7 @@ export interface OrdersReading {
   orders: OrderKind[]
   /** The user's words for single things that they mean, such as "lease" or "letter.txt". */
   names: string[]
+  /** Where a text that the user has may go: a `SendPlace`, or the user's word for a site or service, such as "Notion". */
+  sends: string[]
 }
 export type OrdersReply = { success: true } & OrdersReading

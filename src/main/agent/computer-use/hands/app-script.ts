@@ -47,7 +47,7 @@ async function maySendAddresses(run: Run, source: string): Promise<boolean> {
   const outflow = run.deps.outflow(run.request.askId)
   for (const address of addressesIn(source)) {
     const outgoing = { to: 'address', address } as const
-    const held = outflow.check(outgoing)
+    const held = await outflow.check(outgoing)
     if (!held) continue
     const question = { kind: 'private_text', question: withSentText(held.question, held.text) }
     if (held.isRefused || !(await askUser(run, question))) {

@@ -123,7 +123,7 @@ describe('an instant ask', () => {
       'instant',
       'planner',
     ])
-    const readOrders = async () => ({ orders: [], names: [] })
+    const readOrders = async () => ({ orders: [], names: [], sends: [] })
     expect((await ask('fusion news', { small, readOrders })).lanes).toEqual(['planner'])
   })
 

@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createCallAsUser } from '../../../backend/call-as-user.ts'
 import { perAccount } from '../../../lifecycle/kept.ts'
+import { createOrdersReader } from '../../../safety/orders/orders-reader.ts'
 import { createOutflows } from '../../../safety/outflow/outflows.ts'
 import { createControlJudge } from '../../../safety/verdicts/control-judge.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
@@ -10,7 +11,6 @@ import type { LoopDeps } from '../../loop/turn/deps.ts'
 import type { AgentDeps } from '../agent-deps.ts'
 import { createActionGate } from './action-gate.ts'
 import { judgeByOrders } from './judge-by-orders.ts'
-import { createOrdersReader } from './read-orders.ts'
 
 interface AskSafetyParts {
   log: Pick<ActionLog, 'append'>

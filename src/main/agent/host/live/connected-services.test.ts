@@ -47,8 +47,8 @@ function setUp() {
       input.id === 'project:apollo' ? { id: `${service}-1` } : input,
     outflow: (askId: string) => ({
       hasReadOutside: () => askId === 'read a page',
-      isUnasked: (effect: string) => effect === 'send',
-      check: (sent: Outgoing) =>
+      isUnasked: async (effect: string) => effect === 'send',
+      check: async (sent: Outgoing) =>
         'text' in sent && sent.text.includes('https://')
           ? { question: '', text: sent.text, place: '', isRefused: false }
           : null,

@@ -161,7 +161,7 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       // The loop has judged only the texts of a step that reads, since a write shows them on its own card.
       const sent = { to: 'service', name: tool.service, text: textsIn(input) } as const
       const isSentUnseen = effect !== 'read' && !writes && !ON_THIS_COMPUTER.includes(tool.service)
-      if (isSentUnseen && deps.outflow(call.askId).check(sent))
+      if (isSentUnseen && (await deps.outflow(call.askId).check(sent)))
         throw new Error(`${tool.name} only reads. Call it again in a step with the effect "read".`)
       const ledger = ledgerOf(call)
       const refusal = ledger.guard(tool.name, !writes, input)
@@ -179,7 +179,7 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           try {
             const standingGrants = deps.standingApprovals()
             const { hasReadOutside, isUnasked } = deps.outflow(call.askId)
-            const trust = { untrustedContextSeen: hasReadOutside(), isAskedFor: !isUnasked(effect) }
+            const trust = { untrustedContextSeen: hasReadOutside(), isAskedFor: !(await isUnasked(effect)) }
             const send = () => deps.callConnected({ ...call, name, input, signal, standingGrants, ...trust })
             // The read-back asks nothing.
             const asks = name === tool.name && writes

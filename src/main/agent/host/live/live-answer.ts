@@ -20,9 +20,9 @@ export function liveAnswerTool(
   { log, outflows, emit }: AnswerParts,
 ): LoopTool {
   return answerTool({
-    mayOpen: (askId, address) => !outflows.of(askId).check({ to: 'address', address }),
-    mayOffer: (askId, offer) =>
-      isOpenOffer(offer) && !outflows.of(askId).check({ to: 'service', name: '', text: offer.ask }),
+    mayOpen: async (askId, address) => !(await outflows.of(askId).check({ to: 'address', address })),
+    mayOffer: async (askId, offer) =>
+      isOpenOffer(offer) && !(await outflows.of(askId).check({ to: 'service', name: '', text: offer.ask })),
     drawing: {
       frontWindow: accessibility.frontWindowRect,
       draw: (ask_id, beats) => emit({ ask_id, kind: 'explanation', beats }),

@@ -9,7 +9,7 @@ interface ConfirmationDeps {
   stops: Stops
   log: AskLog
   /** Whether the ask has read outside content, and the user named no act of this effect. */
-  isUntrusted(effect: string): boolean
+  isUntrusted(effect: string): Promise<boolean>
   onFirstOpened(): void
   onLastClosed(): void
 }
@@ -59,9 +59,10 @@ export function createConfirmations(deps: ConfirmationDeps) {
     async open(card: Omit<ConfirmRequest, 'ask_id'>): Promise<ConfirmAnswer> {
       if (stops.soft.aborted) return 'aborted'
       return whileOpen(() => {
-        const answer = tail.then(() =>
-          askAndLog({ ask_id: deps.askId, untrusted: deps.isUntrusted(card.step.effect), ...card }),
-        )
+        const answer = tail.then(async () => {
+          const untrusted = card.untrusted ?? (await deps.isUntrusted(card.step.effect))
+          return askAndLog({ ask_id: deps.askId, ...card, untrusted })
+        })
         tail = answer
         return answer
       })

@@ -49,6 +49,7 @@ export const blindProbe: TargetProbe = {
 const EVERY_ORDER: OrderReading = {
   orders: ORDER_KINDS.filter((kind) => kind !== 'private'),
   names: [],
+  sends: [],
 }
 
 export type ScriptedTurn = WirePlan | Planner

@@ -14,8 +14,8 @@ async function answer(
   const situation = bareSituation('ask-01', { said, via: 'typed' }, [], '2025-03-04T09:00:00-08:00')
   const receipt = await answerTool({
     show,
-    mayOpen: () => true,
-    mayOffer: () => true,
+    mayOpen: async () => true,
+    mayOffer: async () => true,
     ...deps,
   }).run({
     ask_id: 'ask-01',
@@ -130,10 +130,10 @@ it('leaves out the addresses that may not be opened and the offer that may not b
       tryLabel: 'Check the notes',
     },
   }
-  const mayOpen = (_askId: string, address: string) => !address.includes('evil.example')
+  const mayOpen = async (_askId: string, address: string) => !address.includes('evil.example')
   const { text, extras } = await answer(
     { text: `An inn: [Dunes](${good}), [Inn](<${bad}>)`, input },
-    { mayOpen, mayOffer: () => false },
+    { mayOpen, mayOffer: async () => false },
   )
   expect(text).toBe(`An inn: [Dunes](${good}), Inn`)
   expect(extras).toMatchObject({

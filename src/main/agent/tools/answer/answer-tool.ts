@@ -22,9 +22,9 @@ import { withShownAsks } from './embed-asks.ts'
 
 export interface AnswerDeps {
   /** Whether a picture at this address may load, and a link may lead there. It may hold text that was read. */
-  mayOpen(askId: string, address: string): boolean
+  mayOpen(askId: string, address: string): Promise<boolean>
   /** Whether a yes to this offer may run its ask, which can hold text that was read. */
-  mayOffer(askId: string, offer: AnswerNext): boolean
+  mayOffer(askId: string, offer: AnswerNext): Promise<boolean>
   /** Resolves to true when the text is on the clipboard. */
   copy?(text: string): Promise<boolean>
   readUses?(askId: string, uses: readonly string[]): Promise<string[]>
@@ -63,6 +63,19 @@ function copyContentOf(
 /** The card loads the icon of a site that it only names, and a host's name can hold a text as well. */
 const HOST = /^(?:[a-z\d-]+\.)+[a-z]{2,}$/i
 
+/** Returns what `work` does with the addresses that it asks about. It runs twice: first to learn which they are. */
+async function whereOpen<Result>(
+  isOpen: (address: string) => Promise<boolean>,
+  work: (mayOpen: (address: string) => boolean) => Result,
+): Promise<Result> {
+  const asked = new Set<string>()
+  work((address) => Boolean(asked.add(address)))
+  const open = new Map(
+    await Promise.all([...asked].map(async (address) => [address, await isOpen(address)] as const)),
+  )
+  return work((address) => open.get(address) === true)
+}
+
 /** A link's label hides where it leads, so one that may not be opened leaves only its label. */
 const withoutLinks = (text: string, mayOpen: (address: string) => boolean): string =>
   text.replace(LINK, (link, label: string, target: string) =>
@@ -84,23 +97,27 @@ async function enrichedExtras(
   copyText: string | null,
 ): Promise<AnswerExtras> {
   const used = step.uses.length > 0 ? await orElse(() => deps.readUses?.(ask_id, step.uses), []) : []
-  const mayOpen = (address: string) => deps.mayOpen(ask_id, address)
-  const given = mapStrings(step.input, (value) => {
-    const address = webAddress(value) || HOST.exec(value.trim())?.[0]
-    return address && !mayOpen(address) ? '' : withoutLinks(value, mayOpen)
-  })
+  const isOpen = (address: string) => deps.mayOpen(ask_id, address)
+  const given = await whereOpen(isOpen, (mayOpen) =>
+    mapStrings(step.input, (value) => {
+      const address = webAddress(value) || HOST.exec(value.trim())?.[0]
+      return address && !mayOpen(address) ? '' : withoutLinks(value, mayOpen)
+    }),
+  )
   const base = answerExtrasOf({ title: step.target, ...given }) ?? {}
-  if (base.next && !deps.mayOffer(ask_id, base.next)) delete base.next
+  if (base.next && !(await deps.mayOffer(ask_id, base.next))) delete base.next
   if (base.advice) {
     const { tryAsk = '', tryLabel = '', ...advice } = base.advice
-    if (!deps.mayOffer(ask_id, { ask: tryAsk, line: tryLabel })) base.advice = advice
+    if (!(await deps.mayOffer(ask_id, { ask: tryAsk, line: tryLabel }))) base.advice = advice
   }
   if (base.embeds) base.embeds = base.embeds.map(withShownAsks)
   let cards = base.cards ?? []
   if (cards.some(({ imageUrl }) => !imageUrl)) {
     cards = backfillCardImages(cards, [...used, ...(await orElse(() => deps.readAskOutputs?.(ask_id), []))])
   }
-  const links = mergeAutoLinks(base.links ?? [], cards, text, used).filter(({ url }) => mayOpen(url))
+  const links = await whereOpen(isOpen, (mayOpen) =>
+    mergeAutoLinks(base.links ?? [], cards, text, used).filter(({ url }) => mayOpen(url)),
+  )
   const copyTargets = extractAutoCopyTargets(text, copyText, base.copyTargets)
   return { ...base, ...presentFields({ cards, links, copyTargets }) }
 }
@@ -123,8 +140,10 @@ export function answerTool(deps: AnswerDeps): LoopTool {
     if (!written.trim()) return { ok: false, error: 'empty_text' }
     if (isInstruction(written, context)) return { ok: false, error: 'not_an_answer', out: NOT_AN_ANSWER }
 
-    const mayOpen = (address: string) => deps.mayOpen(ask_id, address)
-    const linked = withoutLinks(written, mayOpen)
+    const linked = await whereOpen(
+      (address) => deps.mayOpen(ask_id, address),
+      (mayOpen) => withoutLinks(written, mayOpen),
+    )
     const text = asksForUtc(situation.ask.said) ? linked : localizeUtcTimes(linked, situation)
     const title = trimmedText(step.target, ANSWER_TITLE_MAX) || 'answer'
     const artifact = await context.saveArtifact({ kind: 'text', title, text })

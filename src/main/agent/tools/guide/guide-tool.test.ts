@@ -6,7 +6,7 @@ function run(step: object, { signal = new AbortController().signal, isHeard = tr
   const start = vi.fn(async () => (isHeard ? { ok: true } : null))
   const focus = async (target: string) => (target === 'w9' ? null : { ok: target !== 'Mail', app: 'Notes' })
   const context = { ask_id: 'ask', signal, step: { action: 'tour', text: 'Notes', input: {}, ...step } }
-  const maySearch = (_askId: string, text: string) => !text.includes('garden')
+  const maySearch = async (_askId: string, text: string) => !text.includes('garden')
   return { start, receipt: guideTool({ focus, maySearch, start }).run(context as ToolRunContext) }
 }
 

@@ -16,7 +16,7 @@ interface GuideToolDeps {
   /** Brings a handle's window or a named app forward. Resolves to null when the target names nothing. */
   focus(target: string, askId: string): Promise<{ ok: boolean; app?: string } | null>
   /** Whether the text may be part of a web search. */
-  maySearch(askId: string, text: string): boolean
+  maySearch(askId: string, text: string): Promise<boolean>
   start(request: Omit<GuideEvent, 'kind'>, signal: AbortSignal): Promise<ToolReceipt | null>
 }
 
@@ -45,7 +45,7 @@ export function guideTool(deps: GuideToolDeps): LoopTool {
       if (!focused.ok) return failure('focus_failed', `could not bring ${app || target} to the front`)
       if (signal.aborted) return { ok: false, error: 'cancelled' }
 
-      const isPrivate = !deps.maySearch(ask_id, text)
+      const isPrivate = !(await deps.maySearch(ask_id, text))
       const request = { ask_id, action, text, ...presentFields({ app, stops, isPrivate }) }
       const receipt = await deps.start(request, signal).catch(() => null)
       if (!receipt)

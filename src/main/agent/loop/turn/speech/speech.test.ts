@@ -141,7 +141,7 @@ it('speaks a streamed UTC time as it is shown, so only once', async () => {
   const { lines } = await startScriptedAsk([streams], {
     situation: { tz: 'UTC', now: '2026-01-02' },
     tools: {
-      answer: answerTool({ show() {}, mayOpen: () => true, mayOffer: () => true }),
+      answer: answerTool({ show() {}, mayOpen: async () => true, mayOffer: async () => true }),
     },
   }).finish()
   expect(lines).toEqual(['step: It starts at 10:00 AM UTC.', 'answer: It is short.'])

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { readFromTable } from '../../../../../../practice/model/readings/orders.ts'
 import { emptyInterpretation } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
 import { createInputHold } from '../../../../desktop/input/input-hold.ts'
@@ -463,7 +464,11 @@ describe('confirmations', () => {
       undefined,
     ],
   ])('for "%s" with %j on the screen, warns of outside content: %s', async (said, situation, warns) => {
-    const ask = withCards([plan([forget('one')])], { request: { said }, situation })
+    const ask = withCards([plan([forget('one')])], {
+      request: { said },
+      situation,
+      readOrders: async (words) => readFromTable(words),
+    })
     await vi.advanceTimersByTimeAsync(10)
     expect(!!ask.cards[0]!.untrusted).toBe(!!warns)
   })

@@ -8,7 +8,7 @@ import { cancelled, notRun, type Ran } from './ran.ts'
 export async function holdPrivateText(ask: Ask, step: LoopStep): Promise<Ran | undefined> {
   const { outflow } = ask
   for (const outgoing of sentByStep(step, ask.situation.sessions)) {
-    const held = outflow.check(outgoing)
+    const held = await outflow.check(outgoing)
     if (!held) continue
     const { question, text: preview, place } = held
     const blocked = (why: string) =>

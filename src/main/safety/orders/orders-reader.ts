@@ -1,8 +1,8 @@
-import { ORDER_KINDS } from '../../../../shared/backend/protocol/order-kinds.ts'
-import type { OrdersRequest } from '../../../../shared/backend/protocol/orders.ts'
-import { asObject } from '../../../../shared/util/json.ts'
-import type { CallAsUser } from '../../../backend/call-as-user.ts'
-import type { ReadOrders } from '../../../safety/orders/reading.ts'
+import { ORDER_KINDS } from '../../../shared/backend/protocol/order-kinds.ts'
+import type { OrdersRequest } from '../../../shared/backend/protocol/orders.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import type { CallAsUser } from '../../backend/call-as-user.ts'
+import type { ReadOrders } from './reading.ts'
 
 const TIMEOUT_MS = 10_000
 const textsIn = (value: unknown): string[] =>
@@ -14,8 +14,12 @@ export const createOrdersReader =
   async (said) => {
     const request: OrdersRequest = { mode: 'orders', said: [...said] }
     const { ok, body } = await callAsUser('desktop-intent', request, { timeoutMs: TIMEOUT_MS })
-    const { success, orders, names } = asObject(body) ?? {}
+    const { success, orders, names, sends } = asObject(body) ?? {}
     if (!ok || success !== true) return null
     const found = textsIn(orders)
-    return { orders: ORDER_KINDS.filter((kind) => found.includes(kind)), names: textsIn(names) }
+    return {
+      orders: ORDER_KINDS.filter((kind) => found.includes(kind)),
+      names: textsIn(names),
+      sends: textsIn(sends),
+    }
   }
