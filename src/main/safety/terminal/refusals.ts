@@ -45,6 +45,8 @@ export type TerminalResult =
     }
 
 const OPEN_NEW_TAB = 'Press cmd+t to open a new tab (cmd+n for a new window), then type the command there.'
+const END_PROGRAM =
+  ' No key ends a program there: the tool `session` does, with the action send and the text "ctrl+c".'
 const COPY_HINT =
   " To put text on the clipboard, type one line of the form printf '%s\\n' 'first' 'second' | pbcopy: Jarn copies it directly without running anything."
 
@@ -59,7 +61,7 @@ function explanation(block: TerminalBlock): string {
   if (block.commandRefused !== undefined)
     return `${COMMAND_REFUSED} Jarn's safety policy refuses this command (${block.commandRefused}). Nothing was typed into ${label} or executed.`
   if (block.busyTab)
-    return `${COMMAND_BUSY_TAB} the front tab of ${label} is not an idle shell (a program the user is using may run there), so nothing was typed. ${OPEN_NEW_TAB}`
+    return `${COMMAND_BUSY_TAB} the front tab of ${label} is not an idle shell (a program the user is using may run there), so nothing was typed. ${OPEN_NEW_TAB}${END_PROGRAM}`
   if (block.commandShape)
     return `${COMMAND_SHAPE} nothing was typed into ${label}. Each command is checked before it runs, so send ONE whole command line as one type action that ends with a newline. A paste, a history key, a lone Return or a line without its newline is not sent.`
   if (block.bangPrefix)
@@ -70,7 +72,7 @@ function explanation(block: TerminalBlock): string {
     return `${AGENT_MENU} ${who} in ${label} waits for the user to choose an option, and this input would choose for them. Nothing was typed. Tell the user what it asks; when they have chosen, type that option's number.`
   if (block.agent)
     return `${AGENT_PROMPT_UNSENT} ${label} is hosting a ${who} session. Typing the prompt into it is allowed, but this input was not sent: no Return, paste or shortcut goes there unless the user asked to send the prompt. Nothing was executed.`
-  return `${label} is a terminal and this request is not about a terminal or the command line, so no typing, pasting, Return or tab shortcuts were sent there. Nothing was executed. A shell command is not a route for this request: do it in the app it is about, with app_script (an AppleScript the app runs) when the app is scriptable.${block.copyHint ? COPY_HINT : ''}`
+  return `${label} is a terminal and this request is not about a terminal or the command line, so no typing, pasting, Return or tab shortcuts were sent there. Nothing was executed. A shell command is not a route for this request: do it in the app it is about, with app_script (an AppleScript the app runs) when the app is scriptable.${END_PROGRAM}${block.copyHint ? COPY_HINT : ''}`
 }
 
 /** Tells the model what happened to its input and what to do instead. */

@@ -96,6 +96,19 @@ export function createControls(deps: ControlsDeps) {
     return {}
   }
 
+  /** Takes up work again whose changes are only in its own copy, with what the user wants otherwise. */
+  async function goOn(task: BackgroundTask, text: string): Promise<void> {
+    await deps.settled()
+    requireReady(task)
+    await released(task)
+    await withTask(task.id, async () => {
+      if (task.applied) throw new Error('The changes are in your project already. Start a new task.')
+      await deps.followUp(task, text)
+      for (const field of ['failedCheck', 'left', 'delivered'] as const) delete task[field]
+      enqueue(task, 'Going on with what you said')
+    })
+  }
+
   async function message(task: BackgroundTask, input: JsonObject): Promise<object> {
     const text = textOr(input.text, '').trim()
     if (!text) throw new Error('Enter a message.')
@@ -198,6 +211,7 @@ export function createControls(deps: ControlsDeps) {
 
   return {
     released,
+    goOn,
 
     async control(task: BackgroundTask, action: TaskAction, given: unknown): Promise<object> {
       const input = { ...asObject(given) }

@@ -6,6 +6,7 @@ import { validateBudget } from '../../../shared/tasks/budget.ts'
 import { crewLinkOf } from '../../../shared/tasks/crew-link.ts'
 import { providerName } from '../../../shared/tasks/provider-name.ts'
 import { sameBackgroundGoal } from '../../../shared/tasks/same-goal.ts'
+import { taskStanding } from '../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import { isCommandLineAgent } from '../../../shared/tasks/states.ts'
 import type { BackgroundTask, TaskPlanStep } from '../../../shared/tasks/task.ts'
@@ -100,9 +101,21 @@ export function newTask(input: BackgroundTaskStartInput, options: NewTaskOptions
   }
 }
 
+const isAtWork = ({ status }: BackgroundTask): boolean => status === 'queued' || status === 'running'
+
 const isSame = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 
-/** The running task that a request can be added to: one that repeats its goal and loses nothing, or one that continues it. */
+const newestBy = (key: 'createdAt' | 'updatedAt', tasks: readonly BackgroundTask[]) =>
+  tasks.toSorted((a, b) => b[key].localeCompare(a[key]))[0]
+
+/** Work whose changes are still only in its own copy, in which it can go on. */
+const waitsForApply = (task: BackgroundTask): boolean =>
+  task.status === 'completed' && taskStanding(task) === 'unapplied' && !task.workspacePruned
+
+/**
+ * The task that a request can be added to: a running one that has the same goal and loses nothing, or the work that it
+ * continues.
+ */
 export function taskToJoin(
   tasks: readonly BackgroundTask[],
   input: BackgroundTaskStartInput,
@@ -127,7 +140,7 @@ export function taskToJoin(
     return (
       task.kind === kind &&
       task.provider === provider &&
-      (task.status === 'queued' || task.status === 'running') &&
+      (isAtWork(task) || (!!input.continues && waitsForApply(task))) &&
       (task.surface ? '' : task.projectPath) === path &&
       !(task.crew || task.job || task.handoff || task.window || collectsValues(task.id)) &&
       (input.continues ||
@@ -138,10 +151,10 @@ export function taskToJoin(
           sameBackgroundGoal(task.goal, goal)))
     )
   }
-  return tasks
-    .filter(isCandidate)
-    .reduce<BackgroundTask | undefined>(
-      (newest, task) => (newest && newest.createdAt > task.createdAt ? newest : task),
-      undefined,
-    )
+  const found = tasks.filter(isCandidate)
+  return (
+    newestBy('createdAt', found.filter(isAtWork)) ??
+    // The work that went on last is the one that the user speaks of.
+    newestBy('updatedAt', found)
+  )
 }

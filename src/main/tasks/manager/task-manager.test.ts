@@ -257,6 +257,24 @@ it('adds a repeated or continuing request to the running task, unless that would
   expect(JSON.stringify(requests[0]!.messages)).toContain('instructions:\\nfix the login page, and its title')
 })
 
+it('goes on with finished work in its own copy, until its changes are applied', async () => {
+  const { start, project, replies, requests, reaches, get, manager } = setUp()
+  const projectPath = project()
+  replies['Speed up the search'] = [say('The search has an index.'), say('The old search is back.')]
+  const first = await start('Speed up the search', { projectPath })
+  await reaches(first.id, 'completed')
+  const wish = { projectPath, continues: true } as const
+  const again = await start('Not like that, the old one was faster', wish)
+  expect(again).toMatchObject({ id: first.id, joinedFollowUp: true })
+  await soon(() => get(first.id).summary).toBe('The old search is back.')
+  const told = JSON.stringify(requests.at(-1)!.messages)
+  expect(told).toMatch(/The search has an index.*instructions:\\nNot like that, the old one was faster/)
+  await reaches(first.id, 'completed')
+  await soon(() => manager.busy([first.id])).toBe(false)
+  await manager.control(first.id, 'apply', {})
+  await expect(start('Make it blue', wish)).rejects.toThrow('busy')
+})
+
 it('asks for a check of the command that a crash cut off, and goes on after it', async () => {
   const first = setUp({ isStuck: true })
   first.replies.Migrate = [call('run_command', { command: 'migrate', args: ['up'] })]

@@ -376,7 +376,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     for (const path of reports) await rm(path, { force: true }).catch(() => {})
   }
 
-  /** Adds a repeated request to the task that already runs. */
+  /** Adds a request to the task that already runs, or that goes on with it in its copy. */
   async function joinRecentLaunch(task: BackgroundTask, goal: string, askId?: string): Promise<StartedTask> {
     const asks = task.joinedAskIds ?? []
     const isNewAsk = askId && task.askId && askId !== task.askId && !asks.includes(askId)
@@ -384,7 +384,8 @@ export function createTaskManager(deps: TaskManagerDeps) {
       task.joinedAskIds = [...asks, askId]
       changed(task)
     }
-    if (goal.toLowerCase() !== task.goal.toLowerCase()) await followUp(task, goal)
+    if (isFinished(task)) await controls.goOn(task, goal)
+    else if (goal.toLowerCase() !== task.goal.toLowerCase()) await followUp(task, goal)
     const seconds = Math.round((now() - Date.parse(task.createdAt)) / 1000)
     console.log(`[jarn-background] follow-up joined task ${task.id.slice(0, 8)} (${seconds} s after launch)`)
     return { ...structuredClone(task), joinedFollowUp: true }

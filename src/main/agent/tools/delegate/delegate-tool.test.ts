@@ -236,6 +236,22 @@ it('adds to the work that runs, and starts nothing that would lack its context',
   }
 })
 
+it('adds to the latest work of the project while its changes wait to be applied', async () => {
+  const ended = { status: 'completed', projectPath: '/code/shop', workspaceChanges: true }
+  const work = [
+    { ...ended, id: '1', updatedAt: '2026-01-01' },
+    { ...ended, id: '2', updatedAt: '2026-01-02' },
+  ] as BackgroundTask[]
+  const add = { action: 'add', text: 'Not like that.' }
+  const { startTask, receipt } = run({ cwd: 'web-shop' }, { ...add, tasks: work })
+  expect(await receipt).toMatchObject({ ok: true })
+  expect(startTask.mock.calls).toMatchObject([[{ projectPath: '/code/shop', continues: true }]])
+  const applied = [work[0]!, { ...work[1]!, applied: true }]
+  expect(await run({ cwd: 'web-shop' }, { ...add, tasks: applied }).receipt).toMatchObject({
+    error: 'not_busy',
+  })
+})
+
 it.each([
   ['new work', {}],
   ['what a busy worker is told', { action: 'add' }],

@@ -3,6 +3,7 @@ import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
 import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
+import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
 import type { BackgroundTask, TaskSource } from '../../../../shared/tasks/task.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
@@ -152,7 +153,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     return {
       ok: true,
       out: task.joinedFollowUp
-        ? 'the worker that is busy with this was told what is new'
+        ? 'the worker of this work was told what is new, and goes on with it in its copy'
         : 'started in the background; it reports in Live projects when it is done',
       data: { task_state: 'started', task_id: task.id },
     }
@@ -213,6 +214,15 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       .filter(worksIn(folder))
       .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))[0]
 
+  /** The work that ended last in the folder, while its changes are only in its own copy. */
+  function unappliedIn(folder: string): BackgroundTask | undefined {
+    const [latest] = tasks()
+      .filter(({ status, crew, job }) => status === 'completed' && !crew && !job)
+      .filter(worksIn(folder))
+      .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+    return latest && taskStanding(latest) === 'unapplied' ? latest : undefined
+  }
+
   function status(): ToolReceipt {
     const lines = workStatus(tasks(), Date.now())
     const out = lines
@@ -270,11 +280,11 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       if (folder === null) return unknownProject(cwd)
       if (folder && (await isBlocked(folder)))
         return failure('not_allowed', `the user has blocked the folder ${cwd}; nothing was started`)
-      const busy = step.action === 'add' ? busyIn(folder) : undefined
+      const busy = step.action === 'add' ? (busyIn(folder) ?? unappliedIn(folder)) : undefined
       if (step.action === 'add' && !busy)
         return failure(
           'not_busy',
-          'no worker is busy there now, so nothing was started: write the whole brief for a new task (action task)',
+          'no worker is busy there now, and no changes wait to be applied, so nothing was started: write the whole brief for a new task (action task)',
         )
       const projectPath = busy
         ? busy.surface

@@ -10,7 +10,7 @@ export const delegate = plannerTool({
     task: { description: 'one worker does it; the usual choice' },
     add: {
       description:
-        'tells the worker that is busy with a project what the user wants otherwise or besides ("make it blue instead"), with its `cwd`. A new task would not know of that work and would undo it',
+        'tells the worker that is busy with a project, or whose changes are not applied yet, what the user wants otherwise or besides ("make it blue instead", "not like that, the old one was faster"), with its `cwd`. A new task would not know of that work and would undo it. Once the changes are applied, a new task is right',
     },
     apply: {
       description:
