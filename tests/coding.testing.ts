@@ -7,12 +7,12 @@ import type { AgentSession } from '../src/shared/coding/live-work.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { SessionRow } from '../src/shared/loop/situation.ts'
 import { answerWith, loggedAsk } from './asks.testing.ts'
-import { jarnForTests } from './jarn.testing.ts'
+import { type JarnOptions, jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 /** A practice world with the scripted Claude Code, for asks about the sessions in the user's terminal. */
-export function codingForTests() {
-  const jarn = jarnForTests({ prepare: () => installCodingAgent(jarn.home) })
+export function codingForTests(options?: JarnOptions) {
+  const jarn = jarnForTests({ prepare: () => installCodingAgent(jarn.home), ...options })
   const folderOf = (project: string) => join(jarn.home, 'code', project)
   const untilIdle = () =>
     soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)

@@ -1,19 +1,32 @@
+import { once } from 'node:events'
 import { mkdir, symlink } from 'node:fs/promises'
 import { createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { MODES } from '../../src/helper/program/modes/modes.ts'
+import { createShellTabs } from './shell-tabs.ts'
 import type { Wine, WineProgram } from './wine.ts'
 
 const EXPLORER = 'C:\\Windows\\explorer.exe'
 const POWER_SHELL = 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.exe'
 const REGISTRY = 'C:\\Windows\\System32\\reg.exe'
+const COMMAND_LINE = 'cmd.exe'
 const HELPER = 'jarn-ax-win.exe'
 /** The apps of the Start menu, by their names. The last one has no shortcut file and no entry in the registry. */
 const START_APPS = { Notepad: 'notepad.exe', 'Mine Garden': 'winemine.exe' }
 
 const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
 const toHex = (text: string) => Buffer.from(text).toString('hex')
+
+/** Reads the input to its end and leaves the socket open for the answer. */
+async function inputOf(socket: Socket): Promise<string> {
+  let input = ''
+  socket.on('data', (chunk) => {
+    input += chunk
+  })
+  await once(socket, 'end')
+  return input
+}
 
 interface Answer {
   code: number
@@ -22,7 +35,7 @@ interface Answer {
 
 /**
  * Lets processes of Linux start programs under Wine, by the paths that these have on Windows. Wine has no PowerShell,
- * so its answers about the Start menu are played.
+ * so its answers about the Start menu and its tabs are played.
  */
 export async function openLinuxDoors(wine: Wine, folder: string) {
   const socketPath = join(folder, 'windows.sock')
@@ -30,7 +43,8 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
   await mkdir(programs)
   const source = join(import.meta.dirname, 'windows-program')
   // To Linux, each of these is the name of one file.
-  for (const name of [EXPLORER, POWER_SHELL, REGISTRY, HELPER]) await symlink(source, join(programs, name))
+  for (const name of [EXPLORER, POWER_SHELL, REGISTRY, COMMAND_LINE, HELPER])
+    await symlink(source, join(programs, name))
 
   // Node takes seconds to start under Wine: one process runs all single commands, and the next is started ahead.
   const startServer = () => wine.startHelper('serve')
@@ -59,8 +73,14 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
       server.input.write(`${JSON.stringify({ id: lastId, args })}\n`)
     })
 
+  const shellTabs = createShellTabs()
+
   function runTool(name: string, args: string[]): Answer | WineProgram {
     if (name === REGISTRY) return wine.start('reg.exe', args, true)
+    if (name === COMMAND_LINE) {
+      shellTabs.open(args)
+      return { code: 0 }
+    }
     const app = /^shell:AppsFolder\\(.+)$/.exec(args[0] ?? '')?.[1]
     if (name === EXPLORER && app) {
       wine.start(app)
@@ -86,7 +106,9 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
   async function serve(socket: Socket, name: string, args: string[]) {
     const isCommand = name === HELPER && !Object.hasOwn(MODES, args[0] ?? '')
     const started = isCommand
-      ? await runCommand(args)
+      ? args[0] === 'console'
+        ? { code: 0, out: shellTabs.console(args.slice(1), await inputOf(socket)) }
+        : await runCommand(args)
       : name === HELPER
         ? startMode(args)
         : runTool(name, args)
@@ -118,6 +140,9 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
       JARN_AX_PATH: join(programs, HELPER),
       PATH: `${process.env.PATH}:${programs}`,
     },
-    close: () => door.close(),
+    close() {
+      shellTabs.close()
+      door.close()
+    },
   }
 }
