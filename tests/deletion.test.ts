@@ -124,15 +124,16 @@ it('deletes one session, and leaves the same ask of another whole', async () => 
     await jarn.askUntil('open Notes', '')
   }
   // The page stores an ask some time after its answer.
-  await soon(async () => (await sessions()).every((prompts) => prompts.length > 0)).toBe(true)
-  const before = await sessions()
-  expect(before.flat().filter((prompt) => prompt === asked)).toHaveLength(2)
+  const withAsk = async () => (await sessions()).filter((prompts) => prompts.includes(asked))
+  await soon(withAsk).toHaveLength(2)
+  const before = (await sessions()).filter((prompts) => prompts.length > 0)
   await openPage('History', asked)
   await press(asked, 'Delete this session')
   await soon(jarn.island).toContain('Delete this session from this')
   await press('Delete')
   const at = before.findIndex(([first]) => first === asked)
-  await soon(sessions).toEqual(before.toSpliced(at, 1))
+  await soon(withAsk).toHaveLength(1)
+  expect(await sessions()).toEqual(expect.arrayContaining(before.toSpliced(at, 1)))
 })
 
 /** What stays without the history: what the user saved or ordered, and still sees. */
@@ -168,6 +169,7 @@ it('leaves nothing of what was deleted, and all that the user has ordered', asyn
   await clearHistory()
   await soon(async () => (await storesWithWord()).filter((store) => !ORDERED.includes(store))).toEqual([])
   expect(await storesWithWord()).toEqual(expect.arrayContaining(['memory', 'taskHistory', 'timers']))
+  expect(filesUnder(jarn.userData, 'user-model.json').filter(hasWord)).toEqual([])
   await keys('escape')
   await memory.ask('Type hello into Notes')
   expect(jarn.model.requests('plan').at(-1)?.text).not.toMatch(/shrub|likes sun|where plumbago/i)

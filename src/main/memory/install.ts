@@ -78,7 +78,9 @@ export function installMemory({
     void emitToWindows(windows.all(), IPC_DOMAIN.memory, 'jarn:kept:deleted', deletion)
   lifecycle.keep('log', { facts: eraseLog, asks: eraseLog, memory: eraseLog })
   const memory = createMemoryRuntime({
-    root: lifecycle.keep('memory'),
+    root: lifecycle.keep('memory', {
+      asks: (askIds) => (askIds ? undefined : memory.userModel.forgetEnded()),
+    }),
     signedInUserId: async () => (await auth.sessions.read())?.user.id,
     accessTokenOf,
     clientFor: (userId) =>

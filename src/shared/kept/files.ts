@@ -64,7 +64,7 @@ export const KEPT_FILES = {
   memory: {
     at: 'memory',
     holds: 'your memory',
-    deletes: [],
+    deletes: ['asks'],
     of: 'record',
     stays: 'It runs these deletions itself.',
   },

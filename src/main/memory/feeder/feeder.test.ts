@@ -1,5 +1,6 @@
+import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { testMachine } from '../machine.testing.ts'
+import { allTextIn, testMachine } from '../machine.testing.ts'
 import { UserModelFeeder } from './feeder.ts'
 import { type MirroredPlan, planUpdatesFromModel } from './plan-goals.ts'
 import type { MirroredJob, MirroredTask } from './task-ops.ts'
@@ -66,6 +67,30 @@ it.each([
     expect(log).toEqual(Array(passes).fill('[jarn-user-model] background tasks: 1 op'))
   },
 )
+
+it('forgets what is over with the history, and keeps running work and the goals of plans', async () => {
+  const { mac, feeder, tasks } = setUp()
+  const ended = (['completed', 'failed', 'canceled'] as const).map((status) => ({
+    id: status,
+    goal: `${status} secret`,
+    status,
+  }))
+  const running = task('running')
+  await feeder.onBackgroundTasks([
+    running,
+    ...ended.map((each) => task('queued', { ...each, status: 'queued' })),
+  ])
+  await feeder.onBackgroundTasks(ended.map((each) => task(each.status, each)))
+  await feeder.onPlans([plan()])
+  await mac.userModel.apply([{ op: 'drop', id: (await mac.userModel.get()).goals[0]!.id }])
+
+  await mac.userModel.forgetEnded()
+  await feeder.onBackgroundTasks([running, ...ended.map((each) => task(each.status, each))])
+  await feeder.onPlans([plan()])
+  expect(await tasks()).toEqual(['Fix the build: active'])
+  expect((await mac.userModel.get()).goals).toMatchObject([{ text: 'Launch', status: 'dropped' }])
+  expect(allTextIn(join(mac.root, 'ada'))).not.toContain('secret')
+})
 
 it("ignores another account's tasks and those from before a wipe", async () => {
   const { mac, feeder, tasks } = setUp()

@@ -1,4 +1,9 @@
-import { cleanUserModelText, isLive, type UserTask } from '../../../shared/user-model/entry.ts'
+import {
+  cleanUserModelText,
+  isLive,
+  type UserModelEntry,
+  type UserTask,
+} from '../../../shared/user-model/entry.ts'
 import type { UserModel } from '../../../shared/user-model/fold.ts'
 import type { UserModelOp } from '../../../shared/user-model/ops.ts'
 import { presentFields } from '../../../shared/util/present.ts'
@@ -34,6 +39,14 @@ export interface MirroredJob extends Owned {
   paused?: boolean
   trigger: { kind: string }
 }
+
+/**
+ * Whether an entry only records what is over. Those of project plans and of the backend are needed: without them, these
+ * goals would return as open ones.
+ */
+export const isOver = (entry: UserModelEntry): boolean =>
+  (!isLive(entry) || entry.mergedInto !== undefined || entry.evidence === FAILED_EVIDENCE) &&
+  !/^(?:plan|server):/.test(entry.sourceRef ?? '')
 
 const backgroundTaskRef = (id: string) => `background:${id}`
 export const jobRef = (id: string): string => `job:${id}`

@@ -2,8 +2,9 @@ import type { UserModelView } from '../../../shared/ipc/memory.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { objectsOf } from '../../../shared/util/present.ts'
 import { countOf } from '../../../shared/util/words.ts'
-import { readUserModel, storeUserModelOps } from '../store/user-model-shard.ts'
-import { type Scopes, userModelViewOf } from './scopes.ts'
+import { isOver } from '../feeder/task-ops.ts'
+import { forgetUserModelEntries, readUserModel, storeUserModelOps } from '../store/user-model-shard.ts'
+import { type OpenScope, type Scopes, userModelViewOf } from './scopes.ts'
 
 interface UserModelDeps {
   scopes: Scopes
@@ -22,6 +23,12 @@ interface Expectation {
 export function createUserModelAccess({ scopes, enqueue, learningEnabled, log }: UserModelDeps) {
   const get = async () => userModelViewOf(await scopes.current())
 
+  async function storeAndAnnounce(scope: OpenScope): Promise<void> {
+    await scope.store.flush()
+    scope.sync?.noteLocalWrite()
+    scopes.announceUserModel(scope)
+  }
+
   async function write(requested: unknown, { expectScope, expectWipedAt }: Expectation): Promise<void> {
     const ops = objectsOf(requested).filter(({ op }) => op !== 'add' || learningEnabled())
     if (ops.length === 0) return
@@ -33,9 +40,7 @@ export function createUserModelAccess({ scopes, enqueue, learningEnabled, log }:
     if (expectWipedAt !== undefined && expectWipedAt !== store.userModelWipedAt())
       return refuse('before the last memory wipe')
     if (!storeUserModelOps(store, ops)) return
-    await store.flush()
-    scope.sync?.noteLocalWrite()
-    scopes.announceUserModel(scope)
+    await storeAndAnnounce(scope)
   }
 
   return {
@@ -44,6 +49,12 @@ export function createUserModelAccess({ scopes, enqueue, learningEnabled, log }:
     get,
     /** The model without its caps. */
     getAll: async () => readUserModel((await scopes.current()).store, { all: true }),
+    /** Forgets what the user no longer works on. Rejects when that could not be stored. */
+    forgetEnded: () =>
+      enqueue(async () => {
+        const scope = await scopes.current()
+        if (forgetUserModelEntries(scope.store, isOver)) await storeAndAnnounce(scope)
+      }),
     /** Resolves to the view after the ops, also when they were refused or failed. */
     async apply(ops: unknown, expectation: Expectation = {}): Promise<UserModelView> {
       await enqueue(() => write(ops, expectation)).catch((error) =>

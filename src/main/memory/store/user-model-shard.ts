@@ -8,6 +8,8 @@ import {
 import { allEntries, type UserModel, userModelFromEntries } from '../../../shared/user-model/fold.ts'
 import { applyUserModelOps } from '../../../shared/user-model/ops.ts'
 import type { JsonObject } from '../../../shared/util/json.ts'
+import { emptyBlobDoc, mergeBlobDocs } from '../documents/blob-doc.ts'
+import { applyLocalWrite } from '../documents/local-write.ts'
 import { hlcStamp, ownValue } from '../documents/stamps.ts'
 import { deadIds, wipedServerGoalId } from '../documents/tombstones.ts'
 import type { MemoryStore } from './memory-store.ts'
@@ -23,6 +25,21 @@ const storedEntries = (store: MemoryStore) =>
 function liveModelValues(store: MemoryStore): UserModelEntry[] {
   const dead = deadIds(store.currentDoc().forgotten)
   return storedEntries(store).filter(({ id }) => !dead.has(id))
+}
+
+/** Forgets the entries that fit, here and on the other machines. Returns whether there were any. */
+export function forgetUserModelEntries(
+  store: MemoryStore,
+  fits: (entry: UserModelEntry) => boolean,
+): boolean {
+  const forgotten = storedEntries(store)
+    .filter(fits)
+    .map(({ id }) => id)
+  if (forgotten.length === 0) return false
+  store.replaceDoc(applyLocalWrite(store.currentDoc(), { forgotten }, store.changeTime()).doc, 'local')
+  const { doc } = mergeBlobDocs(store.blobDoc(USER_MODEL_SHARD), emptyBlobDoc(), store.currentDoc().forgotten)
+  store.replaceBlobDoc(USER_MODEL_SHARD, doc, 'local')
+  return true
 }
 
 export const readUserModel = (store: MemoryStore, { all = false } = {}): UserModel =>
