@@ -56,7 +56,17 @@ it('keeps an attached file and a timer that has ended in sight', async () => {
   expect(await jarn.shownWindows()).toContain('Jarn island')
 })
 
-it('leaves the keyboard to the app in front after an ordinary answer', async () => {
+it('takes the word that an answer waits for, and leaves the keyboard to the app after any other', async () => {
+  const typedIn = () => jarn.run<string>('island.html', 'document.activeElement.value ?? ""')
+  await jarn.press('Notes', '#dock')
+  await jarn.ask('how many open issues are in Linear?')
+  await soon(jarn.island).toMatch(/say connect/i)
+  await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
+  await jarn.person.call('typeText', { text: 'connect' })
+  await soon(typedIn).toBe('connect')
+  expect(await note()).not.toContain('connect')
+
+  await jarn.person.call('pressKeys', { keys: 'escape' })
   await jarn.press('Notes', '#dock')
   await jarn.ask('15% of 240')
   await soon(jarn.island).toContain('36')

@@ -5,12 +5,15 @@ import { createUserIdle } from './user-idle.ts'
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  ['nobody has used the computer', {}, true],
-  ['the user has pressed a key', { userAt: 8000 }, false],
-  ['Jarn has pressed a key', { jarnAt: 8000 }, false],
-  ['another app came forward', { front: 'Notes' }, false],
-  ['the front app is unknown', { front: undefined }, false],
-])('after %s since the ask, it is untouched: %o', async (_what, change, expected) => {
+  ['nobody has used the computer', {}, 10_000, true],
+  ['the answer came at once', {}, 300, true],
+  ['the answer came between two seconds', {}, 2950, true],
+  ['the user has clicked just before the answer', { userAt: 1200 }, 2000, false],
+  ['the user has pressed a key', { userAt: 8000 }, 10_000, false],
+  ['Jarn has pressed a key', { jarnAt: 8000 }, 10_000, false],
+  ['another app came forward', { front: 'Notes' }, 10_000, false],
+  ['the front app is unknown', { front: undefined }, 10_000, false],
+])('returns whether the computer is untouched: %s', async (_what, change, answeredAt, expected) => {
   vi.useFakeTimers({ now: 5_000_000 })
   const start = Date.now()
   // The key that sent the ask is released a moment later.
@@ -28,7 +31,9 @@ it.each([
       return { name: desk.front }
     },
   })
-  vi.advanceTimersByTime(10_000)
+  vi.advanceTimersByTime(answeredAt)
   Object.assign(desk, change)
-  expect(await isUntouched()).toBe(expected)
+  const result = isUntouched()
+  await vi.runAllTimersAsync()
+  expect(await result).toBe(expected)
 })

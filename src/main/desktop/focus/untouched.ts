@@ -1,7 +1,9 @@
+import { pause } from '../../../shared/util/pause.ts'
 import { isUntouchedFor, type UserIdle } from './user-idle.ts'
 
-/** The release of the last key may follow a moment later, and the system tells the time of an input by the second. */
-const LAST_KEY_MS = 1500
+/** The release of the last key may follow this much later. */
+const LAST_KEY_MS = 500
+const SECOND_MS = 1000
 
 interface UntouchedDeps {
   userIdle: UserIdle
@@ -23,8 +25,12 @@ export function watchUntouched({ userIdle, lastSynthInputAt, userFrontApp }: Unt
     )
   const before = nameOfFront()
   return async (): Promise<boolean> => {
-    const isUntouched = () =>
-      lastSynthInputAt() <= since && isUntouchedFor(userIdle(), Date.now() - since - LAST_KEY_MS)
+    // The system tells the idle time in whole seconds. These tell a later input from the last key only when whole seconds have
+    // passed since that key, at least one.
+    const sinceLastKey = Date.now() - since - LAST_KEY_MS
+    const wholeMs = Math.max(1, Math.ceil(sinceLastKey / SECOND_MS)) * SECOND_MS
+    await pause(wholeMs - sinceLastKey)
+    const isUntouched = () => lastSynthInputAt() <= since && isUntouchedFor(userIdle(), wholeMs - 1)
     if (!isUntouched()) return false
     const [name, now] = await Promise.all([before, nameOfFront()])
     return name !== undefined && name === now && isUntouched()
