@@ -32,6 +32,8 @@ export interface ScreenElement {
   scroll?: { v?: number; h?: number }
   /** In screen coordinates, also where it is scrolled out of sight. */
   bounds: Rectangle
+  /** The part of it that is not scrolled out of sight. */
+  inSight: Rectangle
   visible: boolean
   /** The group that contains it. */
   group: { role: string; name: string }
@@ -312,6 +314,7 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
           ...element,
           ...(place.isDefault && document === top ? { isDefault: true } : {}),
           ...(scroll ? { scroll } : {}),
+          inSight: seen,
           visible: seen.width > 0 && seen.height > 0,
           group,
           ...(parent && { parent }),
@@ -351,7 +354,7 @@ function elementOf(
   { secure, help, scroll }: Place,
   session: string,
   bounds: Rectangle,
-): Omit<ScreenElement, 'visible' | 'group'> | undefined {
+): Omit<ScreenElement, 'inSight' | 'visible' | 'group'> | undefined {
   const role = node.role?.value ?? ''
   const property = (name: string) => node.properties?.find((each) => each.name === name)?.value.value
   const name = node.name?.value ?? ''

@@ -13,7 +13,7 @@ import { contains, flat, frontWindowOf, isOnScreen, type ReadWindow, type Sight 
 export function elementAt(windows: ReadWindow[], at: Point) {
   const window = windows.find((each) => isOnScreen(each) && contains(each.bounds, at))
   // What is painted later, or lies within another element, is read later.
-  const element = window?.elements.findLast((each) => each.visible && contains(each.bounds, at))
+  const element = window?.elements.findLast((each) => contains(each.inSight, at))
   return { window, element }
 }
 

@@ -17,6 +17,8 @@ interface HitTestReply {
   role?: string
   tag?: string
   pid?: number
+  /** In square points. */
+  area?: number
   /** The elements around it, the innermost first. */
   around?: { tag: string; label: string }[]
   error?: string
@@ -54,6 +56,7 @@ function hitOf(reply: JsonObject): HitTestReply {
     if (typeof text === 'string') hit[field] = text
   }
   if (typeof reply.pid === 'number') hit.pid = reply.pid
+  if (typeof reply.w === 'number' && typeof reply.h === 'number') hit.area = reply.w * reply.h
   const around = objectsOf(reply.around).map(({ tag, label }) => ({
     tag: textOr(tag, ''),
     label: textOr(label, ''),

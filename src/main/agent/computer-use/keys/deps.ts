@@ -32,6 +32,8 @@ export interface KeysDesktop {
   title(): Promise<string | null>
   focused(): Promise<FocusedField | null>
   elements(): Promise<KeysElement[] | null>
+  /** Whether something else lies over the middle of the element, as where the page ends below a toolbar. */
+  isCovered(element: KeysElement, match: KeysMatch): Promise<boolean>
   /** Scrolls to the element with the text. Resolves to false when there is none. */
   scrollTo(text: string): Promise<boolean>
   clipboard(): Promise<string | null>

@@ -53,6 +53,7 @@ function setUp(
     elements: async () => [
       { tag: 'button', label: 'Send', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
     ],
+    isCovered: async () => false,
     refusal: async () => null,
     terminalTabDone: async (): Promise<boolean | null> => null,
     refusedDrafts: createRefusedDrafts(),
@@ -688,6 +689,22 @@ test('scrolls to a button that is out of sight, and to a field that is partly co
   expect(inputs).toEqual(['scroll to Note', 'type hello', 'scroll to Next', 'press Next'])
 })
 
+test('scrolls to a button whose middle is covered, and then asks about it once', async () => {
+  const { run, deps, confirm, inputs } = setUp({ effect: 'change' })
+  let isCovered = true
+  Object.assign(deps, {
+    isCovered: async () => isCovered,
+    async scrollTo(text: string) {
+      inputs.push(`scroll to ${text}`)
+      isCovered = false
+      return true
+    },
+  })
+  await run([{ type: 'hello' }, { press: { label_has: 'Send' } }])
+  expect(confirm).toHaveBeenCalledOnce()
+  expect(inputs).toEqual(['type hello', 'scroll to Send', 'press Send'])
+})
+
 test('types nothing when the focus stays in another field', async () => {
   const { run, deps, screen, inputs } = setUp({ effect: 'change' })
   screen.field = { role: 'AXTextField', label: 'Passenger', value: 'Robin', editable: true }
@@ -770,8 +787,11 @@ test.each([
   [{ tag: 'button', label: 'Delete' }, 'action_mismatch'],
   [{ tag: 'textfield', label: 'Docs' }, 'action_mismatch'],
   [{ ok: false }, 'occluded'],
+  [{ tag: 'image', area: 80 }, undefined],
+  [{ tag: 'group', area: 9000 }, 'occluded'],
 ])('checks the hit %j against a link', (hit, reason) => {
-  expect(verifyHitMatchesSelector(hit, { role: 'link', label_has: 'docs' })).toEqual({ ok: !reason, reason })
+  const link = { role: 'link', label_has: 'docs' }
+  expect(verifyHitMatchesSelector(hit, link, 100)).toEqual({ ok: !reason, reason })
 })
 
 test('ends a long text when the user switches apps', async () => {

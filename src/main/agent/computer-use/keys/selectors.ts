@@ -76,19 +76,27 @@ interface Hit {
   label?: string
   title?: string
   value?: string
+  /** In square points. */
+  area?: number
   /** The elements around it, the innermost first. */
   around?: readonly { tag: string; label: string }[]
 }
 
-/** Tests that what lies under the pointer is the element that the selector names, or the caption in it. */
+/**
+ * Tests that what lies under the pointer is the element that the selector names, or the caption in it. `area` is that of
+ * the element, in square points.
+ */
 export function verifyHitMatchesSelector(
   hit: Hit | null,
   match?: KeysMatch,
+  area = Number.POSITIVE_INFINITY,
 ): { ok: true } | { ok: false; reason: 'occluded' | 'action_mismatch' } {
   if (!match) return { ok: true }
   if (!hit || hit.ok === false) return { ok: false, reason: 'occluded' }
   const tag = (hit.tag || hit.role)?.trim()
   const text = [hit.label, hit.title, hit.value].join(' ').trim()
+  // A larger element without a text is not in the one that was meant, but behind or over it, such as a toolbar.
+  if (!text && (hit.area ?? 0) > 2 * area) return { ok: false, reason: 'occluded' }
   // macOS returns the innermost element, such as the text in a row.
   const isContent = /^(?:(?:static)?text|image)$/.test(roleTag(tag))
   const fitsRole = !tag || isContent || isCompatibleRoleFallback(match.role, tag)

@@ -52,19 +52,33 @@ function createElementOps({ platform: { os }, input, accessibility }: KeysWiring
     return pid === process.pid ? OWN_WINDOW : input.runAx(['pressat', `${point.x}`, `${point.y}`])
   }
 
-  async function checkedClick(point: Point, match: KeysMatch): Promise<KeysReply> {
+  /** Why a click at the point would reach something else than the element. */
+  async function missAt(
+    point: Point,
+    { bbox }: KeysElement,
+    match: KeysMatch,
+  ): Promise<KeysReply | undefined> {
     const hit = await accessibility.runHitTestDaemon(point)
     if (hit.pid === process.pid) return OWN_WINDOW
-    const isRead = os.name === 'darwin' && !HIT_TEST_FAILURES.includes(hit.error ?? '')
-    const verdict = isRead ? verifyHitMatchesSelector(hit, match) : undefined
-    return verdict?.ok === false ? { ok: false, error: verdict.reason } : input.clickAt(point)
+    if (os.name !== 'darwin' || HIT_TEST_FAILURES.includes(hit.error ?? '')) return undefined
+    const verdict = verifyHitMatchesSelector(hit, match, bbox.w * bbox.h)
+    return verdict.ok ? undefined : { ok: false, error: verdict.reason }
   }
 
+  const checkedClick = async (point: Point, element: KeysElement, match: KeysMatch): Promise<KeysReply> =>
+    (await missAt(point, element, match)) ?? input.clickAt(point)
+
   return {
-    async pressElement({ bbox }: KeysElement, match: KeysMatch): Promise<KeysReply> {
-      const point = elementCenter({ bbox })
+    async isCovered(element: KeysElement, match: KeysMatch): Promise<boolean> {
+      const point = os.name === 'darwin' && elementCenter(element)
+      const miss = point ? await missAt(point, element, match) : undefined
+      return !!miss && miss !== OWN_WINDOW
+    },
+
+    async pressElement(element: KeysElement, match: KeysMatch): Promise<KeysReply> {
+      const point = elementCenter(element)
       if (!point) return { ok: false, error: 'no_frame' }
-      return os.name === 'darwin' ? checkedClick(point, match) : pressAt(point)
+      return os.name === 'darwin' ? checkedClick(point, element, match) : pressAt(point)
     },
 
     async focusElement(
@@ -75,12 +89,12 @@ function createElementOps({ platform: { os }, input, accessibility }: KeysWiring
       const point = elementCenter(element)
       if (!point) return { ok: false, error: 'no_frame' }
       const pressed = await pressAt(point)
-      if (!pressed.ok) return pressed.mismatch ? pressed : checkedClick(point, match)
+      if (!pressed.ok) return pressed.mismatch ? pressed : checkedClick(point, element, match)
       const focused = await accessibility.readFocusedElement()
       // The press may have opened a list with a field of its own, which a second one would close.
       const hasStayed = focused && before && fieldId(focused) === fieldId(before)
       const hasFocus = !focused || (focused.editable && !(hasStayed && isOtherField(focused, element)))
-      return hasFocus ? pressed : checkedClick(point, match)
+      return hasFocus ? pressed : checkedClick(point, element, match)
     },
   }
 }
@@ -121,6 +135,7 @@ function createDesktop(deps: KeysWiringDeps, opener: OpenDeps): KeysDesktop {
         ({ elements }) => elements,
         () => null,
       ),
+    isCovered: createElementOps(deps).isCovered,
     async scrollTo(text) {
       const window = await topWindow()
       return !!window && (await input.scrollToTextIn(window.pid, text)).ok

@@ -110,6 +110,14 @@ export async function pressElement(
   const found = await findElement(run, match)
   if (!found) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
   const { element, rows } = found
+  // Before the question, so that the user sees what it is about.
+  if (
+    presses &&
+    !scrolled &&
+    (await desktop.isCovered(element, match)) &&
+    (await desktop.scrollTo(element.label))
+  )
+    return pressElement(run, match, { presses, watches, scrolled: true })
   const name = nameOf(element)
   if (never.some((each) => containsText(element.label, each)))
     return halted('forbidden', `${name} is never pressed in this task`)
