@@ -18,6 +18,7 @@ export function pushToTalkForTests(system: SystemName = 'darwin') {
     hasWindow: true,
     capturing: false,
     signedOut: false,
+    mayRecord: true,
     /** What system tools print, by their paths. */
     tools: {} as Record<string, string>,
   }
@@ -74,12 +75,15 @@ export function pushToTalkForTests(system: SystemName = 'darwin') {
       noteHelperExecFailure: (code) => code === 'ENOEXEC',
       noteHelperOk() {},
     },
-    helperMicAllowed: () => true,
+    helperMicAllowed: () => world.mayRecord,
     onMods() {},
     onChange: ({ reason }) => seen.health.push(reason),
     recheckGrants: () => seen.grantChecks++,
     setupRunning: () => false,
     notice: (line) => seen.notices.push(line),
+  })
+  hold.onHoldChange(({ action }) => {
+    if (action !== 'start') monitor.rearmForMicrophone()
   })
 
   return {

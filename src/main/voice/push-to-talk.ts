@@ -141,6 +141,10 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     reportOnce,
   })
 
+  hold.onHoldChange(({ action }) => {
+    if (action !== 'start') monitor.rearmForMicrophone()
+  })
+
   function setTrigger(trigger: PttTrigger): void {
     settings.set(TRIGGER_KEY, trigger)
     if (trigger === monitor.getPttTrigger()) return

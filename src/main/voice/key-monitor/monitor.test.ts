@@ -261,6 +261,26 @@ test('a new trigger is armed only after the hold in progress', () => {
   expect([children[0]!.signals, child().args[1]]).toEqual([['SIGTERM'], '--trigger=ctrl-space'])
 })
 
+test('a monitor that started before the microphone was granted records from the second hold on', () => {
+  const { world, startReady, child, children } = setUp()
+  const hold = () => {
+    child().print('down')
+    pass(5000)
+    expect(child().signals).toEqual([])
+    child().print('up')
+  }
+  world.mayRecord = false
+  startReady()
+  hold()
+  expect([children.length, child().args]).toEqual([1, expect.not.arrayContaining(['--mic'])])
+  world.mayRecord = true
+  hold()
+  expect([children[0]!.signals, child().args]).toEqual([['SIGTERM'], expect.arrayContaining(['--mic'])])
+  child().print('ready')
+  hold()
+  expect(children.length).toBe(2)
+})
+
 test.each([
   ['/Applications/iTerm.app/Contents/Frameworks/Helper.app/Contents/MacOS/Helper', 'iTerm'],
   ['/System/Library/CoreServices/loginwindow.app/Contents/MacOS/loginwindow', undefined],

@@ -167,9 +167,10 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
     pushPttHealth()
   }
 
-  function startChild(): ChildProcess | undefined {
+  const mayRecord = () => deps.helperMicAllowed() && !mic.isDisabled()
+
+  function startChild(withMic: boolean): ChildProcess | undefined {
     const path = helper.axBinaryPath()
-    const withMic = deps.helperMicAllowed() && !mic.isDisabled()
     const args = ['ptt-monitor', `--trigger=${trigger}`, ...(withMic ? helperMicArgs(TAP_DEFER_MS) : [])]
     const stdio: StdioOptions = withMic ? ['pipe', 'pipe', 'pipe', 'pipe'] : ['ignore', 'pipe', 'pipe']
     try {
@@ -184,9 +185,10 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
   function spawnMonitor({ manualUnpark = false } = {}): void {
     if (state.stopped || helper.helperShutdownBegun()) return
     mic.forget()
-    const child = startChild()
+    const withMic = mayRecord()
+    const child = startChild(withMic)
     if (child) {
-      const run: MonitorRun = { child, spawnedAt: Date.now(), armed: false }
+      const run: MonitorRun = { child, spawnedAt: Date.now(), withMic, armed: false }
       state.run = run
       restarts.noteSpawned(run, manualUnpark)
       wedges.armReadyDeadline(run)
@@ -255,6 +257,12 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
     rearmForTrigger(next: PttTrigger): void {
       trigger = pttTriggerForPlatform(next, os.name)
       rearm('trigger change', `trigger → ${PTT_TRIGGER_LABEL[trigger]} — re-arming the monitor`)
+    },
+
+    /** A monitor that started before the microphone was granted records no press. */
+    rearmForMicrophone(): void {
+      if (state.run && !state.run.withMic && mayRecord())
+        rearm('the microphone', 're-arming the monitor, which may record now')
     },
 
     onSuspend(): void {

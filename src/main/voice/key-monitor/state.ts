@@ -7,6 +7,8 @@ const PIPES_CLOSE_MS = 250
 export interface MonitorRun {
   readonly child: ChildProcess
   readonly spawnedAt: number
+  /** Whether it records the microphone during a press. */
+  readonly withMic: boolean
   /** Whether its key tap is armed. */
   armed: boolean
   armedTrigger?: PttTrigger
