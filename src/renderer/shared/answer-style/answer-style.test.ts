@@ -70,6 +70,14 @@ describe('style commands', () => {
     expect([block().includes('brief'), page(memory).block()]).toEqual([true, ''])
   })
 
+  it('lays a style for now over the saved one, without a question', async () => {
+    const { say, memory, block } = page()
+    await say('always be brief')
+    expect(await say('Give me more detail, just for now')).toBe('Got it: detailed answers from here.')
+    expect(block()).toMatch(/notes\):\n- Give detailed answers\.[^\n]*\n<\/user_memory>$/)
+    expect(page(memory).block()).toContain('Keep answers brief.')
+  })
+
   it('keeps the style for now and says so when the write is not confirmed', async () => {
     const { say, block } = page({ ...testPageMemory(), rememberDurably: async () => null })
     await say('be brief')

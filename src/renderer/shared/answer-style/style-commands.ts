@@ -6,6 +6,8 @@ import { parseStyleAsk, parseStyleDetach } from './parse.ts'
 import { holdsAll, joinLabels, offerKey, type StylePref } from './preferences.ts'
 import type { StyleInForce } from './style-in-force.ts'
 
+/** Answers the question whether to keep the style before it is asked. */
+const FOR_NOW_RE = /[\s,;]+(?:(?:just|only)\s+)?for now[\s.!]*$/i
 const OFFER_FRESH_MS = 120_000
 const SAVE_PREFIX_RE = phrase`^\s*(?:please )?(?:remember(?: to| that)?|always|from now on)[,:]? `
 const STANDING_RE = phrase`\b(?:from (?:now|here) on|going forward|in (?:the )?future|always|answers|replies|responses)\b`
@@ -38,15 +40,13 @@ const keepQuestion = (prefs: StylePref[]) => `${gotIt(prefs)} Want me to keep th
 const consentOf = (reply: string) => yesOrNo(reply, KEEP_QUESTION)
 
 /** The preferences of an ask that says nothing else. */
-function commandIn(ask: string): { prefs: StylePref[]; isSave: boolean; isStanding: boolean } | null {
-  const style = parseStyleAsk(ask.replace(SAVE_PREFIX_RE, ''))
+function commandIn(ask: string) {
+  const style = parseStyleAsk(ask.replace(SAVE_PREFIX_RE, '').replace(FOR_NOW_RE, ''))
   if (!style?.standalone) return null
-  const isSave = SAVE_PREFIX_RE.test(ask)
-  return {
-    prefs: style.prefs,
-    isSave,
-    isStanding: isSave || style.directive.length > 0 || STANDING_RE.test(ask),
-  }
+  const isForNow = FOR_NOW_RE.test(ask)
+  const isSave = SAVE_PREFIX_RE.test(ask) && !isForNow
+  const isStanding = isSave || isForNow || style.directive.length > 0 || STANDING_RE.test(ask)
+  return { prefs: style.prefs, isSave, isForNow, isStanding }
 }
 
 /** Answers asks about the answer style, and offers once to keep each new style. */
@@ -90,14 +90,15 @@ export class StyleCommands {
 
     const command = this.#commandIn(ask)
     if (!command) return null
-    const { prefs, isSave } = command
+    const { prefs, isSave, isForNow } = command
     this.#style.applySessionStyle(prefs)
     if (isSave)
       return (
         (await this.#save(prefs, 'from now on', threadId)) ??
         reply(`${gotIt(prefs)} I could not save it for next time.`)
       )
-    return this.#makeOffer(prefs, 'inline') ? reply(keepQuestion(prefs), CHOICES) : reply(gotIt(prefs))
+    const isOffered = !isForNow && this.#makeOffer(prefs, 'inline')
+    return isOffered ? reply(keepQuestion(prefs), CHOICES) : reply(gotIt(prefs))
   }
 
   /** Applies the style instructions inside a task's ask. */
