@@ -170,6 +170,41 @@ it('asks before a click on the words of a link that orders', async () => {
   expect(await jarn.inFrontTab('document.title')).toBe('Your basket')
 })
 
+it('says what a room costs a night before it books, and claims no booking after a no to the payment', async () => {
+  await showPage(
+    'Harbour room',
+    `<p>€ 95 a night</p><button>Book this room</button><template><button>Pay € 190</button></template>`,
+  )
+  await jarn.inFrontTab(`document.querySelector('button').onclick = () => {
+    document.body.replaceChildren(document.querySelector('template').content)
+    document.querySelector('button').onclick = () => { document.title = 'Paid' }
+  }, 0`)
+  const press = (id: string, label_has: string, say: string) =>
+    planOf({
+      id,
+      target: 'Browser',
+      text: say,
+      effect: 'money',
+      say,
+      input: JSON.stringify({ do: [{ press: { label_has } }] }),
+    }).json
+  const said = `Get me the Harbour room ${newWord()}`
+  jarn.model.queue(
+    { json: { ...press('book', 'Book this room', 'Booking the Harbour room'), next: 'continue' } },
+    { json: press('pay', 'Pay € 190', 'Paying for the Harbour room') },
+  )
+  await jarn.ask(said)
+  await soon(jarn.island).toContain(
+    'Should I complete "Book this room"? This may charge or move money: € 95 a night',
+  )
+  await answerCard(true)
+  await soon(jarn.island).toContain('Should I complete "Pay € 190"?')
+  await answerCard(false)
+  await soon(jarn.island).toContain("Okay, I didn't pay. I pressed “Book this room”")
+  expect(await jarn.island()).not.toMatch(/booked/i)
+  expect(await jarn.inFrontTab('document.title')).toBe('Harbour room')
+})
+
 it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {
   const form = (field: string, button: string) =>
     `<form onsubmit="event.preventDefault(); document.querySelector('output').textContent += this.elements[0].value">
