@@ -371,7 +371,9 @@ it('does not wait until a goal is split among its workers', async () => {
 it('makes a scheduled job of a text that names its times, and tells how to write any other', async () => {
   const action = 'recurring'
   const made = run({}, { action, text: 'Every day at 9am, check the build' })
-  expect(await made.receipt).toMatchObject({ ok: true, out: expect.stringContaining('Every day at 9:00 AM') })
+  const line = 'Okay. Every day at 9:00 AM I check the build.'
+  // The end tells it in place of the plan's words, which say nothing of a trial run.
+  expect(await made.receipt).toMatchObject({ ok: true, out: line, data: { report: line } })
   const { receipt, startTask } = run({}, { action, text: 'Check the build monthly' })
   expect(await receipt).toMatchObject({
     error: 'not_a_schedule',

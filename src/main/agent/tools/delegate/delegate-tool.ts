@@ -254,7 +254,7 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         'not_a_schedule',
         'the job store did not read that as a schedule: write it as "in 5 minutes, <task>", "at 3pm, <task>", "every weekday at 9am, <task>" or "when a PDF lands in Downloads, <task>"',
       )
-    return ok ? { ok, out: line, data: { task_state: 'started' } } : failure('declined', line)
+    return ok ? { ok, out: line, data: { task_state: 'started', report: line } } : failure('declined', line)
   }
 
   return {
