@@ -30,6 +30,8 @@ export interface PageAnswer {
   askId: string
   said: string
   answer: string
+  /** What the answer's card listed from a connected service, a line for each. */
+  listed?: string
   at: number
 }
 

@@ -321,7 +321,9 @@ export class GuideController implements EndingDeps {
     const { taskAskId: askId, userAsk } = this.task
     const { finished } = this.task.getState()
     const said = maskToldSecrets(userAsk)
-    if (finished) this.#loopAsks.notePageAnswer({ askId, said, answer: finished.message, at: Date.now() })
+    if (!finished) return
+    const { message: answer, listed } = finished
+    this.#loopAsks.notePageAnswer({ askId, said, answer, listed, at: Date.now() })
   }
 
   #replacedBy(ask: string): string[] {

@@ -1,4 +1,5 @@
 import type { AnswerLink, AnswerSection } from '../../../shared/answers/records.ts'
+import type { ConnectorResultCard } from '../../../shared/connectors/result-card.ts'
 import type { ToolHint } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { stripAudioTags } from '../../../shared/speech/audio-tags.ts'
@@ -20,6 +21,9 @@ const NETWORK_ERROR_RE =
   /(?:\w*Error: )?(?:failed to fetch|fetch failed|net::ERR_\w+|\bE(?:CONN[A-Z]+|NOTFOUND|TIMEDOUT|AI_AGAIN)\b)/gi
 
 const scrubNetworkError = (text: string) => text.replace(NETWORK_ERROR_RE, 'the connection failed')
+
+const linesOf = ({ items, rest = [] }: ConnectorResultCard): string =>
+  [...items, ...rest].map(({ title, subtitle }) => (subtitle ? `${title} · ${subtitle}` : title)).join('\n')
 
 /** The parts of the controller that every kind of ending uses. */
 export interface EndingDeps {
@@ -70,12 +74,13 @@ export function createLocalFinish({
     questions.drop()
     appendConvo(plain, ok, { saidAs: 'local-answer', about: options.about, links })
 
-    const { nextStep } = options
+    const { nextStep, shown } = options
     const offer =
       ok && nextStep !== null ? offers.offerNextStep({ answer: plain, route, server: nextStep }) : null
     const message = withNextStepLine(plain, offer)
     island.narrate(message, options.appHint)
-    task.setState({ ...finished(message, ok), nextStep: offer ?? undefined })
+    const listed = shown?.answerServiceCard ? linesOf(shown.answerServiceCard) : undefined
+    task.setState({ ...finished(message, ok, listed), nextStep: offer ?? undefined })
     speaker.voice(
       options.say === undefined
         ? unheardAnswerLine({ message, route, source: task.source, muted: speaker.muted })
@@ -98,7 +103,7 @@ export function createLocalFinish({
       answerStockToday: stockToday ? { ...stockToday, forAnswer: answer } : null,
       answerLinks: links,
       contextChips: [],
-      ...options.shown,
+      ...shown,
     })
   }
 

@@ -25,7 +25,8 @@ export interface GuideState {
     readInFull?: true
     ctoNote?: CtoNote
   }
-  finished?: { message: string; ok: boolean }
+  /** `listed` has what the answer's card lists from a connected service, a line for each. */
+  finished?: { message: string; ok: boolean; listed?: string }
   nextStep?: NextStepOffer & { createdAt: number }
 }
 
@@ -41,8 +42,8 @@ export const asking = (question: string, choices: string[]): GuideState => ({
   question: { question, choices },
 })
 
-export const finished = (message: string, ok: boolean): GuideState => ({
+export const finished = (message: string, ok: boolean, listed?: string): GuideState => ({
   ...IDLE,
   phase: 'finished',
-  finished: { message, ok },
+  finished: { message, ok, ...(listed && { listed }) },
 })

@@ -1,5 +1,6 @@
 import type { LoopRequest, PageAnswer, PendingConfirm } from '../../../../shared/loop/request.ts'
 import type { Situation, ThreadEntry } from '../../../../shared/loop/situation.ts'
+import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { fitSituationBytes } from '../../loop/fitting/fit-situation.ts'
 import { withShortTexts } from '../../loop/history/thread-entry.ts'
 import { meansOf } from '../../loop/policy/means.ts'
@@ -34,13 +35,13 @@ function addPendingConfirm(situation: Situation, pending: PendingConfirm): void 
 
 /** The action log holds only the loop's asks, and the user may refer to any. */
 function addPageAnswers({ thread }: Situation, answers: readonly PageAnswer[]): void {
-  for (const { askId, said, answer, at } of answers)
+  for (const { askId, said, answer, listed, at } of answers)
     thread.push({
       ask_id: askId,
       at: new Date(at).toISOString(),
       said,
       status: 'done',
-      steps: [],
+      steps: listed ? [{ tool: 'service', state: 'verified', read: wrapUntrusted('service', listed) }] : [],
       outputs: [],
       answer,
     })

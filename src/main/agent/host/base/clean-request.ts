@@ -22,6 +22,7 @@ const STYLES_MAX = 8
 const STYLE_CHARS_MAX = 200
 const PLACE_URL_MAX = 300
 const PAGE_ANSWERS_MAX = 4
+const LISTED_MAX = 2000
 const UNFINISHED_MAX = 3
 
 const cleanText = (value: unknown, max: number) => textOr(value, '').trim().slice(0, max)
@@ -54,8 +55,9 @@ function cleanPageAnswers(value: unknown): PageAnswer[] {
     const askId = cleanAskId(fields.askId)
     const said = cleanText(fields.said, 300)
     const answer = cleanText(fields.answer, 1200)
+    const listed = cleanText(fields.listed, LISTED_MAX)
     const at = numberOr(fields.at, 0)
-    return askId && said && answer && isTime(at) ? { askId, said, answer, at } : []
+    return askId && said && answer && isTime(at) ? { askId, said, answer, ...(listed && { listed }), at } : []
   })
 }
 

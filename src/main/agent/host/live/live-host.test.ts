@@ -67,9 +67,14 @@ describe('one ask', () => {
       }),
     })
     const timer = { askId: 'timer-ask', said: 'set a timer', answer: 'Timer set.', at: 1000 }
-    void ask('first-ask', { page_answers: [timer, { ...timer, at: 1e99 }] })
+    const issues = { ...timer, askId: 'issues-ask', listed: 'Order chairs · T-3', at: 2000 }
+    void ask('first-ask', { page_answers: [timer, issues, { ...timer, at: 1e99 }] })
     await pass()
-    expect(requests[0]!.situation.thread).toMatchObject([{ ask_id: 'timer-ask', answer: 'Timer set.' }])
+    const listed = { tool: 'service', read: expect.stringContaining('Order chairs · T-3') }
+    expect(requests[0]!.situation.thread).toMatchObject([
+      { ask_id: 'timer-ask', answer: 'Timer set.', steps: [] },
+      { ask_id: 'issues-ask', steps: [listed] },
+    ])
     expect(requests[0]!.situation.memory).toEqual([memory[1]])
   })
 

@@ -185,8 +185,10 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
 
     keptAnswers: (answers) =>
       answers.filter(
-        ({ said, answer, at }) =>
-          !forgets.some((forget) => at <= forget.at && retellingOf(forget.facts)(`${said} ${answer}`)),
+        ({ said, answer, listed = '', at }) =>
+          !forgets.some(
+            (forget) => at <= forget.at && retellingOf(forget.facts)(`${said} ${answer} ${listed}`),
+          ),
       ),
 
     capsule(capsule) {

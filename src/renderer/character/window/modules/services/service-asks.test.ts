@@ -183,6 +183,17 @@ it('runs the ask on the loop when the service has no answer', async () => {
   expect(page.requests()).toHaveLength(1)
 })
 
+it('tells the loop with the next ask what the card listed', async () => {
+  const items = [{ title: 'Order chairs', subtitle: 'T-3 · open' }, { title: 'Water the plants' }]
+  const card = { service: 'Linear', kind: 'found', items, more: 0 }
+  const { page } = await setUp(view({ connection }), [answered('You have 2 open issues.', { card })])
+  await page.ask(ASK)
+  await page.ask('close the one about the chairs')
+  expect(page.requests()[0]!.page_answers).toMatchObject([
+    { answer: 'You have 2 open issues.', listed: 'Order chairs · T-3 · open\nWater the plants' },
+  ])
+})
+
 it('takes the user through the found items after a yes', async () => {
   const items = [{ title: 'Order chairs' }, { title: 'Order tables' }]
   const text = `You have 2 open issues in Linear, the most recent being Order chairs. ${CONNECTOR_WALK_OFFER}`
