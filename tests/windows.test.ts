@@ -40,6 +40,9 @@ test('opens an app that only the Start menu knows', async () => {
   await jarn.ask(said)
   await jarn.untilEnded(said)
   expect(await text(wine.startHelper('listwindows').output)).toContain('winemine')
+  const [opened] = entriesOf(loggedAsk(jarn.userData, said), 'step')
+  // The window has the program's name, which is another one.
+  expect(opened?.result).toMatchObject({ tool: 'open', state: 'verified' })
 })
 
 test('starts one coding agent in a project, also when its first lines have scrolled away, and another after its end', async () => {

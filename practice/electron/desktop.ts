@@ -5,6 +5,7 @@ import type { FakeImages } from './images.ts'
 import type { Strict } from './strict.ts'
 
 const AREA = { x: 0, y: 0, width: 1440, height: 900 }
+const SOURCE_ID = 'screen:1:0'
 const DISPLAY = {
   id: 1,
   label: 'Built-in Display',
@@ -69,7 +70,8 @@ export function createDesktop({ object }: Strict, deps: DesktopDeps) {
 
   return {
     /** A stream leaves out the windows that were protected when it began, and shows the pointer. */
-    streamScreen() {
+    streamScreen(id: string) {
+      if (id !== SOURCE_ID) throw new Error(`there is no screen "${id}"`)
       const leftOut = new Set(windows().filter((window) => window.isProtected()))
       return () =>
         draw(
@@ -81,7 +83,7 @@ export function createDesktop({ object }: Strict, deps: DesktopDeps) {
     desktopCapturer: object('DesktopCapturer', {
       async getSources({ thumbnailSize = { width: 150, height: 150 } }) {
         const thumbnail = await capture(thumbnailSize)
-        return [{ id: 'screen:1:0', name: 'Entire screen', display_id: String(DISPLAY.id), thumbnail }]
+        return [{ id: SOURCE_ID, name: 'Entire screen', display_id: String(DISPLAY.id), thumbnail }]
       },
     }),
     screen: object(

@@ -6,8 +6,8 @@ export interface PageCalls {
   open: [address: string]
   /** Answers whether the page may have this permission. */
   permission: [name: string, details: object]
-  /** Returns the next frame of a stream of the screen, as a PNG in base64. */
-  screen: []
+  /** Returns the next frame of a stream of the screen with this id, as a PNG in base64. */
+  screen: [id: string]
   crash: []
 }
 
@@ -24,12 +24,12 @@ export const HOST_SCRIPT = `(() => {
   })
   const devices = navigator.mediaDevices
   const listen = devices?.getUserMedia.bind(devices)
-  async function streamScreen({ minWidth, minHeight }) {
+  async function streamScreen({ chromeMediaSourceId, minWidth, minHeight }) {
     const canvas = Object.assign(document.createElement('canvas'), { width: minWidth, height: minHeight })
     const context = canvas.getContext('2d')
     const draw = async () => {
       const image = new Image()
-      image.src = 'data:image/png;base64,' + await host('screen')
+      image.src = 'data:image/png;base64,' + await host('screen', chromeMediaSourceId)
       await image.decode()
       context.drawImage(image, 0, 0, minWidth, minHeight)
     }

@@ -67,7 +67,7 @@ const contents = await createContentsFactory(context, {
   images,
   system,
   front,
-  streamScreen: () => streamScreen(),
+  streamScreen: (id) => streamScreen(id),
 })
 const windows = createWindows({ strict, system, app: events, contents, quit })
 const { streamScreen, ...desktop } = createDesktop(strict, {

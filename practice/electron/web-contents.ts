@@ -61,7 +61,7 @@ interface ContentsDeps {
   /** The page that lies in front of all others and has the browser's own focus. */
   front: Page
   /** Begins a stream of the screen, and returns a function that takes its next frame as a PNG. */
-  streamScreen(): () => Promise<Buffer>
+  streamScreen(id: string): () => Promise<Buffer>
 }
 
 const LEVELS: Record<string, string> = { warning: 'warning', error: 'error', debug: 'debug' }
@@ -153,8 +153,8 @@ export async function createContentsFactory(context: BrowserContext, deps: Conte
           send: (channel, values) => ipcMain.send(channel, event, values),
           open: (url) => void openWindow({ url }),
           permission: (name, details) => ownSession.ask(face, name, details),
-          async screen() {
-            nextFrame ??= streamScreen()
+          async screen(id) {
+            nextFrame ??= streamScreen(id)
             return (await nextFrame()).toString('base64')
           },
           crash: () => void devtools.send('Page.crash').catch(() => {}),

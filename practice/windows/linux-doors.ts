@@ -3,6 +3,7 @@ import { mkdir, symlink } from 'node:fs/promises'
 import { createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { MODES } from '../../src/helper/program/modes/modes.ts'
 import { createShellTabs } from './shell-tabs.ts'
 import type { Wine, WineProgram } from './wine.ts'
@@ -12,8 +13,14 @@ const POWER_SHELL = 'C:\\Windows\\System32\\WindowsPowerShell\\v1.0\\powershell.
 const REGISTRY = 'C:\\Windows\\System32\\reg.exe'
 const COMMAND_LINE = 'cmd.exe'
 const HELPER = 'jarn-ax-win.exe'
-/** The apps of the Start menu, by their names. The last one has no shortcut file and no entry in the registry. */
-const START_APPS = { Notepad: 'notepad.exe', 'Mine Garden': 'winemine.exe' }
+/** The apps of the Start menu. The last one has no shortcut file and no entry in the registry. */
+const START_APPS = [
+  { name: 'Notepad', id: '{1AC14E77-02E7-4E5D-B744-2EB1AF5198B7}\\notepad.exe', program: 'notepad.exe' },
+
+  { name: 'Mine Garden', id: 'Garden.Mines_8wekyb3d8bbwe!App', program: 'winemine.exe' },
+]
+/** PowerShell starts slowly. */
+const POWER_SHELL_MS = 3000
 
 const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
 const toHex = (text: string) => Buffer.from(text).toString('hex')
@@ -81,17 +88,15 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
       shellTabs.open(args)
       return { code: 0 }
     }
-    const app = /^shell:AppsFolder\\(.+)$/.exec(args[0] ?? '')?.[1]
-    if (name === EXPLORER && app) {
-      wine.start(app)
+    const opened = START_APPS.find(({ id }) => args[0] === `shell:AppsFolder\\${id}`)
+    if (name === EXPLORER && opened) {
+      wine.start(opened.program)
       // Explorer fails also when it has started the app.
       return { code: 1 }
     }
     const script = name === POWER_SHELL ? (args.at(-1) ?? '') : ''
     if (!script.includes('Get-StartApps')) return { code: 1 }
-    const lines = Object.entries(START_APPS).map(([app, id]) =>
-      script.includes('AppID') ? `${app}|${id}` : app,
-    )
+    const lines = START_APPS.map((app) => (script.includes('AppID') ? `${app.name}|${app.id}` : app.name))
     return { code: 0, out: `${lines.join('\r\n')}\r\n` }
   }
 
@@ -105,6 +110,7 @@ export async function openLinuxDoors(wine: Wine, folder: string) {
 
   async function serve(socket: Socket, name: string, args: string[]) {
     const isCommand = name === HELPER && !Object.hasOwn(MODES, args[0] ?? '')
+    if (name === POWER_SHELL) await sleep(POWER_SHELL_MS)
     const started = isCommand
       ? args[0] === 'console'
         ? { code: 0, out: shellTabs.console(args.slice(1), await inputOf(socket)) }

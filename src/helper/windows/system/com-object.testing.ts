@@ -3,9 +3,9 @@ import koffi from 'koffi'
 const POINTER_SIZE = 8
 const POINTER = 'void *'
 
-/** A method's parameters, and what it does. Pointers arrive as addresses. */
+/** A method's parameters, and what it does. Pointers arrive as addresses. It fails when it returns a negative code. */
 // biome-ignore lint/suspicious/noExplicitAny: the parameters have the types that the strings name.
-type Method = [parameters: string[], run: (...args: any[]) => void]
+type Method = [parameters: string[], run: (...args: any[]) => unknown]
 
 /** Builds COM objects from callbacks, and counts the references to them. */
 export function createComObjects() {
@@ -15,8 +15,8 @@ export function createComObjects() {
   function register(parameters: string[], run: Method[1]): bigint {
     const type = koffi.pointer(koffi.proto('int32_t', [POINTER, ...parameters]))
     const address = koffi.register((_self: bigint, ...args: unknown[]) => {
-      run(...args)
-      return 0
+      const code = run(...args)
+      return typeof code === 'number' ? code : 0
     }, type)
     callbacks.push(address)
     return address
@@ -30,7 +30,7 @@ export function createComObjects() {
   return {
     /** Counts a reference that a caller gets. */
     taken,
-    /** The methods by their place in the function table. All succeed. */
+    /** The methods by their place in the function table. */
     create(methods: Record<number, Method>): bigint {
       const table = koffi.alloc(POINTER, Math.max(2, ...Object.keys(methods).map(Number)) + 1)
       const object: bigint = koffi.alloc(POINTER, 1)

@@ -4,7 +4,10 @@ import type { FrontWindow } from './deps.ts'
 const HOST_POLL_MS = 200
 const HOST_WAIT_MS = 2000
 
-/** After a launch on Windows: the new terminal window that hosts a console program, if there is one. */
+/**
+ * After a launch on Windows: the new window of a program with another name, if there is one. Terminals host console
+ * programs, and the Start menu has names of its own.
+ */
 export async function hostedFront(
   name: string,
   before: FrontWindow | null,
@@ -21,7 +24,7 @@ export async function hostedFront(
     if (namesSameApp(app, name)) return null
     const isNew = !before.windows.includes(window)
     if (isNew && compactKey(title).includes(compactKey(name))) return { app, title }
-    if (!isNew && window === previous) return null
+    if (window === previous) return isNew ? { app, title } : null
     previous = window
   }
   return null
