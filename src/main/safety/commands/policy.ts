@@ -6,7 +6,7 @@ import { createDisk } from './places/disk.ts'
 import { allWords, parse, simpleCommand } from './shell/parse.ts'
 import { plainWord, programName, quoteArg } from './shell/word.ts'
 import { isReadByShell, type TerminalCall, type TerminalSessions, typedInput } from './terminal-call.ts'
-import { isInterpreter } from './tools/interpreters.ts'
+import { isInterpreter, ownLine } from './tools/interpreters.ts'
 import { judgeCode } from './tools/written-script.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from './verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
@@ -113,7 +113,12 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
     const shells = (context.platform ?? os.name) === 'win32' ? WINDOWS_SHELLS : [undefined]
     const readings: Partial<PolicyState>[] = shells.map((shell) => ({ ...state, shell }))
     if (line.includes('#')) readings.push({ ...readings[0], hashIsText: true })
-    const starts = readings.map((reading) => start(context, reading))
+    const starts = readings.map((reading) =>
+      start(
+        context,
+        context.sourcePath === undefined ? reading : { ...ownLine(context.workspace), ...reading },
+      ),
+    )
     const verdicts = starts.map((each) => classifyScript(line, each))
     for (const { disk } of starts.map((each) => each.context))
       for (const file of disk.written()) {

@@ -140,6 +140,7 @@ const packsOrPrints = reading((call) => {
   const replaced = hasLetter(call.args, 'k') || has(call.args, '--keep') ? [] : positional(call.args)
   return judgeBy((inner: Call) => worst(packs(inner), writeTargets(replaced, inner)), call)
 })
+packsOrPrints.takesFiles = 'edit'
 
 export const ARCHIVE_RULES = rulesFor({
   'tar gtar bsdtar': reading(tar),

@@ -103,18 +103,28 @@ export const BUILTIN_RULES = rulesFor({
   'cd pushd popd': reading(changeFolder),
   'export unset': readsVariables,
   for: reading((call) =>
-    worst(judgeVariables(call.args.slice(0, 1).map(assignment)), printsSecretVariable(call.rawArgs, call)),
+    worst(
+      judgeVariables(call.args.slice(0, 1).map(assignment), call.state),
+      printsSecretVariable(call.rawArgs, call),
+    ),
   ),
   // Whatever it reads counts as known only at run time.
   read: reading((call) => {
     const names = operands(call.args, '-p', '-n', '-t', '-d').map((name) => name.replace(/\?.*/s, ''))
     const isPlain = call.args.filter(isOption).every((option) => /^-(?:[rse]*[pntd]?|[ntd].*)$/.test(option))
     return isPlain && names.every((name) => /^\w+$/.test(name))
-      ? judgeVariables(names.map((name) => [name, '$']))
+      ? judgeVariables(
+          names.map((name) => [name, '$']),
+          call.state,
+        )
       : unlisted(call)
   }),
-  set: ({ args }) =>
-    /^(?:[-+][eux]*o? ?|pipefail ?)+$/.test(args.join(' '))
+  // A task's variables reach only the programs that it starts, and those may read its files in any case.
+  set: ({ args, context }) =>
+    (context.sourcePath === undefined
+      ? /^(?:[-+][eux]*o? ?|pipefail ?)+$/
+      : /^(?:[-+][aeux]*o? ?|pipefail ?|allexport ?)+$/
+    ).test(args.join(' '))
       ? allow()
       : ask('changes or prints the settings of the shell'),
   'env printenv': reading(({ args }) =>

@@ -67,18 +67,25 @@ export function foundBy(args: readonly string[]): string[] | null {
     if (/^(?:-or?|,)$/.test(test)) branches.push([])
     else branches.at(-1)!.push(test)
   }
-  const patterns = branches
+  const isOf = (branch: readonly string[], type: string) =>
+    branch.some((test, at) => test === type && branch[at - 1] === '-type')
+  const found = branches
     .filter((branch, at) => at === branches.length - 1 || !branch.includes('-prune'))
-    .flatMap((branch) => {
-      const named = branch.filter(
+    // An empty folder holds nothing that could be lost.
+    .filter((branch) => !(isOf(branch, 'd') && branch.includes('-empty')))
+    .map((branch) => ({
+      isFolder: !isOf(branch, 'f') && !args.includes('-mindepth'),
+      named: branch.filter(
         (_, at) => /^-i?name$/.test(branch[at - 1] ?? '') && !/^(?:!|-not)$/.test(branch[at - 2] ?? ''),
-      )
-      return named.length > 0 ? named : ['*']
-    })
-  return (folders.length > 0 ? folders : ['.']).flatMap((folder) => [
-    ...patterns.map((pattern) => `${folder}/**/${pattern}`),
-    ...(patterns.includes('*') && !args.includes('-mindepth') ? [folder] : []),
-  ])
+      ),
+    }))
+  return (folders.length > 0 ? folders : ['.']).flatMap((folder) =>
+    found.flatMap(({ isFolder, named }) => [
+      ...(named.length > 0 ? named : ['*']).map((name) => `${folder}/**/${name}`),
+      // It never deletes the folder in which it stands.
+      ...(isFolder && named.length === 0 && folder !== '.' ? [folder] : []),
+    ]),
+  )
 }
 
 /** The names that a pipeline prints which ends with this command, as patterns; null when they are not known. */

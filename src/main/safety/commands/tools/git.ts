@@ -2,8 +2,9 @@ import { dirname, join } from 'node:path'
 import type { Call, Rule } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
+import { repositoryAbove } from '../places/repository.ts'
 import { stdinText } from '../places/stdin.ts'
-import { writeTargets } from '../places/targets.ts'
+import { isMadeByTask, writeTargets } from '../places/targets.ts'
 import { has, hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import {
@@ -265,6 +266,14 @@ function readsOwnRepository({ state, context, commands: line, index, isDirect }:
   return !line[index]!.words.some(({ subs }) => subs.length > 0)
 }
 
+const LOSES_CHANGES = /^(?:discards changes|deletes files that git)/
+
+/** A repository that a task has cloned or made itself holds nothing of the user's. */
+function isOwnRepository({ state, context }: Call): boolean {
+  const top = state.cwdUnknown ? undefined : repositoryAbove(state.cwd, context.disk)
+  return !!top && placeOf(top, { state, context }) === 'workspace' && isMadeByTask(top, { context })
+}
+
 export const git: Rule = reading((call) => {
   let here = call
   let options: Verdict = allow()
@@ -280,13 +289,16 @@ export const git: Rule = reading((call) => {
       const cwd = resolvePath(value, here)
       here = { ...here, state: { ...here.state, cwd: cwd ?? here.state.cwd, cwdUnknown: !cwd } }
     } else if (/^(?:-c|--config-env)/.test(option)) {
-      options = ask('sets git configuration for this run, which can make git run other programs')
+      const [, name = ''] = /^-c(.+?)=/.exec(option === '-c' ? `-c${value}` : option) ?? []
+      if (!PLAIN_SETTING.test(name) || call.context.readOnly)
+        options = ask('sets git configuration for this run, which can make git run other programs')
       if (!option.includes('=')) taken = 2
     } else if (option.startsWith('--exec-path=')) options = ask('points git at other programs to run')
     else if (!/^(?:-P|--no-pager|--literal-pathspecs|--no-optional-locks)$/.test(option)) break
     here = { ...here, args: here.args.slice(taken), rawArgs: here.rawArgs.slice(taken) }
   }
-  const verdict = subcommands(here)
+  const judged = subcommands(here)
+  const verdict = LOSES_CHANGES.test(judged.reason) && isOwnRepository(here) ? allow() : judged
   if (call.context.readOnly)
     return readsOwnRepository(here) || /^(?:--)?version$/.test(here.args[0] ?? '')
       ? worst(verdict, options)

@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path'
-import type { Call, Rule } from '../context.ts'
+import type { Call, PolicyState, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
 import { isMadeByTask, isRegenerable, writeTargets } from '../places/targets.ts'
@@ -53,8 +53,8 @@ const OPTIONS: Record<string, Options> = {
     '-AqNREW --allow-* --no-check --check --watch --unstable* --config< --import-map< --no-lock --quiet --no-prompt --reload --filter: --coverage? --parallel',
     { stops: true },
   ),
-  ruby: compileOptions('-wWI=T -W* --yjit --jit', { stops: true }),
-  perl: compileOptions('-wTtI=', { stops: true }),
+  ruby: compileOptions('-cwWI=T -W* --yjit --jit', { stops: true }),
+  perl: compileOptions('-cwTtI=', { stops: true }),
   php: compileOptions('-qlfS=t=', { stops: true }),
 }
 const NO_OPTIONS = compileOptions('--vanilla --quiet', { stops: true })
@@ -94,6 +94,8 @@ function inlineCodeAt(name: string, args: readonly string[]): number {
   const letters = isPython(name) ? 'c' : ({ perl: 'eE', ruby: 'eE', php: 'rBRFE' }[language] ?? 'ep')
   for (const [at, arg] of args.entries()) {
     if (isPython(name) && /^-[WX]$/.test(args[at - 1] ?? '')) continue
+    // "-rjson" and "-MJSON" name modules.
+    if (/^(?:ruby|perl)$/.test(language) && /^-[rMmI]./.test(arg)) continue
     if (arg === '--' || (isPython(name) && (arg === '-m' || !isOption(arg)))) break
     if (/^--(?:eval|print)$/.test(arg) || new RegExp(`^-\\w*[${letters}]$`).test(arg)) return at + 1
     if (/^--(?:eval|print)=/.test(arg) || new RegExp(`^-\\w*[${letters}]`).test(arg)) return at
@@ -104,7 +106,7 @@ function inlineCodeAt(name: string, args: readonly string[]): number {
 function inlineCode(at: number, call: Call): Verdict {
   const { args, prose, state, context } = call
   const code = args.slice(at).join(' ')
-  const judged = taskCode(args[at] ?? '', args.toSpliced(at, 1), call)
+  const judged = taskCode(args[at] ?? '', { options: args.slice(0, at), given: args.slice(at + 1) }, call)
   if (judged) return judged
   const inner = prose(code)
   const isSafe =
@@ -220,7 +222,9 @@ function scriptOnStdin(call: Call): Verdict {
       return commands.length === 1 && state.depth === 0 ? allow() : ask(UNREAD_SCRIPT)
     return state.project ? allow() : ask('opens an interpreter that runs whatever is typed into it')
   }
-  const judged = isShell ? undefined : taskCode(text, call.args, call)
+  const judged = isShell
+    ? undefined
+    : taskCode(text, { options: call.args.filter(isOption), given: [] }, call)
   if (judged) return judged
   const inner = isShell ? call.script(text) : withoutText(call.prose(text))
   const isSafe = () =>
@@ -237,15 +241,25 @@ function isFedByDownload({ commands, index }: Call): boolean {
   return false
 }
 
+/** A line of a task is judged like a script that it has written, apart from programs that no rule knows. */
+export const ownLine = (cwd: string, args: readonly ShellWord[] = []): Partial<PolicyState> => ({
+  scriptFolder: cwd,
+  scriptArgs: args,
+})
+
 function shell(call: Call): Verdict {
   const { args, rawArgs } = call
   const end = args.findIndex((arg) => !isOption(arg))
   const options = end < 0 ? args : args.slice(0, end)
   if (!options.every((option) => /^-[ceuxlivns]+$/.test(option))) return ask(UNREAD_SCRIPT)
-  if (options.some((option) => option.includes('c')))
+  if (options.some((option) => option.includes('c'))) {
+    // A task could as well write the line into a script.
+    const asScript =
+      call.context.sourcePath === undefined ? {} : ownLine(call.state.cwd, rawArgs.slice(end + 1))
     return end < 0 || rawArgs[end]!.dynamic
       ? worst(call.script(args[end] ?? ''), ask(UNREAD_SCRIPT))
-      : call.script(args[end]!)
+      : call.script(args[end]!, asScript)
+  }
   const readsStdin = end < 0 || args[end] === '-' || options.some((option) => option.includes('s'))
   return readsStdin ? scriptOnStdin(call) : scriptFile(args[end]!, call)
 }

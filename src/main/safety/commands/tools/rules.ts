@@ -61,6 +61,9 @@ const UNNAMED = 'gets arguments it cannot name in advance'
 /** After "for", "cd" and "trap", the commands are held that use what can't be named. "kill" and "[[" look at it themselves. */
 const JUDGES_UNKNOWN = names('for cd trap kill [[')
 
+/** Other computers see what these are given, such as "$(cat notes.txt)" in an address. */
+const SENDS_ARGUMENTS = names('curl wget fetch http aria2c dig host nslookup ping whois traceroute')
+
 const readsAnything = reads('*')
 
 const RULES = new Map<string, Rule>([
@@ -111,6 +114,18 @@ const isKnownPlace = (call: Call) =>
     !call.original.includes('..') &&
     !call.context.disk.isRewritten(resolvePath(call.original, call) ?? ''))
 
+/** Whether it is no command but a value of "FILES=(a.js b.js)". */
+function isListed({ commands, index }: Call): boolean {
+  const start = commands
+    .slice(0, index + 1)
+    .findLastIndex(({ before }) => before.some((each) => /[()]/.test(each)))
+  return (
+    start > 0 &&
+    commands[start]!.before.at(-1) === '(' &&
+    /^\w+\+?=$/.test(commands[start - 1]!.words.at(-1)?.value ?? '')
+  )
+}
+
 function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   const { name, original, state, context } = call
   // A program that came with a project may do more than its name says.
@@ -120,7 +135,7 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   if (!isKnownPlace(call) && !state.prose) return scriptFile(original, call)
   if (rule) return judgeBy(rule, call)
   const isOwnTool = state.project && context.disk.exists(join(state.cwd, 'node_modules', '.bin', name))
-  if (state.prose || state.scriptFolder || isOwnTool) return allow()
+  if (state.prose || (state.scriptFolder && state.project) || isOwnTool || isListed(call)) return allow()
   return worksOnOwnFiles(call) ?? ask(`runs a program this task does not know (${original})`)
 }
 
@@ -170,7 +185,9 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   if (command.dynamic) {
     if (state.prose) return allow()
     if (isDownloaded(command, call)) return refuse(DOWNLOADED)
-    if (state.scriptFolder) return worst(...valuesSetFor(command, call).map((words) => call.again(words)))
+    const values = state.scriptFolder ? valuesSetFor(command, call) : []
+    if (values.length > 0 || (state.scriptFolder && state.project))
+      return worst(...values.map((words) => call.again(words)))
     return ask('runs a program it cannot name in advance')
   }
   const ran = isKnownPlace(call) && packageRunner(call)
@@ -184,7 +201,7 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     !COUNTERS.has(name) &&
     !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
   if (isFed) return worst(verdict, ask(UNNAMED))
-  if (state.scriptFolder) return verdict
+  if (state.scriptFolder && (state.project || !SENDS_ARGUMENTS.has(name))) return verdict
   if (INERT.has(name)) return worst(verdict, printsSecretVariable(rawArgs, call))
 
   // PowerShell computes such a path, as in "gc ('C:\\Users\\' + $name)".

@@ -20,7 +20,7 @@ function executableOf({ command }: RunningProgram): string {
 /** "node server.js" for "/usr/local/bin/node server.js", and the name of an app. */
 function nameOf({ command }: RunningProgram): string {
   const app = /\/([^/]+)\.app\//.exec(command)?.[1]
-  return ellipsize(app ?? command.replace(/^\/\S*\//, ''), NAME_CHARS)
+  return ellipsize(app ?? command.replace(/^\S*\//, ''), NAME_CHARS)
 }
 
 /** The programs that "pkill" and "pgrep" select; undefined with an option that selects others. */
@@ -49,6 +49,13 @@ function printedBy(
   if (words.some(({ dynamic }) => dynamic)) return undefined
   if (command === 'pgrep') return matching(args, programs)
   if (command === 'cat' && args.length === 1) {
+    // "echo $! > server.pid" has kept the id of a program that the same line starts.
+    const isKept = call.commands.some(
+      (each) =>
+        each.words.map(({ value }) => value).join(' ') === 'echo $!' &&
+        each.redirects.some(({ target }) => target?.value === args[0]),
+    )
+    if (isKept) return []
     const id = Number(scriptText(args[0]!, call)?.trim() || Number.NaN)
     return Number.isInteger(id) ? programs.filter(({ pid }) => pid === id) : undefined
   }

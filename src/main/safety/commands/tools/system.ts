@@ -53,7 +53,8 @@ const stops = reading((call) => (/^-(?:0 \d+|l)$/.test(call.args.join(' ')) ? al
 
 /** Whether "kill $!", "kill %1" or "kill $FIRST $SECOND" stops what the same line has started in the background. */
 function stopsOwnJobs({ args, rawArgs, commands: line, index, state }: Call): boolean {
-  const before = line.slice(0, index + 1)
+  // A function, or a trap, stands in front of what it stops.
+  const before = state.scriptFolder ? line : line.slice(0, index + 1)
   const jobs = rawArgs.filter(({ value }) => !isOption(value))
   const holdsJob = (variable: string) => {
     const values = before.flatMap(({ words }) =>

@@ -54,7 +54,8 @@ export function staysInside(args: readonly string[], call: Call): Verdict {
 
 /** Holds a program that runs files of the project which this line or the same ask has just written. */
 export function runsOwnWrites({ context, state }: Call): Verdict {
-  const file = state.project ? undefined : context.disk.writtenCode()
+  // What a task writes is judged where it runs, or belongs to the build of its own copy.
+  const file = state.project || context.sourcePath !== undefined ? undefined : context.disk.writtenCode()
   return file ? ask(`runs project files that have just been written (${file})`) : allow()
 }
 
@@ -74,6 +75,8 @@ export const leavesProject = (arg: string, call: Call) =>
 
 function isProjectFile(file: string, call: Call): boolean {
   const { disk } = call.context
+  // The line may still have to make it, as in "git worktree add old && make -C old".
+  if (call.context.sourcePath !== undefined) return isInProject(file, call)
   const path = resolvePath(file, call)
   return !!path && disk.exists(path) && !disk.isRewritten(path) && isInProject(file, call)
 }

@@ -10,12 +10,12 @@ import { codeLanguageOf, judgeCode } from './written-script.ts'
 const STARTS_PROGRAMS =
   /\b(?:subprocess|os\.(?:system|popen|exec\w+|spawn\w+)|child_process|execSync|spawnSync|execFile)\b/
 const USES_NETWORK =
-  /\b(?:urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|net\/\w+|Net::\w+|open-uri|URI\.open|HTTP::\w+|LWP|IO::Socket|TCPSocket|fsockopen|curl_\w+)\b|\b(?:fetch|mail) *\(/i
+  /\b(?:urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|r?net\/\w+|Net::\w+|open-uri|URI\.open|HTTP::\w+|LWP|IO::Socket|TCPSocket|fsockopen|curl_\w+)\b|\b(?:fetch|mail) *\(/i
 /** In a language that isn't parsed: what starts programs, runs text as code, or leads out of the folder. */
 const LEADS_OUT =
   /`|%x\W|\b(?:system|exec|spawn|popen\w*|proc_open|passthru|shell_exec|qx|Open3|fork|eval|\w+_eval|execute|syscall|dlopen|Fiddle|kill|home|chdir|getenv|expand_path|getpw\w*|HOME)\b|\bENV\b|\b_(?:ENV|SERVER)\b/
 const NAMES_PATH = /^(?:~|\/.|\.\.(?:\/|$))|\/\.\.(?:\/|$)/
-const PLAIN_OPTION = /^-(?:[nplaweEcuBOsir0]+|r[\w/-]+)$/
+const PLAIN_OPTION = /^-(?:[nplaweEcuBOsir0]+|r[\w/-]+|M[\w:]+|F[^\w/~]{1,3})$/
 
 /** The files of SQLite that a task may open are its own: `judgeCode` asks about any other. */
 export const usesOwnDatabase = (text: string, { context }: Call): boolean =>
@@ -24,13 +24,19 @@ export const usesOwnDatabase = (text: string, { context }: Call): boolean =>
   !/\b(?:psycopg\w*|\w*mysql\w*|sqlalchemy|asyncpg|pyodbc|django)\b/i.test(text)
 
 /**
- * Judges code that a task brings along in a command, such as "ruby -e", by the places that it changes. `args` are those
- * around the code. Undefined for code that needs a question.
+ * Judges code that a task brings along in a command, such as "ruby -e", by the places that it changes. `options` stand in
+ * front of the code, and `given` behind it. Undefined for code that needs a question.
  */
-export function taskCode(code: string, args: readonly string[], call: Call): Verdict | undefined {
+export function taskCode(
+  code: string,
+  { options, given }: { options: readonly string[]; given: readonly string[] },
+  call: Call,
+): Verdict | undefined {
   const { context, name, prose, state } = call
   if (context.sourcePath === undefined || context.readOnly) return undefined
-  const text = [...args, code].join('\n')
+  // Code may follow its option in the same word. An option such as "-r file" loads further code.
+  if (code.startsWith('-') || staysInside(options, call).verdict !== 'allow') return undefined
+  const text = [...options, code].join('\n')
   if (STARTS_PROGRAMS.test(text) || (USES_NETWORK.test(text) && !namesOnlyOwnServers(code))) return undefined
   const found = prose(code)
   const isHarmlessPhrase = found.matched === 'phrase' && (!sqlIn(code) || usesOwnDatabase(code, call))
@@ -44,8 +50,8 @@ export function taskCode(code: string, args: readonly string[], call: Call): Ver
   const staysHere =
     !LEADS_OUT.test(text) &&
     !strings.some((each) => /^\s*\||\|\s*$/.test(each)) &&
-    !mayOpenProgram(call, args) &&
-    args.every((arg) => !arg.startsWith('-') || PLAIN_OPTION.test(arg)) &&
-    staysInside([...args, ...strings.filter((each) => NAMES_PATH.test(each))], call).verdict === 'allow'
+    !mayOpenProgram(call, given) &&
+    options.every((option) => PLAIN_OPTION.test(option)) &&
+    staysInside([...given, ...strings.filter((each) => NAMES_PATH.test(each))], call).verdict === 'allow'
   return staysHere ? allow() : undefined
 }

@@ -59,8 +59,10 @@ const FIND_WORDS =
   -mtime -mmin -atime -amin -ctime -cmin -perm -user -group -uid -gid -nouser -nogroup -links -inum -samefile -lname -ilname
   -readable -writable -executable -not -and -or -a -o -prune -quit -print -print0 -printf -ls -true -false -daystart -noleaf`)
 
-const deletesFound = (call: Call): Verdict =>
-  removal(foundBy(call.args) ?? [], { recursive: true, linkItself: true }, call)
+function deletesFound(call: Call): Verdict {
+  const found = foundBy(call.args)
+  return found?.length === 0 ? allow() : removal(found ?? [], { recursive: true, linkItself: true }, call)
+}
 
 const find: Rule = (call) => {
   const { args, rawArgs } = call

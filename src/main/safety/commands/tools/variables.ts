@@ -1,4 +1,5 @@
 import type { Environment } from '../../blocked-folders/windows-paths.ts'
+import type { PolicyState } from '../context.ts'
 import { names } from '../shell/word.ts'
 import { allow, ask, type Verdict } from '../verdict.ts'
 
@@ -22,16 +23,19 @@ const SWITCH = /^(?:\d{0,6}|true|false|yes|no|on|off|test|testing|dev|developmen
 const READ_BY_SHELL =
   /^(?:(?:cd|f|man|mail|module_)?path|prompt|psvar|watch|fignore|histchars|argv|status|options|functions|aliases|commands|parameters|modules|dirstack|nullcmd|readnullcmd|(?:name|user)ddirs|\w*_proxy|npm_\w+)$/
 
+/** In a script, which the user's own zsh doesn't run, "path" is an ordinary name. */
+const READ_BY_TOOLS = /_proxy$|^npm_/
+
 /** The options of node that load no code. */
 const NODE_OPTIONS =
   /^(?: ?--(?:max-old-space-size=\d+|no-warnings|enable-source-maps|trace-warnings|inspect|experimental-vm-modules|openssl-legacy-provider))+$/
 
-const isPlain = (name: string, value: string) =>
+const isPlain = (name: string, value: string, isOfScript: boolean) =>
   (name === 'NODE_OPTIONS' && NODE_OPTIONS.test(value)) ||
   PLAIN.has(name) ||
   (SWITCH.test(value) && !WITH_ANY_VALUE.test(name) && /^\w+$/.test(name)) ||
   (OF_PROJECT.test(name) && !OF_TOOL.test(name)) ||
-  (/^[a-z_][a-z\d_]*$/.test(name) && !READ_BY_SHELL.test(name)) ||
+  (/^[a-z_][a-z\d_]*$/.test(name) && !(isOfScript ? READ_BY_TOOLS : READ_BY_SHELL).test(name)) ||
   // One letter is a variable of the line, as in "for F in …".
   /^[A-Z]$/.test(name)
 
@@ -45,12 +49,18 @@ const HOLDS_PROGRAM =
  */
 export function judgeVariables(
   variables: Iterable<readonly [name: string, value: string]>,
-  { project = false, exported }: { project?: boolean; exported?: Environment } = {},
+  {
+    project = false,
+    scriptFolder,
+    exported,
+  }: Pick<PolicyState, 'project' | 'scriptFolder'> & { exported?: Environment } = {},
 ): Verdict {
   const isOfScript = (name: string) =>
     (project || (exported && !(name in exported) && !OF_TOOL.test(name) && !HOLDS_PROGRAM.test(name))) &&
     /^\w+$/.test(name) &&
     !WITH_ANY_VALUE.test(name)
-  const found = [...variables].find(([name, value]) => !isOfScript(name) && !isPlain(name, value))
+  const found = [...variables].find(
+    ([name, value]) => !isOfScript(name) && !isPlain(name, value, scriptFolder !== undefined),
+  )
   return found ? ask(`sets ${found[0]}, which can change what other commands run`) : allow()
 }

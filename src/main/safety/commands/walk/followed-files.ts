@@ -5,6 +5,7 @@ import { topLevelOf } from '../places/repository.ts'
 import { parse, type SimpleCommand } from '../shell/parse.ts'
 import { has, names, positional, programName, type ShellWord } from '../shell/word.ts'
 import { listedFiles } from '../tools/fed-files.ts'
+import { ON_THIS_COMPUTER } from '../tools/unknown-program.ts'
 import { unwrapCommand } from './wrappers.ts'
 
 /** Their operands are files, also where a variable stands for several. */
@@ -266,6 +267,9 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       }))
     }
 
+    const namesOwnServer = (word: ShellWord) =>
+      word.dynamic && !!valuesOf(word, index)?.every((value) => ON_THIS_COMPUTER.test(value))
+
     const command = programName(unwrapCommand(simple.words).words[0]?.value)
     const [assignment] = simple.words
     const isAssignment = simple.words.length === 1 && /^\w+=/.test(assignment!.value)
@@ -273,9 +277,11 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       ...simple,
       words: TAKE_FILES.has(command)
         ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word)))
-        : isAssignment && assignment!.subs.length > 0
-          ? [settled(assignment!)]
-          : simple.words,
+        : /^(?:curl|wget)$/.test(command)
+          ? simple.words.flatMap((word) => (namesOwnServer(word) ? followed(word) : word))
+          : isAssignment && assignment!.subs.length > 0
+            ? [settled(assignment!)]
+            : simple.words,
       redirects: simple.redirects.map((redirect) => {
         const [target, ...others] =
           redirect.target && !redirect.operator.startsWith('<<') ? followed(redirect.target) : []
