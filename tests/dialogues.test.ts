@@ -3,10 +3,11 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { TimerEntry } from '../src/shared/daily/timers/entry.ts'
-import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
-import { answerWith } from './asks.testing.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -20,7 +21,7 @@ const taskStatus = async () =>
 const plannerRequests = () => jarn.model.requests('plan')
 
 beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen'] as const)
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.signIn()
   const folder = join(jarn.home, 'code', 'shop')
@@ -34,6 +35,14 @@ beforeAll(async () => {
   const input = { kind: 'agent-task', projectPath: folder, goal: 'Tidy the shop' }
   await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(input)})`)
   await soon.passes(async () => expect(await taskStatus()).toBe('running'))
+})
+
+/** A plan with one step on the screen. */
+const act = (step: Partial<WireStep>) => ({
+  json: wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: [wireStep({ id: 's0', tool: 'computer', ...step })],
+  }),
 })
 
 /** Starts an ask whose plan never arrives. */
@@ -82,6 +91,63 @@ it('deletes only after plain words', async () => {
   expect(left()).toBe(true)
   await jarn.ask('yes, delete them', { steered: true })
   await soon(left).toBe(false)
+})
+
+it('sends a message after any words that approve it', async () => {
+  await jarn.press('Chat', '#dock')
+  const input = JSON.stringify({
+    do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: 'See you at nine' }, { key: 'return' }],
+  })
+  jarn.model.queue(act({ target: 'Chat', effect: 'send', text: 'Send it', input }))
+  await jarn.ask('Tell Mara that I see her at nine')
+  await soon(jarn.cardButtons).toBeDefined()
+  jarn.model.queue({ kind: 'reply', json: { choice: 0 } })
+  await jarn.ask('looks good to me', { steered: true })
+  await soon(() => jarn.onScreen(`document.querySelector('.chat .log').innerText`)).toContain(
+    'See you at nine',
+  )
+})
+
+it('stops the work on the screen by "stop this task", and not the background task', async () => {
+  await jarn.press('Notes', '#dock')
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+  const type = { name: 'type', toolset: 'computer', input: { text: 'eggs' } }
+  jarn.model.queue(act({ target: 'Notes', effect: 'change', text: 'Write a list' }), {
+    kind: 'hands',
+    holdUntil,
+    calls: [type],
+  })
+  await jarn.ask('Write a shopping list')
+  await soon(() => jarn.model.requests('hands')).toHaveLength(1)
+  await jarn.ask('stop this task', { steered: true })
+  release()
+  await soon(() => entriesOf(loggedAsk(jarn.userData, 'Write a shopping list'), 'end')).toMatchObject([
+    { status: 'stopped' },
+  ])
+  expect(await jarn.onScreen(`document.querySelector('.notes textarea').value`)).not.toContain('eggs')
+  expect(await taskStatus()).toBe('running')
+})
+
+it('answers about the timer that was set beside the running ask, which goes on', async () => {
+  await startSlowAsk('Look for a flight to Lisbon')
+  await jarn.ask('set a timer for 4 minutes', { steered: true })
+  await soon(timers).toHaveLength(1)
+  await jarn.ask('how long is left on it?', { steered: true })
+  await soon(jarn.island).toMatch(/3 minutes and \d+ seconds left/)
+  await jarn.ask('scrap it', { steered: true })
+  await soon(timers).toHaveLength(0)
+  expect(plannerRequests().at(-1)).toMatchObject({ ask: 'Look for a flight to Lisbon', abandoned: false })
+  await jarn.ask('stop', { steered: true })
+})
+
+it('knows what it has offered when the reply is neither a yes nor a no', async () => {
+  jarn.model.queue(answerWith('Press Return and type the name.', { demo: true }))
+  await jarn.ask('How do I rename a file?')
+  await soon(jarn.island).toContain('Want me to show you?')
+  jarn.model.queue(answerWith('Here it is.'))
+  await jarn.ask("that'd be lovely")
+  await soon(jarn.island).toContain('Here it is.')
+  expect(plannerRequests().at(-1)?.text).toContain('Want me to show you?')
 })
 
 it('cancels with "it" what was spoken of last', async () => {

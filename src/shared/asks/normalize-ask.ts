@@ -1,4 +1,4 @@
-import { readReply } from '../replies/read-reply.ts'
+import { plainReply } from '../replies/plain-reply.ts'
 import { wordCount } from '../speech/word-count.ts'
 import { phrase } from '../util/phrase-pattern.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
@@ -85,7 +85,7 @@ export function normalizeAsk(raw: string, options: NormalizeOptions = {}): Norma
   const original = options.standalone ? undefined : reported
 
   const doInsist = DO_INSIST_RE.test(latest) && wordCount(latest) <= MAX_INSIST_WORDS
-  const bareReply = !doInsist && readReply(latest, { isOffer: true }) === 'yes'
+  const bareReply = !doInsist && plainReply(latest) === 'yes'
   const correction = !bareReply && CORRECTION_LEAD_RE.test(latest)
   const stripped = stripCorrectionLead(latest)
   const afterInsist = doInsist ? stripDoInsist(latest) : ''

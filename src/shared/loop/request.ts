@@ -35,6 +35,12 @@ export interface PageAnswer {
   at: number
 }
 
+/** What the page offered below the answer to an ask, such as "Want me to show you?". */
+export interface PageOffer {
+  askId: string
+  line: string
+}
+
 /** One ask for the agent loop. */
 export interface LoopRequest {
   ask_id: string
@@ -55,5 +61,7 @@ export interface LoopRequest {
   style?: string[]
   /** Oldest first. */
   page_answers?: PageAnswer[]
+  /** The offer that the ask may reply to. */
+  offer?: PageOffer
   voice_line?: true
 }

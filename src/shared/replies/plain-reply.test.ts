@@ -1,15 +1,77 @@
 import { expect, it } from 'vitest'
-import { plainReply } from './plain-reply.ts'
+import { askedBy } from './asked-by.ts'
+import { afterYes, plainReply, yesOrNo } from './plain-reply.ts'
+
+const CARD = 'Is this right?'
+const SEND = 'Send this in Chat (Mara)?'
+const DELETE = 'Okay to delete this: notes.txt?'
+const TRASH = 'Want me to move these 3 to the Trash?'
+const CANCEL = 'Okay to cancel the Acme subscription?'
+const REFUND = 'Should I complete "Refund € 48"? This may charge or move money.'
 
 it.each([
-  ['yes', 'Yes, please | ja | oui | ok, do it | delete them | yes, move it to the trash'],
-  ['no', "No, thanks | nein | don't | please don't delete it"],
-  ['wait', 'wait | one moment | no, hold on'],
+  [
+    'yes',
+    CARD,
+    `Yes, please! | um, yes | okay then | ok 👍 | Ja, mach das. | Sí, por favor | Of course! | yes, I'm sure`,
+  ],
+  [
+    'no',
+    CARD,
+    `No, thanks | nope | no, don't do that | Don't! Stop! | I'd rather not | I changed my mind | of course not`,
+  ],
+  [
+    'no',
+    CARD,
+    `OK, leave it | ok ❌ | Não | Non merci | not right now | I'd rather you didn't | wait, no thanks | okay, cancel that | maybe later`,
+  ],
+  ['wait', CARD, 'Wait. | um, hold on a second | no, wait | just a moment please | Moment, bitte'],
+  // Only the model can tell these.
   [
     null,
-    'delete this one | only the first two | looks good to me | ok? | yes, but keep the newest | send it',
+    CARD,
+    `ok? | ok?! | yes 不要 | OK, не сейчас | yeah no | yes, cancel | no, don't stop | don't stop | looks good to me`,
   ],
-])('reads as %s: %s', (meaning, replies) => {
-  const read = replies.split(' | ').map((reply) => [reply, plainReply(reply, ['delete', 'move'])])
-  expect(read).toEqual(replies.split(' | ').map((reply) => [reply, meaning]))
+  [
+    null,
+    CARD,
+    `yes, but tomorrow | ja, aber nicht heute | no, the other folder | send it | that's fine | keep it | one more`,
+  ],
+  ['yes', SEND, `yes, send it | send them please | ja, schick's ab | Oui, envoie-le`],
+  [null, SEND, 'yes, delete it | send it to Bob | no, send it | ja, lösch es'],
+  [
+    'yes',
+    DELETE,
+    `delete them | yes, delete all of them | throw it away | get rid of it | oui, supprime | yes, remove them all`,
+  ],
+  ['no', DELETE, `please don't delete it | no, do not delete that yet | no, keep it | sure, keep them`],
+  [null, DELETE, 'delete this one | only the first two | yes, but keep the newest | yes, send it'],
+  ['yes', TRASH, 'yes, move it to the trash | bin it'],
+  ['yes', CANCEL, 'yes, cancel it'],
+  ['no', CANCEL, `don't cancel it | no, stop`],
+  // It may mean the subscription or the question.
+  [null, CANCEL, 'cancel it'],
+  ['yes', REFUND, 'yes, refund her | refund it'],
+])('reads as %s, asked "%s": %s', (meaning, question, replies) => {
+  const all = replies.split(' | ')
+  const read = all.map((reply) => [reply, plainReply(reply, askedBy(question).verbs)])
+  expect(read).toEqual(all.map((reply) => [reply, meaning]))
+})
+
+it.each([
+  ['keep it', 'yes'],
+  ['just for now', 'no'],
+  ['2', 'no'],
+  ['sure', 'yes'],
+  ['wait', null],
+])('reads "%s" as %s when the choices are "Keep it" and "Just for now"', (reply, meaning) => {
+  expect(yesOrNo(reply, { choices: ['Keep it', 'Just for now'] })).toBe(meaning)
+})
+
+it.each([
+  ['Yes, please open Notes', 'open Notes'],
+  ['ok', ''],
+  ['open Notes', null],
+])('finds after the yes of "%s": %s', (reply, rest) => {
+  expect(afterYes(reply)).toBe(rest)
 })

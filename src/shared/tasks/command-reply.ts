@@ -1,5 +1,5 @@
 import { withSynonyms } from '../replies/asked-by.ts'
-import type { AskedQuestion } from '../replies/read-reply.ts'
+import type { AskedQuestion } from '../replies/plain-reply.ts'
 import type { HeldCommand } from './task.ts'
 
 type Asked = Pick<HeldCommand, 'command'> & Partial<Pick<HeldCommand, 'reason'>>

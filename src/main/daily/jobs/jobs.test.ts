@@ -302,6 +302,14 @@ it('takes "the morning one" for a job only right after the jobs were listed', as
   expect(await jobs.say('delete it')).toBe('Deleted "Summarize my unread email".')
 })
 
+it('takes "it" for the job that was just made, also when its trial run has ended meanwhile', async () => {
+  const jobs = openJobs()
+  jobs.world.isWorking = true
+  await jobs.say('every morning, summarize my unread email')
+  jobs.end()
+  expect(await jobs.say('pause it')).toContain('Paused')
+})
+
 it('leaves "it" to music, to running work and to later asks', async () => {
   const jobs = await withMailJob()
   jobs.world.isPlaying = true

@@ -9,7 +9,9 @@ export class LastJob {
 
   /** `isSaid` tells that the user spoke of the job, and was not only shown something of it. */
   touch({ id }: Pick<ScheduledJob, 'id'>, isSaid: boolean): void {
-    this.#touched = { id, at: Date.now(), isSaid }
+    // A notice, such as that the trial run has ended, doesn't end the talk about its job.
+    const isTalkedOf = this.#touched?.id === id && this.isTalkedOf
+    this.#touched = { id, at: Date.now(), isSaid: isSaid || isTalkedOf }
   }
 
   /** The user was told of several jobs. "The morning one" then means one of them, and "it" none. */

@@ -1,5 +1,5 @@
 import { choiceIndexOf } from '../../../shared/replies/choices.ts'
-import { type AskedQuestion, yesOrNo } from '../../../shared/replies/read-reply.ts'
+import { type AskedQuestion, yesOrNo } from '../../../shared/replies/plain-reply.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { wordSet } from '../../../shared/util/words.ts'
 

@@ -1,5 +1,4 @@
 import { plainReply } from '../../../shared/replies/plain-reply.ts'
-import { readReply } from '../../../shared/replies/read-reply.ts'
 import { isInterruptWord } from '../../../shared/replies/short-lines.ts'
 import { commandQuestion } from '../../../shared/tasks/command-reply.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -15,7 +14,7 @@ export const allowsCommand = (replies: readonly string[], awaiting: AwaitingComm
   replies.some((reply) => plainReply(reply, commandQuestion(awaiting).verbs) === 'yes') &&
   !replies.some(
     (reply) =>
-      ['no', 'wait'].includes(readReply(reply, commandQuestion(awaiting))) ||
+      ['no', 'wait'].includes(plainReply(reply, commandQuestion(awaiting).verbs) ?? '') ||
       isInterruptWord(reply) ||
       HOLDS_ON.test(reply),
   )

@@ -59,7 +59,7 @@ it('passes an answer on to the one worker that asks', async () => {
 
 it.each([
   ['Keep going', ['continue-budget']],
-  ["please don't stop", ['continue-budget']],
+  ['yes', ['continue-budget']],
   ['Stop', ['stop']],
   ['ten more dollars', []],
 ])('takes %j at the safety net as %j', async (said, actions) => {

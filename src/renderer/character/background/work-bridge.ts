@@ -1,7 +1,13 @@
 import type { CrewAction, CrewControlReply } from '../../../shared/crews/controls.ts'
 import type { CrewRun, CrewWorker, CrewWorkerState } from '../../../shared/crews/crew.ts'
-import { asksForBudget, BUDGET_QUESTION, crewIdOf, crewTasksOf } from '../../../shared/crews/crew-task.ts'
-import { yesOrNo } from '../../../shared/replies/read-reply.ts'
+import {
+  asksForBudget,
+  BUDGET_QUESTION,
+  crewChoicesOf,
+  crewIdOf,
+  crewTasksOf,
+} from '../../../shared/crews/crew-task.ts'
+import { yesOrNo } from '../../../shared/replies/plain-reply.ts'
 import type { TaskAction } from '../../../shared/tasks/controls.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
@@ -43,7 +49,7 @@ export function createWorkBridge(jarn: Jarn) {
 
   async function answer(crew: CrewRun, text: string): Promise<string> {
     if (asksForBudget(crew)) {
-      const reply = yesOrNo(text, { goesOn: true })
+      const reply = yesOrNo(text, { choices: crewChoicesOf({ question: BUDGET_QUESTION }) })
       if (!reply) throw new Error(BUDGET_QUESTION)
       await act(crew, reply === 'yes' ? 'continue-budget' : 'stop')
       return reply === 'yes' ? 'Okay, the Jarns keep going.' : 'Okay, I stopped the Jarns.'

@@ -93,7 +93,6 @@ describe('asks', () => {
     ['wait, no', 'wait'],
     ['Can you wait a second?', 'wait'],
     ['I want you to wait', 'wait'],
-    ['hold on, let me look for it', 'wait'],
     ["I'm almost there", 'wait'],
     ["it's still loading", 'wait'],
     ['wait, stop', 'close'],

@@ -43,6 +43,8 @@ export function isClarifyingConfirmFollowUp(
 export interface ChoiceOffer {
   askId: string
   choices: readonly string[]
+  /** The offer below the answer, such as "Want the main sights?". */
+  line?: string
   at: number
 }
 

@@ -1,5 +1,8 @@
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import type { GuideController } from '../controller/guide-controller.ts'
 import { noteTaker } from '../diagnostics/note-taker.ts'
+import { isClosing } from '../spoken-turns/passing-words.ts'
+import { readByModel } from '../task/questions/reply-reader.ts'
 
 /** "spoken-answer" is speech from a capture that was opened for the question on show. */
 export type InputKind = 'typed' | 'spoken' | 'spoken-answer'
@@ -12,6 +15,25 @@ type Claim = (text: string, source: 'voice' | 'typed') => Taken
 const CLAIMANTS = ['write-card', 'held-question', 'parked-ask', 'standing-offer', 'task-question'] as const
 
 type Claimant = (typeof CLAIMANTS)[number]
+
+const YES_NO = ['Yes', 'No']
+
+/**
+ * Hands a reply to the offer that `question` returns, if one is open. The model first reads words that ask for nothing by
+ * themselves, such as "fine" and "I'm good": no new ask waits for it. The planner gets all others at once.
+ */
+export function readOfferReply(
+  text: string,
+  { readChoice }: Pick<GuideController, 'readChoice'>,
+  question: () => string | undefined,
+  settle: (reply: string) => boolean,
+): Taken {
+  const asked = question()
+  if (!asked || plainReply(text) || !isClosing(text, false)) return settle(text)
+  return readByModel(text, { question: asked, choices: YES_NO }, readChoice).then(
+    (reading) => question() === asked && settle(reading.kind === 'choice' ? reading.choice : text),
+  )
+}
 
 function answerOffer(controller: GuideController, text: string, source: string): boolean {
   const reply = controller.offers.takeReply(text, source)
@@ -28,7 +50,16 @@ export class ReplyClaims {
   constructor(controller: GuideController) {
     this.#claims = new Map<Claimant, Claim>([
       ['held-question', (text, source) => controller.questions.answer(text, source)],
-      ['standing-offer', (text, source) => answerOffer(controller, text, source)],
+      [
+        'standing-offer',
+        (text, source) =>
+          readOfferReply(
+            text,
+            controller,
+            () => controller.offers.pending.standing()?.line,
+            (reply) => answerOffer(controller, reply, source),
+          ),
+      ],
     ])
   }
 

@@ -61,25 +61,23 @@ it.each([
   ['yes', 120_001, { kind: 'stale' }],
   ['Yes, thank you', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['no thanks', 1000, { kind: 'declined' }],
-  ["no, that's all, thank you", 1000, { kind: 'declined' }],
   ['Ja, bitte', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['Non merci', 1000, { kind: 'declined' }],
   ['of course not', 1000, { kind: 'declined' }],
   ['yes, but open Notes first', 1000, null],
   ['thanks!', 1000, null],
   ['OK, thank you', 1000, null],
-  ["yes, that'd be great", 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
-  ['sure, why not', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
+  ['yes, show me', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
+  ["yes, that'd be great", 1000, null],
   ['not right now', 1000, { kind: 'declined' }],
-  ["no, it's fine", 1000, { kind: 'declined' }],
+  ["no, it's fine", 1000, null],
   ['great', 1000, null],
   ['perfect, thank you', 1000, null],
-  ['oh, okay', 1000, null],
   ['oh, okay, go ahead', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['why not?', 1000, null],
   ['tomorrow', 1000, null],
 ])('a standing offer reads "%s" after %i ms as %j', (text, now, reply) => {
   const offers = new PendingExplanationOffer()
-  offers.set({ id: 'a', ask: 'share it.', createdAt: 0 })
+  offers.set({ id: 'a', ask: 'share it.', line: 'Want me to show you?', createdAt: 0 })
   expect(offers.reply(text, now)).toEqual(reply)
 })

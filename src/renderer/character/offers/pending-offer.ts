@@ -1,5 +1,6 @@
+import { askedBy } from '../../../shared/replies/asked-by.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
-import { readReply } from '../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { isThanks } from '../../../shared/replies/small-talk.ts'
 
 const OFFER_WINDOW_MS = 120_000
@@ -15,7 +16,10 @@ export const isHereReply = (reply: string): boolean => HERE_REPLY_RE.test(reply.
 export interface StandingOffer {
   /** A second offer with the same id is a replay. */
   id: string
+  /** What a yes runs. */
   ask: string
+  /** The question that Jarn asked. */
+  line: string
   createdAt: number
   kind?: 'explain' | 'next-step'
   /** Runs when the user declines an offer that was made before the task. */
@@ -26,6 +30,9 @@ export interface OfferReply {
   kind: 'confirmed' | 'declined' | 'stale'
   ask?: string
 }
+
+/** Also "open it" and "show me" accept an offer to open or to show something. */
+const verbsOf = (line: string) => askedBy(line).verbs.flatMap((verb) => [verb, `${verb} me`])
 
 /** The one offer that a plain yes or no answers. */
 export class PendingExplanationOffer {
@@ -53,9 +60,13 @@ export class PendingExplanationOffer {
     this.#hadOffer = false
   }
 
-  pending(now = Date.now()): boolean {
+  standing(now = Date.now()): StandingOffer | null {
     const age = this.#offer ? now - this.#offer.createdAt : -1
-    return age >= 0 && age <= OFFER_WINDOW_MS
+    return age >= 0 && age <= OFFER_WINDOW_MS ? this.#offer : null
+  }
+
+  pending(now = Date.now()): boolean {
+    return this.standing(now) !== null
   }
 
   pendingKind(now = Date.now()): StandingOffer['kind'] | null {
@@ -75,7 +86,7 @@ export class PendingExplanationOffer {
     this.#offer = null
     if (offer?.declineAsk && (NO_RUNS_HERE.test(text) || HERE_REPLY_RE.test(text)))
       return { kind: 'declined', ask: offer.declineAsk }
-    const answer = readReply(reply, { isOffer: true })
+    const answer = plainReply(reply, verbsOf(offer?.line ?? ''))
     if (answer === 'no') return { kind: 'declined' }
     // Thanks are for the answer above the offer.
     if (answer !== 'yes' || isThanks(text)) {

@@ -55,7 +55,7 @@ export class TaskOffers {
   /** Offers to show on the screen what an answer explains. */
   offerDemo(ask: string): DatedOffer {
     const createdAt = Date.now()
-    this.pending.set({ id: `${createdAt}:demo:${ask}`, ask, createdAt })
+    this.pending.set({ id: `${createdAt}:demo:${ask}`, ask, line: DEMO_OFFER_LINE, createdAt })
     return { ask, line: DEMO_OFFER_LINE, createdAt }
   }
 
@@ -115,7 +115,7 @@ export class TaskOffers {
     // The time is part of the offer's id, so two offers must not share one.
     const createdAt = Math.max(Date.now(), this.#lastNextStepAt + 1)
     this.#lastNextStepAt = createdAt
-    this.pending.set({ id: `${createdAt}:next:${offer.ask}`, ask: offer.ask, createdAt, kind: 'next-step' })
+    this.pending.set({ ...offer, id: `${createdAt}:next:${offer.ask}`, createdAt, kind: 'next-step' })
     return this.pending.pending(createdAt) ? { ...offer, createdAt } : null
   }
 }

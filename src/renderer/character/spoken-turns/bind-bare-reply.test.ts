@@ -38,7 +38,7 @@ test.each<[string, BareReplyContext, object]>([
   ['wrong one', { lastAsk: 'send Tom the report' }, { kind: 'none' }],
   ['okay', { previousUserTurn: "you're not helping" }, { kind: 'ack' }],
   ['yes', { pendingOffer: 'Should I print it?' }, { ask: 'print it', binds: 'offer' }],
-  ['sure, why not', { pendingOffer: 'Should I print it?' }, { ask: 'print it', binds: 'offer' }],
+  ['sure, please', { pendingOffer: 'Should I print it?' }, { ask: 'print it', binds: 'offer' }],
   ['yes', { lastAsk }, { kind: 'none' }],
   ['just do it', { lastAsk }, { ask: 'open the report', binds: 'lastAsk' }],
   ['just do it', { lastAsk, lastAskAt: 0, now: 11, ttlMs: 10 }, { kind: 'none' }],

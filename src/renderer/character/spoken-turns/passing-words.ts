@@ -1,4 +1,4 @@
-import { readReply } from '../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { isInterruptWord } from '../../../shared/replies/short-lines.ts'
 import { isThanks, matchIn, SMALL_TALK_PHRASES } from '../../../shared/replies/small-talk.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -31,7 +31,7 @@ export const asksForNothing = (line: string): boolean =>
 
 /** Whether the reply to a question such as "Which one?" or "When?" only takes the ask back. */
 export const takesAskBack = (reply: string): boolean =>
-  readReply(reply) === 'no' || isInterruptWord(reply) || asksForNothing(reply)
+  plainReply(reply) === 'no' || isInterruptWord(reply) || asksForNothing(reply)
 
 /** Whether the user only wants to know if the running task is still at work, as "hello?" and "are you done?" do. */
 export const isCheckIn = (line: string): boolean =>

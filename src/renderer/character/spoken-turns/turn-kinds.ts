@@ -8,7 +8,7 @@ import {
 import { stripLeadFiller } from '../../../shared/asks/lead-ins.ts'
 import { splitAtSentenceMarks } from '../../../shared/asks/offer-task.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
-import { readReply } from '../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { wordCount, wordsOf } from '../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
@@ -25,8 +25,7 @@ export const voiceTidy = (text: string): string =>
   stripLeadFiller(tidyReply(text).replace(NOISE_RE, '')).trim()
 
 /** A yes with nothing else. "Do it" insists on the last ask. */
-export const isBareAssent = (text: string): boolean =>
-  readReply(text, { isOffer: true }) === 'yes' && !isDoInsist(text)
+export const isBareAssent = (text: string): boolean => plainReply(text) === 'yes' && !isDoInsist(text)
 
 const REMARK_RE = phrase`
   ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?

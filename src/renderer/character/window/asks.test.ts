@@ -88,6 +88,15 @@ describe('an ask', () => {
     ])
   })
 
+  it('tells the loop what was offered when the reply is neither a yes nor a no', async () => {
+    const page = await openWindow()
+    const askId = await page.ask('how do I rename a file?')
+    page.answer('Press Return and type.', { demo: true })
+    await page.end({ mode: 'answer' })
+    await page.ask("that'd be lovely")
+    expect(page.requests().at(-1)).toMatchObject({ offer: { askId, line: 'Want me to show you?' } })
+  })
+
   it('tells the loop what was left undone when the user asks for the rest, until it is done', async () => {
     const page = await openWindow()
     const askForTheRest = async () => {

@@ -171,6 +171,26 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['what is the capital of Peru?', SIGHTS.ask] },
   ],
   [
+    'the offer, in a word that may also close the talk',
+    ['what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), reads('Yes'), 'fine'],
+    { asks: ['what is the capital of Peru?', SIGHTS.ask] },
+  ],
+  [
+    'no offer, but the end of the talk',
+    ['what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), reads('No'), "I'm good, thanks"],
+    { asks: ['what is the capital of Peru?'] },
+  ],
+  [
+    'an ask about the answer above an offer',
+    [
+      'what is the capital of Peru?',
+      answers('Lima.', { next: SIGHTS }),
+      reads('Yes'),
+      'how many people live there?',
+    ],
+    { asks: ['what is the capital of Peru?', 'how many people live there?'] },
+  ],
+  [
     'all files, by plain words only',
     ['delete my drafts', FILES, reads('Yes'), 'looks good to me', 'yes, delete them'],
     { asks: ['delete my drafts'], verdicts: [true] },
@@ -187,7 +207,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ],
   [
     'the press on "No", while other words are still being read',
-    ['write to Anna', MESSAGE, (page) => void page.reply('fire away'), replies('No')],
+    ['write to Anna', MESSAGE, (page) => void page.reply('looks good to me'), replies('No')],
     { asks: ['write to Anna'], verdicts: [false] },
   ],
   [

@@ -1,6 +1,6 @@
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { replyInEnglish } from '../../../shared/replies/other-languages.ts'
-import { readReply } from '../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../shared/replies/plain-reply.ts'
 import { NAME_LEAD_RE, NOT_A_NAME_RE, QUESTION_RE } from './patterns.ts'
 import { matchWorkspaceAsk } from './workspace-ask.ts'
 import { cleanWorkspaceName } from './workspace-name.ts'
@@ -34,10 +34,10 @@ export function readPendingName(
   const reply = replied.trim()
   if (now - question.askedAt > PENDING_NAME_MS || !reply || reply.length > REPLY_MAX) return { kind: 'drop' }
   const ask = matchWorkspaceAsk(reply)
-  if ((ask?.kind === 'save' && !ask.name) || readReply(reply) === 'wait')
+  if ((ask?.kind === 'save' && !ask.name) || plainReply(reply) === 'wait')
     return { kind: question.reasks < MAX_NAME_REASKS ? 'reask' : 'giveup' }
   const isOther = ask || NOT_A_NAME_RE.test(replyInEnglish(reply)) || QUESTION_RE.test(reply) || isAsk(reply)
-  if (isOther || readReply(reply) === 'no') return { kind: 'drop' }
+  if (isOther || plainReply(reply) === 'no') return { kind: 'drop' }
   const said = reply.replace(NAME_LEAD_RE, '').trim()
   const name = said.split(/\s+/).length > MAX_NAME_WORDS ? '' : cleanWorkspaceName(said)
   return name ? { kind: 'name', name } : { kind: 'drop' }

@@ -1,5 +1,5 @@
 import type { MemoryItem } from '../../../shared/memory/item.ts'
-import { type AskedQuestion, yesOrNo } from '../../../shared/replies/read-reply.ts'
+import { type AskedQuestion, yesOrNo } from '../../../shared/replies/plain-reply.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { capitalised } from '../../../shared/util/words.ts'
 import { parseStyleAsk, parseStyleDetach } from './parse.ts'
@@ -12,7 +12,7 @@ const OFFER_FRESH_MS = 120_000
 const SAVE_PREFIX_RE = phrase`^\s*(?:please )?(?:remember(?: to| that)?|always|from now on)[,:]? `
 const STANDING_RE = phrase`\b(?:from (?:now|here) on|going forward|in (?:the )?future|always|answers|replies|responses)\b`
 const CHOICES = ['Keep it', 'Just for now']
-const KEEP_QUESTION: AskedQuestion = { choices: CHOICES, verbs: ['keep', 'remember', 'save'], isOffer: true }
+const KEEP_QUESTION: AskedQuestion = { choices: CHOICES, verbs: ['keep', 'remember', 'save'] }
 
 export interface StyleReply {
   title: string

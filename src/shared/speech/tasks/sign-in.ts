@@ -1,4 +1,4 @@
-import { type AskedQuestion, afterYes, yesOrNo } from '../../replies/read-reply.ts'
+import { type AskedQuestion, afterYes, yesOrNo } from '../../replies/plain-reply.ts'
 import { phrase, wholeWords } from '../../util/phrase-pattern.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
 
@@ -59,7 +59,7 @@ const NO_PROBLEM_RE = /\bno problem\b/g
 const SIGNED_IN_RE = /\b(?:signed|logged) in\b/
 const OWN_BROWSER_RE = phrase`\b(?:my|own) (?:browser|firefox|chrome|safari)\b`
 const JARN_BROWSER_RE = phrase`\b(?:(?:your|jarn(?:'s)?) (?:browser|window)|on my screen|show (?:it|me))\b`
-const OPENS: AskedQuestion = { verbs: ['open', "I'll sign in"], isOffer: true }
+const OPENS: AskedQuestion = { verbs: ['open', "I'll sign in"] }
 
 /** Returns the option that the user's reply to a sign-in question picks. */
 export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption | undefined {

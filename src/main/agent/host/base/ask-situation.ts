@@ -1,4 +1,4 @@
-import type { LoopRequest, PageAnswer, PendingConfirm } from '../../../../shared/loop/request.ts'
+import type { LoopRequest, PageAnswer, PageOffer, PendingConfirm } from '../../../../shared/loop/request.ts'
 import type { Situation, ThreadEntry } from '../../../../shared/loop/situation.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { fitSituationBytes } from '../../loop/fitting/fit-situation.ts'
@@ -48,6 +48,12 @@ function addPageAnswers({ thread }: Situation, answers: readonly PageAnswer[]): 
   thread.sort((a, b) => a.at.localeCompare(b.at))
 }
 
+/** The action log doesn't hold what the page offered below an answer. */
+function addOffer({ thread }: Situation, { askId, line }: PageOffer): void {
+  const answered = thread.find(({ ask_id }) => ask_id === askId)
+  if (answered) answered.question = line
+}
+
 /** What was left undone may lie further back than the thread. */
 function addUnfinished({ thread }: Situation, unfinished: readonly ThreadEntry[]): void {
   const isShown = (id: string) => thread.some(({ ask_id }) => ask_id === id)
@@ -69,13 +75,14 @@ export async function askSituation(
   request: LoopRequest,
   signal: AbortSignal,
 ): Promise<Situation> {
-  const { ask_id, said, via, pending_confirm, page_answers } = request
+  const { ask_id, said, via, pending_confirm, page_answers, offer } = request
   const tools = Object.keys(deps.loop.tools)
   const situation = signal.aborted
     ? ABORTED
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
   if (page_answers) addPageAnswers(situation, deps.log.keptAnswers(page_answers))
+  if (offer) addOffer(situation, offer)
   if (request.style) situation.always = [...request.style, ...(situation.always ?? [])]
   if (request.unfinished) addUnfinished(situation, await deps.log.earlier(request.unfinished).catch(() => []))
   dropThreadFromMemory(situation)

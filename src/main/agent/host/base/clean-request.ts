@@ -5,6 +5,7 @@ import {
   type LoopPlace,
   type LoopRequest,
   type PageAnswer,
+  type PageOffer,
   type PendingConfirm,
   PLACE_FROM,
 } from '../../../../shared/loop/request.ts'
@@ -61,6 +62,13 @@ function cleanPageAnswers(value: unknown): PageAnswer[] {
   })
 }
 
+function cleanOffer(value: unknown): PageOffer | undefined {
+  const given = asObject(value) ?? {}
+  const askId = cleanAskId(given.askId)
+  const line = cleanText(given.line, 200)
+  return askId && line ? { askId, line } : undefined
+}
+
 export function cleanPlaces(value: unknown): LoopPlace[] {
   const places = new Map<string, LoopPlace>()
   for (const entry of Array.isArray(value) ? value : []) {
@@ -92,6 +100,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     .slice(0, STYLES_MAX)
     .map((text) => oneLine(textOr(text, ''), STYLE_CHARS_MAX))
   const page_answers = cleanPageAnswers(given.page_answers)
+  const offer = cleanOffer(given.offer)
   return {
     ask_id,
     said,
@@ -105,6 +114,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     ...(places.length > 0 && { places }),
     ...(style.length > 0 && { style }),
     ...(page_answers.length > 0 && { page_answers }),
+    ...(offer && { offer }),
     ...(given.voice_line === true && { voice_line: true }),
   }
 }

@@ -55,7 +55,7 @@ describe('one ask', () => {
     expect(idsOf(act)).toEqual(['app_keys', 'app_gui', 'app_link', 'app_open', 'terminal', 'own_words'])
   })
 
-  it('puts the asks that the page answered into the thread, and drops their records from the memory', async () => {
+  it('puts the asks that the page answered into the thread, with what it offered, and drops their records from the memory', async () => {
     const memory = ['Asked "set a timer", Timer set.', 'Asked "set a table", Done.'].map((text) => ({
       id: text,
       text,
@@ -68,11 +68,12 @@ describe('one ask', () => {
     })
     const timer = { askId: 'timer-ask', said: 'set a timer', answer: 'Timer set.', at: 1000 }
     const issues = { ...timer, askId: 'issues-ask', listed: 'Order chairs · T-3', at: 2000 }
-    void ask('first-ask', { page_answers: [timer, issues, { ...timer, at: 1e99 }] })
+    const offer = { askId: 'timer-ask', line: 'Want another one?' }
+    void ask('first-ask', { page_answers: [timer, issues, { ...timer, at: 1e99 }], offer })
     await pass()
     const listed = { tool: 'service', read: expect.stringContaining('Order chairs · T-3') }
     expect(requests[0]!.situation.thread).toMatchObject([
-      { ask_id: 'timer-ask', answer: 'Timer set.', steps: [] },
+      { ask_id: 'timer-ask', answer: 'Timer set.', question: 'Want another one?', steps: [] },
       { ask_id: 'issues-ask', steps: [listed] },
     ])
     expect(requests[0]!.situation.memory).toEqual([memory[1]])

@@ -1,6 +1,6 @@
 import { choiceNamed } from '../../../../shared/replies/choices.ts'
 import { replyInEnglish } from '../../../../shared/replies/other-languages.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { SaveChoice } from '../../../desktop/chores/close-app.ts'
 
@@ -26,7 +26,7 @@ export function saveChoiceOf(reply: string): SaveChoice | undefined {
   if (label) return ANSWERS[label]
   const said = replyInEnglish(reply).trim()
   if (DISCARDS_RE.test(said)) return 'discard'
-  const meaning = readReply(said)
+  const meaning = plainReply(said)
   if (meaning === 'yes' || SAVES_RE.test(said)) return 'save'
   return meaning === 'no' ? 'cancel' : undefined
 }

@@ -1,7 +1,7 @@
 import { isTaskLike } from '../../../../shared/asks/ask-shapes.ts'
 import { imperativeOf } from '../../../../shared/asks/imperative.ts'
 import type { CoachAction } from '../../../../shared/overlay/step-card.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { isDoInsist } from '../../spoken-turns/turn-kinds.ts'
@@ -30,7 +30,7 @@ const DONE_RE = whole(phrase`
 
 const MOMENT = phrase`(?:a|one(?: more)?|just a) (?:second|sec|minute|min|moment)`
 const WAIT_RE = whole(phrase`
-  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|it's there|(?:give me |just )?${MOMENT}|no|nope|pause|
+  (?:(?:can|could) you )?(?:wait|hold on|hang on)(?: ${MOMENT})?|(?:I (?:can )?)?(?:see|found) (?:it|that)|it's there|(?:give me |just )?${MOMENT}|no|nope|pause|
   (?:(?:can you )?slow down|(?:(?:you're|that's) )?(?:going )?too fast|not so fast)(?: a (?:bit|little))?|
   (?:I'm )?(?:not (?:yet|(?:done|ready|there)(?: yet)?)|almost(?: (?:done|ready|there))?|(?:still )?(?:looking|trying)(?: for (?:it|that|this))?)|
   (?:it's )?(?:still )?loading|let me (?:try|do)(?: (?:it|that|this))?(?: myself)?|
@@ -62,7 +62,7 @@ const isOtherCommand = (line: string): boolean =>
 /** The guide goes on waiting for the learner. */
 export function asksToWait(text: string): boolean {
   const line = text.trim()
-  return WAIT_RE.test(line) || readReply(line) === 'wait' || (isInterruptWord(line) && !ENDS_RE.test(line))
+  return WAIT_RE.test(line) || plainReply(line) === 'wait' || (isInterruptWord(line) && !ENDS_RE.test(line))
 }
 
 /** Whether the words ask for the same stop once more. Its card says where the control is and what it does. */

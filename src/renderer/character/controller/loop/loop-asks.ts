@@ -93,7 +93,8 @@ export class LoopAsks {
     const { task, loop, ending, sessions, places, style } = this.#deps
     this.#unsubscribe ??= loop.onEvent((event) => this.#onLoopEvent(event))
     const ask = this.#follow(task.taskAskId, task.runId)
-    const follows = options.follows || loopOfferFollowed(ask.ask, ending.choiceOffer, Date.now()) || undefined
+    const { choiceOffer: offer } = ending
+    const follows = options.follows || loopOfferFollowed(ask.ask, offer, Date.now()) || undefined
     const unfinished = mayContinueWork(task.userAsk) ? sessions.unfinishedAsks() : []
     task.sentToLoop = { continues: follows ?? unfinished[0] }
     const request: LoopRequest = {
@@ -109,6 +110,7 @@ export class LoopAsks {
       places: places(),
       style: style(),
       page_answers: this.#pageAnswers,
+      offer: offer?.line ? { askId: offer.askId, line: offer.line } : undefined,
     }
     ending.choiceOffer = null
     ask.ended = loop.run(request).then(

@@ -229,7 +229,7 @@ export class LoopEnding {
     })
     island.islandShow()
     task.setState({ ...finished(message, ok), nextStep: offer ?? undefined })
-    this.choiceOffer = { askId: ask.askId, choices: chips ?? [], at: Date.now() }
+    this.choiceOffer = { askId: ask.askId, choices: chips ?? [], line: offer?.line, at: Date.now() }
 
     const owed = unheardAnswerLine({
       message,
@@ -251,7 +251,8 @@ export class LoopEnding {
       { ...view, ctoNote: advice },
       { ...extrasPatch(ask.answer?.extras), askId: ask.askId },
     )
-    this.choiceOffer = { askId: ask.askId, choices: chips ?? [], at: Date.now() }
+    const { line } = this.#deps.task.getState().nextStep ?? {}
+    this.choiceOffer = { askId: ask.askId, choices: chips ?? [], line, at: Date.now() }
   }
 
   #askUser(ask: LoopAsk, outcome: LoopOutcome, question: string): void {

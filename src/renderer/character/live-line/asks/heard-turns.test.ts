@@ -203,6 +203,7 @@ it.each([
   offers.set({
     id: '1',
     ask: 'save it as a note',
+    line: 'Want me to do it in the background?',
     declineAsk: 'run it here',
     kind: 'next-step',
     createdAt: Date.now(),

@@ -1,6 +1,6 @@
 import type { CorrectionOptions } from '../../../../shared/asks/corrections/replace-object.ts'
 import { writeEnvelope } from '../../../../shared/asks/envelope.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { isBackchannel } from '../../spoken-turns/bind-bare-reply.ts'
 import {
   type GoalOutcome,
@@ -88,7 +88,7 @@ export class PendingVoiceGoal {
       for (const correction of corrections) {
         const folded = resolveCorrection(goal, correction, [], {}, options)
         if (folded.kind === 'ask') goal = folded.ask
-        else if (!isBackchannel(correction) && !['wait', 'no'].includes(readReply(correction)))
+        else if (!isBackchannel(correction) && !['wait', 'no'].includes(plainReply(correction) ?? ''))
           return { kind: 'none', reason: 'an earlier turn that only the model can place' }
       }
       return resolveCorrection(goal, latest, offers, {}, options)

@@ -12,7 +12,7 @@ function setUp() {
   const world = fakeLine()
   const offers = new PendingExplanationOffer()
   const offer = (kind: 'explain' | 'next-step') =>
-    offers.set({ id: 'o', ask: 'do more', createdAt: Date.now(), kind })
+    offers.set({ id: 'o', ask: 'do more', line: '', createdAt: Date.now(), kind })
   world.line.interrupt.mockImplementation((options) => interrupt(world.line, offers, options))
   world.line.turns.commit('input')
   world.line.turns.land('what is the weather')

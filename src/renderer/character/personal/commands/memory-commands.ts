@@ -13,7 +13,7 @@ import {
   statementsToForget,
   tracesOf,
 } from '../../../../shared/memory/statements.ts'
-import { type AskedQuestion, yesOrNo } from '../../../../shared/replies/read-reply.ts'
+import { type AskedQuestion, yesOrNo } from '../../../../shared/replies/plain-reply.ts'
 import { openUserGoals } from '../../../../shared/user-model/views.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'

@@ -1,7 +1,7 @@
 import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
 import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
-import { readReply } from '../../../../shared/replies/read-reply.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { BARE_DEIXIS_RE } from '../../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../../shared/speech/urls.ts'
 import { MODEL_MEMORY_LABEL } from '../../../shared/memory/recall/blocks.ts'
@@ -26,7 +26,7 @@ const GO_AHEAD_RE = /^yes\s*[.,—-]\s*go ahead\b/i
 /** Empty for a reply that names no subject; the session then keeps the one it has. */
 function deriveTurnSubject(prompt: string): string {
   const text = prompt.trim()
-  if (GO_AHEAD_RE.test(text) || readReply(text) === 'yes' || BARE_DEIXIS_RE.test(text)) return ''
+  if (GO_AHEAD_RE.test(text) || plainReply(text) === 'yes' || BARE_DEIXIS_RE.test(text)) return ''
   return (stripLeadFiller(text) || text).slice(0, PROMPT_MAX)
 }
 

@@ -1,5 +1,5 @@
 import type { PageJsState, PageScriptQuestion } from '../../../../../shared/ipc/browser-page.ts'
-import { readReply } from '../../../../../shared/replies/read-reply.ts'
+import { yesOrNo } from '../../../../../shared/replies/plain-reply.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
 import type { RunBrowserScript } from '../../osascript.ts'
@@ -70,7 +70,7 @@ export function createJsAllowOffer({ runBrowserScript, pageJs, ask, savedOn }: O
     const question = jsAllowQuestion(browser)
     const choices = ['Turn it on', 'Not now']
     const reply = await questions.hold({ question, choices, holdMs: QUESTION_HOLD_MS })
-    if (readReply(reply ?? '', { choices, isOffer: true }) !== 'yes') return false
+    if (yesOrNo(reply ?? '', { choices }) !== 'yes') return false
     let state = await pageJs.enablePageJs(browser)
     if (state === 'no-window' && browser.family === 'chromium') state = await enableInNewWindow(browser)
     if (state === 'denied' || state === 'not-running') return false

@@ -1,6 +1,6 @@
 import type { LocalAccessNotice, LocalAccessSource } from '../../../../../shared/connectors/local-access.ts'
 import { LOCAL_ACCESS_PREFIX, type ParkedAction } from '../../../../../shared/island/records.ts'
-import { yesOrNo } from '../../../../../shared/replies/read-reply.ts'
+import { yesOrNo } from '../../../../../shared/replies/plain-reply.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const MAX_WAIT_MS = 10 * 60_000
@@ -39,6 +39,12 @@ export class AccessOffers {
 
   clear(): void {
     this.#waiting = undefined
+  }
+
+  /** What the card asks, for the model. */
+  get question(): string | undefined {
+    const waiting = this.#current()
+    return waiting && `May I read your ${waiting.access.source.replace('_read', '')}?`
   }
 
   /** Returns false when the text is no reply to the card. */

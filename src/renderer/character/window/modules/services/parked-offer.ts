@@ -3,7 +3,7 @@ import { catalogRow } from '../../../../../shared/connectors/catalog/catalog.ts'
 import { isOnThisComputer } from '../../../../../shared/connectors/guide/this-computer.ts'
 import type { ConnectorView } from '../../../../../shared/connectors/views.ts'
 import type { ParkedAction } from '../../../../../shared/island/records.ts'
-import { yesOrNo } from '../../../../../shared/replies/read-reply.ts'
+import { yesOrNo } from '../../../../../shared/replies/plain-reply.ts'
 import { escapeRegExp } from '../../../../../shared/util/phrase-pattern.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
@@ -68,11 +68,23 @@ export class ParkedOffers {
     this.#offer = offer
   }
 
+  /** What the offer on show asks, such as "Connect Linear?". */
+  get question(): string | undefined {
+    const { notice, needsKey } = this.#shown ?? {}
+    return notice && `${parkedAction(notice, needsKey === true).label}?`
+  }
+
+  get #shown(): ParkedOffer | undefined {
+    const offer = this.#offer
+    const isOver = !offer || this.#controller.task.stale(offer.run) || Date.now() >= offer.notice.expiresAt
+    return isOver ? undefined : offer
+  }
+
   /** Returns false when the text is no reply to an offer that is on show. */
   takeReply(text: string): boolean {
-    const { task, session } = this.#controller
-    const offer = this.#offer
-    if (!offer || task.stale(offer.run) || Date.now() >= offer.notice.expiresAt) return false
+    const { session } = this.#controller
+    const offer = this.#shown
+    if (!offer) return false
     const { id, name, hold } = offer.notice
     const answer = !hold && saysConnect(text, name) ? 'yes' : yesOrNo(text)
     if (!answer) return false

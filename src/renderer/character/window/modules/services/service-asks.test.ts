@@ -105,7 +105,8 @@ it('tells the user to answer macOS when they connect a source of this computer',
     main.answer(connectors, CONNECTORS_IPC.connect, () => new Promise(() => {}))
   })
   await page.ask('connect my calendar')
-  await page.ask('yes')
+  page.readings.push('Yes')
+  await page.ask('fine')
   expect(page.island().answer).toBe("If macOS asks, choose Allow, and I'll go on after that.")
 })
 

@@ -13,6 +13,7 @@ import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import { detectConnectorAsk, namesSeveralServices } from '../../../ask-kinds/connectors/detect.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import type { AskIntake } from '../../../intake/ask-intake.ts'
+import { readOfferReply } from '../../../intake/reply-claims.ts'
 import type { NextStepOffer } from '../../../task/guide-state.ts'
 import { AccessOffers, accessAction } from './access-offer.ts'
 import { offerOf, ParkedOffers, parkedAction, serviceToConnect } from './parked-offer.ts'
@@ -182,7 +183,14 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
 
   return releaseAll(
     controller.askClaims.register('services', { asTask: answerFromService }),
-    intake.claims.register('parked-ask', (text) => offers.takeReply(text) || accessOffers.takeReply(text)),
+    intake.claims.register('parked-ask', (text) =>
+      readOfferReply(
+        text,
+        controller,
+        () => offers.question ?? accessOffers.question,
+        (reply) => offers.takeReply(reply) || accessOffers.takeReply(reply),
+      ),
+    ),
     task.onBegin(() => accessOffers.clear()),
     connectors.onAccessGranted(({ source }) => accessOffers.granted(source)),
     session.addQueuedQuestion(goOnWhenFree),
