@@ -51,18 +51,14 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
   }
 
   const aiEnv = createAiEnvCache({ ...aiTools, memory: searchStatements })
-  let lastState = ''
   const aiEnvHook: AskHook = {
     prewarm() {
       void memory.catchUp()
       void aiEnv.get()
     },
-    /** One account's preferences must not reach the planner after a switch or a wipe. */
     async beforeAsk() {
       await memory.catchUp()
-      const state = JSON.stringify(await memory.state())
-      if (state !== lastState) aiEnv.reset()
-      lastState = state
+      await aiEnv.readPrefs()
     },
   }
 
@@ -82,7 +78,6 @@ export function createLoopMemory({ memory, access, aiTools, emit }: LoopMemoryDe
     writeTool: memoryWriteTool({
       scope: memory.scope,
       write: createMainMemoryWriter(memory),
-      onWritten: aiEnv.invalidatePrefs,
     }),
 
     hooks: (outflow: Outflows['of']): AskHook[] => [

@@ -26,7 +26,7 @@ it("keeps the user's words when the block is over its limit", () => {
   expect(renderAiEnv(buildAiEnv(['Zed'], [], []), ['I use Zed'], NOW, 10)).toBe('the user said: "I use Zed"')
 })
 
-it('never waits, survives failing sources, and drops preferences that were read before a reset', async () => {
+it('never waits, survives failing sources, and keeps the latest read of the preferences', async () => {
   let rows = [{ text: 'I build sites in Lovable' }, { text: 'I code at night' }]
   const fail = () => Promise.reject(new Error('failed'))
   const cache = createAiEnvCache({
@@ -36,11 +36,11 @@ it('never waits, survives failing sources, and drops preferences that were read 
     memory: async () => rows,
   })
   expect(cache.get()).toBeNull()
+  await cache.readPrefs()
   await nextTurn()
   expect(cache.get()).toMatch(/^coding agents: Claude Code \(cli\).*said: "I build sites in Lovable"$/s)
-  cache.invalidatePrefs()
-  cache.reset()
+  const earlier = cache.readPrefs()
   rows = []
-  await nextTurn()
+  await Promise.all([cache.readPrefs(), earlier])
   expect(cache.get()).toContain('nothing yet')
 })

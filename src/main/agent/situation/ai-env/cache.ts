@@ -3,7 +3,6 @@ import { renderAiEnv } from './render.ts'
 import { type AiToolUse, aiPreferenceRows, buildAiEnv, type VisitedPage } from './tool-use.ts'
 
 const AI_ENV_TTL_MS = 10 * 60_000
-const PREFS_TTL_MS = 60_000
 const PREF_QUERY = AI_TOOLS.map(({ name }) => name).join(' ')
 const CLIS = [...new Set(AI_TOOLS.flatMap(({ clis = [] }) => clis))]
 
@@ -20,13 +19,12 @@ interface AiEnvDeps extends AiEnvSources {
 const summaryOf = ({ key, cli, app, web }: AiToolUse) =>
   `${key}:${cli ? 'c' : ''}${app ? 'a' : ''}${web ? `w${web}` : ''}`
 
-/** The planner's block about the user's AI tools. It is on the path of every ask, so it refreshes in the background. */
+/** The planner's block about the user's AI tools. What the user has is read in the background, because that takes long. */
 export function createAiEnvCache(deps: AiEnvDeps) {
   let env: AiToolUse[] | null = null
   let said: string[] = []
-  // A due time is infinite while its read runs.
+  /** Infinite while a read runs. */
   let envDueAt = 0
-  let prefsDueAt = 0
   let generation = 0
 
   async function buildEnv(): Promise<void> {
@@ -45,31 +43,17 @@ export function createAiEnvCache(deps: AiEnvDeps) {
     console.log(`[jarn-ai-env] ${env.map(summaryOf).join(' ') || 'none'}`)
   }
 
-  async function readPrefs(): Promise<void> {
-    const own = ++generation
-    prefsDueAt = Number.POSITIVE_INFINITY
-    const lines = await deps.memory(PREF_QUERY).then(
-      (rows) => aiPreferenceRows(rows ?? []),
-      () => said,
-    )
-    if (own !== generation) return
-    said = lines
-    prefsDueAt = Date.now() + PREFS_TTL_MS
-  }
-
   return {
     /** Never waits. Returns null before the first build. */
     get(): string | null {
-      if (Date.now() >= prefsDueAt) void readPrefs()
       if (Date.now() >= envDueAt) void buildEnv()
       return env && renderAiEnv(env, said, Date.now())
     },
-    invalidatePrefs: (): void => void readPrefs(),
-    /** Forgets the preferences, also those of a read in flight. */
-    reset(): void {
-      generation++
-      said = []
-      prefsDueAt = 0
+    /** Reads what the user said about their tools. They may have had it forgotten since the last ask. */
+    async readPrefs(): Promise<void> {
+      const own = ++generation
+      const rows = await deps.memory(PREF_QUERY).catch(() => null)
+      if (own === generation) said = aiPreferenceRows(rows ?? [])
     },
   }
 }

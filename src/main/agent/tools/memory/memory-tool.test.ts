@@ -272,11 +272,19 @@ it('orders rows by pin, shared words and kind', () => {
   expect(rows[1]?.text).toContain('learned while working')
 })
 
-it('tells the planner what the user said about AI tools, not which ones earlier asks opened', async () => {
+it('tells the planner what the user said about AI tools until it is forgotten, not which ones earlier asks opened', async () => {
   const mac = testMachine({}, 'ada')
   const record = memoryItem('Asked "open Codex", it is open', { kind: 'outcome', source: 'task' })
-  await mac.write({ items: [record, memoryItem('I prefer Cursor')] })
+  const note = memoryItem('I prefer Cursor')
+  await mac.write({ items: [record, note] })
   const aiTools = { apps: async () => ['Cursor'], history: async () => [], hasCli: async () => false }
-  const { aiEnv } = createLoopMemory({ memory: mac, access: {} as never, aiTools, emit() {} })
-  await soon(aiEnv).toMatch(/the user said: "I prefer Cursor"$/)
+  const { aiEnv, hooks } = createLoopMemory({ memory: mac, access: {} as never, aiTools, emit() {} })
+  const beginAsk = () =>
+    Promise.all(hooks(() => ({}) as never).map(({ beforeAsk }) => beforeAsk?.({} as never)))
+  await soon(aiEnv).toBeTypeOf('string')
+  await beginAsk()
+  expect(aiEnv()).toMatch(/the user said: "I prefer Cursor"$/)
+  await mac.write({ forgotten: [note.id] })
+  await beginAsk()
+  expect(aiEnv()).toContain('the user said: nothing yet')
 })

@@ -19,7 +19,6 @@ interface MemoryWriteDeps {
   /** Null while memory is off. */
   scope(): Promise<string | null>
   write(request: MemoryWriteRequest, signal: AbortSignal): Promise<ToolReceipt>
-  onWritten?(): void
 }
 
 export const refusal = (error: string, out?: string): ToolReceipt => ({
@@ -52,10 +51,8 @@ export const memoryWriteTool = (deps: MemoryWriteDeps): LoopTool => ({
       )
 
     const replaces = textOr(step.input.replaces, undefined)
-    const receipt = await deps
+    return deps
       .write({ ask_id, action, text, scope, replaces, always: step.input.always === true }, signal)
       .catch(() => refusal('no_host', 'the memory writer did not answer; nothing is confirmed saved'))
-    if (receipt.ok) deps.onWritten?.()
-    return receipt
   },
 })
