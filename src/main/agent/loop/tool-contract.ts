@@ -91,6 +91,8 @@ export interface ReceiptData {
   trace?: StepTrace
   /** What the step did, for the user. It takes the place of the plan's own words. */
   report?: string
+  /** The user said no to it. */
+  declined?: boolean
   /** The step ran, but its result was not read back. */
   unread?: boolean
   /** The label of the button, link or row that the step pressed last. */

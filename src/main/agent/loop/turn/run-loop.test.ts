@@ -267,12 +267,14 @@ describe('an ask that stops half-way', () => {
     input: { receipt: { data: { unread: true } } },
   })
   const forget = step('forget', 'memory_write', { action: 'forget', effect: 'delete' })
+  const refused = act('closes', { input: { receipt: { ok: false, error: 'no', data: { declined: true } } } })
   const unknown = plan([step('x', 'teleport')])
 
   it.each([
     ['the planner fails', [failing('rate')], LINES.rate],
     ['no plan can run', [unknown, unknown, unknown], LINES.could_not_finish],
     ['the user says no', [plan([forget])], "Okay, I won't do that."],
+    ["the user says no to a tool's own question", [plan([refused]), plan([])], "Okay, I won't do that."],
   ])('names the changes that were made when %s', async (_name, then, line) => {
     const ask = startScriptedAsk([plan([adds, sends], goOn), ...then], { confirm: async () => false })
     const { text, shown = text } = (await ask.finish()).spoken.at(-1)!

@@ -86,12 +86,13 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
         }
       } catch (error) {
         const message = messageOf(error)
-        const isDeclined = DECLINED.test(message) || writeWaitsOnUser?.(message)
+        const isDeclined = DECLINED.test(message)
         const failure = error instanceof UnclearChange ? UNCLEAR_CHANGE : 'service_error'
         return {
           ok: false,
-          error: isDeclined ? 'service_declined' : failure,
+          error: isDeclined || writeWaitsOnUser?.(message) ? 'service_declined' : failure,
           out: cutCharsSafe(compactServiceOut(message, ERR_MAX), ERR_MAX),
+          ...(isDeclined && { data: { declined: true } }),
         }
       }
     },

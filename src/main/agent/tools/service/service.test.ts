@@ -22,13 +22,14 @@ it.each([
 })
 
 it.each([
-  ['The user did not approve this change to Tracker', 'service_declined'],
-  ['Rate limited', 'service_error'],
-])('reports %j as %s', async (out, error) => {
+  ['The user did not approve this change to Tracker', 'service_declined', { data: { declined: true } }],
+  ['Rate limited', 'service_error', {}],
+])('reports %j as %s', async (out, error, more) => {
   expect(await run({ target: 'save' }, { call: () => Promise.reject(new Error(out)) })).toEqual({
     ok: false,
     error,
     out,
+    ...more,
   })
 })
 

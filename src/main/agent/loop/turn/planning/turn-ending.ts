@@ -71,6 +71,15 @@ function didWork(steps: readonly { id: string; text?: string }[], results: reado
   return results.every((result) => didRun(result) || onlyReports(result))
 }
 
+/** Ends an ask whose planner has nothing to add to what was left undone. */
+function endUndone(ask: Ask, results: readonly StepResult[]): Ending {
+  const failed = results.filter((result) => !didRun(result) && result.state !== 'skipped')
+  const wasDeclined = ({ id }: StepResult) => ask.state.receipts.get(id)?.data?.declined
+  if (failed.length === 0 || !failed.every(wasDeclined)) return giveUp(ask, 'steps_failed')
+  ask.speech.say('decline', unfinishedLine(DECLINED_LINE, ask.state))
+  return { status: 'stopped', stopCause: 'user_declined' }
+}
+
 /** Decides how the ask ends after a plan has run. Resolves to nothing when the planner gets another turn. */
 export async function endingAfter(
   ask: Ask,
@@ -90,12 +99,12 @@ export async function endingAfter(
   if (forced) return forced
   // The planner wrote its question or its "done" before it knew that a step would fail.
   if (!allRan && !budget.isLastTurn(turn)) return undefined
-  if (!allDone) return giveUp(ask, 'steps_failed')
+  if (!allDone) return endUndone(ask, results)
   if (plan.ask) return endWithQuestion(ask, plan.ask.question, plan.ask.options, 'plan_ask')
   if (!isFinished) return undefined
 
   const last = state.turns.findLast((entry) => entry.results.length > 0)
-  if (last && !didWork(last.plan.steps, last.results)) return giveUp(ask, 'steps_failed')
+  if (last && !didWork(last.plan.steps, last.results)) return endUndone(ask, last.results)
   const onlyGathered = plan.steps.length > 0 && plan.steps.every(onlyGathers)
   const lacksAnswer = wantsWords(plan) && !plan.steps.some(isAnswer) && plan.steps.slice(-1).some(onlyGathers)
   const hasUnreadOutput =
