@@ -16,7 +16,6 @@ const HELPER = 'jarn-ax-win.exe'
 /** The apps of the Start menu. The last one has no shortcut file and no entry in the registry. */
 const START_APPS = [
   { name: 'Notepad', id: '{1AC14E77-02E7-4E5D-B744-2EB1AF5198B7}\\notepad.exe', program: 'notepad.exe' },
-
   { name: 'Mine Garden', id: 'Garden.Mines_8wekyb3d8bbwe!App', program: 'winemine.exe' },
 ]
 /** PowerShell starts slowly. */

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import type { HelperReplies } from '../../shared/desktop/helper/commands.ts'
 import { testBack } from '../contract/back-contract.testing.ts'
 import { createSession } from '../program/session.ts'
@@ -248,19 +249,22 @@ test('moves the window that the caller means, and leaves the app’s others', as
   expect(memory.faults).toEqual([])
 })
 
-test.each([0, 150])(
-  'raises the chosen window of an app that comes forward after %s ms',
-  async (comesForwardMs) => {
+test.each([0, 150, 300])(
+  'raises the chosen window of an app that follows each request after %s ms',
+  async (followsMs) => {
     const setting = createApps()
     const chat = setting.apps[1]!
-    Object.assign(chat, { comesForwardMs })
+    Object.assign(chat, { followsMs })
     const [first] = chat.windows
     const elsewhere = { ...first!, id: 44, title: 'Calls', isElsewhere: true }
     chat.windows.push({ ...first!, id: 43, title: 'Archive' }, elsewhere)
     const { run, apps, memory } = setUp(setting)
     const raise = (id: number) => run(['raisewindow', `--id=${id}`, '--pid=502'])
     expect(await raise(43)).toMatchObject({ ok: true })
-    expect([apps[0]!.name, apps[0]!.windows[0]!.title]).toEqual(['Chat', 'Archive'])
+    await soon(async () => {
+      await run(['frontapp'])
+      return [apps[0]!.name, apps[0]!.windows[0]!.title]
+    }).toEqual(['Chat', 'Archive'])
 
     expect(await run(['raisewindow', '--id=41', `--pid=${NOTES}`])).toMatchObject({ ok: true })
     expect(await raise(44)).toMatchObject({ error: 'on-another-desktop' })
@@ -348,6 +352,7 @@ test('tells whether another program than Jarn records', async () => {
   state.recorders = [
     { pid: 72, bundle: 'com.example.jarn' },
     { pid: 73, bundle: 'com.apple.CoreSpeech' },
+    { pid: 74, bundle: 'com.example.music', onlyPlays: true },
   ]
   expect(await mic()).toEqual({ other: false, device: true })
   state.recorders.push({ pid: 80, bundle: 'com.example.calls', usesOtherMicrophone: true })

@@ -55,8 +55,8 @@ export interface StandInApp {
   isStarting?: boolean
   /** It is built on Chromium: the attribute that makes it build the elements of its pages. */
   pagesSwitch?: 'AXEnhancedUserInterface' | 'AXManualAccessibility'
-  /** How long it takes to come forward. */
-  comesForwardMs?: number
+  /** How long it takes to come forward, and then to raise one of its windows. */
+  followsMs?: number
   /** The window used last comes first. It is the one that comes forward with the app. */
   windows: (StandInElement & { id: number; layer?: number; isElsewhere?: boolean })[]
 }
@@ -92,14 +92,16 @@ export function createDesk(apps: StandInApp[]) {
     presses: 0,
     modifierChanges: 0,
     secure: false,
-    /** The processes that record, with their bundles. */
-    recorders: [] as { pid: number; bundle: string; usesOtherMicrophone?: boolean }[],
+    /** The processes that record, with their bundles. CoreAudio also lists those that only play. */
+    recorders: [] as { pid: number; bundle: string; usesOtherMicrophone?: boolean; onlyPlays?: boolean }[],
   }
   const desktop = {}
   /** When each Chromium app was last asked for its pages. */
   const pagesAskedAt = new Map<StandInApp, number>()
   /** The app that is about to come forward. */
   let coming: { app: StandInApp; at: number } | undefined
+  /** The window that the app in front is about to raise. */
+  let rising: { window: object; at: number } | undefined
 
   function bringForward(app: StandInApp): void {
     apps.splice(0, 0, ...apps.splice(apps.indexOf(app), 1))
@@ -113,8 +115,15 @@ export function createDesk(apps: StandInApp[]) {
     if (coming && performance.now() >= coming.at) {
       bringForward(coming.app)
       coming = undefined
+      rising = undefined
     }
-    return apps[0]!
+    const front = apps[0]!
+    if (rising && performance.now() >= rising.at) {
+      const place = (front.windows as object[]).indexOf(rising.window)
+      if (place > 0) front.windows.unshift(...front.windows.splice(place, 1))
+      rising = undefined
+    }
+    return front
   }
 
   const hasPages = (app: StandInApp) =>
@@ -258,9 +267,9 @@ export function createDesk(apps: StandInApp[]) {
     }
     const numbers: Record<string, number[]> = {
       'dIn ': [50],
-      gone: [Number(recorders.some(({ usesOtherMicrophone }) => !usesOtherMicrophone))],
+      gone: [Number(recorders.some((each) => !each.usesOtherMicrophone && !each.onlyPlays))],
       'prs#': recorders.map((_, at) => 100 + at),
-      piri: [1],
+      piri: [Number(!recorder?.onlyPlays)],
       ppid: [recorder?.pid ?? 0],
     }
     return Buffer.from(Uint32Array.from(numbers[selector]!).buffer)
@@ -307,7 +316,7 @@ export function createDesk(apps: StandInApp[]) {
       const attribute = nameOf(name)
       if ('windows' in thingOf(ref)) {
         const app = thingOf(ref) as StandInApp
-        if (attribute === 'AXFrontmost') coming = { app, at: performance.now() + (app.comesForwardMs ?? 0) }
+        if (attribute === 'AXFrontmost') coming ??= { app, at: performance.now() + (app.followsMs ?? 0) }
         else if (attribute === app.pagesSwitch) {
           if (value === constant('kCFBooleanTrue')) pagesAskedAt.set(app, performance.now())
           else pagesAskedAt.delete(app)
@@ -317,6 +326,7 @@ export function createDesk(apps: StandInApp[]) {
       }
       const element = thingOf(ref) as StandInElement
       if (attribute === 'AXValue') element.value = find(value).content as string | number
+      if (attribute === 'AXFocused' && element.role === 'AXWindow') return NO_SUCH_ATTRIBUTE
       if (attribute === 'AXFocused') state.focused = element
       const { x = 0, y = 0 } = find(value).content as Partial<Point>
       if (attribute === 'AXPosition') element.frame = { ...element.frame, x, y }
@@ -328,9 +338,13 @@ export function createDesk(apps: StandInApp[]) {
       const thing = thingOf(ref) as StandInElement
       const { title, opensDialog } = thing
       // An app behind another one keeps its last used window.
-      const { windows } = frontApp()
-      const raised = nameOf(action) === 'AXRaise' ? (windows as StandInElement[]).indexOf(thing) : -1
-      if (raised > 0) windows.unshift(...windows.splice(raised, 1))
+      const { windows, followsMs = 0 } = frontApp()
+      if (
+        nameOf(action) === 'AXRaise' &&
+        (windows as StandInElement[]).includes(thing) &&
+        rising?.window !== thing
+      )
+        rising = { window: thing, at: performance.now() + followsMs }
       state.actions.push(`${nameOf(action)} ${title}`)
       return opensDialog ? FAULTS.hangs : 0
     },
