@@ -147,11 +147,11 @@ export function jarnForTests(options: JarnOptions = {}) {
       return person.call('say', { text })
     },
     /**
-     * Speaks into a hold of the talk keys. A helper that was busy during the whole hold would take it for a tap. It starts when
-     * Accessibility is granted, and then records only if the microphone has been granted before.
+     * Speaks into a hold of the talk keys, which must work. A helper that was busy during the whole hold would take it for a
+     * tap.
      */
     async holdAndSay(text: string) {
-      // Soon after Jarn's start the helper may not record a hold, and the person holds the keys again.
+      // Just after the microphone was granted the helper may not record a hold, and the person holds the keys again.
       await soon.passes(async () => {
         await jarn.holdKeys()
         const deadline = Date.now() + HOLD_AGAIN_MS

@@ -1,4 +1,4 @@
-import { type ComponentType, type PointerEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { type ComponentType, type MouseEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import type { UserSettings } from '../../shared/user-settings/user-settings.ts'
 import { GlassToaster } from '../../ui/glass/surfaces/glass-toaster.tsx'
 import { giveKeyboardTo } from '../controls/keyboard.ts'
@@ -60,8 +60,8 @@ function useDashboardSettings(signedIn: boolean): PanelPageProps {
   }
 }
 
-function takeKeyboardForText({ target }: PointerEvent): void {
-  const field = (target as Element).closest<HTMLElement>('input, textarea')
+function takeKeyboardForText({ target, defaultPrevented }: MouseEvent): void {
+  const field = !defaultPrevented && (target as Element).closest<HTMLElement>('input, textarea')
   if (field) giveKeyboardTo(field)
 }
 
@@ -88,11 +88,12 @@ export function DashboardPagesInner({ page, signedIn, pages, onHistoryCleared }:
       <GlassToaster toaster={dashToaster} align="center" maxVisible={1} className={styles.toasts} />
       {Page && (
         // The samples are there to be seen: pressing them would act on the user's own records.
+        // biome-ignore lint/a11y/noStaticElementInteractions: it only follows the presses on the page's fields
         <div
           key={`${page} ${isTour}`}
           className={styles.sheet}
           inert={isTour}
-          onPointerDown={takeKeyboardForText}
+          onMouseDown={takeKeyboardForText}
         >
           <Page {...settings} onHistoryCleared={onHistoryCleared} />
         </div>

@@ -5,7 +5,7 @@ import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
 import text from '../controls/text.module.css'
 import { useRedrawAt } from '../tasks/use-redraw-at.ts'
-import { formatRemainingClock, pickActiveCountdown, timerLabel } from './countdown.ts'
+import { formatRemainingClock, namesOfTimers, pickActiveCountdown, timerLabel } from './countdown.ts'
 import styles from './quick-tools.module.css'
 import { useTimers } from './use-timers.ts'
 
@@ -23,7 +23,7 @@ function EndedTimers({ timers }: { timers: TimerEntry[] }) {
   const shown = timers.filter(({ id }) => !closedIds.includes(id))
   const [latest] = shown
   if (!latest) return null
-  const names = shown.map(timerLabel).join(', ')
+  const names = namesOfTimers(shown)
 
   function close(): void {
     const ids = shown.map(({ id }) => id)

@@ -36,6 +36,7 @@ export function IdeaForm({ isBusy, onSubmit, onAddFolder }: IdeaFormProps) {
       <Field disabled={isBusy}>
         <FieldLabel>What are you making?</FieldLabel>
         <Input
+          autoFocus
           render={<textarea rows={2} />}
           maxLength={200}
           placeholder="A place for musicians to buy and sell vintage instruments"

@@ -141,8 +141,10 @@ test('maps a folder that it found, opens its project, and is then ready for the 
 test('plans an idea, and keeps its text when that fails', async () => {
   const main = await openRoadmap()
   main.answer(background, 'jarn:roadmap:fromIdea', () => ({ ok: false }))
-  await button('Start from an idea').click()
+  // The second click of a double click lands in the form.
+  await button('Start from an idea').dblClick()
   const idea = page.getByRole('textbox', { name: 'What are you making?' })
+  await expect.element(idea).toHaveFocus()
   await idea.fill('  A plant diary ')
   await page.getByRole('textbox', { name: /^What should the first version do/ }).fill('Water reminders')
   await button('Create my plan').click()

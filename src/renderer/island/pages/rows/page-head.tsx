@@ -10,10 +10,15 @@ interface PageHeadProps {
   onBack(): void
 }
 
-/** The head of a page that takes another's place. It gets the focus, which was on a control of that page. */
+/**
+ * The head of a page that takes another's place. It gets the focus, which was on a control of that page, unless a field of the
+ * new page has it.
+ */
 export function PageHead({ title, backTo, onBack }: PageHeadProps) {
   const back = useRef<HTMLButtonElement>(null)
-  useEffect(() => back.current?.focus(), [])
+  useEffect(() => {
+    if (document.activeElement === document.body) back.current?.focus()
+  }, [])
   return (
     <header className={styles.head}>
       <BareButton ref={back} className={styles.back} onClick={onBack}>

@@ -79,9 +79,11 @@ test('opens a workspace by its quoted name, and keeps one that could not be dele
 test('saves the chosen apps of those that are open, and says when that replaces a workspace', async () => {
   const main = await openWorkspaces()
   main.answer(workspaces, 'jarn:workspaces:save', (name) => ({ ok: true, workspace: saved(name) }))
-  await button('Save what is open now').click()
+  await button('Save what is open now').dblClick()
+  const name = page.getByRole('textbox', { name: 'Name', exact: true })
+  await expect.element(name).toHaveFocus()
   await button('Mail').click()
-  await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Garden')
+  await name.fill('Garden')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('1 workspace', { exact: true })).toBeVisible()
   expect(main.calls(workspaces, 'jarn:workspaces:save')).toEqual([['Garden', ['Notes']]])

@@ -133,6 +133,20 @@ export const layers = perDocument((doc) => {
     },
     true,
   )
+  /**
+   * The first click of a double click may have replaced its control with a form, which has taken the focus. The second click
+   * then moves no focus and changes no field there. The "×" of a row that moved up is pressed again.
+   */
+  function keepFields(event: MouseEvent): void {
+    const { control } = firstClick
+    if (
+      event.detail > 1 &&
+      control?.isConnected === false &&
+      !(controlOf(targetOf(event)) instanceof HTMLButtonElement)
+    )
+      event.preventDefault()
+  }
+  on(win, 'mousedown', keepFields, true)
   on(
     win,
     'click',
@@ -145,6 +159,7 @@ export const layers = perDocument((doc) => {
       swallowsClick = false
       if (event.detail === 1) firstClick = { control: controlOf(targetOf(event)), open: openAtPress }
       if (swallows || (event.detail > 1 && isStray(targetOf(event)))) return stop()
+      keepFields(event)
       const press = touch
       touch = undefined
       if (!press || Math.hypot(event.clientX - press.x, event.clientY - press.y) > TAP_DISTANCE) return

@@ -43,7 +43,7 @@ export function useRules(enabled: boolean) {
   useEffect(() => void memory.memoryReady().then(read), [memory, read, enabled])
   useEffect(() => memory.onMemoryWiped(() => setTimeout(read)), [memory, read])
 
-  /** Runs one write at a time. `write` returns the status line. */
+  /** Runs one write at a time. `write` returns the status line, which is empty when a toast says it. */
   async function run(write: () => Promise<string>): Promise<void> {
     if (isWriting.current) return
     isWriting.current = true
@@ -72,7 +72,7 @@ export function useRules(enabled: boolean) {
         return 'Could not save that rule right now.'
       setDraft('')
       dashToaster.success('Rule saved.')
-      return 'Rule saved.'
+      return ''
     })
   }
 
@@ -85,7 +85,7 @@ export function useRules(enabled: boolean) {
       if (!(await memory.rememberDurably(item))) return 'Could not update that rule right now.'
       setEdit(null)
       dashToaster.success('Rule updated.')
-      return 'Rule updated.'
+      return ''
     })
   }
 
@@ -119,7 +119,7 @@ export function useRules(enabled: boolean) {
       const saved = await style.commitStyle([{ dimension, value }])
       if (saved.length === 0) return 'Could not save that preference right now.'
       dashToaster.success('Style preference saved.')
-      return 'Style preference saved.'
+      return ''
     })
   }
 
