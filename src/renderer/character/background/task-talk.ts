@@ -23,7 +23,7 @@ const EVERYTHING_RE = phrase`^(?:everything|things)$`
 const TASK_WORD_RE = phrase`\b(?:tasks?|jobs?|crew|jarns|workers|(?:background|bg) (?:work|agents?|workers?|thing)|(?:in the )?background)\b`
 const THIS_TASK_RE = phrase`^(?:the|this|that|your) (?:current )?(?:task|job)$`
 const NAMED = phrase`.{2,60}?`
-const SO_FAR = phrase`(?: (?:so far|yet|now|right now|at the moment|currently|in the background))?`
+const SO_FAR = phrase`(?: (?:so far|yet|now|right now|at the moment|currently|in the background|for (?:now|a (?:moment|while))))?`
 
 const CHECK_IN = [
   phrase`^how(?:'s| is| are|'re) (?!you )(${NAMED}) (?:going|coming along|coming on|doing|looking|getting on)${SO_FAR}$`,

@@ -117,6 +117,16 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['tidy my desktop'], task: 'canceled' },
   ],
   [
+    'the running ask and the background task',
+    ['tidy my desktop', 'stop everything'],
+    { asks: ['tidy my desktop'], stopped: 1, task: 'canceled' },
+  ],
+  [
+    'only the background task that was spoken of beside the running ask',
+    ['tidy my desktop', 'how is the shop task going?', 'stop it'],
+    { asks: ['tidy my desktop'], task: 'canceled' },
+  ],
+  [
     'the timer that was set beside the running ask',
     ['tidy my desktop', 'set a timer for 5 minutes', 'cancel it'],
     { asks: ['tidy my desktop'] },

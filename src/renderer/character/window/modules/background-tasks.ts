@@ -1,5 +1,6 @@
 import { operationId } from '../../../../shared/daily/operations.ts'
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
+import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
@@ -414,8 +415,12 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         if (!task.active && stopAsking(ask, source)) return true
         if (!isAboutTasks(ask)) return false
         // Otherwise the live voice line would take "how is it going?" for small talk.
-        if (task.active) void answerBeside(ask, source)
-        else void controller.start(ask, { source })
+        if (!task.active) void controller.start(ask, { source })
+        else {
+          void answerBeside(ask, source)
+          // "Stop everything" means the running ask too.
+          if (isInterruptWord(ask) && !spokenOf(ask)) controller.stop()
+        }
         return true
       },
       async asTask(run) {
