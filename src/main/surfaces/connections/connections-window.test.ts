@@ -80,6 +80,18 @@ it('lets the page play its closing motion, and opens a new window meanwhile if a
   expect(visible.at(-1)).toBe(false)
 })
 
+it('shows no window that was closed before its page had loaded', async () => {
+  const { desktop, fromIsland } = setUp()
+  const opening = fromIsland.openWindow()
+  const closing = fromIsland.closeWindow()
+  await Promise.all([opening, closing])
+  await vi.advanceTimersByTimeAsync(0)
+  const { facts } = desktop.windows[1]!
+  expect(facts.focused).toBe(false)
+  vi.advanceTimersByTime(CONNECTIONS_CLOSING_MS)
+  expect(facts.destroyed).toBe(true)
+})
+
 const area = (width: number, height: number) => ({ x: 100, y: 24, width, height })
 it.each([
   ['a narrow display', area(300, 800), null, { x: 100, y: 36, width: 320, height: 520 }],

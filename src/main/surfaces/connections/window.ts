@@ -74,7 +74,8 @@ export function createConnectionsWindow(deps: ConnectionsWindowDeps) {
     tellIsland(true)
     loadOwnPage(platform, window).then(
       () => {
-        if (window.isDestroyed()) return
+        // The user may have turned to another page of the panel before this one was ready.
+        if (window.isDestroyed() || opened.closing) return
         // The island may have closed a page meanwhile.
         window.setBounds(bounds())
         window.show()
