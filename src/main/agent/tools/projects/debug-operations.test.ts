@@ -9,6 +9,18 @@ import type { ProjectStep } from './operation.ts'
 
 const SITE = 'https://larkspur.com'
 
+async function explain(evidence: DebugEvidence) {
+  const importFixes = { inPlaceFixStatus: () => ({ state: 'intact', changes: [{ detail: 'added a.ts' }] }) }
+  const debugging = { explain: async () => evidence, importFixes } as unknown as Debugging
+  const readLocalSources = async () => ({ files: [], errors: [] })
+  const { debug } = debugOperations(
+    { debugging, readLocalSources, hostedSubject: () => null },
+    homeOf('/home/ada'),
+  )
+  const step = { folder: '/home/ada/shop', step: loopStep('projects', {}) } as ProjectStep
+  return (await debug!.run(step)).out
+}
+
 it.each<[DebugEvidence, string]>([
   [{ site: { url: SITE, reachable: false, httpStatus: 404 } }, `${SITE} answers with the status 404.`],
   [
@@ -18,17 +30,22 @@ it.each<[DebugEvidence, string]>([
   [{ deploy: { provider: 'github-actions', state: 'error' } }, 'A recent run of GitHub Actions failed.'],
   [{}, 'Nothing is known that explains it.'],
 ])('says what was found: %j', async (evidence, said) => {
-  const importFixes = { inPlaceFixStatus: () => ({ state: 'intact', changes: [{ detail: 'added a.ts' }] }) }
-  const debugging = { explain: async () => evidence, importFixes } as unknown as Debugging
-  const readLocalSources = async () => ({ files: [], errors: [] })
-  const { debug } = debugOperations(
-    { debugging, readLocalSources, hostedSubject: () => null },
-    homeOf('/home/ada'),
-  )
-  const step = { folder: '/home/ada/shop', step: loopStep('projects', {}) } as ProjectStep
-  const { out } = await debug!.run(step)
+  const out = await explain(evidence)
   expect(out).toContain(said)
   expect(out).toContain('An earlier fix_import still stands: added a.ts.')
+})
+
+it.each([
+  ['src/cart.js', true],
+  [undefined, false],
+])('offers to repair a missing import in %j: %s', async (file, offers) => {
+  const firstError = {
+    kind: 'missing-file',
+    message: './site.json does not exist',
+    ...(file && { file }),
+  } as const
+  const out = await explain({ build: { ok: false, command: 'npm run build', firstError } })
+  expect(out?.includes('fix_import can repair this')).toBe(offers)
 })
 
 it('explains a site whose project has no folder here', async () => {

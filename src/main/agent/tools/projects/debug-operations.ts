@@ -117,8 +117,11 @@ export function debugOperations(
         const { build } = evidence
         const error = build && 'firstError' in build ? build.firstError : undefined
         const source = error && (await sourceAt(folder, error))
+        // It changes the importing file, which an error of Node's own `require` leaves out.
         const repair =
-          error?.kind === 'missing-file' && 'The action fix_import can repair this, and undo it later.'
+          error?.kind === 'missing-file' &&
+          error.file &&
+          'The action fix_import can repair this, and undo it later.'
         const lines = [...sentencesOf(evidence), ...(source ? [`The source there:\n${source}`] : [])]
         const out = [found(lines), repair, standingFix(folder)].filter(Boolean)
         return { ok: true, out: out.join('\n') }
