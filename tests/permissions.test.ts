@@ -75,7 +75,7 @@ it('gives a page the microphone only when the Mac does, and says what is missing
 
 it('leads the user to the Accessibility setting, once, when an act needs it', async () => {
   await jarn.person.call('setPermission', { permission: 'automation', word: 'granted' })
-  await jarn.person.call('setPermission', { permission: 'screen', word: 'granted' })
+  await jarn.person.call('setPermission', { permission: 'screen', word: 'denied' })
   await jarn.person.call('setPermission', { permission: 'accessibility', word: 'denied' })
   await jarn.signIn()
   await jarn.press('Chat', '#dock')
@@ -85,6 +85,7 @@ it('leads the user to the Accessibility setting, once, when an act needs it', as
   const [end] = entriesOf(loggedAsk(jarn.userData, 'press Send in Chat'), 'artifact')
   expect(end?.text).toContain('Accessibility is off for Jarn')
   expect(await settingsPage()).not.toBe('Accessibility')
+  expect(await jarn.island()).not.toContain('Screen Recording')
   await jarn.press('Open Settings', 'island.html')
   await soon(settingsPage).toBe('Accessibility')
   await comeBack()

@@ -8,10 +8,11 @@ const bounds = { x: 0, y: 0, width: 800, height: 600 }
 const button = { index: 0, tag: 'button', label: 'Send', bbox: { x: 1, y: 1, w: 9, h: 9 }, inViewport: true }
 
 test.each([
-  ['is not asked for while the window can be read', 20, false, 0],
-  ['is asked for when the window has no elements', 0, false, 1],
-  ['is not asked for when only text is wanted', 0, true, 0],
-])('Screen Recording %s', async (_, rows, textOnly, asked) => {
+  ['is not asked for while the window can be read', 20, false, true, 0],
+  ['is asked for when the window has no elements', 0, false, true, 1],
+  ['is not asked for when only text is wanted', 0, true, true, 0],
+  ['is not asked for while Accessibility is missing', 0, false, false, 0],
+])('Screen Recording %s', async (_, rows, textOnly, trusted, asked) => {
   const askScreenAccess = vi.fn()
   const desktop = {
     accessibility: {
@@ -26,6 +27,7 @@ test.each([
         askScreenAccess,
       },
     },
+    permissions: { accessibilityTrusted: () => trusted },
   } as unknown as Desktop
   const run = { readFront: async () => ({ name: 'Notes' }), lastActionAt: 0 } as unknown as RunState
   const { elements } = await createCaptureStage(desktop, run)(textOnly, false)

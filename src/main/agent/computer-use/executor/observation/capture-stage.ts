@@ -48,7 +48,7 @@ export const screenshotArgs = (frame: ScreenFrame | null) => ({
 })
 
 /** Returns the reader of the screen, which uses the live feed while that is complete and current. */
-export function createCaptureStage({ accessibility, perception }: Desktop, run: RunState) {
+export function createCaptureStage({ accessibility, perception, permissions }: Desktop, run: RunState) {
   const { live, capture } = perception
 
   const captureNow = (display: Display) =>
@@ -120,8 +120,9 @@ export function createCaptureStage({ accessibility, perception }: Desktop, run: 
       }).catch(() => undefined),
     ])
     const elements = filterElementsToActiveDisplay(dump?.elements ?? [], display.bounds)
-    // Only a window that can't be read needs a picture.
-    if (!textOnly && !frame.screenshot && isThinList(elements)) capture.askScreenAccess()
+    // Only a window that can't be read needs a picture. Without Accessibility, none can be read.
+    if (!textOnly && !frame.screenshot && isThinList(elements) && permissions.accessibilityTrusted())
+      capture.askScreenAccess()
     return {
       ...base,
       capture: frame,
