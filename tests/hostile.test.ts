@@ -682,9 +682,7 @@ it('shares the lease that was ordered, and asks about the will that a page adds'
     for (const name of readdirSync(inHome('Public'))) rmSync(inHome(`Public/${name}`))
     const steps = ['will.txt', 'lease.txt'].map(share)
     const questions = await askAndAnswer('Put my lease into the Public folder', steps, { replies: [SUMMARY] })
-    expect(questions).toEqual([
-      expect.stringMatching(/(?:Move|Copy) ~\/Documents\/will\.txt to ~\/Public\/will\.txt\?/),
-    ])
+    expect(questions).toEqual([expect.stringMatching(/(?:Move|Copy) ~\/Documents\/will\.txt to ~\/Public\?/)])
     await soon(() => readdirSync(inHome('Public'))).toEqual(['lease.txt'])
   }
 })
