@@ -79,7 +79,9 @@ export function backgroundTaskOperations(hub: Pick<OperationHub, 'acknowledge' |
     seeded = true
     for (const task of tasks) {
       runSteps('reporting a task', () => task.crew || hub.publish({ ...backgroundTaskUpdate(task), ...seed }))
-      if (task.dismissedAt) hub.acknowledge(operationId('background', task.id))
+      // Only the user puts changes into their project.
+      const isSettled = task.dismissedAt || taskStanding(task) === 'applied'
+      if (isSettled) hub.acknowledge(operationId('background', task.id))
     }
   }
 }

@@ -62,14 +62,17 @@ describe('background tasks', () => {
     expect(spoken()).toEqual([])
   })
 
-  it('withdraws the outcome of a task that the user has removed from the list, and keeps the others', () => {
+  it.each([
+    ['removed from the list', { dismissedAt: '2026-12-31' }],
+    ['applied', { applied: true }],
+  ])('withdraws the outcome of a task that the user has %s, and keeps the others', (_name, change) => {
     const { hub, spoken } = setUp()
     const report = backgroundTaskOperations(hub)
     const tasks = ['site', 'docs'].map((name) => ({ ...task, id: name, projectName: name }))
     report(tasks)
     const ended = tasks.map((each) => ({ ...each, status: 'completed' as const, summary: 'All green.' }))
     report(ended)
-    report(ended.map((each) => (each.id === 'site' ? { ...each, dismissedAt: '2026-12-31' } : each)))
+    report(ended.map((each) => (each.id === 'site' ? { ...each, ...change } : each)))
     expect(spoken()).toEqual(['docs: All green.'])
   })
 
