@@ -7,7 +7,8 @@ export const createAppCommands = (apps: Apps, { microphoneUse }: Pick<Back, 'mic
   runningapps: async () => ({ ok: true, ...(await apps.running()) }),
   /** An app for calls in front is a sign too, where the system doesn't tell who uses the microphone. */
   async meeting({ args }) {
-    const { name, bundle } = await apps.front()
+    // On Windows, no app is in front for a moment when one closes.
+    const front = await apps.front().catch(() => undefined)
     const own = (readOptions(args).options['exclude-pids'] ?? '').split(',').map(Number)
     const use = await microphoneUse?.().catch(() => undefined)
     const isOther = ({ pid, ancestors }: { pid: number; ancestors: readonly number[] }) =>
@@ -15,8 +16,7 @@ export const createAppCommands = (apps: Apps, { microphoneUse }: Pick<Back, 'mic
     return {
       ok: true,
       ...(use && { mic: { other: use.recorders?.some(isOther) ?? null, device: use.device } }),
-      front: name,
-      ...(bundle ? { frontBundle: bundle } : {}),
+      ...(front && { front: front.name, ...(front.bundle && { frontBundle: front.bundle }) }),
     }
   },
 })
