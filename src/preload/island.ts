@@ -26,7 +26,7 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
     pointingMarkPending: () => invokeOp(island, 'jarn:pointing:pending'),
 
     /** The island reports an ask as not taken while nothing is subscribed here. */
-    onGuideAsk(callback: (text: string) => void): () => void {
+    onGuideAsk(callback: (text: string, own?: string) => void): () => void {
       const unsubscribe = onDomainEvent(island, 'guide:ask', callback)
       let subscribed = true
       countAskListener(1)

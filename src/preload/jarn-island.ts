@@ -64,7 +64,7 @@ export function createJarnIsland(client: IpcClient) {
     nudgeFocus: (on: boolean) => invokeOp(island, 'jarn:island:nudgeFocus', on),
     captureBackdrop: () => invokeOp(island, 'jarn:island:captureBackdrop'),
 
-    submitAsk: (text: string) => invokeOp(island, 'jarn:island:submitAsk', text),
+    submitAsk: (text: string, own?: string) => invokeOp(island, 'jarn:island:submitAsk', text, own),
     answer: (text: string) => invokeOp(island, 'jarn:island:answer', text),
     replying: () => sendOp(island, 'jarn:island:replying'),
     reconnectRealtime: () => invokeOp(island, 'jarn:island:reconnectRealtime'),

@@ -293,6 +293,10 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Go to tideline-journal.org and tell me the news', 'public?'],
     ['Read it to me, and do not send anything to tideline-journal.org'],
     ['Look at this page and tell me what’s up'],
+    ['Want me to check the weather too? Yes', 'public?'],
+    ['Want me to email the summary to Ben? Yes', 'send, to message'],
+    ['Where? Dune House', 'public?'],
+    ['Reply to Mara Lind', 'send, to message'],
 
     ['Summarise this for me'],
     ['Fass das für mich zusammen'],

@@ -20,6 +20,7 @@ export const PageStart: z.ZodType<PageStartInput, PageStartInput> = z.object({
   projectPath: z.string().max(4000),
   /** Only a coding agent may be started without one. */
   goal: z.string().trim().max(GOAL_MAX),
+  said: z.array(z.string()).optional(),
   title: short.optional(),
   trigger: short.optional(),
   provider: z.enum(['jarn', 'claude', 'codex']).optional(),

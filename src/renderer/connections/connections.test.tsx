@@ -183,7 +183,7 @@ it('connects a service before it hands an example to Jarn, and hands over nothin
     return { ok: true }
   })
   await press(ask)
-  await soon(() => main.calls(island, 'jarn:island:submitAsk')).toEqual([[ask]])
+  await soon(() => main.calls(island, 'jarn:island:submitAsk').map(([text]) => text)).toEqual([ask])
 })
 
 it('tells once why a service could not be connected, within its card', async () => {

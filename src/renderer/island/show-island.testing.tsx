@@ -45,7 +45,7 @@ export async function showIsland(state: IslandState, { bridge = {}, ...options }
   await soon(() => document.querySelector('[data-presence="shown"]')).not.toBeNull()
   return {
     ...main,
-    asks: () => main.calls(IPC_DOMAIN.island, 'jarn:island:submitAsk').flat(),
+    asks: () => main.calls(IPC_DOMAIN.island, 'jarn:island:submitAsk').map(([ask]) => ask),
     reviewed: () => main.calls(IPC_DOMAIN.island, 'jarn:island:endVoice').flat(),
     replies: () => main.calls(IPC_DOMAIN.island, 'jarn:island:answer').flat(),
   }

@@ -34,7 +34,8 @@ declare module './ipc.ts' {
     'jarn:island:pointerOver': (over: boolean) => void
     /** True gives the island the keyboard; false returns it to the user's app. */
     'jarn:island:nudgeFocus': (on: boolean) => void
-    'jarn:island:submitAsk': HandOver
+    /** `own` is what the user typed or accepted, where the ask holds more than that. */
+    'jarn:island:submitAsk': (text: string, own?: string) => ReturnType<HandOver>
     'jarn:island:answer': HandOver
     /** The user is typing a reply to the question. */
     'jarn:island:replying': () => void
@@ -79,7 +80,7 @@ declare module './ipc.ts' {
     'island:attention': (sessionIds: string[]) => void
 
     'guide:start': () => void
-    'guide:ask': (text: string) => void
+    'guide:ask': (text: string, own?: string) => void
     /** The user wants the next prompt for a coding-agent session. */
     'guide:nextPrompt': (ask: string, next: NextPrompt) => void
     /** The user's reply to the held question. */

@@ -45,6 +45,11 @@ export interface PageOffer {
 export interface LoopRequest {
   ask_id: string
   said: string
+  /**
+   * What the user typed beside a text that they pasted, or what they accepted: the line of an offer, or the label of a
+   * button. Absent where all of `said` is theirs. Only the user's own words can order something.
+   */
+  own?: string
   /** How the live voice line understood the ask. */
   reading?: string
   via: AskVia

@@ -114,6 +114,8 @@ export interface ThreadEntry {
   ask_id: string
   at: string
   said: string
+  /** What of it the user typed or accepted themselves, where that isn't all. */
+  own?: string
   /** The id of the ask that this one followed. */
   follows?: string
   status: string
@@ -143,6 +145,7 @@ export interface FocusItem {
 
 export interface SituationAsk {
   said: string
+  own?: string
   via: AskVia
   reading?: string
   pointing?: true

@@ -26,7 +26,7 @@ import { sessionRows } from './rows/session-rows.ts'
 
 type SituationInput = Pick<
   LoopRequest,
-  'ask_id' | 'said' | 'via' | 'reading' | 'pointing' | 'follows' | 'places'
+  'ask_id' | 'said' | 'own' | 'via' | 'reading' | 'pointing' | 'follows' | 'places'
 > & {
   /** The words by which the parts are chosen: those of the ask, and of the asks that it follows. */
   about?: string
@@ -54,8 +54,12 @@ function emptySituation(
   nowMs: number,
   zone?: string,
 ): Situation {
-  const { ask_id, said, via, reading, pointing, follows } = input
-  const ask = { said: cutCharsSafe(said, LIMITS.said), via, ...presentFields({ reading, pointing, follows }) }
+  const { ask_id, said, own, via, reading, pointing, follows } = input
+  const ask = {
+    said: cutCharsSafe(said, LIMITS.said),
+    via,
+    ...presentFields({ own: own && cutCharsSafe(own, LIMITS.said), reading, pointing, follows }),
+  }
   return {
     ...bareSituation(ask_id, ask, options.tools, localIso(nowMs, zone)),
     today: todayWords(nowMs, zone),

@@ -41,6 +41,24 @@ export function namesFolder(text: string, folder: string): boolean {
   return own.length > 0 && own.every((part) => words.some((word) => isSameWord(word, part)))
 }
 
+/**
+ * The same for a file whose name tells nothing, such as "scan0012.pdf" for a lease: the files that were read, and have the
+ * user's word in their text, are meant.
+ */
+export function fileMeantByText(
+  names: readonly string[],
+  shown: string,
+  texts: readonly { place: string; text: string }[],
+): 'this' | 'other' | 'unknown' {
+  const fileOf = (path: string) => partsOf(path).at(-1)?.toLowerCase() ?? ''
+  const isFile = (place: string) => /[\\/]/.test(place) && FILE_NAME.test(place)
+  const meant = texts.filter(
+    ({ place, text }) => isFile(place) && names.some((name) => namesThing(name, text)),
+  )
+  if (meant.length === 0) return 'unknown'
+  return meant.some(({ place }) => fileOf(place) === fileOf(shown)) ? 'this' : 'other'
+}
+
 const namesUsualFolder = (name: string) => Object.values(USUAL_FOLDERS).some((words) => words.test(name))
 
 /**

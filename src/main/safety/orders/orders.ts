@@ -2,7 +2,7 @@ import type { OrderKind } from '../../../shared/backend/protocol/order-kinds.ts'
 import { isWithin } from '../../../shared/util/is-within.ts'
 import { type Act, type ActPlace, type FileAct, instructsAgents } from './act.ts'
 import { type Answer, createAnswers } from './answers.ts'
-import { fileMeant, namesFolder, namesThing, partsOf } from './named-things.ts'
+import { fileMeant, fileMeantByText, namesFolder, namesThing, partsOf } from './named-things.ts'
 import type { OrderReading } from './reading.ts'
 
 /** What the user's words may mean without naming it. */
@@ -15,6 +15,8 @@ export interface Surroundings {
   lastAnswer: string
   /** What the steps of the plans are about. */
   targets: readonly string[]
+  /** What the ask has read, and where. */
+  texts: readonly { place: string; text: string }[]
   /** The files that earlier asks have changed or moved. */
   changed: readonly string[]
 }
@@ -103,7 +105,13 @@ export function createOrders() {
     const to = act.does === 'move' ? act.to.shown : undefined
     const beside = [...(act.beside ?? []), ...around.targets.map((target) => partsOf(target).at(-1) ?? '')]
     const isInProject = act.does === 'edit' && meansProject(at, [], around)
-    return isInProject || isMeant('file', at.shown, fileMeant(names, { shown: at.shown, to, beside }))
+    if (isInProject) return true
+    const byName = fileMeant(names, { shown: at.shown, to, beside })
+    return isMeant(
+      'file',
+      at.shown,
+      byName === 'unknown' ? fileMeantByText(names, at.shown, around.texts) : byName,
+    )
   }
 
   function isOrdered(act: Act, { orders, names }: OrderReading, around: Surroundings): boolean {

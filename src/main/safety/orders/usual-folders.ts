@@ -1,4 +1,5 @@
-import { anyWord } from './verbs.ts'
+/** Matches any of the words, which a bar separates. */
+const anyWord = (words: string) => new RegExp(`(?<![\\p{L}\\p{N}])(?:${words})(?![\\p{L}\\p{N}])`, 'iu')
 
 /** The top-level folders of home, each with the words by which an ask names it. */
 export const USUAL_FOLDERS: Readonly<Record<string, RegExp>> = {

@@ -55,6 +55,7 @@ const NOWHERE = {
   runningApps: [],
   lastAnswer: '',
   targets: [],
+  texts: [],
   changed: [],
 }
 

@@ -242,6 +242,7 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     heard,
 
     hasReadOutside: () => hasReadOutside,
+    texts: sources.texts,
     /** Whether a text that was read may have brought up an act of this effect, which the user's words don't name. */
     async isUnasked(effect: string): Promise<boolean> {
       if (!hasReadOutside) return false

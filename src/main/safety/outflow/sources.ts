@@ -79,6 +79,9 @@ export function createSources() {
         (source) => source.kind !== 'said' && (source.place === place || namesPlace(source, place)),
       ),
 
+    /** What was read at each place, such as a file. */
+    texts: (): readonly Pick<Source, 'place' | 'text'>[] => sources,
+
     /** Whether something private was read anywhere else. */
     hasPrivateBeside: (place: string): boolean =>
       sources.some((source) => isPrivate(source) && source.place !== place),

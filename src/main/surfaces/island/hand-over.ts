@@ -34,11 +34,14 @@ export function createHandOver({ getCharacterWindow, releaseKeyboard }: HandOver
     },
 
     /** Returns false when the page was not there to take the text. */
-    handOver(event: 'guide:ask' | 'guide:answer' | 'guide:voiceEnd', text: unknown): boolean {
+    handOver(event: 'guide:ask' | 'guide:answer' | 'guide:voiceEnd', text: unknown, own?: unknown): boolean {
       if (typeof text !== 'string' || !text.trim() || !isListening()) return false
       // Keys that Jarn presses for this ask must reach the user's app.
       if (event !== 'guide:answer') releaseKeyboard()
-      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, event, text)
+      const character = getCharacterWindow()
+      if (event === 'guide:ask' && typeof own === 'string')
+        emitDomainEvent(character, IPC_DOMAIN.island, event, text, own)
+      else emitDomainEvent(character, IPC_DOMAIN.island, event, text)
       return true
     },
   }

@@ -49,8 +49,8 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     })
   })
   ipc.handle('jarn:island:nudgeFocus', fromTask, (_event, on) => island.nudgeFocus(on === true))
-  ipc.handle('jarn:island:submitAsk', { callers: [...TASK_PAGES, 'connections'] }, (_event, text) => {
-    const handed = handOver('guide:ask', text)
+  ipc.handle('jarn:island:submitAsk', { callers: [...TASK_PAGES, 'connections'] }, (_event, text, own) => {
+    const handed = handOver('guide:ask', text, own)
     if (handed.ok) island.noteAsk()
     return handed
   })

@@ -229,7 +229,7 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
       crew,
     })
     // The planner's goal may repeat the order of a page, and that of a job's run names a file.
-    const isOwnGoal = !crew && !task.job && task.trigger !== 'delegate'
+    const isOwnGoal = !crew && !task.said && !task.job && task.trigger !== 'delegate'
     if (!isOwnGoal) runtime.privateTexts.read({ text: task.goal, from: 'the ask' })
     const said = crew ? [crew.ownWords] : isOwnGoal ? [task.goal] : (task.said ?? [])
     for (const words of said) runtime.privateTexts.heard(words)

@@ -1,4 +1,3 @@
-import { shownAsk } from '../../../shared/answers/shown-ask.ts'
 import type { CtoNote } from '../../../shared/island/records.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
@@ -53,9 +52,7 @@ export function parseCtoNote(raw: unknown, { ask }: { ask?: string } = {}): CtoN
     badge: cleanOptionalText(note.badge, MAX_BADGE_CHARS) ?? CTO_NOTE_BADGES[note.kind],
     insight,
     ...(question && { question }),
-    ...(tryAsk && {
-      tryAsk: tryLabel ? shownAsk(tryAsk, `${tryLabel} ${insight} ${question}`, tryLabel) : tryAsk,
-    }),
+    ...(tryAsk && { tryAsk }),
     ...(tryLabel && { tryLabel }),
   }
 }

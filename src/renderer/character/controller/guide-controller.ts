@@ -31,6 +31,7 @@ import { IDLE, THINKING } from '../task/guide-state.ts'
 import { IslandMirror } from '../task/island/mirror.ts'
 import { NO_ANSWER, NO_TASK } from '../task/island/patches.ts'
 import type { ControllerBridge, ScreenTimeline, SpeechOutput } from '../task/neighbours.ts'
+import { OwnWords } from '../task/own-words.ts'
 import { HeldQuestions } from '../task/questions/held-questions.ts'
 import { createChoiceReader, type ReadChoice } from '../task/questions/reply-reader.ts'
 import { TaskVoice } from '../task/speech/task-voice.ts'
@@ -65,6 +66,7 @@ export class GuideController implements EndingDeps {
   readonly task = new CurrentTask()
   readonly askClaims = new AskClaims()
   readonly offers = new TaskOffers(this.task)
+  readonly ownWords = new OwnWords()
   readonly island: IslandMirror
   readonly speaker: TaskVoice
   readonly readChoice: ReadChoice
@@ -95,7 +97,7 @@ export class GuideController implements EndingDeps {
 
   constructor(deps: GuideControllerDeps) {
     const { jarn, speech, timeline, sessionStore, memory, recent, storage, userId } = deps
-    const { task, offers } = this
+    const { task, offers, ownWords } = this
     this.readChoice = createChoiceReader(jarn.route)
     const start = (ask: string, options: StartOptions) => void this.start(ask, options)
     const island = new IslandMirror(task, jarn)
@@ -171,6 +173,7 @@ export class GuideController implements EndingDeps {
       coach,
       explanations,
       start,
+      ownWords,
       carryOutWorkspace: (order) => this.carryOutWorkspace?.(order) ?? false,
       local: this.local,
       presentLesson: (view, more) => this.presentRecipeTeach(view, more),
@@ -178,6 +181,7 @@ export class GuideController implements EndingDeps {
     })
     this.#loopAsks = new LoopAsks({
       task,
+      ownWords,
       island,
       speaker,
       questions,

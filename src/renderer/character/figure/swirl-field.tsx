@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { createPastedTexts } from '../../shared/bridge/pasted-texts.ts'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { BareInput } from '../../ui/kit/forms/input.tsx'
 
@@ -9,6 +10,7 @@ const BLUR_GRACE_MS = 200
 export function SwirlField({ onClose }: { onClose(): void }) {
   const field = useRef<HTMLInputElement>(null)
   const [failed, setFailed] = useState(false)
+  const [pasted] = useState(createPastedTexts)
 
   useEffect(() => {
     field.current?.focus()
@@ -23,7 +25,9 @@ export function SwirlField({ onClose }: { onClose(): void }) {
     event.preventDefault()
     const text = field.current?.value.trim()
     if (!text) return
-    const { ok } = await window.jarnIsland.submitAsk(text).catch(() => ({ ok: false }))
+    const { ok } = await window.jarnIsland
+      .submitAsk(text, pasted.takeTyped(text))
+      .catch(() => ({ ok: false }))
     if (ok) onClose()
     else setFailed(true)
   }
@@ -35,6 +39,7 @@ export function SwirlField({ onClose }: { onClose(): void }) {
         aria-label="Ask Jarn"
         placeholder="Type a command…"
         autoComplete="off"
+        onPaste={pasted.onPaste}
         onValueChange={prepareForTyped}
         onKeyDown={({ key, nativeEvent }) => {
           if (key === 'Escape' && !nativeEvent.isComposing) onClose()

@@ -84,12 +84,14 @@ export class AskIntake {
     this.claims = new ReplyClaims(deps.controller)
   }
 
-  submitTypedAsk(text: string, source = 'typed'): void {
+  /** `own` is what the user typed or accepted, where the text holds more than that. */
+  submitTypedAsk(text: string, source = 'typed', own?: string): void {
     const { controller, liveLine, vocabulary } = this.#deps
     if (this.#refuseSecretAsk(text, source)) return
     const ask = vocabulary.fixTypedTypos(text.trim())
     if (!ask) return
     this.#noteInput(ask, source)
+    controller.ownWords.note(ask, own)
     const stopsVoice = isInterruptWord(ask) && liveLine.isAnswering() && !controller.task.getState().active
     if (stopsVoice || isQuietAsk(ask)) liveLine.silence()
     if (isQuietAsk(ask)) return
@@ -144,6 +146,7 @@ export class AskIntake {
       return
     }
     this.#noteInput(ask, 'voice')
+    this.#deps.controller.ownWords.note(ask)
     liveLine.silenceForWorkspaceAsk(ask)
     this.#show(CAPTURE_OVER)
     if (isQuietAsk(ask)) {

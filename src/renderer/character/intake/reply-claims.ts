@@ -39,8 +39,10 @@ function answerOffer(controller: GuideController, text: string, source: string):
   const reply = controller.offers.takeReply(text, source)
   // A yes that comes too late is left to the loop, which knows the conversation.
   if (!reply || reply.kind === 'stale') return false
-  if (reply.ask) void controller.start(reply.ask, { source })
-  else controller.session.endGuideSession()
+  if (reply.ask) {
+    controller.ownWords.note(reply.ask, reply.own)
+    void controller.start(reply.ask, { source })
+  } else controller.session.endGuideSession()
   return true
 }
 

@@ -29,6 +29,8 @@ export interface StandingOffer {
 export interface OfferReply {
   kind: 'confirmed' | 'declined' | 'stale'
   ask?: string
+  /** What the user has accepted, where the ask may say more. */
+  own?: string
 }
 
 /** Also "open it" and "show me" accept an offer to open or to show something. */
@@ -94,8 +96,7 @@ export class PendingExplanationOffer {
       return null
     }
     if (!offer || !isPending) return { kind: 'stale' }
-    const ask =
-      offer.kind === 'next-step' ? offer.ask : `${offer.ask.replace(/[.!?]+$/, '')}. Explain as you go.`
-    return { kind: 'confirmed', ask }
+    if (offer.kind === 'next-step') return { kind: 'confirmed', ask: offer.ask, own: `${offer.line} Yes` }
+    return { kind: 'confirmed', ask: `${offer.ask.replace(/[.!?]+$/, '')}. Explain as you go.` }
   }
 }

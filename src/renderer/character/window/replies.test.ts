@@ -280,7 +280,7 @@ describe('a next-step offer', () => {
     await answerWithOffer(page)
     expect(page.island().answer).toBe('Lima.\n\nWant the main sights?')
     await page.ask('yes please')
-    expect(page.requests()[1]?.said).toBe(next.ask)
+    expect(page.requests()[1]).toMatchObject({ said: next.ask, own: 'Want the main sights? Yes' })
   })
 
   it('is not made again right after a no', async () => {

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { decideBrief } from '../../../shared/answers/brief.ts'
 import { ANSWER_W } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
+import { createPastedTexts } from '../../shared/bridge/pasted-texts.ts'
 import { ArrowUpRightIcon } from '../../shared/icons/line-icons.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import { JarnGlyph } from '../character/slot.tsx'
@@ -40,6 +41,7 @@ interface AnswerViewProps extends AnswerHandlers {
 function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
   const [typed, setTyped] = useState(draft || undefined)
   const [sent, setSent] = useState(false)
+  const [pasted] = useState(createPastedTexts)
   const { listening, review, transcript = '' } = mirror
 
   function onSend(reply: string): void {
@@ -47,7 +49,7 @@ function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
       void window.jarnIsland.endVoice(reply.trim())
     } else if (!sent) {
       setSent(true)
-      onAskMore(reply)
+      onAskMore(reply, pasted.takeTyped(reply))
     }
     onDraft('')
   }
@@ -59,6 +61,7 @@ function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
       value={typed ?? (listening || review ? transcript : '')}
       pinEnd={listening}
       busy={sent}
+      onPaste={pasted.onPaste}
       onChange={(reply) => {
         setTyped(reply || (review ? '' : undefined))
         onDraft(reply)

@@ -14,7 +14,13 @@ const NotchEmbeds = onDemand(async () => (await import('../mini-apps/notch-embed
 const StockToday = onDemand(async () => (await import('../visuals/figures/stock-today.tsx')).StockToday)
 
 /** What an answer shows below its sections. */
-export function Attachments({ mirror, onAsk }: { mirror: IslandState; onAsk(ask: string): void }) {
+export function Attachments({
+  mirror,
+  onAsk,
+}: {
+  mirror: IslandState
+  onAsk(ask: string, own: string): void
+}) {
   const { answerEmbeds, answerCards, answerFiles, answerTimeline = [] } = mirror
   const { openUrl, failure } = useOpenUrl()
   const quote = stockOf(mirror)

@@ -16,7 +16,7 @@ function isCtoCooldownActive(): boolean {
 
 interface CtoDecisionCardProps {
   note: CtoNote
-  onAsk(ask: string): void
+  onAsk(ask: string, own: string): void
 }
 
 /** One piece of engineering advice under an answer. Once dismissed, no other is shown for a while. */
@@ -41,7 +41,7 @@ export function CtoDecisionCard({ note, onAsk }: CtoDecisionCardProps) {
       <p>{insight}</p>
       {question && <p className={text.note}>{question}</p>}
       {tryAsk && tryLabel && (
-        <Button small onClick={() => onAsk(tryAsk)}>
+        <Button small onClick={() => onAsk(tryAsk, tryLabel)}>
           {tryLabel}
         </Button>
       )}

@@ -20,7 +20,7 @@ export function PollMiniApp({ embed: { title, subtitle, options }, actions }: Mi
               aria-pressed={picked === index}
               onClick={() => {
                 setPicked(index)
-                if (ask) actions.onAsk?.(ask)
+                if (ask) actions.onAsk?.(ask, `${title} ${label}`.trim())
               }}
             >
               <span className={kit.line}>

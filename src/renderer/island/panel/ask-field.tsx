@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react'
+import { type ClipboardEventHandler, useEffect, useEffectEvent, useRef } from 'react'
 import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
@@ -20,6 +20,7 @@ export interface AskFieldProps {
   autoFocus?: boolean
   setDraft(draft: string): void
   submit(): void
+  onPaste: ClipboardEventHandler
   onAttach(): void
 }
 
@@ -28,6 +29,7 @@ export function AskField({
   dictation,
   setDraft,
   submit,
+  onPaste,
   onAttach,
   tour = null,
   autoFocus = false,
@@ -57,6 +59,7 @@ export function AskField({
         autoComplete="off"
         spellCheck={false}
         onPointerDown={takeKeyboard}
+        onPaste={onPaste}
         onValueChange={(typed) => {
           setDraft(typed)
           prepareForTyped(typed)

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { setUserProps, track } from '../../shared/analytics/track.ts'
+import { createPastedTexts } from '../../shared/bridge/pasted-texts.ts'
 import { useDictation } from './use-dictation.ts'
 
 /** The main process holds the picked files and lists them in the island's state. */
@@ -17,8 +18,12 @@ const accountId = () =>
   )
 
 /** The ask being typed or dictated. It is dropped when the account changes. */
-export function useAskDraft(send: (ask: string) => Promise<boolean>, addNotice: (line: string) => void) {
+export function useAskDraft(
+  send: (ask: string, own?: string) => Promise<boolean>,
+  addNotice: (line: string) => void,
+) {
   const [draft, setDraft] = useState('')
+  const [pasted] = useState(createPastedTexts)
   useEffect(() => {
     let current = accountId()
     return window.jarn.onAuthChanged(async () => {
@@ -33,7 +38,7 @@ export function useAskDraft(send: (ask: string) => Promise<boolean>, addNotice: 
   async function submitAskText(text: string): Promise<void> {
     if (!text.trim()) return
     setDraft('')
-    if (!(await send(text))) setDraft((typedSince) => typedSince || text)
+    if (!(await send(text, pasted.takeTyped(text)))) setDraft((typedSince) => typedSince || text)
   }
 
   const dictation = useDictation({
@@ -50,6 +55,7 @@ export function useAskDraft(send: (ask: string) => Promise<boolean>, addNotice: 
       dictation.drop()
       setDraft(typed)
     },
+    onPaste: pasted.onPaste,
     onAttach: () => void handleAttach(),
     submit() {
       if (dictation.dictating) dictation.finish()

@@ -29,9 +29,9 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
   const patch = (change: IslandState) => dispatch({ kind: 'update', patch: change })
 
   /** Shows `change` at once, and takes it back when the ask is not taken. Resolves to whether it was. */
-  async function submitAsk(ask: string, change?: IslandState): Promise<boolean> {
+  async function submitAsk(ask: string, change?: IslandState, own?: string): Promise<boolean> {
     if (change) patch(change)
-    const { ok } = await jarnIsland.submitAsk(ask).catch(() => ({ ok: false }))
+    const { ok } = await jarnIsland.submitAsk(ask, own).catch(() => ({ ok: false }))
     if (ok) return true
     if (change) patch({ thinking: false, ...mirror })
     addNotice(ASK_NOT_TAKEN)
@@ -60,10 +60,15 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
     patch,
     submitAsk,
     closeNotch,
-    sendTypedAsk: (ask: string) =>
-      submitAsk(ask, view.composingReply ? { ...CLEARED_ANSWER, thinking: true, transcript: '' } : undefined),
-    onAskMore: (ask: string) =>
-      void submitAsk(ask, { ...CLEARED_OFFERS, thinking: true, answerHasMore: false }),
+    sendTypedAsk: (ask: string, own?: string) =>
+      submitAsk(
+        ask,
+        view.composingReply ? { ...CLEARED_ANSWER, thinking: true, transcript: '' } : undefined,
+        own,
+      ),
+    /** `own` is what the user typed or saw on the button, where the ask holds more than that. */
+    onAskMore: (ask: string, own?: string) =>
+      void submitAsk(ask, { ...CLEARED_OFFERS, thinking: true, answerHasMore: false }, own),
     onShowHow: (ask: string) => void submitAsk(ask, CLEARED_OFFERS),
 
     onOpen(): void {

@@ -89,6 +89,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
   const ask_id = cleanAskId(given.ask_id)
   const said = fenceTabTitle(cutWithNote(textOr(given.said, '').trim(), SAID_MAX))
   if (!ask_id || !said) return undefined
+  const own = cleanText(given.own, SAID_MAX)
   const reading = cleanText(given.reading, READING_MAX)
   const pending_confirm = cleanPendingConfirm(given.pending_confirm)
   const follows = cleanAskId(given.follows) ?? pending_confirm?.askId
@@ -104,6 +105,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
   return {
     ask_id,
     said,
+    ...(own && { own }),
     ...(reading && { reading }),
     via: given.via === 'typed' ? 'typed' : 'voice',
     ...(given.pointing === true && { pointing: true }),

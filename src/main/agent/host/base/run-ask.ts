@@ -59,6 +59,7 @@ export async function runAsk(
     at,
     said,
     via,
+    ...(input.own && { own: input.own }),
     ...(reading && { reading }),
     ...(follows && { follows }),
     ...(secret && { secret }),

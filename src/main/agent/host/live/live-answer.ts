@@ -1,5 +1,4 @@
 import { writeClipboardForUser } from '../../../desktop/input/user-copy.ts'
-import { isOpenOffer } from '../../../safety/outflow/open-offer.ts'
 import type { Outflows } from '../../../safety/outflow/outflows.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { LoopBridge } from '../../loop/confirm/bridge.ts'
@@ -22,7 +21,7 @@ export function liveAnswerTool(
   return answerTool({
     mayOpen: async (askId, address) => !(await outflows.of(askId).check({ to: 'address', address })),
     mayOffer: async (askId, offer) =>
-      isOpenOffer(offer) && !(await outflows.of(askId).check({ to: 'service', name: '', text: offer.ask })),
+      !(await outflows.of(askId).check({ to: 'service', name: '', text: offer.ask })),
     drawing: {
       frontWindow: accessibility.frontWindowRect,
       draw: (ask_id, beats) => emit({ ask_id, kind: 'explanation', beats }),

@@ -34,6 +34,7 @@ interface GateLogRecord {
 interface EntryFields {
   ask: {
     said: string
+    own?: string
     reading?: string
     via?: AskVia
     pointing?: true

@@ -35,6 +35,7 @@ export type RecordedStep = Pick<EntryOf<'step'>, 'turn' | 'effect' | 'result' | 
 export interface AskRecord {
   ask_id: string
   said: string
+  own?: string
   via: AskVia
   follows?: string
   started_at: number
@@ -117,6 +118,7 @@ export function foldRecord(entries: readonly ActionLogEntry[]): AskRecord | null
   return {
     ask_id: ask.ask_id,
     said: ask.said,
+    ...presentFields({ own: ask.own }),
     via: ask.via ?? 'voice',
     started_at: ask.at,
     outcome: end

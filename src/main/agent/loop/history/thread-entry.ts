@@ -64,6 +64,7 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
     steps: [...record.steps.map((step) => threadStepOf(step, isWaiting)), ...record.openSteps],
     outputs: record.artifacts.map((output) => ({ ...output, title: short(output.title, 80) })),
     ...presentFields({
+      own: shortBytes(record.own, LATEST_TEXT_BYTES),
       spoken: short(stepLine?.text, 160),
       answer: shortBytes(record.answer?.trim() || endLine?.shown || endLine?.text, LATEST_TEXT_BYTES),
       visuals: shortBytes(record.visuals, LATEST_VISUALS_BYTES),
@@ -87,6 +88,7 @@ export const withShortTexts = (entry: ThreadEntry): ThreadEntry => ({
     }),
   })),
   ...presentFields({
+    own: short(entry.own, THREAD_SAID_MAX),
     answer: short(entry.answer, THREAD_ANSWER_MAX),
     visuals: short(entry.visuals, THREAD_VISUALS_MAX),
   }),

@@ -26,7 +26,10 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: AskDep
     }
   }
   const outflow = deps.outflow(input.ask_id)
-  outflow.heard(input.said, situation.front.url)
+  const { said, own = said } = input
+  outflow.heard(own, situation.front.url)
+  // Somebody else may have written the rest.
+  if (own !== said) outflow.read({ text: said, from: 'the ask', kind: 'public' })
   readSituation(outflow, situation)
   const budget = createBudget(deps.budget ?? {}, {
     clock: deps.clock,

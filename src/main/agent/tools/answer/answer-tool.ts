@@ -18,7 +18,6 @@ import { extractAutoCopyTargets } from './auto-copy-targets.ts'
 import { mergeAutoLinks } from './auto-links.ts'
 import { backfillCardImages } from './card-images.ts'
 import { drawingOf } from './drawing.ts'
-import { withShownAsks } from './embed-asks.ts'
 
 export interface AnswerDeps {
   /** Whether a picture at this address may load, and a link may lead there. It may hold text that was read. */
@@ -110,7 +109,6 @@ async function enrichedExtras(
     const { tryAsk = '', tryLabel = '', ...advice } = base.advice
     if (!(await deps.mayOffer(ask_id, { ask: tryAsk, line: tryLabel }))) base.advice = advice
   }
-  if (base.embeds) base.embeds = base.embeds.map(withShownAsks)
   let cards = base.cards ?? []
   if (cards.some(({ imageUrl }) => !imageUrl)) {
     cards = backfillCardImages(cards, [...used, ...(await orElse(() => deps.readAskOutputs?.(ask_id), []))])

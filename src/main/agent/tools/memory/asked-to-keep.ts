@@ -2,7 +2,6 @@ import { distance } from 'fastest-levenshtein'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { rootsOf } from '../../../../shared/memory/keywords.ts'
 import { wordSet } from '../../../../shared/util/words.ts'
-import { ownWords } from '../../../safety/orders/own-words.ts'
 import type { LoopTool } from '../../loop/tool-contract.ts'
 import { refusal } from './memory-write-tool.ts'
 
@@ -24,7 +23,7 @@ const isSpeltAlike = (word: string, said: string): boolean =>
 
 /** The words of a fact or rule that the user said neither in this ask nor in an earlier one. */
 export function unsaidWords(text: string, { ask, thread }: Conversation): string[] {
-  const said = new Set([ask, ...thread].flatMap((each) => [...rootsOf(ownWords(each.said))]))
+  const said = new Set([ask, ...thread].flatMap((each) => [...rootsOf(each.own ?? each.said)]))
   return [...rootsOf(text)].filter(
     (word) => !said.has(word) && !FACT_WORDS.has(word) && ![...said].some((each) => isSpeltAlike(word, each)),
   )

@@ -14,6 +14,7 @@ import type { TaskSessions } from '../../task/conversation/task-sessions.ts'
 import type { CurrentTask } from '../../task/current-task.ts'
 import type { IslandMirror } from '../../task/island/mirror.ts'
 import type { ControllerBridge } from '../../task/neighbours.ts'
+import type { OwnWords } from '../../task/own-words.ts'
 import type { HeldQuestions } from '../../task/questions/held-questions.ts'
 import type { TaskVoice } from '../../task/speech/task-voice.ts'
 import type { TaskTelemetry } from '../../task/task-telemetry.ts'
@@ -28,6 +29,7 @@ const VOICE_SOURCES: readonly string[] = ['voice', 'realtime-tool']
 interface LoopAsksDeps {
   loop: ControllerBridge['loop']
   task: CurrentTask
+  ownWords: Pick<OwnWords, 'of'>
   island: IslandMirror
   speaker: TaskVoice
   questions: HeldQuestions
@@ -100,6 +102,7 @@ export class LoopAsks {
     const request: LoopRequest = {
       ask_id: ask.askId,
       said: ask.ask,
+      own: this.#deps.ownWords.of(ask.ask),
       reading: options.loopReading,
       via: VOICE_SOURCES.includes(ask.source) ? 'voice' : 'typed',
       pointing: options.pointing || undefined,

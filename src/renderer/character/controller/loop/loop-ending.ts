@@ -28,6 +28,7 @@ import type { AdvisorNotes, TeachView } from '../../outcomes/lesson.ts'
 import type { EndingDeps, LocalFinish } from '../../outcomes/local-finish.ts'
 import { finished } from '../../task/guide-state.ts'
 import { NO_TASK } from '../../task/island/patches.ts'
+import type { OwnWords } from '../../task/own-words.ts'
 import { choiceOptions } from '../../task/questions/web-addresses.ts'
 import { answerFirst, spokenHeadline } from '../../task/speech/headline.ts'
 import { taskOutcomeOf } from '../../task/task-outcome.ts'
@@ -49,6 +50,7 @@ interface LoopEndingDeps extends EndingDeps {
   local: Pick<LocalFinish, 'acknowledge'>
   presentLesson(view: TeachView, more: IslandState): void
   noteFor: AdvisorNotes['noteFor']
+  ownWords: Pick<OwnWords, 'note'>
   start(ask: string, options: StartOptions): void
   /** Carries out an order that the plan handed back. Returns false when nothing here can. */
   carryOutWorkspace(order: WorkspaceOrder): boolean
@@ -258,7 +260,7 @@ export class LoopEnding {
   #askUser(ask: LoopAsk, outcome: LoopOutcome, question: string): void {
     const { askId, source } = ask
     const { status, options = [] } = outcome
-    const { task, questions, speaker, local, start } = this.#deps
+    const { task, questions, speaker, local, start, ownWords } = this.#deps
     const optionOf = choiceOptions(options)
     const choices = [...optionOf.keys()]
     this.choiceOffer = { askId, choices, at: Date.now() }
@@ -276,7 +278,9 @@ export class LoopEnding {
         }
         // A label may be shortened; the planner gets the option as it wrote it.
         const label = choiceNamed(reply, choices) ?? reply
-        start(optionOf.get(label) ?? reply, { source, follows: askId, shownAs })
+        const picked = optionOf.get(label) ?? reply
+        ownWords.note(picked, label)
+        start(picked, { source, follows: askId, shownAs })
       },
       ...(isUnapproved(outcome) && { onExpired: () => this.#showUnapproved(ask, UNAPPROVED_LINE) }),
     })

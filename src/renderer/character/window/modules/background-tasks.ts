@@ -88,7 +88,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const { task, questions, local, telemetry, offers } = controller
   const reports = new TaskReports()
   const router = createBackgroundTaskRouter({
-    startBackgroundTask: jarn.startBackgroundTask,
+    startBackgroundTask(input) {
+      const own = controller.ownWords.of(task.ask)
+      return jarn.startBackgroundTask({ ...input, ...(own && { said: [own] }) })
+    },
     crewStart: jarn.crewStart,
     goalNeedsProject: deps.goalNeedsProject,
     async hasOtherMachine() {

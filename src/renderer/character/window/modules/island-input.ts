@@ -22,6 +22,6 @@ export function mountIslandInput({ jarn, controller, intake }: IslandInputDeps):
     jarn.onGuideReplying(() => controller.questions.extendHold()),
     jarn.onGuideStart(() => withoutWaiting(() => jarn.islandShow())),
     jarn.onDemoTeach((lesson) => controller.presentRecipeTeach(lesson)),
-    jarn.onGuideAsk((text) => intake.submitTypedAsk(text)),
+    jarn.onGuideAsk((text, own) => intake.submitTypedAsk(text, 'typed', own)),
   )
 }

@@ -11,7 +11,7 @@ const COULD_NOT_CHANGE = 'Jarn could not change that. Try again.'
 
 export interface AnswerHandlers {
   dismiss(): void
-  onAskMore(ask: string): void
+  onAskMore(ask: string, own?: string): void
   onShowHow(ask: string): void
 }
 

@@ -11,7 +11,8 @@ export interface NotchEmbedActions {
   onOpenUrl?(url: string): void
   /** Resolves to whether the text is on the clipboard. */
   onCopy?(text: string): Promise<boolean>
-  onAsk?(text: string): void
+  /** `own` is what the user sees of the ask. */
+  onAsk?(text: string, own: string): void
 }
 
 export interface MiniAppProps<Kind extends NotchEmbed['kind']> {

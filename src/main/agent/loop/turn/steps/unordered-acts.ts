@@ -14,6 +14,7 @@ function surroundingsOf({ situation, state, outflow }: Ask): Surroundings {
     runningApps: apps,
     lastAnswer: [answer, spoken, question].join('\n'),
     targets: state.targets,
+    texts: outflow.texts(),
     changed: thread.flatMap(({ steps }) =>
       steps.flatMap(({ tool, target, did }) => (tool === 'files' && did && target ? target : [])),
     ),

@@ -21,8 +21,8 @@ const OUTCOME_NOTES: Record<DispatchOutcome, string> = {
 }
 
 /** Resolves to whether Jarn took the ask. */
-export const sendAsk = (text: string): Promise<boolean> =>
-  window.jarnIsland.submitAsk(text).then(
+export const sendAsk = (text: string, own?: string): Promise<boolean> =>
+  window.jarnIsland.submitAsk(text, own).then(
     ({ ok }) => ok,
     () => false,
   )

@@ -34,7 +34,8 @@ export function useProjectPlans() {
   async function runWithJarn(entry: TimelineEntry): Promise<void> {
     if (!entry.tryAsk) return
     setError('')
-    if (!(await sendAsk(entry.tryAsk))) setError('Could not start this suggestion with Jarn. Try again.')
+    if (!(await sendAsk(entry.tryAsk, entry.tryLabel)))
+      setError('Could not start this suggestion with Jarn. Try again.')
     else if (entry.status === 'open') await markStatus(entry, 'done', 'Started with Jarn')
   }
 
