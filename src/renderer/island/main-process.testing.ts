@@ -1,4 +1,4 @@
-import { boundsForOn, stageEnvelope } from '../../main/surfaces/island/geometry.ts'
+import { boundsForOn, maxHeightOn, stageEnvelope } from '../../main/surfaces/island/geometry.ts'
 import type { Display, Rectangle } from '../../platform/screen.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { IslandSafeArea } from '../../shared/island/sizes.ts'
@@ -35,7 +35,7 @@ export function playMainProcess(options: PlayOptions = {}) {
   const session = { email: 'ada@example.com', userId: 'ada', expiresAt: '', lifecycle: 'signed-in' } as const
   bridge.answer(auth, 'jarn:auth:session', () => (signedIn ? session : null))
   bridge.answer(island, 'jarn:island:listening', () => {
-    bridge.emit(island, 'island:safeArea', safeArea)
+    bridge.emit(island, 'island:safeArea', { maxHeight: maxHeightOn(displayOfPage()), ...safeArea })
     update(state)
     bridge.emit(island, 'island:shown')
     onShown?.()

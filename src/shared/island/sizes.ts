@@ -15,6 +15,8 @@ export interface IslandFit {
 export interface IslandSafeArea extends NotchInsets {
   /** Null except on Windows. */
   fit: IslandFit | null
+  /** The height at which the island ends above the bottom of the work area. */
+  maxHeight?: number
 }
 
 export const ISLAND_W = 312

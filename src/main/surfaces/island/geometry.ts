@@ -55,6 +55,10 @@ export function islandFitFor(system: SystemName, { width, height }: Rectangle): 
   }
 }
 
+/** The height at which an island at the top of the display ends above the bottom of the work area. */
+export const maxHeightOn = ({ bounds, workArea }: Display): number =>
+  Math.max(LEAST_HEIGHT_CAP, workArea.y + workArea.height - bounds.y - FLOOR_GAP) - TOP_OVERSCAN
+
 function centeredOn({ bounds }: Display, wantedWidth: number) {
   const width = Math.min(wantedWidth, bounds.width)
   return { x: Math.round(bounds.x + (bounds.width - width) / 2), width }
@@ -63,14 +67,13 @@ function centeredOn({ bounds }: Display, wantedWidth: number) {
 /** Returns the rectangle that the island asks for. The page draws inside it. */
 export function boundsForOn(display: Display, safeArea: IslandSafeArea, view: IslandView): Rectangle {
   const { mode, heightOverride, widthOverride } = view
-  const { bounds, workArea } = display
+  const { bounds } = display
   const baseWidth = modeBaseWidth(mode, safeArea, safeArea.fit)
   const width = clamp(widthOverride ?? baseWidth, mode === 'answer' ? ISLAND_W : baseWidth, MAX_ISLAND_W)
-  const heightCap = Math.max(LEAST_HEIGHT_CAP, workArea.y + workArea.height - bounds.y - FLOOR_GAP)
   return {
     ...centeredOn(display, width + FLARE_PAD),
     y: bounds.y - TOP_OVERSCAN,
-    height: Math.min(heightFor(mode, safeArea, heightOverride) + TOP_OVERSCAN, heightCap),
+    height: Math.min(heightFor(mode, safeArea, heightOverride), maxHeightOn(display)) + TOP_OVERSCAN,
   }
 }
 

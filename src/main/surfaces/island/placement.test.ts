@@ -42,7 +42,7 @@ it('follows the user to another display after two polls, and reports its safe ar
   await wait(DISPLAY_POLL_MS)
   expect(window.bounds()).toMatchObject({ x: 2126, width: 628 })
   await bridge.setMode('answer')
-  expect(safeAreas).toEqual([{ top: 0, halfWidth: 0, fit: null }])
+  expect(safeAreas).toMatchObject([{ top: 0, halfWidth: 0, fit: null }])
 
   desktop.setDisplays([laptop])
   expect(window.bounds()).toMatchObject({ x: 486, width: 468 })

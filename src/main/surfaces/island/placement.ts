@@ -9,6 +9,7 @@ import { centerOf, intersection, logicalRect, quantizationSlop, sameRectangle } 
 import {
   boundsForOn,
   islandFitFor,
+  maxHeightOn,
   pillBounds,
   planEnvelope,
   resolveNotchInsets,
@@ -42,6 +43,7 @@ export function createPlacement(model: IslandModel, deps: PlacementDeps) {
   const safeAreaOf = (display: Display): IslandSafeArea => ({
     ...(simulatedInsets ?? resolveNotchInsets(display, system)),
     fit: islandFitFor(system, display.workArea),
+    maxHeight: maxHeightOn(display),
   })
 
   function pickDisplay(): Display {

@@ -110,7 +110,7 @@ export function PanelView({
     <section
       ref={slab}
       className={classNames('notch-body--panel', styles.slab)}
-      style={{ '--page-height': `${pageHeight}px` } as CSSProperties}
+      style={{ '--page-height': `${pageHeight}px`, maxHeight: safeArea.maxHeight } as CSSProperties}
       aria-label="Jarn"
     >
       {/* Above it, the camera may cover them. */}

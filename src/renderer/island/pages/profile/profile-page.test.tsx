@@ -6,6 +6,7 @@ import { DAILY_IPC } from '../../../../shared/ipc/daily.ts'
 import { FILES_IPC } from '../../../../shared/ipc/files.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { MEMORY_IPC } from '../../../../shared/ipc/memory.ts'
+import { NO_CUTOUT } from '../../main-process.testing.ts'
 import { showIsland } from '../../show-island.testing.tsx'
 import { dashToaster } from '../toaster.ts'
 
@@ -41,6 +42,14 @@ async function openSettings(
       .flatMap(([patch]) => (Object.keys(patch).length > 0 ? [patch] : []))
   return { ...main, saved, gates }
 }
+
+test('shortens a long page for a notice below it, which the end of the screen would hide', async () => {
+  const main = await openSettings()
+  main.emit(island, 'island:safeArea', { ...NO_CUTOUT, maxHeight: 400 })
+  main.update({ voiceNotice: 'Your morning brief is ready.' })
+  const notice = page.getByRole('status').filter({ hasText: 'Your morning brief' })
+  await soon(() => notice.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(400)
+})
 
 test('takes over the gates of the account only when they have changed there', async () => {
   const first = await openSettings({ screen_capture_enabled: true })

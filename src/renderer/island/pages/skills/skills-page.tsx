@@ -1,7 +1,6 @@
-import { type DragEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
+import { type DragEvent, useEffect, useRef, useState } from 'react'
 import { PlusIcon } from '../../../shared/icons/glyphs.tsx'
 import { BareButton } from '../../../ui/kit/controls/button.tsx'
-import { isFurtherClick } from '../../../ui/kit/controls/rest-of-press.ts'
 import text from '../../controls/text.module.css'
 import { EmptyState, EmptyStateSuggestion } from '../entries/empty-state.tsx'
 import { Composer } from './composer.tsx'
@@ -46,7 +45,7 @@ export function SkillFilesPage() {
     ref: adder,
     'data-dragged-over': isDraggedOver,
     'aria-expanded': composer.isOpen,
-    onClick: (event: MouseEvent) => !isFurtherClick(event) && composer.setIsOpen(!composer.isOpen),
+    onClick: () => composer.setIsOpen(!composer.isOpen),
   }
 
   return (

@@ -4,7 +4,6 @@ import type { SavedWorkspace } from '../../../../shared/workspaces/workspaces.ts
 import { PlusIcon } from '../../../shared/icons/glyphs.tsx'
 import { IS_WIN } from '../../../shared/platform-wording.ts'
 import { IconButton } from '../../../ui/kit/controls/button.tsx'
-import { isFurtherClick } from '../../../ui/kit/controls/rest-of-press.ts'
 import text from '../../controls/text.module.css'
 import { EmptyState, EmptyStateSuggestion } from '../entries/empty-state.tsx'
 import { useFetched } from '../rows/use-fetched.ts'
@@ -70,7 +69,7 @@ function Workspaces() {
           small
           label="Save what is open as a workspace"
           aria-expanded={isSaving}
-          onClick={(event) => !isFurtherClick(event) && setIsSaving(!isSaving)}
+          onClick={() => setIsSaving(!isSaving)}
         >
           <PlusIcon />
         </IconButton>

@@ -28,6 +28,16 @@ it('runs a slow action once for two clicks, shows it as pending, and then its er
 })
 
 it.each([
+  ['counts each of two quick clicks', undefined, 2],
+  ['keeps what it has opened open at a double click', false, 1],
+])('%s', async (_name, isExpanded, presses) => {
+  const onClick = vi.fn()
+  await render(<Button aria-expanded={isExpanded} onClick={onClick} />)
+  await userEvent.dblClick(button())
+  expect(onClick).toHaveBeenCalledTimes(presses)
+})
+
+it.each([
   {
     name: 'a disabled button',
     props: { disabled: true },

@@ -6,6 +6,7 @@ import { usePrimitive } from '../framework/use-primitive.tsx'
 import { Tooltip, TooltipGroupContext } from '../popups/tooltip.tsx'
 import styles from './button.module.css'
 import { buttonPrimitive } from './button-primitive.ts'
+import { isFurtherClick } from './rest-of-press.ts'
 import type { ActionDetails } from './run-action.ts'
 
 interface ButtonState {
@@ -48,6 +49,8 @@ export function BareButton({
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     // React also passes on the clicks in popups that are rendered from inside the button.
     if (!event.currentTarget.contains(event.target as Node)) return
+    // A double click would close again what its first click has opened.
+    if (props['aria-expanded'] !== undefined && isFurtherClick(event)) return
     handle.api.press(event.nativeEvent, (details) => onClick?.(event, details))
     if (event.nativeEvent.defaultPrevented) event.preventDefault()
   }

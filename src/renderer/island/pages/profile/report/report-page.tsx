@@ -50,6 +50,7 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
       <ProfileSection title="What went wrong?">
         <div className={styles.fields}>
           <Input
+            autoFocus
             className={styles.note}
             render={<textarea rows={3} />}
             aria-label="What went wrong?"
