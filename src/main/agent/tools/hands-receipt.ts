@@ -54,7 +54,7 @@ export function handsResultToReceipt(result: HandsResult): ToolReceipt {
           ...(held?.kind && { question_kind: held.kind }),
           ...(held?.choices && { choices: held.choices }),
           ...(held?.danger && { danger: held.danger }),
-          ...(result.draft && { draft: result.draft }),
+          ...presentFields({ draft: result.draft, pressed }),
           ...data,
         },
       }

@@ -64,7 +64,7 @@ export async function runKeys(
     // An expectation that stands alone compares with the clipboard from before the last act.
     if (watchesClipboard && (acts || i === 0)) before.clipboard = await desktop.clipboard()
     const { halt, pressed, ...entry } = await runAction(action, before)
-    if (acts) result.pressed = pressed
+    if (acts && !halt) result.pressed = pressed
     const focused = acts && !halt ? describeFocused(await desktop.focused()) : undefined
     result.trace.push({ i, op, ok: !halt, ...entry, ...(focused && { focused }) })
     if (halt) return { ...result, stopped: { at: i, ...halt } }

@@ -112,7 +112,7 @@ export function unfinishedLine(line: string, state: Ask['state']): string {
   const lines = parts.flatMap(([label, changes]) =>
     changes.length > 0 ? [`${label}: ${listed(changes)}.`] : [],
   )
-  return [line, ...lines, ...pressedLine(pressed)].join(' ')
+  return [line, ...lines, ...pressedLine([...new Set([...pressed, ...state.pressedBeforeNo])])].join(' ')
 }
 
 /** What an ask did some of whose changes could not be seen; empty when every change was seen. */

@@ -338,6 +338,26 @@ describe('an end whose last change nobody saw', () => {
     expect(last && (last.shown ?? last.text)).toBe(line)
   })
 
+  it('tells what a step pressed after a yes, before a no ended it', async () => {
+    const answers = [true, false]
+    const computer: LoopTool = {
+      gate: 'self',
+      async run({ confirm }) {
+        const isBooked = await confirm!('Press "Book this room"?')
+        return {
+          ok: (await confirm!('Press "Pay € 190"?')) === true,
+          data: isBooked ? { pressed: 'Book this room' } : {},
+        }
+      },
+    }
+    const ask = startScriptedAsk([plan([pays])], {
+      tools: { computer },
+      confirm: async () => answers.shift()!,
+    })
+    const { text, shown = text } = (await ask.finish()).spoken.at(-1)!
+    expect(shown).toBe("Okay, I didn't pay. I pressed “Book this room”, and couldn't see what came of it.")
+  })
+
   it('claims no booking after a no to the payment', async () => {
     const computer: LoopTool = {
       gate: 'self',

@@ -65,6 +65,8 @@ export class AskState {
   hasUsedOrder = false
   turnsUsed = 0
   firstActAt?: number
+  /** The labels of what steps had pressed after a yes, before a no to a later press ended them. */
+  readonly pressedBeforeNo: string[] = []
   /** The ask has done more than read or answer. */
   modifying = false
   /** A model has been asked for a plan. Until then, only the user's words decide what is done. */

@@ -163,6 +163,8 @@ async function execute(ask: Ask, tool: LoopTool, context: ToolRunContext): Promi
     ? await checkStep(ask, checked)
     : { checks: [], ...failureOf(receipt, questions, stops.soft.aborted) }
   if (verdict.state === 'unverified') state.unread.set(step.id, checked)
+  if (verdict.state === 'declined' && questions.answers.has('yes') && data?.pressed)
+    state.pressedBeforeNo.push(data.pressed)
 
   const result: StepResult = {
     id: step.id,
