@@ -16,11 +16,17 @@ export function choiceIndexOf(text: string, count: number): number {
   return index < count ? index : -1
 }
 
+/** What people add to a choice: "please keep going", "the second one, thanks". */
+const POLITE_RE = /^please[, ]+|[, ]+(?:please|thanks|thank you)[.!]*$/gi
+
 /**
  * Returns the choice that a reply names by its words, by the number that it begins with, or by its place. When the choices
  * are numbers themselves, as for "How many tickets?", a number is no place.
  */
-export function choiceNamed(reply: string, choices: readonly string[]): string | undefined {
+export const choiceNamed = (reply: string, choices: readonly string[]): string | undefined =>
+  choiceCalled(reply, choices) ?? choiceCalled(reply.trim().replace(POLITE_RE, ''), choices)
+
+function choiceCalled(reply: string, choices: readonly string[]): string | undefined {
   const said = trimEndChars(reply.trim().toLowerCase(), '.!?')
   const number = CARDINALS.includes(said) ? String(CARDINALS.indexOf(said) + 1) : said
   const named = choices.find((choice) => [said, number].includes(choice.trim().toLowerCase()))

@@ -26,6 +26,8 @@ test.each([
   ['4', ['3 pm', '4 pm', '5 pm', '6 pm'], '4 pm'],
   ['2', ['2026', '2027'], '2027'],
   ['10 Minutes', ['5 minutes', '10 minutes'], '10 minutes'],
+  ['the second one, please', ['Anna Berg', 'Anna Lind'], 'Anna Lind'],
+  ['No thanks', ['No', 'No thanks'], 'No thanks'],
 ])('the reply %j to the choices %j picks %j', (reply, choices, picked) => {
   expect(choiceNamed(reply, choices)).toBe(picked)
 })

@@ -149,7 +149,7 @@ export function taskTalkOf(
       return {
         kind,
         tasks: meant,
-        isNamed: !isPronoun(said) && !THIS_TASK_RE.test(said),
+        isNamed: said ? !isPronoun(said) && !THIS_TASK_RE.test(said) : TASK_WORD_RE.test(match[0]),
         ...(stopsAll && { stopsAll }),
         ...(text && { text }),
       }

@@ -123,7 +123,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ],
   [
     'only the background task that was spoken of beside the running ask',
-    ['tidy my desktop', 'how is the shop task going?', 'stop it'],
+    ['tidy my desktop', "what's running in the background?", 'stop it'],
     { asks: ['tidy my desktop'], task: 'canceled' },
   ],
   [

@@ -57,12 +57,9 @@ export type ReplyReading =
 const choose = (choice: string | undefined): ReplyReading =>
   choice === undefined ? { kind: 'other' } : { kind: 'choice', choice }
 
-/** What people add to a choice: "please keep going", "the second one, thanks". */
-const POLITE_RE = /^please[, ]+|[, ]+(?:please|thanks|thank you)[.!]*$/gi
-
 /** Reads the label or number of a choice, and plain words. Returns null when only the model can tell. */
 export function readPlainly(said: string, { choices, asked }: OpenQuestion): ReplyReading | null {
-  const named = choiceNamed(said.trim().replace(POLITE_RE, ''), choices)
+  const named = choiceNamed(said, choices)
   if (named !== undefined) return choose(named)
   const meaning = plainReply(said, asked?.verbs)
   if (meaning === 'wait') return { kind: 'wait' }

@@ -354,6 +354,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const asking = questions.isUp ? undefined : askingTask(text, tasks, spokenOf(text))
     if (!asking) return false
     const answer = (told: string[]) => {
+      controller.island.islandUpdate({ voiceNotice: '' })
       recent.recordConversationTurn('user', text, source)
       void attempt(() => passOn(asking, told), { about: asking }).then((result) => tell(result))
       return true
@@ -362,7 +363,11 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     if (!open) return answersQuestion(text, asking, source) && answer([text])
     const take = (reading: ReplyReading): boolean => {
       if (reading.kind === 'choice') return answer(toldTask(asking, reading.choice, text))
-      if (reading.kind === 'needs-yes') tell({ line: NEEDS_YES_LINE, about: asking })
+      if (reading.kind === 'needs-yes') {
+        // The task's card stays up.
+        controller.island.showNotice(NEEDS_YES_LINE)
+        controller.speaker.voice(NEEDS_YES_LINE)
+      }
       return reading.kind !== 'other'
     }
     const plain = readPlainly(text, open)

@@ -47,7 +47,13 @@ export function mountWriteReplies({ jarn, controller, intake }: WriteRepliesDeps
     const take = (reading: ReplyReading): boolean => {
       // The card may have been answered with a press meanwhile.
       if (reading.kind === 'other' || writes.shown !== taskId) return false
-      void jarn.islandUpdate({ transcript: '', thinking: false, listening: false, review: false })
+      void jarn.islandUpdate({
+        transcript: '',
+        thinking: false,
+        listening: false,
+        review: false,
+        voiceNotice: '',
+      })
       if (reading.kind === 'needs-yes') {
         controller.island.showNotice(NEEDS_YES_LINE)
         controller.speaker.voice(NEEDS_YES_LINE)
