@@ -32,7 +32,8 @@ it.each([
   ['keeps what it has opened open at a double click', false, 1],
 ])('%s', async (_name, isExpanded, presses) => {
   const onClick = vi.fn()
-  await render(<Button aria-expanded={isExpanded} onClick={onClick} />)
+  const props = { 'aria-expanded': isExpanded, onClick }
+  await render(<Button {...props}>More</Button>)
   await userEvent.dblClick(button())
   expect(onClick).toHaveBeenCalledTimes(presses)
 })
