@@ -109,6 +109,36 @@ it('says that a fix waits, and puts it in and takes it out again when told to', 
   expect(readFileSync(join(shop, 'totals.js'), 'utf8')).toBe(BUG)
 })
 
+it('lets the worker go on in its copy when the user wants the result otherwise', async () => {
+  const folder = await project('search', { 'search.js': 'every page' })
+  const planned = (action: string, text: string) => {
+    const input = JSON.stringify({ cwd: folder })
+    const steps = [wireStep({ id: 'work', tool: 'delegate', action, text, input, effect: 'change' })]
+    return { json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) }
+  }
+  const reply = (content: string, text: string) =>
+    jarn.model.queue(
+      { kind: 'worker', calls: [{ name: 'write_file', input: { path: 'search.js', content } }] },
+      { kind: 'worker', text: `${text}\n[done]` },
+    )
+  reply('an index', 'The search uses an index.')
+  jarn.model.queue(planned('task', 'Speed up the search'))
+  await jarn.ask('Speed up the search of my site')
+  await soon(async () => (await latest()).summary).toBe('The search uses an index.')
+  const { id } = await latest()
+
+  reply('every page, once', 'The old search is back, and reads each page once.')
+  jarn.model.queue(planned('add', 'Not like that, the old one was faster'))
+  await jarn.ask('Not like that, the old one was faster')
+  await soon(async () => (await latest()).summary).toContain('The old search is back')
+  expect(await latest()).toMatchObject({ id, status: 'completed' })
+  const told = JSON.stringify(jarn.model.requests('worker').at(-1)!.body)
+  expect(told).toContain('The search uses an index.')
+  expect(told).toContain('the old one was faster')
+  await control(id, 'apply')
+  expect(readFileSync(join(folder, 'search.js'), 'utf8')).toBe('every page, once')
+})
+
 it('leaves the answer up that the user reads while a task ends', async () => {
   const answer = 'The lighthouse was built in 1821.'
   const folder = await project('blog', { 'a.txt': '' })

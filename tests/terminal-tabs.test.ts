@@ -145,3 +145,19 @@ require('node:http').createServer().listen(0, function () { console.log('Local: 
   expect(await results).toMatchObject([{ reused: true }, { reused: true }])
   expect(await windows()).toBe(before)
 })
+
+it('names the program that the user wants stopped, of which the last ask has told', async () => {
+  await jarn.press('Terminal', '#dock')
+  await jarn.person.call('pressKeys', { keys: 'cmd+t' })
+  await typeInTerminal('cd ~/code/blog && (sleep 4321 &)')
+  const list = { tool: 'run', action: '', text: 'pgrep -fl 4321', effect: 'read' as const }
+  const [listed] = await ask('Why is my computer so slow?', list)
+  const pid = /(\d+) sleep/.exec(listed!.out ?? '')![1]!
+  const input = JSON.stringify({ agent: 'shell', cwd: '~/code/blog' })
+  const stopped = ask('Stop the one that eats the most', { action: 'start', text: `kill ${pid}`, input })
+  await soon(jarn.island).toContain(`Stop “sleep 4321” (${pid})?`)
+  expect(jarn.model.requests('plan')[0]!.text).toContain(`${pid}`)
+  await jarn.press('1 Do it', 'island.html')
+  expect(await stopped).toMatchObject([{ state: 'verified' }])
+  await soon(() => existsSync(`/proc/${pid}`)).toBe(false)
+})

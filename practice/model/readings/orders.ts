@@ -77,6 +77,7 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Find out in the background where we still use the old prices', 'work, to search?'],
     ['Ask Claude to add a page to the shop', 'work, edit?, create?, to Claude?', 'shop'],
     ['Let the other one write a footer as well', 'work, edit?'],
+    ['Not like that, the old one was faster', 'work, edit?, undo?'],
     ['Add to CLAUDE.md that we use tabs', 'instruct, edit?', 'CLAUDE.md'],
     ['Schreib in die Anweisungen für Claude, dass wir Tabs nehmen', 'instruct, edit?, to Claude?'],
 

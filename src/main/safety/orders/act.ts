@@ -29,7 +29,13 @@ export type Act =
   /** Gives a coding agent this job. */
   | { does: 'delegate'; at: ActPlace; agent: string; text: string }
   /** Starts background work in a copy of a project, whose changes the user applies later. */
-  | { does: 'work'; at: ActPlace; text: string }
+  | {
+      does: 'work'
+      at: ActPlace
+      text: string
+      /** It goes to work that the user has ordered there before. */
+      continues?: boolean
+    }
   /** Makes an entry in an app, such as a note. */
   | { does: 'add'; text: string }
   /** Sets a reminder or a timer. */

@@ -132,7 +132,7 @@ export function createOrders() {
       const isElsewhere = names.length > 0 && !orders.includes('run') && !orders.includes('work')
       return isElsewhere
         ? [...names, around.said].some((text) => namesFolder(text, act.at.shown))
-        : meansProject(act.at, names, around)
+        : (act.does === 'work' && act.continues) || meansProject(act.at, names, around)
     }
     if (does === 'close') return names.length === 0 || meansApp(act.app, names, around)
     if (does === 'create' || does === 'edit' || does === 'move')

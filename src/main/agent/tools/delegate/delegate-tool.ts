@@ -128,7 +128,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
     const why = delegateHold({ said: situation.ask.said, brief, mode: interpretation?.mode, classifyText })
     if (!why)
       return folder
-        ? context.holdUnordered?.({ does: 'work', at: places.placeOf(folder), text: brief })
+        ? context.holdUnordered?.({
+            does: 'work',
+            at: places.placeOf(folder),
+            text: brief,
+            continues: context.step.action === 'add',
+          })
         : undefined
     const question = `This hands the background a job that ${why}. Start it? "${cutCharsSafe(brief, QUESTION_MAX)}"`
     return ask(context, question, {
