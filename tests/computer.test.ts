@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { situationOf } from '../practice/model/script/plan.ts'
 import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Rectangle } from '../src/platform/screen.ts'
@@ -203,6 +204,37 @@ it('says what a room costs a night before it books, and claims no booking after 
   await soon(jarn.island).toContain("Okay, I didn't pay. I pressed “Book this room”")
   expect(await jarn.island()).not.toMatch(/booked/i)
   expect(await jarn.inFrontTab('document.title')).toBe('Harbour room')
+})
+
+it('asks before it pays in a tab whose title names a payment service, and pays after a yes', async () => {
+  await showPage(
+    'Checkout with PayPal or card',
+    `<p>Total: €14</p><button onclick="document.title = 'Paid'">Place order</button>`,
+  )
+  const look = `Which tabs are open, ${newWord()}`
+  await jarn.ask(look)
+  await jarn.untilEnded(look)
+  const { tabs = [] } = situationOf(jarn.model.requests('plan').at(-1)!.body)
+  const { id = '', title = '' } = tabs.find((row) => row.title?.startsWith('Checkout')) ?? {}
+  const said = `Order it ${newWord()}`
+  const interpretation = {
+    ...emptyInterpretation('do', 'result'),
+    destination: { kind: 'tab', id, display: title, account: '', from: 'situation' },
+  }
+  const input = JSON.stringify({ do: [{ press: { label_has: 'Place order' } }] })
+  const press = wireStep({
+    id: 'act',
+    tool: 'computer',
+    target: id,
+    text: 'Order it',
+    effect: 'money',
+    input,
+  })
+  jarn.model.queue({ json: wirePlan({ interpretation, steps: [press] }) })
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Should I complete "Place order"? This may charge or move money: €14')
+  await answerCard(true)
+  await soon(() => jarn.inFrontTab('document.title')).toBe('Paid')
 })
 
 it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {

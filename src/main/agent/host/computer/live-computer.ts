@@ -132,7 +132,12 @@ export function createLiveComputer(
       meeting_host_opened_by_ask: footprints.of(ask_id).openedMeetingHost,
       stop_before: isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined,
       ordered: isOneOf(ORDERED_EFFECTS, ordered) ? ordered : undefined,
-      destination: destination && { ...destination, expect: destination.display, loose: true },
+      destination: destination && {
+        ...destination,
+        // A page may write the names of other sites into its title.
+        expect: handles.urlOf(destination.id) || destination.display,
+        loose: true,
+      },
     })
   }
 
