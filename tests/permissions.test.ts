@@ -88,7 +88,12 @@ it('leads the user to the Accessibility setting, once, when an act needs it', as
   expect(await jarn.island()).not.toContain('Screen Recording')
   await jarn.press('Open Settings', 'island.html')
   await soon(settingsPage).toBe('Accessibility')
-  await comeBack()
+  await soon(jarn.shownWindows).toEqual([])
+
+  // At the notch, the pointer opens the island.
+  await jarn.person.call('movePointer', { x: await jarn.onScreen<number>('innerWidth / 2'), y: 4 })
+  await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
+  await soon(jarn.island).toMatch(/^Jarn needs your permission/)
   expect(jarn.log().split('ACCESSIBILITY not granted').length).toBeGreaterThan(1)
 })
 

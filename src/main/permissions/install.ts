@@ -101,6 +101,7 @@ export function installPermissionServices(deps: PermissionServicesDeps): Permiss
     services.scheduleLaunchPermissionHealth()
     setPromptVisibleProbe(async () => showsConsentPrompt((await guards.readSystemModal())?.windows ?? []))
     decidePageRequests(platform, services)
+    surfaces.onHoverSummon(services.recheckOnReturn)
     surfaces.onIslandUpdate(({ task, thinking }) => {
       // Later patches of the ask have only one of these.
       if (task && thinking) services.noteAskBegun()

@@ -227,7 +227,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     recheckAndUpdate,
     resumePermissionCardAfterSettings,
 
-    /** To be called when Jarn becomes the active application: the user may have been to System Settings. */
+    /** To be called when the user turns to Jarn: they may have been to System Settings. */
     recheckOnReturn(): void {
       // Focus moves between Jarn's windows while they are being hidden for the settings.
       if (paneOpening || resumePermissionCardAfterSettings()) return

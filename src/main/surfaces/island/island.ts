@@ -53,6 +53,7 @@ export function createIsland(deps: IslandDeps) {
   const { synthInputHot } = deps
   const model = createIslandModel()
   const departures = createListeners<[]>('island departure')
+  const hoverSummons = createListeners<[]>('island hover summon')
   let refreshStacking = () => {}
   let untouchedSinceAsk = async () => false
 
@@ -107,6 +108,7 @@ export function createIsland(deps: IslandDeps) {
       showIsland({ reason: 'hover' })
       enterRestingMode()
       emit('island:slim')
+      hoverSummons.emit()
     },
   })
 
@@ -185,6 +187,8 @@ export function createIsland(deps: IslandDeps) {
     onIslandDismissed: visibility.onIslandDismissed,
     /** Calls back when the user no longer sees the island: it was hidden or closed, or its page crashed. */
     onIslandGone: departures.add,
+    /** Calls back when the user has opened the island with the pointer, which does not activate Jarn. */
+    onHoverSummon: hoverSummons.add,
     cancelIslandTask: visibility.cancelIslandTask,
     endIslandPeek: visibility.endIslandPeek,
     isIslandIdleVisible: visibility.isIslandIdleVisible,
