@@ -16,6 +16,14 @@ async function pressByKey(name: string): Promise<void> {
 
 beforeAll(() => jarn.signIn())
 
+it('finds the repositories on this Mac', async () => {
+  const names = ['bakery', 'tide-clock']
+  for (const name of names) createRepository(join(jarn.home, 'Projects'), name, { 'README.md': `${name}\n` })
+  await openPage('Roadmap', 'See where your project stands')
+  await pressByKey('Find projects on this Mac')
+  for (const name of names) await soon(jarn.island).toContain(join('Projects', name))
+})
+
 it('shows where a folder and an idea stand, hands a step over, and forgets a project for good', async () => {
   const { root } = createRepository(join(jarn.home, 'code'), 'shop', {
     'package.json': JSON.stringify({ name: 'shop', dependencies: { react: '19', vite: '7' } }),
