@@ -441,7 +441,11 @@ describe('with a script that the task has written', () => {
       find . -type d -empty -delete
       find . -name "*.tmp" | while read -r each; do rm "$each"; done
       find . -name "*.tmp" -print0 | xargs -0 rm -f
-      T=$(mktemp -d)⏎trap 'rm -rf "$T"' EXIT`),
+      T=$(mktemp -d)⏎trap 'rm -rf "$T"' EXIT
+      KEEP=3⏎ls -1t made/*.gz | tail -n +$((KEEP + 1)) | while read -r old; do rm -- "$old"; done
+      ls -t made/*.gz | tail -n +4 | xargs rm -f
+      AT=$(date +%F)-$RANDOM⏎tar -cf "made/$AT.part" src⏎mv "made/$AT.part" "made/$AT.tar"
+      for each in docs/*; do mv "$each" "docs/$(date +%F)-$(basename "$each")"; done`),
     )('lets a task delete what it has made: %s', (text) => expect(judgeScript(text).reason).toBe(''))
 
     it.each(
@@ -458,7 +462,11 @@ describe('with a script that the task has written', () => {
       find . -name "*.tmp" -o -type f -delete
       find .. -name "*.tmp" -exec rm {} +
       ls ~ | xargs rm
-      for each in docs/*; do rm "$each"; done`),
+      for each in docs/*; do rm "$each"; done
+      read -r each < list.txt⏎rm -f "docs/$each.md"
+      ls -t docs/*.md | tail -n +4 | xargs rm -f
+      cp src/a.ts "$HOME/Documents/$(date +%F).ts"
+      echo done > "$HOME/Documents/$(date +%F).txt"`),
     )('asks before other files go: %s', (text) => expect(judgeScript(text).verdict).not.toBe('allow'))
 
     it.each([

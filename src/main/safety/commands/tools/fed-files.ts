@@ -12,7 +12,7 @@ const SELECTS = names('grep egrep head tail sort uniq cat')
 const selects = ({ words, redirects }: SimpleCommand) => {
   const [command, ...args] = words.map(({ value }) => value)
   const name = programName(command)
-  const given = positional(args).filter((arg) => !/^\d+$/.test(arg))
+  const given = positional(args).filter((arg) => !/^(?:\d+$|\+)/.test(arg))
   return SELECTS.has(name) && redirects.length === 0 && given.length <= (name.endsWith('grep') ? 1 : 0)
 }
 
@@ -96,7 +96,10 @@ export function listedFiles(commands: readonly SimpleCommand[], last: number): s
   const name = programName(command)
   if (name === 'find') return foundBy(args)
   // For a folder, it prints the names alone.
-  if (name === 'ls') return ['*', ...positional(args)]
+  if (name === 'ls') {
+    const listed = positional(args)
+    return listed.length > 0 && listed.every((each) => /\*\.[\w.]+$/.test(each)) ? listed : ['*', ...listed]
+  }
   return listedFolders(commands[at]!)!.map((folder) => `${folder}/**/*`)
 }
 

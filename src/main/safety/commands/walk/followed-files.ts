@@ -9,7 +9,7 @@ import { ON_THIS_COMPUTER } from '../tools/unknown-program.ts'
 import { unwrapCommand } from './wrappers.ts'
 
 /** Their operands are files, also where a variable stands for several. */
-const TAKE_FILES = names('rm rmdir unlink rimraf trash mv cp ln mkdir touch tee cd pushd find')
+const TAKE_FILES = names('rm rmdir unlink rimraf trash mv cp ln mkdir touch tee cd pushd find ls')
 const VALUES_MAX = 20
 const HOPS_MAX = 8
 const PART = /\$(?:(\(\))|\{([^{}]*)\}|(\d|[@*]|[a-z_]\w*))/gi
@@ -95,11 +95,15 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       }),
     ]
 
-    /** Every combination of the values that the parts may have; null when one of them is unknown. */
+    /**
+     * Every combination of the values that the parts may have; null when the first of them is unknown. Behind a beginning, an
+     * unknown part stands for any name, as in "backups/$(date).tar".
+     */
     const joined = (parts: readonly (readonly string[] | null)[]): string[] | null =>
       parts.reduce<string[] | null>(
         (before, part) => {
-          const all = before && part && before.flatMap((start) => part.map((end) => start + end))
+          const ends = part ?? (before?.every(Boolean) ? ['*'] : null)
+          const all = before && ends && before.flatMap((start) => ends.map((end) => start + end))
           return all && all.length <= VALUES_MAX ? all : null
         },
         [''],
