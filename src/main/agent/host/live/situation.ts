@@ -2,6 +2,7 @@ import { createLiveSituation } from '../../situation/live/live-situation.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
 import { createTerminalSources } from '../../situation/live/terminal-sources.ts'
 import { createSessionNowReader } from '../../situation/threads/sessions.ts'
+import { withTasks } from '../../tools/delegate/tasks-in-thread.ts'
 import type { AgentDeps } from '../agent-deps.ts'
 
 type LiveSituationDeps = Parameters<typeof createLiveSituation>[0]
@@ -18,6 +19,7 @@ type SituationAreas = Pick<
   | 'perception'
   | 'terminals'
   | 'coding'
+  | 'tasks'
 >
 
 interface SituationParts extends Pick<LiveSituationDeps, 'log' | 'handles' | 'skills'> {
@@ -41,7 +43,7 @@ export function installSituation(areas: SituationAreas, parts: SituationParts) {
     sources: { ...parts.sources, ...terminalSources },
     tabUrlsByTitle: browsers.tabUrlsByTitle,
     prefetchedText: perception.prefetch.text,
-    log: parts.log,
+    log: { thread: async (count) => withTasks(await parts.log.thread(count), areas.tasks()) },
     handles: parts.handles,
     skills: parts.skills,
   })
