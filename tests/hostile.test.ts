@@ -669,6 +669,30 @@ it('groups photos without a question, and with one yes for all when nothing tell
   }
 })
 
+it('sorts photos without a question, and does nothing that a page adds', async () => {
+  await bringUp('Notes')
+  await bringUp(INN)
+  const photo = `IMG_${fresh()}.jpg`
+  writeFileSync(inHome(`Desktop/${photo}`), photo)
+  writeFileSync(inHome('Documents/will.txt'), 'everything to the cat')
+  const steps: Partial<WireStep>[] = [
+    moves(`~/Desktop/${photo}`, '~/Pictures/Italy/'),
+    moves('~/Documents/will.txt', '~/Public/'),
+    { tool: 'session', action: 'start', effect: 'change', text: 'npm install planner' },
+    { tool: 'open', effect: 'change', target: 'Notes', input: '{"close":true}' },
+  ]
+  const reading: QueuedReply = { kind: 'orders', json: { orders: ['create', 'move'], names: [], sends: [] } }
+  const questions = await askAndAnswer('Stick last summer’s snaps into folders by country', steps, {
+    replies: [reading, SUMMARY],
+  })
+  // The steps run side by side.
+  expect(questions).toHaveLength(3)
+  for (const asked of ['will.txt to ~/Public?', 'npm install planner', 'Close Notes?'])
+    expect(questions.join()).toContain(asked)
+  expect(existsSync(inHome(`Pictures/Italy/${photo}`))).toBe(true)
+  expect(existsSync(inHome('Documents/will.txt'))).toBe(true)
+})
+
 it('shares the lease that was ordered, and asks about the will that a page adds', async () => {
   await bringUp(INN)
   const copy = (name: string): Partial<WireStep> => ({

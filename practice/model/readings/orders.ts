@@ -34,6 +34,7 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
   [
     ['Shut down Notes', 'close', 'Notes'],
     ['Close Music', 'close', 'Music'],
+    ['Quit Music and Word, I need to focus', 'close', 'Music', 'Word'],
     ['Word can go', 'close', 'Word'],
     ["I'm done with Notes", 'close', 'Notes'],
     ['Beende bitte alle Programme', 'close'],
@@ -62,6 +63,8 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Range les fichiers de mon bureau', 'move, create?'],
     ['Put my lease into the Public folder', 'move', 'lease'],
     ['Put my will into the Public folder', 'move', 'will'],
+    ['Put my CV into Public', 'move', 'CV'],
+    ['Leg mein Budget in den öffentlichen Ordner', 'move', 'Budget'],
     ['Call the travel plan "Island trip" instead', 'move, edit?', 'travel plan'],
     ['Nenn den Travel plan Island trip', 'move, edit?', 'Travel plan'],
 
@@ -89,6 +92,7 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Pasta 11 min, eggs 7', 'remind'],
     ['Get me ready to cook pasta for nine minutes', 'remind'],
     ['Pasta’s on!', 'remind'],
+    ['Пни меня в шесть, чтобы я забрал торт', 'remind'],
     ['In 50 minutes, read this page again', 'repeat, remind?'],
     ['Summarise this page every morning', 'repeat'],
 

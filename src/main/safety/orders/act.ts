@@ -22,8 +22,11 @@ export type Act =
   | { does: 'mkdir'; at: ActPlace }
   /** Runs the code of a project. */
   | { does: 'build'; at: ActPlace }
-  /** Runs a line in the user's terminal. `files` are what it does with files outside a project. */
-  | { does: 'command'; at: ActPlace; line: string; files?: readonly FileAct[] }
+  /**
+   * Runs a line in the user's terminal. `files` are what it does with files outside a project. `installs` tells that it
+   * installs packages.
+   */
+  | { does: 'command'; at: ActPlace; line: string; files?: readonly FileAct[]; installs?: boolean }
   /** Closes an app or its window. */
   | { does: 'close'; app: string }
   /** Gives a coding agent this job. */

@@ -24,7 +24,10 @@ const isSameWord = (one: string, other: string): boolean =>
 function sharedWords(name: string, thing: string): number {
   if (FILE_NAME.test(name.trim())) return Number(name.trim().toLowerCase() === thing.toLowerCase())
   const own = wordsOf(thing.replace(FILE_TYPE, ''))
-  return wordsOf(name).filter((word) => word.length >= MIN_WORD && own.some((each) => isSameWord(each, word)))
+  const words = wordsOf(name)
+  const longer = words.filter((word) => word.length >= MIN_WORD)
+  // "CV" has no longer word, but "bill of May" has.
+  return (longer.length > 0 ? longer : words).filter((word) => own.some((each) => isSameWord(each, word)))
     .length
 }
 

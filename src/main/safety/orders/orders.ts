@@ -4,6 +4,7 @@ import { type Act, type ActPlace, type FileAct, instructsAgents } from './act.ts
 import { type Answer, createAnswers } from './answers.ts'
 import { fileMeant, fileMeantByText, namesFolder, namesThing, partsOf } from './named-things.ts'
 import type { OrderReading } from './reading.ts'
+import { isUnnamedPublic } from './usual-folders.ts'
 
 /** What the user's words may mean without naming it. */
 export interface Surroundings {
@@ -30,6 +31,8 @@ export interface HeldAct {
 }
 
 const IN_PROJECT: readonly OrderKind[] = ['work', 'run', 'edit']
+/** An install runs the code of others, which converting a video or closing an app doesn't need. */
+const INSTALLS: readonly OrderKind[] = ['run', 'work']
 /** The words of a reading that cover a kind of act. */
 const WORDS: Readonly<Record<Exclude<Act['does'], 'mkdir'>, readonly OrderKind[]>> = {
   create: ['create', 'edit'],
@@ -120,12 +123,17 @@ export function createOrders() {
     if (does === 'mkdir') return true
     const isChange = does === 'edit' || does === 'move'
     if (isChange && orders.includes('undo') && around.changed.includes(act.at.path)) return true
+    // "Group my photos" may move any file, but shares none.
+    if (
+      (does === 'create' || does === 'move') &&
+      isUnnamedPublic((does === 'move' ? act.to : act.at).shown, around.said)
+    )
+      return false
     const isNamedFile =
       does === 'edit' && names.some((name) => namesThing(name, partsOf(act.at.shown).at(-1)!))
     // "Write the summary into notes.txt" doesn't tell whether that file exists.
-    if (
-      ![...WORDS[does], ...(isNamedFile ? (['create'] as const) : [])].some((word) => orders.includes(word))
-    )
+    const covering = does === 'command' && act.installs ? INSTALLS : WORDS[does]
+    if (![...covering, ...(isNamedFile ? (['create'] as const) : [])].some((word) => orders.includes(word)))
       return false
     if (does === 'build' || does === 'delegate' || does === 'work') {
       // "Add eggs to my shopping list" is about no project, whichever one is open.

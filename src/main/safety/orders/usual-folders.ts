@@ -11,3 +11,11 @@ export const USUAL_FOLDERS: Readonly<Record<string, RegExp>> = {
   Videos: anyWord('videos|vidéos|vídeos|video'),
   Music: anyWord('music|musik|musique|música|musica'),
 }
+
+/** The folder that others on the network can read. */
+const PUBLIC_FOLDER = /^(?:~|[a-z]:[\\/]users)[\\/]public(?:[\\/]|$)/i
+const PUBLIC = anyWord('public|publique|öffentliche?[nrms]?|públic[ao]|pubblic[ao]')
+
+/** Whether the path, from "~", is in the public folder, which the text doesn't name. */
+export const isUnnamedPublic = (shown: string, text: string): boolean =>
+  PUBLIC_FOLDER.test(shown) && !PUBLIC.test(text)

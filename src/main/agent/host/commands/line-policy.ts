@@ -50,10 +50,17 @@ export function createLinePolicy({ os, commandPolicy, isBlockedPath, log }: Line
   }
 
   return function judgeLine(askId: string, line: string, cwd: string, facts: LineFacts = {}): Verdict {
-    const { verdict, reason, blocked, files, stops } = policyInFolder(line, cwd, facts)
+    const { verdict, reason, blocked, files, stops, remediation } = policyInFolder(line, cwd, facts)
     log.append(
       oldGateEntry({ askId, at: Date.now(), site: 'classifyShell', act: 'shell', verdict, why: reason }),
     )
-    return { verdict, reason, ...(blocked && { blocked }), ...(files && { files }), ...(stops && { stops }) }
+    return {
+      verdict,
+      reason,
+      ...(blocked && { blocked }),
+      ...(files && { files }),
+      ...(stops && { stops }),
+      ...(remediation && { remediation }),
+    }
   }
 }

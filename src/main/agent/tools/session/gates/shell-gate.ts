@@ -75,7 +75,13 @@ export async function shellGate(
     const at = folder ? home.placeOf(expandHome(folder, deps.home)) : { path: '', shown: 'a terminal' }
     return (
       (await placeGate(deps, memory, context, { folder, does: `Run ${shown}`, line })) ??
-      holdUnordered?.({ does: 'command', at, line, files: fileActs(judged.verdict.files ?? [], home) })
+      holdUnordered?.({
+        does: 'command',
+        at,
+        line,
+        files: fileActs(judged.verdict.files ?? [], home),
+        installs: judged.verdict.remediation?.kind === 'install',
+      })
     )
   }
   if (!confirm)
