@@ -431,6 +431,9 @@ describe('with a script that the task has written', () => {
       HERE="$(cd "$(dirname "$0")" && pwd)"⏎rm -rf "$HERE/made"
       ROOT=$(pwd)⏎cd src⏎rm -rf "$ROOT/made"
       clean() {⏎local at="$1"⏎rm -rf "$at"⏎}⏎clean made
+      drop() {⏎local each="$1"⏎rm -r "$each"⏎}⏎for each in made/*; do drop "$each"; done
+      start() { npm test; }⏎start
+      OUT="backup-$(date +%Y%m%d)"⏎mkdir "$OUT"⏎rm -rf "$OUT"
       OUT=\${1:-made}⏎rm -rf "$OUT"⏎mkdir "$OUT"
       OUT=made⏎rm -rf "\${OUT:?}"/*
       for each in made/*/; do rm -rf "$each/cache"; done
@@ -453,6 +456,10 @@ describe('with a script that the task has written', () => {
       HERE="$(cd "$(dirname "$0")/.." && pwd)"⏎rm -rf "$HERE/made"
       clean() {⏎rm -rf "$1"⏎}⏎clean made⏎clean ~/Documents
       OUT=\${OUTSIDE:-made}⏎rm -rf "$OUT"
+      AT=made/a⏎AT="$AT/../.."⏎rm -rf "$AT"
+      AT=$PWD/made⏎AT=\${AT%/*}⏎rm -rf "$AT"
+      OUT="docs/$(date +%Y)"⏎rm -rf "$OUT/../.."
+      run() { "$@"; }⏎run rm -rf ~/Documents
       OUT=\${UNSET}⏎rm -rf "$OUT/"*
       if [ -d made ]; then AT=made; else AT=~/made; fi⏎rm -rf "$AT"
       AT=made⏎read -r AT < list.txt⏎rm -rf "$AT"

@@ -121,6 +121,7 @@ const DOTNET = `-nvc=f=r=o> --configuration= --framework= --runtime= --output> -
 export const COMPILER_RULES = rulesFor({
   'gcc g++ cc c++ clang clang++ gcc-13 gcc-14': compiler,
   'make gmake just task': make,
+  'ar ranlib strip': builds('*'),
   cmake: (call) => (call.args[0] === '--build' ? cmakeBuilds(call) : cmakeConfigures(call)),
   ctest: builds(
     dashWords(

@@ -170,6 +170,11 @@ const isDownloaded = ({ value }: ShellWord, { commands, index }: Call) =>
         ),
     )
 
+const isOwnFunction = ({ original, commands }: Call) =>
+  commands.some(
+    ({ before }, at) => before.join('').includes('()') && commands[at - 1]?.words.at(-1)?.value === original,
+  )
+
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const { name, rawArgs, fedArgs, state, commands, index } = call
@@ -182,6 +187,8 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     return ask('reaches files on another machine')
   const value = state.shell && valueStatement(command, call)
   if (value) return value
+  // Its body is judged where it stands.
+  if (state.scriptFolder && isOwnFunction(call)) return allow()
   if (command.dynamic) {
     if (state.prose) return allow()
     if (isDownloaded(command, call)) return refuse(DOWNLOADED)

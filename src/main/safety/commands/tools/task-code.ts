@@ -15,7 +15,7 @@ const USES_NETWORK =
 const LEADS_OUT =
   /`|%x\W|\b(?:system|exec|spawn|popen\w*|proc_open|passthru|shell_exec|qx|Open3|fork|eval|\w+_eval|execute|syscall|dlopen|Fiddle|kill|home|chdir|getenv|expand_path|getpw\w*|HOME)\b|\bENV\b|\b_(?:ENV|SERVER)\b/
 const NAMES_PATH = /^(?:~|\/.|\.\.(?:\/|$))|\/\.\.(?:\/|$)/
-const PLAIN_OPTION = /^-(?:[nplaweEcuBOsir0]+|r[\w/-]+|M[\w:]+|F[^\w/~]{1,3})$/
+const PLAIN_OPTION = /^-(?:[nplaweEcuBOsir0]+|r[\w/-]+|M[\w:]+|F[\\\w,;:|+*.\s-]{1,8})$/
 
 /** The files of SQLite that a task may open are its own: `judgeCode` asks about any other. */
 export const usesOwnDatabase = (text: string, { context }: Call): boolean =>

@@ -12,6 +12,9 @@ import { unwrapCommand } from './wrappers.ts'
 const TAKE_FILES = names('rm rmdir unlink rimraf trash mv cp ln mkdir touch tee cd pushd find ls')
 const VALUES_MAX = 20
 const HOPS_MAX = 8
+/** They print a name that can't lead to another folder. */
+const PRINTS_NAME =
+  /^(?:date \+(?:%[YmdHMSsjyuaAbBN]|[\w:.-](?!\.))+|uuidgen|whoami|hostname|git rev-parse --short HEAD)$/
 const PART = /\$(?:(\(\))|\{([^{}]*)\}|(\d|[@*]|[a-z_]\w*))/gi
 /** "NAME", and what the shell does with its value. */
 const EXPANSION = /^(\w+|[@*])(?:\[0\])?(?:(:?[-=?])(.*)|(%%?|##?)(.+))?$/s
@@ -56,6 +59,8 @@ const isWithin = (inner: Block | undefined, outer: Block): boolean =>
 /** The value without the shortest end, or the longest beginning, that a simple pattern matches. */
 function withoutPart(value: string, operator: string, pattern: string): string | null {
   if (operator === '##' && pattern === '*/') return basename(value)
+  if (operator === '#' && !GLOB.test(pattern))
+    return value.startsWith(pattern) ? value.slice(pattern.length) : value
   if (!operator.startsWith('%')) return null
   if (pattern === '.*' && operator === '%') return value.replace(/\.[^.]*$/, '')
   if (pattern === '/*' && operator === '%') return value.replace(/\/[^/]*$/, '')
@@ -109,16 +114,22 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         [''],
       )
 
-    function valuesOf(word: ShellWord, at: number, hops = 0): string[] | null {
-      if (hops > HOPS_MAX) return null
+    function valuesOf(word: ShellWord, at: number, seen: readonly string[] = []): string[] | null {
+      if (seen.length > HOPS_MAX) return null
       if (!word.dynamic) return [word.value]
       const parts: (readonly string[] | null)[] = []
+      // "X=$X" adds no value, and "X=$X/.." may add any.
+      const within = /^\$(?:\{[^{}]*\}|\w+)$/.test(word.value) ? seen : seen.map((name) => `${name} and more`)
       let end = 0
       let subs = 0
       for (const { 0: whole, 1: isSub, 2: braced, 3: bare, index: start } of word.value.matchAll(PART)) {
-        parts.push([word.value.slice(end, start)])
+        const text = word.value.slice(end, start)
+        if (text.includes('$')) return null
+        parts.push([text])
         parts.push(
-          isSub ? printed(word.subs[subs++] ?? '', at, hops + 1) : expanded(bare ?? braced ?? '', at, hops),
+          isSub
+            ? printed(word.subs[subs++] ?? '', at, [...within, '$()'])
+            : expanded(bare ?? braced ?? '', at, within),
         )
         end = start + whole.length
       }
@@ -126,10 +137,11 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       return rest.includes('$') ? null : joined([...parts, [rest]])
     }
 
-    function expanded(text: string, at: number, hops: number): string[] | null {
+    function expanded(text: string, at: number, seen: readonly string[]): string[] | null {
       const [, name, orElse, instead = '', cut, pattern = ''] = EXPANSION.exec(text) ?? []
-      if (!name) return null
-      const values = valuesOfVariable(name, at, hops + 1)
+      if (!name || seen.includes(`${name} and more`)) return null
+      if (seen.includes(name)) return cut && pattern !== '/' ? null : []
+      const values = valuesOfVariable(name, at, [...seen, name])
       if (!values) return null
       if (cut) {
         const rest = values.map((value) => withoutPart(value, cut, pattern))
@@ -138,21 +150,25 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       if (!orElse) return values
       const given = values.filter(Boolean)
       if (orElse.endsWith('?') || given.length === values.length) return given
-      const other = valuesOf({ value: instead, subs: [], dynamic: instead.includes('$') }, at, hops + 1)
+      const other = valuesOf({ value: instead, subs: [], dynamic: instead.includes('$') }, at, [
+        ...seen,
+        name,
+      ])
       return other && [...given, ...other]
     }
 
-    function valuesOfVariable(name: string, at: number, hops: number): string[] | null {
+    function valuesOfVariable(name: string, at: number, seen: readonly string[]): string[] | null {
       if (name === '0' || name === 'BASH_SOURCE')
         return state.scriptArgs?.slice(0, 1).map(({ value }) => value) ?? null
-      if (/^[\d@*]$/.test(name)) return valuesOfArgument(name, at, hops)
+      if (/^[\d@*]$/.test(name)) return valuesOfArgument(name, at, seen)
       if (name === 'HOME') return [context.home]
+      if (name === 'RANDOM') return ['*']
       if (name === 'PWD') return state.cwdUnknown ? null : at === index ? [state.cwd] : otherFolders()
       if (name === 'TMPDIR') return [context.fullEnv.TMPDIR || context.tempRoots[0] || '/tmp']
       const found: string[] = []
       let isCertain = false
       for (const [from, other] of commands.entries()) {
-        const values = assigned(name, other, from, hops)
+        const values = assigned(name, other, from, seen)
         if (values === null) return null
         if (!values) continue
         found.push(...values)
@@ -170,11 +186,11 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       name: string,
       { words, pipedFrom }: SimpleCommand,
       at: number,
-      hops: number,
+      seen: readonly string[],
     ): string[] | null | undefined {
       const command = words.find(({ value }) => !/^\w+=/.test(value))?.value ?? ''
       if (command === 'for' && words[1]?.value === name)
-        return words[2]?.value === 'in' ? listed(words.slice(3), at, hops) : valuesOfArgument('@', at, hops)
+        return words[2]?.value === 'in' ? listed(words.slice(3), at, seen) : valuesOfArgument('@', at, seen)
       if (SETS_VARIABLES.has(command) && words.some(({ value }) => value === name)) {
         return command === 'read' && pipedFrom ? listedFiles(commands, at - 1) : null
       }
@@ -184,7 +200,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         const isAssignment =
           DECLARES.has(command) || words.slice(0, position).every(({ value }) => /^\w+=/.test(value))
         if (!isAssignment) return []
-        return isPlain ? [valuesOf({ ...word, value: word.value.slice(name.length + 1) }, at, hops)] : [null]
+        return isPlain ? [valuesOf({ ...word, value: word.value.slice(name.length + 1) }, at, seen)] : [null]
       })
       return values.length === 0
         ? undefined
@@ -193,13 +209,13 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
           : values.flatMap((each) => each ?? [])
     }
 
-    function listed(words: readonly ShellWord[], at: number, hops: number): string[] | null {
-      const values = words.map((word) => valuesOf(word, at, hops))
+    function listed(words: readonly ShellWord[], at: number, seen: readonly string[]): string[] | null {
+      const values = words.map((word) => valuesOf(word, at, seen))
       return values.includes(null) ? null : values.flatMap((each) => each ?? [])
     }
 
     /** "$1" and "$@" of a function, or of the script itself. */
-    function valuesOfArgument(name: string, at: number, hops: number): string[] | null {
+    function valuesOfArgument(name: string, at: number, seen: readonly string[]): string[] | null {
       const owner = blocks[at]?.owner
       const calls = owner
         ? commands.flatMap(({ words }, from) =>
@@ -212,14 +228,15 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       const values = calls.map(({ words: [, ...args], from }) => {
         const isOne = /\d/.test(name) && !shifts && !args.some(({ value }) => /\$[{]?[@*]/.test(value))
         const given = isOne ? args.slice(Number(name) - 1, Number(name)) : args
-        const found = listed(given, from, hops)
+        const found = listed(given, from, seen)
         return found && (found.length === 0 || shifts ? [...found, ''] : found)
       })
       return values.includes(null) ? null : values.flatMap((each) => each ?? [])
     }
 
     /** What the commands of a substitution print, when that is a path. */
-    function printed(text: string, at: number, hops: number): string[] | null {
+    function printed(text: string, at: number, seen: readonly string[]): string[] | null {
+      if (PRINTS_NAME.test(text.trim().replace(/['"]/g, ''))) return ['*']
       const inner = parse(text)
       let folders = at === index ? [state.cwd] : otherFolders()
       for (const [position, { words, redirects, pipesTo }] of inner.entries()) {
@@ -228,7 +245,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         const isQuiet = redirects.every(({ target }) => /^(?:\/dev\/null|1|2)$/.test(target?.value ?? ''))
         if (!isQuiet || state.cwdUnknown) return null
         const [operand] = words.slice(1).filter(({ value }) => !/^-/.test(value))
-        const given = () => (operand ? valuesOf(operand, at, hops) : null)
+        const given = () => (operand ? valuesOf(operand, at, seen) : null)
         if (command === 'cd') {
           const entered = given()
           if (isLast || !entered) return null
