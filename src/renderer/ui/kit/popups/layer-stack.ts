@@ -52,6 +52,8 @@ const CONTROL = 'button, a, input, select, textarea, label, summary, [role], [ta
 const controlOf = (target: Node): Node =>
   (target instanceof Element ? target : target.parentElement)?.closest(CONTROL) ?? target
 
+const classOf = (node: Node) => (node instanceof Element ? node.getAttribute('class') : null)
+
 function pressedScrollbar({ target, x, y }: Press): boolean {
   if (!(target instanceof Element)) return false
   if (target === document.documentElement) return x >= target.clientWidth || y >= target.clientHeight
@@ -110,6 +112,15 @@ export const layers = perDocument((doc) => {
     )
   }
 
+  /**
+   * The first click of a double click has removed its control, and one of another kind has taken the place. The "×" of the next
+   * row is of the same kind, and the user presses it on purpose.
+   */
+  function hasReplacement(target: Node): boolean {
+    const { control } = firstClick
+    return control?.isConnected === false && classOf(controlOf(target)) !== classOf(control)
+  }
+
   const win = doc.defaultView!
   on(
     win,
@@ -133,20 +144,15 @@ export const layers = perDocument((doc) => {
     },
     true,
   )
-  /**
-   * The first click of a double click may have replaced its control with a form, which has taken the focus. The second click
-   * then moves no focus and changes no field there. The "×" of a row that moved up is pressed again.
-   */
-  function keepFields(event: MouseEvent): void {
-    const { control } = firstClick
-    if (
-      event.detail > 1 &&
-      control?.isConnected === false &&
-      !(controlOf(targetOf(event)) instanceof HTMLButtonElement)
-    )
-      event.preventDefault()
-  }
-  on(win, 'mousedown', keepFields, true)
+  on(
+    win,
+    'mousedown',
+    (event) => {
+      // The form that the first click has opened, for example, has put the focus into its first field.
+      if (event.detail > 1 && hasReplacement(targetOf(event))) event.preventDefault()
+    },
+    true,
+  )
   on(
     win,
     'click',
@@ -158,8 +164,8 @@ export const layers = perDocument((doc) => {
       const swallows = swallowsClick && event.detail !== 0
       swallowsClick = false
       if (event.detail === 1) firstClick = { control: controlOf(targetOf(event)), open: openAtPress }
-      if (swallows || (event.detail > 1 && isStray(targetOf(event)))) return stop()
-      keepFields(event)
+      const target = targetOf(event)
+      if (swallows || (event.detail > 1 && (isStray(target) || hasReplacement(target)))) return stop()
       const press = touch
       touch = undefined
       if (!press || Math.hypot(event.clientX - press.x, event.clientY - press.y) > TAP_DISTANCE) return

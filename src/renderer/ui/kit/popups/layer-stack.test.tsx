@@ -1,0 +1,37 @@
+import { useState } from 'react'
+import { expect, it } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { Button } from '../controls/button.tsx'
+import { layers } from './layer-stack.ts'
+
+type Row = [name: string, tone: 'quiet' | 'ink']
+
+function List({ start }: { start: Row[] }) {
+  const [rows, setRows] = useState(start)
+  return rows.map((row) => (
+    <div key={row[0]}>
+      <Button tone={row[1]} onClick={() => setRows((others) => others.filter((other) => other !== row))}>
+        ×
+      </Button>
+    </div>
+  ))
+}
+
+it.each([
+  ['presses the next one of the same kind', 'quiet', 1],
+  ['presses no control of another kind that moves up', 'ink', 2],
+] as const)(
+  'after the first click of a double click has removed its control, the second %s',
+  async (_, second, left) => {
+    layers(document)
+    const rows: Row[] = [
+      ['first', 'quiet'],
+      ['second', second],
+      ['third', 'ink'],
+    ]
+    await render(<List start={rows} />)
+    await userEvent.dblClick(page.getByRole('button').first())
+    await expect.element(page.getByRole('button')).toHaveLength(left)
+  },
+)
