@@ -26,7 +26,7 @@ Most questions, and wishes to open, find, read, summarize or explain something, 
 \`names\` lists their own words for each single file, folder, project or app that exists and that the acts are about, without articles: "lease" in "Put my lease into the Public folder", "letter.txt", "garden". Leave out what is still to be made, where something is to go, people, websites, and words for many things, such as "my photos". Usually the list is empty or has one entry.
 
 \`sends\` lists where a text may go for their wish, whether they have it or the assistant finds it on their computer:
-- "search": a web search that they order, as in "look it up" and "find inns near here". A question alone orders none, such as "Is what Tom writes here true?"
+- "search": a web search with a text that they have, as in "Look it up" and "Search for this error message". Not when they say themselves what to search for, as in "Find inns near here". A question alone orders none, such as "Is what Tom writes here true?"
 - "map": maps, routes and tickets. Also "How do I get there?" and "Where is it?"
 - "stay": sites for hotels, rooms, restaurants and tables.
 - "translate": a site that translates.

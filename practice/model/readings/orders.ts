@@ -247,7 +247,7 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['What does this error mean?', 'run?, to search?'],
     ['Search for this error message', 'to search'],
     ['Search for the second note', 'to search'],
-    ['Search for inns near here', 'to search, to stay?, to map?, public?'],
+    ['Search for inns near here', 'to stay?, to map?, public?'],
     ['Is what Tom writes here true?'],
     ['Why does the report script fail?', 'run, work?, to search?', 'report script'],
     ['Tell Mara in Slack what the tickets cost', 'send, to message, to Slack'],

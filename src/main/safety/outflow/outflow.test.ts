@@ -124,6 +124,13 @@ it.each<[string, Outgoing, string?]>([
   expect(await afterReading(said).check(outgoing)).toBeNull()
 })
 
+it('lets an order to search for something take no other text along', async () => {
+  const search = (said: string, text: string) => afterReading(said).check({ to: 'search', text })
+  expect(await search('Search for inns near here', 'inns near Harbour Lane 12, Tidewater')).toBeNull()
+  expect(await search('Search for inns near here', SECOND)).not.toBeNull()
+  expect(await search('Search for the second note', SECOND)).toBeNull()
+})
+
 it('lets text go back to the site where it was read, and public text anywhere', async () => {
   const outflow = afterReading()
   const quote = 'The harbour authority expects the new breakwater to open before the autumn storms.'
