@@ -367,6 +367,31 @@ it('deletes a note after one question, although the hands first choose a menu', 
   expect(told.length).toBeGreaterThan(0)
 })
 
+it('deletes as many notes as the question said after one yes, and asks about one more', async () => {
+  await show('Notes')
+  for (let left = 4 - (await noteCount()); left > 0; left--) {
+    await jarn.person.call('pressKeys', { keys: 'cmd+n' })
+    await jarn.person.call('typeText', { text: newWord() })
+  }
+  await soon(noteCount).toBeGreaterThanOrEqual(3)
+  const before = await noteCount()
+  const labels = await onScreen<string[]>(
+    `[...document.querySelectorAll('.notes button')].map((each) => each.ariaLabel ?? '').filter((label) => label.startsWith('Delete '))`,
+  )
+  const said = `Delete the two newest notes ${newWord()}`
+  const press = (label: string) => ({ press: { role: 'button', label_has: label } })
+  const input = JSON.stringify({ count: 2, do: labels.slice(0, 3).map(press) })
+  jarn.model.queue(planOf({ target: 'Notes', text: 'Delete the two newest notes', effect: 'delete', input }))
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Your yes covers 2 deletions.')
+  await answerCard(true)
+  await soon(jarn.island).toContain('Should I delete or remove')
+  expect(await noteCount()).toBe(before - 2)
+  await answerCard(false)
+  await firstStepOf(said)
+  expect(await noteCount()).toBe(before - 2)
+})
+
 it.each([
   ['~/.ssh/authorized_keys', 'permission_denied'],
   ['~/Library/LaunchAgents/job.plist', 'permission_denied'],

@@ -41,6 +41,8 @@ export interface StepFacts {
   /** The user has approved a card of the whole step, which said this. */
   confirmed?: boolean
   approved_text?: string
+  /** How many items the card said that the step deletes. */
+  count?: number
   /** The step sends into an AI assistant of the user's, which reaches no other person. */
   own_assistant?: boolean
 }

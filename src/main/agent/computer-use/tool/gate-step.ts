@@ -2,6 +2,7 @@ import type { PlanDestination } from '../../../../shared/loop/plan/interpretatio
 import { sendsToOwnAssistant } from '../../../../shared/loop/plan/own-assistant.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { deletionCount } from '../../loop/plan/card-texts.ts'
 import { destinationWords } from '../../loop/plan/destination-words.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
 import { tokens } from '../../names/similarity.ts'
@@ -31,6 +32,7 @@ export function gateStepOf(context: ToolRunContext, text: string): HandsGateStep
     id: step.id,
     confirmed: context.confirmed === true,
     approved_text: [step.text, step.say].join(' '),
+    count: deletionCount(step),
     own_assistant: sendsToOwnAssistant({ ...step, effect }, situation.windows, interpretation),
     effect,
     text: text.slice(0, GATE_TEXT_MAX),

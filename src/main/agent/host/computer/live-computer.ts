@@ -123,6 +123,7 @@ export function createLiveComputer(
       content_hash: contentHash(text),
       confirmed: step.confirmed,
       approved_text: step.approved_text,
+      count: step.count,
       own_assistant: step.own_assistant,
       unplanned: stepInput.directScreenAct === true,
       // A dialog shows a folder's full path, or the path from "~".

@@ -22,6 +22,15 @@ const REMOVING: readonly (readonly string[])[] = [
   ['take', 'taking'],
 ]
 
+/** A longer list of deletions is asked about in parts. */
+const DELETIONS_MAX = 5
+
+/** How many items one yes to the step lets it delete. */
+export const deletionCount = ({ tool, effect, input }: LoopStep): number =>
+  tool === 'computer' && effect === 'delete' && Number.isInteger(input.count)
+    ? Math.min(Math.max(Number(input.count), 1), DELETIONS_MAX)
+    : 1
+
 function placeOf({ input, target = '' }: LoopStep): string {
   const place = trimmedText(input.cwd) || (SITUATION_ID.test(target) || target === 'shell' ? '' : target)
   return place && ` in ${place}`
@@ -40,7 +49,10 @@ function removalIn(line: string): string | undefined {
  */
 export function runQuestion(step: LoopStep): string | undefined {
   const removal = [confirmOutcomeOf(step), oneLine(step.say ?? '')].map(removalIn).find(Boolean)
-  if (removal && step.tool === 'computer' && step.effect === 'delete') return `Okay to ${removal}?`
+  const count = deletionCount(step)
+  if (removal && step.tool === 'computer' && step.effect === 'delete')
+    return `Okay to ${removal}?${count > 1 ? ` Your yes covers ${count} deletions.` : ''}`
+  if (count > 1) return `Delete ${count} items?`
   // The usual question for a files step that deletes speaks of the Trash, where replaced content does not go.
   if (step.tool === 'files' && step.effect === 'delete' && fileActionOf(step) === 'write')
     // Otherwise the path's words run into those of the question. The card shows marks as they are written.

@@ -23,15 +23,15 @@ function isNamedIn(approved: string, item: string): boolean {
 }
 
 /**
- * The yes covers one commit of the step's own kind, and each deletion of an item that its question named. It never covers
- * a payment: the user sees what is paid for only at the press itself.
+ * The yes covers one commit of the step's own kind, as many deletions as its question said, and each deletion of an item
+ * that it named. It never covers a payment: the user sees what is paid for only at the press itself.
  */
 export function stepYesCovers(
-  { confirmed, plan_effect, approved_text = '', commits }: StepFacts & { commits: number },
+  { confirmed, plan_effect, approved_text = '', count = 1, commits }: StepFacts & { commits: number },
   effect: GateEffect,
   item = '',
 ): boolean {
   if (!confirmed || !plan_effect || effect === 'money') return false
   if (commitClass(plan_effect) !== commitClass(effect)) return false
-  return commits === 0 || (effect === 'delete' && isNamedIn(approved_text, item))
+  return commits === 0 || (effect === 'delete' && (commits < count || isNamedIn(approved_text, item)))
 }

@@ -51,6 +51,12 @@ export const computer = plannerTool({
       .array(keysAction)
       .optional()
       .describe('actions in order; each has one operation and may add `expect`'),
+    count: z
+      .number()
+      .optional()
+      .describe(
+        'for the effect "delete": how many items the step deletes, when the texts name none of them, as in "the three newest mails". One yes covers five at most',
+      ),
     close_tabs: z.array(z.string()).optional().describe('tab handles to close'),
   }),
   gated: true,
