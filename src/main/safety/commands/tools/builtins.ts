@@ -73,7 +73,8 @@ const comparesNames = (words: readonly ShellWord[], counters: ReadonlySet<string
       ),
   )
 
-const printf: Rule = ({ args }) => {
+const printf: Rule = ({ args, state }) => {
+  if (state.scriptFolder) return allow()
   const [format = '', ...values] = args[0] === '--' ? args.slice(1) : args
   if (format.startsWith('-v')) return ask('sets a variable of the shell')
   const fields = format.replaceAll('%%', '').match(/%[^a-z]*[a-z]/gi) ?? []

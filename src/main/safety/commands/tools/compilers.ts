@@ -11,8 +11,10 @@ import {
   edits,
   except,
   installs,
+  isInProject,
   reading,
   reads,
+  staysInside,
   unlisted,
 } from './table.ts'
 import { judgeVariables } from './variables.ts'
@@ -63,11 +65,15 @@ const make: Rule = (call) => {
   const target = args.find((arg) =>
     /^(?:[\w-]+[:_-])?(?:deploy|publish|release|upload|install|uninstall|login)/i.test(arg),
   )
+  const isOfTask = call.context.sourcePath !== undefined
+  const goesTo = assigned.get('DESTDIR') ?? assigned.get('PREFIX') ?? assigned.get('prefix')
+  const installsHere = isOfTask && goesTo !== undefined && isInProject(goesTo, call)
   return worst(
     makeOptions({ ...call, args: args.filter((arg) => !/^[^-=][^=]*=/.test(arg)) }),
-    judgeVariables(assigned),
+    judgeVariables(assigned, { project: isOfTask }),
+    isOfTask && !installsHere ? staysInside([...assigned.values()], call) : allow(),
     bringsCommands ? ask(`gives ${call.name} commands this task cannot check`) : allow(),
-    target && !call.state.project
+    target && !call.state.project && !(installsHere && /^(?:un)?install/.test(target))
       ? ask(`can publish or install something (${call.name} ${target})`)
       : allow(),
   )

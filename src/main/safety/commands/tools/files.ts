@@ -66,7 +66,8 @@ const copy: Rule = (call) => {
     return worst(writes, ask('moves or copies a link, which may lead outside the task workspace'))
   if (hasLong(args, '--strip-program')) return worst(writes, ask('starts another program on the copy'))
   if (name === 'mv') {
-    const staysInside = placeOf(value, call) === 'workspace'
+    const staysInside =
+      placeOf(value, call) === 'workspace' || (!!call.state.scriptFolder && !resolvePath(value, call))
     const isCopy = call.context.workspace !== call.context.home
     const moved = sources.map((source) =>
       isCopy && staysInside && placeOf(source, call) === 'workspace'
@@ -122,7 +123,8 @@ export const FILE_RULES = rulesFor({
       (!USUAL_MODE.test(call.args[0] ?? '') || files.some((file) => holdsSettings(real(file), context)))
     )
       return ask('changes who may read your files')
-    return hasLetter(call.args, 'R') || hasLong(call.args, '--recursive')
+    return context.sourcePath === undefined &&
+      (hasLetter(call.args, 'R') || hasLong(call.args, '--recursive'))
       ? ask('changes the permissions of a whole folder')
       : allow()
   },

@@ -24,7 +24,7 @@ const savedAs = (address: string) => `./${address.split(/[?#]/)[0]!.split('/').a
 
 /** What a task sends to the server that it tests stays on this computer. */
 const LOCAL_CURL = compileOptions(
-  '-sSiIvkLfo>d:X=H=b:F: --silent --show-error --include --fail --location --output> --data: --data-raw: --json: --request= --header= --cookie: --form: --max-time= --retry= --retry-connrefused --retry-delay=',
+  '-sSiIvkLfo>d:X=H=b:F:w: --write-out: --silent --show-error --include --fail --location --output> --data: --data-raw: --json: --request= --header= --cookie: --form: --max-time= --retry= --retry-connrefused --retry-delay=',
 )
 function callsOwnServer(call: Call): boolean {
   const { args, context } = call

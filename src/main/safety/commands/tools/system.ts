@@ -16,6 +16,7 @@ import {
   refuses,
   unlisted,
 } from './table.ts'
+import { worksOnOwnFiles } from './unknown-program.ts'
 
 /** A program that only shows something when its arguments match. */
 const showsWhen = (pattern: RegExp, reason: string): Rule =>
@@ -82,6 +83,14 @@ function stopsOwnJobs({ args, rawArgs, commands: line, index, state }: Call): bo
 /** Filters of ffmpeg that load libraries, listen for commands or write files, and paths that lead out of the folder. */
 const USES_FILES =
   /\b(?:ladspa|lv2|frei0r\w*|a?zmq|dnn\w*|print|stats_file|log_path|result|filename)\b|(?:^|[=:,;'"\s])(?:[/~]|\.\.)/
+
+/** For a program that only works on files: what its table lacks is judged like a program without one. */
+const orOnOwnFiles =
+  (rule: Rule): Rule =>
+  (call) => {
+    const verdict = rule(call)
+    return verdict.verdict === 'ask' ? (worksOnOwnFiles(call) ?? verdict) : verdict
+  }
 
 export const SYSTEM_RULES = rulesFor({
   'sudo su doas runas pkexec': refuses('runs with administrator rights'),
@@ -169,15 +178,17 @@ export const SYSTEM_RULES = rulesFor({
       ),
     ask('runs ffmpeg with a filter that may read or write other files'),
   ),
-  'convert magick': edits(
-    dashWords(
-      '-resize= -quality= -crop= -rotate= -strip -gravity= -background= -flatten -density= -colorspace= -extent= -thumbnail= -trim -auto-orient -flip -flop -negate -scale= -depth= -type= -alpha= -fuzz= -transparent=',
+  'convert magick': orOnOwnFiles(
+    edits(
+      dashWords(
+        '-resize= -quality= -crop= -rotate= -strip -gravity= -background= -flatten -density= -colorspace= -extent= -thumbnail= -trim -auto-orient -flip -flop -negate -scale= -depth= -type= -alpha= -fuzz= -transparent=',
+      ),
+      // Other names can be scripts of its own, or programs.
+      {
+        match: /^[\w ./~-]+\.(?:png|jpe?g|gif|webp|tiff?|bmp|ico|heic|avif|pdf)$/i,
+        writes: (files) => files.slice(-1),
+      },
     ),
-    // Other names can be scripts of its own, or programs.
-    {
-      match: /^[\w ./~-]+\.(?:png|jpe?g|gif|webp|tiff?|bmp|ico|heic|avif|pdf)$/i,
-      writes: (files) => files.slice(-1),
-    },
   ),
   hyperfine: (call) => {
     const { operands, unlisted: option, written } = readOptions(call.args, HYPERFINE)

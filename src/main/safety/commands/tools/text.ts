@@ -3,9 +3,10 @@ import { scriptText } from '../places/place.ts'
 import { removal, writeTargets } from '../places/targets.ts'
 import { hasLetter, hasLong, isOption, names, operands, optionValues } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
+import { quotedTexts } from '../walk/reach.ts'
 import { foundBy } from './fed-files.ts'
 import { compileOptions, type OptionList, readOptions } from './options.ts'
-import { edits, reading, reads, unlisted } from './table.ts'
+import { edits, reading, reads, staysInside, unlisted } from './table.ts'
 
 const startsOthers = ({ name }: Call) =>
   ask(`uses ${name} in a way that can write files or start other programs`)
@@ -41,6 +42,23 @@ const sed: Rule = (call) => {
   return hasLetter(options, 'i') ? writeTargets(rest, call) : allow()
 }
 
+/** A task's program may read and write files in its folder, and print to commands that may run by themselves. */
+function awkOfTask(program: string, call: Call): Verdict | undefined {
+  if (call.context.sourcePath === undefined || call.context.readOnly) return undefined
+  const commands = [...program.matchAll(/(?<!\|)\|\s*"([^"\\]*)"/g)]
+  const rest = commands.reduce((text, [piped]) => text.replace(piped, ''), program)
+  if (/system|ENVIRON|ARGV|@|\\\n|(?<!\|)\|(?!\|)/.test(rest)) return undefined
+  const others = call.args.filter(
+    (arg, at) => arg !== program && !/^-F/.test(arg) && call.args[at - 1] !== '-F',
+  )
+  const written = [...rest.matchAll(/>\s*"([^"]+)"/g)].map(([, file]) => file!)
+  return worst(
+    staysInside([...others, ...quotedTexts(rest)], call),
+    writeTargets(written, call),
+    ...commands.map(([, line]) => call.script(line!)),
+  )
+}
+
 const awk: Rule = (call) => {
   const [script] = optionValues(call.args, '-f')
   const [given = ''] = operands(call.args, '-F', '-v')
@@ -49,7 +67,7 @@ const awk: Rule = (call) => {
     program !== undefined && call.args.filter(isOption).every((option) => /^-[Fvf]/.test(option))
   return isPlain && !/system|getline|ENVIRON|ARGV|@|\\\n|(?<!\|)\|(?!\|)|print[^>]*>/.test(program)
     ? allow()
-    : startsOthers(call)
+    : (isPlain && awkOfTask(program, call)) || startsOthers(call)
 }
 
 /** What find tests and prints. "-exec", "-delete" and "-fprint" are judged one by one. */

@@ -1,6 +1,7 @@
 import { extname } from 'node:path'
 import type { Call } from '../context.ts'
-import { resolvePath, scriptText } from '../places/place.ts'
+import { expandGlob } from '../places/glob.ts'
+import { GLOB, resolvePath, scriptText } from '../places/place.ts'
 import { quoteArg } from '../shell/word.ts'
 import { allow, type Verdict } from '../verdict.ts'
 import { quotedTexts } from '../walk/reach.ts'
@@ -25,7 +26,11 @@ export function worksOnOwnFiles(call: Call): Verdict | undefined {
   const { args, original, context } = call
   if (context.sourcePath === undefined || context.readOnly) return undefined
   const texts = args.flatMap((arg) => [arg, ...quotedTexts(arg)])
-  const files = texts.filter((text) => {
+  const named = texts.flatMap((text) => {
+    const path = GLOB.test(text) && resolvePath(text, call)
+    return (path && expandGlob(path, context.disk)) || text
+  })
+  const files = named.filter((text) => {
     const path = resolvePath(text, call) ?? ''
     return (
       !SETTINGS.test(extname(text)) &&
@@ -37,7 +42,9 @@ export function worksOnOwnFiles(call: Call): Verdict | undefined {
   const staysHere =
     texts.every((text) => !NAMES_PLACE.test(text) || ON_THIS_COMPUTER.test(text)) &&
     staysInside(texts, call).verdict === 'allow'
-  const isKnown = files.length > 0 || texts.some((text) => ON_THIS_COMPUTER.test(text))
+  // An earlier command of the line may still make the files that a pattern matches.
+  const isPattern = (text: string) => /\*\.\w+$/.test(text) && isInProject(text, call)
+  const isKnown = files.length > 0 || texts.some((text) => ON_THIS_COMPUTER.test(text) || isPattern(text))
   if (!isKnown || !staysHere || call.prose([original, ...args.map(quoteArg)].join(' ')).verdict !== 'allow')
     return undefined
   // The file may be a script for the program.

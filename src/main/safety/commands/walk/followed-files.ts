@@ -9,7 +9,7 @@ import { ON_THIS_COMPUTER } from '../tools/unknown-program.ts'
 import { unwrapCommand } from './wrappers.ts'
 
 /** Their operands are files, also where a variable stands for several. */
-const TAKE_FILES = names('rm rmdir unlink rimraf trash mv cp ln mkdir touch tee cd pushd find ls')
+const TAKE_FILES = names('rm rmdir unlink rimraf trash mv cp ln mkdir touch tee cd pushd find ls make gmake')
 const VALUES_MAX = 20
 const HOPS_MAX = 8
 /** They print a name that can't lead to another folder. */
@@ -288,8 +288,10 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       }))
     }
 
+    const withAnyPort = (value: string) =>
+      context.sourcePath === undefined ? value : value.replace(/:\*(?=[/?]|$)/, ':0')
     const namesOwnServer = (word: ShellWord) =>
-      word.dynamic && !!valuesOf(word, index)?.every((value) => ON_THIS_COMPUTER.test(value))
+      word.dynamic && !!valuesOf(word, index)?.every((value) => ON_THIS_COMPUTER.test(withAnyPort(value)))
 
     const command = programName(unwrapCommand(simple.words).words[0]?.value)
     const [assignment] = simple.words
@@ -299,7 +301,11 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       words: TAKE_FILES.has(command)
         ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word)))
         : /^(?:curl|wget)$/.test(command)
-          ? simple.words.flatMap((word) => (namesOwnServer(word) ? followed(word) : word))
+          ? simple.words.flatMap((word) =>
+              namesOwnServer(word)
+                ? followed(word).map((each) => ({ ...each, value: withAnyPort(each.value) }))
+                : word,
+            )
           : isAssignment && assignment!.subs.length > 0
             ? [settled(assignment!)]
             : simple.words,
