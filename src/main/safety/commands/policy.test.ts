@@ -389,6 +389,13 @@ describe('with a script that the task has written', () => {
     ['make CC=clang CFLAGS="-O2 -Wall"', 'allow'],
     ['make install PREFIX=/usr/local', 'ask'],
     ['make install', 'ask'],
+    ['make -j$(nproc)', 'allow'],
+    ['time (for each in 1 2; do node --version; done)', 'allow'],
+    ['source .venv/bin/activate && pytest && deactivate', 'allow'],
+    [
+      `python3 -c "import urllib.request as u; u.urlopen('http://127.0.0.1:' + open('port').read())"`,
+      'allow',
+    ],
     ['newtool small/*.png', 'allow'],
     ['newtool ~/*.png', 'ask'],
     ['curl -s "http://127.0.0.1:$(cat port.txt)/items?id=1"', 'allow'],
@@ -485,6 +492,8 @@ describe('with a script that the task has written', () => {
       ls ~ | xargs rm
       for each in docs/*; do rm "$each"; done
       read -r each < list.txt⏎rm -f "docs/$each.md"
+      AT=$(cat list.txt)⏎rm -rf "$AT"
+      AT=$(cat list.txt)⏎make install PREFIX="$AT"
       ls -t docs/*.md | tail -n +4 | xargs rm -f
       cp src/a.ts "$HOME/Documents/$(date +%F).ts"
       echo done > "$HOME/Documents/$(date +%F).txt"`),

@@ -146,6 +146,9 @@ export const BUILTIN_RULES = rulesFor({
   trap: (call) =>
     /^\$\{?\w+\}?$/.test(positional(call.args)[0] ?? '') ? ask('runs text as a command') : unlisted(call),
   'alias ulimit umask': reads('-ap', { match: /^[\w.-]+$/ }),
+  deactivate: (call) => (call.state.inVirtualEnv ? allow() : unlisted(call)),
+  // In front of a group of commands, which are judged by themselves.
+  time: (call) => (call.args.length === 0 ? allow() : unlisted(call)),
   'fg bg': edits('', { match: /^%?\d*$/ }),
   'return break continue shift': reads('', { match: /^\d+$/ }),
   // These run in the current shell, whose folder they may change.

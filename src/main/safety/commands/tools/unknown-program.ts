@@ -15,7 +15,10 @@ export const ON_THIS_COMPUTER = /^(?:https?:\/\/)?(?:localhost|127\.0\.0\.1|\[::
 /** Whether every address in a text is one of this computer, and there is one. */
 export function namesOnlyOwnServers(text: string): boolean {
   const addresses = text.match(/\bhttps?:\/\/[^\s"'`<>)]+/gi) ?? []
-  return addresses.length > 0 && addresses.every((address) => ON_THIS_COMPUTER.test(address))
+  // Code may add the port, as in "'http://127.0.0.1:' + port".
+  return (
+    addresses.length > 0 && addresses.every((address) => ON_THIS_COMPUTER.test(address.replace(/:$/, '')))
+  )
 }
 
 /**

@@ -15,6 +15,8 @@ const HOPS_MAX = 8
 /** They print a name that can't lead to another folder. */
 const PRINTS_NAME =
   /^(?:date \+(?:%[YmdHMSsjyuaAbBN]|[\w:.-](?!\.))+|uuidgen|whoami|hostname|git rev-parse --short HEAD)$/
+/** What stands in front of a path, as in "OUT=$FOLDER" and "-C$FOLDER". */
+const NAMES_NO_PLACE = /^(?:[\w-]+=|-\w)?$/
 const PART = /\$(?:(\(\))|\{([^{}]*)\}|(\d|[@*]|[a-z_]\w*))/gi
 /** "NAME", and what the shell does with its value. */
 const EXPANSION = /^(\w+|[@*])(?:\[0\])?(?:(:?[-=?])(.*)|(%%?|##?)(.+))?$/s
@@ -107,7 +109,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
     const joined = (parts: readonly (readonly string[] | null)[]): string[] | null =>
       parts.reduce<string[] | null>(
         (before, part) => {
-          const ends = part ?? (before?.every(Boolean) ? ['*'] : null)
+          const ends = part ?? (before?.every((start) => !NAMES_NO_PLACE.test(start)) ? ['*'] : null)
           const all = before && ends && before.flatMap((start) => ends.map((end) => start + end))
           return all && all.length <= VALUES_MAX ? all : null
         },
