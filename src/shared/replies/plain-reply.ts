@@ -67,7 +67,7 @@ export function plainReply(reply: string, verbs: readonly string[] = []): PlainR
   if (text.split(' ').length > WORDS_MAX + 1) return null
   if (WAIT_RE.test(text)) return ENDS_IN_NO_RE.test(text) ? 'no' : 'wait'
   const acts = verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}|her|him))?(?: away| to the trash)?`] : []
-  const refusals = verbs.length > 0 ? [phrase`(?:don't|do not) ${verbs}(?: (?:${THING}))?(?: yet)?`] : []
+  const refusals = verbs.length > 0 ? [phrase`(?:don't|do not) ${verbs}(?: (?:${THING}))?`] : []
   if (REMOVES.some((verb) => verbs.includes(verb))) refusals.push(KEEPS)
   const isYes = consistsOf([YES, ...acts], [FILLER]).test(text)
   const isNo = consistsOf([NO, ...refusals], [FILLER, phrase`ok|okay|actually`]).test(text)

@@ -5,7 +5,7 @@ import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
-import { DURING_ASK } from '../../../shared/replies/read-choices.ts'
+import { DURING_ASK, NEEDS_A_MOMENT } from '../../../shared/replies/read-choices.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
 
@@ -215,6 +215,12 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     ['write to Anna', MESSAGE, reads('Yes'), 'looks good to me'],
     { asks: ['write to Anna'], verdicts: [true] },
   ],
+  [
+    'the message, after a moment',
+    ['write to Anna', MESSAGE, reads(NEEDS_A_MOMENT), "don't send it yet", 'yes'],
+    { asks: ['write to Anna'], verdicts: [true] },
+  ],
+  ['no message', ['write to Anna', MESSAGE, "don't send it"], { asks: ['write to Anna'], verdicts: [false] }],
   [
     'the press on "No", while other words are still being read',
     ['write to Anna', MESSAGE, (page) => void page.reply('looks good to me'), replies('No')],
