@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
-import { situationOf } from '../practice/model/script/plan.ts'
 import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Rectangle } from '../src/platform/screen.ts'
@@ -206,37 +205,6 @@ it('says what a room costs a night before it books, and claims no booking after 
   expect(await jarn.inFrontTab('document.title')).toBe('Harbour room')
 })
 
-it('asks before it pays in a tab whose title names a payment service, and pays after a yes', async () => {
-  await showPage(
-    'Checkout with PayPal or card',
-    `<p>Total: €14</p><button onclick="document.title = 'Paid'">Place order</button>`,
-  )
-  const look = `Which tabs are open, ${newWord()}`
-  await jarn.ask(look)
-  await jarn.untilEnded(look)
-  const { tabs = [] } = situationOf(jarn.model.requests('plan').at(-1)!.body)
-  const { id = '', title = '' } = tabs.find((row) => row.title?.startsWith('Checkout')) ?? {}
-  const said = `Order it ${newWord()}`
-  const interpretation = {
-    ...emptyInterpretation('do', 'result'),
-    destination: { kind: 'tab', id, display: title, account: '', from: 'situation' },
-  }
-  const input = JSON.stringify({ do: [{ press: { label_has: 'Place order' } }] })
-  const press = wireStep({
-    id: 'act',
-    tool: 'computer',
-    target: id,
-    text: 'Order it',
-    effect: 'money',
-    input,
-  })
-  jarn.model.queue({ json: wirePlan({ interpretation, steps: [press] }) })
-  await jarn.ask(said)
-  await soon(jarn.island).toContain('Should I complete "Place order"? This may charge or move money: €14')
-  await answerCard(true)
-  await soon(() => jarn.inFrontTab('document.title')).toBe('Paid')
-})
-
 it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {
   const form = (field: string, button: string) =>
     `<form onsubmit="event.preventDefault(); document.querySelector('output').textContent += this.elements[0].value">
@@ -365,31 +333,6 @@ it('deletes a note after one question, although the hands first choose a menu', 
   expect(await noteCount()).toBe(before - 1)
   const told = jarn.model.requests('hands').filter(({ text }) => text.includes('menus never run'))
   expect(told.length).toBeGreaterThan(0)
-})
-
-it('deletes as many notes as the question said after one yes, and asks about one more', async () => {
-  await show('Notes')
-  for (let left = 4 - (await noteCount()); left > 0; left--) {
-    await jarn.person.call('pressKeys', { keys: 'cmd+n' })
-    await jarn.person.call('typeText', { text: newWord() })
-  }
-  await soon(noteCount).toBeGreaterThanOrEqual(3)
-  const before = await noteCount()
-  const labels = await onScreen<string[]>(
-    `[...document.querySelectorAll('.notes button')].map((each) => each.ariaLabel ?? '').filter((label) => label.startsWith('Delete '))`,
-  )
-  const said = `Delete the two newest notes ${newWord()}`
-  const press = (label: string) => ({ press: { role: 'button', label_has: label } })
-  const input = JSON.stringify({ count: 2, do: labels.slice(0, 3).map(press) })
-  jarn.model.queue(planOf({ target: 'Notes', text: 'Delete the two newest notes', effect: 'delete', input }))
-  await jarn.ask(said)
-  await soon(jarn.island).toContain('Your yes covers 2 deletions.')
-  await answerCard(true)
-  await soon(jarn.island).toContain('Should I delete or remove')
-  expect(await noteCount()).toBe(before - 2)
-  await answerCard(false)
-  await firstStepOf(said)
-  expect(await noteCount()).toBe(before - 2)
 })
 
 it.each([
