@@ -129,7 +129,7 @@ it('opens the whole result of a finished task from the history', async () => {
   main.emit(background, 'jarn:backgroundTasks:update', [task])
   main.emit(IPC_DOMAIN.island, 'island:expand')
   await page.getByRole('tab', { name: 'Tasks' }).click()
-  await page.getByText('Jarn tasks').click()
+  await page.getByText('Jarn tasks').dblClick()
   await page.getByRole('button', { name: /Fix the failing test/ }).click()
   await soon(() => document.querySelector('article')?.textContent).toContain('The end.')
 })

@@ -69,6 +69,13 @@ test('takes over the gates of the account only when they have changed there', as
   expect(first.gates()).toEqual([{ screenCapture: true }, { screenCapture: false }])
 })
 
+test('takes each of two quick presses on a switch', async () => {
+  const main = await openSettings()
+  await control('Use your apps').dblClick()
+  await soon(main.gates).toEqual([{ axControl: false }, { axControl: true }])
+  await expect.element(control('Use your apps')).toBeChecked()
+})
+
 test('shows the gates that the account has closed', async () => {
   await openSettings({ screen_capture_enabled: false, ax_control_enabled: true })
   await expect

@@ -26,11 +26,14 @@ function Workspaces() {
     [],
   )
   const [isSaving, setIsSaving] = useState(false)
+  /** The button that comes in place of the form gets the focus. */
+  const [wasSaving, setWasSaving] = useState(false)
   const plus = useRef<HTMLButtonElement>(null)
   const others = ({ id }: SavedWorkspace) => workspaces.filter((workspace) => workspace.id !== id)
 
   function stopSaving(): void {
     setIsSaving(false)
+    setWasSaving(true)
     plus.current?.focus({ preventScroll: true })
   }
 
@@ -54,7 +57,7 @@ function Workspaces() {
           title="No workspaces yet"
           about="A workspace brings back the apps, pages and terminals that you use together, each window in its place."
         >
-          <EmptyStateSuggestion index={0} onClick={() => setIsSaving(true)}>
+          <EmptyStateSuggestion index={0} autoFocus={wasSaving} onClick={() => setIsSaving(true)}>
             Save what is open now
           </EmptyStateSuggestion>
         </EmptyState>
@@ -66,6 +69,7 @@ function Workspaces() {
         <span>{countOf(workspaces.length, 'workspace')}</span>
         <IconButton
           ref={plus}
+          autoFocus={wasSaving}
           small
           label="Save what is open as a workspace"
           aria-expanded={isSaving}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Button } from '../controls/button.tsx'
@@ -35,3 +35,28 @@ it.each([
     await expect.element(page.getByRole('button')).toHaveLength(left)
   },
 )
+
+function Question({ onErase }: { onErase(): void }) {
+  const [isAsking, setIsAsking] = useState(false)
+  return (
+    <>
+      {isAsking && (
+        <div>
+          <Button onClick={onErase}>Erase</Button>
+        </div>
+      )}
+      <Button onClick={() => setIsAsking(true)}>Erase</Button>
+    </>
+  )
+}
+
+it('presses no other control when the first click of a double click has moved its own', async () => {
+  layers(document)
+  const erase = vi.fn()
+  await render(<Question onErase={erase} />)
+  await userEvent.dblClick(page.getByRole('button'))
+  await expect.element(page.getByRole('button')).toHaveLength(2)
+  expect(erase).not.toHaveBeenCalled()
+  await userEvent.click(page.getByRole('button').first())
+  expect(erase).toHaveBeenCalledOnce()
+})

@@ -113,12 +113,14 @@ export const layers = perDocument((doc) => {
   }
 
   /**
-   * The first click of a double click has removed its control, and one of another kind has taken the place. The "×" of the next
-   * row is of the same kind, and the user presses it on purpose.
+   * The first click of a double click has moved or removed its control, and another one has taken the place. When the "×" of a
+   * row has removed it, that of the next row has the same look, and the user presses it on purpose.
    */
   function hasReplacement(target: Node): boolean {
     const { control } = firstClick
-    return control?.isConnected === false && classOf(controlOf(target)) !== classOf(control)
+    const current = controlOf(target)
+    if (!control || control.contains(current) || current.contains(control)) return false
+    return control.isConnected || classOf(current) !== classOf(control)
   }
 
   const win = doc.defaultView!
@@ -166,6 +168,8 @@ export const layers = perDocument((doc) => {
       if (event.detail === 1) firstClick = { control: controlOf(targetOf(event)), open: openAtPress }
       const target = targetOf(event)
       if (swallows || (event.detail > 1 && (isStray(target) || hasReplacement(target)))) return stop()
+      // A double click would close again the details that its first click has opened.
+      if (event.detail > 1 && target instanceof Element && target.closest('summary')) event.preventDefault()
       const press = touch
       touch = undefined
       if (!press || Math.hypot(event.clientX - press.x, event.clientY - press.y) > TAP_DISTANCE) return

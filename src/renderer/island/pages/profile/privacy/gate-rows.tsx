@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef } from 'react'
 import type { PrivacyGateSettings } from '../../../../../shared/ipc/settings.ts'
 import type { UserSettings } from '../../../../shared/user-settings/user-settings.ts'
 import { SwitchRow } from '../../rows/switch-row.tsx'
@@ -8,22 +8,24 @@ import { useAccountGates } from './account-gates.ts'
 /** What Jarn may do on this computer, whatever the system allows it. */
 export function GateRows({ settings }: { settings: UserSettings | null }) {
   // A change of nothing returns what is in force.
-  const { value: gates, set } = useFetched<PrivacyGateSettings>(() => window.jarnPrivacy.set({}), {
+  const {
+    value: gates,
+    set,
+    reload,
+  } = useFetched<PrivacyGateSettings>(() => window.jarnPrivacy.set({}), {
     screenCapture: true,
     axControl: true,
   })
-  const [isSaving, setIsSaving] = useState(false)
+  const presses = useRef(0)
   const noteSetByUser = useAccountGates(settings, set)
 
-  async function change(
-    gate: keyof PrivacyGateSettings,
-    write: () => Promise<Partial<PrivacyGateSettings>>,
-  ): Promise<void> {
+  function change(gate: keyof PrivacyGateSettings, allowed: boolean): void {
+    const press = ++presses.current
     noteSetByUser(gate)
-    setIsSaving(true)
-    const changed = await write().catch(() => ({}))
-    set((current) => ({ ...current, ...changed }))
-    setIsSaving(false)
+    set((current) => ({ ...current, [gate]: allowed }))
+    window.jarnPrivacy
+      .set({ [gate]: allowed })
+      .then((inForce) => press === presses.current && set(inForce), reload)
   }
   return (
     <>
@@ -37,10 +39,7 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
             : 'Paused. Jarn takes no pictures, and reads the text of an app only when you ask for it.'
         }
         checked={gates.screenCapture}
-        disabled={isSaving}
-        onChange={(screenCapture) =>
-          void change('screenCapture', () => window.jarnPrivacy.set({ screenCapture }))
-        }
+        onChange={(allowed) => change('screenCapture', allowed)}
       />
       <SwitchRow
         icon="pointer"
@@ -52,8 +51,7 @@ export function GateRows({ settings }: { settings: UserSettings | null }) {
             : 'Off. Jarn opens and closes apps, but neither clicks nor types in them.'
         }
         checked={gates.axControl}
-        disabled={isSaving}
-        onChange={(axControl) => void change('axControl', () => window.jarnPrivacy.set({ axControl }))}
+        onChange={(allowed) => change('axControl', allowed)}
       />
     </>
   )
