@@ -11,10 +11,10 @@ import type { ScheduledJob } from '../src/shared/daily/scheduled-job.ts'
 import type { TimerEntry } from '../src/shared/daily/timers/entry.ts'
 import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { loggedAsk } from './asks.testing.ts'
-import { jarnForTests } from './jarn.testing.ts'
+import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({
+const { jarn } = liveLineForTests({
   prepare() {
     const folder = join(jarn.home, 'Library/Application Support/Claude')
     mkdirSync(folder, { recursive: true })
@@ -58,7 +58,6 @@ async function allowInBrowser<Outcome>(signIn: () => Promise<Outcome>): Promise<
 }
 
 beforeAll(async () => {
-  await jarn.signIn()
   // Starts the tracker, which takes a while on a busy machine.
   await tracker()
 })
@@ -197,6 +196,19 @@ it('changes something only after a yes, and sends what the card then shows', asy
     'How many open issues are in Linear?',
     `You have ${before.length + 1} open issues in Linear`,
   )
+})
+
+it('sends what a card shows after a spoken yes, while the voice line is open', async () => {
+  const titles = async () => (await tracker()).issues.map(({ title }) => title)
+  const before = await titles()
+  await jarn.holdAndSay('How are you')
+  await soon(jarn.voice.openSessions).toHaveLength(1)
+  await askForIssue('Create an issue for the lamps', 'Order lamps')
+  expect(await titles()).toEqual(before)
+  await jarn.holdAndSay('Yes')
+  await jarn.untilEnded('Create an issue for the lamps')
+  expect(await titles()).toEqual([...before, 'Order lamps'])
+  expect(jarn.voice.openSessions()).toHaveLength(1)
 })
 
 it('writes for a scheduled job without a card, once the user has allowed it', async () => {
