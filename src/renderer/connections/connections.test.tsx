@@ -211,6 +211,17 @@ it('shows a service by keyboard, and returns the focus to its card', async () =>
   await soon(() => document.activeElement).toBe(card)
 })
 
+it('keeps the page of a service open after a double click on its card, until a press beside it', async () => {
+  await open([service('Linear'), service('Asana')])
+  const card = document.querySelector('[aria-label^="Asana"]')!
+  const panel = () => document.querySelector('[role="dialog"]')
+  await userEvent.dblClick(card)
+  await soon(() => document.activeElement?.textContent).toBe('All connections')
+  await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } })
+  await soon(panel).toBeNull()
+  expect(document.activeElement).toBe(card)
+})
+
 it('requests a missing service, but none that is there', async () => {
   const main = await open([service('Linear')])
   main.answer(connectors, CONNECTORS_IPC.request, () => ({ ok: true, sent: false }))

@@ -138,6 +138,8 @@ export const layers = perDocument((doc) => {
       }
       if (pressedScrollbar(press)) return
       const { closed, consumed } = plan(press)
+      // Only the mousedown tells whether this press belongs to the double click that has opened the dialog.
+      if (consumed && closed.some((layer) => !firstClick.open.includes(layer))) return
       if (consumed) {
         event.preventDefault()
         swallowsClick = true
@@ -152,6 +154,13 @@ export const layers = perDocument((doc) => {
     (event) => {
       // The form that the first click has opened, for example, has put the focus into its first field.
       if (event.detail > 1 && hasReplacement(targetOf(event))) event.preventDefault()
+      const press = { target: targetOf(event), x: event.clientX, y: event.clientY }
+      if (touch || pressedScrollbar(press)) return
+      const { closed, consumed } = plan(press)
+      if (!consumed) return
+      event.preventDefault()
+      swallowsClick = true
+      if (event.detail === 1) for (const layer of closed) layer.onOutsidePress(event)
     },
     true,
   )
