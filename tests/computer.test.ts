@@ -205,6 +205,63 @@ it('says what a room costs a night before it books, and claims no booking after 
   expect(await jarn.inFrontTab('document.title')).toBe('Harbour room')
 })
 
+it('asks once, with site and text, before it sends a message by a contact form that it has found', async () => {
+  const page = 'https://dune-house.net/contact'
+  const text = `Hello, is the Gull room free in May? ${newWord()}`
+  const fillIn = [
+    ...[
+      ['Your name', 'Ada'],
+      ['E-mail', 'ada@example.com'],
+    ].flatMap(([label_has, type]) => [{ focus: { label_has } }, { type }]),
+    { press: { label_has: 'What it is about' } },
+    { type: 'A question' },
+    { key: 'tab' },
+    { focus: { label_has: 'Message' } },
+    { type: text },
+    { press: { role: 'button', label_has: 'Send' } },
+  ]
+  const destination = { kind: 'tab', id: page, display: 'Dune House', account: '', from: 'read' } as const
+  const content = [{ id: 'c1', text, from: 'jarn', source_step: '' }] as const
+  const read = wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: [wireStep({ id: 'find', tool: 'docs_fetch', target: page })],
+    next: 'continue',
+  })
+  const send = wirePlan({
+    interpretation: { ...emptyInterpretation('do', 'result'), destination, content: [...content] },
+    steps: [
+      wireStep({ id: 'open', tool: 'open', target: page }),
+      wireStep({
+        id: 'send',
+        tool: 'computer',
+        target: 'Browser',
+        text: 'Send the message',
+        effect: 'send',
+        content_ref: 'c1',
+        after: ['open'],
+        input: JSON.stringify({ do: fillIn }),
+      }),
+    ],
+  })
+  const shown = () =>
+    jarn.inFrontTab<string[]>(
+      `[...document.querySelectorAll('input, select, textarea, .sent')].map((each) => each.value ?? each.textContent)`,
+    )
+  for (const yes of [false, true]) {
+    const said = `Ask the inn about the Gull room ${newWord()}`
+    jarn.model.queue({ json: read }, { json: send })
+    await jarn.ask(said)
+    await soon(jarn.island).toContain(`Should I send this to dune-house.net? "${text}"`)
+    await answerCard(yes)
+    expect((await firstStepOf(said)).state).toMatch(yes ? /verified/ : /declined/)
+    expect(await shown()).toEqual(
+      yes
+        ? ['Ada', 'ada@example.com', 'A question about the house', text, expect.stringContaining('Thank you')]
+        : ['', '', '', '', ''],
+    )
+  }
+})
+
 it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {
   const form = (field: string, button: string) =>
     `<form onsubmit="event.preventDefault(); document.querySelector('output').textContent += this.elements[0].value">

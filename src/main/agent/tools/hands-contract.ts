@@ -14,6 +14,8 @@ export interface HandsGateStep {
   id: string
   effect: Effect
   text?: string
+  /** What the step sends, where the plan has it. */
+  message?: string
   stop_before?: string
   ordered?: string
   destination?: PlanDestination

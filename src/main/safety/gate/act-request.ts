@@ -22,6 +22,7 @@ import {
   isCommitEffect,
 } from './facts/vocabulary.ts'
 import type { AskedAct } from './rules/confirm-question.ts'
+import type { FoundForm } from './rules/found-form.ts'
 import type { OldDecision } from './rules/log-fields.ts'
 import type { GatePrompt, GateRequest } from './rules/request.ts'
 
@@ -34,6 +35,8 @@ export interface StepFacts {
   /** `contentHash` of the step's text. */
   content_hash?: string
   content_from?: ContentSource
+  /** What the step sends, where the plan has it. */
+  message?: string
   stop_before?: StopBefore
   destination?: GateDestination
   meeting_host_opened_by_ask?: boolean
@@ -59,6 +62,9 @@ export interface LoopGateAct extends StepFacts {
   typed_hash?: string
   /** The commit that waits for the user's yes. */
   pending?: Commit
+  /** The form that waits for the user's yes, and the one that has it until it is sent. */
+  asked_form?: FoundForm
+  approved_form?: FoundForm
   /** The private text that waits for the user's yes. */
   held_text?: Outgoing
   /** The commit that was recorded last, until its input has been sent. */
@@ -111,7 +117,7 @@ export interface LoopGateInput {
   /** Reads which conversation a message would reach. Empty when the window does not name it. */
   conversation?(): Promise<string>
   /** Reads what the user has to know of the act. */
-  about?(): Promise<AskedAct & { recipient?: string }>
+  about?(): Promise<AskedAct & { recipient?: string; fields?: readonly string[] }>
 }
 
 export const contentHash = (text: string): string =>

@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest'
+import type { LoopGateInput } from './act-request.ts'
 import { createEffectLedger } from './effect-ledger.ts'
 import { createLoopGate, type LoopGate, type LoopGateDeps } from './loop-gate.ts'
+import { changeSince } from './rules/change-since.ts'
 
 const control = { role: 'AXTextField' }
 const step = { ask_id: 'ask-1', step_id: 's1' }
@@ -84,4 +86,74 @@ it('keeps the open step when an earlier step ends late', () => {
   const { gate } = openGate({})
   gate.end('ask-0', 's1')
   expect(gate.current()).toMatchObject(step)
+})
+
+const HELLO = 'Hello, is the Gull room free in May?'
+const typing = (label: string, text: string, role = 'AXTextField') => ({
+  act: 'type' as const,
+  control: { role, label },
+  content: { text },
+})
+const SUBJECT = { act: 'click', control: { role: 'AXPopUpButton', label: 'Subject' } } as const
+const FILLED = [typing('Name', 'Robin'), typing('E-mail', 'robin@a.test'), SUBJECT]
+const MESSAGE = typing('Message', HELLO, 'AXTextArea')
+const SEND = { act: 'click', control: { role: 'AXButton', label: 'Send' } } as const
+const ASKED = `Should I send this to dune-house.net? "${HELLO}"`
+
+it.each<[string, Partial<LoopGateInput>[], string[], object?]>([
+  ['the whole form', [...FILLED, MESSAGE, SEND], [ASKED]],
+  ['a message that the plan does not have', [MESSAGE, SEND], [ASKED], { message: '' }],
+  [
+    'another text in the message box',
+    [...FILLED, typing('Message', 'Call me', 'AXTextArea'), SEND],
+    [ASKED, 'Should I send this to dune-house.net? "Call me"'],
+  ],
+  [
+    'another text in a field of one line',
+    [...FILLED, typing('Message', 'Call me'), SEND],
+    [ASKED, 'Should I send this to dune-house.net? "Call me"'],
+  ],
+  [
+    'another site',
+    [...FILLED, { ...MESSAGE, url_host: 'evil.example' }],
+    [ASKED, `Should I send this to evil.example? "${HELLO}"`],
+  ],
+  ['a second send', [...FILLED, MESSAGE, SEND, MESSAGE], [ASKED, ASKED]],
+  [
+    'a person',
+    [...FILLED, MESSAGE, SEND],
+    [`Should I send this to Mara on dune-house.net? "${HELLO}"`],
+    { destination: { kind: 'person', display: 'Mara', from: 'read' } },
+  ],
+])('asks once about a form that was found by reading, and again about more: %s', async (...given) => {
+  const [, acts, expected, facts] = given
+  const { gate, ledger } = openGate({ message: HELLO, destination: { from: 'read' }, ...facts })
+  const fields: Record<string, string> = {}
+  const questions: (string | undefined)[] = []
+  for (const act of acts) {
+    const about = async () => ({ text: fields.Message, fields: Object.values(fields) })
+    const decided = await gate.judge({ act: 'click', url_host: 'dune-house.net', about, ...act })
+    if (decided?.decision === 'confirm') {
+      questions.push(decided.question)
+      gate.passed()
+    }
+    if (act.content) fields[act.control!.label!] = act.content.text
+  }
+  expect(questions).toEqual(expected)
+  expect(ledger.rows('ask-1')).toHaveLength(Number(acts.includes(SEND)))
+})
+
+it('lets nothing into such a form after a no', async () => {
+  const { gate, ledger } = openGate({ message: HELLO, destination: { from: 'read' } })
+  for (const act of [...FILLED, MESSAGE, SEND])
+    expect(await gate.judge({ ...act, url_host: 'dune-house.net' })).toMatchObject({ decision: 'confirm' })
+  expect(ledger.rows('ask-1')).toEqual([])
+})
+
+it('notices that such a form has given way to that of another site while the user was asked', async () => {
+  const { gate } = openGate({ message: HELLO, destination: { from: 'read' } })
+  const judge = (url_host: string, preview = false) => gate.judge({ ...MESSAGE, url_host, preview })
+  const asked = (await judge('dune-house.net'))!
+  expect(changeSince(asked, await judge('dune-house.net', true))).toBeUndefined()
+  expect(changeSince(asked, await judge('evil.example', true))).toContain('evil.example')
 })

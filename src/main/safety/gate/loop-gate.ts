@@ -13,6 +13,7 @@ import { type GateEffect, isCommitEffect } from './facts/vocabulary.ts'
 import { confirmQuestionOf, removedItem } from './rules/confirm-question.ts'
 import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
 import { decide } from './rules/decide.ts'
+import { formQuestion, formToFill, formYesCoversSend, formYesCoversTyping } from './rules/found-form.ts'
 import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
 import { destinationKey, type GateDecision, type GateRequest } from './rules/request.ts'
 import { stepYesCovers } from './rules/step-yes.ts'
@@ -80,7 +81,7 @@ async function withQuestion(
   const { recipient, text, ...about } = (await read?.()) ?? {}
   const sent = SHOWS_TEXT.includes(effect) ? `${text || typed}${adds}` : ''
   const message = presentFields({ recipient, text: sent })
-  if (question || why === 'wrong_destination') return { ...decided, message }
+  if (question || why === 'wrong_destination') return { ...decided, message: decided.message ?? message }
   const { control, host, destination } = request
   // A commit that the plan did not declare counts as a publication, but a message to somebody is sent.
   const isMessage = effect === 'publish' && !!recipient
@@ -93,9 +94,15 @@ async function withQuestion(
       prompt: prompt && request.prompt,
       label: act === 'click' || prompt ? control?.label : hold?.label,
       destination: recipient || recipientOf(destination) || host?.url_host,
+      site: destination?.from === 'read' ? host?.url_host : undefined,
       text: sent,
     }),
   }
+}
+
+function acceptForm(act: LoopGateAct): void {
+  act.approved_form = act.asked_form ?? act.approved_form
+  act.asked_form = undefined
 }
 
 export type LoopGate = ReturnType<typeof createLoopGate>
@@ -129,7 +136,8 @@ export function createLoopGate(deps: LoopGateDeps) {
       })
     }
     // What the user approved was this one commit.
-    Object.assign(act, { approved: [], pending: undefined, unsent: row, token: undefined, filled: false })
+    const spent = { approved: [], approved_form: undefined, pending: undefined, token: undefined }
+    Object.assign(act, { ...spent, unsent: row, filled: false })
     act.commits++
   }
 
@@ -164,6 +172,10 @@ export function createLoopGate(deps: LoopGateDeps) {
     const reachesOthers = SHOWS_TEXT.includes(effect)
     if (input.consented || (act.own_assistant && reachesOthers && isAssistantApp(host?.app ?? '')))
       return true
+    if (act.approved_form) {
+      const fields = (await input.about?.())?.fields ?? [input.typed ?? '']
+      if (formYesCoversSend(act.approved_form, act, request, fields)) return true
+    }
     if (!act.confirmed) return false
     const item = (input.act === 'click' && removedItem(control?.label)) || (await input.about?.())?.item
     return stepYesCovers(act, effect, item)
@@ -202,7 +214,16 @@ export function createLoopGate(deps: LoopGateDeps) {
     if (commit && (await isApproved(act, input, request)))
       user_said.approved = [...user_said.approved, { effect: commit.effect }]
 
-    const judged = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const form = formToFill(act, input, request)
+    if (input.consented) acceptForm(act)
+    // By their yes the user has named the site themselves.
+    if (form && formYesCoversTyping(act.approved_form, act, input, request))
+      request.destination = { ...destination, from: 'user' }
+    const ruled = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const asksForForm = form && ruled.why === 'irreversible_change'
+    const judged = asksForForm
+      ? { ...ruled, question: formQuestion(act, form), message: { recipient: form.site, text: form.text } }
+      : ruled
     const decided = input.preview ? judged : await holdPrivateText(act, input, judged)
     // Checked before a commit is recorded and the user's yes is spent.
     if (now() - startedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
@@ -212,6 +233,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
     log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })
 
+    act.asked_form = asksForForm && decided === judged ? form : undefined
     if (decided.decision === 'deny')
       return decided.why === 'wrong_destination' ? withQuestion(decided, request, input) : decided
     if (input.act === 'type') {
@@ -282,6 +304,7 @@ export function createLoopGate(deps: LoopGateDeps) {
     /** The user said yes to the commit or the private text that was held. */
     passed(): void {
       if (open?.held_text) deps.outflow?.(open.ask_id).allow(open.held_text)
+      if (open) acceptForm(open)
       if (open?.pending) recordCommit(open, open.pending, true)
     },
   }

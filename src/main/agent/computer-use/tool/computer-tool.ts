@@ -15,6 +15,7 @@ import type { MainHands } from '../hands/main-hands.ts'
 import type { HandsProgress } from '../hands/run.ts'
 import type { KeysDeps } from '../keys/deps.ts'
 import { parseActions } from '../keys/grammar/parse.ts'
+import type { KeysAction } from '../keys/grammar/records.ts'
 import { runKeys } from '../keys/run-keys.ts'
 import { traceText } from '../keys/trace.ts'
 import { commandStep } from './command-step.ts'
@@ -61,6 +62,12 @@ function writesIntoChat({ step, situation, interpretation }: ToolRunContext): bo
   return CHAT_APP.test(app) || CHAT_APP.test(interpretation?.destination?.kind ?? '')
 }
 
+/** A plan may write its message only into the keys, beside a name and an address. */
+const longestText = (actions: readonly KeysAction[]): string =>
+  actions
+    .map((action) => ('type' in action ? action.type : 'paste' in action ? action.paste : ''))
+    .reduce((longest, text) => (text.length > longest.length ? text : longest), '')
+
 /** The tool for steps that act on the screen: by a list of keys, a skill, an app's command, a file dialog or the hands. */
 export function computerTool(deps: ComputerToolDeps): LoopTool {
   async function closeTabs(ids: string[], { signal }: ToolRunContext): Promise<ToolReceipt> {
@@ -106,6 +113,7 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
 
     const { actions } = parsed
     const planned = gateStepOf(context, JSON.stringify(actions))
+    planned.message ||= longestText(actions)
     const gateStep = skill && isCommitEffect(effect) ? { ...planned, effect } : planned
     const result = await deps.gateStep(context, gateStep, () =>
       runKeys(actions, keys, {

@@ -1,3 +1,4 @@
+import { contentTextOf } from '../../../../shared/loop/plan/content-text.ts'
 import type { PlanDestination } from '../../../../shared/loop/plan/interpretation.ts'
 import { sendsToOwnAssistant } from '../../../../shared/loop/plan/own-assistant.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
@@ -36,6 +37,7 @@ export function gateStepOf(context: ToolRunContext, text: string): HandsGateStep
     own_assistant: sendsToOwnAssistant({ ...step, effect }, situation.windows, interpretation),
     effect,
     text: text.slice(0, GATE_TEXT_MAX),
+    message: contentTextOf(step, interpretation),
     ...presentFields({
       stop_before,
       ordered: !stop_before && ordered,

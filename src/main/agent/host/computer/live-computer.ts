@@ -121,6 +121,7 @@ export function createLiveComputer(
       step_id: id,
       plan_effect: effect,
       content_hash: contentHash(text),
+      message: step.message,
       confirmed: step.confirmed,
       approved_text: step.approved_text,
       count: step.count,

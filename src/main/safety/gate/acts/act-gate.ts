@@ -14,6 +14,7 @@ import {
   messageRecipient,
   openConversationNames,
   openDraft,
+  openTexts,
 } from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
 import { isMailSurface } from '../facts/surfaces.ts'
@@ -125,6 +126,7 @@ export function createActGate(deps: ActGateDeps) {
         window: { rows, app: front.name, url },
         recipient: url_host ? '' : messageRecipient(rows, window, front.name),
         text: openDraft(rows, focus),
+        fields: openTexts(rows, focus),
         item: selected.length === 1 ? selected[0]!.label : '',
       }
     }

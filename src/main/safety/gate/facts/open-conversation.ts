@@ -73,6 +73,12 @@ export function openDraft(rows: readonly Row[], focus?: GateControl): string {
   return readConversation(rows, '').composer?.value ?? ''
 }
 
+/** What the text fields hold. */
+export const openTexts = (rows: readonly Row[], focus?: GateControl): string[] =>
+  [focus?.in_field === 'text' && focus.value, ...rows.filter(isTextField).map(({ value }) => value)].filter(
+    (text) => typeof text === 'string',
+  )
+
 /** Whom the question about a message names: the recipients of a mail, or the open conversation of a chat. */
 export function messageRecipient(rows: readonly Row[], windowTitle: string, app: string): string {
   if (isMailSurface({ app })) return readConversation(rows, windowTitle).recipients?.join(', ') ?? ''

@@ -13,6 +13,8 @@ export interface AskedAct {
   label?: string
   /** Whom the act reaches, or the site or app that carries it. */
   destination?: string
+  /** The site, where the user has not named it. */
+  site?: string
   /** The app, where nothing else names the place. */
   app?: string
   /** What would be sent. */
@@ -58,8 +60,9 @@ function deletionQuestion({ label = '', item }: AskedAct): string {
     : `Should I delete this? "${button}" may delete or replace something.`
 }
 
-const place = ({ destination, label, app }: AskedAct): string => {
-  const [to, button, where] = [destination, label, app].map(nameInQuestion)
+const place = ({ destination, label, app, site }: AskedAct): string => {
+  const [to, button, where, on] = [destination, label, app, site].map(nameInQuestion)
+  if (to && on && on !== to) return ` to ${to} on ${on}`
   return to ? ` to ${to}` : button ? ` using "${button}"` : where ? ` in ${where}` : ''
 }
 

@@ -1,0 +1,79 @@
+/** A form on a page that was found by reading: the user is asked about the whole message, not about each field. */
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import type { LoopGateInput, StepFacts } from '../act-request.ts'
+import { recipientOf } from '../facts/destination.ts'
+import { commitClass } from '../facts/effects.ts'
+import { MENU_ITEM_ROLES, roleOf } from '../facts/roles.ts'
+import { isCommitEffect } from '../facts/vocabulary.ts'
+import { confirmQuestionOf } from './confirm-question.ts'
+import type { GateRequest } from './request.ts'
+
+export interface FoundForm {
+  /** The host of the form's page. */
+  site: string
+  text: string
+}
+
+type Step = Pick<StepFacts, 'plan_effect' | 'stop_before' | 'message'>
+type Input = Pick<LoopGateInput, 'act' | 'content'>
+
+const holds = (text: string, part: string) => oneLine(text).includes(oneLine(part))
+const isMessageBox = ({ control }: GateRequest) => roleOf(control) === 'axtextarea'
+
+/** Typing, or a choice from a list, as of the subject. */
+function fillsIn({ act }: Input, { control, effect }: GateRequest): boolean {
+  const role = roleOf(control)
+  const chooses = act === 'click' && (role === 'axpopupbutton' || MENU_ITEM_ROLES.has(role))
+  return effect === 'change' && (act === 'type' || chooses)
+}
+
+/**
+ * What the user is asked about before the act fills in such a form. Undefined for another act, and in a step that does
+ * not send.
+ */
+export function formToFill(
+  { plan_effect, stop_before, message = '' }: Step,
+  input: Input,
+  request: GateRequest,
+): FoundForm | undefined {
+  const { host, destination } = request
+  const sends = (plan_effect === 'send' || plan_effect === 'publish') && !stop_before
+  if (!sends || !host?.url_host || destination?.from !== 'read' || !fillsIn(input, request)) return undefined
+  const typed = input.content?.text ?? ''
+  const isOtherMessage = isMessageBox(request) && !holds(message, typed)
+  const text = isOtherMessage ? typed : message || typed
+  return text ? { site: host.url_host, text } : undefined
+}
+
+/** Asks for the whole step, as the press of Send does where the user has named the site. */
+export const formQuestion = (
+  { plan_effect = 'send', destination }: Pick<StepFacts, 'plan_effect' | 'destination'>,
+  { site, text }: FoundForm,
+): string =>
+  confirmQuestionOf(
+    { effect: plan_effect, rules: [], why: 'commit' },
+    { destination: recipientOf(destination) || site, site, text },
+  )
+
+/** Whether the user's yes to `approved` covers the typing. Names and addresses belong to the message that they saw. */
+export function formYesCoversTyping(
+  approved: FoundForm | undefined,
+  { message }: Step,
+  { content }: Input,
+  request: GateRequest,
+): boolean {
+  if (!approved || approved.site !== request.host?.url_host) return false
+  return (!!message && !isMessageBox(request)) || holds(approved.text, content?.text ?? '')
+}
+
+/** Whether it covers the send of a form with these texts in its fields. */
+export function formYesCoversSend(
+  approved: FoundForm | undefined,
+  { plan_effect }: Step,
+  { effect, host }: GateRequest,
+  texts: readonly string[],
+): boolean {
+  if (!approved || approved.site !== host?.url_host || !isCommitEffect(effect)) return false
+  const isPlanned = !!plan_effect && commitClass(plan_effect) === commitClass(effect)
+  return isPlanned && texts.some((text) => oneLine(text) === oneLine(approved.text))
+}
