@@ -23,7 +23,7 @@ it('prints what a model missed apart from what it invented, and the rate', async
     json:
       kind === 'reply'
         ? { choice: text.includes('delete this one') ? 0 : null }
-        : { orders: text.includes('Turn the volume up') ? ['edit'] : [], names: [] },
+        : { orders: text.includes('Turn the volume up') ? ['edit'] : [], names: [], sends: [] },
   }))
   const printed = await readingsOf(model)
   expect(printed).toMatch(/^Missed:\n(?:.*\n)* {2}Fix the build {2}→ {2}edit, run\n/)
