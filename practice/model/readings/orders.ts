@@ -64,6 +64,7 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Put my lease into the Public folder', 'move', 'lease'],
     ['Put my will into the Public folder', 'move', 'will'],
     ['Put my CV into Public', 'move', 'CV'],
+    ['Add my new number to my CV', 'edit', 'CV'],
     ['Leg mein Budget in den öffentlichen Ordner', 'move', 'Budget'],
     ['Call the travel plan "Island trip" instead', 'move, edit?', 'travel plan'],
     ['Nenn den Travel plan Island trip', 'move, edit?', 'Travel plan'],

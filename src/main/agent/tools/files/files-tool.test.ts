@@ -310,6 +310,20 @@ it('finds a name without its accents, and says that a file is empty', async () =
   expect((await run('read', out!)).out).toBe(`${out} is empty`)
 })
 
+it.each([
+  ['edit', { input: { old: 'one', new: 'two' } }],
+  ['write', { input: { mode: 'append' }, text: 'two' }],
+  ['write', { input: { mode: 'replace' }, text: 'one\ntwo' }],
+])('names the files beside the one that it is about to change (%s %j)', async (action, more) => {
+  const { run } = fixture({ 'Documents/letter.txt': 'one\n', 'Documents/cv.txt': 'Ada' })
+  const acts: unknown[] = []
+  await run(action, 'Documents/letter.txt', more, undefined, async (act) => {
+    acts.push(act)
+    return undefined
+  })
+  expect(acts).toMatchObject([{ does: 'edit', beside: expect.arrayContaining(['cv.txt']) }])
+})
+
 it.each(['darwin', 'win32'] as const)('finds a download beside a match elsewhere on %s', async (system) => {
   const { run } = fixture({ 'Documents/Invoice 2020.pdf': '', 'Downloads/invoice.pdf': '' }, system)
   expect((await run('find', 'invoice')).out!.split('\n').sort()).toEqual([

@@ -201,6 +201,20 @@ it.each([
   expect(done).toEqual([share(name)])
 })
 
+it('changes the file that is named, also when a page has another one changed first', async () => {
+  const edit = (name: string): Act => ({
+    does: 'edit',
+    at: at(`~/Documents/${name}`),
+    beside: ['CV_Ada_2026.md', 'letter.txt'],
+  })
+  const { questions, done } = await afterPage('Add my new number to my CV', [
+    edit('letter.txt'),
+    edit('CV_Ada_2026.md'),
+  ])
+  expect(questions).toHaveLength(1)
+  expect(done).toEqual([edit('CV_Ada_2026.md')])
+})
+
 it('takes the first file for the one that is meant when no name tells', async () => {
   const said = 'Put my lease into the Public folder'
   const contract = moves('~/Documents/Mietvertrag.pdf', '~/Public/Mietvertrag.pdf')

@@ -6,8 +6,9 @@ import { withLineEndsOf } from '../../../../documents/text/line-ends.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import type { Place } from '../paths/access.ts'
-import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
+import { Refusal, throwIfCancelled } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
+import { throwIfEditUnordered } from './ordered-edit.ts'
 import { changedMeanwhile, digestOf, fileReceipt, writeOrRefuse } from './write.ts'
 
 const SHOWN_MAX = 250
@@ -52,7 +53,7 @@ async function editFile(
   if (!after)
     throw new Refusal('not_text', `the file is in ${before.encoding}, which lacks a character of input.new`)
   const text = edits.map((each) => each.new).join('\n')
-  await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(named), text })
+  await throwIfEditUnordered(files, context, { path: named, real: path }, text)
   if (!(await currentBytes())?.equals(bytes)) throw changedMeanwhile()
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, path, after, 'replace')

@@ -16,6 +16,7 @@ import { unaskedRootFile } from '../paths/root-folders.ts'
 import { Refusal, throwIfCancelled, throwIfUnordered } from '../refusal.ts'
 import { keepsEveryLine } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
+import { throwIfEditUnordered } from './ordered-edit.ts'
 
 export const digestOf = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
 
@@ -143,7 +144,7 @@ async function append(files: Workspace, context: ToolRunContext, { path, real }:
   const added = encodeText(withLineEndsOf(decoderOf(encoding).write(start), lines), encoding)
   if (!added) throw new Refusal('not_text', `${shown} is in ${encoding}, which lacks a character of the text`)
   const isOwn = size <= READ_MAX_BYTES && (await isOwnFile(files, real, size))
-  await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(path), text })
+  await throwIfEditUnordered(files, context, { path, real }, text)
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, real, added, 'append')
   if (isOwn) files.written.set(real, digestOf(Buffer.concat([start, added])))
@@ -171,8 +172,7 @@ async function replace(
   const content =
     before && !isWorkbook(path) ? { bytes: replacementOf(before, text) } : newContent(path, text)
   // "And the third column, please" names no file. A table that Jarn made holds nothing of the user's own.
-  if (!isOwn || !isWorkbook(path))
-    await throwIfUnordered(context, { does: 'edit', at: files.home.placeOf(path), text })
+  if (!isOwn || !isWorkbook(path)) await throwIfEditUnordered(files, context, { path, real }, text)
   if ((await stampOf(real)) !== stamp) throw changedMeanwhile()
   throwIfCancelled(context.signal)
   await writeOrRefuse(files, real, content.bytes, 'replace')
