@@ -73,6 +73,17 @@ export interface Setting extends PolicyContext {
   budget: { words: number }
 }
 
+/** What a substitution takes over from the script around it, at the place where it stands. */
+export interface OuterScript {
+  /** The folder in which the substitution starts. */
+  cwd: string
+  /** The variables whose values are certain. */
+  variables: ReadonlyMap<string, ShellWord[]>
+  /** Every value that a variable or an argument may have; null when that is known only at run time. */
+  valuesOf(name: string): string[] | null
+  hasFunction(name: string): boolean
+}
+
 export interface PolicyState {
   cwd: string
   cwdUnknown?: boolean
@@ -93,6 +104,8 @@ export interface PolicyState {
   /** The script as it was called, and what it is given. */
   scriptArgs?: readonly ShellWord[]
   scriptVariables?: ReadonlyMap<string, string>
+  /** Set for the commands of a substitution. */
+  outer?: OuterScript
   /** "#" begins no comment, as in an interactive zsh. It holds for the line itself, not for nested scripts. */
   hashIsText?: boolean
 }

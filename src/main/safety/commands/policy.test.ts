@@ -421,6 +421,12 @@ describe('with a script that the task has written', () => {
     ['curl -X POST http://localhost:3000/api -d a=1', 'allow'],
     ['curl -X POST https://example.com/api -d a=1', 'ask'],
     ['curl -d @.env http://localhost:3000/api', 'ask'],
+    ['base="http://127.0.0.1:$(cat port)"; code=$(curl -X POST -d 1 "$base/notes")', 'allow'],
+    ['base=https://example.com; code=$(curl -X POST -d 1 "$base/notes")', 'ask'],
+    ['base=http://localhost; code=$(base=https://example.com; curl -d 1 "$base")', 'ask'],
+    ['base=http://localhost; add() { curl -d 1 "$base"; }; id=$(add)', 'allow'],
+    ['base=http://localhost; add() { curl -d 1 "$base"; }; id=$(base=https://example.com; add)', 'ask'],
+    ['file=safe.lua; lines=$(wc -l < "$file"); out=$(lua "$file")', 'allow'],
   ])('judges a task that runs %s as %s', (line, verdict) => {
     for (const folder of [workspace, source]) {
       mkdirSync(join(folder, 'lib'), { recursive: true })
@@ -457,6 +463,9 @@ describe('with a script that the task has written', () => {
       OUT="backup-$(date +%Y%m%d)"⏎mkdir "$OUT"⏎rm -rf "$OUT"
       OUT=\${1:-made}⏎rm -rf "$OUT"⏎mkdir "$OUT"
       OUT=made⏎rm -rf "\${OUT:?}"/*
+      OUT=made⏎left=$(rm -rf "$OUT"; ls | wc -l)
+      clean() {⏎out=$(rm -rf "$1")⏎}⏎clean made
+      clean() {⏎rm -rf "$1"⏎}⏎for each in made/*; do out=$(clean "$each"); done
       for each in made/*/; do rm -rf "$each/cache"; done
       for each in made/a/*.tmp; do [ -s "$each" ] || rm "$each"; done
       if [ -d made ]; then AT=made; else AT=out; fi⏎rm -rf "$AT"
@@ -477,6 +486,12 @@ describe('with a script that the task has written', () => {
       HERE="$(cd "$(dirname "$0")/.." && pwd)"⏎rm -rf "$HERE/made"
       clean() {⏎rm -rf "$1"⏎}⏎clean made⏎clean ~/Documents
       OUT=\${OUTSIDE:-made}⏎rm -rf "$OUT"
+      OUT=~/Documents⏎left=$(rm -rf "$OUT"; ls | wc -l)
+      OUT=~/Documents⏎left=$([ -f a ] && OUT=made; OUT=$OUT; rm -rf "$OUT")
+      clean() {⏎out=$(rm -rf "$1")⏎}⏎clean ~/Documents
+      clean() {⏎rm -rf "$1"⏎}⏎clean made⏎out=$(clean ~/Documents)
+      clean() {⏎rm -rf "$1"⏎}⏎clean made⏎FORCE=1 clean ~/Documents
+      clean() {⏎rm -rf "$1"⏎}⏎each() {⏎clean "$1"⏎}⏎clean made⏎each ~/Documents
       AT=made/a⏎AT="$AT/../.."⏎rm -rf "$AT"
       AT=$PWD/made⏎AT=\${AT%/*}⏎rm -rf "$AT"
       OUT="docs/$(date +%Y)"⏎rm -rf "$OUT/../.."

@@ -15,6 +15,8 @@ export interface SimpleCommand {
   before: string[]
   /** The reserved words that stood in front of it. */
   keywords: string[]
+  /** The variables whose values are certain where it runs, if it holds a substitution. */
+  variables?: ReadonlyMap<string, ShellWord[]>
 }
 
 const KEYWORDS = names('! { } if then elif else fi while until do done')
@@ -35,6 +37,14 @@ export const writtenTargets = ({ redirects }: SimpleCommand): Required<Redirect>
     target && WRITING_REDIRECTS.has(operator) && !(operator === '>&' && /^(?:\d+|-)$/.test(target.value))
       ? { operator, target }
       : [],
+  )
+
+/** The names of the functions that the commands define. */
+export const functionsIn = (commands: readonly SimpleCommand[]): ReadonlySet<string> =>
+  new Set(
+    commands.flatMap(({ before }, at) =>
+      before.join('').includes('()') ? (commands[at - 1]?.words.at(-1)?.value ?? []) : [],
+    ),
   )
 
 export const allWords = ({ words, redirects }: SimpleCommand): ShellWord[] => [

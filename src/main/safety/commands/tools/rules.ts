@@ -3,6 +3,7 @@ import { type Call, type Rule, rulesFor } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
 import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
+import { functionsIn } from '../shell/parse.ts'
 import { isCount, names, plainWord, positional, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { countersIn } from '../walk/variables.ts'
@@ -170,10 +171,9 @@ const isDownloaded = ({ value }: ShellWord, { commands, index }: Call) =>
         ),
     )
 
-const isOwnFunction = ({ original, commands }: Call) =>
-  commands.some(
-    ({ before }, at) => before.join('').includes('()') && commands[at - 1]?.words.at(-1)?.value === original,
-  )
+/** In another folder than the one where its body was judged, a function may work on other files. */
+const isOwnFunction = ({ original, commands, state: { outer, cwd, cwdUnknown } }: Call) =>
+  functionsIn(commands).has(original) || (!!outer?.hasFunction(original) && cwd === outer.cwd && !cwdUnknown)
 
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {

@@ -6,6 +6,7 @@ import { parse, type SimpleCommand } from '../shell/parse.ts'
 import { has, names, positional, programName, type ShellWord } from '../shell/word.ts'
 import { listedFiles } from '../tools/fed-files.ts'
 import { ON_THIS_COMPUTER } from '../tools/unknown-program.ts'
+import { substitutedCalls } from './substituted-calls.ts'
 import { unwrapCommand } from './wrappers.ts'
 
 /** Their operands are files, also where a variable stands for several. */
@@ -71,9 +72,9 @@ function withoutPart(value: string, operator: string, pattern: string): string |
 }
 
 /**
- * Returns a function that writes the files which a command deletes, moves or writes in place of the variables and
- * substitutions that name them. What a variable may hold is every value that the script gives it anywhere. Words that can't
- * be followed stay as they are, and count as known only at run time.
+ * Follows the variables of a script at one of its commands. `withFollowedFiles` writes the files which the command deletes,
+ * moves or writes in place of the variables and substitutions that name them. What a variable may hold is every value that
+ * the script gives it anywhere. Words that can't be followed stay as they are, and count as known only at run time.
  */
 export function createFollowedFiles(commands: readonly SimpleCommand[], context: Setting) {
   const blocks = blocksOf(commands)
@@ -91,7 +92,11 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       /^(?:eval|source|\.)$/.test(words[0]?.value ?? '') && !/\/activate$/.test(words[1]?.value ?? ''),
   )
 
-  return function withFollowedFiles(simple: SimpleCommand, index: number, state: PolicyState): SimpleCommand {
+  const inCalls = substitutedCalls(commands).map((each) => ({ ...each, isInner: true }))
+  // The walk replaces commands once it has followed them.
+  const all = () => [...commands.map((simple, from) => ({ simple, from, isInner: false })), ...inCalls]
+
+  return function follow(index: number, state: PolicyState) {
     const where = { state, context }
     /** The folders in which a command may run that the walk has not reached, or has left. */
     const otherFolders = () => [
@@ -141,9 +146,12 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
 
     function expanded(text: string, at: number, seen: readonly string[]): string[] | null {
       const [, name, orElse, instead = '', cut, pattern = ''] = EXPANSION.exec(text) ?? []
-      if (!name || seen.includes(`${name} and more`)) return null
-      if (seen.includes(name)) return cut && pattern !== '/' ? null : []
-      const values = valuesOfVariable(name, at, [...seen, name])
+      if (!name) return null
+      // Each function has a "$1" of its own.
+      const key = /^[\d@*]$/.test(name) ? `${name} of ${blocks[at]?.owner}` : name
+      if (seen.includes(`${key} and more`)) return null
+      if (seen.includes(key)) return cut && pattern !== '/' ? null : []
+      const values = valuesOfVariable(name, at, [...seen, key])
       if (!values) return null
       if (cut) {
         const rest = values.map((value) => withoutPart(value, cut, pattern))
@@ -152,10 +160,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       if (!orElse) return values
       const given = values.filter(Boolean)
       if (orElse.endsWith('?') || given.length === values.length) return given
-      const other = valuesOf({ value: instead, subs: [], dynamic: instead.includes('$') }, at, [
-        ...seen,
-        name,
-      ])
+      const other = valuesOf({ value: instead, subs: [], dynamic: instead.includes('$') }, at, [...seen, key])
       return other && [...given, ...other]
     }
 
@@ -169,18 +174,27 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       if (name === 'TMPDIR') return [context.fullEnv.TMPDIR || context.tempRoots[0] || '/tmp']
       const found: string[] = []
       let isCertain = false
-      for (const [from, other] of commands.entries()) {
-        const values = assigned(name, other, from, seen)
+      for (const { simple, from, isInner } of all()) {
+        const values = assigned(name, simple, from, seen)
         if (values === null) return null
         if (!values) continue
         found.push(...values)
+        // "X=$X" leaves the value that it had.
         isCertain ||=
-          from < at && isWithin(blocks[at], blocks[from]!) && !/&&|\|\|/.test(other.before.join(' '))
+          values.length > 0 &&
+          !isInner &&
+          from < at &&
+          isWithin(blocks[at], blocks[from]!) &&
+          !/&&|\|\|/.test(simple.before.join(' '))
       }
+      if (isCertain) return found
       // What the shell inherits, or a file that it loads sets, is known only at run time.
-      if (!isCertain && (loadsOthers || context.fullEnv[name] || state.scriptVariables?.has(name)))
-        return null
-      return isCertain ? found : [...found, '']
+      if (loadsOthers) return null
+      if (state.outer) {
+        const values = state.outer.valuesOf(name)
+        return values && [...found, ...values]
+      }
+      return context.fullEnv[name] || state.scriptVariables?.has(name) ? null : [...found, '']
     }
 
     /** Undefined for a command that leaves the variable as it is. */
@@ -219,10 +233,12 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
     /** "$1" and "$@" of a function, or of the script itself. */
     function valuesOfArgument(name: string, at: number, seen: readonly string[]): string[] | null {
       const owner = blocks[at]?.owner
+      if (!owner && state.outer) return setsArguments ? null : state.outer.valuesOf(shifts ? '@' : name)
       const calls = owner
-        ? commands.flatMap(({ words }, from) =>
-            words[0]?.value === owner && !words[0].unsure ? [{ words, from }] : [],
-          )
+        ? all().flatMap(({ simple, from }) => {
+            const { words } = unwrapCommand(simple.words)
+            return words[0]?.value === owner && !words[0].unsure ? [{ words, from }] : []
+          })
         : state.scriptArgs
           ? [{ words: state.scriptArgs, from: at }]
           : []
@@ -295,27 +311,29 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
     const namesOwnServer = (word: ShellWord) =>
       word.dynamic && !!valuesOf(word, index)?.every((value) => ON_THIS_COMPUTER.test(withAnyPort(value)))
 
-    const command = programName(unwrapCommand(simple.words).words[0]?.value)
-    const [assignment] = simple.words
-    const isAssignment = simple.words.length === 1 && /^\w+=/.test(assignment!.value)
-    return {
-      ...simple,
-      words: TAKE_FILES.has(command)
-        ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word)))
-        : /^(?:curl|wget)$/.test(command)
-          ? simple.words.flatMap((word) =>
-              namesOwnServer(word)
-                ? followed(word).map((each) => ({ ...each, value: withAnyPort(each.value) }))
-                : word,
-            )
-          : isAssignment && assignment!.subs.length > 0
-            ? [settled(assignment!)]
-            : simple.words,
-      redirects: simple.redirects.map((redirect) => {
-        const [target, ...others] =
-          redirect.target && !redirect.operator.startsWith('<<') ? followed(redirect.target) : []
-        return target && others.length === 0 ? { ...redirect, target } : redirect
-      }),
+    function withFollowedFiles(simple: SimpleCommand): SimpleCommand {
+      const command = programName(unwrapCommand(simple.words).words[0]?.value)
+      const [assignment] = simple.words
+      const isAssignment = simple.words.length === 1 && /^\w+=/.test(assignment!.value)
+      return {
+        ...simple,
+        words: TAKE_FILES.has(command)
+          ? simple.words.flatMap((word, position) => (position === 0 ? word : followed(word)))
+          : /^(?:curl|wget)$/.test(command)
+            ? simple.words.flatMap((word) =>
+                namesOwnServer(word)
+                  ? followed(word).map((each) => ({ ...each, value: withAnyPort(each.value) }))
+                  : word,
+              )
+            : isAssignment && assignment!.subs.length > 0
+              ? [settled(assignment!)]
+              : simple.words,
+        redirects: simple.redirects.map((redirect) => {
+          const [target, ...others] =
+            redirect.target && !redirect.operator.startsWith('<<') ? followed(redirect.target) : []
+          return target && others.length === 0 ? { ...redirect, target } : redirect
+        }),
+      }
     }
 
     /** A later command may stand in another folder, so "ROOT=$(pwd)" gets its value here. */
@@ -325,5 +343,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         ? word
         : { ...word, value, dynamic: false, unsure: undefined }
     }
+
+    return { withFollowedFiles, valuesOf: (name: string) => valuesOfVariable(name, index, [name]) }
   }
 }

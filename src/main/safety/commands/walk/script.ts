@@ -1,10 +1,11 @@
 import { blockedFolderInText } from '../../blocked-folders/matching.ts'
-import type { Call, PolicyState, Setting, Where } from '../context.ts'
+import type { Call, OuterScript, PolicyState, Setting, Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
 import { writtenText } from '../places/stdin.ts'
 import { writeTargets } from '../places/targets.ts'
 import {
   allWords,
+  functionsIn,
   isMisread,
   parse,
   type SimpleCommand,
@@ -38,7 +39,7 @@ const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
 
 const deeper = ({ state, context }: Where, changes?: Partial<PolicyState>): Where => ({
   context,
-  state: { ...state, depth: state.depth + 1, ...changes },
+  state: { ...state, depth: state.depth + 1, outer: undefined, ...changes },
 })
 
 export function classifyProse(text: string, context: Setting, depth: number): CommandDecision {
@@ -135,7 +136,12 @@ function noteWrittenText(simple: SimpleCommand, where: Where): void {
   if (real) disk.noteText(real, text)
 }
 
-export function classifySimple(commands: readonly SimpleCommand[], index: number, where: Where): Verdict {
+export function classifySimple(
+  commands: readonly SimpleCommand[],
+  index: number,
+  where: Where,
+  around?: OuterScript,
+): Verdict {
   const simple = commands[index]!
   const words = allWords(simple)
   where.context.budget.words -= words.length
@@ -167,7 +173,7 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
     secretReads(simple, where),
     printsSecretVariable(texts, { commands, state: where.state }),
     ...writes,
-    ...substitutions.map((sub) => classifyScript(sub, deeper(where))),
+    ...substitutions.map((sub) => classifyScript(sub, deeper(where, { outer: around }))),
     ...documents.map((body) => classifyScript(body, deeper(where, { prose: true }))),
     blockedReach(simple, where),
     ownDataReach(simple, where),
@@ -210,8 +216,8 @@ const changesFolder = ({ words }: SimpleCommand) =>
 /** Judges the commands in order, and follows which folder each of them runs in. */
 function classifyCommands(parsed: readonly SimpleCommand[], { state: first, context }: Where): Verdict {
   const all = [...parsed, ...trappedCommands(parsed)]
-  const commands = [...withKnownVariables(all, first.scriptFolder !== undefined)]
-  const withFollowedFiles = createFollowedFiles(commands, context)
+  const commands = [...withKnownVariables(all, first.scriptFolder !== undefined, first.outer?.variables)]
+  const follow = createFollowedFiles(commands, context)
   // In a loop or a branch, the order of the text is not the order of the run.
   const losesFolder = commands.some(changesFolder) && commands.some(({ keywords }) => keywords.length > 0)
   /** `holds` says for how long the folder is certain after a change. */
@@ -233,9 +239,16 @@ function classifyCommands(parsed: readonly SimpleCommand[], { state: first, cont
     if (losesFolder) state.cwdUnknown = true
     // A script that changes to a folder it computes nearly always stays in its project.
     if (state.scriptFolder) state.cwdUnknown = false
+    const { withFollowedFiles, valuesOf } = follow(index, state)
     if (allWords(simple).some(({ dynamic }) => dynamic))
-      commands[index] = withFolders(withFollowedFiles(simple, index, state), { state, context })
-    verdict = worst(verdict, classifySimple(commands, index, { state, context }))
+      commands[index] = withFolders(withFollowedFiles(simple), { state, context })
+    const around: OuterScript = {
+      cwd: state.cwd,
+      variables: simple.variables ?? new Map(),
+      valuesOf,
+      hasFunction: (name) => functionsIn(commands).has(name) || !!first.outer?.hasFunction(name),
+    }
+    verdict = worst(verdict, classifySimple(commands, index, { state, context }, around))
     if (context.budget.words < 0) break
     if (!changesFolder(simple)) continue
     if (simple.pipedFrom || simple.pipesTo || simple.before.includes('||')) state.cwdUnknown = true

@@ -1,6 +1,7 @@
 import type { Where } from '../context.ts'
 import { allWords, type SimpleCommand } from '../shell/parse.ts'
 import { plainWord, type ShellWord } from '../shell/word.ts'
+import { substitutedCalls } from './substituted-calls.ts'
 
 const VALUES_MAX = 20
 const VARIABLE = /\$(?:(\w+)|\{(\w+)\})/g
@@ -13,6 +14,9 @@ const isPlain = ({ dynamic, unsure, globs, value, subs }: ShellWord) =>
   !unsure &&
   !/\s/.test(value) &&
   (globs || !/[*?[]/.test(value))
+
+/** The commands of another substitution would be read with other variables. */
+const isText = ({ subs }: ShellWord) => subs.length === 0
 
 /** In "read $y" and "export $y=1", the variable that is set can be any. */
 const SETS_ANY = /^\$\{?\w+\}?(?:$|\+?=)/
@@ -121,13 +125,17 @@ function topLevel(commands: readonly SimpleCommand[]): boolean[] {
   })
 }
 
+const NONE: ReadonlyMap<string, ShellWord[]> = new Map()
+
 /**
  * Writes the values of "for f in *.txt" and "x=notes.txt" in place of "$f" and "$x", where the line certainly sets
- * them. All others stay as they are, and count as known only at run time.
+ * them. All others stay as they are, and count as known only at run time. A substitution begins with the variables
+ * that are certain around it.
  */
 export function withKnownVariables(
   given: readonly SimpleCommand[],
   isScriptFile = false,
+  inherited = NONE,
 ): readonly SimpleCommand[] {
   const parsed = withSums(given)
   const isTopLevel = isScriptFile ? topLevel(parsed) : []
@@ -137,8 +145,9 @@ export function withKnownVariables(
       : simple,
   )
   const set = commands.map(assignedBy)
-  if (!set.some(Boolean)) return commands
-  const known = new Map<string, ShellWord[]>()
+  const all = [...commands, ...substitutedCalls(commands).map(({ simple }) => simple)]
+  const known = new Map([...inherited].filter(([name]) => !all.some((simple) => isNamedIn(name, simple))))
+  if (known.size === 0 && !set.some(Boolean)) return commands
   let loops: string[] = []
   return commands.map((simple, index) => {
     if (simple.keywords.includes('done')) {
@@ -151,13 +160,15 @@ export function withKnownVariables(
       !simple.pipesTo &&
       (isTopLevel[index] || !commands.some(({ before }) => before.includes('(') || before.includes('&'))) &&
       !simple.before.some((operator) => operator === '&&' || operator === '||') &&
-      !commands.some((other) => other !== simple && isNamedIn(name ?? '', other))
+      !all.some((other) => other !== simple && isNamedIn(name ?? '', other))
     const replaced = known.size === 0 ? simple : replaceWords(simple, known)
+    const isTaken = known.size > 0 && allWords(simple).some(({ subs }) => subs.length > 0)
+    const variables = isTaken ? new Map([...known].filter(([, each]) => each.every(isText))) : undefined
     if (name && values && isCertain && values.length <= VALUES_MAX && values.every(isPlain)) {
       known.set(name, values)
       if (simple.words[0]!.value === 'for') loops.push(name)
     }
-    return withCountedLoop(replaced)
+    return withCountedLoop(variables ? { ...replaced, variables } : replaced)
   })
 }
 
