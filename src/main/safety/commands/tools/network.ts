@@ -1,6 +1,7 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { replacesIn, writeTargets } from '../places/targets.ts'
-import { hasLetter, isOption, optionValues, positional } from '../shell/word.ts'
+import { remoteSecret } from '../secret-paths.ts'
+import { hasLetter, isOption, optionValues, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, worst } from '../verdict.ts'
 import { compileOptions, readOptions } from './options.ts'
 import { asks, edits, isInProject, reading, reads } from './table.ts'
@@ -24,21 +25,43 @@ const savedAs = (address: string) => `./${address.split(/[?#]/)[0]!.split('/').a
 
 /** What a task sends to the server that it tests stays on this computer. */
 const LOCAL_CURL = compileOptions(
-  '-sSiIvkLfo>d:X=H=b:F:w: --write-out: --silent --show-error --include --fail --location --output> --data: --data-raw: --json: --request= --header= --cookie: --form: --max-time= --retry= --retry-connrefused --retry-delay=',
+  `-sSiIvkLfGNo>c>d:X=H=b:F:w:T:u:A: --write-out: --silent --show-error --include --fail --location --get --no-buffer --output>
+  --cookie-jar> --data: --data-raw: --data-binary: --data-urlencode: --json: --request= --header= --cookie: --form: --form-string:
+  --upload-file: --user: --user-agent: --max-time= --retry= --retry-connrefused --retry-delay=`,
 )
+
+/** The files that curl sends, as in "-T a", "-d @a", "--data-urlencode x@a" and "-F 'x=@a;type=text/csv'". */
+const sentFiles = (args: readonly string[]): string[] => [
+  ...optionValues(args, '-T', '--upload-file'),
+  ...optionValues(args, '-d', '--data', '--data-binary', '--json', '-H', '--header', '-w', '--write-out')
+    .filter((value) => value.startsWith('@'))
+    .map((value) => value.slice(1)),
+  ...optionValues(args, '--data-urlencode').flatMap((value) => /^[^=@]*@(.+)/s.exec(value)?.[1] ?? []),
+  ...optionValues(args, '-F', '--form').flatMap(
+    (value) => /^[^=]*=[@<]([^;]*)/.exec(value)?.[1]?.split(',') ?? [],
+  ),
+]
+
 function callsOwnServer(call: Call): boolean {
   const { args, context } = call
   const { operands, unlisted } = readOptions(args, LOCAL_CURL)
-  const readsFile = args.some((arg) => /(?:^|=)[@<]/.test(arg))
   return (
     context.sourcePath !== undefined &&
     !context.readOnly &&
     !unlisted &&
-    !readsFile &&
+    !args.some((arg) => arg.includes('%output')) &&
+    sentFiles(args).every((file) => isInProject(file, call) && !remoteSecret(file)) &&
     operands.length > 0 &&
     operands.every((address) => ON_THIS_COMPUTER.test(address))
   )
 }
+
+/** Whether a word that is known only at run time is data for the task's own server. In quotes, it is no further address. */
+export const isForOwnServer = (word: ShellWord, call: Call): boolean =>
+  call.name === 'curl' &&
+  !!word.undivided &&
+  callsOwnServer(call) &&
+  !readOptions(call.args, LOCAL_CURL).written.some((file) => word.value.endsWith(file))
 
 /** Only plain downloads are allowed: the other options upload, read files or write elsewhere. */
 const curl: Rule = reading((call) => {
@@ -51,7 +74,10 @@ const curl: Rule = reading((call) => {
     !args.some((arg) => /^(?:-[Hw]|--header=|--write-out=)?@|%output/.test(arg)) &&
     addresses.every(isPlainAddress)
   const saves = hasLetter(args, 'O') || args.includes('--remote-name')
-  const files = [...written, ...(saves ? addresses.map(savedAs) : [])].filter((file) => file !== '-')
+  const files = [
+    ...new Set([...written, ...readOptions(args, LOCAL_CURL).written]),
+    ...(saves ? addresses.map(savedAs) : []),
+  ].filter((file) => file !== '-')
   return worst(writeTargets(files, call), isPlain || callsOwnServer(call) ? allow() : ask(SENDS))
 })
 

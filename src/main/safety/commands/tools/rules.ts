@@ -24,7 +24,7 @@ import { DOWNLOADED, DOWNLOADERS, interpreter, isInterpreter, scriptFile } from 
 import { JAVASCRIPT_RULES } from './javascript.ts'
 import { JVM_RULES } from './jvm.ts'
 import { MOBILE_RULES } from './mobile.ts'
-import { NETWORK_RULES } from './network.ts'
+import { isForOwnServer, NETWORK_RULES } from './network.ts'
 import { packageManager, packageRunner } from './packages.ts'
 import { projectChoosesProgram } from './project-programs.ts'
 import { PYTHON_RULES } from './python.ts'
@@ -223,6 +223,7 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     word.value !== '/dev/fd/63' &&
     !(/^\$\{?(?:HOME|TMPDIR|PWD)\b/.test(word.value) && resolvePath(word.value, call)) &&
     !isCount(word) &&
+    !isForOwnServer(word, call) &&
     !countersIn(commands).has(/^\$\{?(\w+)\}?$/.exec(word.value)?.[1] ?? '') &&
     !(rule?.takesFiles && mayTakeListed(call, rule.takesFiles, word))
   if (rawArgs.some(isUnknown)) return worst(verdict, ask(UNNAMED))
