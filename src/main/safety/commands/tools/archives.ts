@@ -127,6 +127,15 @@ const unzip: Rule = (call) => {
   return worst(writeTargets([folder], call), hasLetter(given, 'o') ? replacesIn(folder, call) : allow())
 }
 
+/** Python's own module, as in "python3 -m zipfile -c a.zip src". */
+const zipModule: Rule = (call) => {
+  const [mode = '', archive, folder = '.'] = call.args
+  return /^(?:-e|--extract)$/.test(mode) && archive
+    ? worst(writeTargets([folder], call), replacesIn(folder, call))
+    : packsZip(call)
+}
+const packsZip = edits('-c>l=t= --create> --list= --test=')
+
 /** In place of a file, these leave its packed or unpacked form. */
 const packs = edits('-kfvdlt# -# --keep --decompress --list --test --best --fast', {
   writes: (files) =>
@@ -147,6 +156,7 @@ export const ARCHIVE_RULES = rulesFor({
   patch,
   unzip: reading(unzip),
   zipinfo: reads('*'),
+  zipfile: zipModule,
   zip: edits('-rqjyx=i=ev# -#', { writes: (files) => files.slice(0, 1) }),
   'gzip gunzip bzip2 bunzip2 xz unxz zstd unzstd': packsOrPrints,
   '7z 7za 7zz': commands('', { 'l t': reads('*') }),

@@ -144,7 +144,11 @@ export const BUILTIN_RULES = rulesFor({
   'history jobs dirs hash': reads('-lr -#', { match: /^\d+$/ }),
   // The commands in its text are judged at the end of the script.
   trap: (call) =>
-    /^\$\{?\w+\}?$/.test(positional(call.args)[0] ?? '') ? ask('runs text as a command') : unlisted(call),
+    /^\$\{?\w+\}?$/.test(positional(call.args)[0] ?? '')
+      ? ask('runs text as a command')
+      : call.state.scriptFolder
+        ? allow()
+        : unlisted(call),
   'alias ulimit umask': reads('-ap', { match: /^[\w.-]+$/ }),
   deactivate: (call) => (call.state.inVirtualEnv ? allow() : unlisted(call)),
   // In front of a group of commands, which are judged by themselves.

@@ -301,6 +301,19 @@ export const interpreter: Rule = reading((call) => {
   return judgeBy(runsScript, call)
 })
 
+/** Whether more arguments would only reach a task's script. Those of a shell script are followed, so they must be known. */
+export function passesArguments(call: Call): boolean {
+  const { name, args, context } = call
+  if (context.sourcePath === undefined || !isInterpreter(name) || SHELLS.has(name)) return false
+  const [file = ''] = readOptions(args, OPTIONS[languageOf(name)] ?? NO_OPTIONS).operands
+  return (
+    inlineCodeAt(name, args) < 0 &&
+    /\.\w+$/.test(file) &&
+    programName(file) !== 'manage.py' &&
+    isInProject(file, call)
+  )
+}
+
 const runsScript: Rule = (call) => {
   const { name, args } = call
   const language = languageOf(name)

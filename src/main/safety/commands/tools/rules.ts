@@ -7,7 +7,7 @@ import { functionsIn } from '../shell/parse.ts'
 import { isCount, names, plainWord, positional, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { countersIn } from '../walk/variables.ts'
-import { isSystemProgram } from '../walk/wrappers.ts'
+import { isSystemProgram, unwrapCommand } from '../walk/wrappers.ts'
 import { APPLE_RULES } from './apple.ts'
 import { ARCHIVE_RULES } from './archives.ts'
 import { BUILTIN_RULES, printsSecretVariable } from './builtins.ts'
@@ -20,7 +20,14 @@ import { mayTakeFed, mayTakeListed } from './fed-files.ts'
 import { FILE_RULES } from './files.ts'
 import { git } from './git.ts'
 import { GITHUB_RULES } from './github.ts'
-import { DOWNLOADED, DOWNLOADERS, interpreter, isInterpreter, scriptFile } from './interpreters.ts'
+import {
+  DOWNLOADED,
+  DOWNLOADERS,
+  interpreter,
+  isInterpreter,
+  passesArguments,
+  scriptFile,
+} from './interpreters.ts'
 import { JAVASCRIPT_RULES } from './javascript.ts'
 import { JVM_RULES } from './jvm.ts'
 import { MOBILE_RULES } from './mobile.ts'
@@ -64,6 +71,9 @@ const JUDGES_UNKNOWN = names('for cd trap kill [[')
 
 /** Other computers see what these are given, such as "$(cat notes.txt)" in an address. */
 const SENDS_ARGUMENTS = names('curl wget fetch http aria2c dig host nslookup ping whois traceroute')
+
+/** Their operands are files, and none of them is code. */
+const JUDGES_PLACES = new Set(FILE_RULES.map(([name]) => name))
 
 const readsAnything = reads('*')
 
@@ -175,6 +185,34 @@ const isDownloaded = ({ value }: ShellWord, { commands, index }: Call) =>
 const isOwnFunction = ({ original, commands, state: { outer, cwd, cwdUnknown } }: Call) =>
   functionsIn(commands).has(original) || (!!outer?.hasFunction(original) && cwd === outer.cwd && !cwdUnknown)
 
+/** A name that goes on behind these characters stays in its folder, as in "part-{}.txt". */
+const BEGINS_NAME = /^(?!-[^=]*$).*[^./][^/]*$/s
+
+/**
+ * The call with "*" where "xargs -I{}" puts its items; undefined when these could name another folder or server, or be
+ * code.
+ */
+function withAnyItem(call: Call): Call | undefined {
+  const { name, args, rawArgs, commands, index } = call
+  const own = commands[index]!.words
+  const { placeholder, words } = unwrapCommand(own)
+  const isWhole = programName(words[0]?.value) === name && words.length === args.length + 1
+  if (!placeholder || !isWhole) return undefined
+  // Anywhere else, an item could choose the program or its folder.
+  const before = own.slice(0, own.length - args.length).filter(({ value }) => value.includes(placeholder))
+  const filled = args.filter((arg) => arg.includes(placeholder))
+  const staysHere =
+    filled.every((arg) => isForOwnServer({ ...plainWord(arg), undivided: true }, call)) ||
+    (JUDGES_PLACES.has(name) && filled.every((arg) => BEGINS_NAME.test(arg.split(placeholder)[0]!)))
+  if (before.length !== 1 || !staysHere) return undefined
+  const anyItem = (word: ShellWord) =>
+    word.value.includes(placeholder)
+      ? { ...word, value: word.value.replaceAll(placeholder, '*'), globs: true as const }
+      : word
+  const given = rawArgs.map(anyItem)
+  return { ...call, fedArgs: false, rawArgs: given, args: given.map(({ value }) => value) }
+}
+
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const { name, rawArgs, fedArgs, state, commands, index } = call
@@ -200,12 +238,15 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
   const ran = isKnownPlace(call) && packageRunner(call)
   if (ran) return ran
   const rule = ruleFor(call)
-  const verdict = ruleVerdict(call, rule)
+  const filled = fedArgs ? withAnyItem(call) : undefined
+  const verdict = ruleVerdict(filled ?? call, rule)
   if (state.prose) return verdict
   const isFed =
     fedArgs &&
+    !filled &&
     !JUDGES_UNKNOWN.has(name) &&
     !COUNTERS.has(name) &&
+    !passesArguments(call) &&
     !(rule?.takesFiles && mayTakeFed(call, rule.takesFiles))
   if (isFed) return worst(verdict, ask(UNNAMED))
   if (state.scriptFolder && (state.project || !SENDS_ARGUMENTS.has(name))) return verdict

@@ -92,6 +92,18 @@ const orOnOwnFiles =
     return verdict.verdict === 'ask' ? (worksOnOwnFiles(call) ?? verdict) : verdict
   }
 
+/** Whether "pkill -P" selects only what the task's own shell, or a program of the same line, has started. */
+function stopsOwnChildren(call: Call): boolean {
+  const { args, rawArgs, state, context } = call
+  const at = args.indexOf('-P')
+  const parent = rawArgs[at + 1]
+  const isPlain = args.every(
+    (arg, index) => !isOption(arg) || index === at || /^-(?:[fxi]+|\d+|[A-Z]{3,})$/.test(arg),
+  )
+  if (at < 0 || !parent || !isPlain || context.sourcePath === undefined || !state.scriptFolder) return false
+  return parent.value === '$$' || stopsOwnJobs({ ...call, args: [parent.value], rawArgs: [parent] })
+}
+
 export const SYSTEM_RULES = rulesFor({
   'sudo su doas runas pkexec': refuses('runs with administrator rights'),
   'shutdown reboot halt poweroff': refuses('shuts down or restarts your Mac'),
@@ -101,7 +113,8 @@ export const SYSTEM_RULES = rulesFor({
   fdesetup: showsOrRefuses(/^(?:status|isactive)$/, SECURITY),
   diskutil: showsOrRefuses(/^(?:list|info|apfs list|cs list)\b/, 'changes or erases disks'),
   kill: reading((call) => (stopsOwnJobs(call) ? allow() : judgeBy(stops, call))),
-  'pkill killall taskkill': stops,
+  pkill: reading((call) => (stopsOwnChildren(call) ? allow() : judgeBy(stops, call))),
+  'killall taskkill': stops,
   ps,
   'top htop btop': reads('-bn=l=o=s=U=p=d=cHi'),
   launchctl: showsWhen(/^(?:list|print)\b/, 'changes the services that run on your Mac'),

@@ -13,16 +13,28 @@ const startsOthers = ({ name }: Call) =>
 
 const ADDRESS = String.raw`(?:\d+|\$|/[^/\\\[\n]*/)`
 const PART = String.raw`(?:(?!\1)[^\\\n]|\\[^\n])*`
+const SELECTS = String.raw`\s*(?:${ADDRESS}(?:,[+~]?${ADDRESS})?\s*!?\s*)?`
+const SUBSTITUTES = String.raw`s([/|#,:@])${PART}\1${PART}\1[gpiI\d]*`
 /** Printing, deleting, quitting and substituting. Other sed commands and flags can read, write or execute. */
-const SED_COMMAND = new RegExp(
-  String.raw`\s*(?:${ADDRESS}(?:,[+~]?${ADDRESS})?\s*!?\s*)?(?:[pdqnhHgGx=]|s([/|#,:@])${PART}\1${PART}\1[gpiI\d]*) *(?:[;\n]|$)`,
-  'gy',
-)
+const SED_COMMAND = new RegExp(String.raw`${SELECTS}(?:[pdqnhHgGx=]|${SUBSTITUTES}) *(?:[;\n]|$)`, 'gy')
+/** "w out.txt" and "s/a/b/w out.txt". The name of the file ends with the line. */
+const SED_WRITE = new RegExp(`^${SELECTS}(?:${SUBSTITUTES})?w +([^$]+)$`)
 
-function isPlainSed(script: string): boolean {
-  // Inside brackets the delimiter does not end the pattern, so sed would split the command elsewhere.
-  const hidesDelimiter = /\[[^\]]*[/|#,:@]/.test(script.replace(/\[:\w+:\]/g, ''))
-  return script.length < 2000 && !hidesDelimiter && script.replace(SED_COMMAND, '') === ''
+/** Inside brackets the delimiter does not end the pattern, so sed would split the command elsewhere. */
+const hidesDelimiter = (script: string) => /\[[^\]]*[/|#,:@]/.test(script.replace(/\[:\w+:\]/g, ''))
+
+const isPlainSed = (script: string) =>
+  script.length < 2000 && !hidesDelimiter(script) && script.replace(SED_COMMAND, '') === ''
+
+/** The files into which a script of sed writes lines; undefined when it may do more than that. */
+function writtenBySed(script: string): string[] | undefined {
+  if (isPlainSed(script)) return []
+  if (script.length >= 2000 || hidesDelimiter(script)) return undefined
+  const files = script.split('\n').map((line) => {
+    const rest = line.replace(SED_COMMAND, '')
+    return rest === '' ? '' : SED_WRITE.exec(rest)?.[2]
+  })
+  return files.includes(undefined) ? undefined : files.flatMap((file) => file || [])
 }
 
 const sed: Rule = (call) => {
@@ -31,15 +43,22 @@ const sed: Rule = (call) => {
   const rest = operands(args, '-e')
   const scripts = given.length > 0 ? given : rest.splice(0, 1)
   const options = args.filter(isOption)
+  const isOfTask = call.context.sourcePath !== undefined && !call.context.readOnly
+  const written = isOfTask
+    ? scripts.map(writtenBySed)
+    : scripts.map((each) => (isPlainSed(each) ? [] : undefined))
   if (
     !options.every((option) => /^(?:-[nErsuz]+|-e|-[nEr]*i(?:\.\w+)?|--version)$/.test(option)) ||
-    !scripts.every(isPlainSed)
+    written.includes(undefined)
   )
     return startsOthers(call)
   // The sed of macOS takes the word after "-i" as a suffix, and so the first file as its script.
   const hasBareInPlace = call.args.some((arg, index) => /^-\w*i$/.test(arg) && call.args[index + 1] !== '')
   if (hasBareInPlace && rest.length > 1 && /\s|[;{]/.test(rest[0]!)) return startsOthers(call)
-  return hasLetter(options, 'i') ? writeTargets(rest, call) : allow()
+  return writeTargets(
+    [...written.flatMap((files) => files ?? []), ...(hasLetter(options, 'i') ? rest : [])],
+    call,
+  )
 }
 
 /** A task's program may read and write files in its folder, and print to commands that may run by themselves. */

@@ -17,7 +17,7 @@ function textOf({ value, subs, dynamic }: ShellWord): string {
 export const trappedCommands = (commands: readonly SimpleCommand[]): SimpleCommand[] =>
   commands.flatMap((simple) => {
     const [program, ...args] = unwrapCommand(simple.words).words
-    const [text, signal] = args.filter(({ value }) => !isOption(value))
+    const [text, signal] = args.slice(isOption(args[0]?.value ?? '') ? 1 : 0)
     // "trap - EXIT" and "trap EXIT" only take a trap away.
     if (program?.value !== 'trap' || !text || !signal || text.value === '-') return []
     return parse(textOf(text)).map((each, at) => (at === 0 ? { ...each, before: [';'] } : each))

@@ -53,6 +53,8 @@ export interface Unwrapped {
   /** The folders that "env -C" changes to, in order. */
   folders: string[]
   fedArgs: boolean
+  /** The text that xargs replaces with each item. Without it, the items follow the other arguments. */
+  placeholder?: string
   isWrapped: boolean
 }
 
@@ -71,6 +73,7 @@ export function unwrapCommand(words: readonly ShellWord[]): Unwrapped {
     prefix: new Map<string, string>(),
     folders: [] as string[],
     fedArgs: false,
+    placeholder: undefined as string | undefined,
     isWrapped: false,
   }
   let at = 0
@@ -90,6 +93,8 @@ export function unwrapCommand(words: readonly ShellWord[]): Unwrapped {
     let next = at + 1
     for (; isOption(words[next]?.value ?? ''); next++) {
       const option = words[next]!.value
+      if (name === 'xargs' && option.startsWith('-I'))
+        found.placeholder = option.slice(2) || words[next + 1]?.value
       if (wrapper.valued?.test(option)) next++
       else if (option !== '--' && !wrapper.flags?.test(option)) return { ...found, words: words.slice(at) }
       if (option === '-C' || option === '--chdir') found.folders.push(words[next]?.value ?? '$')
