@@ -42,8 +42,12 @@ function drag(type: string, rows: number) {
 
 it('takes a tapped row, and lowers the day to the last one of the month', async () => {
   await show({ defaultValue: '2026-01-31' })
+  // The page drops the click when this is the second press of the double click that has opened the wheel.
+  point('day', 'pointerdown', 0.95)
+  point('day', 'pointerup', 0.95)
   point('month', 'pointerdown', 0.95)
   point('month', 'pointerup', 0.95)
+  column('month').click()
   await soon(sent).toBe('2026-02-28')
   await soon(() => shown('day')).toBe('28')
 })

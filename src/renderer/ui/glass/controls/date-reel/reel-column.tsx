@@ -64,6 +64,8 @@ export function ReelColumn({
   const column = useRef<HTMLDivElement>(null)
   const drum = useRef<HTMLDivElement>(null)
   const drag = useRef<Release>(undefined)
+  /** How many rows from the middle the last press was that moved nothing. */
+  const tapped = useRef<number>(undefined)
   const input = () => column.current!.querySelector('input')!
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new value rolls the drum, which `follow` does
@@ -103,6 +105,7 @@ export function ReelColumn({
     input().focus({ preventScroll: true })
     if (!isEditable) return
     drag.current?.()
+    tapped.current = undefined
     const moveBy = reels.grab(type)
     const reel = column.current!.closest<HTMLElement>('[data-slot]')!
     reel.dataset.dragging = ''
@@ -122,9 +125,16 @@ export function ReelColumn({
           return reels.release(type, (-speed.velocity(event.timeStamp) * 1000) / DATE_REEL.row)
         const { top, height } = column.current!.getBoundingClientRect()
         const y = (down.clientY - top - height / 2) / (DATE_REEL.radius * DATE_REEL.row)
-        reels.choose(type, Math.asin(Math.min(Math.max(y, -1), 1)) / DATE_REEL.angle)
+        tapped.current = Math.asin(Math.min(Math.max(y, -1), 1)) / DATE_REEL.angle
+        reels.release(type, 0)
       },
     })
+  }
+
+  /** The second click of the double click that has opened the wheel never arrives here. */
+  function choose() {
+    if (tapped.current !== undefined) reels.choose(type, tapped.current)
+    tapped.current = undefined
   }
 
   function keydown(event: KeyboardEvent) {
@@ -143,11 +153,13 @@ export function ReelColumn({
   const isOnRow = value !== null && Number.isInteger(rowOf(spec, value)) && !isTyping
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the input inside is the control
+    // biome-ignore lint/a11y/useKeyWithClickEvents: its keys are taken by keydown
     <div
       ref={column}
       className={styles.column}
       style={{ height: 2 * DATE_REEL.radius * DATE_REEL.row, '--row': `${DATE_REEL.row}px` } as CSSProperties}
       onPointerDown={press}
+      onClick={choose}
       onKeyDownCapture={keydown}
       onBlur={() => reels.finish(type)}
     >
