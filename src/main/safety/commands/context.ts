@@ -75,8 +75,6 @@ export interface Setting extends PolicyContext {
 
 /** What a substitution takes over from the script around it, at the place where it stands. */
 export interface OuterScript {
-  /** The folder in which the substitution starts. */
-  cwd: string
   /** The variables whose values are certain. */
   variables: ReadonlyMap<string, ShellWord[]>
   /** Every value that a variable or an argument may have; null when that is known only at run time. */

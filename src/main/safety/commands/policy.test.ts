@@ -357,6 +357,15 @@ describe('with a script that the task has written', () => {
     ['sqlite3 shop.db "insert into rows values (1)"', 'allow'],
     ['python3 migrate.py', 'allow'],
     ['sqlite3 shop.db ".shell rm -rf ~"', 'ask'],
+    ['printf "create table pages (id, edit text);" > pages.sql; sqlite3 -bail shop.db < pages.sql', 'allow'],
+    ['printf "select edit (id) from pages;" > pages.sql; sqlite3 shop.db < pages.sql', 'ask'],
+    ['sqlite3 shop.db ".import package.json items" ".output items.csv" "select 1"', 'allow'],
+    ['sqlite3 shop.db ".import ../../list.csv items"', 'ask'],
+    ['sqlite3 shop.db ".output ../items.csv" "select 1"', 'ask'],
+    ['sqlite3 shop.db ".output |sh" "select 1"', 'ask'],
+    ['show() { local item="$1"; echo "$item"; }; show a', 'allow'],
+    ['show() { local PATH=.; ls; }; show', 'ask'],
+    ["declare -i sum='a[$(id)]'", 'ask'],
     ['sqlite3 ~/books.db "select * from t"', 'ask'],
     ['lua safe.lua', 'allow'],
     ['lua -e \'os.execute("x")\'', 'ask'],
@@ -520,6 +529,8 @@ describe('with a script that the task has written', () => {
       OUT=~/Documents⏎left=$(rm -rf "$OUT"; ls | wc -l)
       OUT=~/Documents⏎left=$([ -f a ] && OUT=made; OUT=$OUT; rm -rf "$OUT")
       clean() {⏎out=$(rm -rf "$1")⏎}⏎clean ~/Documents
+      clean() {⏎rm -f notes.txt⏎}⏎cd ~⏎clean
+      clean() {⏎rm -f notes.txt⏎}⏎out=$(cd ~; clean)
       clean() {⏎rm -rf "$1"⏎}⏎clean made⏎out=$(clean ~/Documents)
       clean() {⏎rm -rf "$1"⏎}⏎clean made⏎FORCE=1 clean ~/Documents
       clean() {⏎rm -rf "$1"⏎}⏎each() {⏎clean "$1"⏎}⏎clean made⏎each ~/Documents

@@ -100,9 +100,21 @@ const readsVariables: Rule = ({ args, commands }) =>
         args.map((arg) => (arg.includes('=') ? assignment(arg) : [arg, valueInLine(arg, commands)])),
       )
 
+/** In "declare -i" and "declare -n", the value can run commands or name another variable. */
+const declares: Rule = (call) => {
+  const { args, state, context } = call
+  const variables = args.filter((arg) => !isOption(arg))
+  const options = args.filter(isOption)
+  const isPlain = variables.length > 0 && options.every((option) => /^-[aAgrx]+$/.test(option))
+  if (state.project || !isPlain) return unlisted(call)
+  const exported = options.some((option) => option.includes('x')) ? undefined : context.fullEnv
+  return judgeVariables(variables.map(assignment), { ...state, exported })
+}
+
 export const BUILTIN_RULES = rulesFor({
   'cd pushd popd': reading(changeFolder),
   'export unset': readsVariables,
+  'local declare typeset readonly': declares,
   for: reading((call) =>
     worst(
       judgeVariables(call.args.slice(0, 1).map(assignment), call.state),

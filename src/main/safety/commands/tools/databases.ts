@@ -2,6 +2,7 @@ import { type Call, type Rule, rulesFor } from '../context.ts'
 import { dbConsoleRemote, migration } from '../places/databases.ts'
 import { resolvePath } from '../places/place.ts'
 import { stdinText } from '../places/stdin.ts'
+import { writeTargets } from '../places/targets.ts'
 import { has, hasLetter, names, positional } from '../shell/word.ts'
 import { allow, ask, refuse } from '../verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from '../walk/prose.ts'
@@ -181,7 +182,7 @@ const databaseConsole: Rule = (call) => {
 }
 
 const SQLITE = dashWords(
-  '-readonly -header -noheader -column -csv -json -line -list -table -markdown -box -html -tabs -separator= -nullvalue=',
+  '-readonly -batch -bail -header -noheader -column -csv -json -line -list -table -markdown -box -html -tabs -separator= -nullvalue=',
 )
 const SQLITE_SHOWS = /^\.(?:tables|schema|indexes|databases|fullschema)(?: [\w%]+)?$/
 const ONLY_COMPUTES = names(
@@ -191,7 +192,16 @@ const ONLY_COMPUTES = names(
 
 /** What leads from a file of SQLite to programs and other files. */
 const REACHES_OUT =
-  /^\s*\.(?!(?:tables|schema|indexes|mode|headers?|width|dump|quit|exit)\b)|\b(?:attach|load_extension|writefile|readfile|edit|fts\w*_tokenizer)\b/im
+  /^\s*\.(?!(?:tables|schema|indexes|mode|headers?|separator|width|dump|quit|exit)\b)|\battach\b|\b(?:load_extension|writefile|readfile|edit|fts\w*_tokenizer)["'`\]]?\s*(?:\(|--|\/\*)/im
+/** A name that begins with "|" would be a program. */
+const USES_FILE = /^\s*\.(?:(import)(?: --?(?:csv|skip \d+))*|output|once) ([\w./-]+)(?: \w+)?\s*$/gim
+
+/** The text without the lines that read or write a file of the project. */
+const withoutOwnFiles = (text: string, call: Call) =>
+  text.replace(USES_FILE, (line, reads: string | undefined, file: string) => {
+    const isOwn = reads ? isInProject(file, call) : writeTargets([file], call).verdict === 'allow'
+    return isOwn ? '' : line
+  })
 
 /** A single query whose functions only compute. Others write files or load code. */
 const isPlainQuery = (sql: string) =>
@@ -222,7 +232,7 @@ const sqlite: Rule = reading((call) => {
     text.trim() !== '' &&
     stdinText(call) !== null &&
     isInProject(file, call) &&
-    !REACHES_OUT.test(text)
+    !REACHES_OUT.test(withoutOwnFiles(text, call))
   return onlyReads || isOwn ? allow() : judgeBy(databaseConsole, call)
 })
 

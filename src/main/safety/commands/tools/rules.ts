@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { resolvePath } from '../places/place.ts'
+import { placeOf, resolvePath } from '../places/place.ts'
 import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
 import { functionsIn } from '../shell/parse.ts'
@@ -181,9 +181,8 @@ const isDownloaded = ({ value }: ShellWord, { commands, index }: Call) =>
         ),
     )
 
-/** In another folder than the one where its body was judged, a function may work on other files. */
-const isOwnFunction = ({ original, commands, state: { outer, cwd, cwdUnknown } }: Call) =>
-  functionsIn(commands).has(original) || (!!outer?.hasFunction(original) && cwd === outer.cwd && !cwdUnknown)
+const isOwnFunction = ({ original, commands, state }: Call) =>
+  functionsIn(commands).has(original) || !!state.outer?.hasFunction(original)
 
 /** A name that goes on behind these characters stays in its folder, as in "part-{}.txt". */
 const BEGINS_NAME = /^(?!-[^=]*$).*[^./][^/]*$/s
@@ -225,8 +224,11 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     return ask('reaches files on another machine')
   const value = state.shell && valueStatement(command, call)
   if (value) return value
-  // Its body is judged where it stands.
-  if (state.scriptFolder && isOwnFunction(call)) return allow()
+  // Its body is judged where it stands. In a folder of the user, it would work on other files.
+  if (state.scriptFolder && isOwnFunction(call))
+    return call.context.sourcePath !== undefined && placeOf('.', call) === 'outside'
+      ? ask(`runs a function outside the task workspace (${call.original})`)
+      : allow()
   if (command.dynamic) {
     if (state.prose) return allow()
     if (isDownloaded(command, call)) return refuse(DOWNLOADED)

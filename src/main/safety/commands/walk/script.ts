@@ -243,7 +243,6 @@ function classifyCommands(parsed: readonly SimpleCommand[], { state: first, cont
     if (allWords(simple).some(({ dynamic }) => dynamic))
       commands[index] = withFolders(withFollowedFiles(simple), { state, context })
     const around: OuterScript = {
-      cwd: state.cwd,
       variables: simple.variables ?? new Map(),
       valuesOf,
       hasFunction: (name) => functionsIn(commands).has(name) || !!first.outer?.hasFunction(name),
