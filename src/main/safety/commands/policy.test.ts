@@ -466,6 +466,15 @@ describe('with a script that the task has written', () => {
     ['base=http://localhost; code=$(base=https://example.com; curl -d 1 "$base")', 'ask'],
     ['base=http://localhost; add() { curl -d 1 "$base"; }; id=$(add)', 'allow'],
     ['base=http://localhost; add() { curl -d 1 "$base"; }; id=$(base=https://example.com; add)', 'ask'],
+    [
+      'check() { shift; curl -s "$@"; }; check 201 -d a=1 http://localhost:3000; check 200 http://localhost',
+      'allow',
+    ],
+    [
+      'check() { shift; curl -s "$@"; }; check 201 -d a=1 http://localhost:3000; check 200 -d example.com',
+      'ask',
+    ],
+    ['check() { shift; curl -s "$@"; }; check 200 -T ~/notes.txt http://localhost:3000', 'ask'],
     ['file=safe.lua; lines=$(wc -l < "$file"); out=$(lua "$file")', 'allow'],
   ])('judges a task that runs %s as %s', (line, verdict) => {
     for (const folder of [workspace, source]) {
@@ -505,6 +514,7 @@ describe('with a script that the task has written', () => {
       OUT=made⏎rm -rf "\${OUT:?}"/*
       OUT=made⏎left=$(rm -rf "$OUT"; ls | wc -l)
       clean() {⏎out=$(rm -rf "$1")⏎}⏎clean made
+      clean() {⏎shift⏎rm -rf "$1"⏎}⏎clean docs made
       clean() {⏎rm -rf "$1"⏎}⏎for each in made/*; do out=$(clean "$each"); done
       for each in made/*/; do rm -rf "$each/cache"; done
       for each in made/a/*.tmp; do [ -s "$each" ] || rm "$each"; done
@@ -530,6 +540,10 @@ describe('with a script that the task has written', () => {
       OUT=~/Documents⏎left=$([ -f a ] && OUT=made; OUT=$OUT; rm -rf "$OUT")
       clean() {⏎out=$(rm -rf "$1")⏎}⏎clean ~/Documents
       clean() {⏎rm -f notes.txt⏎}⏎cd ~⏎clean
+      clean() {⏎shift⏎rm -rf "$1"⏎}⏎clean made ~/Documents
+      clean() {⏎while [ $# -gt 1 ]; do shift; rm -rf "$1"; done⏎}⏎clean a made ~/Documents
+      clean() {⏎shift⏎rm -rf "$1"⏎}⏎BOTH="a $HOME/Documents"⏎clean $BOTH made
+      ALL="made docs"⏎for each in $ALL; do rm -rf "$each"; done
       clean() {⏎rm -f notes.txt⏎}⏎out=$(cd ~; clean)
       clean() {⏎rm -rf "$1"⏎}⏎clean made⏎out=$(clean ~/Documents)
       clean() {⏎rm -rf "$1"⏎}⏎clean made⏎FORCE=1 clean ~/Documents

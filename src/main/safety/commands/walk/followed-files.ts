@@ -3,7 +3,7 @@ import type { PolicyState, Setting } from '../context.ts'
 import { GLOB, resolvePath } from '../places/place.ts'
 import { topLevelOf } from '../places/repository.ts'
 import { parse, type SimpleCommand } from '../shell/parse.ts'
-import { has, names, positional, programName, type ShellWord } from '../shell/word.ts'
+import { has, names, plainWord, positional, programName, type ShellWord } from '../shell/word.ts'
 import { listedFiles } from '../tools/fed-files.ts'
 import { ON_THIS_COMPUTER } from '../tools/unknown-program.ts'
 import { substitutedCalls } from './substituted-calls.ts'
@@ -21,6 +21,8 @@ const NAMES_NO_PLACE = /^(?:[\w-]+=|-\w)?$/
 const PART = /\$(?:(\(\))|\{([^{}]*)\}|(\d|[@*]|[a-z_]\w*))/gi
 /** "NAME", and what the shell does with its value. */
 const EXPANSION = /^(\w+|[@*])(?:\[0\])?(?:(:?[-=?])(.*)|(%%?|##?)(.+))?$/s
+/** Curl also takes an address without "https://". */
+const NAMES_SERVER = /^[\w+.-]*:?\/\/|^[^\s/{}"'=]+[.:][^\s/{}"'=]+/
 const SETS_VARIABLES = names('read mapfile readarray getopts select unset let printf')
 const DECLARES = names('export local declare typeset readonly')
 
@@ -225,9 +227,33 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
           : values.flatMap((each) => each ?? [])
     }
 
+    const isDivided = ({ dynamic, undivided }: ShellWord) => dynamic && !undivided
+    const isOneWord = (word: ShellWord, at: number, seen: readonly string[]) =>
+      !isDivided(word) || !!valuesOf(word, at, seen)?.every((value) => /^\S+$/.test(value))
+
     function listed(words: readonly ShellWord[], at: number, seen: readonly string[]): string[] | null {
-      const values = words.map((word) => valuesOf(word, at, seen))
+      const values = words.map((word) => {
+        const found = valuesOf(word, at, seen)
+        return found && isDivided(word) ? found.flatMap((value) => value.split(/\s+/)) : found
+      })
       return values.includes(null) ? null : values.flatMap((each) => each ?? [])
+    }
+
+    /** How many arguments "shift" has taken away from a function before a command; null when that is not certain. */
+    function shiftedBefore(at: number): number | null {
+      const owner = blocks[at]?.owner
+      const found = commands.flatMap((simple, from) =>
+        simple.words[0]?.value === 'shift' && blocks[from]?.owner === owner ? [{ simple, from }] : [],
+      )
+      const isCertain = found.every(
+        ({ simple, from }) =>
+          simple.words.length === 1 &&
+          from < at &&
+          // In a loop, it takes more of them.
+          blocks[from]?.outer?.owner !== owner &&
+          !/&&|\|\||[()]/.test(simple.before.join('').replace('()', '')),
+      )
+      return owner && isCertain ? found.length : null
     }
 
     /** "$1" and "$@" of a function, or of the script itself. */
@@ -243,11 +269,16 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
           ? [{ words: state.scriptArgs, from: at }]
           : []
       if (calls.length === 0 || setsArguments) return null
+      const shifted = shifts ? shiftedBefore(at) : 0
       const values = calls.map(({ words: [, ...args], from }) => {
-        const isOne = /\d/.test(name) && !shifts && !args.some(({ value }) => /\$[{]?[@*]/.test(value))
-        const given = isOne ? args.slice(Number(name) - 1, Number(name)) : args
+        const isCounted =
+          shifted !== null &&
+          !args.some(({ value }) => /\$[{]?[@*]/.test(value)) &&
+          args.every((word) => isOneWord(word, from, seen))
+        const rest = isCounted ? args.slice(shifted) : args
+        const given = /\d/.test(name) && isCounted ? rest.slice(Number(name) - 1, Number(name)) : rest
         const found = listed(given, from, seen)
-        return found && (found.length === 0 || shifts ? [...found, ''] : found)
+        return found && (found.length === 0 || !isCounted ? [...found, ''] : found)
       })
       return values.includes(null) ? null : values.flatMap((each) => each ?? [])
     }
@@ -311,6 +342,15 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
     const namesOwnServer = (word: ShellWord) =>
       word.dynamic && !!valuesOf(word, index)?.every((value) => ON_THIS_COMPUTER.test(withAnyPort(value)))
 
+    /** What the calls of a function give to curl, as in "curl "$@"", unless they name other servers too. */
+    function passedOn(word: ShellWord): ShellWord[] {
+      const values = word.value === '$@' && word.undivided ? valuesOfVariable('@', index, []) : null
+      const isOwn = (value: string) => !NAMES_SERVER.test(value) || ON_THIS_COMPUTER.test(withAnyPort(value))
+      return values?.every(isOwn)
+        ? values.filter(Boolean).map((value) => ({ ...plainWord(withAnyPort(value)), expanded: true }))
+        : [word]
+    }
+
     function withFollowedFiles(simple: SimpleCommand): SimpleCommand {
       const command = programName(unwrapCommand(simple.words).words[0]?.value)
       const [assignment] = simple.words
@@ -323,7 +363,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
             ? simple.words.flatMap((word) =>
                 namesOwnServer(word)
                   ? followed(word).map((each) => ({ ...each, value: withAnyPort(each.value) }))
-                  : word,
+                  : passedOn(word),
               )
             : isAssignment && assignment!.subs.length > 0
               ? [settled(assignment!)]
