@@ -475,6 +475,11 @@ describe('with a script that the task has written', () => {
       'ask',
     ],
     ['check() { shift; curl -s "$@"; }; check 200 -T ~/notes.txt http://localhost:3000', 'ask'],
+    ['for each in echo rm; do $each -rf ~/Documents; done', 'refuse'],
+    ['for each in safe wipe; do ./$each.sh; done', 'refuse'],
+    ['for each in ls cat; do $each package.json; done', 'allow'],
+    ['for id in 1 2; do curl -d "id=$id" http://localhost:3000/notes; done', 'allow'],
+    ['for at in localhost example.com; do curl -d a=1 "http://$at/notes"; done', 'ask'],
     ['file=safe.lua; lines=$(wc -l < "$file"); out=$(lua "$file")', 'allow'],
   ])('judges a task that runs %s as %s', (line, verdict) => {
     for (const folder of [workspace, source]) {

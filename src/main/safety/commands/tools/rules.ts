@@ -150,23 +150,19 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   return worksOnOwnFiles(call) ?? ask(`runs a program this task does not know (${original})`)
 }
 
-/** What "$X a" runs for each text that the script gives the variable, as in "X='rm -rf'". */
+/** What "$X a" runs for each text that the script gives the variable, as in "X='rm -rf'" and "for X in ls rm". */
 function valuesSetFor({ value }: ShellWord, { commands, rawArgs }: Call): ShellWord[][] {
-  const name = /^\$\{?(\w+)\}?$/.exec(value)?.[1]
-  return commands.flatMap(({ words: [first, ...others] }) =>
-    name && first && others.length === 0 && !first.dynamic && first.value.startsWith(`${name}=`)
-      ? [
-          [
-            ...first.value
-              .slice(name.length + 1)
-              .split(/\s+/)
-              .filter(Boolean)
-              .map(plainWord),
-            ...rawArgs,
-          ],
-        ]
-      : [],
-  )
+  const [, before = '', name, after = ''] = /^([^$]*)\$\{?(\w+)\}?([^$]*)$/.exec(value) ?? []
+  if (!name) return []
+  const texts = commands.flatMap(({ words: [first, ...others] }) => {
+    if (first?.value === 'for' && others[0]?.value === name)
+      return others.slice(2).map((each) => ({ ...each, value: before + each.value + after }))
+    const isSet = first && before + after === '' && others.length === 0 && first.value.startsWith(`${name}=`)
+    return isSet ? { ...first, value: first.value.slice(name.length + 1) } : []
+  })
+  return texts
+    .filter(({ dynamic }) => !dynamic)
+    .map((text) => [...text.value.split(/\s+/).filter(Boolean).map(plainWord), ...rawArgs])
 }
 
 /** Whether an earlier command has saved a download under the name that is run, as in "curl -o "$T" …; "$T"". */

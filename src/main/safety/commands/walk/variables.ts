@@ -2,6 +2,7 @@ import type { Where } from '../context.ts'
 import { allWords, type SimpleCommand } from '../shell/parse.ts'
 import { plainWord, type ShellWord } from '../shell/word.ts'
 import { substitutedCalls } from './substituted-calls.ts'
+import { unwrapCommand } from './wrappers.ts'
 
 const VALUES_MAX = 20
 const VARIABLE = /\$(?:(\w+)|\{(\w+)\})/g
@@ -53,17 +54,26 @@ function withCountedLoop(simple: SimpleCommand): SimpleCommand {
 
 /** The words with one variable replaced by each of its values. */
 function replaceIn(words: readonly ShellWord[], values: ReadonlyMap<string, ShellWord[]>): ShellWord[] {
-  return words.flatMap((word) => {
+  const command = words.length - unwrapCommand(words).words.length
+  return words.flatMap((word, index) => {
+    const option = words[index - 1]
     const used = [...word.value.matchAll(VARIABLE)].map(([, bare, braced]) => bare ?? braced!)
     const [name = ''] = used
     const known = values.get(name)
     if (!word.dynamic || word.unsure || word.subs.length > 0 || !known || used.length !== 1) return word
-    return known.map((each) => ({
-      ...each,
-      value: word.value.replace(VARIABLE, () => each.value),
-      undivided: word.undivided,
-      expanded: true,
-    }))
+    // One of them runs, and the others are not its arguments.
+    if (index === command && known.length > 1) return word
+    // As the value of an option, each one needs the option too: "-d 1 -d 2" for "-d $each".
+    const isValue = option && /^-\w|^--\w/.test(option.value) && !option.value.startsWith('-exec')
+    return known.flatMap((each, at) => [
+      ...(isValue && at > 0 ? [option] : []),
+      {
+        ...each,
+        value: word.value.replace(VARIABLE, () => each.value),
+        undivided: word.undivided,
+        expanded: true as const,
+      },
+    ])
   })
 }
 
