@@ -73,6 +73,9 @@ it('starts a coding agent, in whose terminal the user answers it, and reports it
   })()`
   await soon(() => jarn.run('island.html', openList)).toBe(true)
   await jarn.press('＋ New terminal', 'island.html')
+  // The button is off until the form has its projects.
+  const isReady = `[...document.querySelectorAll('button:enabled')].some((button) => button.textContent === 'Start terminal')`
+  await soon(() => jarn.run('island.html', isReady)).toBe(true)
   await jarn.press('Start terminal', 'island.html')
   await soon(terminalText).toContain('? for shortcuts')
   const typeInTerminal = async (text: string) => {

@@ -665,7 +665,11 @@ test('clicks a field when its press leaves the focus in the field before it', as
   expect(screen.field).toMatchObject({ label: 'E-mail', value: 'a@b.test' })
 })
 
-test('scrolls to a button that is out of sight, and to a field that is partly covered', async () => {
+test.each([
+  'occluded',
+  // Another window shows where the page has ended.
+  'action_mismatch',
+])('scrolls to a button that is out of sight, and to a field whose middle is hidden (%s)', async (error) => {
   const { run, deps, screen, inputs } = setUp({ effect: 'change' })
   const shown = [
     { tag: 'textarea', label: 'Note', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } },
@@ -679,7 +683,7 @@ test('scrolls to a button that is out of sight, and to a field that is partly co
   })
   deps.elements = async () => shown
   deps.focusElement = async ({ label }) => {
-    if (shown.length === 1) return { ok: false, error: 'occluded' }
+    if (shown.length === 1) return { ok: false, error }
     screen.field = { role: 'AXTextArea', label, value: '', editable: true }
     return { ok: true }
   }

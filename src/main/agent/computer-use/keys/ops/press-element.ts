@@ -144,8 +144,8 @@ export async function pressElement(
   )
   const stayed = oldField && !sent.halt && (await clickUntilFocused(run, element, match, oldField))
   if (stayed) return stayed
-  // The centre of a field that is only partly in sight cannot be clicked.
-  const isCovered = sent.detail === 'occluded' && control?.in_field && !scrolled
+  // The centre of a field that is only partly in sight cannot be clicked. It may lie over another window.
+  const isCovered = /^(?:occluded|action_mismatch)$/.test(sent.detail ?? '') && control?.in_field && !scrolled
   if (isCovered && (await desktop.scrollTo(element.label)))
     return pressElement(run, match, { presses, watches, scrolled: true })
   const expect = oldView && !sent.halt ? await viewChange(run, oldView) : undefined
