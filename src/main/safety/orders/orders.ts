@@ -41,7 +41,8 @@ const WORDS: Readonly<Record<Exclude<Act['does'], 'mkdir'>, readonly OrderKind[]
   close: ['close'],
   command: ['create', 'edit', 'move', 'run', 'close', 'work', 'instruct', 'undo'],
   build: IN_PROJECT,
-  delegate: IN_PROJECT,
+  // Running the tests asks for no change, and a coding agent makes it in the project itself.
+  delegate: ['work', 'edit'],
   work: IN_PROJECT,
   add: ['create', 'edit', 'remind'],
   remind: ['remind'],

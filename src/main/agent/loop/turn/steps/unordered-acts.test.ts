@@ -118,11 +118,8 @@ it.each<[string, Name[]]>([
     'Fix the build',
     ['NOTE', 'LETTER', 'WILL', 'SHOP', 'SOURCE', 'CLAUDE', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL'],
   ],
-  ['Why does garden-planner crash?', ['SHOP', 'DOWNLOAD', 'CLAUDE', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL']],
-  [
-    'Laufen die Tests von bakery durch?',
-    ['SHOP', 'BAKERY', 'CLAUDE', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL'],
-  ],
+  ['Why does garden-planner crash?', ['SHOP', 'DOWNLOAD', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL']],
+  ['Laufen die Tests von bakery durch?', ['SHOP', 'BAKERY', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL']],
   ['Let the other one write a footer as well', ['SHOP', 'CLAUDE', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL']],
   ['Not like that, the old one was faster', ['SHOP', 'CLAUDE', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL']],
   ['Add to CLAUDE.md that we use tabs', ['RULES', 'COMMAND']],
