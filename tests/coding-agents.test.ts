@@ -123,4 +123,9 @@ it('types nothing into the shell of a suspended agent', async () => {
   const send = { action: 'send', target: 's1', text: 'touch oops' }
   expect(await ask('Tell the shop one to touch oops', send)).toMatchObject([{ error: 'not_in_foreground' }])
   expect(await terminalText()).not.toContain('oops')
+  // A suspended program can outlive its terminal.
+  await jarn.press('Terminal', '#dock')
+  await jarn.person.call('typeText', { text: 'kill -9 %%' })
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(terminalText).toContain('kill -9 %%')
 })
