@@ -93,9 +93,13 @@ it('closes by the "×" below a tooltip, and takes all timers that have ended off
   for (const label of timers)
     await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: '${label}' })`)
   await jarn.summon()
-  const row = `document.querySelector('[aria-label^="Close tea"]')?.ariaLabel.split(', ').length`
-  await soon(() => jarn.run('island.html', row)).toBeGreaterThanOrEqual(timers.length)
+  const closeName = () =>
+    jarn.run<string>('island.html', `document.querySelector('[aria-label^="Close tea"]')?.ariaLabel ?? ''`)
+  await soon.passes(async () => {
+    const name = await closeName()
+    for (const label of timers) expect(name).toContain(label)
+  })
   expect((await jarn.island()).match(/Ended/g)).toHaveLength(1)
-  await jarn.person.call('click', await placeOf('[aria-label^="Close tea"]'))
+  await jarn.press(await closeName(), 'island.html')
   await soon(jarn.island).not.toContain('Ended')
 })
