@@ -278,18 +278,19 @@ test.each([0, 150, 300])(
 )
 
 test.each([
-  ['com.google.Chrome', 'AXEnhancedUserInterface'],
-  ['com.example.editor', 'AXManualAccessibility'],
+  ['Google Chrome', 'AXEnhancedUserInterface'],
+  ['Opera', 'AXEnhancedUserInterface'],
+  ['Editor', 'AXManualAccessibility'],
 ] as const)(
   'tells while %s is still building its pages, also after its window was moved',
-  async (bundle, pagesSwitch) => {
+  async (name, pagesSwitch) => {
     vi.useFakeTimers()
     const setting = createApps()
     const [window] = setting.apps[1]!.windows
     const { frame } = window!
     const page = { role: 'AXWebArea', frame, children: [{ role: 'AXLink', title: 'Plan', frame }] }
     window!.children = [{ role: 'AXButton', title: 'Back', frame }, page]
-    Object.assign(setting.apps[1]!, { bundle, pagesSwitch })
+    Object.assign(setting.apps[1]!, { name, pagesSwitch })
     const { run, memory } = setUp(setting)
     const look = async (pid = 502) => {
       const { elements, incomplete } = (await run(['dump', `--pid=${pid}`])) as HelperReplies['dump']

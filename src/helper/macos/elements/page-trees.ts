@@ -1,13 +1,9 @@
 import type { Objects } from '../system/objects.ts'
 import { type Attributes, ENHANCED } from './attributes.ts'
 
-const CHROMIUM_BROWSERS = new Set([
-  'com.google.Chrome',
-  'com.microsoft.edgemac',
-  'com.brave.Browser',
-  'company.thebrowser.Browser',
-  'com.vivaldi.Vivaldi',
-])
+/** By the beginnings of their names: "Google Chrome Beta" is one too. */
+export const CHROMIUM_BROWSERS =
+  /^(arc|brave|chromium|comet|dia|google chrome|microsoft edge|opera|vivaldi)\b/i
 /** The pages have their elements 2 s after the last request, which may come from another process. */
 const BUILD_MS = 4000
 
@@ -21,13 +17,13 @@ interface AskedApp {
 interface PageTreesDeps {
   objects: Objects
   attributes: Attributes
-  bundleOf(pid: number): string | undefined
+  nameOf(pid: number): string | undefined
 }
 
 export type PageTrees = ReturnType<typeof createPageTrees>
 
 /** Apps that are built on Chromium have elements for their pages only after a client has asked for them. */
-export function createPageTrees({ objects, attributes, bundleOf }: PageTreesDeps) {
+export function createPageTrees({ objects, attributes, nameOf }: PageTreesDeps) {
   /** By process; undefined for an app that has no such pages. */
   const asked = new Map<number, AskedApp | undefined>()
 
@@ -36,7 +32,7 @@ export function createPageTrees({ objects, attributes, bundleOf }: PageTreesDeps
     request(pid: number): void {
       if (asked.has(pid)) return
       const app = attributes.app(pid)
-      const name = CHROMIUM_BROWSERS.has(bundleOf(pid) ?? '') ? ENHANCED : 'AXManualAccessibility'
+      const name = CHROMIUM_BROWSERS.test(nameOf(pid) ?? '') ? ENHANCED : 'AXManualAccessibility'
       try {
         if (objects.booleanOf(attributes.read(app, name)) !== true) attributes.set(app, name, objects.yes())
         asked.set(pid, { since: performance.now(), withPage: new Set() })

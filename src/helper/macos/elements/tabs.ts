@@ -6,11 +6,10 @@ import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
-import type { PageTrees } from './page-trees.ts'
+import { CHROMIUM_BROWSERS, type PageTrees } from './page-trees.ts'
 import type { ElementReader } from './read-element.ts'
 
-const BROWSERS =
-  /^(arc|brave|chromium|comet|dia|duckduckgo|firefox|google chrome|microsoft edge|opera|orion|safari|tor browser|vivaldi|zen)\b/i
+const OTHER_BROWSERS = /^(duckduckgo|firefox|orion|safari|tor browser|zen)\b/i
 
 /** All windows of an app are read within this time. */
 const READ_MS = 1500
@@ -78,7 +77,7 @@ export function createTabCommands({
   async function browserWindows() {
     const { apps } = await running.apps.running()
     return apps
-      .filter(({ name }) => BROWSERS.test(name))
+      .filter(({ name }) => CHROMIUM_BROWSERS.test(name) || OTHER_BROWSERS.test(name))
       .flatMap(({ name: app, pid }) =>
         objects.release(() => {
           try {

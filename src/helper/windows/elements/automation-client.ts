@@ -161,10 +161,13 @@ export function createAutomationClient(
     usingPoint: <T>(point: Point, use: Use<T>) =>
       using((found) => automation.elementFromPoint.start(root, packPoint(point), request[0], found), use),
 
-    /** Resolves with undefined for an element that nothing is around. */
+    /** Resolves with undefined for an element that nothing is around, or whose program can't tell. */
     usingParent: async <T>(object: ComObject, use: Use<T>) =>
       walker[0]
-        ? using((found) => treeWalker.parent.start(walker[0]!, object, request[0], found), use)
+        ? using(
+            (found) => treeWalker.parent.start(walker[0]!, object, request[0], found).catch(() => {}),
+            use,
+          )
         : undefined,
 
     /** Passes the elements below one on, as an array of UI Automation with their number. */

@@ -5,6 +5,7 @@ import { createAutomationClient } from './automation-client.ts'
 const [VALUE_PATTERN, LEGACY_PATTERN, SCROLL_ITEM_PATTERN] = [10002, 10018, 10017]
 const ID = 30000
 const CHILDREN = 2
+const FAILED = -2147467259
 
 /** By the numbers of UI Automation's properties. */
 type Properties = Record<number, string | number | boolean>
@@ -111,7 +112,7 @@ export function createAutomationStandIn() {
         ['void *', 'void *', 'void *'],
         (element, ...[, found]) => {
           const parent = parentOf(element)
-          if (parent) objects.give(parent, found)
+          return parent ? objects.give(parent, found) : FAILED
         },
       ],
     })
