@@ -21,6 +21,8 @@ const KINDS: OwnDataPermission[] = ['calendar', 'reminders']
 const ANSWERS = ['unknown', 'pending', 'accepted', 'declined', 'tentative']
 const AVAILABILITIES = ['busy', 'free', 'tentative', 'unavailable']
 const STATES = ['none', 'confirmed', 'tentative', 'cancelled']
+/** What is asked for beyond four years is left out without an error. */
+const MAX_SPAN_S = 4 * 366 * 86_400
 const READ_ONLY = ['Birthdays', 'Holidays']
 
 const secondsAt = (local: string) => Date.parse(local.length === 10 ? `${local}T00:00` : local) / 1000
@@ -92,13 +94,14 @@ export function createEventKit(mac: ScriptMac): Record<string, object> {
         ],
     })
 
-  const reminderOf = ({ title, due, list, notes }: PracticeReminder) =>
+  const reminderOf = ({ title, due, list, notes, completed }: PracticeReminder) =>
     objectOf('EKReminder', {
       calendarItemIdentifier: () => title,
       title: () => title,
       notes: () => notes,
       calendar: () => calendarOf(list ?? 'Reminders'),
       dueDateComponents: () => due && componentsOf(due),
+      completionDate: () => completed && dateOf(secondsAt(completed)),
     })
 
   /** A new store is empty until the person has allowed it, and stays so afterwards. */
@@ -122,7 +125,7 @@ export function createEventKit(mac: ScriptMac): Record<string, object> {
       defaultCalendarForNewEvents: () => (open[0] ? calendarOf('Home') : null),
       defaultCalendarForNewReminders: () => (open[1] ? calendarOf('Reminders') : null),
       predicateForEventsWithStartDateEndDateCalendars: (from: object, to: object, _calendars: unknown) =>
-        objectOf('NSPredicate', {}, [secondsOf(from), secondsOf(to)]),
+        objectOf('NSPredicate', {}, [secondsOf(from), Math.min(secondsOf(to), secondsOf(from) + MAX_SPAN_S)]),
       eventsMatchingPredicate(predicate: object) {
         const [from, to] = unwrapped(predicate) as [number, number]
         // They come in no order.
@@ -143,7 +146,7 @@ export function createEventKit(mac: ScriptMac): Record<string, object> {
         _calendars: unknown,
       ) => objectOf('NSPredicate', {}, true),
       fetchRemindersMatchingPredicateCompletion(predicate: object, block: Block) {
-        const found = rows.reminders.filter(({ done = false }) => done === unwrapped(predicate))
+        const found = rows.reminders.filter(({ completed }) => Boolean(completed) === unwrapped(predicate))
         mac.later(() => block(wrapped(open[1] ? found.map(reminderOf) : null)))
       },
       saveEventSpanCommitError(event: object, _span: number, commit: boolean, _error: unknown) {

@@ -162,6 +162,16 @@ it.each<[string, Partial<PracticeEvent>[], object, object]>([
       ],
     },
   ],
+  [
+    'of more than four years',
+    [
+      { start: '2020-03-01T09:00', end: '2020-03-01T10:00' },
+      { start: '2019-12-01', end: '2026-12-31', all_day: true },
+      timed('24T09:00', '24T10:00'),
+    ],
+    { start: '2020-01-01', end: '2026-12-31' },
+    { events: [{ id: 'e1', end: '2026-12-31' }, { id: 'e0' }, { id: 'e2' }], truncated: false },
+  ],
 ])('lists events %s', async (_how, events, range, expected) => {
   const { run } = await setUp({ events })
   expect(await run('calendar_list_events', range)).toMatchObject({ ok: true, ...expected })
@@ -213,7 +223,8 @@ it('lists the open reminders, those that are due first, and a day without a time
       { title: 'Buy stamps' },
       { title: 'Call Mara', due: '2026-09-25T17:30:00', list: 'Family' },
       { title: 'Pay the rent', due: '2026-09-25' },
-      { title: 'Water the ferns', due: '2026-09-20', done: true },
+      { title: 'Water the ferns', due: '2026-09-20', completed: '2026-09-20T18:00' },
+      { title: 'Order the tiles', due: '2026-09-01', completed: '2026-09-21T09:00' },
     ],
   })
   const titles = async (input: object) =>
@@ -227,7 +238,10 @@ it('lists the open reminders, those that are due first, and a day without a time
   })
   expect(await titles({ due_before: '2026-09-25T12:00' })).toEqual(['Pay the rent'])
   expect(await titles({ list: 'family' })).toEqual(['Call Mara'])
-  expect(await titles({ completed: true })).toEqual(['Water the ferns'])
+  expect(await run('reminders_list', { completed: true, limit: 1 })).toMatchObject({
+    reminders: [{ title: 'Order the tiles', completed: '2026-09-21T09:00:00' }],
+    truncated: true,
+  })
 })
 
 it('adds a reminder that rings at its time, and one for a day', async () => {
@@ -292,6 +306,7 @@ const NOTES: Partial<PracticeNote>[] = [
   { title: 'Old garden', text: 'Old garden', folder: 'Recently Deleted' },
   { title: 'Beans', text: 'Beans\nA recipe' },
   { title: 'Plan', text: 'Plan', body: '<div>Plan</div><div><img src="data:"></div>' },
+  { title: 'Diary', text: 'Diary\nA quiet day', locked: true, isOpen: true },
 ]
 
 it.each([
@@ -310,6 +325,19 @@ it.each([
   expect((notes as PracticeNote[]).map(({ title }) => title)).toEqual(titles)
 })
 
+it.each([
+  ['latin', { notes: [{ title: 'Herbs' }], truncated: false }],
+  ['lorem', { notes: [{ title: 'Note 599' }, { title: 'Note 598' }], truncated: true }],
+])('finds "%s" among hundreds of notes before its time is up', async (query, expected) => {
+  const lorem = Array.from({ length: 600 }, (_, at) => ({
+    title: `Note ${at}`,
+    text: 'lorem',
+    modified: new Date(2026, 0, 1, 0, at).toISOString(),
+  }))
+  const { run } = await setUp({ notes: [...lorem, { title: 'Herbs', text: 'Herbs\nTheir Latin names' }] })
+  expect(await run('notes_search', { query, limit: 2 })).toMatchObject(expected)
+})
+
 it('reads, writes and extends notes, and leaves alone what it can’t read or would damage', async () => {
   const { run } = await setUp({ notes: NOTES })
   expect(await run('notes_read', { id: 'n0' })).toMatchObject({
@@ -317,6 +345,12 @@ it('reads, writes and extends notes, and leaves alone what it can’t read or wo
     text: 'Garden\nPlant the beans & peas',
   })
   expect(await run('notes_read', { id: 'n1' })).toMatchObject({ ok: true, locked: true, text: '' })
+  expect(await run('notes_read', { id: 'n5' })).toEqual({
+    ok: true,
+    title: 'Diary',
+    text: 'Diary\nA quiet day',
+    locked: false,
+  })
   expect(await run('notes_read', { id: 'n9' })).toMatchObject({ ok: false, error: 'not_found' })
   await run('notes_append', { id: 'n0', text: 'Peas < beans' })
   expect(await run('notes_read', { id: 'n0' })).toMatchObject({

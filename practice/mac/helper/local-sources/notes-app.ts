@@ -5,14 +5,17 @@ type Filter = { _and: Filter[] } | { _or: Filter[] } | { [property: string]: { _
 
 const escaped = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
-const bodyOf = ({ text, body, locked }: PracticeNote) =>
-  locked
+const isHidden = ({ locked = false, isOpen = false }: PracticeNote) => locked && !isOpen
+const bodyOf = (note: PracticeNote) => {
+  const { text, body } = note
+  return isHidden(note)
     ? ''
     : (body ??
-      text
-        .split('\n')
-        .map((line) => `<div>${escaped(line) || '<br>'}</div>`)
-        .join('\n'))
+        text
+          .split('\n')
+          .map((line) => `<div>${escaped(line) || '<br>'}</div>`)
+          .join('\n'))
+}
 const plainText = (html: string) =>
   html
     .replaceAll('\n', '')
@@ -28,7 +31,7 @@ const properties: Record<string, (note: PracticeNote) => unknown> = {
   id: ({ id }) => id,
   name: ({ title }) => title,
   body: bodyOf,
-  plaintext: ({ text, locked }) => (locked ? '' : text),
+  plaintext: (note) => (isHidden(note) ? '' : note.text),
   modificationDate: ({ modified }) => new Date(modified),
   passwordProtected: ({ locked = false }) => locked,
 }
@@ -42,23 +45,34 @@ function fits(note: PracticeNote, filter: Filter): boolean {
   )
 }
 
+/** How long an event takes, and each text that it reads. */
+const [EVENT_MS, TEXT_MS] = [50, 10]
+/** After this time, Jarn ends its script. */
+const SCRIPT_MS = 15_000
+
 /** The app Notes, as scripts see it. Every call of a property sends it an Apple event. */
 export function createNotesApp(mac: ScriptMac): object {
   const { rows } = mac
+  let spentMs = 0
 
   /** The person allows or forbids the first one. */
-  function sendEvent<Result>(answer: () => Result): Result {
+  function sendEvent<Result>(answer: () => Result, readTexts = 0): Result {
+    spentMs += EVENT_MS + readTexts * TEXT_MS
+    if (spentMs > SCRIPT_MS) throw new Error('timed out')
     if (mac.ask('automation') === 'granted') return answer()
     throw new Error('Not authorized to send Apple events to Notes. (-1743)')
   }
-  const columns = (find: () => PracticeNote[]) =>
+  /** A filter looks through all texts again for each column. */
+  const columns = (find: () => PracticeNote[], isFiltered: boolean) =>
     Object.fromEntries(
-      Object.entries(properties).map(([name, read]) => [name, () => sendEvent(() => find().map(read))]),
+      Object.entries(properties).map(([name, read]) => [
+        name,
+        () => sendEvent(() => find().map(read), isFiltered || name === 'plaintext' ? rows.notes.length : 0),
+      ]),
     )
-  const notes = (find: () => PracticeNote[]): object => ({
-    ...columns(find),
-    container: { name: () => sendEvent(() => find().map(folderOf)) },
-    whose: (filter: Filter) => notes(() => find().filter((note) => fits(note, filter))),
+  const notes = (find: () => PracticeNote[], isFiltered = false): object => ({
+    ...columns(find, isFiltered),
+    whose: (filter: Filter) => notes(() => find().filter((note) => fits(note, filter)), true),
     byId: noteWith,
   })
 
@@ -68,9 +82,10 @@ export function createNotesApp(mac: ScriptMac): object {
       if (!note) throw new Error("Can't get object. (-1728)")
       return note
     }
-    const note = Object.fromEntries(
+    const own = Object.fromEntries(
       Object.entries(properties).map(([name, read]) => [name, () => sendEvent(() => read(find()))]),
     )
+    const note = { ...own, container: { name: () => sendEvent(() => folderOf(find())) } }
     return new Proxy(note, {
       set(_, name, html: string) {
         if (name !== 'body') throw new Error(`Can't set ${String(name)}. (-10006)`)

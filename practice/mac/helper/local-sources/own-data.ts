@@ -38,7 +38,8 @@ export interface PracticeReminder {
   alarm?: string
   list?: string
   notes?: string
-  done?: boolean
+  /** When it was completed. */
+  completed?: string
 }
 
 export interface Labelled {
@@ -65,6 +66,8 @@ export interface PracticeNote {
   modified: string
   folder?: string
   locked?: boolean
+  /** The user has unlocked it for now. */
+  isOpen?: boolean
   /** What a script reads of a note that isn't only text. */
   body?: string
 }

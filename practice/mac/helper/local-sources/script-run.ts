@@ -85,7 +85,9 @@ function runOnce(source: string, args: string[], mac: ScriptMac, callbacks: (() 
       dateWithTimeIntervalSinceNow: (seconds: number) => dateOf(Date.now() / 1000 + Number(seconds)),
     }),
     NSCalendar: objectOf('NSCalendar', {
-      currentCalendar: () =>
+      // The user's own calendar may count other years, such as the Buddhist one.
+      calendarWithIdentifier: (name: string) =>
+        name === 'gregorian' &&
         objectOf('NSCalendar', {
           // The units of hours and minutes are above those of days.
           componentsFromDate: (units: number, date: object) =>

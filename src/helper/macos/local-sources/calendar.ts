@@ -66,10 +66,10 @@ const rowOf = ({ id, title, start, end, allDay, guests, ...event }: Event) => ({
 export function createCalendarOps(runScript: RunScript): Record<string, Op> {
   async function events(from: number, to: number, terms: string[][], limit: unknown) {
     if (!(to >= from)) throw new Refusal('bad_input', { detail: 'the end is before the start' })
-    const found = (await runScript(EVENT_KIT_SCRIPT, 'events', { from, to, terms })) as Event[]
     const max = numberOr(limit, MAX_EVENTS)
-    const sorted = found.toSorted((one, other) => one.start - other.start || one.end - other.end)
-    return { events: sorted.slice(0, max).map(rowOf), truncated: sorted.length > max }
+    const input = { from, to, terms, max: max + 1 }
+    const found = (await runScript(EVENT_KIT_SCRIPT, 'events', input)) as Event[]
+    return { events: found.slice(0, max).map(rowOf), truncated: found.length > max }
   }
 
   return {

@@ -29,18 +29,15 @@ export function createNoteOps(runScript: RunScript, control: Control): Record<st
 
   return {
     async notes_search({ query, limit }) {
-      const found = (await run('search', { terms: searchTerms(query) })) as FoundNote[]
       const max = numberOr(limit, MAX_NOTES)
+      const found = (await run('search', { terms: searchTerms(query), max: max + 1 })) as FoundNote[]
       return {
-        notes: found
-          .toSorted((one, other) => other.modified - one.modified)
-          .slice(0, max)
-          .map(({ id, title, modified, locked, folder }) => ({
-            id,
-            title,
-            modified: timeText(modified),
-            ...presentFields({ locked, folder }),
-          })),
+        notes: found.slice(0, max).map(({ id, title, modified, locked, folder }) => ({
+          id,
+          title,
+          modified: timeText(modified),
+          ...presentFields({ locked, folder }),
+        })),
         truncated: found.length > max,
       }
     },

@@ -17,6 +17,8 @@ interface Reminder {
   day?: [number, number, number]
   /** When it has a time too. */
   at?: number
+  /** When it was completed. */
+  completed?: number
 }
 
 const dueText = ({ day, at }: Reminder): string => {
@@ -36,12 +38,18 @@ export function createReminderOps(runScript: RunScript): Record<string, Op> {
         .filter((reminder) => !wanted || reminder.list.toLowerCase() === wanted)
         .map((reminder) => ({ ...reminder, due: dueText(reminder) }))
         .filter(({ due }) => !before || (due && readTime(due)!.at <= endOf(before)))
-        .toSorted((one, other) => Number(!one.due) - Number(!other.due) || one.due.localeCompare(other.due))
+        .toSorted(
+          (one, other) =>
+            (other.completed ?? 0) - (one.completed ?? 0) ||
+            Number(!one.due) - Number(!other.due) ||
+            one.due.localeCompare(other.due),
+        )
       const max = numberOr(limit, MAX_REMINDERS)
       return {
-        reminders: rows
-          .slice(0, max)
-          .map(({ title, due, list: of, notes }) => ({ title, ...presentFields({ due, list: of, notes }) })),
+        reminders: rows.slice(0, max).map(({ title, due, list: of, notes, completed: at }) => ({
+          title,
+          ...presentFields({ due, list: of, notes, completed: at && timeText(at) }),
+        })),
         truncated: rows.length > max,
       }
     },

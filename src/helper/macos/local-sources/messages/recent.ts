@@ -65,10 +65,12 @@ export function createRecentMessages(home: string, runScript: RunScript): Op {
       people.find((each) => addressesOf(each).some((own) => isSameAddress(own, address)))?.name ?? address
 
     const rows = await withMessages(home, (query) => {
+      const max = numberOr(limit, MAX_MESSAGES)
+      if (!person) return query(messagesQuery('TRUE'), from, max)
       const handles = query('SELECT ROWID AS row, id FROM handle').flatMap(({ row, id }) =>
         wanted.some((address) => isSameAddress(address, String(id))) ? Number(row) : [],
       )
-      return query(messagesQuery(person ? withPerson(handles) : 'TRUE'), from, numberOr(limit, MAX_MESSAGES))
+      return query(messagesQuery(withPerson(handles)), from, max)
     })
     return {
       messages: rows.map(({ text, body, isMine, at, sender, style, chat, name }) => {

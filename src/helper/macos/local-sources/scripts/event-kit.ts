@@ -6,6 +6,10 @@ ObjC.import('EventKit')
 
 const status = (kind) => Number($.EKEventStore.authorizationStatusForEntityType(kind))
 const newStore = () => $.EKEventStore.alloc.init
+/** EventKit takes no other calendar, and the user may have set one. */
+const gregorian = $.NSCalendar.calendarWithIdentifier('gregorian')
+/** At most four years are read at once; EventKit leaves out what is later. */
+const MAX_SPAN_MS = 4 * 365 * 86400000
 
 function request(kind) {
   const store = newStore()
@@ -32,8 +36,6 @@ const guestOf = (guest) => ({
 const eventRow = (event) => ({
   id: text(event.eventIdentifier),
   title: text(event.title),
-  start: msOf(event.startDate),
-  end: msOf(event.endDate),
   allDay: isTrue(event.isAllDay),
   location: text(event.location),
   notes: text(event.notes),
@@ -44,6 +46,20 @@ const eventRow = (event) => ({
   availability: Number(event.availability),
   guests: listOf(event.attendees).map(guestOf),
 })
+
+/** The events that overlap a time range, the earliest first. */
+function eventsBetween(store, from, to) {
+  const found = []
+  for (let at = from; at === from || at < to; at += MAX_SPAN_MS) {
+    const span = store.predicateForEventsWithStartDateEndDateCalendars(dateAt(at), dateAt(Math.min(to, at + MAX_SPAN_MS)), $())
+    for (const event of listOf(store.eventsMatchingPredicate(span))) {
+      const start = msOf(event.startDate)
+      // One that began before this part came with the part before.
+      if (at === from || start >= at) found.push({ event, start, end: msOf(event.endDate) })
+    }
+  }
+  return found.sort((one, other) => one.start - other.start || one.end - other.end)
+}
 
 /** The calendar or list of this name, or the default one. Returns an error's word when there is none. */
 function calendarFor(store, kind, name) {
@@ -61,14 +77,17 @@ const ops = {
     for (const kind of kinds) if (status(kind) === 0) request(kind)
     return [status(0), status(1)]
   },
-  events({ from, to, terms }) {
+  /** Returns no more than the first "max" ones. */
+  events({ from, to, terms, max }) {
     if (status(0) !== 3) return { error: 'calendar_off' }
-    const store = newStore()
-    const span = store.predicateForEventsWithStartDateEndDateCalendars(dateAt(from), dateAt(to), $())
-    const rows = listOf(store.eventsMatchingPredicate(span)).map(eventRow)
-    return rows.filter(({ title, location, notes, guests }) =>
-      holds([title, location, notes, ...guests.map(({ name }) => name)], terms),
-    )
+    const rows = []
+    for (const { event, start, end } of eventsBetween(newStore(), from, to)) {
+      if (rows.length >= max) break
+      const row = { ...eventRow(event), start, end }
+      const { title, location, notes, guests } = row
+      if (holds([title, location, notes, ...guests.map(({ name }) => name)], terms)) rows.push(row)
+    }
+    return rows
   },
   addEvent({ title, from, to, allDay, location, notes, calendar: name }) {
     // With 4, events can be added but not read.
@@ -110,7 +129,8 @@ const ops = {
         list: text(reminder.calendar.title),
         // A part that isn't set is a huge number.
         ...(day <= 31 && { day: [year, month, day] }),
-        ...(hour <= 23 && { at: msOf($.NSCalendar.currentCalendar.dateFromComponents(due)) }),
+        ...(hour <= 23 && { at: msOf(gregorian.dateFromComponents(due)) }),
+        ...(completed && { completed: msOf(reminder.completionDate) }),
       }
     })
   },
@@ -124,7 +144,7 @@ const ops = {
     reminder.setCalendar(calendar)
     if (notes) reminder.setNotes(notes)
     // The units are those of a day, and of a day with its time.
-    if (at) reminder.setDueDateComponents($.NSCalendar.currentCalendar.componentsFromDate(hasTime ? 124 : 28, dateAt(at)))
+    if (at) reminder.setDueDateComponents(gregorian.componentsFromDate(hasTime ? 124 : 28, dateAt(at)))
     // A due time alone makes no sound.
     if (hasTime) reminder.addAlarm($.EKAlarm.alarmWithAbsoluteDate(dateAt(at)))
     if (!isTrue(store.saveReminderCommitError(reminder, true, $()))) return { error: 'failed' }

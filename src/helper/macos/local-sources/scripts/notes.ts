@@ -9,48 +9,61 @@ const linesOf = (said) => said.split('\n').map((line) => '<div>' + (html(line) |
 const OTHER_THAN_TEXT = /<(?!\/?(?:a|b|br|div|em|font|h[1-6]|i|li|ol|p|s|span|strike|strong|tt|u|ul)\b)/i
 /** Deleted notes stay in this folder for some weeks. */
 const DELETED = 'Recently Deleted'
+/** To read the texts of all notes takes as long as to read so many of them one by one. */
+const MANY = 100
 
-function foldersOf(found) {
+/** A note with a password has its text while the user has unlocked it. */
+const isLocked = (note, text) => text === '' && note.passwordProtected()
+
+function folderOf(note) {
   try {
-    return found.container.name()
+    return note.container.name()
   } catch {
-    // Without the folders, the notes that were deleted come along.
-    return []
+    // Without its folder, a note that was deleted comes along.
+    return ''
   }
 }
 
 const ops = {
-  /** The app itself looks through the markup, so what it finds is read and checked. */
-  search({ terms }) {
+  /**
+   * Returns the newest "max" notes. The app itself looks through the markup of all notes, which takes seconds and happens
+   * again for each column of what it has found. So it is done once, and what was found is read and checked.
+   */
+  search({ terms, max }) {
+    const all = notes.notes
     const hasWord = (word) => ({ _or: [{ name: { _contains: word } }, { body: { _contains: word } }] })
     const hasTerm = (forms) => forms.map(hasWord).reduce((one, other) => ({ _or: [one, other] }))
-    const found = notes.notes.whose(terms.map(hasTerm).reduce((one, other) => ({ _and: [one, other] })))
+    const found = new Set(all.whose(terms.map(hasTerm).reduce((one, other) => ({ _and: [one, other] }))).id())
+    if (found.size === 0) return []
     const read = () => ({
-      ids: found.id(),
-      titles: found.name(),
-      texts: found.plaintext(),
-      dates: found.modificationDate(),
-      locks: found.passwordProtected(),
-      folders: foldersOf(found),
+      ids: all.id(),
+      titles: all.name(),
+      dates: all.modificationDate(),
+      texts: found.size > MANY ? all.plaintext() : [],
     })
-    let rows = read()
+    let columns = read()
     // A sync between two columns would shift the rows.
-    if (found.id().join() !== rows.ids.join()) rows = read()
-    const { ids, titles, texts, dates, locks, folders } = rows
-    return ids
-      .map((id, at) => ({
-        id,
-        title: titles[at],
-        modified: dates[at].getTime(),
-        locked: locks[at],
-        folder: folders[at],
-        isAbout: holds([titles[at], texts[at] ?? ''], terms),
-      }))
-      .filter(({ folder, isAbout }) => isAbout && folder !== DELETED)
+    if (all.id().join() !== columns.ids.join()) columns = read()
+    const { ids, titles, dates, texts } = columns
+    const newest = ids
+      .map((id, at) => ({ id, title: titles[at], modified: dates[at].getTime(), known: texts[at] }))
+      .filter(({ id }) => found.has(id))
+      .sort((one, other) => other.modified - one.modified)
+    const rows = []
+    for (const { known, ...row } of newest) {
+      if (rows.length >= max) break
+      const note = all.byId(row.id)
+      const text = known ?? note.plaintext() ?? ''
+      if (!holds([row.title, text], terms)) continue
+      const folder = folderOf(note)
+      if (folder !== DELETED) rows.push({ ...row, folder, locked: isLocked(note, text) })
+    }
+    return rows
   },
   read({ id }) {
     const note = notes.notes.byId(id)
-    return { title: note.name(), text: note.plaintext() ?? '', locked: note.passwordProtected() }
+    const text = note.plaintext() ?? ''
+    return { title: note.name(), text, locked: isLocked(note, text) }
   },
   create({ title, body, folder }) {
     if (folder && !notes.folders.name().includes(folder)) return { error: 'not_found', detail: folder }

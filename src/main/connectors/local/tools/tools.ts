@@ -37,7 +37,7 @@ export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = ne
       reads('reminders_list', 'Lists the open reminders, those that are due first.', {
         due_before: date,
         list: text("The list's name."),
-        completed: flag('Lists the completed ones instead.'),
+        completed: flag('Lists the completed ones instead, the latest first.'),
         limit: limit(200),
       }),
       creates('reminders_create', 'Adds a reminder.', {
