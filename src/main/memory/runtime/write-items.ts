@@ -14,8 +14,7 @@ function apply(store: MemoryStore, input: MemoryWriteInput): { differsFromSent: 
   return { differsFromSent: changedB }
 }
 
-/** Resolves once the write is on disk. Otherwise the items are put back and it rejects. */
-export async function writeItems(
+async function writeNow(
   store: MemoryStore,
   input: MemoryWriteInput,
 ): Promise<{ reply: MemoryWriteReply; changed: boolean }> {
@@ -32,8 +31,12 @@ export async function writeItems(
   }
   if (written.forgotten !== before.forgotten) dropForgottenBlobs(store)
 
-  // The sync may have changed the items during the flush.
+  // A wipe of the user model may have changed the items during the flush.
   const mustAdopt = differsFromSent || store.currentDoc() !== written
   const { revision, items } = store.snapshot()
   return { reply: { ok: true, revision, ...(mustAdopt && { items }) }, changed: written !== before }
 }
+
+/** Resolves once the write is on disk. Otherwise the items are put back and it rejects. */
+export const writeItems = (store: MemoryStore, input: MemoryWriteInput) =>
+  store.withItems(() => writeNow(store, input))

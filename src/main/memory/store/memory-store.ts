@@ -40,6 +40,11 @@ export class MemoryStore {
   readonly #marked = new Map<string, 'write' | 'delete'>()
   /** All disk work, so that two writes never replace one file at the same time. */
   readonly #disk = createSerialQueue()
+  /**
+   * Runs a change of the items that is taken back when the disk refuses it. The sync reads and merges them here too, or
+   * the bucket would bring back what was never saved.
+   */
+  readonly withItems = createSerialQueue()
   readonly #synced = createListeners<[shard: string]>('[jarn-memory] synced shards')
   #flushTimer: NodeJS.Timeout | undefined
   #closed = false

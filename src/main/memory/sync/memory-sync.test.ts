@@ -6,6 +6,8 @@ import { DEFAULT_SETTINGS } from '../../../../practice/service/settings.ts'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { memoryItem } from '../../../shared/memory/item.testing.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { allTextIn } from '../machine.testing.ts'
 import { writeItems } from '../runtime/write-items.ts'
 import { readBlob, writeBlob } from '../store/blobs.ts'
@@ -96,6 +98,28 @@ describe('with the service', () => {
     })
     await syncInTurn(one, one, other)
     expect(other.texts()).toEqual(['first', 'second'])
+  })
+
+  it('brings nothing back of a write that the disk refused during an upload', async () => {
+    const { client, one, other } = await account()
+    await one.save('kept')
+    await syncInTurn(one)
+    const disk = Promise.withResolvers<void>()
+    vi.spyOn(one.store, 'flush').mockReturnValueOnce(disk.promise)
+    const saving = one.save('refused').catch(messageOf)
+    const { put } = client
+    vi.spyOn(client, 'put').mockImplementationOnce(async (...args) => {
+      disk.reject(new Error('ENOSPC'))
+      await saving
+      return put(...args)
+    })
+    const pass = one.sync.reconcile()
+    await settledWithin(pass, 500, undefined)
+    disk.reject(new Error('ENOSPC'))
+    expect(await saving).toBe('ENOSPC')
+    await pass
+    await syncInTurn(one, other)
+    expect([one.texts(), other.texts()]).toEqual([['kept'], ['kept']])
   })
 
   it('restores a damaged file from the bucket and does not overwrite the bucket with what is left', async () => {

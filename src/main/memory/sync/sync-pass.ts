@@ -91,23 +91,35 @@ export async function reconcileOnce({ store, client, counts, needsAnotherPass, n
     return reply
   }
 
-  /** The body must have been read in the same turn of the event loop, so that it matches the revision. */
-  async function upload(shard: string, body: string, contentType: string): Promise<void> {
-    const revision = revisionOf(shard)
+  /** The body must have been read together with the revision. */
+  async function upload(
+    shard: string,
+    body: string,
+    contentType: string,
+    revision = revisionOf(shard),
+  ): Promise<void> {
     const { etag } = expectOk(await client.put(pathOf(shard), body, contentType))
     counts.uploads++
     if (!store.acknowledgeUpload(shard, revision, etag)) needsAnotherPass()
   }
 
   async function reconcileDocument(shard: string, local: Document): Promise<void> {
-    const uploadLocal = () => upload(shard, JSON.stringify(local.read()), JSON_TYPE)
+    async function uploadLocal(): Promise<void> {
+      const read = () => [JSON.stringify(local.read()), revisionOf(shard)] as const
+      const [body, revision] = await store.withItems(read)
+      await upload(shard, body, JSON_TYPE, revision)
+    }
     const remote = await probe(shard)
     if (!remote) return local.isEmpty() ? undefined : uploadLocal()
     const known = store.shardMeta(shard)
     if (remote.etag !== null && remote.etag === known?.etag) return known.dirty && uploadLocal()
     const { body, etag } = await download(shard)
-    if (local.merge(parseJson(body))) return uploadLocal()
-    store.acknowledgeUpload(shard, revisionOf(shard), etag)
+    const remoteDiffers = await store.withItems(() => {
+      const differs = local.merge(parseJson(body))
+      if (!differs) store.acknowledgeUpload(shard, revisionOf(shard), etag)
+      return differs
+    })
+    if (remoteDiffers) await uploadLocal()
   }
 
   /** A script never changes under its id, so only a missing side is filled, and a forgotten one is emptied. */
