@@ -26,16 +26,21 @@ const POLITE_RE = /^please[, ]+|[, ]+(?:please|thanks|thank you)[.!]*$/gi
 export const choiceNamed = (reply: string, choices: readonly string[]): string | undefined =>
   choiceCalled(reply, choices) ?? choiceCalled(reply.trim().replace(POLITE_RE, ''), choices)
 
+/** To "Delete these three files?", "the first one" is a file and no yes. The buttons show digits. */
+const choiceAt = (reply: string, choices: readonly string[]): string | undefined =>
+  /^yes$/i.test(choices[0] ?? '') && !/\d/.test(reply)
+    ? undefined
+    : choices[choiceIndexOf(reply, choices.length)]
+
 function choiceCalled(reply: string, choices: readonly string[]): string | undefined {
   const said = trimEndChars(reply.trim().toLowerCase(), '.!?')
   const number = CARDINALS.includes(said) ? String(CARDINALS.indexOf(said) + 1) : said
   const named = choices.find((choice) => [said, number].includes(choice.trim().toLowerCase()))
-  if (named !== undefined || !/^\d+$/.test(number))
-    return named ?? choices[choiceIndexOf(reply, choices.length)]
+  if (named !== undefined || !/^\d+$/.test(number)) return named ?? choiceAt(reply, choices)
   const [first, ...others] = choices.filter((choice) => /^\D?(\d+)/.exec(choice.trim())?.[1] === number)
   if (first !== undefined && others.length === 0) return first
   const areAmounts = choices.some((choice) => /^\d{1,3}$/.test(choice.trim()))
-  return areAmounts ? undefined : choices[choiceIndexOf(reply, choices.length)]
+  return areAmounts ? undefined : choiceAt(reply, choices)
 }
 
 export function choiceLabelOf(label: string): string {

@@ -15,7 +15,8 @@ export interface AskedQuestion {
 /** Longer replies say more than that, and the patterns would be slow on them. */
 const WORDS_MAX = 12
 
-const THING = phrase`it|that|this|them|these|those|all of (?:it|them)|(?:it|them) all|both|all`
+const ALL = phrase`all of (?:it|them)|(?:it|them) all|both|all`
+const THING = phrase`it|that|this|them|these|those|${ALL}`
 const FILLER = phrase`jarn|um+|uh+|er|oh|hey|well|and|please|thanks|thank you|now|then|sorry`
 const YES = phrase`yes|yeah|yep|yup|yea|sure|ok|okay|alright|all right|of course|absolutely|definitely|exactly|correct|go ahead|do it|please do|
   I'm sure|you (?:can|may)`
@@ -69,7 +70,7 @@ export function plainReply(reply: string, verbs: readonly string[] = []): PlainR
   const acts = verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}|her|him))?(?: away| to the trash)?`] : []
   const refusals = verbs.length > 0 ? [phrase`(?:don't|do not) ${verbs}(?: (?:${THING}))?`] : []
   if (REMOVES.some((verb) => verbs.includes(verb))) refusals.push(KEEPS)
-  const isYes = consistsOf([YES, ...acts], [FILLER]).test(text)
+  const isYes = consistsOf([YES, ...acts], [FILLER, ALL]).test(text)
   const isNo = consistsOf([NO, ...refusals], [FILLER, phrase`ok|okay|actually`]).test(text)
   // "Cancel it" may mean the question or what it asks about.
   return isYes === isNo ? null : isYes ? 'yes' : 'no'

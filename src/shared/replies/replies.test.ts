@@ -28,6 +28,8 @@ test.each([
   ['10 Minutes', ['5 minutes', '10 minutes'], '10 minutes'],
   ['the second one, please', ['Anna Berg', 'Anna Lind'], 'Anna Lind'],
   ['No thanks', ['No', 'No thanks'], 'No thanks'],
+  ['1', ['Yes', 'No'], 'Yes'],
+  ['the first one', ['Yes', 'No'], undefined],
 ])('the reply %j to the choices %j picks %j', (reply, choices, picked) => {
   expect(choiceNamed(reply, choices)).toBe(picked)
 })

@@ -60,7 +60,7 @@ export function toldTask(task: BackgroundTask, choice: string, said: string): st
   return choice === YES_NO[0] ? [choice, said] : [said]
 }
 
-const STOP_RE = phrase`^(stop|cancel|abort|quit)(?: (?:it|that|this|(?:the|this|that) task))?$`
+const STOP_RE = phrase`^(?:no,? )?(stop|cancel|abort|quit)(?: (?:it|that|this|(?:the|this|that) task))?$`
 
 /** Whether the words stop the task that has asked, as "stop it" does. They may also answer a question about stopping. */
 export function stopsAsking(text: string, { question = '' }: BackgroundTask): boolean {

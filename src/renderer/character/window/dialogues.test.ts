@@ -77,6 +77,7 @@ type Page = Awaited<ReturnType<typeof openBesideTask>>
 /** Words that are typed into the ask field, or what happens meanwhile. */
 type Turn = string | ((page: Page) => unknown)
 
+const waits = (minutes: number) => (page: Page) => page.wait(minutes * 60_000)
 const says = (words: string) => async (page: Page) => {
   page.app.intake.submitAsk(words)
   await page.wait()
@@ -105,6 +106,21 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ['the timer that was set last, in other words', ['set a timer for 5 minutes', 'forget it'], {}],
   ['the task that was spoken of', ['how is the shop task going?', 'cancel it'], { task: 'canceled' }],
   ['the only work, when nothing was said', ['cancel it'], { task: 'canceled' }],
+  [
+    'the timer that was set last, after a long silence',
+    ['set a timer for 30 minutes', waits(15), 'cancel it'],
+    {},
+  ],
+  [
+    'the only work, when it is asked for after a long silence',
+    ['play some jazz', answers('Playing jazz.'), waits(15), "how's it going?"],
+    { asks: ['play some jazz'] },
+  ],
+  [
+    'what the planner did last, after a long silence',
+    ['play some jazz', answers('Playing jazz.'), waits(15), 'stop it'],
+    { asks: ['play some jazz', 'stop it'] },
+  ],
   [
     'what the planner did last',
     ['play some jazz', answers('Playing jazz.'), 'stop it'],
@@ -154,6 +170,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ],
   // An answer to a task
   ['the task that asks on show', [asks('Which port, 3000 or 8080?'), '8080'], { told: ['8080'] }],
+  [
+    'the task that still asks on show',
+    [asks('Which port, 3000 or 8080?'), 'wait a moment', waits(15), '8080'],
+    { told: ['8080'] },
+  ],
   [
     'the task that was spoken of',
     [asks('Which port, 3000 or 8080?'), 'how is the shop task going?', '8080'],
@@ -211,6 +232,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['delete my drafts', 'delete this one'] },
   ],
   [
+    'one of the files, and no card',
+    ['delete my drafts', FILES, 'the first one'],
+    { asks: ['delete my drafts', 'the first one'] },
+  ],
+  [
     'the message, in any words',
     ['write to Anna', MESSAGE, reads('Yes'), 'looks good to me'],
     { asks: ['write to Anna'], verdicts: [true] },
@@ -231,6 +257,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     [publishes, reads('Yes'), 'yes, and run the tests'],
     { told: ['Yes', 'yes, and run the tests'] },
   ],
+  ['the end of the task that asks for a command', [publishes, 'no, stop the task'], { task: 'canceled' }],
   ['no command without a plain yes', [publishes, reads('Yes'), 'fire away'], {}],
   // Words for the running ask
   [

@@ -88,15 +88,18 @@ export class RecentConversation {
   }
 
   /**
-   * What "it" means in the user's `ask`: what Jarn's last line was about, or null when this page can't name that. Undefined
-   * when nothing was said lately.
+   * What "it" means in the user's `ask`: what Jarn's last line was about, however long ago, or null when this page can't name
+   * that. Undefined when nothing was said lately.
    */
   spokenOf(ask: string): About | null | undefined {
-    const turns = withoutAsk(this.#turnsWithin(DEFAULT_MAX_AGE_MS, Date.now()), ask)
+    const now = Date.now()
+    const turns = withoutAsk(this.#turnsWithin(Number.POSITIVE_INFINITY, now), ask)
     // What is only spoken is an answer read out in other words, progress or a notice.
     const last = turns.findLast(({ role, route }) => role === 'user' || route !== 'voice')
-    if (Date.now() - this.#chatAt <= DEFAULT_MAX_AGE_MS && this.#chatAt > (last?.at ?? 0)) return null
-    return last && (last.about ?? null)
+    const { at = 0 } = last ?? {}
+    const about = this.#chatAt > at ? undefined : last?.about
+    const isSilence = now - Math.max(at, this.#chatAt) > DEFAULT_MAX_AGE_MS
+    return isSilence ? about && { ...about, isNew: false } : (about ?? null)
   }
 
   /** A repeat of the newest turn is reported only when it makes a spoken line the answer. Returns an unsubscribe function. */

@@ -1,5 +1,6 @@
 import { operationId } from '../../../../shared/daily/operations.ts'
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
@@ -65,7 +66,7 @@ interface BackgroundTasksDeps {
   >
   controller: GuideController
   intake: Pick<AskIntake, 'claims'>
-  recent: Pick<RecentConversation, 'spokenOf' | 'recordConversationTurn' | 'recordJarnTurn'>
+  recent: Pick<RecentConversation, 'spokenOf' | 'priorUserAsk' | 'recordConversationTurn' | 'recordJarnTurn'>
   delivery: Pick<Delivery, 'reportTask' | 'resultChecks' | 'onOutcomeSpoken'>
   goalNeedsProject(ask: string): Promise<boolean>
 }
@@ -156,12 +157,20 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return about?.kind === 'task' ? tasks.find(({ id }) => id === about.id) : undefined
   }
 
+  /** "It" after a silence. An order may then also mean what an earlier ask began, such as music. */
+  function talkAfterSilence(ask: string): TaskTalk | null {
+    if (recent.spokenOf(ask) !== undefined) return null
+    const talk = taskTalkOf(ask, tasks)
+    const isFirst = recent.priorUserAsk(ask, { maxAgeMs: Number.POSITIVE_INFINITY }) === undefined
+    return talk?.kind === 'check-in' || isFirst ? talk : null
+  }
+
   /** While another ask runs, "stop that" and "how is it going?" are about that one, unless Jarn has just spoken of a task. */
   function talkOf(ask: string, besideAsk: boolean): TaskTalk | null {
     const it = spokenOf(ask)
-    const isNothingSaid = !besideAsk && recent.spokenOf(ask) === undefined
-    const talk = taskTalkOf(ask, tasks, isNothingSaid ? undefined : it ? [it] : [])
-    return talk && (talk.isNamed || !besideAsk || it) ? talk : null
+    const talk = taskTalkOf(ask, tasks, it ? [it] : [])
+    if (besideAsk) return talk && (talk.isNamed || it) ? talk : null
+    return talk ?? talkAfterSilence(ask)
   }
 
   function tell(
@@ -360,7 +369,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       return true
     }
     const open = taskQuestionOf(asking)
-    if (!open) return answersQuestion(text, asking, source) && answer([text])
+    if (!open) return plainReply(text) === 'wait' || (answersQuestion(text, asking, source) && answer([text]))
     const take = (reading: ReplyReading): boolean => {
       if (reading.kind === 'choice') return answer(toldTask(asking, reading.choice, text))
       if (reading.kind === 'needs-yes') {
@@ -371,7 +380,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       return reading.kind !== 'other'
     }
     const plain = readPlainly(text, open)
-    return plain ? take(plain) : readByModel(text, open, controller.readChoice).then(take)
+    if (plain) return take(plain)
+    return !stopsAsking(text, asking) && readByModel(text, open, controller.readChoice).then(take)
   }
 
   /** The end of a longer question would be cut off, and with it the end of the command. */
@@ -383,11 +393,12 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const open = asking.heldCommand && canAskAboutCommand(asking) ? taskQuestionOf(asking) : null
     if (!open) return false
     const [yes, no, ...also] = open.choices as [string, string, ...string[]]
-    askUser({ ...open, choices: [yes, no], also, spoken: '' }, (choice, reply) =>
-      open.choices.includes(choice)
+    askUser({ ...open, choices: [yes, no], also, spoken: '' }, (choice, reply) => {
+      if (!readPlainly(reply, open) && stopsAsking(reply, asking)) return stop([asking])
+      return open.choices.includes(choice)
         ? attempt(() => passOn(asking, toldTask(asking, choice, reply)), { about: asking })
-        : null,
-    )
+        : null
+    })
     return true
   }
 
