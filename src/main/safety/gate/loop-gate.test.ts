@@ -125,6 +125,12 @@ it.each<[string, Partial<LoopGateInput>[], string[], object?]>([
     [`Should I send this to Mara on dune-house.net? "${HELLO}"`],
     { destination: { kind: 'person', display: 'Mara', from: 'read' } },
   ],
+  [
+    'a send after a step that only fills it in',
+    [...FILLED, MESSAGE, SEND],
+    [`Should I fill this in on dune-house.net? "${HELLO}"`, ASKED],
+    { plan_effect: 'change' },
+  ],
 ])('asks once about a form that was found by reading, and again about more: %s', async (...given) => {
   const [, acts, expected, facts] = given
   const { gate, ledger } = openGate({ message: HELLO, destination: { from: 'read' }, ...facts })

@@ -5,7 +5,7 @@ import { recipientOf } from '../facts/destination.ts'
 import { commitClass } from '../facts/effects.ts'
 import { MENU_ITEM_ROLES, roleOf } from '../facts/roles.ts'
 import { isCommitEffect } from '../facts/vocabulary.ts'
-import { confirmQuestionOf } from './confirm-question.ts'
+import { confirmQuestionOf, withSentText } from './confirm-question.ts'
 import type { GateRequest } from './request.ts'
 
 export interface FoundForm {
@@ -27,18 +27,17 @@ function fillsIn({ act }: Input, { control, effect }: GateRequest): boolean {
   return effect === 'change' && (act === 'type' || chooses)
 }
 
-/**
- * What the user is asked about before the act fills in such a form. Undefined for another act, and in a step that does
- * not send.
- */
+const isToSend = ({ plan_effect, stop_before }: Step) =>
+  (plan_effect === 'send' || plan_effect === 'publish') && !stop_before
+
+/** What the user is asked about before the act fills in such a form. Undefined for another act. */
 export function formToFill(
-  { plan_effect, stop_before, message = '' }: Step,
+  { message = '' }: Step,
   input: Input,
   request: GateRequest,
 ): FoundForm | undefined {
   const { host, destination } = request
-  const sends = (plan_effect === 'send' || plan_effect === 'publish') && !stop_before
-  if (!sends || !host?.url_host || destination?.from !== 'read' || !fillsIn(input, request)) return undefined
+  if (!host?.url_host || destination?.from !== 'read' || !fillsIn(input, request)) return undefined
   const typed = input.content?.text ?? ''
   const isOtherMessage = isMessageBox(request) && !holds(message, typed)
   const text = isOtherMessage ? typed : message || typed
@@ -46,14 +45,15 @@ export function formToFill(
 }
 
 /** Asks for the whole step, as the press of Send does where the user has named the site. */
-export const formQuestion = (
-  { plan_effect = 'send', destination }: Pick<StepFacts, 'plan_effect' | 'destination'>,
-  { site, text }: FoundForm,
-): string =>
-  confirmQuestionOf(
-    { effect: plan_effect, rules: [], why: 'commit' },
-    { destination: recipientOf(destination) || site, site, text },
-  )
+export function formQuestion(step: Step & Pick<StepFacts, 'destination'>, { site, text }: FoundForm): string {
+  const { plan_effect = 'send', destination } = step
+  return isToSend(step)
+    ? confirmQuestionOf(
+        { effect: plan_effect, rules: [], why: 'commit' },
+        { destination: recipientOf(destination) || site, site, text },
+      )
+    : withSentText(`Should I fill this in on ${site}?`, text)
+}
 
 /** Whether the user's yes to `approved` covers the typing. Names and addresses belong to the message that they saw. */
 export function formYesCoversTyping(
