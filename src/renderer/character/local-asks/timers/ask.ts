@@ -30,8 +30,11 @@ export type TimerAsk =
   | { kind: 'remind'; title: string; topic?: true; durationMs?: number; dueAt: number; local: boolean }
   /** `name` is the "pasta" of "cancel the pasta timer". With `reminder`, the ask is about reminders. */
   | { kind: 'timer-cancel'; all: boolean; name?: string; reminder?: true }
-  /** `name` is the "pasta" of "how long does the pasta have left", which may be about no timer. */
-  | { kind: 'timer-status'; name?: string }
+  /**
+   * `name` is the "pasta" of "how long does the pasta have left", which may be about no timer. `id` is the timer that "it"
+   * means.
+   */
+  | { kind: 'timer-status'; name?: string; id?: string }
 
 const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
 const MAX_ASK_CHARS = 200

@@ -123,8 +123,10 @@ export async function carryOutTimerAsk(
     case 'timer-cancel':
       return cancel(jarn, ask)
     case 'timer-status': {
-      const { name } = ask
-      const live = (await jarn.listTimers()).filter((timer) => !name || hasName(timer, name))
+      const { name, id } = ask
+      const running = await jarn.listTimers()
+      const it = running.filter((timer) => timer.id === id)
+      const live = it.length > 0 ? it : running.filter((timer) => !name || hasName(timer, name))
       // With no timer running, "how much time is left" is about something else.
       if (live.length === 0 && !/\btimers?\b/i.test(said)) return null
       const [only, ...others] = live

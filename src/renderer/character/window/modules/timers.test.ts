@@ -79,6 +79,16 @@ it.each([
   expect([set.mock.calls.length, page.requests()]).toEqual([1, []])
 })
 
+it('tells how long is left on the timer that was spoken of, or on all', async () => {
+  const { page } = await openWithTimers()
+  await page.ask('set a pasta timer for 9 minutes')
+  await page.ask('set a timer for 3 minutes')
+  await page.ask('how long is left on it?')
+  expect(page.island().answer).toBe('3 minutes left.')
+  await page.ask('how long is left?')
+  expect(page.island().answer).toBe('You have two timers. 3 minutes left. 9 minutes left for pasta.')
+})
+
 it('keeps the running timer when the user cancels the one that was asked for', async () => {
   const { page, minutes } = await openWithTimers()
   await page.ask('set a timer for 10 minutes')

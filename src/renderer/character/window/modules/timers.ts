@@ -36,6 +36,7 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
     const words = before ? furtherTimerAsk(said) : said
     const changed = await changeTimer(jarn, said, before?.id, before?.isNew)
     const ask = changed ? null : parseTimerAsk(words)
+    if (ask?.kind === 'timer-status' && !parseTimerAsk(said)) ask.id = before?.id
     if (changed || ask) onTaken?.()
     const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, words)))
     if (!answer) return { answer, kind: '', missing: ask ? null : missingTimeOf(words) }
