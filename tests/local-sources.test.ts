@@ -90,7 +90,7 @@ it('looks up a number after a spoken or typed yes, and a note', async () => {
   await answer("What's Mara's phone number in my contacts?", 'Can I look in your contacts to answer that?')
   await jarn.ask('Yes')
   await jarn.press('Allow', '.alert')
-  await soon(jarn.island).toContain("Mara Lindqvist's number is +44 7700 900123.")
+  await soon(jarn.island).toContain("Mara Lindqvist's number is +44 7700 900123")
   await answer('What did I note about the garden?', 'Plant the beans behind the shed')
   const views = await jarn.run<ConnectorView[]>(
     'island.html',

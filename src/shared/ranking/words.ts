@@ -12,13 +12,16 @@ export function singularStem(word: string): string | undefined {
   return word.slice(0, /(?:ss|x|ch|sh)es$/.test(word) ? -2 : -1)
 }
 
+/** A longer word may be part of another, as in German. A short one would be so by chance, as "pin" in "shopping". */
+export const SHORT_WORD = /^[\p{Script=Latin}\p{N}]{1,3}$/u
+
 /** Whether a text holds all words of a search, or the singular of one as a whole word. */
 export function holdsWords(text: string, words: readonly string[]): boolean {
   const known = normText(text)
   const whole = known.split(' ')
-  return words
-    .map(normText)
-    .every((word) => known.includes(word) || whole.includes(singularStem(word) ?? word))
+  const holds = (word: string) =>
+    SHORT_WORD.test(word) ? whole.some((each) => each.startsWith(word)) : known.includes(word)
+  return words.map(normText).every((word) => holds(word) || whole.includes(singularStem(word) ?? word))
 }
 
 /** Returns a test for the words that begin with the term or are its singular. */

@@ -319,6 +319,9 @@ it.each([
   ['plans recipes', []],
   ['plans', ['Plan']],
   ['gardens', ['Garden']],
+  // In "plant" only by chance.
+  ['ant', []],
+  ['pea', ['Garden']],
 ])('finds the notes about "%s", the newest first', async (query, titles) => {
   const { run } = await setUp({ notes: NOTES })
   const { notes } = await run('notes_search', { query })

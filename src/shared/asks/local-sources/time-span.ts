@@ -93,7 +93,9 @@ const DAY_FORMS: [form: RegExp, read: (said: Said, today: Date, direction: TimeD
           ]
         if (which === 'last' || (!which && direction === 'back'))
           return [addDays(today, untilWeekday(name, today, true) - 7), 1]
-        return [addDays(today, untilWeekday(name, today, which === 'this')), 1]
+        const days = untilWeekday(name, today, which === 'this')
+        // Nobody calls tomorrow "next Tuesday".
+        return [addDays(today, which === 'next' && days === 1 ? 8 : days), 1]
       },
     ],
     [

@@ -1,3 +1,5 @@
+import { SHORT_WORD } from '../../../../shared/ranking/words.ts'
+
 /**
  * What every script begins with. In JavaScript for Automation nil is an object, numbers may be objects too, a method
  * without arguments is a property, and blocks run only while the run loop does.
@@ -18,11 +20,15 @@ function wait(isDone, seconds) {
 }
 
 const plain = (said) => said.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
-/** Each term is a word, of which a part of a word is enough, and perhaps its singular, which must be a whole one. */
+/**
+ * Each term is a word and perhaps its singular, which must be a whole word. The word may be a part of another, whose
+ * beginning it must be if it is short.
+ */
 const holds = (texts, terms) => {
   const all = plain(texts.join('\n'))
   const whole = all.split(/[^\p{L}\p{N}]+/u)
-  return terms.every(([word, singular]) => all.includes(plain(word)) || whole.includes(plain(singular ?? word)))
+  const isIn = (word) => (${SHORT_WORD}.test(word) ? whole.some((each) => each.startsWith(word)) : all.includes(word))
+  return terms.every(([word, singular]) => isIn(plain(word)) || whole.includes(plain(singular ?? word)))
 }
 `
 

@@ -124,6 +124,7 @@ it.each([
   ],
   ['when is my meeting with Tom', 'Planning is on Tuesday, February 9, at 10 AM.'],
   ['when is my lunch with Tom', 'fallback'],
+  ['when is the AI meeting', 'fallback'],
   ['when is my meeting with Kim', 'fallback'],
   ['when is my next meeting', 'Your next event is Lunch with Mara, today at 12:30 PM, at Café Larkspur.'],
   ['what time is my last meeting today', 'Your last event is Budget review, today at 4 PM, on Google Meet.'],
@@ -131,7 +132,7 @@ it.each([
     'when does my last meeting end',
     'Your last event is Budget review, today from 4 PM to 5 PM, on Google Meet.',
   ],
-  ["What's Mara's phone number?", "Mara Lindqvist's number is +44 7700 900123."],
+  ["What's Mara's phone number?", "Mara Lindqvist's number is +44 7700 900123 (mobile)."],
   ["when is Mara's birthday", "Mara Lindqvist's birthday is on March 5."],
   ["what's Jose's number", "José Cole's number is 1."],
   ['what did I note about the garden', 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
@@ -166,14 +167,14 @@ it('tells of a reminder for a day only its day, wherever the user is', async () 
   const reminders = [
     { title: 'Pay the rent', due: '2027-01-01' },
     { title: 'Buy stamps', due: '2026-12-28' },
-    { title: 'Call Mara', due: '2026-12-27' },
+    { title: 'Call Mara', due: '2026-12-25' },
   ]
   helper.mockResolvedValue({ ok: true, reminders })
   expect(told(await ask('what are my reminders'))).toBe(
-    'You have 4 reminders: Call Mara, overdue since yesterday; Buy stamps, due today; check the oven, due today at 5:10 AM; Pay the rent, due on Friday, January 1.',
+    'You have 4 reminders: Call Mara, overdue since Friday, December 25; Buy stamps, due today; check the oven, due today at 5:10 AM; Pay the rent, due on Friday, January 1.',
   )
   expect(told(await ask('what are my reminders for today'))).toBe(
-    'You have 3 reminders today: Call Mara, overdue since yesterday; Buy stamps, due today; check the oven, due today at 5:10 AM.',
+    'You have 3 reminders today: Call Mara, overdue since Friday, December 25; Buy stamps, due today; check the oven, due today at 5:10 AM.',
   )
 })
 
@@ -191,6 +192,25 @@ it.each([
 ])('at %s, answers "%s"', async (now, text, expected) => {
   vi.setSystemTime(now)
   expect(told(await ask(text))).toBe(expected)
+})
+
+const DAILY = Array.from({ length: 14 }, (_, at) => {
+  const day = `2027-01-${String(at + 1).padStart(2, '0')}`
+  return { title: 'Standup', start: `${day}T09:30`, end: `${day}T09:45` }
+})
+it.each([
+  ['when am I free next week', { events: DAILY }, 'fallback'],
+  [
+    'when am I free next Tuesday',
+    { events: DAILY },
+    "You're free on Tuesday, January 5 from 8 AM to 9:30 AM and",
+  ],
+  ['how many meetings do I have next week', { events: DAILY }, 'You have 7 events next week.'],
+  ['how many meetings do I have this year', { events: DAILY, truncated: true }, 'fallback'],
+  ['when is my next meeting', { events: DAILY, truncated: true }, 'Your next event is Standup'],
+])('answers "%s" only where the events of many days tell it', async (text, reply, expected) => {
+  helper.mockResolvedValue({ ok: true, ...reply })
+  expect(told(await ask(text))).toContain(expected)
 })
 
 it.each([

@@ -1,6 +1,6 @@
 import { type CalendarAsk, isAnyEvent } from '../../../../shared/asks/local-sources/calendar-ask.ts'
 import type { TimeSpan } from '../../../../shared/asks/local-sources/time-span.ts'
-import { holdsWords } from '../../../../shared/ranking/words.ts'
+import { matcherOf, wordsOf } from '../../../../shared/ranking/words.ts'
 import { calendarDays } from '../../../../shared/util/calendar-days.ts'
 import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { listOf, objectsOf } from '../../../../shared/util/present.ts'
@@ -99,7 +99,12 @@ function daysWithout(busy: readonly LocalEvent[], { from, to }: TimeSpan): numbe
   return days
 }
 
-async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean): Promise<LocalAnswer> {
+/** Returns undefined for the free hours of several days. */
+async function freeAnswer(
+  reads: SourceReads,
+  given: TimeSpan,
+  whenFree: boolean,
+): Promise<LocalAnswer | undefined> {
   const { now } = reads
   const isDay = isOneDay(given)
   const isNow = !given.isMoment && given.from < now && now < given.to
@@ -125,6 +130,7 @@ async function freeAnswer(reads: SourceReads, given: TimeSpan, whenFree: boolean
       embeds,
     }
   }
+  if (whenFree && !isDay) return undefined
   const named = busy
     .slice(0, MAX_NAMED)
     .map((event) => (isDay ? `${event.title} ${rangeText(event)}` : nameIn(event, span, now)))
@@ -154,6 +160,8 @@ function oneEvent(event: LocalEvent, lead: string, now: number, { where, ends }:
   }
 }
 
+const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
+
 async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
   const { words = [], kind = '', span } = ask
   const from = span?.from ?? now
@@ -164,15 +172,14 @@ async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
     start: new Date(from).toISOString(),
     end: new Date(to).toISOString(),
   })
-  const isFoundBy = (guests: unknown, { title, location, notes }: JsonObject) =>
-    words.some(
-      (word) =>
-        !holdsWords(`${title} ${location} ${notes}`, [word]) && holdsWords(listOf(guests).join(' '), [word]),
-    )
-  // "My lunch with Tom" is no party to which he comes, and no lunch that he declined. "My meeting with him" may be either.
-  const fits = (row: JsonObject) =>
-    !isFoundBy(row.declined_by, row) &&
-    (isAnyEvent(kind) || textOr(row.title, '').toLowerCase().includes(kind) || !isFoundBy(row.attendees, row))
+  // "My lunch with Tom" is no party to which he comes. "My meeting with him" may be one. What the notes hold may be by the way.
+  const fits = ({ title, location, attendees }: JsonObject) => {
+    const name = textOr(title, '')
+    const mayNameGuest = isAnyEvent(kind) || name.toLowerCase().includes(kind)
+    const guests = mayNameGuest ? listOf(attendees) : []
+    const known = wordsOf(withoutAccents([name, textOr(location, ''), ...guests].join(' ')))
+    return words.flatMap((word) => wordsOf(withoutAccents(word))).every((word) => known.some(matcherOf(word)))
+  }
   const all = parseEventRows(objectsOf(events).filter(fits)).filter(
     ({ end, isOff }) => !isOff && (end > now || span),
   )
@@ -186,11 +193,28 @@ async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
   return { ...answer, text: `${answer.text}${again}`, embeds: calendarEmbed(found.slice(0, 3)) }
 }
 
-/** Returns undefined when the calendar does not know. */
+/** Returns undefined when the calendar does not know, or has too many events to tell them all apart. */
 export async function answerFromCalendar(
   reads: SourceReads,
   ask: CalendarAsk,
 ): Promise<LocalAnswer | undefined> {
+  let isCut = false
+  const answer = await answerFrom(
+    {
+      ...reads,
+      async read(...call) {
+        const reply = await reads.read(...call)
+        isCut ||= reply.truncated === true
+        return reply
+      },
+    },
+    ask,
+  )
+  // The earliest ones are always there.
+  return isCut && !['find', 'next', 'first'].includes(ask.want) ? undefined : answer
+}
+
+async function answerFrom(reads: SourceReads, ask: CalendarAsk): Promise<LocalAnswer | undefined> {
   const { now } = reads
   const { want, whenFree = false } = ask
   if (want === 'find') return findAnswer(reads, ask)

@@ -49,9 +49,10 @@ function factOf({ name, row }: Person, field: ContactField): string {
     return known.length > 0 ? `${name}: ${known.join(', ')}` : `${name} is in your contacts, with only a name`
   }
   const { rows, noun } = FIELDS[field]
-  const values = valuesOf(row, rows)
-  if (values.length === 1) return `${name}'s ${noun} is ${values[0]!.value}`
-  return `${name}'s ${noun}${noun.endsWith('s') ? 'es' : 's'} are ${listWords(values.map(({ label, value }) => (label ? `${value} (${label})` : value)))}`
+  // With the label: the number may be another one than the "mobile number" that was asked for.
+  const values = valuesOf(row, rows).map(({ label, value }) => (label ? `${value} (${label})` : value))
+  const is = values.length === 1 ? ' is' : `${noun.endsWith('s') ? 'es' : 's'} are`
+  return `${name}'s ${noun}${is} ${listWords(values)}`
 }
 
 function embedOf({ name, row }: Person) {

@@ -22,7 +22,8 @@ interface Listed extends OwnReminder {
 /** A reminder for a day is overdue only when the day is over. */
 function dueText({ due, isDay = false }: Listed, now: number): string {
   const end = isDay ? new Date(due).setHours(23, 59, 59, 999) : due
-  return `${end < now ? 'overdue since' : 'due'} ${isDay ? dayText(due, now) : whenText(due, now)}`
+  const when = isDay ? dayText(due, now) : whenText(due, now)
+  return end < now ? `overdue since ${when.replace(/^on /, '')}` : `due ${when}`
 }
 
 /** Lists the open reminders of the system, and those that Jarn keeps itself because they are due soon. */
