@@ -107,10 +107,18 @@ export const setUpstream: Repair = async (context) => {
   }
 }
 
-function pullRefusal({ hasRemote, upstream, conflictFiles, inProgress }: RepoReport): string | undefined {
+function pullRefusal({
+  hasRemote,
+  upstream,
+  detachedHead,
+  conflictFiles,
+  inProgress,
+}: RepoReport): string | undefined {
   if (conflictFiles.length > 0 || inProgress)
     return 'There is a conflict or a half-finished merge here, so pulling now could lose what you have resolved so far. Ask me to resolve the conflict or back out of the merge first, then I will pull.'
   if (!hasRemote) return 'This project is not connected to GitHub yet, so there is nothing to pull.'
+  if (detachedHead)
+    return 'You are in a detached state, so there is no branch that I could pull into. I can move your work onto a branch first.'
   return upstream ? undefined : 'This branch is not linked to GitHub yet. Link it first and then I can pull.'
 }
 
@@ -131,7 +139,8 @@ async function fetchAndJoin(context: RepairContext): Promise<unknown> {
     return readError
   }
   if (context.signal?.aborted) return context.signal.reason
-  const join = merges ? ['merge', '--no-edit'] : ['rebase']
+  // The user's settings can forbid a merge that they haven't asked for, or one without a named branch.
+  const join = merges ? ['merge', '--no-edit', '--ff', '@{upstream}'] : ['rebase']
   return connected(context, [...join, '--quiet', '--autostash'], PULL_TIMEOUT_MS)
 }
 

@@ -207,10 +207,11 @@ it('explains a refused push, and pushes after a pull', async () => {
   expect(git('-C', origin, 'log', '--format=%s', 'main')).toBe('Mine\nTheirs\nStart\n')
 
   git('checkout', '-q', '--detach')
-  expect(await doctor.runGitRepair('push', root)).toMatchObject({
-    ok: false,
-    message: expect.stringMatching(/detached/),
-  })
+  for (const op of ['push', 'pull-rebase'])
+    expect(await doctor.runGitRepair(op, root)).toMatchObject({
+      ok: false,
+      message: expect.stringMatching(/detached/),
+    })
   const { details } = await doctor.runGitRepair('fix-detached', root)
   expect(git('branch', '--show-current')).toBe(`${details!.branch}\n`)
 })
@@ -234,6 +235,8 @@ it.each([
     git('switch', '-q', 'main')
     git('merge', '-q', '--no-ff', '--no-commit', 'other')
     commit('Merge', { 'a.txt': 'merged\n' })
+    git('config', 'merge.ff', 'only')
+    git('config', 'merge.defaultToUpstream', 'false')
     push('Theirs', Object.fromEntries(changed.map((name) => [name, 'theirs\n'])))
     writeFiles(root, { 'c.txt': 'unsaved\n' })
 
