@@ -91,12 +91,18 @@ const ENTER_ARRIVED = `Promise.race([
 
 /**
  * A script that returns whether the Enter after this text was ignored. A question or a card that has just come up takes the
- * keys for typing that was meant for another app. The field then keeps the text.
+ * keys for typing that was meant for another app, and the field then keeps the text. On a busy machine, a text that was
+ * sent also stays there for a moment.
  */
-const ignoredEnter = (text: string) => `[...document.querySelectorAll('input, textarea')].some(
-  ({ ariaLabel, readOnly, value }) =>
-    ['Your answer', 'Ask Jarn'].includes(ariaLabel) && !readOnly && value === ${JSON.stringify(text)}
-)`
+const ignoredEnter = (text: string) => `(async () => {
+  const keepsText = () => [...document.querySelectorAll('input, textarea')].some(
+    ({ ariaLabel, readOnly, value }) =>
+      ['Your answer', 'Ask Jarn'].includes(ariaLabel) && !readOnly && value === ${JSON.stringify(text)}
+  )
+  const deadline = Date.now() + ${ENTER_WAIT_MS}
+  while (keepsText() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 50))
+  return keepsText()
+})()`
 
 /** A script that returns why nothing can be typed into the island yet, or an empty text. */
 const WHY_NO_TEXT = `(() => {
