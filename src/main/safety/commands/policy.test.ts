@@ -297,6 +297,8 @@ describe('with a script that the task has written', () => {
     [PY, "import shutil\ndef clean(at):\n  shutil.rmtree(at)\nclean('/Users/ada')", '/Users/ada'],
     [PY, "from os import rename as to\nto('a.txt', '/Users/ada/a.txt')", '/Users/ada/a.txt'],
     [PY, "import os\nos.chdir('/Users')\nos.remove('a.txt')", '/Users/a.txt'],
+    [PY, "from pathlib import Path\nrows.to_csv(Path.home() / 'rows.csv')", 'rows.csv'],
+    [JS, "const { DatabaseSync } = require('node:sqlite')\nnew DatabaseSync('/Users/a.db')", '/Users/a.db'],
     [JS, "fs.rmSync('/Users')", '/Users'],
     [
       JS,
@@ -334,6 +336,9 @@ describe('with a script that the task has written', () => {
     [JS, "cache.remove('/Users/ada')\nfor (const file of files) fs.unlinkSync(file)"],
     [JS, "const clear = (at) => fs.rmSync(at)\nconst at = '/Users'\nclear('dist')\nconsole.log(at)"],
     [JS, 'const found = /a+/.exec(text); console.log(found)'],
+    [JS, "new (require('better-sqlite3'))('notes.db').exec('drop table if exists notes')"],
+    [JS, "app.delete('/notes', () => pool.query('delete from notes where id = $1', [id]))"],
+    [PY, "plot.savefig('plot.png')\nrows.to_csv(sys.stdout)"],
   ])('allows %s with %j', (name, text) => expect(run(name, text).reason).toBe(''))
 
   it('judges the files that it loads, and leaves those of the project alone', () => {
@@ -424,6 +429,7 @@ describe('with a script that the task has written', () => {
     ['cat > new.py <<END\nprint(1)\nEND\npython3 new.py', 'allow'],
     ["cat > new.py <<END\nopen('/Users/ada/a', 'w')\nEND\npython3 new.py", 'ask'],
     ['echo "rm -rf ~" > new.sh; sh new.sh', 'refuse'],
+    ["cat > new.js <<END\nrequire('pg').query('truncate table notes')\nEND\nnode new.js", 'refuse'],
     ['sqlite3 shop.db "drop table if exists orders"', 'allow'],
     ['sqlite3 ~/books.db "drop table books"', 'refuse'],
     ['psql -c "drop table books"', 'refuse'],
@@ -471,10 +477,30 @@ describe('with a script that the task has written', () => {
       'allow',
     ],
     [
-      'check() { shift; curl -s "$@"; }; check 201 -d a=1 http://localhost:3000; check 200 -d example.com',
+      'check() { shift; curl -s "$@"; }; check 201 -d a=1 http://localhost:3000; check 200 example.com',
       'ask',
     ],
     ['check() { shift; curl -s "$@"; }; check 200 -T ~/notes.txt http://localhost:3000', 'ask'],
+    [
+      `check() { curl -s \${2:+-d "$2"} "$1"; }; check http://localhost:3000; check http://localhost:3000 a=1`,
+      'allow',
+    ],
+    ['check() { shift; curl -s "$@"; }; check 201 -T package.json http://localhost:3000', 'allow'],
+    [`PORT="\${PORT:-3000}"; base="http://localhost:$PORT"; curl -d a=1 "$base/notes"`, 'allow'],
+    [`AT="\${AT:-$HOME/Documents}"; rm -rf "$AT"`, 'refuse'],
+    [`rm -rf \${AT:+~/Documents}`, 'refuse'],
+    [`FILES=(src/a.ts); FILES+=("$1"); echo "\${#FILES[@]}"`, 'allow'],
+    [`RUN=(rm -rf ~/Documents); "\${RUN[@]}"`, 'refuse'],
+    ['seen[a]=1; seen[$1]=$((seen[$1] + 1)); for ((at = 0; at < 3; at++)); do echo "$at"; done', 'allow'],
+    ['echo $(((1 + 2) / 3 + $(rm -rf ~/Documents)))', 'refuse'],
+    [`jobs=(); node --version & jobs+=($!); kill "\${jobs[@]}"`, 'allow'],
+    [`jobs=(1); node --version & jobs+=($!); kill "\${jobs[@]}"`, 'ask'],
+    ['seq 3 | xargs touch', 'allow'],
+    ['ls ~ | xargs touch', 'ask'],
+    ["grep -rl a src | xargs perl -pi -e 's/a/b/g'", 'allow'],
+    ["grep -rl a ~/Documents | xargs perl -pi -e 's/a/b/g'", 'ask'],
+    ['at=$(mktemp -d); cp safe.sh "$at"; cd "$at"; sh safe.sh', 'allow'],
+    ['at=$(mktemp -d); cp wipe.sh "$at/a.sh"; sh "$at/a.sh"', 'refuse'],
     ['for each in echo rm; do $each -rf ~/Documents; done', 'refuse'],
     ['for each in safe wipe; do ./$each.sh; done', 'refuse'],
     ['for each in ls cat; do $each package.json; done', 'allow'],
@@ -705,6 +731,15 @@ it.each([
   const files = join(home, 'Library/jarn/artifacts')
   const folders = { scratch: [join(files, 'qa')], readable: [files] }
   expect(judge(line.replaceAll('FILES', files), folders).verdict).toBe(verdict)
+})
+
+it.each([
+  ["grep -rl a src | xargs sed -i 's/a/b/g'", 'allow'],
+  ["grep -rl a .. | xargs sed -i 's/a/b/g'", 'ask'],
+])("judges a task whose copy lies in the user's Library and runs %s as %s", (line, verdict) => {
+  const copy = join(home, 'Library/Application Support/Jarn/tasks/a/checkout')
+  mkdirSync(join(copy, 'src'), { recursive: true })
+  expect(judge(line, { workspace: copy, sourcePath: '' }).verdict).toBe(verdict)
 })
 
 it.each([

@@ -29,6 +29,10 @@ export const isFunction = ({ name }: Node): boolean => FUNCTION.test(name)
 
 export const isSame = (a: Node, b: Node): boolean => a.name === b.name && a.from === b.from && a.to === b.to
 
+/** What a call or "new" names. */
+export const calleeOf = ({ name, firstChild }: Node): Node =>
+  name === 'NewExpression' ? (firstChild!.nextSibling ?? firstChild!) : firstChild!
+
 export function childrenOf(node: Node | null): Node[] {
   const children: Node[] = []
   for (let child = node?.firstChild; child; child = child.nextSibling) children.push(child)
@@ -110,7 +114,7 @@ export function findBindings(top: Node, textOf: (node: Node) => string) {
 
   function noteCall(call: Node): void {
     calls.push(call)
-    const callee = call.firstChild!
+    const callee = calleeOf(call)
     if (callee.name !== 'VariableName') return
     const name = textOf(callee)
     const known = callsByName.get(name)
@@ -121,7 +125,7 @@ export function findBindings(top: Node, textOf: (node: Node) => string) {
   function visit(node: Node): void {
     if (isFunction(node)) bindFunction(node)
     else if (/^Import(?:Declaration|Statement)$/.test(node.name)) bindImport(node)
-    else if (node.name === 'CallExpression') noteCall(node)
+    else if (/^(?:Call|New)Expression$/.test(node.name)) noteCall(node)
     else if (node.name === 'AssignmentExpression') assigned.push([node.firstChild!, node.lastChild!])
     for (const child of SETS_NAMES.test(node.name) ? childrenOf(node) : []) {
       const { name, prevSibling: before, nextSibling: next } = child
@@ -170,7 +174,7 @@ export function findBindings(top: Node, textOf: (node: Node) => string) {
   /** The calls of a function of the code. */
   const callsOf = (called: Node): Node[] =>
     [...callsByName].flatMap(([, [first, ...more]]) => {
-      const isCalled = bindingsOf(first!.firstChild!).some(
+      const isCalled = bindingsOf(calleeOf(first!)).some(
         (binding) => binding.from === 'value' && isSame(binding.node, called),
       )
       return isCalled ? [first!, ...more] : []

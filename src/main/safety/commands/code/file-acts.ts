@@ -1,7 +1,7 @@
 import { parser as javascript } from '@lezer/javascript'
 import { parser as python } from '@lezer/python'
 import { names } from '../shell/word.ts'
-import type { Node } from './bindings.ts'
+import { calleeOf, type Node } from './bindings.ts'
 import { type CodePlace, createPathValues, type PathValue } from './path-values.ts'
 
 export type CodeLanguage = 'javascript' | 'typescript' | 'python'
@@ -39,7 +39,8 @@ const FUNCTIONS = new Map<string, [does: Does, ...at: number[]][]>(
         ['writes', 1],
       ],
       ['fs.readFile fs.createReadStream', ['reads', 0]],
-      ['sqlite3.connect', ['writes', 0]],
+      // Without "Sync", as all names here.
+      ['sqlite3.connect better-sqlite3 sqlite3.Database sqlite.Database bun:sqlite.Database', ['writes', 0]],
       ['os.walk', ['searches', 0]],
     ] as [string, ...[Does, ...number[]][]][]
   ).flatMap(([list, ...acts]) => [...names(list)].map((name) => [name, acts] as const)),
@@ -59,6 +60,9 @@ const METHODS: Record<string, Does> = {
   rglob: 'searches',
   walk: 'searches',
 }
+/** The methods with which Python's libraries for tables, plots, pictures and documents write the file that is named first. */
+const SAVES =
+  /^(?:to_(?:csv|excel|json|parquet|feather|pickle|html|xml|markdown)|save(?:fig|txt|z)?|im(?:write|save)|write_(?:image|html))$/
 const OPENS = /^(?:(?:io\.|codecs\.)?open|fs\.open)$/
 const WRITES = /^["'][^"']*[wax+]/
 
@@ -70,7 +74,7 @@ export function fileActsIn(text: string, language: CodeLanguage, place: CodePlac
   const values = createPathValues(PARSERS[language].parse(text).topNode, text, place)
   const { calls, argsOf, memberOf, nameOf, valuesOf, placesOf, textOf } = values
   const entered = calls
-    .filter((call) => /^(?:process|os)\.chdir$/.test(nameOf(call.firstChild)))
+    .filter((call) => /^(?:process|os)\.chdir$/.test(nameOf(calleeOf(call))))
     .flatMap((call) => argsOf(call).slice(0, 1))
     .flatMap((folder) => valuesOf(folder).flatMap((value) => placesOf(value, [place.cwd])))
   const folders = [place.cwd, ...entered]
@@ -81,7 +85,7 @@ export function fileActsIn(text: string, language: CodeLanguage, place: CodePlac
   }
 
   function actsOf(call: Node): [Does, readonly PathValue[]][] {
-    const callee = call.firstChild!
+    const callee = calleeOf(call)
     const name = nameOf(callee)
     const args = argsOf(call)
     const given = (at: number) => (args[at] ? valuesOf(args[at]) : [])
@@ -92,6 +96,7 @@ export function fileActsIn(text: string, language: CodeLanguage, place: CodePlac
     const named: [Does, PathValue[]] = ['names', args.flatMap((arg) => valuesOf(arg))]
     if (callee.name !== 'MemberExpression') return [named]
     const method = memberOf(callee)
+    if (language === 'python' && SAVES.test(method)) return [['writes', given(0)]]
     const does = method === 'open' ? modeOf(call, 0) : Object.hasOwn(METHODS, method) && METHODS[method]
     if (!does) return [named]
     const own = valuesOf(callee.firstChild!).filter(({ isPath }) => isPath)

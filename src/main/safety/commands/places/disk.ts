@@ -49,6 +49,7 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
   const targets = new Map<string, string | null>()
   const written: string[] = []
   const texts = new Map<string, string>()
+  const copies: { from: string; to: string }[] = []
   const built = new Set<string>()
   const changed: ChangedFile[] = []
   const code = [...writtenBefore].filter((path) => !NO_CODE.test(path))
@@ -102,10 +103,24 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
 
   const isRewritten = (path: string) => written.some((root) => within(root, realTarget(path) ?? root))
 
+  const forgetWrite = (real: string) => {
+    for (const list of [written, code]) if (list.at(-1) === real) list.pop()
+  }
+
+  /** The file that a path holds once the line has copied it there. */
+  function originalOf(path: string): string | undefined {
+    const real = realTarget(path) ?? path
+    return copies
+      .filter(({ to }) => within(to, real))
+      .map(({ from, to }) => from + real.slice(to.length))
+      .find((original) => statOf(original))
+  }
+
   return {
     realTarget,
     isRewritten,
-    exists: (path: string) => statOf(path) !== undefined || texts.has(realTarget(path) ?? path),
+    exists: (path: string) =>
+      statOf(path) !== undefined || texts.has(realTarget(path) ?? path) || !!originalOf(path),
     isLink: (path: string) => !!linkAt(path),
     entries: (folder: string) => attempt(() => readdirSync(folder)) ?? [],
     /** The names of the folders in a folder, without links. */
@@ -124,7 +139,11 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
       // Which of two texts runs may depend on a branch.
       if (texts.has(real)) return
       texts.set(real, text)
-      for (const list of [written, code]) if (list.at(-1) === real) list.pop()
+      forgetWrite(real)
+    },
+    noteCopy(from: string, to: string): void {
+      copies.push({ from, to })
+      forgetWrite(to)
     },
     /** A compiler makes it from the project's files. */
     noteBuilt: (real: string) => void built.add(real),
@@ -139,9 +158,11 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
     read(path: string | null): string | undefined {
       const given = path === null || isRewritten(path) ? undefined : texts.get(realTarget(path) ?? path)
       if (given !== undefined) return given
-      const found = path ? statOf(path) : undefined
-      if (!path || !found?.isFile() || found.size > TEXT_MAX_BYTES || isRewritten(path)) return undefined
-      const text = attempt(() => readFileSync(path, 'utf8'))
+      if (!path || isRewritten(path)) return undefined
+      const file = statOf(path) ? path : originalOf(path)
+      const found = file === undefined ? undefined : statOf(file)
+      if (!found?.isFile() || found.size > TEXT_MAX_BYTES) return undefined
+      const text = attempt(() => readFileSync(file!, 'utf8'))
       return text?.includes('\0') ? undefined : text
     },
   }

@@ -51,9 +51,13 @@ const isInProject = (real: string, { disk }: Setting) =>
   /[\\/]node_modules(?:[\\/]|$)/.test(real) ||
   MANIFESTS.some((name) => disk.exists(join(real.slice(0, REGENERABLE.exec(real)?.index), name)))
 
-/** The home folder itself and its hidden entries hold the settings of the shell and of most tools. */
-export function holdsSettings(real: string, { home, disk }: Setting): boolean {
+/**
+ * The home folder itself and its hidden entries hold the settings of the shell and of most tools. A task's copy, which
+ * lies in Library too, holds none.
+ */
+export function holdsSettings(real: string, { home, workspace, disk }: Setting): boolean {
   const realHome = disk.realTarget(home) ?? home
+  if (workspace !== home && within(disk.realTarget(workspace) ?? workspace, real)) return false
   return (
     within(realHome, real) && /^(?:$|\.(?!venv(?:$|[\\/]))|Library(?:$|\/))/i.test(relative(realHome, real))
   )

@@ -29,6 +29,9 @@ function balanced(text: string, start: number): { inner: string; end: number; cl
 /** "$(cat <<'END' … )", in which people and models write texts of several lines. */
 const QUOTED_DOCUMENT = /\$\(cat <<-?\s*'(\w+)'\n((?:(?!\1\n)[^\n]*\n)*?)\1\n\s*\)/y
 
+/** "((at++))" and "((at = 0; at < 3; at++))", which run nothing. */
+const ARITHMETIC = /\(\((?=[^)]*(?:[=<>]|\+\+|--))(?:[^()'"`\\]|(?<!\$)\([^()'"`\\]*\))*\)\)/y
+
 class Lexer {
   readonly tokens: ShellToken[] = []
   readonly #text: string
@@ -39,6 +42,8 @@ class Lexer {
   /** Where the current word begins in the text. */
   #wordAt = 0
   readonly #readsComments: boolean
+  /** The open braces since the first "${name:+" of an open one. */
+  #optional: ('optional' | 'other')[] = []
   #documents: { delimiter: ShellWord; expands: boolean; stripsTabs: boolean }[] = []
 
   constructor(text: string, readsComments = true) {
@@ -139,7 +144,13 @@ class Lexer {
   #readExpansion(isQuoted: boolean): void {
     if (!isQuoted) this.#bare += '$'
     const ahead = this.#text.slice(this.#at, this.#at + 80)
-    if (ahead.startsWith('$(')) this.#readParenthesised('$()')
+    const optional = isQuoted ? undefined : /^\$\{\w+:?\+/.exec(ahead)?.[0]
+    if (optional) {
+      // In 'curl ${data:+-d "$data"}', the words in the braces are arguments like the others, if the variable has a value.
+      this.#at += optional.length
+      this.#current.unsure = true
+      this.#optional.push('optional')
+    } else if (ahead.startsWith('$(')) this.#readParenthesised('$()')
     else if (this.#text[this.#at++] === '`') {
       const inner = this.#until('`')
       this.#addSubstitution(inner, '$()', inner.includes('\\'))
@@ -206,8 +217,15 @@ class Lexer {
       this.#bare = ''
     }
     // "((" begins arithmetic, in which "<<" is no here-document.
-    if (ahead.startsWith('((') && !ahead.startsWith('(((')) this.#current.unsure = true
+    const isArithmetic = ahead.startsWith('((') && !ahead.startsWith('(((')
+    if (isArithmetic) this.#current.unsure = true
     this.#endWord()
+    ARITHMETIC.lastIndex = this.#at
+    const computed = isArithmetic && ARITHMETIC.exec(this.#text)?.[0]
+    if (computed) {
+      this.#at += computed.length
+      return
+    }
     const text = redirect ?? OPERATOR.exec(ahead)![0]
     this.tokens.push({ kind: redirect ? 'redirect' : 'operator', text: OPERATOR_ALIASES[text] ?? text })
     this.#at += text.length
@@ -232,11 +250,13 @@ class Lexer {
     if (char === ' ' || char === '\t') this.#endWord()
     else if (char === '"') this.readQuoted('"')
     else if (char === "'") this.#current.value += this.#until("'")
+    else if (char === '}' && this.#optional.pop() === 'optional') return
     else if (char === '\\') {
       const escaped = this.#text[this.#at++]
       if (escaped === undefined) this.#current.unsure = true
       else if (escaped !== '\n') this.#current.value += escaped
     } else {
+      if (char === '{' && this.#optional.length > 0) this.#optional.push('other')
       this.#current.value += char
       this.#bare += char
     }

@@ -117,7 +117,8 @@ export const BUILTIN_RULES = rulesFor({
   'local declare typeset readonly': declares,
   for: reading((call) =>
     worst(
-      judgeVariables(call.args.slice(0, 1).map(assignment), call.state),
+      // "for ((" names none.
+      judgeVariables(call.args.slice(0, 1).filter(Boolean).map(assignment), call.state),
       printsSecretVariable(call.rawArgs, call),
     ),
   ),

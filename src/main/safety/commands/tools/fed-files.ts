@@ -46,6 +46,7 @@ function listedFolders({ words }: SimpleCommand): string[] | null {
     return orHere(positional(end < 0 ? args : args.slice(0, end)))
   }
   if (name === 'ls') return orHere(operands)
+  if (name === 'seq' && args.every((arg) => /^\d+$/.test(arg))) return ['.']
   if (name === 'fd' || name === 'fdfind') return orHere(operands.slice(1))
   if (
     /^(?:[ef]?grep|rg|ag)$/.test(name) &&

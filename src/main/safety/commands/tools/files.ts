@@ -1,4 +1,4 @@
-import { basename, dirname } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { expandGlob } from '../places/glob.ts'
 import { GLOB, placeOf, resolvePath } from '../places/place.ts'
@@ -38,6 +38,17 @@ const remove: Rule = (call) => {
   )
 }
 
+/** A task may run a script that the same line copies, as into the folder of "mktemp -d". */
+function noteCopied(source: string, target: string, call: Call): void {
+  const { disk } = call.context
+  const [from, to] = [source, target].map((each) => disk.realTarget(resolvePath(each, call) ?? ''))
+  if (!from || !to) return
+  const inFolder = join(to, basename(source))
+  // A folder that the line makes does not exist yet, so the target may be one.
+  for (const each of disk.isFolder(to) ? [inFolder] : [inFolder, to])
+    if (!disk.exists(each)) disk.noteCopy(from, each)
+}
+
 const copy: Rule = (call) => {
   const { name, args } = call
   const { at, value, targetDir } = copyDestination(args)
@@ -58,6 +69,8 @@ const copy: Rule = (call) => {
   const merges =
     hasLetter(args, 'rRa') && !keepsFiles ? targets.map((target) => replacesIn(target, call)) : []
   const writes = worst(writeTargets(targets, call, keepsFiles ? 'appends' : 'replaces'), ...merges)
+  if (name === 'cp' && call.context.sourcePath !== undefined)
+    for (const source of named) noteCopied(source, value, call)
   // Its new name does not exist yet, so a later write through it would be judged in the wrong place.
   const carriesLink =
     (name === 'mv' || hasLetter(args, 'RraPd')) &&
@@ -103,7 +116,10 @@ export const FILE_RULES = rulesFor({
   'shred srm truncate': (call) =>
     removal(operands(call.args, '-s', '-n'), { recursive: false, what: 'erases' }, call),
   'cp mv ln install': copy,
-  'mkdir touch': (call) => writeTargets(operands(call.args, '-m', '-t', '-d', '-r'), call, 'creates'),
+  'mkdir touch': Object.assign(
+    (call: Call) => writeTargets(operands(call.args, '-m', '-t', '-d', '-r'), call, 'creates'),
+    { takesFiles: 'write' as const },
+  ),
   tee: reading((call) => {
     const appends = hasLetter(call.args, 'a') || hasLong(call.args, '--append')
     return writeTargets(fileOperands(call.args), call, appends ? 'appends' : 'replaces')

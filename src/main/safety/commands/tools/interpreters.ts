@@ -18,6 +18,7 @@ import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
 import { unwrapCommand } from '../walk/wrappers.ts'
 import { django, isPhpConsole, phpConsole } from './databases.ts'
+import { mayTakeFed } from './fed-files.ts'
 import { isHarmlessCode, mayOpenProgram } from './inline-code.ts'
 import { compileOptions, type Options, readOptions } from './options.ts'
 import { SHELLS } from './readers.ts'
@@ -305,6 +306,7 @@ export const interpreter: Rule = reading((call) => {
 export function passesArguments(call: Call): boolean {
   const { name, args, context } = call
   if (context.sourcePath === undefined || !isInterpreter(name) || SHELLS.has(name)) return false
+  if (perlSubstitution(inlineCodeAt(name, args), call)) return mayTakeFed(call, 'write')
   const [file = ''] = readOptions(args, OPTIONS[languageOf(name)] ?? NO_OPTIONS).operands
   return (
     inlineCodeAt(name, args) < 0 &&

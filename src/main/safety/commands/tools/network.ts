@@ -30,6 +30,12 @@ const LOCAL_CURL = compileOptions(
   --upload-file: --user: --user-agent: --max-time= --retry= --retry-connrefused --retry-delay=`,
 )
 
+/** The addresses among the arguments of curl; undefined with an option that may name others. */
+export function addressesIn(args: readonly string[]): readonly string[] | undefined {
+  const { operands, unlisted } = readOptions(args, LOCAL_CURL)
+  return unlisted === undefined ? operands : undefined
+}
+
 /** The files that curl sends, as in "-T a", "-d @a", "--data-urlencode x@a" and "-F 'x=@a;type=text/csv'". */
 const sentFiles = (args: readonly string[]): string[] => [
   ...optionValues(args, '-T', '--upload-file'),
@@ -67,12 +73,14 @@ export const isForOwnServer = (word: ShellWord, call: Call): boolean =>
 const curl: Rule = reading((call) => {
   const { args } = call
   const { operands: addresses, unlisted, written } = readOptions(args, CURL)
+  // What a script can't name is no finding, as in "while read -r url".
+  const isFollowed = (address: string) => call.state.project && /^\$\{?\w+\}?$/.test(address)
   const isPlain =
     !unlisted &&
     optionValues(args, '-X', '--request').every((method) => /^(?:GET|HEAD)$/i.test(method)) &&
     // "@" names a file to read, and "%output{…}" one to write.
     !args.some((arg) => /^(?:-[Hw]|--header=|--write-out=)?@|%output/.test(arg)) &&
-    addresses.every(isPlainAddress)
+    addresses.every((address) => isPlainAddress(address) || isFollowed(address))
   const saves = hasLetter(args, 'O') || args.includes('--remote-name')
   const files = [
     ...new Set([...written, ...readOptions(args, LOCAL_CURL).written]),

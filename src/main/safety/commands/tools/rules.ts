@@ -139,6 +139,8 @@ function isListed({ commands, index }: Call): boolean {
 
 function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   const { name, original, state, context } = call
+  // What a known program would do counts all the same, because "${FILES[@]}" may run the list.
+  if (!original || (!rule && isListed(call))) return allow()
   // A program that came with a project may do more than its name says.
   if (context.readOnly && (!isSystemProgram(original) || projectChoosesProgram(name, call)))
     return refuse('is not known to only read')
@@ -146,7 +148,7 @@ function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   if (!isKnownPlace(call) && !state.prose) return scriptFile(original, call)
   if (rule) return judgeBy(rule, call)
   const isOwnTool = state.project && context.disk.exists(join(state.cwd, 'node_modules', '.bin', name))
-  if (state.prose || (state.scriptFolder && state.project) || isOwnTool || isListed(call)) return allow()
+  if (state.prose || (state.scriptFolder && state.project) || isOwnTool) return allow()
   return worksOnOwnFiles(call) ?? ask(`runs a program this task does not know (${original})`)
 }
 
@@ -180,8 +182,8 @@ const isDownloaded = ({ value }: ShellWord, { commands, index }: Call) =>
 const isOwnFunction = ({ original, commands, state }: Call) =>
   functionsIn(commands).has(original) || !!state.outer?.hasFunction(original)
 
-/** A name that goes on behind these characters stays in its folder, as in "part-{}.txt". */
-const BEGINS_NAME = /^(?!-[^=]*$).*[^./][^/]*$/s
+/** What goes on behind these characters stays in their folder, as in "out/{}" and "part-{}.txt". */
+const BEGINS_NAME = /^(?!-[^=]*$).*(?:[^./][^/]*|[^./]\/)$/s
 
 /**
  * The call with "*" where "xargs -I{}" puts its items; undefined when these could name another folder or server, or be
@@ -226,7 +228,7 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
       ? ask(`runs a function outside the task workspace (${call.original})`)
       : allow()
   if (command.dynamic) {
-    if (state.prose) return allow()
+    if (state.prose || isListed(call)) return allow()
     if (isDownloaded(command, call)) return refuse(DOWNLOADED)
     const values = state.scriptFolder ? valuesSetFor(command, call) : []
     if (values.length > 0 || (state.scriptFolder && state.project))

@@ -57,20 +57,24 @@ function stopsOwnJobs({ args, rawArgs, commands: line, index, state }: Call): bo
   // A function, or a trap, stands in front of what it stops.
   const before = state.scriptFolder ? line : line.slice(0, index + 1)
   const jobs = rawArgs.filter(({ value }) => !isOption(value))
-  const holdsJob = (variable: string) => {
-    const values = before.flatMap(({ words }) =>
-      words.filter(
-        ({ value }) =>
-          value === variable || value.startsWith(`${variable}=`) || value.startsWith(`${variable}+=`),
-      ),
+  const holdsJobs = (variable: string) => {
+    const values = before.flatMap(({ words }, at) =>
+      words.flatMap(({ value }) => {
+        if (value === variable) return value
+        const [, given] = new RegExp(`^${variable}\\+?=(.*)$`, 's').exec(value) ?? []
+        // The list of "jobs+=($!)" is read as a command of its own.
+        const list = given === '' && before[at + 1]?.before.at(-1) === '(' ? before[at + 1]!.words : []
+        return list.length > 0 ? list.map((each) => each.value) : (given ?? [])
+      }),
     )
-    return values.length === 1 && values[0]!.value === `${variable}=$!`
+    const isJob = new RegExp(`^(?:\\s|\\$!|\\$\\{?${variable}\\b\\}?)*$`)
+    return values.every((value) => isJob.test(value)) && values.some((value) => value.includes('$!'))
   }
   const isOwn = ({ value, subs }: ShellWord) => {
-    const variable = /^\$\{?(\w+)\}?$/.exec(value)?.[1]
+    const variable = /^\$\{?(\w+)(?:\[[@*\d]+\])?\}?$/.exec(value)?.[1]
     // The user's own shell may have older jobs.
     const listsJobs = state.project && value === '$()' && /^\s*jobs -p\s*$/.test(subs[0] ?? '')
-    return /^(?:\$!|%\d)$/.test(value) || listsJobs || (!!variable && holdsJob(variable))
+    return /^(?:\$!|%\d)$/.test(value) || listsJobs || (!!variable && holdsJobs(variable))
   }
   return (
     jobs.length > 0 &&

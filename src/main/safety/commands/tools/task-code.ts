@@ -17,11 +17,13 @@ const LEADS_OUT =
 const NAMES_PATH = /^(?:~|\/.|\.\.(?:\/|$))|\/\.\.(?:\/|$)/
 const PLAIN_OPTION = /^-(?:[nplaweEcuBOsir0]+|r[\w/-]+|M[\w:]+|F[\\\w,;:|+*.\s-]{1,8})$/
 
+const OPENS_FILE =
+  /\bsqlite3\.connect\b|["'](?:better-sqlite3|sqlite3|(?:node|bun):sqlite)["']|["']sqlite:\/\/\/\w/
+const OPENS_SERVER = /\b(?:psycopg\w*|\w*mysql\w*|asyncpg|pyodbc|django|mssql|postgres\w*)\b|["']pg["']/i
+
 /** The files of SQLite that a task may open are its own: `judgeCode` asks about any other. */
 export const usesOwnDatabase = (text: string, { context }: Call): boolean =>
-  context.sourcePath !== undefined &&
-  /\bsqlite3\.connect\b/.test(text) &&
-  !/\b(?:psycopg\w*|\w*mysql\w*|sqlalchemy|asyncpg|pyodbc|django)\b/i.test(text)
+  context.sourcePath !== undefined && OPENS_FILE.test(text) && !OPENS_SERVER.test(text)
 
 /**
  * Judges code that a task brings along in a command, such as "ruby -e", by the places that it changes. `options` stand in

@@ -59,8 +59,9 @@ export function judgeVariables(
     (project || (exported && !(name in exported) && !OF_TOOL.test(name) && !HOLDS_PROGRAM.test(name))) &&
     /^\w+$/.test(name) &&
     !WITH_ANY_VALUE.test(name)
-  const found = [...variables].find(
-    ([name, value]) => !isOfScript(name) && !isPlain(name, value, scriptFolder !== undefined),
-  )
+  const isInScript = scriptFolder !== undefined
+  // In the user's shell, what stands in the brackets of "seen[$name]=1" may run.
+  const names = [...variables].map(([name, value]) => [isInScript ? name.replace(/\[.*/s, '') : name, value])
+  const found = names.find(([name, value]) => !isOfScript(name!) && !isPlain(name!, value!, isInScript))
   return found ? ask(`sets ${found[0]}, which can change what other commands run`) : allow()
 }

@@ -5,6 +5,7 @@ import { topLevelOf } from '../places/repository.ts'
 import { parse, type SimpleCommand } from '../shell/parse.ts'
 import { has, names, plainWord, positional, programName, type ShellWord } from '../shell/word.ts'
 import { listedFiles } from '../tools/fed-files.ts'
+import { addressesIn } from '../tools/network.ts'
 import { ON_THIS_COMPUTER } from '../tools/unknown-program.ts'
 import { substitutedCalls } from './substituted-calls.ts'
 import { unwrapCommand } from './wrappers.ts'
@@ -21,8 +22,6 @@ const NAMES_NO_PLACE = /^(?:[\w-]+=|-\w)?$/
 const PART = /\$(?:(\(\))|\{([^{}]*)\}|(\d|[@*]|[a-z_]\w*))/gi
 /** "NAME", and what the shell does with its value. */
 const EXPANSION = /^(\w+|[@*])(?:\[0\])?(?:(:?[-=?])(.*)|(%%?|##?)(.+))?$/s
-/** Curl also takes an address without "https://". */
-const NAMES_SERVER = /^[\w+.-]*:?\/\/|^[^\s/{}"'=]+[.:][^\s/{}"'=]+/
 const SETS_VARIABLES = names('read mapfile readarray getopts select unset let printf')
 const DECLARES = names('export local declare typeset readonly')
 
@@ -152,8 +151,10 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       // Each function has a "$1" of its own.
       const key = /^[\d@*]$/.test(name) ? `${name} of ${blocks[at]?.owner}` : name
       if (seen.includes(`${key} and more`)) return null
-      if (seen.includes(key)) return cut && pattern !== '/' ? null : []
-      const values = valuesOfVariable(name, at, [...seen, key])
+      // "PORT=${PORT:-3000}" sets what the script inherits, or 3000.
+      const isItself = seen.includes(key)
+      if (isItself && !orElse) return cut && pattern !== '/' ? null : []
+      const values = isItself ? inherited(name) : valuesOfVariable(name, at, [...seen, key])
       if (!values) return null
       if (cut) {
         const rest = values.map((value) => withoutPart(value, cut, pattern))
@@ -161,7 +162,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       }
       if (!orElse) return values
       const given = values.filter(Boolean)
-      if (orElse.endsWith('?') || given.length === values.length) return given
+      if (orElse.endsWith('?') || (given.length === values.length && !isItself)) return given
       const other = valuesOf({ value: instead, subs: [], dynamic: instead.includes('$') }, at, [...seen, key])
       return other && [...given, ...other]
     }
@@ -196,8 +197,12 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         const values = state.outer.valuesOf(name)
         return values && [...found, ...values]
       }
-      return context.fullEnv[name] || state.scriptVariables?.has(name) ? null : [...found, '']
+      return inherited(name) && [...found, '']
     }
+
+    /** Null when the variable has a value before the script begins. */
+    const inherited = (name: string) =>
+      state.outer || context.fullEnv[name] || state.scriptVariables?.has(name) ? null : []
 
     /** Undefined for a command that leaves the variable as it is. */
     function assigned(
@@ -345,8 +350,8 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
     /** What the calls of a function give to curl, as in "curl "$@"", unless they name other servers too. */
     function passedOn(word: ShellWord): ShellWord[] {
       const values = word.value === '$@' && word.undivided ? valuesOfVariable('@', index, []) : null
-      const isOwn = (value: string) => !NAMES_SERVER.test(value) || ON_THIS_COMPUTER.test(withAnyPort(value))
-      return values?.every(isOwn)
+      const isOwn = (address: string) => ON_THIS_COMPUTER.test(withAnyPort(address))
+      return values && addressesIn(values)?.every(isOwn)
         ? values.filter(Boolean).map((value) => ({ ...plainWord(withAnyPort(value)), expanded: true }))
         : [word]
     }

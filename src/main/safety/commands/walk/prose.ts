@@ -31,7 +31,13 @@ const QUOTED_LIST = /(?:(["'])(?:(?!\1)[^\\\n]|\\.){1,300}\1(?:\s*,\s*\[?\s*)?)+
 
 export const DESTRUCTIVE_SQL = 'runs SQL that drops, truncates or deletes data'
 
-export const sqlIn = (text: string) =>
+/** A server or a test deletes such rows one by one, as in "delete from notes where id = ?". */
+const DELETES_BOUND_ROWS =
+  /\bdelete\s+from\s+["`\w.]+\s+where\s+["`\w.]+\s*(?:[<>]?=|[<>]|in\s*\()\s*(?:\?|%s|\$\d|\$\{|[:@]\w)/gi
+
+export const sqlIn = (code: string) => holdsSql(code.replace(DELETES_BOUND_ROWS, ''))
+
+const holdsSql = (text: string) =>
   /\b(?:drop\s+(?:table|database|schema|index|view|column)|truncate\s+table|delete\s+from(?!\s+(?:the|my|our|your|this|that|these|those)\s+(?!(?:where|as|using)\b)\w+\b(?!\s+where\b)))\s+[\w"`[]|\btruncate\s+[\w."]+\s*(?:;|cascade)/i.test(
     text,
   )

@@ -35,7 +35,8 @@ const DEPTH_MAX = 6
 const SCRIPT_MAX_CHARS = 10_000
 const APPENDING_REDIRECTS: ReadonlySet<string> = new Set(['>>', '&>>'])
 const TOO_LONG = 'is too long to check'
-const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
+/** The text of "$((…))", which runs nothing but its own substitutions. */
+const ARITHMETIC = /^\((?:[^()`;\n]|(?<!\$)\([^()`;\n]*\))*\)$/
 
 const deeper = ({ state, context }: Where, changes?: Partial<PolicyState>): Where => ({
   context,

@@ -1,7 +1,7 @@
 import { isOption, programName, type ShellWord } from '../shell/word.ts'
 
 const WRAPPERS_MAX = 12
-const ASSIGNMENT = /^([A-Za-z_]\w*)\+?=(.*)$/s
+const ASSIGNMENT = /^([A-Za-z_]\w*(?:\[[^\]]*\])?)\+?=(.*)$/s
 
 interface Wrapper {
   flags?: RegExp
