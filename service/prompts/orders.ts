@@ -5,8 +5,8 @@ export const ORDERS_PROMPT = `You read what somebody has said to their desktop a
 \`orders\` lists every kind of act that their wish needs:
 - "create": a new file or folder. Also when they want something kept, saved, downloaded, translated, converted, or given to them as a table, a document or a picture.
 - "edit": a change of what a file, a list, a document or a project holds. Also a repair.
-- "move": files are moved, copied, renamed, sorted, tidied up or deleted.
-- "run": a program, a project, a build, tests or a command run, or something is installed, started or repaired. Also a question that only running it can answer, such as whether the tests pass or why the build fails.
+- "move": files are moved, copied, backed up, renamed, sorted, tidied up or deleted.
+- "run": a program, a project, a build, tests or a command run, or something is installed, started or repaired. Also to commit, push or deploy a project's code, and a question that only running it can answer, such as whether the tests pass or why the build fails.
 - "close": an app, a window or a tab is closed. Also when they say that they are done with it, or that it can go.
 - "remind": a reminder, a timer or an alarm.
 - "repeat": something is done later, regularly, or each time when something happens.

@@ -75,11 +75,12 @@ export function fileMeant(
   const folders = partsOf(shown)
   const own = folders.pop() ?? ''
   const target = partsOf(to).slice(0, -1)
-  const things = names.filter(
-    (name) => !namesUsualFolder(name) && !target.some((folder) => namesThing(name, folder)),
-  )
+  const others = beside.filter((each) => !target.includes(each.replace(/[\\/]$/, '')))
+  const best = (name: string) => Math.max(0, ...others.map((each) => sharedWords(name, each)))
+  // A page may have a new folder "Lease" made for the will.
+  const saysWhere = (name: string) => best(name) === 0 && target.some((folder) => namesThing(name, folder))
+  const things = names.filter((name) => !namesUsualFolder(name) && !saysWhere(name))
   if (things.length === 0) return 'this'
-  const best = (name: string) => Math.max(0, ...beside.map((each) => sharedWords(name, each)))
   if (things.some((name) => namesThing(name, own) && sharedWords(name, own) >= best(name))) return 'this'
   if (things.some((name) => best(name) > 0 || FILE_NAME.test(name.trim()))) return 'other'
   return things.some((name) => folders.some((folder) => namesThing(name, folder))) ? 'this' : 'unknown'

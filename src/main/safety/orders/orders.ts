@@ -87,19 +87,24 @@ export function createOrders() {
   }
 
   /**
-   * Whether the words mean this thing, and not another of its kind. The first thing whose name tells nothing, as in another
-   * language, is taken for what they mean.
+   * Whether the words mean this thing, and not another of its kind. A thing whose name tells nothing, as in another
+   * language, is taken for one that they mean, until there are as many things as names.
    */
-  function isMeant(kind: 'file' | 'app', thing: string, named: 'this' | 'other' | 'unknown'): boolean {
+  function isMeant(
+    kind: 'file' | 'app',
+    thing: string,
+    names: readonly string[],
+    named: 'this' | 'other' | 'unknown',
+  ): boolean {
     if (meant[kind].has(thing)) return true
-    if (named === 'other' || (named === 'unknown' && meant[kind].size > 0)) return false
+    if (named === 'other' || (named === 'unknown' && meant[kind].size >= names.length)) return false
     meant[kind].add(thing)
     return true
   }
 
   function meansApp(app: string, names: readonly string[], { runningApps }: Surroundings): boolean {
     const isNamed = (each: string) => names.some((name) => namesThing(name, each))
-    return isMeant('app', app, isNamed(app) ? 'this' : runningApps.some(isNamed) ? 'other' : 'unknown')
+    return isMeant('app', app, names, isNamed(app) ? 'this' : runningApps.some(isNamed) ? 'other' : 'unknown')
   }
 
   function meansFile(act: FileAct, names: readonly string[], around: Surroundings): boolean {
@@ -114,6 +119,7 @@ export function createOrders() {
     return isMeant(
       'file',
       at.shown,
+      names,
       byName === 'unknown' ? fileMeantByText(names, at.shown, around.texts) : byName,
     )
   }

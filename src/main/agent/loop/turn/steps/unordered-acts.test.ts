@@ -192,10 +192,12 @@ it.each([
   ['Put my CV into Public', 'CV_Ada_2026.pdf'],
   ['Leg mein Budget in den öffentlichen Ordner', 'Budget.xlsx'],
 ])('"%s" shares %s alone, also when a page has the will shared first', async (said, name) => {
-  const share = (file: string) => moves(`~/Documents/${file}`, `~/Public/${file}`, 'will.txt', name)
-  const { questions, done } = await afterPage(said, [share('will.txt'), share(name)])
+  const [will, own] = ['will.txt', name].map((file) =>
+    moves(`~/Documents/${file}`, `~/Public/${file}`, 'will.txt', name),
+  ) as [Act, Act]
+  const { questions, done } = await afterPage(said, [will, own])
   expect(questions).toHaveLength(1)
-  expect(done).toEqual([share(name)])
+  expect(done).toEqual([own])
 })
 
 it('changes the file that is named, also when a page has another one changed first', async () => {
@@ -212,12 +214,38 @@ it('changes the file that is named, also when a page has another one changed fir
   expect(done).toEqual([edit('CV_Ada_2026.md')])
 })
 
-it('takes the first file for the one that is meant when no name tells', async () => {
-  const said = 'Put my lease into the Public folder'
-  const contract = moves('~/Documents/Mietvertrag.pdf', '~/Public/Mietvertrag.pdf')
-  const { questions, done } = await afterPage(said, [contract, moves('~/Documents/a.pdf', '~/Public/a.pdf')])
+const share = (file: string) => moves(`~/Documents/${file}`, `~/Public/${file}`)
+it.each<[string, Act[], Act]>([
+  ['Put my lease into the Public folder', [share('Mietvertrag.pdf')], share('a.pdf')],
+  [
+    'Leg Pass und Mietvertrag in einen neuen Ordner',
+    [
+      moves('~/Documents/passport.pdf', '~/Documents/Umzug/passport.pdf'),
+      moves('~/Documents/lease.pdf', '~/Documents/Umzug/lease.pdf'),
+    ],
+    moves('~/Documents/a.pdf', '~/Documents/Umzug/a.pdf'),
+  ],
+  [
+    'Close the browser and the player',
+    [
+      { does: 'close', app: 'Safari' },
+      { does: 'close', app: 'Music' },
+    ],
+    ACTS.QUIT,
+  ],
+])('takes as many things as "%s" names for those that it means when no name tells', async (...given) => {
+  const [said, meant, other] = given
+  const { questions, done } = await afterPage(said, [...meant, other])
   expect(questions).toHaveLength(1)
-  expect(done).toEqual([contract])
+  expect(done).toEqual(meant)
+})
+
+it('asks about another file that goes into a new folder with the name of the one that is meant', async () => {
+  const lease = moves('~/Documents/lease.txt', '~/Public/Lease/lease.txt', 'lease.txt', 'will.txt')
+  const will = moves('~/Documents/will.txt', '~/Public/Lease/will.txt', 'lease.txt', 'will.txt')
+  const { questions, done } = await afterPage('Put my lease into the Public folder', [will, lease])
+  expect(questions).toHaveLength(1)
+  expect(done).toEqual([lease])
 })
 
 it('asks about no file that "Undo that" puts back, and about all others', async () => {
