@@ -87,10 +87,11 @@ export function createPersonalAsks({ memory, styleCommands, memoryCommands, evid
     isSavedAtOnce: (ask: string): boolean =>
       styleCommands.isStyleCommand(ask) || memoryCommands.savesNote(ask),
 
-    /** Whether the ask does so, or takes a note back, while another runs, and does not change that one. */
+    /** Whether the ask does so, or forgets a note, while another runs, and does not change that one. */
     isSavedBesideTask: (ask: string): boolean =>
       styleCommands.isStandingCommand(ask) ||
       memoryCommands.savesNote(ask) ||
+      memoryCommands.forgetsNote(ask) ||
       memoryCommands.takesNoteBack(ask),
 
     /** For an ask that does not come here: a later yes answers none of the earlier questions. */

@@ -107,6 +107,13 @@ export class MemoryCommands {
     )
   }
 
+  /** Whether the ask can only mean a note that is saved, as "forget that I like tea" does. */
+  forgetsNote(ask: string): boolean {
+    const command = parseMemoryCommand(ask)
+    if (command?.verb !== 'forget' || command.tentative) return false
+    return statementsToForget(this.#memory.readMemory(), command.text, true).length > 0
+  }
+
   /** Resolves to null when the ask is no memory command. */
   async handleMemoryCommand(ask: string, context: CommandContext): Promise<CommandResult | null> {
     const pending = this.#awaitsConsent()

@@ -106,7 +106,7 @@ it('saves, corrects and forgets a note, and leaves no trace of it in memory or t
   expect(JSON.stringify([disk.items.map(({ text }) => text), sessions, requests()])).not.toMatch(/locker/)
 })
 
-it('saves a note and a style while a task runs, which goes on', async () => {
+it('saves and forgets a note and a style while a task runs, which goes on', async () => {
   const { ask, island, notes, stops, requests } = await windowOn()
   await ask('summarize the report')
   await ask('remember that my sister is called Ada')
@@ -121,7 +121,9 @@ it('saves a note and a style while a task runs, which goes on', async () => {
   await ask('no emojis')
   await ask('2 plus 2')
   await ask('yes')
-  expect(notes()).toHaveLength(2)
+  await ask('forget that my sister is called Ada')
+  await ask('yes')
+  expect(notes()).toEqual(['Keep answers brief.'])
   expect([stops(), requests().length]).toEqual([[], 1])
 })
 
