@@ -52,9 +52,11 @@ function separatorOf(lines: readonly string[]): Separator {
   return semicolons > 0 && (countOf(first, ',') === 0 || isEven()) ? ';' : ','
 }
 
-/** Whether the text has the cells of a PDF's tables, as "2 May | Rent | 850.00". */
-const isPdfText = ([first = '']: readonly string[]): boolean =>
-  PAGE_LINE.test(first) || (first.includes(' | ') && !/[,;\t]/.test(first))
+/** Whether the text has the cells of a PDF's tables, as "2 May | Rent | 850.00". Titles may stand above them. */
+function isPdfText(lines: readonly string[]): boolean {
+  const row = lines.find((line) => /[,;\t]| \| /.test(line)) ?? ''
+  return PAGE_LINE.test(lines[0] ?? '') || (row.includes(' | ') && !/[,;\t]/.test(row))
+}
 
 /** Reads CSV, tab-separated text, a Markdown table or the text of a PDF. */
 export function readTable(text: string): { rows: string[][]; separator: Separator | '|' } {

@@ -36,6 +36,11 @@ it.each([
     '[page 1 of 2]\nStatement\n2 May | Rent, May |  | 850,00\n[page 2 of 2]\n9 May | Refund | 12,50',
     [['Statement'], ['2 May', 'Rent, May', '', '850,00'], ['9 May', 'Refund', '12,50']],
   ],
+  [
+    'some lines of a PDF',
+    'Statement\nDay | Debit\n2 May | 850,00',
+    [['Statement'], ['Day', 'Debit'], ['2 May', '850,00']],
+  ],
 ])('reads %s', (_name, text, rows) => {
   expect(readTable(text).rows).toEqual(rows)
 })
