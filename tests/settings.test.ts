@@ -201,7 +201,7 @@ it('sends a problem report with all but what the user unticks', async () => {
   }
   await tabTo('Send report')
   await keys('enter')
-  await soon(jarn.island).toContain('Sent. Thank you.')
+  await soon(jarn.island).toMatch(/^Sent$/m)
   const [report] = await jarn.service.records({ kind: 'report' })
   expect(report).toMatchObject({ body: { note: 'It took long' } })
   expect(JSON.stringify(report)).not.toContain('umbrella')

@@ -1,6 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useEffectEvent, useReducer, useState } from 'react'
 import type { IslandMode } from '../../shared/island/sizes.ts'
-import { layers } from '../ui/kit/popups/layer-stack.ts'
 import { useLiveWork } from './activity/use-live-work.ts'
 import { answerFacts, answerTitle, answerWidth } from './answer/answer-facts.ts'
 import { AnswerMode } from './answer/answer-mode.tsx'
@@ -68,8 +67,6 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
   useEffect(() => window.jarnIsland.onAttention(() => makeRoomForCall()), [])
   useEffect(() => window.jarnIsland.onPttSound(playPttSound), [])
   useEffect(() => sayTourLines(window), [])
-  // It keeps double clicks on their control, also before the first popup.
-  useEffect(() => void layers(document), [])
   // Last of the subscriptions: it tells the main process that the page listens.
   useEffect(() => followIsland(dispatch), [])
 

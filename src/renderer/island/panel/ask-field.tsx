@@ -4,6 +4,7 @@ import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
 import { ArrowUpIcon, MicIcon } from '../../shared/icons/line-icons.tsx'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 import { BareInput } from '../../ui/kit/forms/input.tsx'
 import { giveKeyboardTo, isSendKey, takeKeyboard } from '../controls/keyboard.ts'
 import { pttTeachLine, usePttHealth, useWinTriggerLabel } from '../permission/ptt-health.tsx'
@@ -75,7 +76,8 @@ export function AskField({
         label={dictation.dictating ? SEND : 'Click to talk'}
         title={dictation.dictating ? SEND : pttTeachLine(health, keys)}
         aria-pressed={dictation.dictating}
-        onClick={onTalk}
+        // A double click would end again what its first click has begun.
+        onClick={(event) => !isFurtherClick(event) && onTalk()}
       >
         {dictation.dictating ? <ArrowUpIcon /> : <MicIcon />}
       </IconButton>

@@ -13,7 +13,7 @@ async function dictateAfter(typed: string) {
   main.answer(voice, 'jarn:dictation:start', () => {})
   main.answer(voice, 'jarn:dictation:end', () => {})
   await field.fill(typed)
-  await button('Click to talk').click()
+  await button('Click to talk').dblClick()
   const starts = () => main.calls(voice, 'jarn:dictation:start').flat()
   await soon(() => starts().length).toBe(1)
   const [scope] = starts()

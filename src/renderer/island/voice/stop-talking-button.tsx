@@ -1,6 +1,7 @@
 import type { ComponentProps } from 'react'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import { IconButton } from '../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 
 /** Sends the open turn. */
 export function StopTalkingButton(props: Pick<ComponentProps<'button'>, 'children' | 'className'>) {
@@ -9,5 +10,13 @@ export function StopTalkingButton(props: Pick<ComponentProps<'button'>, 'childre
     // A knock's turn has no hold in the main process, so the first toggle only took the turn over.
     if (holding) await window.jarnIsland.pttPillToggle('act')
   }
-  return <IconButton small label="Stop talking" {...props} onClick={() => withoutWaiting(stop)} />
+  return (
+    <IconButton
+      small
+      label="Stop talking"
+      {...props}
+      // The second press of a double click would open another turn.
+      onClick={(event) => !isFurtherClick(event) && withoutWaiting(stop)}
+    />
+  )
 }

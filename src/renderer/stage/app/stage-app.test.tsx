@@ -155,14 +155,16 @@ it('asks for the detail of a first task, and ends setup with it', async () => {
   const main = await openStage('payoff')
   main.answer(setup, 'jarn:setup:starterContext', () => [])
   main.answer(setup, 'jarn:setup:complete', () => ({ ok: true }))
-  const press = async (name: string) => {
+  const press = async (name: string, click = userEvent.click) => {
     const find = () => [...document.querySelectorAll('button')].find((each) => each.textContent === name)
     await soon(find).toBeDefined()
-    await userEvent.click(find()!)
+    await click(find()!)
   }
-  await press('Size up my competitors')
+  await press('Size up my competitors', userEvent.dblClick)
   await soon(() => document.querySelector('h1')?.textContent).toBe('What does your business do?')
-  await userEvent.type(document.querySelector('input')!, 'Bread{Escape}')
+  await userEvent.keyboard('Bread')
+  await soon(() => document.querySelector('input')?.value).toBe('Bread')
+  await userEvent.keyboard('{Escape}')
   await soon(() => document.querySelector('input')?.value).toBe('')
   expect(main.calls(setup, 'jarn:setup:later')).toEqual([])
   await press('Clean up a spreadsheet')

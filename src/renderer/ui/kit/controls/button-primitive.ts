@@ -3,6 +3,7 @@ import { value } from '../kernel/kinds.ts'
 import type { Attributes } from '../kernel/part.ts'
 import { type Context, definePrimitive } from '../kernel/primitive.ts'
 import { changeSource } from '../kernel/source.ts'
+import { layers } from '../popups/layer-stack.ts'
 import { announcePending } from './announce-pending.ts'
 import { type ActionDetails, runAction } from './run-action.ts'
 
@@ -108,6 +109,11 @@ export const buttonPrimitive = definePrimitive({
         'data-pending': pending ? '' : undefined,
         'data-error': error === undefined ? undefined : '',
       }),
+      bind(el) {
+        // It keeps double clicks on their control, also before the first popup.
+        layers(el.ownerDocument)
+        return undefined
+      },
     }),
   }),
 })

@@ -3,7 +3,6 @@ import { expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Button } from '../controls/button.tsx'
-import { layers } from './layer-stack.ts'
 
 type Row = [name: string, tone: 'quiet' | 'ink']
 
@@ -24,7 +23,6 @@ it.each([
 ] as const)(
   'after the first click of a double click has removed its control, the second %s',
   async (_, second, left) => {
-    layers(document)
     const rows: Row[] = [
       ['first', 'quiet'],
       ['second', second],
@@ -51,7 +49,6 @@ function Question({ onErase }: { onErase(): void }) {
 }
 
 it('presses no other control when the first click of a double click has moved its own', async () => {
-  layers(document)
   const erase = vi.fn()
   await render(<Question onErase={erase} />)
   await userEvent.dblClick(page.getByRole('button'))

@@ -123,6 +123,12 @@ export const layers = perDocument((doc) => {
     return control.isConnected || classOf(current) !== classOf(control)
   }
 
+  /** Whether this further click of a double click reaches something else than the first one. */
+  function isMisplaced(event: MouseEvent): boolean {
+    const target = targetOf(event)
+    return event.detail > 1 && (isStray(target) || hasReplacement(target))
+  }
+
   const win = doc.defaultView!
   on(
     win,
@@ -153,7 +159,7 @@ export const layers = perDocument((doc) => {
     'mousedown',
     (event) => {
       // The form that the first click has opened, for example, has put the focus into its first field.
-      if (event.detail > 1 && hasReplacement(targetOf(event))) event.preventDefault()
+      if (isMisplaced(event)) event.preventDefault()
       const press = { target: targetOf(event), x: event.clientX, y: event.clientY }
       if (touch || pressedScrollbar(press)) return
       const { closed, consumed } = plan(press)
@@ -176,7 +182,7 @@ export const layers = perDocument((doc) => {
       swallowsClick = false
       if (event.detail === 1) firstClick = { control: controlOf(targetOf(event)), open: openAtPress }
       const target = targetOf(event)
-      if (swallows || (event.detail > 1 && (isStray(target) || hasReplacement(target)))) return stop()
+      if (swallows || isMisplaced(event)) return stop()
       // A double click would close again the details that its first click has opened.
       if (event.detail > 1 && target instanceof Element && target.closest('summary')) event.preventDefault()
       const press = touch

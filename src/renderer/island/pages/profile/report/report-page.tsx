@@ -89,11 +89,11 @@ export function ReportProblemPage({ onBack }: { onBack(): void }) {
         </div>
       )}
       <div className={styles.send}>
-        <p className={text.note} data-tone={result?.ok ? 'good' : 'danger'} role="status">
-          {result && (result.ok ? 'Sent. Thank you.' : reportFailureLine(result))}
+        <p className={text.note} data-tone="danger" role="status">
+          {result && !result.ok && reportFailureLine(result)}
         </p>
         <Button tone="ink" disabled={isLoading || result?.ok} onClick={send}>
-          Send report
+          {result?.ok ? 'Sent' : 'Send report'}
         </Button>
       </div>
     </div>

@@ -66,7 +66,15 @@ export function RulesMemorySection({ enabled }: { enabled: boolean }) {
               if (edit?.id === rule.id)
                 return (
                   <li key={rule.id}>
-                    <form className={styles.entry} onSubmit={submitting(() => section.saveEdit(rule))}>
+                    <form
+                      className={styles.entry}
+                      onSubmit={submitting(() => section.saveEdit(rule))}
+                      onKeyDown={(event) => {
+                        if (event.key !== 'Escape') return
+                        event.preventDefault()
+                        section.setEdit(null)
+                      }}
+                    >
                       <Input
                         autoFocus
                         aria-label="Rule"
