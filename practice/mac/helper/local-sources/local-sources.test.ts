@@ -306,6 +306,7 @@ const NOTES: Partial<PracticeNote>[] = [
   { title: 'Old garden', text: 'Old garden', folder: 'Recently Deleted' },
   { title: 'Beans', text: 'Beans\nA recipe' },
   { title: 'Plan', text: 'Plan', body: '<div>Plan</div><div><img src="data:"></div>' },
+  { title: 'Packing', text: 'Packing\nSocks', body: '<div>Packing</div><ul><li>Socks</li></ul>' },
   { title: 'Diary', text: 'Diary\nA quiet day', locked: true, isOpen: true },
 ]
 
@@ -348,7 +349,7 @@ it('reads, writes and extends notes, and leaves alone what it can’t read or wo
     text: 'Garden\nPlant the beans & peas',
   })
   expect(await run('notes_read', { id: 'n1' })).toMatchObject({ ok: true, locked: true, text: '' })
-  expect(await run('notes_read', { id: 'n5' })).toEqual({
+  expect(await run('notes_read', { id: 'n6' })).toEqual({
     ok: true,
     title: 'Diary',
     text: 'Diary\nA quiet day',
@@ -359,7 +360,7 @@ it('reads, writes and extends notes, and leaves alone what it can’t read or wo
   expect(await run('notes_read', { id: 'n0' })).toMatchObject({
     text: 'Garden\nPlant the beans & peas\nPeas < beans',
   })
-  for (const id of ['n1', 'n4'])
+  for (const id of ['n1', 'n4', 'n5'])
     expect(await run('notes_append', { id, text: 'more' })).toMatchObject({ ok: false, error: 'failed' })
   await run('notes_create', { title: 'Ferry', body: 'At 9:40\nPier 2', folder: 'Trips' })
   expect(await run('notes_create', { title: 'Ferry', body: '', folder: 'Nowhere' })).toMatchObject({
@@ -382,7 +383,7 @@ const MESSAGES: PracticeMessage[] = [
 it('reads the messages with one person, wherever their text is', async () => {
   const { run } = await setUp({
     messages: MESSAGES,
-    contacts: [{ name: 'Mara Lindqvist', phones: [{ value: '07700 900123' }] }],
+    contacts: [{ name: 'Mara Lindqvist', phones: [{ value: '07700 900123' }] }, { name: 'Tom Haines' }],
   })
   const expected = [
     { from: 'Mara Lindqvist', text: 'See you all there 🌿', at: '2026-09-24T10:07:00', group: 'Choir' },
@@ -397,7 +398,9 @@ it('reads the messages with one person, wherever their text is', async () => {
     { from: '+15550100199', text: 'x'.repeat(300) },
   ])
   expect((await run('messages_recent', { since: '2026-09-24T10:07' })).messages).toHaveLength(1)
-  expect(await run('messages_recent', { person: 'Zed' })).toMatchObject({ ok: false, error: 'not_found' })
+  // Nobody of that name, and somebody without a number.
+  for (const person of ['Zed', 'Tom'])
+    expect(await run('messages_recent', { person })).toMatchObject({ ok: false, error: 'not_found' })
 })
 
 it('sends a message to a number, and refuses to send one to a name', async () => {

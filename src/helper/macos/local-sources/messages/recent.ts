@@ -49,6 +49,9 @@ export function createRecentMessages(home: string, runScript: RunScript): Op {
       const people = await readPeople(runScript, searchWords(person))
       if (people.length === 0)
         throw new Refusal('not_found', { detail: `nobody in the contacts is called ${person}` })
+      // Without this, it would look as if they had not written.
+      if (!people.some((each) => addressesOf(each).length > 0))
+        throw new Refusal('not_found', { detail: `the contacts have no number of ${person}` })
       return people
     }
     return readPeople(runScript, []).catch(() => [])

@@ -5,8 +5,8 @@ export const NOTES_SCRIPT = scriptOf(String.raw`
 const notes = Application('Notes')
 const html = (said) => said.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 const linesOf = (said) => said.split('\n').map((line) => '<div>' + (html(line) || '<br>') + '</div>').join('')
-/** Pictures, tables and files would be lost if a script wrote the note again. */
-const OTHER_THAN_TEXT = /<(?!\/?(?:a|b|br|div|em|font|h[1-6]|i|li|ol|p|s|span|strike|strong|tt|u|ul)\b)/i
+/** Pictures, tables and files would be lost if a script wrote the note again, and a checklist would become a plain list. */
+const OTHER_THAN_TEXT = /<(?!\/?(?:a|b|br|div|em|font|h[1-6]|i|li|ol|p|s|span|strike|strong|tt|u)\b)/i
 /** Deleted notes stay in this folder for some weeks. */
 const DELETED = 'Recently Deleted'
 /** To read the texts of all notes takes as long as to read so many of them one by one. */
@@ -75,7 +75,7 @@ const ops = {
     const note = notes.notes.byId(id)
     if (note.passwordProtected()) return { error: 'failed', detail: 'that note is locked' }
     const body = note.body()
-    if (OTHER_THAN_TEXT.test(body)) return { error: 'failed', detail: 'that note has more than text, which would be lost' }
+    if (OTHER_THAN_TEXT.test(body)) return { error: 'failed', detail: 'that note has a list or more than text, which would be lost' }
     note.body = body + linesOf(added)
     return { title: note.name() }
   },
