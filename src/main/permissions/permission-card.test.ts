@@ -298,10 +298,11 @@ test('suggests Automation once in general and once for each application, and hid
   await vi.advanceTimersByTimeAsync(A_WHILE_MS)
   expect(island.permission).toBeNull()
 
+  fake.computer.countedApp = 'Terminal'
   expect(surfaceAutomationSoftPrompt('click')).toBe(false)
   expect(surfaceAutomationSoftPrompt('click', 'Safari')).toBe(true)
   expect(island.permission?.reason).toBe(
-    "Jarn can't control Safari yet. Turn on Safari for Jarn in Privacy and Security, Automation, so clicks there are precise.",
+    "Jarn can't control Safari yet. Turn on Safari for Terminal in Privacy and Security, Automation, so clicks there are precise.",
   )
   dismissPermissionCard()
   expect(surfaceAutomationSoftPrompt('click', 'Safari')).toBe(false)

@@ -55,6 +55,8 @@ export interface PermissionCardDeps {
   revocationReasonFor(ids: readonly PermissionId[]): string
   isOnboardingOpen(): boolean
   screenCaptureAllowed(): boolean
+  /** The app whose entry in the system's settings counts for Jarn. */
+  countedApp(): string
   /** Runs `run` once the island is on screen, unless it is hidden and not on its way there. */
   whenIslandShown(run: () => void): void
   showIsland(options: { reason: string }): unknown
@@ -291,7 +293,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
       if (!mac || card || automationPrompts.has(key)) return false
       if (!app && (automationPrompts.size > 0 || states.automationHint() === 'granted')) return false
       const reason = app
-        ? `Jarn can't control ${app} yet. Turn on ${app} for Jarn in Privacy and Security, Automation, so clicks there are precise.`
+        ? `Jarn can't control ${app} yet. Turn on ${app} for ${deps.countedApp()} in Privacy and Security, Automation, so clicks there are precise.`
         : 'Turn on Automation to make Jarn’s clicks more precise in your browser.'
       automationPrompts.add(key)
       if (!surfacePermissionCard({ automation: true, reason })) return false

@@ -74,6 +74,7 @@ export function installPermissions(deps: PermissionsDeps) {
     revocationReasonFor: (ids) => health.revocationReasonFor(ids),
     isOnboardingOpen,
     screenCaptureAllowed,
+    countedApp: helper.countedApp,
     whenIslandShown: deps.whenIslandShown,
     showIsland: deps.showIsland,
     updateIsland: deps.updateIsland,

@@ -5,7 +5,7 @@ export type PictureMiss = 'capture_off' | 'screen_recording' | 'sensitive' | 'ca
 
 const MISSES: Record<PictureMiss, string> = {
   screen_recording:
-    ', and Jarn cannot take its picture: Screen Recording is not allowed for Jarn. Tell the user that one switch fixes it (System Settings > Privacy & Security > Screen Recording > Jarn; the card on screen opens it), then ask again.',
+    ', and Jarn cannot take its picture: Screen Recording is not allowed for Jarn. Tell the user that one switch fixes it (System Settings > Privacy & Security > Screen Recording; the card on screen opens it), then ask again.',
   capture_off: `, and screen capture is turned off in Jarn's Privacy settings, so no picture was taken. Tell the user, ${STRUCTURED_SOURCE}`,
   sensitive: '. It is a password manager, a sign-in page or a private window, which Jarn never pictures.',
   capture_failed: `, and taking its picture failed. Look again once, ${STRUCTURED_SOURCE}`,
