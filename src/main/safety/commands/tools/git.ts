@@ -4,7 +4,7 @@ import { within } from '../places/disk.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
 import { repositoryAbove } from '../places/repository.ts'
 import { stdinText } from '../places/stdin.ts'
-import { isMadeByTask, writeTargets } from '../places/targets.ts'
+import { writeTargets } from '../places/targets.ts'
 import { has, hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import {
@@ -266,12 +266,12 @@ function readsOwnRepository({ state, context, commands: line, index, isDirect }:
   return !line[index]!.words.some(({ subs }) => subs.length > 0)
 }
 
-const LOSES_CHANGES = /^(?:discards changes|deletes files that git)/
+const LOSES_CHANGES = /^(?:discards|deletes(?! project)|rewrites) /
 
-/** A repository that a task has cloned or made itself holds nothing of the user's. */
-function isOwnRepository({ state, context }: Call): boolean {
+/** The copy of a task begins with a commit of all that the user had, so only the task's own changes can be lost there. */
+function isOfTask({ state, context }: Call): boolean {
   const top = state.cwdUnknown ? undefined : repositoryAbove(state.cwd, context.disk)
-  return !!top && placeOf(top, { state, context }) === 'workspace' && isMadeByTask(top, { context })
+  return context.sourcePath !== undefined && !!top && placeOf(top, { state, context }) === 'workspace'
 }
 
 export const git: Rule = reading((call) => {
@@ -298,7 +298,7 @@ export const git: Rule = reading((call) => {
     here = { ...here, args: here.args.slice(taken), rawArgs: here.rawArgs.slice(taken) }
   }
   const judged = subcommands(here)
-  const verdict = LOSES_CHANGES.test(judged.reason) && isOwnRepository(here) ? allow() : judged
+  const verdict = LOSES_CHANGES.test(judged.reason) && isOfTask(here) ? allow() : judged
   if (call.context.readOnly)
     return readsOwnRepository(here) || /^(?:--)?version$/.test(here.args[0] ?? '')
       ? worst(verdict, options)
