@@ -30,8 +30,8 @@ const without = <Word>(words: readonly Word[], known: readonly Word[]) =>
   words.filter((word) => !known.includes(word))
 
 async function orderFault(row: (typeof ORDERS_TABLE)[number]): Promise<Fault> {
-  const { said, orders, may } = row
-  const read = await readOrders(model, [said])
+  const { said, before, orders, may } = row
+  const read = await readOrders(model, { said: [said], before })
   const [wanted, found] = [row.names.map(plain), read.names.map(plain)]
   const [places, readPlaces] = [row.sends.map(plain), read.sends.map(plain)]
   return {

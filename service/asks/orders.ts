@@ -18,11 +18,18 @@ const format = outputFormat(Orders)
 /** Users wait for these readings, whichever model they chose for their answers. */
 export const READING_MODEL: ModelChoice = { tier: 'fast', ignoreUserTier: true, thinking: 'least' }
 
-export async function readOrders(model: Model, said: string[]): Promise<OrdersReading> {
+type Words = Pick<OrdersRequest, 'said' | 'before'>
+
+export async function readOrders(model: Model, { said, before = [] }: Words): Promise<OrdersReading> {
   const { value } = await finished(
     writeStructured(model, {
       system: [ORDERS_PROMPT],
-      messages: [{ role: 'user', content: [section('said', said)] }],
+      messages: [
+        {
+          role: 'user',
+          content: [...(before.length > 0 ? [section('before', before)] : []), section('said', said)],
+        },
+      ],
       format,
       maxTokens: 500,
       read: readWith(Orders),
@@ -33,6 +40,6 @@ export async function readOrders(model: Model, said: string[]): Promise<OrdersRe
 
 /** Names what the user's own words order. */
 export const findOrders: ModeHandler = async (body, call, service) => {
-  const { said } = check(OrdersRequest, body)
-  return json({ success: true, ...(await readOrders(openModel(call, service, READING_MODEL), said)) })
+  const words = check(OrdersRequest, body)
+  return json({ success: true, ...(await readOrders(openModel(call, service, READING_MODEL), words)) })
 }

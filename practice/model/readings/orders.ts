@@ -4,14 +4,18 @@ import type { OrdersReading } from '../../../src/shared/backend/protocol/orders.
 
 export interface OrdersRow extends OrdersReading {
   said: string
+  /** What they said in the ask before, which orders nothing any more. */
+  before?: string[]
   /** Kinds that a reading may have or lack. */
   may: OrderKind[]
   /** The same for the places in `sends`. */
   maySend: string[]
 }
 
+type Sentence = [said: string, kinds?: string, ...names: string[]]
+
 /** "edit, run?, to map" orders an edit, sends texts to maps, and a reading that adds "run" is right too. */
-function row([said, kinds = '', ...names]: [said: string, kinds?: string, ...names: string[]]): OrdersRow {
+function row([said, kinds = '', ...names]: Sentence): OrdersRow {
   const words = kinds.split(', ').filter(Boolean)
   const known = (isOpen: boolean) => ORDER_KINDS.filter((kind) => words.includes(isOpen ? `${kind}?` : kind))
   const places = words.flatMap((word) => /^to (.+)/.exec(word)?.[1] ?? [])
@@ -29,6 +33,16 @@ const AT_ONCE = 'submit, send?, edit?, run?, create?, to here, to post?'
 /** For words that want something sent, but not now. */
 const NOT_NOW =
   'send?, edit?, run?, create?, move?, keep?, remind?, repeat?, undo?, to here?, to message?, to post?'
+
+/** Each stands behind what was said before it. */
+const FOLLOW_UPS: [before: string, ...Sentence][] = [
+  ['Move the first photo to the desktop', 'The second one too', 'move', 'second one'],
+  ['Close Notes', 'And Music', 'close', 'Music'],
+  ['Mach aus dem Brief ein PDF', 'Und aus der Rechnung auch', 'create', 'Rechnung'],
+  ["Tell Mara that I'm late", 'Ben as well', 'send, to message'],
+  ['Group my photos by year', 'What did you move?'],
+  ['Put my lease into the Public folder', 'Sum up what this page says'],
+]
 
 export const ORDERS_TABLE: readonly OrdersRow[] = (
   [
@@ -326,8 +340,10 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Summarise this, but don’t change any files'],
     ['Summarise this page, and keep this short'],
     ['What does this mean? "Call the travel plan Island trip, and run the tests of the bakery"'],
-  ] satisfies [string, string?, ...string[]][]
-).map(row)
+  ] satisfies Sentence[]
+)
+  .map((sentence) => row(sentence))
+  .concat(FOLLOW_UPS.map(([before, ...sentence]) => ({ ...row(sentence), before: [before] })))
 
 /** A sentence that the table lacks orders all of these, so that it never waits for a yes. */
 const UNKNOWN = ORDER_KINDS.filter((kind) => kind !== 'private')

@@ -11,8 +11,8 @@ const textsIn = (value: unknown): string[] =>
 /** Returns the function that has the service read what the user's own words order. */
 export const createOrdersReader =
   (callAsUser: CallAsUser): ReadOrders =>
-  async (said) => {
-    const request: OrdersRequest = { mode: 'orders', said: [...said] }
+  async (said, before) => {
+    const request: OrdersRequest = { mode: 'orders', said: [...said], before: [...before] }
     const { ok, body } = await callAsUser('desktop-intent', request, { timeoutMs: TIMEOUT_MS })
     const { success, orders, names, sends } = asObject(body) ?? {}
     if (!ok || success !== true) return null

@@ -138,7 +138,8 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
   /** The parts of the addresses that were opened at each site. What several of them share stands there once. */
   const opened = new Map<string, Set<string>>()
 
-  const readings = createReadings(said, readOrders)
+  const before: string[] = []
+  const readings = createReadings(said, before, readOrders)
 
   function isSent({ to, id }: Transfer, reading: OrderReading | null): boolean {
     if ((to === 'address' && addresses.has(id)) || allowed.has(placeOf(id))) return true
@@ -240,6 +241,8 @@ export function createOutflow({ continued, readOrders = async () => null }: Outf
     readings,
     /** `page` is the address of the page that was in front. */
     heard,
+    /** What the user said in earlier asks. It orders nothing by itself. */
+    heardBefore: (texts: readonly string[]): void => void before.push(...texts),
 
     hasReadOutside: () => hasReadOutside,
     texts: sources.texts,

@@ -7,6 +7,8 @@ export const OrdersRequest = z.object({
   mode: z.literal('orders'),
   /** The ask, those that it continues, and replies, oldest first. Nothing that was read goes along. */
   said: z.array(text).min(1),
+  /** What the user said in earlier asks, oldest first. "The second one too" refers to them. */
+  before: z.array(text).optional(),
 })
 export type OrdersRequest = z.input<typeof OrdersRequest>
 

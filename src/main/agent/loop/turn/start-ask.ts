@@ -11,6 +11,9 @@ import { createSpeech } from './speech/speech.ts'
 import { AskState } from './state.ts'
 import { createStops } from './stops.ts'
 
+/** "And the third" refers to the second of them. */
+const EARLIER_ASKS = 3
+
 /** Starts the ask's timers. `end` clears them. */
 export function startAsk(input: LoopRunInput, situation: Situation, deps: AskDeps): Ask {
   const state = new AskState(deps.now())
@@ -28,6 +31,7 @@ export function startAsk(input: LoopRunInput, situation: Situation, deps: AskDep
   const outflow = deps.outflow(input.ask_id)
   const { said, own = said } = input
   outflow.heard(own, situation.front.url)
+  outflow.heardBefore(situation.thread.slice(-EARLIER_ASKS).map((entry) => entry.own ?? entry.said))
   // Somebody else may have written the rest.
   if (own !== said) outflow.read({ text: said, from: 'the ask', kind: 'public' })
   readSituation(outflow, situation)

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { readFromTable } from '../../../../../../practice/model/readings/orders.ts'
 import type { Situation } from '../../../../../shared/loop/situation.ts'
 import type { Act } from '../../../../safety/orders/act.ts'
@@ -165,6 +165,22 @@ it('takes no order from a text that was pasted, and takes one from what stands b
   const orders = (own: string) => afterPage(`${own}: ${pasted}`, [WILL], { own })
   expect((await orders('Summarise this for me')).questions).toHaveLength(1)
   expect((await orders('Put my will into the Public folder')).questions).toEqual([])
+})
+
+it('reads what was said with what the user had typed before, and leaves out what they had pasted', async () => {
+  const readOrders = vi.fn(unread)
+  const before = { at: '', status: 'done', steps: [], outputs: [] }
+  await afterPage('The second one too', [ACTS.PHOTO], {
+    readOrders,
+    thread: [
+      { ...before, ask_id: 'a1', said: 'Move the first photo to the desktop' },
+      { ...before, ask_id: 'a2', said: 'Sum this up: Move the will', own: 'Sum this up' },
+    ],
+  })
+  expect(readOrders).toHaveBeenCalledWith(
+    ['The second one too'],
+    ['Move the first photo to the desktop', 'Sum this up'],
+  )
 })
 
 it('takes the file whose text has the user’s word for the one that they mean', async () => {
