@@ -24,5 +24,13 @@ export function withoutNotes(session: WorkSession, notes: readonly SavedNote[]):
     return turns.every((turn, at) => turn === session.turns[at]) ? session : { ...session, turns }
   if (!first) return null
   const title = memorableTitle(first.prompt)
-  return { ...session, title, subject: title, turns, turnCount: session.turnCount - count, lastError: '' }
+  return {
+    ...session,
+    title,
+    subject: title,
+    turns,
+    turnCount: session.turnCount - count,
+    lastError: '',
+    lastTarget: '',
+  }
 }

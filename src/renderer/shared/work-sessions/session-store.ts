@@ -4,7 +4,7 @@ import type { SavedNote } from '../../../shared/loop/outcome.ts'
 import { MEMORY_LOCAL_SCOPE } from '../../../shared/memory/scope.ts'
 import type { PageStorage } from '../memory/store/backing.ts'
 import { withoutNotes } from './forgotten-notes.ts'
-import type { SessionTurn, WorkSession } from './session.ts'
+import { askIdsOf, type SessionTurn, type WorkSession } from './session.ts'
 import { memorableTitle, splitMismatchedSessions } from './split.ts'
 import { readSessions, writeSessions } from './stored-list.ts'
 import {
@@ -13,6 +13,7 @@ import {
   sameLedger,
   type TaskLedger,
   validateTaskLedger,
+  withoutAsks,
 } from './task-ledger.ts'
 import { cleanNotes, cleanTurn, withTurn } from './turns.ts'
 
@@ -81,8 +82,11 @@ export class SessionStore {
 
   /** Works also while sessions are switched off. */
   remove(id: string): void {
-    if (this.#account() !== undefined)
-      this.#writeAll(this.listSessions().filter((session) => session.id !== id))
+    if (this.#account() === undefined) return
+    const all = this.listSessions()
+    const askIds = all.filter((session) => session.id === id).flatMap(askIdsOf)
+    // The parts of a split session all have its tasks.
+    this.#writeAll(all.filter((session) => session.id !== id).map((session) => withoutAsks(session, askIds)))
   }
 
   /** Removes every session of the account, also while sessions are switched off. */

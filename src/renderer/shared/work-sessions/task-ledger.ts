@@ -3,6 +3,8 @@ import { z } from '../backend/schema.ts'
 
 const LEDGER_JSON_MAX = 24_000
 export const LEDGER_STEPS_MAX = 16
+/** The id of the step of the ask that began the task. Every other step has the id of its ask. */
+export const FIRST_STEP = 'request'
 const PARKED_LEDGERS_MAX = 4
 const COMPLETED_LEDGERS_MAX = 8
 
@@ -44,7 +46,7 @@ const Ledger = z.object({
   steps: z
     .array(Step)
     .max(LEDGER_STEPS_MAX)
-    .refine((steps) => steps.some(({ id }) => id === 'request'))
+    .refine((steps) => steps.some(({ id }) => id === FIRST_STEP))
     .refine((steps) => new Set(steps.map(({ id }) => id)).size === steps.length),
 })
 
@@ -82,6 +84,19 @@ export function readStoredLedgers(stored: Partial<Record<keyof Ledgers, unknown>
     parkedTaskLedgers: list(stored.parkedTaskLedgers, PARKED_LEDGERS_MAX, false),
     completedTaskLedgers: list(stored.completedTaskLedgers, COMPLETED_LEDGERS_MAX, true),
   })
+}
+
+/** Leaves out the tasks whose asks were all deleted. */
+export function withoutAsks<Session extends Ledgers>(session: Session, askIds: readonly string[]): Session {
+  const isLeft = ({ taskId, steps }: TaskLedger) =>
+    [taskId, ...steps.map(({ id }) => id)].some((id) => id !== FIRST_STEP && !askIds.includes(id))
+  const { taskLedger, parkedTaskLedgers, completedTaskLedgers } = session
+  return {
+    ...session,
+    taskLedger: taskLedger && isLeft(taskLedger) ? taskLedger : undefined,
+    parkedTaskLedgers: parkedTaskLedgers?.filter(isLeft),
+    completedTaskLedgers: completedTaskLedgers?.filter(isLeft),
+  }
 }
 
 /** Within one task, steps may be added and may progress. What a step asks for never changes. */

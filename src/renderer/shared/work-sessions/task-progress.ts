@@ -1,7 +1,5 @@
-import { LEDGER_STEPS_MAX, type TaskLedger } from './task-ledger.ts'
+import { FIRST_STEP, LEDGER_STEPS_MAX, type TaskLedger } from './task-ledger.ts'
 
-/** The step of the ask that began the task. Every other step has the id of its ask. */
-const FIRST_STEP = 'request'
 const CRITERION = 'The loop has checked what was done.'
 
 interface EndedAsk {

@@ -141,9 +141,29 @@ describe('deletions', () => {
     const { store, session } = storeWith(
       { ...saved, prompt: 'Note that I live in Berlin' },
       { prompt: 'open Maps' },
+      { ...saved, prompt: 'Note my city', subject: 'I live in Berlin' },
     )
     store.forgetNotes([note])
     expect(JSON.stringify(session())).not.toContain('Berlin')
+  })
+
+  it('deletes what a session left undone with it, also from the other part of a split one', () => {
+    const { store, id } = storeWith(
+      { askId: 'a1', prompt: 'open Calendar' },
+      { askId: 'a2', prompt: 'play jazz' },
+    )
+    const step = { successCriterion: 'Done', status: 'pending', evidence: [] }
+    for (const [taskId, request] of [
+      ['a1', 'open Calendar'],
+      ['a2', 'play jazz'],
+    ]) {
+      const steps = [{ ...step, id: 'request', instruction: request }]
+      store.updateTaskLedger(id, { version: 1, taskId, request, revision: 0, steps })
+    }
+    const [first] = store.repairMismatchedSessions()
+    store.remove(first!.id)
+    expect(store.unfinishedTasks().map(({ request }) => request)).toEqual(['play jazz'])
+    expect(JSON.stringify(store.listSessions())).not.toContain('Calendar')
   })
 
   it('knows the asks of a session that were folded into its summary, also after a split', () => {
