@@ -53,3 +53,23 @@ it('tells narrow columns by the cells above and below, and splits no justified l
     [...LEFT, 'Everyone agreed on planks.', ...RIGHT.slice(1)].join('\n'),
   )
 })
+
+const rightPiece = (text: string, end: number, y: number) => piece(text, end - text.length * 5, y)
+
+it.each([
+  [
+    'left, above amounts on the right',
+    [piece('Soll', 200, 50), piece('Haben', 300, 50)],
+    [rightPiece('650,00', 290, 64), rightPiece('85,50', 290, 78), rightPiece('2.450,00', 390, 92)],
+    'Tag | Soll | Haben\n1.12. | 650,00\n2.12. | 85,50\n3.12. |  | 2.450,00',
+  ],
+  [
+    'middle, above amounts on the left',
+    [piece('Soll', 240, 50), piece('Haben', 340, 50)],
+    [piece('50,00', 200, 64), piece('85,50', 200, 78), piece('2.450,00', 300, 92)],
+    'Tag |  | Soll |  | Haben\n1.12. | 50,00\n2.12. | 85,50\n3.12. |  |  | 2.450,00',
+  ],
+])('reads headings on the %s', (_place, headings, amounts, text) => {
+  const days = ['Tag', '1.12.', '2.12.', '3.12.'].map((day, at) => piece(day, 50, 50 + at * 14))
+  expect(pageText([...days, ...headings, ...amounts])).toBe(text)
+})

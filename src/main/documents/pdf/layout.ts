@@ -22,6 +22,7 @@ const middle = (values: readonly number[]): number =>
 const endsInNumber = (text: string) => /\d[.,]?\d*[-+]?$/.test(text)
 const beginsNumber = (text: string) => /^[-+($€£]?\d/.test(text)
 const endsInCents = (text: string) => /\d[.,]\d\d[-+]?$/.test(text)
+const hasCents = (text: string) => /\d[.,]\d\d\D*$/.test(text)
 const isRightToLeft = ({ text }: Piece) => /[\u0590-\u08ff]/.test(text)
 const hasLeftToRight = ({ text }: Piece) => /[\p{Script=Latin}\d]/u.test(text)
 
@@ -201,6 +202,18 @@ interface Column {
   rows: ReadonlySet<Row>
 }
 
+/** Whether the last column holds only the heading of the next, whose amounts end further right. */
+function isHeadingOf(columns: readonly Column[], { from, to, rows }: Column): boolean {
+  const [heading, ...others] = columns.at(-1)?.rows ?? []
+  if (!heading || others.length > 0 || rows.has(heading)) return false
+  const cells = [...rows].flatMap((row) => row.filter((cell) => cell.x >= from && right(cell) <= to))
+  if (cells.some((cell) => cell.y < heading[0]!.y || to - right(cell) > 0.2 * cell.height)) return false
+  // Amounts of one width can also stand on the left, with every heading in the middle of its column.
+  const isInMiddle = columns.at(-2)?.rows.has(heading) === false
+  const isOneWidth = cells.every((cell) => cell.x - from < 0.2 * cell.height)
+  return !isOneWidth || (!isInMiddle && cells.every(({ text }) => hasCents(text)))
+}
+
 /** The columns that the rows fill. A text joins no two columns that another row keeps apart. */
 function columnsOf(rows: readonly Row[]): Column[] {
   const columns: Column[] = []
@@ -217,7 +230,13 @@ function columnsOf(rows: readonly Row[]): Column[] {
       rows: all.add(row),
     })
   }
-  return columns.sort((a, b) => a.from - b.from)
+  const whole: Column[] = []
+  for (const column of columns.sort((a, b) => a.from - b.from)) {
+    const heading = isHeadingOf(whole, column) ? whole.pop() : undefined
+    const rows = new Set([...(heading?.rows ?? []), ...column.rows])
+    whole.push({ from: heading?.from ?? column.from, to: column.to, rows })
+  }
+  return whole
 }
 
 const isParagraph = (row: Row): boolean => row.length === 1 && row[0]!.text.length >= PARAGRAPH_CHARS
