@@ -46,12 +46,18 @@ const MARA = {
   birthday: '1988-03-05',
 }
 const JOSES = [{ name: 'José Cole', phones: [{ value: '1' }] }, { name: 'Jose Reyes' }]
+const BENS = [
+  { name: 'Benjamin Roth', phones: [{ value: '2' }], birthday: '1990-05-01' },
+  { name: 'Ben Okafor', phones: [{ value: '3' }] },
+]
 const REPLIES: Record<string, (input: JsonObject) => JsonObject> = {
   calendar_list_events: () => ({ events: EVENTS }),
   calendar_search: ({ query }) => ({
     events: EVENTS.filter((event) => Object.values(event).join(' ').toLowerCase().includes(String(query))),
   }),
-  contacts_search: ({ query }) => ({ contacts: query === 'mara' ? [MARA] : query === 'jose' ? JOSES : [] }),
+  contacts_search: ({ query }) => ({
+    contacts: { mara: [MARA], jose: JOSES, ben: BENS, benj: BENS.slice(0, 1) }[String(query)] ?? [],
+  }),
   notes_search: ({ query }) => ({ notes: query === 'garden' ? [{ id: 'n', title: 'Garden ideas' }] : [] }),
   notes_read: () => ({ text: 'Garden ideas\nPlant the beans behind the shed.' }),
   reminders_list: () => ({
@@ -135,6 +141,9 @@ it.each([
   ["What's Mara's phone number?", "Mara Lindqvist's number is +44 7700 900123 (mobile)."],
   ["when is Mara's birthday", "Mara Lindqvist's birthday is on March 5."],
   ["what's Jose's number", "José Cole's number is 1."],
+  ["what's Ben's number", "Ben Okafor's number is 3."],
+  ["when is Ben's birthday", 'fallback'],
+  ["when is Benj's birthday", "Benjamin Roth's birthday is on May 1."],
   ['what did I note about the garden', 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
   [
     'what are my reminders',

@@ -4,6 +4,7 @@ import { matcherOf, wordsOf } from '../../../../shared/ranking/words.ts'
 import { calendarDays } from '../../../../shared/util/calendar-days.ts'
 import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { listOf, objectsOf } from '../../../../shared/util/present.ts'
+import { withoutAccents } from '../../../../shared/util/without-accents.ts'
 import { countOf, listWords } from '../../../../shared/util/words.ts'
 import { type LocalEvent, parseEventRows } from '../calendar/event-rows.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
@@ -159,8 +160,6 @@ function oneEvent(event: LocalEvent, lead: string, now: number, { where, ends }:
     embeds: calendarEmbed([event]),
   }
 }
-
-const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
 async function findAnswer({ now, read }: SourceReads, ask: CalendarAsk) {
   const { words = [], kind = '', span } = ask

@@ -1,7 +1,9 @@
 import type { ContactAsk, ContactField } from '../../../../shared/asks/local-sources/contact-ask.ts'
+import { nameWords } from '../../../../shared/ranking/words.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { withoutAccents } from '../../../../shared/util/without-accents.ts'
 import { listWords } from '../../../../shared/util/words.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
 
@@ -69,15 +71,26 @@ function embedOf({ name, row }: Person) {
   }
 }
 
+const wordsOf = (text: string) => nameWords(withoutAccents(text))
+
+/** Whether the person has each word of the name. The contacts also find "Benjamin" for "Ben". */
+function isCalled({ name, row }: Person, said: string): boolean {
+  const own = wordsOf([name, trimmedText(row.nickname), trimmedText(row.company)].join(' '))
+  return wordsOf(said).every((word) => own.includes(word))
+}
+
 /** Returns undefined when the contacts lack the person or what was asked of them, which memory may know. */
 export async function answerFromContacts(
   { read }: SourceReads,
   { name: said, field }: ContactAsk,
 ): Promise<LocalAnswer | undefined> {
-  const { contacts } = await read('contacts_search', { query: said, limit: 10 })
-  const people = objectsOf(contacts)
-    .map((row) => ({ name: trimmedText(row.name, 80), row }))
-    .filter((person) => person.name && hasField(person, field))
+  const { contacts } = await read('contacts_search', { query: said, limit: 50 })
+  const found = objectsOf(contacts).flatMap((row) => {
+    const name = trimmedText(row.name, 80)
+    return name ? { name, row } : []
+  })
+  const called = found.filter((person) => isCalled(person, said))
+  const people = (called.length > 0 ? called : found).filter((person) => hasField(person, field))
   if (people.length === 0) return undefined
   const shown = people.slice(0, MAX_PEOPLE)
   const more =
