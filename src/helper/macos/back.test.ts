@@ -128,17 +128,22 @@ test('lists an app and its window as soon as it has its place in the Dock', asyn
   expect(await listed()).toEqual(Array(2).fill(['Notes', 'Chat']))
 })
 
-test('reads on after an element that has gone, and ends with what it has when the app hangs', async () => {
+test('reads on after an element that has gone or fails, and ends with what it has when the app hangs', async () => {
   const { run, apps } = setUp()
-  const rows = apps[0]!.windows[0]!.children![0]!.children!
+  const [group] = apps[0]!.windows[0]!.children!
+  const rows = group!.children!
   const labels = async () => {
     const { elements, partial } = (await run(['dump'])) as HelperReplies['dump']
     return [partial, ...elements.map(({ label }) => label)]
   }
-  rows[1]!.fault = 'gone'
-  expect(await labels()).toEqual([false, 'Note', 'Password', 'Shared', '', 'Above the fold'])
+  for (const fault of ['gone', 'not described'] as const) {
+    rows[1]!.fault = fault
+    expect(await labels()).toEqual([false, 'Note', 'Password', 'Shared', '', 'Above the fold'])
+  }
   rows[1]!.fault = 'hangs'
   expect(await labels()).toEqual([true, 'Note'])
+  group!.fault = 'not described'
+  expect(await run(['hittest', '130', '110'])).toMatchObject({ ok: true, label: 'Note', around: [] })
 })
 
 test('finds elements by their names, and reads the whole text of a page with its address', async () => {
@@ -449,7 +454,9 @@ test('lists the tabs of the browsers with the page that each window shows, and p
     title: 'In the page',
     frame,
   }
-  const children = [
+  const children: StandInElement[] = [
+    // Pages add and remove controls of the browser all the time.
+    { role: 'AXButton', title: 'Stop', frame, fault: 'gone' },
     { role: 'AXTabGroup', frame, children: [tab('Inbox', 0), tab('Plan', 1)] },
     { role: 'AXWebArea', url: 'https://example.com/plan', frame, children: [pageTab] },
   ]
@@ -482,8 +489,9 @@ test('lists the items of a closed menu bar with their keys, and presses one by i
     children: children.length > 0 ? [{ role: 'AXMenu', frame: NOWHERE, children }] : [],
   })
   const save = item('Save As…', { AXMenuItemCmdChar: 'S', AXMenuItemCmdModifiers: 1 })
+  const gone: StandInElement = { ...item('Open old.txt'), fault: 'gone' }
   const recent = item('Open Recent', {}, [item('plan.txt', { AXMenuItemMarkChar: '✓' })])
-  const bar = [item('Apple', {}, [item('Restart…')]), item('File', {}, [save, item(''), recent])]
+  const bar = [item('Apple', {}, [item('Restart…')]), item('File', {}, [gone, save, item(''), recent])]
   setting.apps[0]!.menuBar = { role: 'AXMenuBar', frame: NOWHERE, children: bar }
   const { run, state, memory } = setUp(setting)
   const menu = (request: object) => run(['menu'], JSON.stringify({ pid: NOTES, ...request }))

@@ -6,7 +6,7 @@ import type { Ref } from '../system/functions.ts'
 import type { FindDeps } from './find-element.ts'
 import { isDialog } from './kinds.ts'
 import type { PageTrees } from './page-trees.ts'
-import { readWindow, unlessGone, type WindowReading } from './read-window.ts'
+import { ifReadable, readWindow, type WindowReading } from './read-window.ts'
 
 const DEFAULT_BUDGET_MS = 2000
 
@@ -79,13 +79,13 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
     const meant = wanted
       ? all.filter((ref) => attributes.windowIdOf(ref) === wanted.id)
       : all.slice(0, focusedWindow ? 1 : undefined)
-    const readings = meant.flatMap((ref) => unlessGone(() => readWindow(ref, readElement, options)) ?? [])
+    const readings = meant.flatMap((ref) => ifReadable(() => readWindow(ref, readElement, options)) ?? [])
     if (readings.length === 0) throw new Refusal('no-window')
 
     const ids = readings.map((reading) => attributes.windowIdOf(reading.window.ref))
     let text = textMax ?? Number.POSITIVE_INFINITY
     const elements = readings.flatMap((reading, win) => {
-      const button = unlessGone(() =>
+      const button = ifReadable(() =>
         objects.elementOf(attributes.read(reading.window.ref, 'AXDefaultButton')),
       )
       const window = { win, pid, windowId: ids[win], defaultId: button ? idOf(button) : undefined }

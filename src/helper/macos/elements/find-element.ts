@@ -7,6 +7,7 @@ import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
 import { isDialog, isPassword, isTextField } from './kinds.ts'
 import type { ElementReader } from './read-element.ts'
+import { ifReadable } from './read-window.ts'
 
 /** A caption may lie some groups below its control. */
 const MAX_PARENTS = 6
@@ -76,8 +77,8 @@ export function createFinder({ system, objects, attributes, listWindows, readEle
     const window = windowOf(innermost)
     const all = [{ ref: innermost, found: describe(innermost, window) }]
     for (let parents = 0; parents < MAX_PARENTS; parents++) {
-      const ref = objects.elementOf(attributes.read(all.at(-1)!.ref, 'AXParent'))
-      const found = ref && describe(ref, window)
+      const ref = ifReadable(() => objects.elementOf(attributes.read(all.at(-1)!.ref, 'AXParent')))
+      const found = ref && ifReadable(() => describe(ref, window))
       if (!found || found.tag === 'window' || found.role === 'AXApplication') break
       all.push({ ref, found })
     }

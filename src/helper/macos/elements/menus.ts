@@ -3,6 +3,7 @@ import { Refusal } from '../../program/commands/command.ts'
 import type { Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
+import { ifReadable } from './read-window.ts'
 
 const MAX_DEPTH = 6
 const LIST_MS = 3000
@@ -55,12 +56,13 @@ export function createMenus(objects: Objects, { app, read, readAll, perform }: A
               partial = true
               return
             }
-            const facts = readAll(ref, ATTRIBUTES)
-            const title = textOf(facts.AXTitle)
+            const facts = ifReadable(() => readAll(ref, ATTRIBUTES))
+            const title = textOf(facts?.AXTitle)
             // A line between two groups of items has no title.
-            if (!title) continue
+            if (!facts || !title) continue
             const path = [...above, title]
-            const below = path.length < MAX_DEPTH ? itemsBelow(listOf(facts.AXChildren)) : []
+            const children = listOf(facts.AXChildren)
+            const below = path.length < MAX_DEPTH ? (ifReadable(() => itemsBelow(children)) ?? []) : []
             if (below.length > 0) {
               visit(below, path)
               continue

@@ -4,6 +4,8 @@ import type { ElementReader, ReadElement } from './read-element.ts'
 
 /** A window with more elements than this shows only the first of them. */
 const MAX_VISITED = 8000
+/** Other errors mean that the app doesn't answer, or that nothing may be read. */
+const UNREADABLE = ['stale-target', 'failed']
 
 export interface WindowReading {
   window: ReadElement
@@ -25,12 +27,12 @@ function meet(one: Frame, other: Frame): Frame {
 const hasArea = (frame: Frame | undefined): frame is Frame =>
   frame !== undefined && frame.w > 0 && frame.h > 0
 
-/** Returns undefined when the element has disappeared since its parent was read. */
-export function unlessGone<Result>(read: () => Result): Result | undefined {
+/** Returns undefined for an element that has disappeared since its parent was read, or that its app can't describe. */
+export function ifReadable<Result>(read: () => Result): Result | undefined {
   try {
     return read()
   } catch (error) {
-    if ((error as Error).message !== 'stale-target') throw error
+    if (!UNREADABLE.includes((error as Error).message)) throw error
     return undefined
   }
 }
@@ -51,7 +53,7 @@ export function readWindow(
   /** An app that stops answering ends the reading. */
   function tryToRead(ref: Ref): ReadElement | undefined {
     try {
-      return unlessGone(() => readElement(ref))
+      return ifReadable(() => readElement(ref))
     } catch {
       hasEnded = true
       return undefined

@@ -8,6 +8,7 @@ import type { Objects } from '../system/objects.ts'
 import type { Attributes } from './attributes.ts'
 import { CHROMIUM_BROWSERS, type PageTrees } from './page-trees.ts'
 import type { ElementReader } from './read-element.ts'
+import { ifReadable } from './read-window.ts'
 
 const OTHER_BROWSERS = /^(duckduckgo|firefox|orion|safari|tor browser|zen)\b/i
 
@@ -49,7 +50,9 @@ export function createTabCommands({
     function visit(refs: readonly Ref[], parent: string): void {
       for (const ref of refs) {
         if (performance.now() > deadline) return
-        const { role, subrole, label, facts, children } = readElement(ref)
+        const element = ifReadable(() => readElement(ref))
+        if (!element) continue
+        const { role, subrole, label, facts, children } = element
         const isTab = subrole === 'AXTabButton' || (parent === 'AXTabGroup' && role === 'AXRadioButton')
         if (role === 'AXWebArea') strip.url ||= facts.url ?? ''
         else if (isTab) {

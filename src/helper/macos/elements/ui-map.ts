@@ -5,7 +5,7 @@ import { tagOf } from '../../program/element-kind.ts'
 import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
-import { unlessGone } from './read-window.ts'
+import { ifReadable } from './read-window.ts'
 
 type Row = NonNullable<UiMapReply['rows']>[number]
 
@@ -83,7 +83,7 @@ export function createControlMap(deps: FindDeps) {
           partial = true
           return
         }
-        const element = unlessGone(() => describe(ref))
+        const element = ifReadable(() => describe(ref))
         if (!element || CONTENT.has(element.role)) continue
         const { about, role, subrole, label, labelSource, roleDescription, frame } = element
         if (tagOf(role, subrole) && role !== 'AXScrollArea' && frame && frame.w > 0 && frame.h > 0) {

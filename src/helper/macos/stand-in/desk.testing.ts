@@ -19,7 +19,7 @@ const US_LAYOUT = Object.fromEntries(
 )
 /** Each request for a Chromium app's pages starts this wait again. */
 const PAGES_MS = 2000
-const FAULTS = { gone: -25202, hangs: -25204 }
+const FAULTS = { gone: -25202, hangs: -25204, 'not described': -25200 }
 const POINT_TYPE = koffi.struct({ x: 'double', y: 'double' })
 const RANGE_TYPE = koffi.struct({ location: 'int64_t', length: 'int64_t' })
 const RECT_TYPE = koffi.struct({ x: 'double', y: 'double', w: 'double', h: 'double' })
@@ -34,8 +34,8 @@ export interface StandInElement {
   frame: Frame
   enabled?: boolean
   selected?: boolean
-  /** It has just disappeared, or its app hangs. */
-  fault?: 'gone' | 'hangs'
+  /** It has just disappeared, its app hangs, or the app can't describe it. */
+  fault?: keyof typeof FAULTS
   /** A press opens a dialog, and the app answers when that is closed. */
   opensDialog?: boolean
   scrollBar?: StandInElement
