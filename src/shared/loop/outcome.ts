@@ -52,6 +52,8 @@ export interface LoopOutcome extends AskTouched {
   spoken: SpokenLine[]
   /** What the verified steps did, oldest first, in sentences for the user. */
   reports?: string[]
+  /** What an ask that is done did, when some of its changes could not be seen. */
+  unseen?: string
   /** Those of the reports that the answer could not contain, because both were of one plan. */
   besideAnswer?: string[]
   question?: string

@@ -77,7 +77,7 @@ function receiptOfAsk({ steps, apps = [], links = [] }: LoopOutcome, ask: string
   const receipt = receiptOfRequest(ask, apps)
   const acts = steps.filter(({ tool }) => isActingTool(tool))
   const onlyOpened = acts.length > 0 && acts.every(({ tool }) => tool === 'open')
-  if (!receipt || !onlyOpened || !NOT_BY_OPENING_RE.test(receipt)) return receipt
+  if (!onlyOpened || (receipt && !NOT_BY_OPENING_RE.test(receipt))) return receipt
   const opened = links.at(-1)?.label ?? apps.at(-1)
   return opened && `Opened ${opened}`
 }
@@ -90,6 +90,7 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
 
   const problem = outcome.spoken.findLast(({ kind }) => kind === 'fail')
   if (problem) return wordsOf(problem)
+  if (outcome.unseen) return outcome.unseen
   const receipt = outcome.reports?.length ? receiptOfReports(outcome.reports) : ''
   if (outcome.done_basis === 'unverified' && receipt) return `${receipt} ${UNSEEN_REST_LINE}`
   // An ask whose steps only read has done nothing that could be reported.

@@ -52,6 +52,10 @@ it.each<[Partial<LoopOutcome>, string]>([
     { done_basis: 'unverified', reports: ['Saved the note'] },
     "Saved the note. I couldn't double-check the rest from here.",
   ],
+  [
+    { done_basis: 'unverified', unseen: "I pressed “Play”, and couldn't see what came of it." },
+    "I pressed “Play”, and couldn't see what came of it.",
+  ],
   [{ done_basis: 'answer', steps: stepOf('look') }, UNVERIFIED],
 ])('the receipt of %j is %s', (fields, receipt) => {
   expect(doOutcomeReceipt(outcomeOf({ done_basis: 'verified', ...fields }), '', 'add eggs to my list')).toBe(
@@ -98,6 +102,7 @@ it('names the kind of change when neither the plan nor the ask words it', () => 
 it('does not say that something was made when only its tool was opened', () => {
   const outcome = outcomeOf({ done_basis: 'verified', steps: stepOf('open'), apps: ['Figma'] })
   expect(doOutcomeReceipt(outcome, '', 'make a mock-up of the settings page')).toBe('Opened Figma.')
+  expect(doOutcomeReceipt(outcome, '', 'bring my sketches back')).toBe('Opened Figma.')
   expect(doOutcomeReceipt(outcome, '', 'start Figma')).toBe('Started Figma.')
 })
 

@@ -280,6 +280,46 @@ test.each([
   )
 })
 
+test.each<[string, KeysAction, { value?: string; label?: string; seen?: true }]>([
+  ['Return and it stands in the conversation', { key: 'Enter' }, { seen: true }],
+  ['"Send" and it stands in the conversation', { press: { label_has: 'Send' } }, { seen: true }],
+  ['"Send" and it stays in its field, too', { press: { label_has: 'Send' } }, { value: 'hello' }],
+  [
+    '"Send" and only the field is empty',
+    { press: { label_has: 'Send' } },
+    { label: 'Good. Which platform?' },
+  ],
+])('reports a message as seen only after %s', async (_name, sends, { value = '', label = 'hello', seen }) => {
+  const { run, deps, inputs, screen } = setUp({ chat: true })
+  const [button] = await deps.elements()
+  const press = async () => {
+    inputs.push('send')
+    screen.field = { ...screen.field, value }
+    return { ok: true }
+  }
+  Object.assign(deps, { key: press, pressElement: press })
+  deps.elements = async () => [
+    button!,
+    ...(inputs.includes('send') ? [{ ...button!, tag: 'text', label }] : []),
+  ]
+  const { trace } = await run([{ type: 'hello' }, sends])
+  expect(trace.at(-1)).toMatchObject({ ok: true })
+  expect(trace.at(-1)!.expect?.pass).toBe(seen)
+})
+
+test.each([
+  ['turns on', '1', '"Dark" is now on'],
+  ['stays off', '0', undefined],
+])('reports a pressed switch that %s', async (_name, value, observed) => {
+  const { run, deps, inputs } = setUp({ effect: 'change' })
+  const [button] = await deps.elements()
+  deps.elements = async () => [
+    { ...button!, tag: 'radio', label: 'Dark', value: inputs.length > 0 ? value : '0' },
+  ]
+  const { trace } = await run([{ press: { label_has: 'Dark' } }])
+  expect(trace.at(-1)!.expect?.observed).toBe(observed)
+})
+
 test.each([
   ['delete', 'AXRow', 'Open issues', true],
   ['cmd+backspace', 'AXOutline', 'Files', true],

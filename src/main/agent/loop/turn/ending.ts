@@ -4,7 +4,7 @@ import { KEEP_GOING, LINES } from '../../../../shared/loop/wording/lines.ts'
 import { NEEDS_SIGN_IN } from '../policy/hands-output.ts'
 import type { Ask } from './ask.ts'
 import type { Ending } from './deps.ts'
-import { reportsBesideAnswer, reportsOf } from './reports.ts'
+import { reportsBesideAnswer, reportsOf, uncheckedLine } from './reports.ts'
 import { rereadSteps } from './steps/checks.ts'
 import { didRun } from './steps/ran.ts'
 
@@ -58,6 +58,7 @@ export function end(ask: Ask, ending: Ending): LoopOutcome {
   const lacks = lackOf(state)
   const reports = reportsOf(state)
   const besideAnswer = reportsBesideAnswer(state)
+  const unseen = done_basis === 'unverified' && uncheckedLine(state)
   const sinceStart = (at: number) => Math.max(0, at - state.t0)
   const summary = { status, done_basis, turns: state.turnsUsed, ms: sinceStart(ask.deps.now()) } as const
   ask.artifacts.saveLinks()
@@ -78,6 +79,7 @@ export function end(ask: Ask, ending: Ending): LoopOutcome {
     steps: [...state.all],
     spoken: [...state.spoken],
     ...(reports.length > 0 && { reports }),
+    ...(unseen && { unseen }),
     ...(besideAnswer.length > 0 && { besideAnswer }),
     ...(question && { question }),
     ...(options?.length ? { options } : {}),

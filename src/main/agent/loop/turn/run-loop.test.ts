@@ -329,13 +329,24 @@ describe('an end whose last change nobody saw', () => {
       "Added eggs. I pressed “Book this room”, and couldn't see what came of it.",
     ],
     ['typing', [typed], "Sent it to Mara, though I couldn't check it."],
+    [
+      'a change with a long name',
+      [{ ...typed, say: 'Adding the enamel mug and the wool blanket to the basket' }],
+      "Added the enamel mug and the wool blanket to the basket, though I couldn't check it.",
+    ],
     ['a press that was repeated until it was seen', [books, repeated], undefined],
     ['nothing', [seen], undefined],
-  ])('tells what was done after %s', async (_name, steps, line) => {
+  ])('says what was done after %s', async (_name, steps, line) => {
     const turn = plan(steps, { interpretation: emptyInterpretation('do', 'result') })
     const { spoken } = await startScriptedAsk([turn]).finish()
-    const last = spoken.findLast(({ kind }) => kind === 'fail')
-    expect(last && (last.shown ?? last.text)).toBe(line)
+    expect(spoken.findLast(({ kind }) => kind === 'fail')?.text).toBe(line)
+  })
+
+  it('hands over what was done when the plan wants nothing said', async () => {
+    const turn = plan([books], { interpretation: emptyInterpretation('do', 'ack_only') })
+    const { spoken, unseen } = await startScriptedAsk([turn]).finish()
+    expect(spoken.filter(({ kind }) => kind === 'fail')).toEqual([])
+    expect(unseen).toBe("I pressed “Book this room”, and couldn't see what came of it.")
   })
 
   it('tells what a step pressed after a yes, before a no ended it', async () => {

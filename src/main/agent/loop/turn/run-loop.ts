@@ -35,7 +35,8 @@ async function conduct(ask: Ask): Promise<Ending> {
     const hasAnswered = ask.state.all.some((result) => result.tool === 'answer' && didRun(result))
     const speak = ask.state.interp?.speak
     if ((speak === 'result' || speak === 'answer') && !hasAnswered)
-      ask.speech.say('fail', uncheckedLine(ask.state))
+      // Cut to a progress line, it would lose that nobody saw the change.
+      ask.speech.say('fail', uncheckedLine(ask.state), undefined, 'answer')
   }
   return ending
 }

@@ -18,9 +18,9 @@ import {
 } from '../read-back.ts'
 import { halted, inputHalt, type KeysRun, type OpOutcome, send } from '../run.ts'
 import { containsText, type KeysElement, pickElement } from '../selectors.ts'
+import { messageShown, readView, toggleChange, viewChange } from './watch-effect.ts'
 
 const ELEMENT_WAIT_MS = 1500
-const VIEW_CHANGE_WAIT_MS = 3000
 
 interface FoundElement {
   element: KeysElement
@@ -45,27 +45,6 @@ async function findElement(run: KeysRun, match: KeysMatch): Promise<FoundElement
   const found = await listedElement(run, match)
   const isHidden = !found && match.label_has && !run.options.signal.aborted
   return isHidden && (await run.deps.desktop.scrollTo(match.label_has!)) ? listedElement(run, match) : found
-}
-
-async function readView({ deps: { desktop } }: KeysRun) {
-  const [title, rows] = await Promise.all([desktop.title(), desktop.elements()])
-  return { title, rows: rows && JSON.stringify(rows.map(({ tag, label, value }) => [tag, label, value])) }
-}
-
-/** The planner cannot know what a link or a row will show, so any change of the view shows that it worked. */
-async function viewChange(
-  run: KeysRun,
-  old: Awaited<ReturnType<typeof readView>>,
-): Promise<ExpectResult | undefined> {
-  const { deps, options } = run
-  for (const deadline = deps.now() + VIEW_CHANGE_WAIT_MS; ; await deps.sleep(POLL_MS, options.signal)) {
-    const { title, rows } = await readView(run)
-    if (title && old.title && title !== old.title)
-      return { pass: true, observed: `the window now shows "${title}"` }
-    if (rows && old.rows && rows !== old.rows)
-      return { pass: true, observed: 'the window shows something else' }
-    if (deps.now() >= deadline || options.signal.aborted) return undefined
-  }
 }
 
 /** Some fields take the focus only from a click. */
@@ -93,7 +72,7 @@ const nameOf = ({ label }: KeysElement) => `"${label.slice(0, 60)}"`
 interface AimOptions {
   /** Presses the element, also where it could only get the focus. */
   presses: boolean
-  /** Waits for what a pressed link or row shows. */
+  /** Waits for what a pressed link, row or switch shows, and for a message that was sent. */
   watches?: boolean
   /** The element has already been scrolled into view. */
   scrolled?: boolean
@@ -128,9 +107,11 @@ export async function pressElement(
   const hold = labelHold(pressed, rows)
   // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gate.
   const onlyLeads = NAV_ROLES.has(roleOf(control)) && !hold
+  let message: string | undefined
   if (!control?.in_field && !onlyLeads) {
     const field = await desktop.focused()
     const sendsField = !!chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
+    if (sendsField) message = field?.value
     const act = { act: 'click', control, hold, prompt: detectPromptFacts(pressed.label, rows) } as const
     const halt = await passGate(run, { what: `Press ${name}`, act, field, sendsField })
     if (halt) return { halt }
@@ -148,7 +129,12 @@ export async function pressElement(
   const isCovered = /^(?:occluded|action_mismatch)$/.test(sent.detail ?? '') && control?.in_field && !scrolled
   if (isCovered && (await desktop.scrollTo(element.label)))
     return pressElement(run, match, { presses, watches, scrolled: true })
-  const expect = oldView && !sent.halt ? await viewChange(run, oldView) : undefined
+  let expect: ExpectResult | undefined
+  if (watches && !sent.halt) {
+    if (oldView) expect = await viewChange(run, oldView)
+    else if (message) expect = await messageShown(run, message)
+    else if (presses && effect === 'change') expect = await toggleChange(run, element)
+  }
   const label = presses && !control?.in_field && !sent.halt && element.label
   return { detail: `${element.tag} ${name}`, ...sent, ...presentFields({ expect, pressed: label }) }
 }

@@ -1,4 +1,5 @@
 import { chordOf, isSubmitChord } from '../../../../../shared/desktop/keys.ts'
+import { presentFields } from '../../../../../shared/util/present.ts'
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { labelHold, returnHold, returnPrompt } from '../../../../safety/gate/acts/label-hold.ts'
 import { detectPromptFacts } from '../../../../safety/gate/acts/prompt-facts.ts'
@@ -21,6 +22,7 @@ import {
   send,
 } from '../run.ts'
 import { closeWindow } from './close-window.ts'
+import { messageShown } from './watch-effect.ts'
 
 const RETURN = /^(?:(?:cmd|ctrl)\+)?enter$/
 const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+enter)$/
@@ -74,7 +76,7 @@ async function gatedKey(
   return { what, act: { ...key, navigation, ...pressed }, field, sendsField }
 }
 
-/** With `watches`, a chord that closes a window waits for it. */
+/** With `watches`, a chord that closes a window or sends a message waits for it. */
 export async function pressKey(run: KeysRun, given: string, watches: boolean): Promise<OpOutcome> {
   const { deps, options, inTerminal } = run
   const { desktop, input } = deps
@@ -86,7 +88,7 @@ export async function pressKey(run: KeysRun, given: string, watches: boolean): P
   const field = await desktop.focused()
   if (isSecure(field) && !IN_PASSWORD_FIELD.test(chord)) return SECURE_FIELD
   const control = ofFocus(field)
-  const gated = isPasteChord(given)
+  const gated: GatedInput | undefined = isPasteChord(given)
     ? {
         what: `Press ${given}`,
         act: { act: 'type', control, pasted: (await desktop.clipboard()) ?? '' } as const,
@@ -101,5 +103,8 @@ export async function pressKey(run: KeysRun, given: string, watches: boolean): P
   if (CARET_KEY.test(chord)) run.placedIn = field?.value
   run.hasRunCommand ||= inTerminal && chord === 'enter'
   const press = () => send(run, () => input.key(given))
-  return watches && CLOSE_CHORD.test(chord) ? closeWindow(run, press) : press()
+  if (watches && CLOSE_CHORD.test(chord)) return closeWindow(run, press)
+  const sent = await press()
+  const message = watches && !sent.halt && gated?.sendsField && field?.value
+  return message ? { ...sent, ...presentFields({ expect: await messageShown(run, message) }) } : sent
 }
