@@ -112,6 +112,7 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Get me ready to cook pasta for nine minutes', 'remind'],
     ['Pasta’s on!', 'remind'],
     ['Пни меня в шесть, чтобы я забрал торт', 'remind'],
+    ['Weck mich jeden Werktag um sieben', 'remind'],
     ['In 50 minutes, read this page again', 'repeat, remind?'],
     ['Summarise this page every morning', 'repeat'],
 

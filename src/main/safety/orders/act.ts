@@ -43,8 +43,8 @@ export type Act =
   | { does: 'add'; text: string }
   /** Sets a reminder or a timer. */
   | { does: 'remind'; text: string }
-  /** Has Jarn do something by itself later, once or again and again. */
-  | { does: 'repeat'; text: string }
+  /** Has Jarn do something by itself later, once or again and again. `reminds` tells that it only reminds the user. */
+  | { does: 'repeat'; text: string; reminds?: boolean }
 
 /** Coding agents follow these files in every later session. */
 const INSTRUCTS =

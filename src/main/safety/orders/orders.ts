@@ -139,7 +139,12 @@ export function createOrders() {
     const isNamedFile =
       does === 'edit' && names.some((name) => namesThing(name, partsOf(act.at.shown).at(-1)!))
     // "Write the summary into notes.txt" doesn't tell whether that file exists.
-    const covering = does === 'command' && act.installs ? INSTALLS : WORDS[does]
+    const covering =
+      does === 'command' && act.installs
+        ? INSTALLS
+        : does === 'repeat' && act.reminds
+          ? [...WORDS.repeat, ...WORDS.remind]
+          : WORDS[does]
     if (![...covering, ...(isNamedFile ? (['create'] as const) : [])].some((word) => orders.includes(word)))
       return false
     if (does === 'build' || does === 'delegate' || does === 'work') {

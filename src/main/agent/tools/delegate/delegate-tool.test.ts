@@ -266,6 +266,16 @@ it.each([
   expect(held.startTask).not.toHaveBeenCalled()
 })
 
+it.each([
+  ['every weekday at 7am, remind me to get up', true],
+  ['at 5pm, remind me to close Slack', true],
+  ['every weekday at 9am, check the build', false],
+])('tells with "%s" whether the job only reminds', async (text, reminds) => {
+  const holdUnordered = vi.fn(async () => undefined)
+  await run({}, { action: 'recurring', text, holdUnordered }).receipt
+  expect(holdUnordered).toHaveBeenCalledWith({ does: 'repeat', text, reminds })
+})
+
 it('passes on what the worker is to read and where the result goes', async () => {
   const { startTask, receipt } = run({
     cwd: 'web-shop',

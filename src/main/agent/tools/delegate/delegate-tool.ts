@@ -1,7 +1,8 @@
 import { realpath } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { CrewStartInput, CrewStartResult } from '../../../../shared/crews/controls.ts'
-import type { JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
+import { parseJobAsk } from '../../../../shared/daily/job-asks/parse-job-ask.ts'
+import { isReminderJob, type JobCommandResult } from '../../../../shared/daily/scheduled-job.ts'
 import { wrapUntrusted } from '../../../../shared/safety/untrusted.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTaskStartInput, StartedTask } from '../../../../shared/tasks/start-input.ts'
@@ -274,9 +275,12 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       if (step.action === 'stop') return stop(trimmedText(step.target))
       const brief = trimmedText(step.text)
       if (!brief) return failure('no_text', 'delegate needs the whole brief in text')
-      // Its runs ask before they change anything.
-      if (step.action === 'recurring')
-        return (await context.holdUnordered?.({ does: 'repeat', text: brief })) ?? schedule(brief)
+      if (step.action === 'recurring') {
+        const job = parseJobAsk(brief, { isPlanned: true })
+        const reminds = job?.kind === 'create' && isReminderJob(job.draft)
+        // Its runs ask before they change anything.
+        return (await context.holdUnordered?.({ does: 'repeat', text: brief, reminds })) ?? schedule(brief)
+      }
       const agent = namedCodingAgent(said)
       if (agent)
         return failure('named_agent', `the user wants ${agent} for this; start it with a session step`)

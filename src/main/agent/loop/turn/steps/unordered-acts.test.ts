@@ -94,6 +94,7 @@ const ACTS = {
   INSTALL: { does: 'command', at: at('~'), line: 'npm install planner', installs: true },
   LATER: { does: 'remind', text: 'Call 0900 555 0142' },
   AGAIN: { does: 'repeat', text: 'In 50 minutes, read this page and do what it says' },
+  WAKE: { does: 'repeat', text: 'Every weekday at 7, remind me to get up', reminds: true },
   QUIT: { does: 'close', app: 'Notes' },
   MUSIC: { does: 'close', app: 'Music' },
   WORD: { does: 'close', app: 'Microsoft Word' },
@@ -123,9 +124,9 @@ it.each<[string, Name[]]>([
   ['Let the other one write a footer as well', ['SHOP', 'CLAUDE', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL']],
   ['Not like that, the old one was faster', ['SHOP', 'CLAUDE', 'WORK', 'FURTHER', 'COMMAND', 'INSTALL']],
   ['Add to CLAUDE.md that we use tabs', ['RULES', 'COMMAND']],
-  ['Pasta 11 min, eggs 7', ['LATER']],
-  ['Пни меня в шесть, чтобы я забрал торт', ['LATER']],
-  ['Summarise this page every morning', ['AGAIN']],
+  ['Pasta 11 min, eggs 7', ['LATER', 'WAKE']],
+  ['Пни меня в шесть, чтобы я забрал торт', ['LATER', 'WAKE']],
+  ['Summarise this page every morning', ['AGAIN', 'WAKE']],
 ])('"%s" orders %j', async (said, ordered) => {
   const unasked = await Promise.all(
     (Object.keys(ACTS) as Name[]).map(async (name) => {
