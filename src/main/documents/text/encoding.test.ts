@@ -14,7 +14,12 @@ it.each([
   ['lt-LT', 'windows-1257', rows('Kaunas,Kaunas,Iš', 'Miestas,Nuoma,41813')],
   ['lv-LV', 'windows-1257', rows('Bērziņš;Āboli;Īre', 'Piens;Pilsēta;12431')],
   ['th-TH', 'windows-874', rows('Date;Total;Price', 'เชียงใหม่;ชื่อ;79691')],
+  ['it-IT', 'windows-1252', rows('Stipendio,Più', 'Città,Città')],
+  ['pt-BR', 'windows-1252', rows('Aluguel;Valor', 'Valor;Pão')],
+  ['da-DK', 'windows-1252', rows('Mælk;By', 'Navn;Navn')],
   // Files from elsewhere
+  ['it-IT', 'windows-1250', rows('Imię;Miasto;Kwota', 'Żaneta;Łódź;12', 'Świętosław;Gdańsk;9')],
+  ['da-DK', 'windows-1251', rows('Имя;Город;Сумма', 'Иванов;Казань;5000')],
   ['pl-PL', 'windows-1251', rows('Имя;Город;Сумма', 'Иванов;Казань;5000')],
   ['pl-PL', 'windows-1252', rows('Prénom;Ville;Reçu', 'Hélène Lefèvre;Besançon;12')],
   ['ru-RU', 'windows-1252', rows('Name;Stadt;Größe', 'Müller;Köln;12', 'Jäger;München;9')],

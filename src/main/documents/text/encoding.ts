@@ -11,8 +11,13 @@ interface Usual {
 const usual = (encoding: string, letters: RegExp): Usual => ({ encoding, letters })
 const CYRILLIC = usual('windows-1251', /\p{Script=Cyrillic}/u)
 const ARABIC = usual('windows-1256', /\p{Script=Arabic}/u)
+const WESTERN = 'windows-1252'
+const NORWEGIAN = usual(WESTERN, /[æøåéèêòóô]/i)
 
-/** What programs on a system of this language write when they don't write Unicode. Of any other it is Western. */
+/**
+ * What programs on a system of this language write when they don't write Unicode. Of any other it is Western, which the
+ * statistics recognise there by few words.
+ */
 const USUAL_BY_LANGUAGE: Readonly<Record<string, Usual>> = {
   ru: CYRILLIC,
   uk: CYRILLIC,
@@ -39,9 +44,14 @@ const USUAL_BY_LANGUAGE: Readonly<Record<string, Usual>> = {
   ja: usual('shift_jis', /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]/u),
   ko: usual('euc-kr', /\p{Script=Hangul}/u),
   zh: usual('gb18030', /\p{Script=Han}/u),
+  it: usual(WESTERN, /[àèéìòù]/i),
+  pt: usual(WESTERN, /[àáâãçéêíóôõúü]/i),
+  da: usual(WESTERN, /[æøåé]/i),
+  nb: NORWEGIAN,
+  nn: NORWEGIAN,
+  no: NORWEGIAN,
 }
 const TRADITIONAL = usual('big5', /\p{Script=Han}/u)
-const WESTERN = 'windows-1252'
 const TRADITIONAL_CHINESE = /^zh-(?:Hant|TW|HK|MO)/i
 
 /** Windows' encodings hold all letters of these, and are what programs mean by them. */
