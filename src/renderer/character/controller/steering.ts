@@ -36,6 +36,8 @@ export function createSteering(deps: SteeringDeps) {
   /** Settles when all earlier words have been applied. */
   let earlier: Promise<void> = Promise.resolve()
   let unread = 0
+  /** The receipt of the ask that the user's words have stopped, once they were read. */
+  let stoppedByWords: CurrentTask['stoppedReceipt'] = null
 
   /** The loop takes no input while it runs. The ask is restarted with the words, and follows what it did so far. */
   function restart(line: string, mode: Mode, follows: string | null): void {
@@ -52,16 +54,18 @@ export function createSteering(deps: SteeringDeps) {
   }
 
   function apply(choice: number | null | undefined, text: string, mode: Mode, askId: string | null): void {
-    // The user has stopped the ask meanwhile.
-    if (task.stoppedReceipt) return
+    // The user has stopped the ask meanwhile. What they said after that may still be an ask of its own.
+    if (task.stoppedReceipt && (choice !== null || task.stoppedReceipt !== stoppedByWords)) return
     const [line, follows] = [latestLineOf(text), task.loopAskId ?? askId]
     if (choice === null) start(text, { source: mode })
     // The planner knows that the latest words may be another wish.
     else if (choice === undefined) restart(line, mode, follows)
     else if (CHOICES[choice] === DURING_ASK.changes) change(line, mode, follows)
     else if (!task.active) return
-    else if (CHOICES[choice] === DURING_ASK.stops) stop()
-    else if (CHOICES[choice] === DURING_ASK.progress) {
+    else if (CHOICES[choice] === DURING_ASK.stops) {
+      stop()
+      stoppedByWords = task.stoppedReceipt
+    } else if (CHOICES[choice] === DURING_ASK.progress) {
       island.narrate(STILL_WORKING_LINE)
       if (mode === 'voice') speaker.voice(STILL_WORKING_LINE)
     }

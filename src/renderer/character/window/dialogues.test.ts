@@ -176,6 +176,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['8080'] },
   ],
   [
+    'an ask of its own, when it is spoken after a long silence',
+    [asks('Which port, 3000 or 8080?'), waits(15), says('weather in Berlin')],
+    { asks: ['weather in Berlin'] },
+  ],
+  [
     'the task that was spoken of',
     [asks('Which port, 3000 or 8080?'), 'how is the shop task going?', '8080'],
     { told: ['8080'] },
@@ -292,6 +297,18 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'the end of the running ask, in any words',
     ['tidy my desktop', reads(DURING_ASK.stops), 'drop it'],
     { asks: ['tidy my desktop'], stopped: 1 },
+  ],
+  [
+    'the end of the running ask, and then another ask, said before the first words were read',
+    [
+      'tidy my desktop',
+      (page) => {
+        page.readings.push(DURING_ASK.stops)
+        void page.ask('drop it')
+      },
+      'open Notes',
+    ],
+    { asks: ['tidy my desktop', 'open Notes'], stopped: 1 },
   ],
   [
     'one ask with both messages, when nobody can read them',

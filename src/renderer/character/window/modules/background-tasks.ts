@@ -66,7 +66,10 @@ interface BackgroundTasksDeps {
   >
   controller: GuideController
   intake: Pick<AskIntake, 'claims'>
-  recent: Pick<RecentConversation, 'spokenOf' | 'priorUserAsk' | 'recordConversationTurn' | 'recordJarnTurn'>
+  recent: Pick<
+    RecentConversation,
+    'spokenOf' | 'priorUserAsk' | 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'
+  >
   delivery: Pick<Delivery, 'reportTask' | 'resultChecks' | 'onOutcomeSpoken'>
   goalNeedsProject(ask: string): Promise<boolean>
 }
@@ -358,6 +361,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return detail
   }
 
+  /** After a silence, spoken words are more often a new ask, as typed ones are. */
+  const answersFreely = (text: string, asking: BackgroundTask, source: 'voice' | 'typed') =>
+    answersQuestion(text, asking, recent.recentTurns({ maxTurns: 1 }).length > 0 ? source : 'typed')
+
   /** Takes words as the answer to the question that a task has asked last. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
     const asking = questions.isUp ? undefined : askingTask(text, tasks, spokenOf(text))
@@ -369,7 +376,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       return true
     }
     const open = taskQuestionOf(asking)
-    if (!open) return plainReply(text) === 'wait' || (answersQuestion(text, asking, source) && answer([text]))
+    if (!open) return plainReply(text) === 'wait' || (answersFreely(text, asking, source) && answer([text]))
     const take = (reading: ReplyReading): boolean => {
       if (reading.kind === 'choice') return answer(toldTask(asking, reading.choice, text))
       if (reading.kind === 'needs-yes') {
@@ -404,9 +411,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   function mayAnswer(words: string): boolean {
     const asking = askingTask(words, tasks, spokenOf(words))
-    return (
-      asking !== undefined && (taskQuestionOf(asking) !== null || answersQuestion(words, asking, 'voice'))
-    )
+    return asking !== undefined && (taskQuestionOf(asking) !== null || answersFreely(words, asking, 'voice'))
   }
 
   const isAboutTasks = (ask: string) =>
