@@ -6,8 +6,9 @@ import type { ScreenSource } from '../screen.ts'
 /** A session of its own, because the pages may not record the screen. */
 const PARTITION = 'screen-stream'
 const START_TIMEOUT_MS = 9000
-/** After a failed start, still pictures serve for this long. */
+/** After a failed start, still pictures serve for this long, and longer after each further one. */
 const START_AGAIN_MS = 60_000
+const LONGER = 4
 
 interface Size {
   width: number
@@ -67,7 +68,8 @@ export type ScreenStream = ReturnType<typeof createScreenStream>
 export function createScreenStream() {
   const protectedWindows = new Set<number>()
   let stream: Promise<Stream> | undefined
-  let failedAt = Number.NEGATIVE_INFINITY
+  let startAgainAt = Number.NEGATIVE_INFINITY
+  let startAgainMs = START_AGAIN_MS
 
   async function listSources(): Promise<StreamSource[]> {
     const thumbnailSize = { width: 0, height: 0 }
@@ -147,16 +149,19 @@ export function createScreenStream() {
 
     /** Returns undefined when a still picture serves: no window is protected, or no stream starts. */
     async capture(size: Size): Promise<ScreenSource[] | undefined> {
-      while (protectedWindows.size > 0 && performance.now() - failedAt > START_AGAIN_MS) {
+      while (protectedWindows.size > 0 && performance.now() >= startAgainAt) {
         stream ??= start()
         const used = stream
         try {
-          return await take(await used, size)
+          const running = await used
+          startAgainMs = START_AGAIN_MS
+          return await take(running, size)
         } catch (error) {
           // A window that changed has ended it.
           if (stream !== used) continue
           stop()
-          failedAt = performance.now()
+          startAgainAt = performance.now() + startAgainMs
+          startAgainMs *= LONGER
           console.warn(
             `[jarn-desktop] no stream of the screen (${messageOf(error)}): its pictures may show Jarn's own windows`,
           )
