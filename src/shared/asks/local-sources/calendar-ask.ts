@@ -77,8 +77,8 @@ const FINDS = [
   phrase`^(?<ask>am i) (?:meeting|seeing) (?<mine>my |the )?(?<what>.+)$`,
 ]
 const ANYTHING = phrase`^(?:${KEPT_IN_CALENDARS}|${MAYBE_IN_CALENDARS}|next|first|last|today|scheduled|planned|booked|coming|up|again|be|start|starting|with)$`
-/** A search would look for an event with these words. */
-const NO_SUBJECT = /\b(?:any|some)(?:one|body)\b|\bnow$/
+/** A search would look for an event with these words. "My flight from Oslo" would find the one to Oslo. */
+const NO_SUBJECT = /\b(?:any|some)(?:one|body)\b|\bnow$|\bfrom\b/
 const MEETS = phrase`^(?:(?:when|what time|what day|where) )?(?:am|are|do|will) (?:i|we) (?:meeting|meet|seeing|see)\b`
 
 /** "My week" is a time, too. */

@@ -69,7 +69,7 @@ const CALENDAR = {
   next: `what's my next meeting | when is my next appointment | where is my next meeting | what do I have next`,
   first: 'what time is my first meeting tomorrow | what time do I start tomorrow',
   find: `when is my dentist appointment | when's the dentist | when do I see the dentist | what time is the standup |
-    when is my meeting with Mara | do I have a dentist appointment this week | where is my lunch with Ben | when am I meeting Ben | am I meeting Mara tomorrow`,
+    when is my meeting with Mara | when is my flight to Oslo | do I have a dentist appointment this week | where is my lunch with Ben | when am I meeting Ben | am I meeting Mara tomorrow`,
 }
 it.each(Object.entries(CALENDAR).flatMap(([want, asks]) => asks.split(/\s*\|\s*/).map((ask) => [ask, want])))(
   'asks the calendar for "%s"',
@@ -102,12 +102,16 @@ it.each([
   ['what did I write down about Mara', 'mara'],
   ['do I have a note about the garden', 'garden'],
   ['find my note on the spare key', 'spare key'],
-  ["what's in my shopping note", 'shopping'],
+  ["what's in my shopping note", 'shopping', true],
   ['search my notes for beans', 'beans'],
   ['what do my notes say about the garden', 'garden'],
   ['what does my note about the garden say', 'garden'],
-])('asks the notes for "%s"', (ask, words) => {
-  expect(readLocalAsk(ask, NOW)).toEqual({ source: 'notes', words: words.split(' ') })
+])('asks the notes for "%s"', (ask, words, inTitle?: boolean) => {
+  expect(readLocalAsk(ask, NOW)).toEqual({
+    source: 'notes',
+    words: words.split(' '),
+    ...(inTitle && { inTitle }),
+  })
 })
 
 it.each([
@@ -153,7 +157,7 @@ const OTHERS = `what's in my diary | add lunch with Ben to my calendar | move my
   write a note about the garden | open the insurance pdf | delete the insurance pdf | summarize the insurance pdf |
   find the insurance pdf and email it to Mara | find the budget doc in Google Drive | find the pdf Mara emailed me |
   what's my schedule in Outlook | what's the weather tomorrow | what's on tomorrow | when is Easter | when is the concert in the park |
-  when is my package coming | when is my flight landing | what's the news today | how many meetings does Ben have |
+  when is my package coming | when is my flight landing | when is my flight from Oslo | what's the news today | how many meetings does Ben have |
   what's Ben doing today | what did Anna announce today | what's Apple support's phone number | what's my phone number |
   what's the phone number of the white house | what's my ip address | what's the number of planets | who is Mara |
   find a restaurant near me | find pictures of cats | find flights to Oslo | find big files | find the save button | find a movie for tonight |

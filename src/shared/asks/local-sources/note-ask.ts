@@ -6,6 +6,8 @@ export interface NoteAsk {
   source: 'notes'
   /** What the note is about. */
   words: string[]
+  /** They name the note itself: "my shopping note" is none that only mentions shopping. */
+  inTitle?: true
 }
 
 const ABOUT = phrase`about|on|regarding|concerning|for|mentioning|that mentions?|called|named|titled|with|from`
@@ -15,7 +17,7 @@ const FORMS = [
   phrase`^what (?:did|have) i (?:note|noted|write|written|jot|jotted|put|take notes?|taken notes?)(?: down)?(?: in (?:my )?notes)? (?:${ABOUT}) (?<subject>.+?)(?: in my notes)?$`,
   phrase`^what (?:notes do i have|notes did i (?:take|make|write)|are my notes|do my notes say|does my note say|is in my notes|'s in my notes|have i got in my notes) (?:${ABOUT}) (?<subject>.+)$`,
   phrase`^(?:${SEARCH}) (?:${MINE} )?notes? (?:i (?:made|wrote|took|have) )?(?:say )?(?:${ABOUT}) (?<subject>.+?)(?: says?)?$`,
-  phrase`^(?:${SEARCH}) my (?<subject>.+?) notes?(?: say)?$`,
+  phrase`^(?:${SEARCH}) my (?<title>.+?) notes?(?: say)?$`,
   phrase`^(?:my )?notes (?:about|on|regarding) (?<subject>.+)$`,
   phrase`^where did i (?:write|note|jot)(?: down)? (?<subject>.+)$`,
 ]
@@ -26,10 +28,11 @@ const WHICH = phrase`^(?:(?:last|latest|newest|most recent|oldest)\b|(?:first|re
 export function readNoteAsk(text: string, now: number): NoteAsk | null {
   if (!/\b(?:notes?|noted|wr(?:ite|itten|ote)|jot(?:ted)?|put)\b/.test(text)) return null
   for (const form of FORMS) {
-    const subject = form.exec(text)?.groups?.subject ?? ''
+    const { title = '', subject = title } = form.exec(text)?.groups ?? {}
     const words = subjectWords(subject)
     // "My notes from today" are about a day, not about a subject.
-    if (words && !WHICH.test(subject) && takeTimeSpan(subject, now).rest) return { source: 'notes', words }
+    if (words && !WHICH.test(subject) && takeTimeSpan(subject, now).rest)
+      return { source: 'notes', words, ...(title && { inTitle: true }) }
   }
   return null
 }

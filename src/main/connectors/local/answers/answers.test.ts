@@ -58,7 +58,9 @@ const REPLIES: Record<string, (input: JsonObject) => JsonObject> = {
   contacts_search: ({ query }) => ({
     contacts: { mara: [MARA], jose: JOSES, ben: BENS, benj: BENS.slice(0, 1) }[String(query)] ?? [],
   }),
-  notes_search: ({ query }) => ({ notes: query === 'garden' ? [{ id: 'n', title: 'Garden ideas' }] : [] }),
+  notes_search: ({ query }) => ({
+    notes: ['garden', 'beans'].includes(String(query)) ? [{ id: 'n', title: 'Garden ideas' }] : [],
+  }),
   notes_read: () => ({ text: 'Garden ideas\nPlant the beans behind the shed.' }),
   reminders_list: () => ({
     reminders: [{ title: 'Send the invoice', due: '2026-12-29T09:00' }, { title: 'Buy stamps' }],
@@ -116,6 +118,10 @@ it.each([
     "You're free on Tuesday, January 5, in the evening from 5 PM to 7 PM, from 8:30 PM to 9:30 PM and from 10 PM to 11 PM. You have Dinner with Sam from 7 PM to 8:30 PM and Call Tokyo from 9:30 PM to 10 PM. Your calendar also has Island, all day.",
   ],
   [
+    'am I free on December 31 between 3 and 5',
+    "You're free on Thursday, December 31 from 4 PM to 5 PM. You have Dentist appointment from 3:15 PM to 4 PM.",
+  ],
+  [
     'when am I free this week',
     'You have no appointments tomorrow, on Wednesday, December 30, on Friday, January 1, on Saturday, January 2 and on Sunday, January 3. Your calendar also has Island, all day.',
   ],
@@ -144,6 +150,9 @@ it.each([
   ["what's Ben's number", "Ben Okafor's number is 3."],
   ["when is Ben's birthday", 'fallback'],
   ["when is Benj's birthday", "Benjamin Roth's birthday is on May 1."],
+  ["what's in my beans note", 'fallback'],
+  ["what's in my garden note", 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
+  ['what did I note about beans', 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
   ['what did I note about the garden', 'Your note “Garden ideas” says:\n\nPlant the beans behind the shed.'],
   [
     'what are my reminders',

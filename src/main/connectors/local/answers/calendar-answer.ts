@@ -140,7 +140,9 @@ async function freeAnswer(
   if (given.isMoment || !isDay)
     return { text: `You have ${taken}${isDay ? ` ${dayText(given.from, now)}` : ''}.`, embeds }
   const gaps = gapsOf(busy, span).map(rangeText)
-  const free = gaps.length > 0 ? `You're free ${when} ${listWords(gaps)}.` : `You have no free time ${when}.`
+  // The hours that are free take the place of those that the ask names.
+  const day = when.replace(` ${rangeText({ start: given.from, end: given.to })}`, '')
+  const free = gaps.length > 0 ? `You're free ${day} ${listWords(gaps)}.` : `You have no free time ${when}.`
   return { text: `${free}${whenFree ? '' : ` You have ${taken}.`}${beside('also')}`, embeds }
 }
 

@@ -52,14 +52,14 @@ function spokenPart(body: string, words: readonly string[]): string {
 /** Returns undefined when no note is about it. */
 export async function answerFromNotes(
   { read }: SourceReads,
-  { words }: NoteAsk,
+  { words, inTitle }: NoteAsk,
 ): Promise<LocalAnswer | undefined> {
   const reply = await read('notes_search', { query: words.join(' '), limit: 10 })
   const notes = objectsOf(reply.notes).map(({ id, title }) => ({
     id: trimmedText(id),
     title: trimmedText(title, 120) || 'Untitled note',
   }))
-  const best = notes.find(({ title }) => holdsWords(title, words)) ?? notes[0]
+  const best = notes.find(({ title }) => holdsWords(title, words)) ?? (inTitle ? undefined : notes[0])
   if (!best) return undefined
   const { text: whole, locked } = await read('notes_read', { id: best.id })
   if (locked) return { text: `Your note “${best.title}” is locked. Unlock it in Notes, then ask me again.` }
