@@ -157,6 +157,15 @@ test('a thread entry keeps what commands, projects, services and fetched pages r
   expect(lengths(withFewOutputs([entry])[0]!.steps).filter(Boolean)).toHaveLength(2)
 })
 
+test('a thread entry keeps what a look saw only while the question that it led to is the latest', () => {
+  const end = { t: 'end', ...common, status: 'needs_user', done_basis: 'none', turns: 1, ms: 1 } as const
+  const entry = threadEntryOf(
+    foldRecord([askEntry(ID, 'answer it'), stepEntry(ID, 'look', { out: 'Dear Robin' }), end])!,
+  )
+  expect(entry.steps).toMatchObject([{ read: 'Dear Robin' }])
+  expect(withShortTexts(entry).steps).toEqual([{ tool: 'look', state: 'verified' }])
+})
+
 test('a thread entry of an ask without an end lists the changes that it had begun', () => {
   const change = (id: string, after: string[] = []) =>
     wireStep({ id, tool: 'computer', target: 'Chat', text: `send ${id}`, effect: 'send', after })

@@ -80,10 +80,11 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
 export const withShortTexts = (entry: ThreadEntry): ThreadEntry => ({
   ...entry,
   said: short(entry.said, THREAD_SAID_MAX),
-  steps: entry.steps.map((step) => ({
+  steps: entry.steps.map(({ read, ...step }) => ({
     ...step,
     ...presentFields({
-      read: closeUntrusted(short(step.read, THREAD_OUTPUT_MAX)),
+      // What the user looked at for a question that has been answered may have been closed since.
+      read: KEEPS_OUTPUT.includes(step.tool) && closeUntrusted(short(read, THREAD_OUTPUT_MAX)),
       did: closeUntrusted(short(step.did, THREAD_OUTPUT_MAX)),
     }),
   })),

@@ -88,7 +88,7 @@ function listed(changes: readonly string[]): string {
 function changesOf(state: Ask['state'], isWanted = (_report: Report) => true) {
   const done = textsOf(reportsIn(state, 'verified').changes.filter(isWanted))
   const others = reportsIn(state, 'unverified').changes.filter(
-    (report) => isWanted(report) && report.text && !done.includes(report.text),
+    (report) => isWanted(report) && (report.text || report.pressed) && !done.includes(report.text),
   )
   const pressed = [...new Set(others.flatMap((report) => report.pressed ?? []))]
   return { done, unseen: textsOf(others.filter((report) => !report.pressed)), pressed }

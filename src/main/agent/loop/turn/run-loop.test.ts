@@ -328,6 +328,11 @@ describe('an end whose last change nobody saw', () => {
       [seen, books],
       "Added eggs. I pressed “Book this room”, and couldn't see what came of it.",
     ],
+    [
+      'a press that the plan does not word',
+      [act('next', { input: pressed('Next') })],
+      "I pressed “Next”, and couldn't see what came of it.",
+    ],
     ['typing', [typed], "Sent it to Mara, though I couldn't check it."],
     [
       'a change with a long name',
