@@ -48,7 +48,7 @@ export function Connections() {
   const [page, setPage] = useState<ConnectionsRequest>()
   const [isPanelOpen, setIsPanelOpen] = useState(false)
   const motion = useWindowMotion()
-  const cards = useMemo(() => catalogCards(views ?? []), [views])
+  const cards = useMemo(() => (views ? catalogCards(views) : []), [views])
 
   const show = useCallback((next: ConnectionsRequest) => {
     setPage(next)

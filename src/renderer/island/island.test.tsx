@@ -30,6 +30,15 @@ it('takes keys after a summons, sends the ask on Enter and ignores a blank one',
   await expect.element(askField).toHaveValue('')
 })
 
+it('opens one file dialog at a double click', async () => {
+  const main = await showIsland({})
+  const { promise, resolve } = Promise.withResolvers<[]>()
+  main.answer(island, 'jarn:island:attachFiles', () => promise)
+  await button('Attach files').dblClick()
+  resolve([])
+  expect(main.calls(island, 'jarn:island:attachFiles')).toHaveLength(1)
+})
+
 it('puts an ask that was not taken back into the field, and drops it when the account changes', async () => {
   const main = await showIsland({})
   main.answer(island, 'jarn:island:submitAsk', () => ({ ok: false }))

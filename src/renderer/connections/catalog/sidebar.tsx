@@ -22,7 +22,7 @@ export function Sidebar({ cards, selected, select, addServer }: SidebarProps) {
         onClick={() => select(id)}
       >
         <span className={styles.label}>{titleOf(id)}</span>
-        <span className={styles.count}>{count}</span>
+        {cards.length > 0 && <span className={styles.count}>{count}</span>}
       </BareButton>
     </li>
   )

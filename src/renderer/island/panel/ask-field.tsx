@@ -22,7 +22,8 @@ export interface AskFieldProps {
   setDraft(draft: string): void
   submit(): void
   onPaste: ClipboardEventHandler
-  onAttach(): void
+  /** While it is pending, the button opens no second dialog. */
+  onAttach(): Promise<void>
 }
 
 export function AskField({

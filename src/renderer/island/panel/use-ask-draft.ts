@@ -56,7 +56,7 @@ export function useAskDraft(
       setDraft(typed)
     },
     onPaste: pasted.onPaste,
-    onAttach: () => void handleAttach(),
+    onAttach: handleAttach,
     submit() {
       if (dictation.dictating) dictation.finish()
       else void submitAskText(draft)

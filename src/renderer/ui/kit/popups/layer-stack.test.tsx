@@ -57,3 +57,19 @@ it('presses no other control when the first click of a double click has moved it
   await userEvent.click(page.getByRole('button').first())
   expect(erase).toHaveBeenCalledOnce()
 })
+
+function Deletion() {
+  const [isAsking, setIsAsking] = useState(false)
+  return (
+    <>
+      <Button onClick={() => setIsAsking(true)}>Delete</Button>
+      {isAsking && <Button autoFocus>Cancel</Button>}
+    </>
+  )
+}
+
+it('leaves the focus at a double click where its first click has put it', async () => {
+  await render(<Deletion />)
+  await userEvent.dblClick(page.getByRole('button'))
+  await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus()
+})

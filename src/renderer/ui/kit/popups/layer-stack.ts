@@ -129,6 +129,13 @@ export const layers = perDocument((doc) => {
     return event.detail > 1 && (isStray(target) || hasReplacement(target))
   }
 
+  /** Whether this further click of a double click would focus its button again, after the first one has moved the focus. */
+  function takesFocusBack(event: MouseEvent): boolean {
+    const target = targetOf(event)
+    const button = event.detail > 1 && target instanceof Element && target.closest('button')
+    return button instanceof Element && doc.activeElement !== doc.body && !button.contains(doc.activeElement)
+  }
+
   const win = doc.defaultView!
   on(
     win,
@@ -159,7 +166,7 @@ export const layers = perDocument((doc) => {
     'mousedown',
     (event) => {
       // The form that the first click has opened, for example, has put the focus into its first field.
-      if (isMisplaced(event)) event.preventDefault()
+      if (isMisplaced(event) || takesFocusBack(event)) event.preventDefault()
       const press = { target: targetOf(event), x: event.clientX, y: event.clientY }
       if (touch || pressedScrollbar(press)) return
       const { closed, consumed } = plan(press)
