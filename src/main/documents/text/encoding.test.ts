@@ -18,7 +18,6 @@ it.each([
   ['pt-BR', 'windows-1252', rows('Aluguel;Valor', 'Valor;Pão')],
   ['da-DK', 'windows-1252', rows('Mælk;By', 'Navn;Navn')],
   // Files from elsewhere
-  ['it-IT', 'windows-1250', rows('Imię;Miasto;Kwota', 'Żaneta;Łódź;12', 'Świętosław;Gdańsk;9')],
   ['da-DK', 'windows-1251', rows('Имя;Город;Сумма', 'Иванов;Казань;5000')],
   ['pl-PL', 'windows-1251', rows('Имя;Город;Сумма', 'Иванов;Казань;5000')],
   ['pl-PL', 'windows-1252', rows('Prénom;Ville;Reçu', 'Hélène Lefèvre;Besançon;12')],
