@@ -29,7 +29,10 @@ export function readOfferReply(
   settle: (reply: string) => boolean,
 ): Taken {
   const asked = question()
-  if (!asked || plainReply(text) || !isClosing(text, false)) return settle(text)
+  const plain = plainReply(text)
+  // The offer stays open.
+  if (asked && plain === 'wait') return true
+  if (!asked || plain || !isClosing(text, false)) return settle(text)
   return readByModel(text, { question: asked, choices: YES_NO }, readChoice).then(
     (reading) => question() === asked && settle(reading.kind === 'choice' ? reading.choice : text),
   )

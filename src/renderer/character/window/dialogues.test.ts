@@ -212,6 +212,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['what is the capital of Peru?', SIGHTS.ask] },
   ],
   [
+    'the offer, after a moment',
+    ['what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), 'hold on', 'yes'],
+    { asks: ['what is the capital of Peru?', SIGHTS.ask] },
+  ],
+  [
     'no offer, but the end of the talk',
     ['what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), reads('No'), "I'm good, thanks"],
     { asks: ['what is the capital of Peru?'] },
