@@ -12,7 +12,7 @@ export const ORDERS_PROMPT = `You read what somebody has said to their desktop a
 - "close": an app, a window or a tab is closed. Also when they say that they are done with it, or that it can go.
 - "remind": a reminder, a timer or an alarm, also a regular one.
 - "repeat": the assistant does something else than remind them later, regularly, or each time when something happens.
-- "work": a coding agent or the background is to do it, or a project's code is to be examined, built or changed.
+- "work": a coding agent or the background is to do it, or code is to be examined, written, built or changed: that of a project, or a new site, app or game.
 - "instruct": rules that coding agents or the assistant follow from then on, such as those in CLAUDE.md.
 - "send": something goes to other people or to a site, now or later: a message, a post, a form that is filled in or sent, a booking, a sign-up, a payment, an upload. Also "add it to the basket", but no search.
 - "submit": what was filled in or made is to be submitted, published, pushed or deployed at once. Not when they want to see it first, or when it has a condition or a later time, and not for messages to people.
@@ -25,7 +25,7 @@ export const ORDERS_PROMPT = `You read what somebody has said to their desktop a
 
 Most questions, and wishes to open, find, read, summarize or explain something, order none of these, or only "public" facts: then the list is empty but for that. So does what they forbid ("but don't change any files").
 
-\`names\` lists their own words for each single file, folder, project or app that exists and that the acts are about, without articles: "lease" in "Put my lease into the Public folder", "letter.txt", "garden". Leave out what is still to be made, where something is to go, people, websites, and words for many things, such as "my photos". Usually the list is empty or has one entry.
+\`names\` lists their own words for each single file, folder, project or app that exists and that the acts are about, without articles: "lease" in "Put my lease into the Public folder", "letter.txt", "garden". Leave out what is still to be made, where something is to go, usual folders such as the desktop, what they except ("everything but Safari"), people, websites, and words for many things, such as "my photos". Usually the list is empty or has one entry.
 
 \`sends\` lists where a text may go for their wish, whether they have it or the assistant finds it on their computer:
 - "search": a web search with a text that they have, as in "Look it up" and "Search for this error message". Not when they say themselves what to search for, as in "Find inns near here". A question alone orders none, such as "Is what Tom writes here true?"
