@@ -25,8 +25,10 @@ function request(kind) {
   wait(() => isAnswered || status(kind) !== 0, 55)
 }
 
+const nameOf = (guest) =>
+  text(guest.name) || (guest.URL.isNil() ? '' : text(guest.URL.absoluteString).replace(/^mailto:/, ''))
 const guestOf = (guest) => ({
-  name: text(guest.name) || (guest.URL.isNil() ? '' : text(guest.URL.absoluteString).replace(/^mailto:/, '')),
+  name: nameOf(guest),
   isUser: isTrue(guest.isCurrentUser),
   answer: Number(guest.participantStatus),
   // Rooms (2) and equipment (3) are invited too.
@@ -83,9 +85,9 @@ const ops = {
     const rows = []
     for (const { event, start, end } of eventsBetween(newStore(), from, to)) {
       if (rows.length >= max) break
-      const row = { ...eventRow(event), start, end }
-      const { title, location, notes, guests } = row
-      if (holds([title, location, notes, ...guests.map(({ name }) => name)], terms)) rows.push(row)
+      // Reading all of every event in a year would take seconds.
+      const searched = () => [event.title, event.location, event.notes].map(text).concat(listOf(event.attendees).map(nameOf))
+      if (terms.length === 0 || holds(searched(), terms)) rows.push({ ...eventRow(event), start, end })
     }
     return rows
   },
