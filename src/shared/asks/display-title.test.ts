@@ -51,6 +51,10 @@ it.each([
   ['“open my notes”', 'Open my notes'],
   ['would you mind closing these tabs', 'Closing these tabs'],
   ['can you mind the step', 'Mind the step'],
+  ['what did i send to Mara?', 'What did I send to Mara?'],
+  ['find the note i wrote', 'Find the note I wrote'],
+  ['lancia i test', 'Lancia i test'],
+  ['hai trovato i test?', 'Hai trovato i test?'],
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {
   expect(taskDisplayTitle(ask)).toBe(title)

@@ -133,9 +133,11 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
   const title = whole
     .replace(kept.clipped ? /[\s,;:(.!-]+$/ : /[\s,;:(-]+$/, '')
     .replace(/ (?=[,.;:](?: |$))/g, '')
-    .replace(/(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b|[\s,?!]|$)/g, 'I')
+    .replace(/(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b)/g, 'I')
+  // In other languages the word is an article or "and", as in "Lancia i test".
+  const isEnglish = isRequest(title.replace(/\?+$/, ''))
   return {
-    title: capitalised(title) || TITLE_FALLBACK,
+    title: capitalised(isEnglish ? title.replace(/(?<=^|\s)i(?=[\s,?!]|$)/g, 'I') : title) || TITLE_FALLBACK,
     endsMidClause: kept.clipped && whole === kept.text && !/[,;:.!?]$/.test(whole),
   }
 }

@@ -56,6 +56,7 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     undefined,
   ],
   ['giving up after a failure', [failed(click())], [answer], 'untried_routes'],
+  ['asking which one after several fit', [failed(loopStep('projects'), 'ambiguous')], [answer], undefined],
   ['a better answer after a failed one', [failed(answer, 'not_an_answer')], [answer], undefined],
   ['a repeat with the effect that was too low', [failed(click(), 'held')], [click()], 'same_effect'],
   [

@@ -35,6 +35,7 @@ const INTERRUPTIONS = [
   'stopped',
   'needs_user',
   'awaiting_choice',
+  'ambiguous',
   'asks_to_close',
   NEEDS_SIGN_IN,
 ]

@@ -25,6 +25,7 @@ function setUp() {
 it.each([
   ['read', 'shop', undefined, { ok: true, out: 'done in /code/shop' }],
   ['read', 'attic', undefined, { error: 'not_found', out: 'attic is not available' }],
+  ['read', '', undefined, { error: 'ambiguous', out: 'the project is not available' }],
   ['toString', 'shop', undefined, { error: 'bad_action' }],
   ['change', 'shop', true, { ok: true }],
   ['change', 'shop', false, { error: 'declined' }],

@@ -58,7 +58,11 @@ export function projectsTool({ operations, projectFolder }: ProjectsToolDeps): L
           const hosted = asked ? await operation.runHosted?.(context, asked) : null
           return hosted
             ? printed(hosted)
-            : { ok: false, error: 'not_found', out: `${asked || 'the project'} is ${found.why}` }
+            : {
+                ok: false,
+                error: asked ? 'not_found' : 'ambiguous',
+                out: `${asked || 'the project'} is ${found.why}`,
+              }
         }
         folder = found.root
       }
