@@ -84,6 +84,8 @@ export interface JobDraft {
   askFirst?: boolean
   surface?: 'desk'
   isPlanned?: true
+  /** It only gives the job that was spoken of last another time. */
+  movesLast?: true
 }
 
 export type JobRefKind = 'pause' | 'resume' | 'delete' | 'confirm' | 'run' | 'apply'

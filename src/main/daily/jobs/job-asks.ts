@@ -24,6 +24,8 @@ interface JobAskOptions {
   surface?: 'desk'
   /** The planner wrote the text, and not the user. */
   isPlanned?: true
+  /** The job that was spoken of last gets the time, and no other job is made. */
+  movesLast?: true
 }
 
 export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksDeps) {
@@ -53,7 +55,7 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
   /** Carries out an ask that makes, lists or steers jobs. Any other is not handled. */
   return async function handleJobAsk(
     text: string,
-    { surface, isPlanned }: JobAskOptions = {},
+    { surface, isPlanned, movesLast }: JobAskOptions = {},
   ): Promise<JobCommandResult> {
     const wanted = (!isPlanned && routineCommand(text)) || parseJobAsk(text, { isPlanned })
     // What the planner has read must not keep or delete a job of the user's.
@@ -68,7 +70,12 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
     if (!isPlanned && mayNeedScreen(draft.ask)) return NOT_HANDLED
     return command({
       kind: 'create',
-      draft: { ...draft, ...(surface && { surface }), ...(isPlanned && { isPlanned }) },
+      draft: {
+        ...draft,
+        ...(surface && { surface }),
+        ...(isPlanned && { isPlanned }),
+        ...(movesLast && { movesLast }),
+      },
     })
   }
 }

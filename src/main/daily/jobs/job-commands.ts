@@ -41,7 +41,7 @@ export function createJobCommands(
     reply.ok && !store.isSaved ? { ...reply, line: `${reply.line} ${UNSAVED_LINE}` } : reply
 
   async function create(draft: JobDraft): Promise<Told & { job?: ScheduledJob }> {
-    const { askFirst = false, surface, isPlanned } = draft
+    const { askFirst = false, surface, isPlanned, movesLast } = draft
     const now = Date.now()
     const ask = draft.ask.trim()
     if (!ask || ask.length > MAX_ASK_CHARS)
@@ -61,6 +61,17 @@ export function createJobCommands(
         ok: false,
         line: "I couldn't work out when that should run. Try something like every weekday at 9.",
       }
+
+    const moved = movesLast && store.own().find((job) => mayMove(job, trigger))
+    if (moved) {
+      store.reschedule(moved, trigger)
+      last.touch(moved, true)
+      return {
+        ok: true,
+        line: `Okay. "${moved.name}" now runs ${describeTrigger(trigger, now)}.`,
+        job: moved,
+      }
+    }
 
     const known = store
       .own()
@@ -106,6 +117,14 @@ export function createJobCommands(
       return { ok: true, line: withoutTrialLine(job, now), job }
     return { ok: true, line: createdLine(job, now), job }
   }
+
+  /** Whether it is the job that was spoken of last, and still runs as often with the other time. */
+  const mayMove = (job: ScheduledJob, trigger: JobTrigger): boolean =>
+    job.id === last.id &&
+    job.trigger.kind === 'clock' &&
+    trigger.kind === 'clock' &&
+    isOnce(job) === isOnce({ trigger }) &&
+    !(isOnce(job) && job.runs.length > 0)
 
   /** A folder job works on the newest file that is there. */
   async function startRun(job: ScheduledJob) {

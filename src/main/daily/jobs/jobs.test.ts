@@ -542,6 +542,18 @@ it('lets the planner make jobs, but neither keep nor delete them', async () => {
   expect((await plan('every weekday at 9am, check the build')).ok).toBe(true)
 })
 
+it('gives the job that was just made another time when the planner says so', async () => {
+  const jobs = openJobs()
+  await jobs.say('every weekday at 8, check the build')
+  const plan = (text: string, movesLast?: true) => jobs.ask(text, { isPlanned: true, movesLast })
+  expect((await plan('every weekday at 9am, check the build', true)).line).toContain('every weekday at 9')
+  expect(jobs.store.own()).toMatchObject([{ trigger: { schedule: { hour: 9 } } }])
+  // A single run does not take the place of a routine.
+  await plan('at 3pm, check the build', true)
+  await plan('every weekday at 5pm, check the build')
+  expect(jobs.store.own()).toHaveLength(3)
+})
+
 it('steers a ready-made routine by its title, and makes it when it is turned on', async () => {
   const jobs = openJobs()
   await jobs.say('every morning, read me a brief story')

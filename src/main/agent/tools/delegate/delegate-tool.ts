@@ -46,7 +46,7 @@ interface DelegateDeps extends WorkChangesDeps {
   /** False when the task had ended already. */
   cancelTask(id: string): boolean
   /** Makes a scheduled job of a text such as "every weekday at 9am, check the build". */
-  askJobs(text: string, options: { isPlanned: true }): Promise<JobCommandResult>
+  askJobs(text: string, options: { isPlanned: true; movesLast?: true }): Promise<JobCommandResult>
 }
 
 /** Whether a task works in the folder, above or below it. Without a folder, every task does. */
@@ -253,8 +253,8 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
       : failure('not_running', `"${called.title}" had ended already`)
   }
 
-  async function schedule(text: string): Promise<ToolReceipt> {
-    const { ok, handled, line } = await askJobs(text, { isPlanned: true })
+  async function schedule(text: string, moves: boolean): Promise<ToolReceipt> {
+    const { ok, handled, line } = await askJobs(text, { isPlanned: true, ...(moves && { movesLast: true }) })
     if (!handled)
       return failure(
         'not_a_schedule',
@@ -279,7 +279,10 @@ export function delegateTool(deps: DelegateDeps): LoopTool {
         const job = parseJobAsk(brief, { isPlanned: true })
         const reminds = job?.kind === 'create' && isReminderJob(job.draft)
         // Its runs ask before they change anything.
-        return (await context.holdUnordered?.({ does: 'repeat', text: brief, reminds })) ?? schedule(brief)
+        return (
+          (await context.holdUnordered?.({ does: 'repeat', text: brief, reminds })) ??
+          schedule(brief, input.moves === true)
+        )
       }
       const agent = namedCodingAgent(said)
       if (agent)

@@ -56,6 +56,12 @@ export const delegate = plannerTool({
       .describe(
         'the app or connected service in which the user wants the result, such as "Notes"; without it, the result is on the card',
       ),
+    moves: z
+      .boolean()
+      .optional()
+      .describe(
+        'only for recurring: true gives the job that was just made or named this time in place of its own, as for "rather at 9". Otherwise there are two',
+      ),
     known: z
       .string()
       .optional()
