@@ -18,6 +18,19 @@ it('reports an ask as taken only while the character page listens', async () => 
   expect(onAsk.mock.calls).toEqual([['What time is it?']])
 })
 
+it('hands the same ask over once at a double click, and again later', async () => {
+  const { shown, character } = islandForTests()
+  const { bridge } = await shown()
+  const onAsk = vi.fn()
+  character.jarn.onGuideAsk(onAsk)
+  const press = () => bridge.submitAsk('Set a timer for 10 minutes')
+  expect([await press(), await press()]).toEqual([{ ok: true }, { ok: true }])
+  expect(onAsk).toHaveBeenCalledOnce()
+  await wait(2000)
+  await press()
+  expect(onAsk).toHaveBeenCalledTimes(2)
+})
+
 it('tells the character page that the user is typing a reply', async () => {
   const { shown, character } = islandForTests()
   const { bridge } = await shown()

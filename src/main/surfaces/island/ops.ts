@@ -21,6 +21,9 @@ interface IslandOpsDeps {
   onNotchClose(cancelledRun: boolean): void
 }
 
+/** Within this time, the same ask is the second press of a double click on a suggestion. */
+const DOUBLE_CLICK_MS = 500
+
 const numberOrNone = (value: unknown) => (typeof value === 'number' ? value : undefined)
 
 /** Registers the requests by which the island's page and the character page drive the island. */
@@ -49,9 +52,13 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     })
   })
   ipc.handle('jarn:island:nudgeFocus', fromTask, (_event, on) => island.nudgeFocus(on === true))
+  let lastAsk: { text?: unknown; at: number } = { at: 0 }
   ipc.handle('jarn:island:submitAsk', { callers: [...TASK_PAGES, 'connections'] }, (_event, text, own) => {
-    const handed = handOver('guide:ask', text, own)
-    if (handed.ok) island.noteAsk()
+    const isRepeated = text === lastAsk.text && Date.now() - lastAsk.at < DOUBLE_CLICK_MS
+    const handed = isRepeated ? { ok: true } : handOver('guide:ask', text, own)
+    if (!handed.ok) return handed
+    lastAsk = { text, at: Date.now() }
+    if (!isRepeated) island.noteAsk()
     return handed
   })
   ipc.handle('jarn:island:answer', fromTask, (_event, text) => handOver('guide:answer', text))
