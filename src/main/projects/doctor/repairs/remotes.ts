@@ -186,6 +186,12 @@ export const pullRebase: Repair = async (context) => {
     const message = `The pull brings ${listWords(inTheWay)}, and you have ${isOne ? 'a new file' : 'new files'} of ${isOne ? 'this name' : 'these names'} that git doesn't keep yet. I left yours alone. Save your work or rename ${isOne ? 'it' : 'them'}, then I can pull.`
     return { ...failed(error, message, backup), after }
   }
+  const { upstream } = context.before
+  // The fetch has removed what git knew of it, as the user's settings can ask for.
+  if (!after.upstream && !after.detachedHead) {
+    const message = `GitHub no longer has ${upstream}, the branch that yours follows, so there is nothing to pull. That happens when its pull request is merged. Your own branch is as it was.`
+    return { ...failed(error, message, backup), after }
+  }
   const safe = backup ? 'Your work is snapshotted and safe.' : 'Nothing local was changed.'
   const message = `The pull did not finish cleanly. ${safe} This is often a sign in problem with GitHub, I can walk you through it.`
   return { ...failed(error, message, backup), after }

@@ -299,6 +299,25 @@ it('says what stands in the way of a push to a fork, which a pull would not chan
   })
 })
 
+it('says that the followed branch is gone from the origin, and not that the sign-in failed', async () => {
+  const { home, root, git, doctor, createColleague } = createPractice({ 'a.txt': 'a' })
+  const { origin } = createColleague()
+  git('config', 'fetch.prune', 'true')
+  git('push', '-q', 'origin', 'main:topic')
+  git('branch', '-q', '-u', 'origin/topic')
+  git('-C', origin, 'branch', '-q', '-D', 'topic')
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/^GitHub no longer has origin\/topic/),
+  })
+  git('branch', '-q', '-u', 'origin/main')
+  git('config', 'remote.origin.url', join(home, 'missing.git'))
+  expect(await doctor.runGitRepair('pull-rebase', root)).toMatchObject({
+    ok: false,
+    message: expect.stringMatching(/sign in problem/),
+  })
+})
+
 it('names the lock that a crashed git has left', async () => {
   const { root, git, doctor } = createPractice({ 'a.txt': 'a' })
   writeFiles(root, { 'a.txt': 'b', '.git/index.lock': '' })
