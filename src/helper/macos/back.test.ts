@@ -251,6 +251,11 @@ test('moves the window that the caller means, and leaves the app’s others', as
   expect(second.frame).toEqual({ x: 40, y: 50, w: 310, h: 210 })
   expect(window!.frame).toMatchObject({ x: 100, y: 60 })
   expect(await move(0, 0, 300, 200, 9, 9, 9, 9)).toMatchObject({ error: 'window-not-found' })
+  // Two maximized windows have the same place.
+  window!.frame = { ...second.frame }
+  const numbers = [0, 0, 300, 200, ...Object.values(second.frame)].map(String)
+  expect(await run(['movewindow', String(NOTES), ...numbers, '--id=43'])).toMatchObject({ ok: true })
+  expect([window!.frame.x, second.frame.x]).toEqual([40, 0])
   expect(memory.faults).toEqual([])
 })
 
@@ -476,6 +481,10 @@ test('lists the tabs of the browsers with the page that each window shows, and p
   expect(await run(['focustab', '503', '0', '0'])).toEqual({ ok: true, pressed: true })
   expect(state.actions).toEqual(['AXPress Inbox', 'AXFrontmost', 'AXRaise Plan'])
   expect(await run(['focustab', '503', '0', '7'])).toMatchObject({ pressed: false })
+  // It fills the screen as the other one does.
+  setting.apps.find(({ pid }) => pid === 503)!.windows.push({ ...window, id: 52, title: 'Second' })
+  await run(['focustab', '503', '1', '0'])
+  expect(state.actions.at(-1)).toBe('AXRaise Second')
   expect(memory.faults).toEqual([])
 })
 

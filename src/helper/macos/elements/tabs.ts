@@ -18,6 +18,8 @@ const READ_MS = 1500
 const LONG_LISTS = new Set(['AXTable', 'AXOutline', 'AXList', 'AXBrowser'])
 
 interface TabStrip {
+  /** The window's number. */
+  id: number | undefined
   title: string
   frame: Frame | undefined
   tabs: { element: Ref; title: string; selected: boolean }[]
@@ -45,7 +47,7 @@ export function createTabCommands({
 }: TabsDeps): Commands {
   function readStrip(window: Ref, deadline: number): TabStrip {
     const { label: title, frame, children } = readElement(window)
-    const strip: TabStrip = { title, frame, tabs: [], url: '' }
+    const strip: TabStrip = { id: attributes.windowIdOf(window), title, frame, tabs: [], url: '' }
 
     function visit(refs: readonly Ref[], parent: string): void {
       for (const ref of refs) {
@@ -109,14 +111,15 @@ export function createTabCommands({
 
     async focustab({ args }) {
       const [pid, window, tab] = numbersOf(args.slice(0, 3)) as [number, number, number]
-      const { pressed, at } = objects.release(() => {
+      const { pressed, id, at } = objects.release(() => {
         const strip = readStrips(pid)[window]
         if (!strip?.frame) throw new Refusal('window-not-found')
         const element = strip.tabs[tab]?.element
         if (element) attributes.perform(element, 'AXPress')
-        return { pressed: element !== undefined, at: strip.frame }
+        return { pressed: element !== undefined, id: strip.id, at: strip.frame }
       })
-      await windows.raise({ pid, at })
+      // Two maximized windows have the same place.
+      await windows.raise({ pid, id, at })
       return { ok: true, pressed, ...(pressed ? {} : { error: 'tab-not-found' }) }
     },
 

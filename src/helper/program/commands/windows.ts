@@ -71,8 +71,9 @@ export function createWindowChangeCommands(
 
   return {
     async movewindow({ args }) {
-      // Only Windows' callers name the window, by 0 where they don't know it.
-      const words = system === 'win32' ? args : ['0', ...args]
+      const { options, rest } = readOptions(args)
+      // Windows' callers name the window first, by 0 where they don't know it, and those of a Mac by an option.
+      const words = system === 'win32' ? rest : [options.id ?? '0', ...rest]
       const at = words.length >= 10 ? { at: frameOf(words.slice(6)) } : {}
       return { ok: true, ...(await changes.move({ ...windowOf(words), ...at }, frameOf(words.slice(2)))) }
     },

@@ -66,8 +66,8 @@ test('the two front windows of an application share the display that has most of
   const { tileTwoWindows, asked } = windowsForTests('darwin', rows, {}, displays)
   expect(await tileTwoWindows('')).toEqual({ ok: true, app: 'Notes', moved: 2, left: 1 })
   expect(changes(asked)).toEqual([
-    'movewindow 7 0 25 755 957 10 0 500 400',
-    'movewindow 7 755 25 756 957 20 0 500 400',
+    'movewindow 7 0 25 755 957 10 0 500 400 --id=7',
+    'movewindow 7 755 25 756 957 20 0 500 400 --id=8',
   ])
 })
 
@@ -91,7 +91,7 @@ test('one window goes to a place on its own display', async () => {
     ...about,
     targetRect: { x: 1511, y: 25, w: 2560, h: 707 },
   })
-  expect(changes(asked)).toEqual(['movewindow 7 1511 25 2560 707 1600 0 500 400'])
+  expect(changes(asked)).toEqual(['movewindow 7 1511 25 2560 707 1600 0 500 400 --id=42'])
   expect(await tileWindow({}, 'middle' as never)).toEqual({ ok: false, placement: 'middle', error: 'usage' })
   expect(await tileWindow({ app: 'Mail' }, 'top')).toMatchObject({ error: 'not-running' })
   settings.setup = true

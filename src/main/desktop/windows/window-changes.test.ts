@@ -31,10 +31,10 @@ test.each([
   [
     'darwin',
     { pid: 7, id: 42, ...at },
-    'movewindow 7 10 20 300 200 1 2 3 4',
+    'movewindow 7 10 20 300 200 1 2 3 4 --id=42',
     '--pid=7 --id=42 --x=1 --y=2 --w=3 --h=4',
   ],
-  ['darwin', { pid: 7, id: 42, x: 1 }, 'movewindow 7 10 20 300 200', '--pid=7 --id=42'],
+  ['darwin', { pid: 7, id: 42, x: 1 }, 'movewindow 7 10 20 300 200 --id=42', '--pid=7 --id=42'],
   ['win32', { pid: 7, id: 42, ...at }, 'movewindow 42 7 10 20 300 200 1 2 3 4', undefined],
 ] as const)('on %s the helper finds the window by %j', async (system, target, move, raise) => {
   const applied = { ...to, h: 'x' }

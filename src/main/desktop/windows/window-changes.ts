@@ -63,7 +63,9 @@ export function createWindowChanges(deps: WindowChangesDeps) {
     const sides = [...sidesOf(to), ...(isFrame(from) ? sidesOf(from) : [])].map((side) => digits(side!))
     if (os.name === 'win32')
       return change(['movewindow', digits(id || 0), digits(pid), ...sides], MOVE_TIMEOUT_MS)
-    // The macOS helper finds the window by its frame, so the second of two with the same frame must wait.
+    // Two maximized windows have the same place.
+    if (id) return change(['movewindow', digits(pid), ...sides, `--id=${id}`], MOVE_TIMEOUT_MS)
+    // Without a number, the macOS helper finds it by its frame, so the second of two with the same frame must wait.
     const place = [pid, ...sidesOf(from)].join()
     const turn = (moving.get(place) ?? Promise.resolve()).then(() =>
       change(['movewindow', digits(pid), ...sides], MOVE_TIMEOUT_MS),

@@ -236,10 +236,13 @@ export interface HelperCommands {
   windows: Command<['--no-ax-probe'?], HelperWindowList>
   displays: Command<[], { ok: true; displays: HelperDisplay[] }>
   /**
-   * A Mac takes the process, the new frame, and the window's present one to find it by; Windows takes the window's
-   * handle before the process.
+   * A Mac takes the process, the new frame, and the window's present one or --id= to find it by; Windows takes the
+   * window's handle before the process.
    */
-  movewindow: Command<Digits[], { ok: true; exact: boolean; resized: boolean; applied: Frame }>
+  movewindow: Command<
+    (Digits | `--id=${Digits}`)[],
+    { ok: true; exact: boolean; resized: boolean; applied: Frame }
+  >
   /** --pid=, --id=, and the window's present frame as --x=, --y=, --w=, --h=. */
   raisewindow: Command<`--${'pid' | 'id' | 'x' | 'y' | 'w' | 'h'}=${Digits}`[], { ok: true; method?: string }>
   raise: Command<[id: Digits, pid: Digits], { ok: true; method?: string }>
