@@ -30,7 +30,7 @@ export interface PageAnswer {
   askId: string
   said: string
   answer: string
-  /** What the answer's card listed from a connected service, a line for each. */
+  /** What the answer's card listed beside the text, a line for each. */
   listed?: string
   at: number
 }

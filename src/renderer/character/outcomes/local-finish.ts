@@ -25,6 +25,14 @@ const scrubNetworkError = (text: string) => text.replace(NETWORK_ERROR_RE, 'the 
 const linesOf = ({ items, rest = [] }: ConnectorResultCard): string =>
   [...items, ...rest].map(({ title, subtitle }) => (subtitle ? `${title} · ${subtitle}` : title)).join('\n')
 
+/** What the card lists beside the answer's text. A person's card has more than the user asked for, so it is left out. */
+function listedIn({ answerServiceCard, answerFiles, answerEmbeds }: IslandState): string | undefined {
+  if (answerServiceCard) return linesOf(answerServiceCard)
+  const files = (answerFiles ?? []).map(({ path }) => path)
+  const events = (answerEmbeds ?? []).filter(({ kind }) => kind === 'calendar')
+  return [...files, ...events.map((embed) => JSON.stringify(embed))].join('\n') || undefined
+}
+
 /** The parts of the controller that every kind of ending uses. */
 export interface EndingDeps {
   task: CurrentTask
@@ -79,8 +87,7 @@ export function createLocalFinish({
       ok && nextStep !== null ? offers.offerNextStep({ answer: plain, route, server: nextStep }) : null
     const message = withNextStepLine(plain, offer)
     island.narrate(message, options.appHint)
-    const listed = shown?.answerServiceCard ? linesOf(shown.answerServiceCard) : undefined
-    task.setState({ ...finished(message, ok, listed), nextStep: offer ?? undefined })
+    task.setState({ ...finished(message, ok, shown && listedIn(shown)), nextStep: offer ?? undefined })
     speaker.voice(
       options.say === undefined
         ? unheardAnswerLine({ message, route, source: task.source, muted: speaker.muted })

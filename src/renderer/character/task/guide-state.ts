@@ -25,7 +25,7 @@ export interface GuideState {
     readInFull?: true
     ctoNote?: CtoNote
   }
-  /** `listed` has what the answer's card lists from a connected service, a line for each. */
+  /** `listed` has what the answer's card lists beside the text, a line for each. */
   finished?: { message: string; ok: boolean; listed?: string }
   nextStep?: NextStepOffer & { createdAt: number }
 }

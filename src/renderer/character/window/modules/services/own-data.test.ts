@@ -54,6 +54,19 @@ it('forgets the ask that waits for an access when the user asks something else',
   expect(page.main.calls(connectors, CONNECTORS_IPC.ask)).toHaveLength(1)
 })
 
+const EVENTS = { kind: 'calendar', events: [{ title: 'Dentist', time: '10:00' }] } as const
+
+it.each([
+  ['the files', { files: [{ path: '/home/Lease.pdf', name: 'Lease.pdf' }] }, '/home/Lease.pdf'],
+  ['the events', { embeds: [EVENTS] }, JSON.stringify(EVENTS)],
+  ['no address beside a phone number', { embeds: [{ kind: 'contact', name: 'Mara' }] }, undefined],
+])('tells the loop with the next ask %s that the card showed', async (_name, local, listed) => {
+  const page = await setUp(answered('I found it.', { local }))
+  await page.ask(ASK)
+  await page.ask('tell Mara about it')
+  expect(page.requests()[0]!.page_answers?.[0]?.listed).toBe(listed)
+})
+
 it('answers beside a running task, which goes on', async () => {
   const page = await setUp(answered(ANSWER))
   await page.ask('open Notes')
