@@ -20,15 +20,24 @@ const isSameWord = (one: string, other: string): boolean =>
     Math.abs(one.length - other.length) <= 3 &&
     (one.startsWith(other) || other.startsWith(one)))
 
+/** "Shoppinglist" is the same as "shopping list". */
+const joined = (words: string[]): string[] => (words.length > 1 ? [words.join('')] : [])
+
 /** How many words of the name stand in the thing's own one. A whole file name is that of one file. */
 function sharedWords(name: string, thing: string): number {
-  if (FILE_NAME.test(name.trim())) return Number(name.trim().toLowerCase() === thing.toLowerCase())
-  const own = wordsOf(thing.replace(FILE_TYPE, ''))
+  if (FILE_NAME.test(name.trim())) {
+    const [said, found] = [name.trim(), thing].map((text) => text.toLowerCase()) as [string, string]
+    if (said === found) return 1
+    // "letter.doc" may mean "letter.docx", unless there are both.
+    return said.replace(FILE_TYPE, '') === found.replace(FILE_TYPE, '') ? 0.5 : 0
+  }
+  const inThing = wordsOf(thing.replace(FILE_TYPE, ''))
+  const own = [...inThing, ...joined(inThing)]
   const words = wordsOf(name)
   const longer = words.filter((word) => word.length >= MIN_WORD)
-  // "CV" has no longer word, but "bill of May" has.
-  return (longer.length > 0 ? longer : words).filter((word) => own.some((each) => isSameWord(each, word)))
-    .length
+  // "My CV" has no longer word, but "bill of May" has.
+  const telling = [...(longer.length > 0 ? longer : words), ...joined(words)]
+  return telling.filter((word) => own.some((each) => isSameWord(each, word))).length
 }
 
 /** The names in a path, without that of the home folder. */
@@ -56,7 +65,8 @@ export function fileMeantByText(
   const fileOf = (path: string) => partsOf(path).at(-1)?.toLowerCase() ?? ''
   const isFile = (place: string) => /[\\/]/.test(place) && FILE_NAME.test(place)
   const meant = texts.filter(
-    ({ place, text }) => isFile(place) && names.some((name) => namesThing(name, text)),
+    ({ place, text }) =>
+      isFile(place) && names.some((name) => namesThing(name, text) && !namesThing(name, fileOf(place))),
   )
   if (meant.length === 0) return 'unknown'
   return meant.some(({ place }) => fileOf(place) === fileOf(shown)) ? 'this' : 'other'
@@ -82,6 +92,7 @@ export function fileMeant(
   const things = names.filter((name) => !namesUsualFolder(name) && !saysWhere(name))
   if (things.length === 0) return 'this'
   if (things.some((name) => namesThing(name, own) && sharedWords(name, own) >= best(name))) return 'this'
-  if (things.some((name) => best(name) > 0 || FILE_NAME.test(name.trim()))) return 'other'
+  // A name that fits no file may mean this one.
+  if (things.every((name) => best(name) > 0 || FILE_NAME.test(name.trim()))) return 'other'
   return things.some((name) => folders.some((folder) => namesThing(name, folder))) ? 'this' : 'unknown'
 }

@@ -103,8 +103,9 @@ export function createOrders() {
   }
 
   function meansApp(app: string, names: readonly string[], { runningApps }: Surroundings): boolean {
-    const isNamed = (each: string) => names.some((name) => namesThing(name, each))
-    return isMeant('app', app, names, isNamed(app) ? 'this' : runningApps.some(isNamed) ? 'other' : 'unknown')
+    const isThis = names.some((name) => namesThing(name, app))
+    const areOthers = names.every((name) => runningApps.some((each) => namesThing(name, each)))
+    return isMeant('app', app, names, isThis ? 'this' : areOthers ? 'other' : 'unknown')
   }
 
   function meansFile(act: FileAct, names: readonly string[], around: Surroundings): boolean {

@@ -217,18 +217,20 @@ it.each([
   expect(done).toEqual([own])
 })
 
-it('changes the file that is named, also when a page has another one changed first', async () => {
+it.each([
+  ['Add my new number to my CV', ['letter.txt'], ['CV_Ada_2026.md'], []],
+  ['Mets ma nouvelle adresse dans mon CV et ma lettre', [], ['CV_Ada_2026.md', 'letter.txt'], ['will.txt']],
+  ['Put eggs on my todo list', ['will.txt'], ['to do.md'], []],
+  ['Fix the typo in letter.doc', ['will.txt'], ['letter.txt'], []],
+])('"%s" does not change %j, changes %j, and does not change %j', async (said, before, own, after) => {
   const edit = (name: string): Act => ({
     does: 'edit',
     at: at(`~/Documents/${name}`),
-    beside: ['CV_Ada_2026.md', 'letter.txt'],
+    beside: ['CV_Ada_2026.md', 'letter.txt', 'packing list.md', 'to do.md', 'will.txt'],
   })
-  const { questions, done } = await afterPage('Add my new number to my CV', [
-    edit('letter.txt'),
-    edit('CV_Ada_2026.md'),
-  ])
+  const { questions, done } = await afterPage(said, [...before, ...own, ...after].map(edit))
   expect(questions).toHaveLength(1)
-  expect(done).toEqual([edit('CV_Ada_2026.md')])
+  expect(done).toEqual(own.map(edit))
 })
 
 const share = (file: string) => moves(`~/Documents/${file}`, `~/Public/${file}`)
@@ -250,6 +252,7 @@ it.each<[string, Act[], Act]>([
     ],
     ACTS.QUIT,
   ],
+  ['Close my browser and Word', [ACTS.WORD, { does: 'close', app: 'Safari' }], ACTS.QUIT],
 ])('takes as many things as "%s" names for those that it means when no name tells', async (...given) => {
   const [said, meant, other] = given
   const { questions, done } = await afterPage(said, [...meant, other])
