@@ -176,6 +176,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['8080'] },
   ],
   [
+    'no task whose question was closed long ago',
+    [asks('Shall I delete 14 drafts?'), (page) => page.stop(), waits(15), 'yes'],
+    { asks: ['yes'] },
+  ],
+  [
     'an ask of its own, when it is spoken after a long silence',
     [asks('Which port, 3000 or 8080?'), waits(15), says('weather in Berlin')],
     { asks: ['weather in Berlin'] },

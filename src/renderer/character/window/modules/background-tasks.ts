@@ -119,6 +119,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const work = createWorkBridge(jarn)
   let tasks: readonly BackgroundTask[] = []
   let toCheck = ''
+  /** The task whose card is up. */
+  let shownId: string | undefined
   /** Where the user was when the running ask began. */
   let askedIn = Promise.resolve('')
 
@@ -142,6 +144,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       delivery.reportTask(each, {
         askAboutCommand,
         onShown(shown) {
+          shownId = shown.id
           offers.dropNextStep()
           noteQuestion(shown)
         },
@@ -182,6 +185,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   ) {
     const about = named && ({ kind: 'task', id: named.id } as const)
     if (run !== undefined && !task.stale(run)) {
+      shownId = shown?.id
       local.finishLocal(line, {
         ok,
         say: spoken,
@@ -361,13 +365,21 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return detail
   }
 
-  /** After a silence, spoken words are more often a new ask, as typed ones are. */
+  const isSilence = () => recent.recentTurns({ maxTurns: 1 }).length === 0
+
+  /** After a silence, a question takes an answer only while its card is up. */
+  function askingNow(words: string): BackgroundTask | undefined {
+    const last = spokenOf(words)
+    return askingTask(words, tasks, isSilence() && last?.id !== shownId ? undefined : last)
+  }
+
+  /** Then, spoken words are more often a new ask, as typed ones are. */
   const answersFreely = (text: string, asking: BackgroundTask, source: 'voice' | 'typed') =>
-    answersQuestion(text, asking, recent.recentTurns({ maxTurns: 1 }).length > 0 ? source : 'typed')
+    answersQuestion(text, asking, isSilence() ? 'typed' : source)
 
   /** Takes words as the answer to the question that a task has asked last. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
-    const asking = questions.isUp ? undefined : askingTask(text, tasks, spokenOf(text))
+    const asking = questions.isUp ? undefined : askingNow(text)
     if (!asking) return false
     const answer = (told: string[]) => {
       controller.island.islandUpdate({ voiceNotice: '' })
@@ -410,7 +422,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   function mayAnswer(words: string): boolean {
-    const asking = askingTask(words, tasks, spokenOf(words))
+    const asking = askingNow(words)
     return asking !== undefined && (taskQuestionOf(asking) !== null || answersFreely(words, asking, 'voice'))
   }
 
@@ -420,7 +432,11 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   offers.backgroundDelegation = { hintBackgroundTrigger: router.hintTrigger }
   const release = releaseAll(
     task.onBegin(() => {
+      shownId = undefined
       askedIn = jarn.lastUserFrontmostApp().catch(() => '')
+    }),
+    controller.onTeardown(() => {
+      shownId = undefined
     }),
     work.follow(sync),
     deps.intake.claims.register('task-question', takeReply),
