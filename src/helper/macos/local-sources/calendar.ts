@@ -51,7 +51,8 @@ const rowOf = ({ id, title, start, end, allDay, guests, ...event }: Event) => ({
     ? { start: dayText(start), end: dayText(Math.max(start, end - 1000)), all_day: true }
     : { start: timeText(start), end: timeText(end) }),
   ...presentFields({
-    location: event.location,
+    // A place that was chosen in Calendar has its name and its address on lines of their own.
+    location: event.location.replace(/\s*\n\s*/g, ', '),
     notes: event.notes,
     url: event.url,
     calendar: event.calendar,
