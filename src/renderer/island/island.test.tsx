@@ -30,6 +30,19 @@ it('takes keys after a summons, sends the ask on Enter and ignores a blank one',
   await expect.element(askField).toHaveValue('')
 })
 
+it('shows the end of a timer in place of the answer that has set it, unless that was closed', async () => {
+  const main = await showIsland({ answer: 'Timer set for 10 minutes.' })
+  const ring = (answer: string) =>
+    main.update({ answer, answerVia: { answer, source: 'typed', changesShown: true } })
+  ring('Your 10 minute timer is done.')
+  await expect.element(page.getByText('Your 10 minute timer is done.')).toBeVisible()
+  main.update({ answer: '' })
+  ring('Your 20 minute timer is done.')
+  main.update({ voiceNotice: 'Your brief is ready.' })
+  await expect.element(page.getByText('Your brief is ready.')).toBeVisible()
+  expect(shownMode()).toBe('panel')
+})
+
 it('opens one file dialog at a double click', async () => {
   const main = await showIsland({})
   const { promise, resolve } = Promise.withResolvers<[]>()

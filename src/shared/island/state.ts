@@ -79,7 +79,8 @@ export interface IslandState {
 
   answer?: string
   answerTitle?: string
-  answerVia?: { answer: string; source: string } | null
+  /** With `changesShown`, it only changes the answer on show, and is dropped if the user has closed that. */
+  answerVia?: { answer: string; source: string; changesShown?: boolean } | null
   answerSections?: AnswerSection[]
   answerTimeline?: AnswerTimelineEntry[]
   answerDefinitions?: AnswerDefinition[] | null

@@ -158,8 +158,11 @@ const isBusy = ({ active, thinking }: IslandState) => Boolean(active || thinking
 
 export function nextView(view: ViewState, event: ViewEvent): ViewState {
   switch (event.kind) {
-    case 'update':
-      return merge(view, event.patch)
+    case 'update': {
+      const { patch } = event
+      const isLate = patch.answerVia?.changesShown && !view.mirror.answer
+      return merge(view, isLate ? { ...patch, answer: '' } : patch)
+    }
     case 'safe area':
       return { ...view, safeArea: event.safeArea }
     case 'session':

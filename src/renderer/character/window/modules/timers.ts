@@ -83,7 +83,10 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
   const stopFollowing = jarn.onNotifyOpened(({ sessionId, body }) => {
     const isLatest = answered?.userAsk === task.userAsk && !task.active
     if (isLatest && sessionId === operationId('timer', answered!.timerId))
-      controller.island.islandUpdate({ answer: body })
+      controller.island.islandUpdate({
+        answer: body,
+        answerVia: { answer: body, source: task.source, changesShown: true },
+      })
   })
   const unregister = controller.askClaims.register('timers', {
     besideTask(said, source) {
