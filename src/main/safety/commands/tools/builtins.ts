@@ -135,10 +135,8 @@ export const BUILTIN_RULES = rulesFor({
   }),
   // A task's variables reach only the programs that it starts, and those may read its files in any case.
   set: ({ args, context }) =>
-    (context.sourcePath === undefined
-      ? /^(?:[-+][eux]*o? ?|pipefail ?)+$/
-      : /^(?:[-+][aeux]*o? ?|pipefail ?|allexport ?)+$/
-    ).test(args.join(' '))
+    (context.sourcePath !== undefined && args.length > 0) ||
+    /^(?:[-+][eux]*o? ?|pipefail ?)+$/.test(args.join(' '))
       ? allow()
       : ask('changes or prints the settings of the shell'),
   'env printenv': reading(({ args }) =>

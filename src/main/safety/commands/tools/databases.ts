@@ -194,11 +194,12 @@ const ONLY_COMPUTES = names(
 const REACHES_OUT =
   /^\s*\.(?!(?:tables|schema|indexes|mode|headers?|separator|width|dump|quit|exit)\b)|\battach\b|\b(?:load_extension|writefile|readfile|edit|fts\w*_tokenizer)["'`\]]?\s*(?:\(|--|\/\*)/im
 /** A name that begins with "|" would be a program. */
-const USES_FILE = /^\s*\.(?:(import)(?: --?(?:csv|skip \d+))*|output|once) ([\w./-]+)(?: \w+)?\s*$/gim
+const USES_FILE =
+  /^\s*\.(?:(import)(?: --?(?:csv|skip \d+))*|output|once|backup|save) (['"]?)([\w./-]+)\2(?: \w+)?\s*$/gim
 
 /** The text without the lines that read or write a file of the project. */
 const withoutOwnFiles = (text: string, call: Call) =>
-  text.replace(USES_FILE, (line, reads: string | undefined, file: string) => {
+  text.replace(USES_FILE, (line, reads: string | undefined, _quote: string, file: string) => {
     const isOwn = reads ? isInProject(file, call) : writeTargets([file], call).verdict === 'allow'
     return isOwn ? '' : line
   })

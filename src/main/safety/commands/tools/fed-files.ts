@@ -96,10 +96,11 @@ export function listedFiles(commands: readonly SimpleCommand[], last: number): s
   const [command, ...args] = commands[at]!.words.map(({ value }) => value)
   const name = programName(command)
   if (name === 'find') return foundBy(args)
-  // For a folder, it prints the names alone.
+  // For a folder, it prints the names alone, except with "-d".
   if (name === 'ls') {
     const listed = positional(args)
-    return listed.length > 0 && listed.every((each) => /\*\.[\w.]+$/.test(each)) ? listed : ['*', ...listed]
+    const isAsGiven = hasLetter(args, 'd') || listed.every((each) => /\*\.[\w.]+$/.test(each))
+    return listed.length > 0 && isAsGiven ? listed : ['*', ...listed]
   }
   return listedFolders(commands[at]!)!.map((folder) => `${folder}/**/*`)
 }

@@ -1,5 +1,5 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
-import { replacesIn, writeTargets } from '../places/targets.ts'
+import { removal, replacesIn, writeTargets } from '../places/targets.ts'
 import { remoteSecret } from '../secret-paths.ts'
 import { hasLetter, isOption, optionValues, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, worst } from '../verdict.ts'
@@ -132,7 +132,8 @@ export const sharesFolder: Rule = (call) => {
 }
 
 const copiesHere = edits(
-  '-avzrtlpgoDnPhu --exclude= --include= --progress --archive --verbose --dry-run --human-readable --stats --checksum',
+  `-avzrtlpgoDnPhucimqxW --exclude= --include= --exclude-from= --filter= --progress --archive --verbose --dry-run --human-readable
+  --stats --checksum --delete --delete-* --ignore-existing --update --partial --inplace --quiet --recursive --times --info=`,
   { writes: (folders) => folders.slice(-1) },
 )
 
@@ -170,13 +171,17 @@ export const NETWORK_RULES = rulesFor({
     /^(?:status(?: --(?:json|active|peers))*|ip(?: -[46])?(?: [\w.-]+)?|version|netcheck)$/,
     'changes your Tailscale network',
   ),
-  rsync: (call) =>
-    worst(
-      call.args.some((arg) => arg.includes(':'))
-        ? ask('copies files or talks to another machine')
-        : copiesHere(call),
-      replacesIn(positional(call.args).at(-1) ?? '.', call),
-    ),
+  rsync: (call) => {
+    if (call.args.some((arg) => arg.includes(':'))) return ask('copies files or talks to another machine')
+    const [folder = '.'] = positional(call.args).slice(-1)
+    const deletes = call.args.some((arg) => /^--del/.test(arg))
+    return worst(
+      copiesHere(call),
+      writeTargets([folder], call),
+      deletes ? removal([folder], { recursive: true }, call) : allow(),
+      replacesIn(folder, call),
+    )
+  },
   'sftp telnet ftp socat rclone s3cmd s5cmd surge gist croc wormhole ngrok cloudflared': TALKS,
   'http https xh grpcurl websocat': asks(SENDS),
   'mail mailx mutt neomutt sendmail msmtp swaks': asks('sends mail'),
