@@ -280,28 +280,32 @@ test.each([
   )
 })
 
-test.each<[string, KeysAction, { value?: string; label?: string; seen?: true }]>([
-  ['Return and it stands in the conversation', { key: 'Enter' }, { seen: true }],
-  ['"Send" and it stands in the conversation', { press: { label_has: 'Send' } }, { seen: true }],
-  ['"Send" and it stays in its field, too', { press: { label_has: 'Send' } }, { value: 'hello' }],
+const SEND_BUTTON: KeysAction = { press: { label_has: 'Send' } }
+const SHOWN = { tag: 'text', label: 'hello' }
+
+test.each<[string, KeysAction, Partial<GuideElement>, string, true?]>([
+  ['Return and it stands in the conversation', { key: 'Enter' }, SHOWN, '', true],
+  ['"Send" and it stands in the conversation', SEND_BUTTON, SHOWN, '', true],
   [
-    '"Send" and only the field is empty',
-    { press: { label_has: 'Send' } },
-    { label: 'Good. Which platform?' },
+    '"Send" and it is the value of a bubble',
+    SEND_BUTTON,
+    { tag: 'textarea', label: '', value: 'hello' },
+    '',
+    true,
   ],
-])('reports a message as seen only after %s', async (_name, sends, { value = '', label = 'hello', seen }) => {
+  ['"Send" and it stays in its field, too', SEND_BUTTON, SHOWN, 'hello'],
+  ['"Send" and only the field is empty', SEND_BUTTON, { ...SHOWN, label: 'Which platform?' }, ''],
+])('reports a message as seen only after %s', async (_name, sends, shown, left, seen) => {
   const { run, deps, inputs, screen } = setUp({ chat: true })
   const [button] = await deps.elements()
   const press = async () => {
     inputs.push('send')
-    screen.field = { ...screen.field, value }
+    screen.field = { ...screen.field, value: left }
     return { ok: true }
   }
   Object.assign(deps, { key: press, pressElement: press })
-  deps.elements = async () => [
-    button!,
-    ...(inputs.includes('send') ? [{ ...button!, tag: 'text', label }] : []),
-  ]
+  const bubble = { ...button!, ...shown, inViewport: true as const }
+  deps.elements = async () => [button!, ...(inputs.includes('send') ? [bubble] : [])]
   const { trace } = await run([{ type: 'hello' }, sends])
   expect(trace.at(-1)).toMatchObject({ ok: true })
   expect(trace.at(-1)!.expect?.pass).toBe(seen)

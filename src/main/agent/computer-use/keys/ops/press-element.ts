@@ -107,11 +107,11 @@ export async function pressElement(
   const hold = labelHold(pressed, rows)
   // Focusing presses the element too, so only a field or a link that leads to a page is safe from the gate.
   const onlyLeads = NAV_ROLES.has(roleOf(control)) && !hold
-  let message: string | undefined
+  let message: FocusedField | null = null
   if (!control?.in_field && !onlyLeads) {
     const field = await desktop.focused()
     const sendsField = !!chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
-    if (sendsField) message = field?.value
+    if (sendsField) message = field
     const act = { act: 'click', control, hold, prompt: detectPromptFacts(pressed.label, rows) } as const
     const halt = await passGate(run, { what: `Press ${name}`, act, field, sendsField })
     if (halt) return { halt }

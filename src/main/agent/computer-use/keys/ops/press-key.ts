@@ -105,6 +105,6 @@ export async function pressKey(run: KeysRun, given: string, watches: boolean): P
   const press = () => send(run, () => input.key(given))
   if (watches && CLOSE_CHORD.test(chord)) return closeWindow(run, press)
   const sent = await press()
-  const message = watches && !sent.halt && gated?.sendsField && field?.value
+  const message = watches && !sent.halt && gated?.sendsField && field
   return message ? { ...sent, ...presentFields({ expect: await messageShown(run, message) }) } : sent
 }

@@ -1,7 +1,7 @@
 /** What shows that an input worked when the plan expects nothing of it. */
 import { comparableText } from '../../../../../shared/desktop/label-match.ts'
 import { toggleStateOf } from '../../../../desktop/accessibility/row-state.ts'
-import { type ExpectResult, POLL_MS } from '../read-back.ts'
+import { type ExpectResult, type FocusedField, POLL_MS } from '../read-back.ts'
 import type { KeysRun } from '../run.ts'
 import { containsText, type KeysElement } from '../selectors.ts'
 
@@ -35,16 +35,18 @@ export const viewChange = (run: KeysRun, old: Awaited<ReturnType<typeof readView
     return rows && old.rows && rows !== old.rows ? 'the window shows something else' : undefined
   })
 
-/** A message that was sent has left its field and stands in the conversation. */
-export async function messageShown(run: KeysRun, message: string): Promise<ExpectResult | undefined> {
+/** A message that was sent has left its field and stands in the conversation, where it may be another field's value. */
+export async function messageShown(run: KeysRun, field: FocusedField): Promise<ExpectResult | undefined> {
   const { desktop } = run.deps
-  const opening = message.trim().split('\n', 1)[0]!.slice(0, OPENING_MAX)
+  const opening = (field.value ?? '').trim().split('\n', 1)[0]!.slice(0, OPENING_MAX)
   if (!comparableText(opening)) return undefined
+  const holds = (text?: string) => containsText(text, opening)
   return poll(run, EFFECT_WAIT_MS, async () => {
-    const [field, rows] = await Promise.all([desktop.focused(), desktop.elements()])
-    const isInField = [field, ...(rows ?? [])].some((each) => containsText(each?.value, opening))
-    const isShown = rows?.some(({ label }) => containsText(label, opening))
-    return isShown && !isInField ? 'the message stands in the conversation' : undefined
+    const [focused, rows] = await Promise.all([desktop.focused(), desktop.elements()])
+    const isField = ({ label }: KeysElement) => label === (field.label ?? '')
+    const stays = holds(focused?.value) || rows?.some((row) => isField(row) && holds(row.value))
+    const isShown = rows?.some((row) => holds(row.label) || (!isField(row) && holds(row.value)))
+    return isShown && !stays ? 'the message stands in the conversation' : undefined
   })
 }
 
