@@ -420,9 +420,12 @@ export function createDesk(apps: StandInApp[]) {
       koffi.encode(call[5], 'uint8_t', [...data], data.length)
       return 0
     },
-    AudioObjectSetPropertyData(_object: number, address: bigint) {
+    AudioObjectSetPropertyData(...call: [number, bigint, number, Ref, number, bigint]) {
+      const [object, address, , , size, data] = call
+      const selector = koffi.decode(address, 'uint32_t')
+      const asksForThread = object === 1 && selector === 0x726e6c70 && size === 8
       // It counts only before any other call.
-      if (!firstRecorders) hasAudioThread = koffi.decode(address, 'uint32_t') === 0x726e6c70
+      if (!firstRecorders) hasAudioThread = asksForThread && Number(koffi.decode(data, 'uint64_t')) === 0
       return 0
     },
     IsSecureEventInputEnabled: () => state.secure,
