@@ -188,7 +188,7 @@ export const pullRebase: Repair = async (context) => {
   }
   const { upstream } = context.before
   // The fetch has removed what git knew of it, as the user's settings can ask for.
-  if (!after.upstream && !after.detachedHead) {
+  if (after.branch && !after.upstream) {
     const message = `GitHub no longer has ${upstream}, the branch that yours follows, so there is nothing to pull. That happens when its pull request is merged. Your own branch is as it was.`
     return { ...failed(error, message, backup), after }
   }
