@@ -398,6 +398,8 @@ describe('with a script that the task has written', () => {
     ['git -C ~ checkout -- notes.txt', 'refuse'],
     ['git branch -D old; git rebase main', 'allow'],
     ['git push --force', 'refuse'],
+    ['cd "$(mktemp -d)" && git init && git reset --hard', 'allow'],
+    ['cd ~/Documents && git reset --hard', 'refuse'],
     ['cd cloned && git reset --hard HEAD~1', 'allow'],
     ['ruby -e \'File.delete("/Users/ada/a")\'', 'ask'],
     ["ruby -e 'FileUtils.rm_rf(Dir.home)'", 'ask'],
@@ -931,6 +933,23 @@ it.each([
   const sessions = { remote: () => undefined, pending: () => '', started: () => started }
   const call = { action: 'input', sessionId: 'a', text: `${line}\r` }
   expect(policy.terminalCallDecision(call, { workspace }, sessions)?.verdict).toBe(verdict)
+})
+
+it.each([
+  ['', 'rm notes.txt', 'allow'],
+  ['cd src\n', 'rm ../notes.txt', 'allow'],
+  ['cd ~ && ls\n', 'rm notes.txt', 'refuse'],
+  ['cd ~\ncd "$OLDPWD"; cd SCRATCH\n', 'rm notes.txt', 'allow'],
+  ['(cd ~ && ls)\n', 'rm notes.txt', 'allow'],
+])("after %j in a task's shell, answers %j with %s", (earlier, line, verdict) => {
+  const sessions = {
+    remote: () => undefined,
+    pending: () => '',
+    started: () => 'bash',
+    code: () => earlier.replace('SCRATCH', scratch),
+  }
+  const call = { action: 'input', sessionId: 'a', text: `${line}\r` }
+  expect(policy.terminalCallDecision(call, { workspace, sourcePath: '' }, sessions)?.verdict).toBe(verdict)
 })
 
 it('follows a name that an earlier line of the console has set', () => {

@@ -49,6 +49,8 @@ function onlyOwnSqlIn(line: string): boolean {
 
 const OWN_FILES_MAX = 500
 
+const CHANGES_FOLDER = /(?<=^|[;&]\s*)(?:cd|pushd)\b(?:[ \t]+(?:"[^"\n]*"|'[^'\n]*'|[^\s;&|"']+))*/gm
+
 export type CommandPolicy = ReturnType<typeof createCommandPolicy>
 
 /** Answers allow, ask or refuse for a command before it runs. It reads files, and runs nothing. */
@@ -179,7 +181,10 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
         each ? classifyCommand('ssh', [each, line], context) : [],
       )
       const cwd = sessions.folder?.(sessionId)
-      const local = destination ? allow() : judgeLine(line, context, cwd ? { cwd } : { cwdUnknown: true })
+      // The shell of a task begins in its copy, and goes where the earlier lines have led it.
+      const moves = context.sourcePath === undefined ? [] : sessions.code?.(sessionId).match(CHANGES_FOLDER)
+      const script = [...(moves ?? []), line].join('\n')
+      const local = destination ? allow() : judgeLine(script, context, cwd ? { cwd } : { cwdUnknown: true })
       return decision(worst(local, ...remotes, doubt), remotes.at(-1)?.command ?? line, context)
     },
   }

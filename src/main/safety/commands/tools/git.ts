@@ -270,8 +270,10 @@ const LOSES_CHANGES = /^(?:discards|deletes(?! project)|rewrites) /
 
 /** The copy of a task begins with a commit of all that the user had, so only the task's own changes can be lost there. */
 function isOfTask({ state, context }: Call): boolean {
-  const top = state.cwdUnknown ? undefined : repositoryAbove(state.cwd, context.disk)
-  return context.sourcePath !== undefined && !!top && placeOf(top, { state, context }) === 'workspace'
+  if (context.sourcePath === undefined || state.cwdUnknown) return false
+  // The line may still have to make the repository, as in the folder of "mktemp -d".
+  const top = repositoryAbove(state.cwd, context.disk) ?? '.'
+  return /^(?:workspace|scratch)$/.test(placeOf(top, { state, context }))
 }
 
 export const git: Rule = reading((call) => {
