@@ -46,7 +46,7 @@ it.each([
   ],
   ['no', DELETE, `please don't delete it | no, do not delete that | no, keep it | sure, keep them`],
   [null, DELETE, 'delete this one | only the first two | yes, but keep the newest | yes, send it'],
-  ['yes', TRASH, 'yes, move it to the trash | bin it | yes, all of them'],
+  ['yes', TRASH, 'yes, move it to the trash | bin it | yes, all of them | delete both of them'],
   [null, TRASH, 'all of them | no, all of them | yes, this one'],
   ['yes', CANCEL, 'yes, cancel it'],
   ['no', CANCEL, `don't cancel it | no, stop`],

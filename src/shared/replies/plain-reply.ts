@@ -15,7 +15,7 @@ export interface AskedQuestion {
 /** Longer replies say more than that, and the patterns would be slow on them. */
 const WORDS_MAX = 12
 
-const ALL = phrase`all of (?:it|them)|(?:it|them) all|both|all`
+const ALL = phrase`all of (?:it|them)|(?:it|them) all|both(?: of them)?|all`
 const THING = phrase`it|that|this|them|these|those|${ALL}`
 const FILLER = phrase`jarn|um+|uh+|er|oh|hey|well|and|please|thanks|thank you|now|then|sorry`
 const YES = phrase`yes|yeah|yep|yup|yea|sure|ok|okay|alright|all right|of course|absolutely|definitely|exactly|correct|go ahead|do it|please do|
