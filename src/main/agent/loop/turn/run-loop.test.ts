@@ -374,6 +374,24 @@ describe('an end whose last change nobody saw', () => {
     expect(shown).toBe("Okay, I didn't pay. I pressed “Book this room”, and couldn't see what came of it.")
   })
 
+  it('says after a no to the second message that the first one was sent', async () => {
+    const computer: LoopTool = {
+      gate: 'self',
+      run: async ({ step, confirm }) => ({
+        ok: step.id === 'mara' || (await confirm!('Send this?')) === true,
+      }),
+    }
+    const tells = (id: string, name: string) =>
+      act(id, { effect: 'send', say: `Telling ${name} that the travel plan is there` })
+    const ask = startScriptedAsk([plan([tells('mara', 'Mara'), tells('tomas', 'Tomas')])], {
+      tools: { computer },
+      confirm: async () => false,
+    })
+    expect((await ask.finish()).spoken.at(-1)!.text).toBe(
+      "Okay, I didn't send it. Done so far: Told Mara that the travel plan is there.",
+    )
+  })
+
   it('claims no booking after a no to the payment', async () => {
     const computer: LoopTool = {
       gate: 'self',

@@ -44,12 +44,9 @@ function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | u
     const isPayment = plan.steps.some(({ id, effect }) => id === declined.id && effect === 'money')
     const unsent = rest || (receipt && isSend) ? `${UNSENT_LINE}${rest ?? ''}` : DECLINED_LINE
     const line = receipt && isPayment ? UNPAID_LINE : unsent
-    speech.say(
-      'decline',
-      unfinishedLine(line, state),
-      undefined,
-      line === UNPAID_LINE ? 'question' : 'decline',
-    )
+    // Heard alone, "I didn't send it" would also deny what was sent before.
+    const length = state.committed.size > 0 ? 'answer' : line === UNPAID_LINE ? 'question' : 'decline'
+    speech.say('decline', unfinishedLine(line, state), undefined, length)
     return { status: 'stopped' }
   }
   if (results.some(({ error }) => error === NO_ANSWER)) {
