@@ -200,7 +200,8 @@ function withAnyItem(call: Call): Call | undefined {
   const filled = args.filter((arg) => arg.includes(placeholder))
   const staysHere =
     filled.every((arg) => isForOwnServer({ ...plainWord(arg), undivided: true }, call)) ||
-    (JUDGES_PLACES.has(name) && filled.every((arg) => BEGINS_NAME.test(arg.split(placeholder)[0]!)))
+    (JUDGES_PLACES.has(name) &&
+      (filled.every((arg) => BEGINS_NAME.test(arg.split(placeholder)[0]!)) || mayTakeFed(call, 'edit')))
   if (before.length !== 1 || !staysHere) return undefined
   const anyItem = (word: ShellWord) =>
     word.value.includes(placeholder)
