@@ -164,6 +164,7 @@ export class GuideController implements EndingDeps {
       coach,
       loop: jarn.loop,
       readChoice: this.readChoice,
+      recent,
       start,
       stop: () => this.stop(),
     })

@@ -4,6 +4,7 @@ import { DURING_ASK } from '../../../shared/replies/read-choices.ts'
 import { isInterruptWord } from '../../../shared/replies/short-lines.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import type { Coach } from '../coach/coach.ts'
 import { noteTaker } from '../diagnostics/note-taker.ts'
 import type { CurrentTask } from '../task/current-task.ts'
@@ -24,6 +25,7 @@ interface SteeringDeps {
   coach: Pick<Coach, 'claims' | 'takeCommand' | 'takeSteer'>
   loop: Pick<ControllerBridge['loop'], 'hold'>
   readChoice: ReadChoice
+  recent: Pick<RecentConversation, 'recordConversationTurn' | 'recordJarnTurn'>
   start(ask: string, options: StartOptions): void
   stop(): void
 }
@@ -32,7 +34,7 @@ type Mode = 'voice' | 'typed'
 
 /** Applies what the user says while an ask runs. */
 export function createSteering(deps: SteeringDeps) {
-  const { task, island, speaker, coach, loop, start, stop } = deps
+  const { task, island, speaker, coach, loop, recent, start, stop } = deps
   /** Settles when all earlier words have been applied. */
   let earlier: Promise<void> = Promise.resolve()
   let unread = 0
@@ -66,6 +68,9 @@ export function createSteering(deps: SteeringDeps) {
       stop()
       stoppedByWords = task.stoppedReceipt
     } else if (CHOICES[choice] === DURING_ASK.progress) {
+      // "It" means the running ask again.
+      recent.recordConversationTurn('user', line, mode)
+      recent.recordJarnTurn(STILL_WORKING_LINE, 'local-answer')
       island.narrate(STILL_WORKING_LINE)
       if (mode === 'voice') speaker.voice(STILL_WORKING_LINE)
     }

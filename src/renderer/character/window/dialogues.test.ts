@@ -164,6 +164,17 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['tidy my desktop'] },
   ],
   [
+    'the running ask, when its progress was asked for after that of the background task',
+    [
+      'tidy my desktop',
+      'how is the shop task going?',
+      reads(DURING_ASK.progress),
+      'and the desktop?',
+      'stop it',
+    ],
+    { asks: ['tidy my desktop'], stopped: 1 },
+  ],
+  [
     'all tasks',
     ['set a timer for 5 minutes', "what's running in the background?", 'stop it'],
     { timers: 1, task: 'canceled' },
