@@ -254,9 +254,17 @@ it('keeps a plain reply that the user has summoned until they turn to another ap
 })
 
 it('opens the panel in place of an old answer from the menu bar, and offers the answer there', async () => {
-  const main = await showIsland({ answer: 'Noon.', answerSections: [{ text: 'In Lima.' }] })
+  const main = await showIsland({
+    answer: 'Noon.',
+    answerSections: [{ text: 'In Lima.' }],
+    permission: SCREEN_CARD,
+  })
   main.emit(island, 'island:compose')
+  // A permission's card has no field to ask in, so the answer stays before it.
+  main.emit(island, 'island:compose', true)
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
   expect(shownMode()).toBe('answer')
+  main.update({ permission: null })
   main.emit(island, 'island:compose', true)
   await expect.element(page.getByRole('tab', { name: 'Connections' })).toBeVisible()
   await expect.element(askField).toHaveFocus()

@@ -193,7 +193,8 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
         shows: view.shows + 1,
       }
     case 'compose':
-      if (event.toPanel && view.mirror.answer) {
+      // Behind the answer waits a card without a text field.
+      if (event.toPanel && view.mirror.answer && !view.mirror.permission) {
         const closed = {
           closedReply: replyOf(view),
           mirror: { ...view.mirror, ...CLEARED_ANSWER, transcript: '' },
