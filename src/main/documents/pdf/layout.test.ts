@@ -73,3 +73,13 @@ it.each([
   const days = ['Tag', '1.12.', '2.12.', '3.12.'].map((day, at) => piece(day, 50, 50 + at * 14))
   expect(pageText([...days, ...headings, ...amounts])).toBe(text)
 })
+
+it('keeps a single debit apart from the credits below it when the table has no headings', () => {
+  const days = ['1.12.', '2.12.', '3.12.'].map((day, at) => piece(day, 50, 50 + at * 14))
+  const amounts = [
+    rightPiece('650,00', 290, 50),
+    rightPiece('2.450,00', 390, 64),
+    rightPiece('85,50', 390, 78),
+  ]
+  expect(pageText([...days, ...amounts])).toBe('1.12. | 650,00\n2.12. |  | 2.450,00\n3.12. |  | 85,50')
+})

@@ -206,6 +206,8 @@ interface Column {
 function isHeadingOf(columns: readonly Column[], { from, to, rows }: Column): boolean {
   const [heading, ...others] = columns.at(-1)?.rows ?? []
   if (!heading || others.length > 0 || rows.has(heading)) return false
+  // The only debit above some credits is no heading.
+  if (heading.some(({ text }) => /\d/.test(text))) return false
   const cells = [...rows].flatMap((row) => row.filter((cell) => cell.x >= from && right(cell) <= to))
   if (cells.some((cell) => cell.y < heading[0]!.y || to - right(cell) > 0.2 * cell.height)) return false
   // Amounts of one width can also stand on the left, with every heading in the middle of its column.
