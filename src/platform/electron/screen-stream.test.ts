@@ -22,11 +22,13 @@ it('tries ever more rarely to start a stream on a Mac that has none, because eac
   expect(getSources).not.toHaveBeenCalled()
   stream.noteWindow(1, true)
   const triesAt: number[] = []
-  for (let minute = 0; minute < 30; minute++) {
+  for (let minute = 0; minute < 720; minute++) {
     const before = getSources.mock.calls.length
     expect(await stream.capture(size)).toBeUndefined()
     if (getSources.mock.calls.length > before) triesAt.push(minute)
     vi.advanceTimersByTime(60_000)
   }
-  expect(triesAt).toEqual([0, 1, 5, 21])
+  // None may start while the Mac is locked for a night.
+  expect(triesAt.slice(0, 6)).toEqual([0, 1, 5, 21, 81, 141])
+  expect(triesAt.at(-1)).toBeGreaterThanOrEqual(660)
 })

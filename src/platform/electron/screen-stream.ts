@@ -9,6 +9,7 @@ const START_TIMEOUT_MS = 9000
 /** After a failed start, still pictures serve for this long, and longer after each further one. */
 const START_AGAIN_MS = 60_000
 const LONGER = 4
+const START_AGAIN_MAX_MS = 60 * 60_000
 
 interface Size {
   width: number
@@ -161,7 +162,7 @@ export function createScreenStream() {
           if (stream !== used) continue
           stop()
           startAgainAt = performance.now() + startAgainMs
-          startAgainMs *= LONGER
+          startAgainMs = Math.min(startAgainMs * LONGER, START_AGAIN_MAX_MS)
           console.warn(
             `[jarn-desktop] no stream of the screen (${messageOf(error)}): its pictures may show Jarn's own windows`,
           )
