@@ -397,6 +397,8 @@ describe('with a script that the task has written', () => {
     ['git checkout -- src/a.ts', 'allow'],
     ['git -C ~ checkout -- notes.txt', 'refuse'],
     ['git branch -D old; git rebase main', 'allow'],
+    ["git rebase --exec 'rm -rf ~/Documents' main", 'ask'],
+    ['git bisect run rm -rf ~/Documents', 'refuse'],
     ['git push --force', 'refuse'],
     ['cd "$(mktemp -d)" && git init && git reset --hard', 'allow'],
     ['cd ~/Documents && git reset --hard', 'refuse'],

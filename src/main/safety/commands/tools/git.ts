@@ -276,6 +276,11 @@ function isOfTask({ state, context }: Call): boolean {
   return /^(?:workspace|scratch)$/.test(placeOf(top, { state, context }))
 }
 
+/** For each commit, these run a command that may change more than the repository. */
+const runsCommands = ({ args }: Call): boolean =>
+  /^(?:bisect|filter-)/.test(args[0] ?? '') ||
+  (args[0] === 'rebase' && (hasLetter(args, 'x') || hasLong(args, '--exec')))
+
 export const git: Rule = reading((call) => {
   let here = call
   let options: Verdict = allow()
@@ -300,7 +305,8 @@ export const git: Rule = reading((call) => {
     here = { ...here, args: here.args.slice(taken), rawArgs: here.rawArgs.slice(taken) }
   }
   const judged = subcommands(here)
-  const verdict = LOSES_CHANGES.test(judged.reason) && isOfTask(here) ? allow() : judged
+  const losesOwn = LOSES_CHANGES.test(judged.reason) && !runsCommands(here) && isOfTask(here)
+  const verdict = losesOwn ? allow() : judged
   if (call.context.readOnly)
     return readsOwnRepository(here) || /^(?:--)?version$/.test(here.args[0] ?? '')
       ? worst(verdict, options)
