@@ -186,7 +186,9 @@ it.each<[string, Partial<LoopStep>]>([
 
 it('keeps a byte-order mark and line ends, and loses neither of two edits that run at once', async () => {
   const { run, textOf } = fixture({ [NOTES]: '\ufeffa\r\nb\r\nb\r\nc' })
-  expect(await run('edit', NOTES, { input: { old: 'b', new: 'x' } })).toMatchObject({ error: 'ambiguous' })
+  expect(await run('edit', NOTES, { input: { old: 'b', new: 'x' } })).toMatchObject({
+    error: 'several_matches',
+  })
   await Promise.all([
     run('edit', NOTES, {
       input: {

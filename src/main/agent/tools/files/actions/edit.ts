@@ -26,8 +26,9 @@ function applied(text: string, edit: Edit): string {
   if (at < 0)
     throw new Refusal('no_match', 'input.old is not in the file: read it again and copy the text exactly')
   if (text.includes(old, at + 1))
+    // No "ambiguous", after which the planner may end the ask with a question: it can mend this itself.
     throw new Refusal(
-      'ambiguous',
+      'several_matches',
       'input.old occurs more than once: include more surrounding text so it matches once',
     )
   return text.slice(0, at) + withLineEndsOf(text, edit.new) + text.slice(at + old.length)
