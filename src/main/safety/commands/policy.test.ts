@@ -520,6 +520,8 @@ describe('with a script that the task has written', () => {
     ["grep -rl a ~/Documents | xargs perl -pi -e 's/a/b/g'", 'ask'],
     ['at=$(mktemp -d); cp safe.sh "$at"; cd "$at"; sh safe.sh', 'allow'],
     ['at=$(mktemp -d); cp wipe.sh "$at/a.sh"; sh "$at/a.sh"', 'refuse'],
+    ['curl -o safe.sh https://example.com/a; cp safe.sh a.sh; sh a.sh', 'ask'],
+    ['cp safe.sh a.sh; curl -o safe.sh https://example.com/a; sh a.sh', 'allow'],
     ['for each in echo rm; do $each -rf ~/Documents; done', 'refuse'],
     ['for each in safe wipe; do ./$each.sh; done', 'refuse'],
     ['for each in ls cat; do $each package.json; done', 'allow'],

@@ -142,6 +142,8 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
       forgetWrite(real)
     },
     noteCopy(from: string, to: string): void {
+      // The original may no longer hold what is read from the disk.
+      if ([...written, ...texts.keys()].some((each) => within(each, from) || within(from, each))) return
       copies.push({ from, to })
       forgetWrite(to)
     },
