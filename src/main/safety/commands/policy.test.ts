@@ -948,6 +948,11 @@ it.each([
   ['cd ~ && ls\n', 'rm notes.txt', 'refuse'],
   ['cd ~\ncd "$OLDPWD"; cd SCRATCH\n', 'rm notes.txt', 'allow'],
   ['(cd ~ && ls)\n', 'rm notes.txt', 'allow'],
+  ['for each in src; do cd "$each"; npm test; cd ..; done\n', 'rm notes.txt', 'allow'],
+  ['if [ -d src ]; then cd src; ls; cd ..; fi; cd ~\n', 'rm notes.txt', 'refuse'],
+  ['cd src && npm test &\n', 'rm ../notes.txt', 'refuse'],
+  ['pushd ~; ls; popd\n', 'rm notes.txt', 'allow'],
+  ['cd ~ && ls; cd -\n', 'rm notes.txt', 'allow'],
 ])("after %j in a task's shell, answers %j with %s", (earlier, line, verdict) => {
   const sessions = {
     remote: () => undefined,

@@ -11,6 +11,7 @@ import { judgeCode } from './tools/written-script.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from './verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
 import { classifyProse, classifyScript, classifySimple } from './walk/script.ts'
+import { folderAfter } from './walk/typed-folder.ts'
 
 const WORDS_MAX = 400
 /** It does not exist, so every real path counts as outside the task. */
@@ -48,8 +49,6 @@ function onlyOwnSqlIn(line: string): boolean {
 }
 
 const OWN_FILES_MAX = 500
-
-const CHANGES_FOLDER = /(?<=^|[;&]\s*)(?:cd|pushd)\b(?:[ \t]+(?:"[^"\n]*"|'[^'\n]*'|[^\s;&|"']+))*/gm
 
 export type CommandPolicy = ReturnType<typeof createCommandPolicy>
 
@@ -180,11 +179,13 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
       const remotes = [destination, sessions.typedRemote?.(sessionId)].flatMap((each) =>
         each ? classifyCommand('ssh', [each, line], context) : [],
       )
-      const cwd = sessions.folder?.(sessionId)
       // The shell of a task begins in its copy, and goes where the earlier lines have led it.
-      const moves = context.sourcePath === undefined ? [] : sessions.code?.(sessionId).match(CHANGES_FOLDER)
-      const script = [...(moves ?? []), line].join('\n')
-      const local = destination ? allow() : judgeLine(script, context, cwd ? { cwd } : { cwdUnknown: true })
+      const typedFolder = () =>
+        context.sourcePath === undefined
+          ? undefined
+          : folderAfter(sessions.code?.(sessionId) ?? '', start(context))
+      const cwd = sessions.folder?.(sessionId) ?? typedFolder()
+      const local = destination ? allow() : judgeLine(line, context, cwd ? { cwd } : { cwdUnknown: true })
       return decision(worst(local, ...remotes, doubt), remotes.at(-1)?.command ?? line, context)
     },
   }
