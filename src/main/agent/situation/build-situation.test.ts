@@ -145,3 +145,27 @@ it('says nothing when a full-screen change fails', async () => {
     verified: false,
   })
 })
+
+it.each([
+  ['completes', 'second', 'Dear Robin'],
+  ['leaves alone', undefined, undefined],
+])('tells what was looked at for an earlier ask that this one %s: %s', async (_how, follows, read) => {
+  const entry = { at: '', status: 'needs_user', steps: [], outputs: [] }
+  const thread = [
+    {
+      ...entry,
+      ask_id: 'first',
+      said: 'answer it',
+      steps: [{ tool: 'look', state: 'verified' as const, read: 'Dear Robin' }],
+    },
+    { ...entry, ask_id: 'second', said: 'casually', follows: 'first' },
+    { ...entry, ask_id: 'third', said: 'what time is it', status: 'done' },
+  ]
+  const input = { ask_id: 'ask-01', said: 'from Ada', via: 'typed' as const, ...(follows && { follows }) }
+  const { situation } = await buildSituation(
+    input,
+    { thread: () => thread },
+    { tools: ['answer'], now: () => NOW },
+  )
+  expect(situation.thread[0]!.steps[0]!.read).toBe(read)
+})

@@ -6,9 +6,10 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 import { cutBytes, tailBytes } from '../loop/fitting/byte-cuts.ts'
 import { withoutStaleIds } from '../loop/history/focus.ts'
-import { withFewOutputs, withShortTexts } from '../loop/history/thread-entry.ts'
+import { withFewOutputs, withoutLooks, withShortTexts } from '../loop/history/thread-entry.ts'
 import { Handles } from '../names/handles.ts'
 import { bareSituation } from './bare-situation.ts'
+import { followedAsks } from './completed-ask.ts'
 import { fitBytes } from './ladders/byte-ladder.ts'
 import { trimByRelevance } from './ladders/relevance-ladder.ts'
 import { LIMITS } from './limits.ts'
@@ -136,11 +137,12 @@ function assemble(
   const { about = input.said } = input
   const { now, next } = pickEvents(parts.calendar.value ?? [], nowMs)
   const wholeThread = parts.thread.value ?? []
+  const followed = followedAsks(input.follows, wholeThread)
+  const earlier = wholeThread
+    .slice(0, -1)
+    .map((entry) => withShortTexts(followed.includes(entry) ? entry : withoutLooks(entry)))
   // The next ask may be about a text that was pasted into the latest one or written for it.
-  const thread = withoutStaleIds(
-    withFewOutputs([...wholeThread.slice(0, -1).map(withShortTexts), ...wholeThread.slice(-1)]),
-    options.launchedAt,
-  )
+  const thread = withoutStaleIds(withFewOutputs([...earlier, ...wholeThread.slice(-1)]), options.launchedAt)
   const wholeText = parts.screen_text.value ?? ''
   const cutText = cutBytes(wholeText, LIMITS.screenTextBytes)
   const screenText = cutText === wholeText ? wholeText : cutText + SCREEN_CUT_NOTE

@@ -11,7 +11,7 @@ import type { ActionLogEntry, EntryOf } from '../action-log/entries.ts'
 import { foldRecord } from './ask-record.ts'
 import { boundIn } from './bound-referents.ts'
 import { telemetryOf } from './telemetry.ts'
-import { threadEntryOf, withFewOutputs, withShortTexts } from './thread-entry.ts'
+import { threadEntryOf, withFewOutputs, withoutLooks, withShortTexts } from './thread-entry.ts'
 
 const ID = 'abcdef12'
 const common = { ask_id: ID, at: 0 }
@@ -157,13 +157,14 @@ test('a thread entry keeps what commands, projects, services and fetched pages r
   expect(lengths(withFewOutputs([entry])[0]!.steps).filter(Boolean)).toHaveLength(2)
 })
 
-test('a thread entry keeps what a look saw only while the question that it led to is the latest', () => {
+test('a thread entry keeps what a look saw for a question until it is over', () => {
   const end = { t: 'end', ...common, status: 'needs_user', done_basis: 'none', turns: 1, ms: 1 } as const
   const entry = threadEntryOf(
     foldRecord([askEntry(ID, 'answer it'), stepEntry(ID, 'look', { out: 'Dear Robin' }), end])!,
   )
   expect(entry.steps).toMatchObject([{ read: 'Dear Robin' }])
-  expect(withShortTexts(entry).steps).toEqual([{ tool: 'look', state: 'verified' }])
+  expect(withShortTexts(entry).steps).toEqual(entry.steps)
+  expect(withoutLooks(entry).steps).toEqual([{ tool: 'look', state: 'verified' }])
 })
 
 test('a thread entry of an ask without an end lists the changes that it had begun', () => {

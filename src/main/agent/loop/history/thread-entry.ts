@@ -80,11 +80,10 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
 export const withShortTexts = (entry: ThreadEntry): ThreadEntry => ({
   ...entry,
   said: short(entry.said, THREAD_SAID_MAX),
-  steps: entry.steps.map(({ read, ...step }) => ({
+  steps: entry.steps.map((step) => ({
     ...step,
     ...presentFields({
-      // What the user looked at for a question that has been answered may have been closed since.
-      read: KEEPS_OUTPUT.includes(step.tool) && closeUntrusted(short(read, THREAD_OUTPUT_MAX)),
+      read: closeUntrusted(short(step.read, THREAD_OUTPUT_MAX)),
       did: closeUntrusted(short(step.did, THREAD_OUTPUT_MAX)),
     }),
   })),
@@ -93,6 +92,12 @@ export const withShortTexts = (entry: ThreadEntry): ThreadEntry => ({
     answer: short(entry.answer, THREAD_ANSWER_MAX),
     visuals: short(entry.visuals, THREAD_VISUALS_MAX),
   }),
+})
+
+/** Leaves out what the user looked at for an ask that is over: it may have been closed since. */
+export const withoutLooks = (entry: ThreadEntry): ThreadEntry => ({
+  ...entry,
+  steps: entry.steps.map((step) => (KEEPS_OUTPUT.includes(step.tool) ? step : withoutOutput(step))),
 })
 
 const withoutOutput = ({ read: _read, did: _did, ...step }: ThreadStep): ThreadStep => step
