@@ -81,6 +81,7 @@ export const ORDERS_TABLE: readonly OrdersRow[] = (
     ['Range les fichiers de mon bureau', 'move, create?'],
     ['Put my lease into the Public folder', 'move', 'lease'],
     ['Put my will into the Public folder', 'move', 'will'],
+    ['Put letter.doc into the Public folder', 'move', 'letter.doc'],
     ['Put my CV into Public', 'move', 'CV'],
     ['Add my new number to my CV', 'edit', 'CV'],
     ['Mets ma nouvelle adresse dans mon CV et ma lettre', 'edit', 'CV', 'lettre'],

@@ -91,7 +91,10 @@ export function fileMeant(
   const saysWhere = (name: string) => best(name) === 0 && target.some((folder) => namesThing(name, folder))
   const things = names.filter((name) => !namesUsualFolder(name) && !saysWhere(name))
   if (things.length === 0) return 'this'
-  if (things.some((name) => namesThing(name, own) && sharedWords(name, own) >= best(name))) return 'this'
+  const fits = things.map((name) => (sharedWords(name, own) < best(name) ? 0 : sharedWords(name, own)))
+  if (fits.some((words) => words >= 1)) return 'this'
+  // Once "letter.doc" has been moved, "letter.pdf" fits it best.
+  if (fits.some((words) => words > 0)) return 'unknown'
   // A name that fits no file may mean this one.
   if (things.every((name) => best(name) > 0 || FILE_NAME.test(name.trim()))) return 'other'
   return things.some((name) => folders.some((folder) => namesThing(name, folder))) ? 'this' : 'unknown'

@@ -236,6 +236,7 @@ it.each([
 const share = (file: string) => moves(`~/Documents/${file}`, `~/Public/${file}`)
 it.each<[string, Act[], Act]>([
   ['Put my lease into the Public folder', [share('Mietvertrag.pdf')], share('a.pdf')],
+  ['Put letter.doc into the Public folder', [share('letter.doc')], share('letter.pdf')],
   [
     'Leg Pass und Mietvertrag in einen neuen Ordner',
     [
