@@ -446,6 +446,10 @@ describe('with a script that the task has written', () => {
     ["cat > new.py <<END\nopen('/Users/ada/a', 'w')\nEND\npython3 new.py", 'ask'],
     ['echo "rm -rf ~" > new.sh; sh new.sh', 'refuse'],
     ["cat > new.js <<END\nrequire('pg').query('truncate table notes')\nEND\nnode new.js", 'refuse'],
+    [
+      "cat > new.js <<'END'\nrequire('pg').query('delete from notes where seen < $1', [at])\nEND\nnode new.js",
+      'refuse',
+    ],
     ['sqlite3 shop.db "drop table if exists orders"', 'allow'],
     ['sqlite3 ~/books.db "drop table books"', 'refuse'],
     ['psql -c "drop table books"', 'refuse'],

@@ -33,7 +33,7 @@ export const DESTRUCTIVE_SQL = 'runs SQL that drops, truncates or deletes data'
 
 /** A server or a test deletes such rows one by one, as in "delete from notes where id = ?". */
 const DELETES_BOUND_ROWS =
-  /\bdelete\s+from\s+["`\w.]+\s+where\s+["`\w.]+\s*(?:[<>]?=|[<>]|in\s*\()\s*(?:\?|%s|\$\d|\$\{|[:@]\w)/gi
+  /\bdelete\s+from\s+["`\w.]+\s+where\s+["`\w.]+\s*(?:=|in\s*\()\s*(?:\?|%s|\$\d|\$\{|[:@]\w)/gi
 
 export const sqlIn = (code: string) => holdsSql(code.replace(DELETES_BOUND_ROWS, ''))
 
