@@ -32,6 +32,10 @@ const QUOTED_DOCUMENT = /\$\(cat <<-?\s*'(\w+)'\n((?:(?!\1\n)[^\n]*\n)*?)\1\n\s*
 /** "((at++))" and "((at = 0; at < 3; at++))", which run nothing. */
 const ARITHMETIC = /\(\((?=[^)]*(?:[=<>]|\+\+|--))(?:[^()'"`\\]|(?<!\$)\([^()'"`\\]*\))*\)\)/y
 
+/** '${data:+-d "$data"}', which gives these words only if the variable has a value. */
+const OPTIONAL_WORDS =
+  /\$\{\w+:?\+((?:[^\s"'`\\{}$#;&|<>()]|[ \t]|\$\w+(?!\w)|"(?:[^"`\\{}$]|\$\w+(?!\w))*")+)\}(?=[\s;&|)]|$)/y
+
 class Lexer {
   readonly tokens: ShellToken[] = []
   readonly #text: string
@@ -42,8 +46,6 @@ class Lexer {
   /** Where the current word begins in the text. */
   #wordAt = 0
   readonly #readsComments: boolean
-  /** The open braces since the first "${name:+" of an open one. */
-  #optional: ('optional' | 'other')[] = []
   #documents: { delimiter: ShellWord; expands: boolean; stripsTabs: boolean }[] = []
 
   constructor(text: string, readsComments = true) {
@@ -140,17 +142,22 @@ class Lexer {
     if (isUnsure) word.unsure = true
   }
 
+  #readOptionalWords(): boolean {
+    OPTIONAL_WORDS.lastIndex = this.#at
+    const [whole = '', words = ''] = OPTIONAL_WORDS.exec(this.#text) ?? []
+    for (const token of lex(words))
+      if (token.kind === 'word')
+        this.tokens.push({ ...token, word: { ...token.word, unsure: true, isOptional: true } })
+    this.#at += whole.length
+    return whole !== ''
+  }
+
   /** Reads what begins with "$" or a backquote. */
   #readExpansion(isQuoted: boolean): void {
+    if (!isQuoted && !this.#word && this.#readOptionalWords()) return
     if (!isQuoted) this.#bare += '$'
     const ahead = this.#text.slice(this.#at, this.#at + 80)
-    const optional = isQuoted ? undefined : /^\$\{\w+:?\+/.exec(ahead)?.[0]
-    if (optional) {
-      // In 'curl ${data:+-d "$data"}', the words in the braces are arguments like the others, if the variable has a value.
-      this.#at += optional.length
-      this.#current.unsure = true
-      this.#optional.push('optional')
-    } else if (ahead.startsWith('$(')) this.#readParenthesised('$()')
+    if (ahead.startsWith('$(')) this.#readParenthesised('$()')
     else if (this.#text[this.#at++] === '`') {
       const inner = this.#until('`')
       this.#addSubstitution(inner, '$()', inner.includes('\\'))
@@ -250,13 +257,11 @@ class Lexer {
     if (char === ' ' || char === '\t') this.#endWord()
     else if (char === '"') this.readQuoted('"')
     else if (char === "'") this.#current.value += this.#until("'")
-    else if (char === '}' && this.#optional.pop() === 'optional') return
     else if (char === '\\') {
       const escaped = this.#text[this.#at++]
       if (escaped === undefined) this.#current.unsure = true
       else if (escaped !== '\n') this.#current.value += escaped
     } else {
-      if (char === '{' && this.#optional.length > 0) this.#optional.push('other')
       this.#current.value += char
       this.#bare += char
     }

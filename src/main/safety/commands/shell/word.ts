@@ -7,6 +7,8 @@ export interface ShellWord {
   dynamic: boolean
   /** A shell may end this word elsewhere than the reader does, so commands could hide in or after it. */
   unsure?: true
+  /** The command may also run without it. */
+  isOptional?: true
   /** The value lacks a backslash that a shell keeps inside double quotes. */
   lossy?: true
   /** It stands in quotes as a whole, so that a shell never splits its value into several words. */

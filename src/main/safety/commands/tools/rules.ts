@@ -139,8 +139,10 @@ function isListed({ commands, index }: Call): boolean {
 
 function ruleVerdict(call: Call, rule: Rule | undefined): Verdict {
   const { name, original, state, context } = call
+  // After "SUDO=", "$SUDO rm a" runs "rm a".
+  if (!original) return call.rawArgs.length > 0 ? call.again(call.rawArgs) : allow()
   // What a known program would do counts all the same, because "${FILES[@]}" may run the list.
-  if (!original || (!rule && isListed(call))) return allow()
+  if (!rule && isListed(call)) return allow()
   // A program that came with a project may do more than its name says.
   if (context.readOnly && (!isSystemProgram(original) || projectChoosesProgram(name, call)))
     return refuse('is not known to only read')

@@ -170,6 +170,8 @@ export function classifySimple(
     writeTargets([target.value], where, APPENDING_REDIRECTS.has(operator) ? 'appends' : 'replaces'),
   )
   noteWrittenText(simple, where)
+  const position = { ...where, commands, index, fedArgs: false, isDirect: true, prefix: new Map() }
+  const always = simple.words.filter(({ isOptional }) => !isOptional)
   return worst(
     secretReads(simple, where),
     printsSecretVariable(texts, { commands, state: where.state }),
@@ -178,14 +180,8 @@ export function classifySimple(
     ...documents.map((body) => classifyScript(body, deeper(where, { prose: true }))),
     blockedReach(simple, where),
     ownDataReach(simple, where),
-    classifyWords(simple.words, {
-      ...where,
-      commands,
-      index,
-      fedArgs: false,
-      isDirect: true,
-      prefix: new Map(),
-    }),
+    classifyWords(simple.words, position),
+    always.length < simple.words.length ? classifyWords(always, position) : allow(),
     !where.state.prose && !where.state.scriptFolder && isMisread(simple)
       ? ask('is written in a way this task cannot check')
       : allow(),
