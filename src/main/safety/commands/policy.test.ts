@@ -450,6 +450,8 @@ describe('with a script that the task has written', () => {
       "cat > new.js <<'END'\nrequire('pg').query('delete from notes where seen < $1', [at])\nEND\nnode new.js",
       'refuse',
     ],
+    [`python3 -c 'create_engine("sqlite:///shop.db").execute("drop table notes")'`, 'allow'],
+    [`python3 -c 'create_engine(getenv("DB", "sqlite:///shop.db")).execute("drop table notes")'`, 'refuse'],
     ['sqlite3 shop.db "drop table if exists orders"', 'allow'],
     ['sqlite3 ~/books.db "drop table books"', 'refuse'],
     ['psql -c "drop table books"', 'refuse'],

@@ -17,8 +17,9 @@ const LEADS_OUT =
 const NAMES_PATH = /^(?:~|\/.|\.\.(?:\/|$))|\/\.\.(?:\/|$)/
 const PLAIN_OPTION = /^-(?:[nplaweEcuBOsir0]+|r[\w/-]+|M[\w:]+|F[\\\w,;:|+*.\s-]{1,8})$/
 
+/** As the other choice of 'getenv("DATABASE_URL", "sqlite:///a.db")', it may be a server all the same. */
 const OPENS_FILE =
-  /\bsqlite3\.connect\b|["'](?:better-sqlite3|sqlite3|(?:node|bun):sqlite)["']|["']sqlite:\/\/\/\w/
+  /\bsqlite3\.connect\b|(?<!(?:,|\bor|\|\||\?\?)\s*)["'](?:(?:better-sqlite3|sqlite3|(?:node|bun):sqlite)["']|sqlite:\/\/\/\w)/
 const OPENS_SERVER = /\b(?:psycopg\w*|\w*mysql\w*|asyncpg|pyodbc|django|mssql|postgres\w*)\b|["']pg["']/i
 
 /** The files of SQLite that a task may open are its own: `judgeCode` asks about any other. */
