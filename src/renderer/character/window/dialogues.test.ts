@@ -117,6 +117,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['play some jazz'] },
   ],
   [
+    'the only work, when it is asked for long after a timer has ended',
+    ['set a timer for 5 minutes', waits(30), "how's it going?"],
+    {},
+  ],
+  [
     'what the planner did last, after a long silence',
     ['play some jazz', answers('Playing jazz.'), waits(15), 'stop it'],
     { asks: ['play some jazz', 'stop it'] },
