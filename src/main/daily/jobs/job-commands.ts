@@ -62,7 +62,11 @@ export function createJobCommands(
         line: "I couldn't work out when that should run. Try something like every weekday at 9.",
       }
 
-    const moved = movesLast && store.own().find((job) => mayMove(job, trigger))
+    const hasAsk = (job: ScheduledJob) => job.ask.toLowerCase() === ask.toLowerCase()
+    const movable = movesLast ? store.own().filter((job) => mayMove(job, trigger)) : []
+    const latest = movable.find(({ id }) => id === last.id)
+    // The user may have named another job than the last one.
+    const moved = latest && hasAsk(latest) ? latest : (movable.find(hasAsk) ?? latest)
     if (moved) {
       store.reschedule(moved, trigger)
       last.touch(moved, true)
@@ -75,11 +79,7 @@ export function createJobCommands(
 
     const known = store
       .own()
-      .find(
-        (job) =>
-          job.ask.toLowerCase() === ask.toLowerCase() &&
-          isDeepStrictEqual(givenTrigger(job.trigger), givenTrigger(trigger)),
-      )
+      .find((job) => hasAsk(job) && isDeepStrictEqual(givenTrigger(job.trigger), givenTrigger(trigger)))
     if (known) {
       last.touch(known, true)
       const line = `You already have that job: "${known.name}", ${describeTrigger(known.trigger, now)}. I kept the one you have.`
@@ -118,9 +118,8 @@ export function createJobCommands(
     return { ok: true, line: createdLine(job, now), job }
   }
 
-  /** Whether it is the job that was spoken of last, and still runs as often with the other time. */
+  /** Whether the job still runs as often with the other time. */
   const mayMove = (job: ScheduledJob, trigger: JobTrigger): boolean =>
-    job.id === last.id &&
     job.trigger.kind === 'clock' &&
     trigger.kind === 'clock' &&
     isOnce(job) === isOnce({ trigger }) &&

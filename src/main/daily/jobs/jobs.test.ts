@@ -548,10 +548,18 @@ it('gives the job that was just made another time when the planner says so', asy
   const plan = (text: string, movesLast?: true) => jobs.ask(text, { isPlanned: true, movesLast })
   expect((await plan('every weekday at 9am, check the build', true)).line).toContain('every weekday at 9')
   expect(jobs.store.own()).toMatchObject([{ trigger: { schedule: { hour: 9 } } }])
+  await jobs.say('every weekday at 8, list my new files')
+  await plan('every weekday at 10am, check the build', true)
+  expect(jobs.store.own().map(({ trigger }) => trigger)).toMatchObject([
+    { schedule: { hour: 10 } },
+    { schedule: { hour: 8 } },
+  ])
   // A single run does not take the place of a routine.
   await plan('at 3pm, check the build', true)
   await plan('every weekday at 5pm, check the build')
-  expect(jobs.store.own()).toHaveLength(3)
+  await plan('every weekday at 6pm, check the build', true)
+  expect(jobs.store.own()).toHaveLength(4)
+  expect(jobs.store.own()).toMatchObject([{ trigger: { schedule: { hour: 10 } } }, {}, {}, {}])
 })
 
 it('steers a ready-made routine by its title, and makes it when it is turned on', async () => {
