@@ -60,7 +60,8 @@ export function toldTask(task: BackgroundTask, choice: string, said: string): st
   return choice === YES_NO[0] ? [choice, said] : [said]
 }
 
-const STOP_RE = phrase`^(?:no,? )?(stop|cancel|abort|quit)(?: (?:it|that|this|(?:the|this|that) task))?$`
+/** To "Shall I replace the logo?", "no, stop" is an answer, and "no, stop the task" is none. */
+const STOP_RE = phrase`^(?:no,? (?=.* task$))?(stop|cancel|abort|quit)(?: (?:it|that|this|(?:the|this|that) task))?$`
 
 /** Whether the words stop the task that has asked, as "stop it" does. They may also answer a question about stopping. */
 export function stopsAsking(text: string, { question = '' }: BackgroundTask): boolean {

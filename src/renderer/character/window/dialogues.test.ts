@@ -201,6 +201,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     [asks('Which port, 3000 or 8080?'), waits(15), says('weather in Berlin')],
     { asks: ['weather in Berlin'] },
   ],
+  ['a plain no', [asks('Shall I replace the logo?'), 'no, stop'], { told: ['no, stop'] }],
   [
     'the task that was spoken of',
     [asks('Which port, 3000 or 8080?'), 'how is the shop task going?', '8080'],
