@@ -203,8 +203,10 @@ export class AskIntake {
   /** Hands the words to whoever waits for a reply, and routes them when nobody takes them. */
   #offer(ask: string, input: InputKind, route: () => unknown): void {
     const taken = this.claims.offer(ask, input)
-    if (typeof taken === 'boolean') taken || route()
-    else withoutWaiting(async () => (await taken) || route())
+    if (typeof taken !== 'boolean') withoutWaiting(async () => (await taken) || route())
+    else if (!taken) route()
+    // Nothing follows, and the island would go on showing that Jarn thinks.
+    else if (plainReply(ask) === 'wait') this.#show({ transcript: '', thinking: false })
   }
 
   #takeDuringAsk(ask: string, source: 'voice' | 'typed'): boolean {

@@ -352,3 +352,14 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   for (const turn of turns) await (typeof turn === 'string' ? page.ask(turn) : turn(page))
   expect(page.outcome()).toEqual(outcome)
 })
+
+it('shows no more that Jarn thinks when the user has asked for a moment', async () => {
+  const page = await openBesideTask()
+  await page.ask('what is the capital of Peru?')
+  await answers('Lima.', { next: SIGHTS })(page)
+  // The end of a capture leaves this on the island.
+  void window.jarn.islandUpdate({ transcript: 'hold on', thinking: true })
+  await says('hold on')(page)
+  expect(page.island()).toMatchObject({ transcript: '', thinking: false })
+  expect(page.island().answer).toContain(SIGHTS.line)
+})
