@@ -53,6 +53,7 @@ it.each([
   ['can you mind the step', 'Mind the step'],
   ['what did i send to Mara?', 'What did I send to Mara?'],
   ['find the note i wrote', 'Find the note I wrote'],
+  ['am i free tomorrow', 'Am I free tomorrow'],
   ['lancia i test', 'Lancia i test'],
   ['hai trovato i test?', 'Hai trovato i test?'],
   [' ', TITLE_FALLBACK],

@@ -88,7 +88,7 @@ function withoutTakenBack(text: string): string {
 }
 
 const QUESTION_OR_WISH_RE =
-  /\?$|^(?:what|who|when|where|why|how|which|is|are|do|does|did|can|could|will|should|i(?:['’]d| would)? (?:need|want|like))\b/i
+  /\?$|^(?:what|who|when|where|why|how|which|is|are|am|was|were|have|do|does|did|can|could|will|should|i(?:['’]d| would)? (?:need|want|like))\b/i
 const isRequest = (sentence: string) =>
   QUESTION_OR_WISH_RE.test(sentence) || hasVerbHead(imperativeOf(sentence))
 
@@ -120,6 +120,15 @@ function withoutLoneVerb(text: string): string {
   return isVerb ? text.slice(0, -clause.length) : text
 }
 
+/** In other languages than English, a lone "i" is an article or "and", as in "Lancia i test". */
+export function withCapitalI(title: string): string {
+  const isEnglish = isRequest(title.replace(/\?+$/, ''))
+  return title.replace(
+    isEnglish ? /(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b|[\s,?!]|$)/g : /(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b)/g,
+    'I',
+  )
+}
+
 function titleOf(ask: string, maxWords: number): { title: string; endsMidClause: boolean } {
   const words = askUserWords(ask)
   let text = tidy(words.replace(URL_WITH_PREPOSITION_RE, ' '))
@@ -133,11 +142,8 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
   const title = whole
     .replace(kept.clipped ? /[\s,;:(.!-]+$/ : /[\s,;:(-]+$/, '')
     .replace(/ (?=[,.;:](?: |$))/g, '')
-    .replace(/(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b)/g, 'I')
-  // In other languages the word is an article or "and", as in "Lancia i test".
-  const isEnglish = isRequest(title.replace(/\?+$/, ''))
   return {
-    title: capitalised(isEnglish ? title.replace(/(?<=^|\s)i(?=[\s,?!]|$)/g, 'I') : title) || TITLE_FALLBACK,
+    title: capitalised(withCapitalI(title)) || TITLE_FALLBACK,
     endsMidClause: kept.clipped && whole === kept.text && !/[,;:.!?]$/.test(whole),
   }
 }

@@ -164,8 +164,9 @@ it.each([
     'Fix the login page for the people who use the old address…',
   ],
   ['fix the login page, i think it is broken please', 'Fix the login page, I think it is broken'],
-])('grows the title with the words of the request %j', (goal, headline) => {
-  expect(backgroundTaskHeadline(sampleTask({ title: 'Fix the login page', goal }), 60)).toBe(headline)
+  ['otwórz stronę i zapisz ją', 'Otwórz stronę i zapisz ją', 'Otwórz stronę'],
+])('grows the title with the words of the request %j', (goal, headline, title = 'Fix the login page') => {
+  expect(backgroundTaskHeadline(sampleTask({ title, goal }), 60)).toBe(headline)
 })
 
 it('names a task without a title of its own by its request, without the path of the project', () => {

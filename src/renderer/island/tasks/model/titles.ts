@@ -1,4 +1,4 @@
-import { askUserWords, taskDisplayTitle } from '../../../../shared/asks/display-title.ts'
+import { askUserWords, taskDisplayTitle, withCapitalI } from '../../../../shared/asks/display-title.ts'
 import { isDefaultTitle } from '../../../../shared/tasks/states.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
@@ -54,9 +54,6 @@ export function backgroundTaskHeadline(task: Titled, limit = HEADLINE_MAX_CHARS)
   }
   dropEnd(ROW_TRAIL)
   if (isCut) dropEnd(OPEN_ENDS)
-  const line = taken
-    .join(' ')
-    .replace(isCut ? /[\s,;:(-]+$/ : /[\s,;:(.!?-]+$/, '')
-    .replace(/(?<![\p{L}\p{N}'’])i(?=['’](?:m|ve|ll|d)\b|[^\p{L}\p{N}'’]|$)/gu, 'I')
-  return capitalised(line) + (isCut ? '…' : '')
+  const line = taken.join(' ').replace(isCut ? /[\s,;:(-]+$/ : /[\s,;:(.!?-]+$/, '')
+  return capitalised(withCapitalI(line)) + (isCut ? '…' : '')
 }
