@@ -16,7 +16,7 @@ it.each([
   ['tonight', '28.12. 18h', '29.12. 0h'],
   ['tomorrow morning', '29.12. 0h', '29.12. 12h'],
   ['on Tuesday', '29.12. 0h', '30.12. 0h'],
-  ['next Tuesday', '5.1. 0h', '6.1. 0h'],
+  ['next Tuesday', '29.12. 0h', '30.12. 0h'],
   ['next Thursday afternoon', '31.12. 12h', '31.12. 18h'],
   ['Thursday next week', '7.1. 0h', '8.1. 0h'],
   ['this weekend', '2.1. 0h', '4.1. 0h'],

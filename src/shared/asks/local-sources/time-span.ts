@@ -93,9 +93,8 @@ const DAY_FORMS: [form: RegExp, read: (said: Said, today: Date, direction: TimeD
           ]
         if (which === 'last' || (!which && direction === 'back'))
           return [addDays(today, untilWeekday(name, today, true) - 7), 1]
-        const days = untilWeekday(name, today, which === 'this')
-        // Nobody calls tomorrow "next Tuesday".
-        return [addDays(today, which === 'next' && days === 1 ? 8 : days), 1]
+        // "Next Tuesday" is the coming one, as in a reminder.
+        return [addDays(today, untilWeekday(name, today, which === 'this')), 1]
       },
     ],
     [

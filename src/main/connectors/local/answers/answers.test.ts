@@ -219,7 +219,7 @@ const DAILY = Array.from({ length: 14 }, (_, at) => {
 it.each([
   ['when am I free next week', { events: DAILY }, 'fallback'],
   [
-    'when am I free next Tuesday',
+    'when am I free on January 5',
     { events: DAILY },
     "You're free on Tuesday, January 5 from 8 AM to 9:30 AM and",
   ],
