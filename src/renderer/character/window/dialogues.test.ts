@@ -117,6 +117,16 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['play some jazz'] },
   ],
   [
+    'the timer that was set last, when a length is said after a long silence',
+    ['set a timer for 90 minutes', waits(30), 'add 5 minutes', waits(30), 'delete it'],
+    { asks: ['delete it'], timers: 1 },
+  ],
+  [
+    'what is on the screen',
+    ['set a timer for 90 minutes', waits(30), 'make it 20'],
+    { asks: ['make it 20'], timers: 1 },
+  ],
+  [
     'the only work, when it is asked for long after a timer has ended',
     ['set a timer for 5 minutes', waits(30), "how's it going?"],
     {},

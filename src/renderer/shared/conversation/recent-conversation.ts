@@ -99,7 +99,7 @@ export class RecentConversation {
     const { at = 0 } = last ?? {}
     const about = this.#chatAt > at ? undefined : last?.about
     const isSilence = now - Math.max(at, this.#chatAt) > DEFAULT_MAX_AGE_MS
-    return isSilence ? about && { ...about, isNew: false } : (about ?? null)
+    return isSilence ? about && { ...about, isNew: false, isOld: true } : (about ?? null)
   }
 
   /** A repeat of the newest turn is reported only when it makes a spoken line the answer. Returns an unsubscribe function. */

@@ -6,6 +6,8 @@ export interface About {
   id: string
   /** The line tells that it was made, so "never mind" takes it back. */
   isNew?: boolean
+  /** The line came before a long silence. */
+  isOld?: true
 }
 
 export interface ConversationTurn {

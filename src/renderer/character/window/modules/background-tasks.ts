@@ -163,12 +163,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return about?.kind === 'task' ? tasks.find(({ id }) => id === about.id) : undefined
   }
 
-  /** The `ask` itself may be recorded already. */
-  const isSilenceBefore = (ask: string) => recent.recentTurns().every(({ text }) => text === ask.trim())
-
   /** "It" after a silence. An order may then also mean what an earlier ask began, such as music. */
   function talkAfterSilence(ask: string): TaskTalk | null {
-    if (recent.spokenOf(ask) === null || !isSilenceBefore(ask)) return null
+    const about = recent.spokenOf(ask)
+    if (about === null || (about && !about.isOld)) return null
     const talk = taskTalkOf(ask, tasks)
     const isFirst = recent.priorUserAsk(ask, { maxAgeMs: Number.POSITIVE_INFINITY }) === undefined
     return talk?.kind === 'check-in' || isFirst ? talk : null

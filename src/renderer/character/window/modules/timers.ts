@@ -1,4 +1,7 @@
+import { DURATION } from '../../../../shared/asks/times/duration.ts'
 import { operationId } from '../../../../shared/daily/operations.ts'
+import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { About } from '../../../shared/conversation/transcript.ts'
@@ -18,6 +21,8 @@ interface TimersDeps {
 
 const QUESTION_HOLD_MS = 60_000
 
+const DURATION_RE = phrase`\b(?:${DURATION})`
+
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
 export function mountTimers({ jarn, controller, recent }: TimersDeps): () => void {
   const { task, telemetry, local, questions } = controller
@@ -28,7 +33,10 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
   /** The timer that "it" means. */
   function timerSpokenOf(said: string): About | undefined {
     const about = recent.spokenOf(said)
-    return about?.kind === 'timer' ? about : undefined
+    if (about?.kind !== 'timer') return undefined
+    // After a silence, "delete it" and "make it 20" may also mean something on the screen.
+    const isVague = readsAsTimerChange(said) && !isInterruptWord(said) && !DURATION_RE.test(said)
+    return about.isOld && isVague ? undefined : about
   }
 
   async function answerTimerAsk(said: string, onTaken?: () => void) {
