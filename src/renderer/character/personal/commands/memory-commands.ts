@@ -152,7 +152,7 @@ export class MemoryCommands {
   /** The note that was saved directly before the ask. */
   #justSaved(ask: string): MemoryItem | null {
     const about = this.#spokenOf(ask)
-    if (about?.kind !== 'note' || !this.#memory.memoryEnabled()) return null
+    if (about?.kind !== 'note' || about.isOld || !this.#memory.memoryEnabled()) return null
     return this.#memory.readMemory().find(({ id }) => id === about.id) ?? null
   }
 

@@ -140,6 +140,15 @@ it.each([
   expect([notes(), stops(), requests().length]).toEqual([[], [], running.length])
 })
 
+it.each(['delete it', 'no, the 14th'])('leaves a note alone at "%s" long after it was saved', async (ask) => {
+  const page = await windowOn()
+  await page.ask('remember that the party is on the 12th')
+  const saved = page.notes()
+  await page.wait(30 * 60_000)
+  await page.ask(ask)
+  expect([page.notes(), page.requests().map(({ said }) => said)]).toEqual([saved, [ask]])
+})
+
 it.each([
   ['forget that I like tea', 'open Notes'],
   ['be brief', 'open Notes'],
