@@ -207,6 +207,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['yes'] },
   ],
   [
+    'something else than that task',
+    [asks('Which port, 3000 or 8080?'), (page) => page.stop(), waits(15), 'stop'],
+    { asks: ['stop'] },
+  ],
+  [
     'an ask of its own, when it is spoken after a long silence',
     [asks('Which port, 3000 or 8080?'), waits(15), says('weather in Berlin')],
     { asks: ['weather in Berlin'] },

@@ -227,7 +227,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** Stops the task that asked last, if the words mean it. */
   function stopAsking(ask: string, source: 'voice' | 'typed'): boolean {
-    const asked = spokenOf(ask)
+    const asked = askedLast(ask)
     if (asked?.status !== 'waiting_for_input' || !stopsAsking(ask, asked)) return false
     recent.recordConversationTurn('user', ask, source)
     void stop([asked]).then((told) => tell(told))
@@ -369,10 +369,12 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const isSilence = () => recent.recentTurns({ maxTurns: 1 }).length === 0
 
   /** After a silence, a question takes an answer only while its card is up. */
-  function askingNow(words: string): BackgroundTask | undefined {
+  function askedLast(words: string): BackgroundTask | undefined {
     const last = spokenOf(words)
-    return askingTask(words, tasks, isSilence() && last?.id !== shownId ? undefined : last)
+    return isSilence() && last?.id !== shownId ? undefined : last
   }
+
+  const askingNow = (words: string) => askingTask(words, tasks, askedLast(words))
 
   /** Then, spoken words are more often a new ask, as typed ones are. */
   const answersFreely = (text: string, asking: BackgroundTask, source: 'voice' | 'typed') =>
