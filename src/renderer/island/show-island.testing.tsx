@@ -1,10 +1,11 @@
 import './island.css'
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { soon } from '../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../shared/island/state.ts'
+import { createSerialQueue } from '../../shared/util/serial-queue.ts'
 import { Island } from './island.tsx'
 import { playMainProcess } from './main-process.testing.ts'
 
@@ -23,6 +24,9 @@ const { setTimeout } = window
 window.setTimeout = ((run: TimerHandler, ms = 0, ...args: unknown[]) =>
   setTimeout(run, ms < SHORTEST_LINE_MS ? ms : NEVER_MS, ...args)) as typeof setTimeout
 
+/** A size that is set before the last one has taken effect may be ignored, and clicks then miss the window. */
+const resize = createSerialQueue()
+
 export const button = (name: string) => page.getByRole('button', { name, exact: true })
 export const shownMode = () => document.querySelector<HTMLElement>('.notch')?.dataset.mode
 
@@ -36,9 +40,10 @@ type Options = Parameters<typeof playMainProcess>[0] & { bridge?: Bridge }
 export async function showIsland(state: IslandState, { bridge = {}, ...options }: Options = {}) {
   const main = playMainProcess({
     state,
-    onWindowSize: ({ width, height }) => void page.viewport(width, height),
+    onWindowSize: ({ width, height }) => void resize(() => page.viewport(width, height)),
     ...options,
   })
+  onTestFinished(() => resize(() => {}))
   Object.assign(window.jarnIsland, bridge.jarnIsland)
   Object.assign(window.jarnConnectors, bridge.jarnConnectors)
   await render(<Island />)
