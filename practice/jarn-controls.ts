@@ -9,6 +9,7 @@ const SUMMON_AGAIN_MS = 7000
 const PRESS_WAIT_MS = 15_000
 const PRESS_LOOK_MS = 250
 const ENTER_WAIT_MS = 10_000
+const SENT_LOOK_MS = 1000
 
 /** The titles of Jarn's windows, by their pages. */
 const WINDOWS: Record<string, string> = {
@@ -92,7 +93,7 @@ const ENTER_ARRIVED = `Promise.race([
 /**
  * A script that returns whether the Enter after this text was ignored. A question or a card that has just come up takes the
  * keys for typing that was meant for another app, and the field then keeps the text. On a busy machine, a text that was
- * sent also stays there for a moment.
+ * sent also stays there for a moment, and one that Jarn could not take yet comes back into the panel's field.
  */
 const ignoredEnter = (text: string) => `(async () => {
   const keepsText = () => [...document.querySelectorAll('input, textarea')].some(
@@ -100,7 +101,11 @@ const ignoredEnter = (text: string) => `(async () => {
       ['Your answer', 'Ask Jarn'].includes(ariaLabel) && !readOnly && value === ${JSON.stringify(text)}
   )
   const deadline = Date.now() + ${ENTER_WAIT_MS}
-  while (keepsText() && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 50))
+  const wait = () => new Promise((resolve) => setTimeout(resolve, 50))
+  while (keepsText() && Date.now() < deadline) await wait()
+  const sentAt = Date.now()
+  while (!keepsText() && document.querySelector('.notch[data-mode=panel]') && Date.now() - sentAt < ${SENT_LOOK_MS})
+    await wait()
   return keepsText()
 })()`
 
