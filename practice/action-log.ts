@@ -3,9 +3,19 @@ import { join } from 'node:path'
 import type { ActionLogEntry } from '../src/main/agent/loop/action-log/entries.ts'
 import { parseJson } from '../src/shared/util/json.ts'
 
+function namesUnder(folder: string): string[] {
+  try {
+    return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  } catch (error) {
+    // Jarn may delete a folder below this one while it is read.
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+    return existsSync(folder) ? namesUnder(folder) : []
+  }
+}
+
 /** The paths of the files under a folder whose names end like this. Empty while the folder does not exist. */
 export const filesUnder = (folder: string, ending: string): string[] =>
-  (existsSync(folder) ? readdirSync(folder, { recursive: true, encoding: 'utf8' }) : [])
+  namesUnder(folder)
     .filter((name) => name.endsWith(ending))
     .sort()
     .map((name) => join(folder, name))
