@@ -22,7 +22,7 @@ beforeEach(() => {
 
 function capturing(
   replies: ScreenSource[][],
-  { allowed = true, status = 'granted', areas = [] as Frame[] | Error } = {},
+  { allowed = true, status = 'granted', cached = '', areas = [] as Frame[] | Error } = {},
 ) {
   const screen = {
     displays: () => displays,
@@ -32,8 +32,10 @@ function capturing(
   }
   const permissions = {
     screenAccessStatus: () => status,
-    refreshPermissionState: async () => ({ screenRecording: status }),
-    recoverTransientCaptureFailure: async () => false,
+    refreshPermissionState: async (afresh?: boolean) => ({
+      screenRecording: afresh ? status : cached || status,
+    }),
+    recoverTransientCaptureFailure: async () => true,
     noteScreenCaptureFailure: vi.fn(),
     checkScreenAccess: () => true,
     surfacePermissionCard: vi.fn(),
@@ -71,6 +73,12 @@ it.each([
   })
   expect(screen.capture).not.toHaveBeenCalled()
   expect(permissions.surfacePermissionCard).toHaveBeenCalledTimes(cards)
+})
+
+it('pictures the screen without a card right after the user has granted it', async () => {
+  const { capture, permissions } = capturing([[await source(1, 'white')]], { cached: 'denied' })
+  expect((await capture.captureScreenJpeg()).screenshot).not.toBe('')
+  expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
 })
 
 it('asks for no permission for a picture that its caller can do without', async () => {

@@ -45,13 +45,15 @@ export function createCaptureSources({
   withStealth,
 }: CaptureSourcesDeps) {
   const showCard = (reason: string) => void permissions.surfacePermissionCard({ scope: ['screen'], reason })
-  const granted = async () => (await permissions.refreshPermissionState()).screenRecording === 'granted'
+  const granted = async (afresh = false) =>
+    (await permissions.refreshPermissionState(afresh)).screenRecording === 'granted'
 
   async function capturePermissionReady(): Promise<boolean> {
     if (os.name !== 'darwin' || (await granted())) return true
+    // The last check may predate the grant, and the card would ask for what the user has just given.
     if (
       (await permissions.recoverTransientCaptureFailure(permissions.screenAccessStatus())) &&
-      (await granted())
+      (await granted(true))
     )
       return true
     showCard(missingReason(countedApp()))

@@ -58,7 +58,8 @@ export interface WindowFramesDeps {
   listWindows: Windows['listWindows']
   elementsAtDetailed: Accessibility['elementsAtDetailed']
   readLive(): PerceptionSnapshot | null
-  captureRegionJpeg: ScreenCapture['captureRegionJpeg']
+  /** Shows no card, because the user may be typing an ask. */
+  captureRegionJpeg: ScreenCapture['captureRegionQuietly']
   captureWindowPng: PngCapture['captureWindowPng']
   screenCaptureAllowed(): boolean
   screenRecordingGranted(): boolean
