@@ -27,7 +27,7 @@ export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
     sendPasswordReset: (email: string) => invokeOp(auth, 'jarn:auth:sendPasswordReset', email),
     resendConfirmation: (email: string) => invokeOp(auth, 'jarn:auth:resendConfirmation', email),
     signOut: () => invokeOp(auth, 'jarn:auth:signOut'),
-    onAuthChanged: (callback: (signedIn: boolean) => void) =>
+    onAuthChanged: (callback: (signedIn: boolean, userId: string | null) => void) =>
       onDomainEvent(auth, 'jarn:authChanged', callback),
   }
 }

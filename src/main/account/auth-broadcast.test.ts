@@ -11,8 +11,8 @@ it('runs the steps of the areas, and then notifies every window once', () => {
   const [island, character, setup, gone] = [fakeWindow(), fakeWindow(), fakeWindow(), fakeWindow()]
   const heard: string[] = []
   for (const [name, { endpoint }] of Object.entries({ island, character, setup, gone }))
-    createJarn(createIpcClient(endpoint), 'darwin').onAuthChanged((signedIn) =>
-      heard.push(`${name} ${signedIn}`),
+    createJarn(createIpcClient(endpoint), 'darwin').onAuthChanged((signedIn, userId) =>
+      heard.push(`${name} ${signedIn} ${userId}`),
     )
   gone.window.destroy()
   const bringSetupFront = vi.fn()
@@ -20,15 +20,21 @@ it('runs the steps of the areas, and then notifies every window once', () => {
     windows: { all: () => [setup, gone, character, island].map(({ window }) => window) },
     getIslandWindow: () => island.window,
     getCharacterWindow: () => character.window,
+    userId: () => 'ada',
     // The tray's step reads the new state.
     changeAccount: (signedIn) => heard.push(`areas ${signedIn} ${signedInSync()}`),
     bringSetupFront,
   })
   broadcastAuth(false)
-  expect(heard.splice(0)).toEqual(['areas false false', 'island false', 'character false', 'setup false'])
+  expect(heard.splice(0)).toEqual([
+    'areas false false',
+    'island false null',
+    'character false null',
+    'setup false null',
+  ])
   expect(bringSetupFront).not.toHaveBeenCalled()
   broadcastAuth(true)
-  expect(heard.slice(0, 2)).toEqual(['areas true true', 'island true'])
+  expect(heard.slice(0, 2)).toEqual(['areas true true', 'island true ada'])
   expect(bringSetupFront).toHaveBeenCalledWith('signed in')
 })
 

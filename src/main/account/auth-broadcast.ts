@@ -13,6 +13,7 @@ export interface AuthBroadcastDeps {
   windows: Pick<Windows, 'all'>
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
+  userId(): string | undefined
   /** Runs every area's step. */
   changeAccount(signedIn: boolean): void
   bringSetupFront(reason: string): void
@@ -25,7 +26,8 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
     deps.changeAccount(signedIn)
     const first = [deps.getIslandWindow(), deps.getCharacterWindow()].filter((window) => window !== null)
     const windows = new Set([...first, ...deps.windows.all()])
-    emitToWindows(windows, IPC_DOMAIN.auth, 'jarn:authChanged', signedIn)
+    const userId = (signedIn && deps.userId()) || null
+    emitToWindows(windows, IPC_DOMAIN.auth, 'jarn:authChanged', signedIn, userId)
     if (signedIn) runSteps('bringing the setup to the front', () => deps.bringSetupFront('signed in'))
   }
 }

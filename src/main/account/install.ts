@@ -64,6 +64,7 @@ export function installAccount(deps: AccountDeps) {
     windows,
     getIslandWindow: surfaces.getIslandWindow,
     getCharacterWindow: surfaces.getCharacterWindow,
+    userId: () => auth.sessions.userId,
     changeAccount: lifecycle.changeAccount,
     bringSetupFront: setup.bringSetupFront,
   })

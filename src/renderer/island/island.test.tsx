@@ -2,6 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../tests/soon.testing.ts'
 import { sampleSession } from '../../shared/coding/session.testing.ts'
+import type { SessionInfo } from '../../shared/ipc/account.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../shared/ipc/loop.ts'
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
@@ -59,15 +60,23 @@ it('puts an ask that was not taken back into the field, and drops it when the ac
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Jarn could not take that ask. Try again.')).toBeVisible()
   await expect.element(askField).toHaveValue('sum this')
-  const sessions = () => main.calls(IPC_DOMAIN.auth, 'jarn:auth:session').length
-  const before = sessions()
-  main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true)
-  await soon(sessions).toBeGreaterThan(before)
+  main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true, 'ada')
+  await new Promise((resolve) => setTimeout(resolve))
   await expect.element(askField).toHaveValue('sum this')
-  const other = { email: null, userId: 'bob', expiresAt: '', lifecycle: 'signed-in' } as const
-  main.answer(IPC_DOMAIN.auth, 'jarn:auth:session', () => other)
-  main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true)
+  main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true, 'bob')
   await expect.element(askField).toHaveValue('')
+})
+
+it('keeps an ask that is typed right after the sign-in', async () => {
+  const main = await showIsland({}, { signedIn: false })
+  const session = Promise.withResolvers<SessionInfo & { lifecycle: 'signed-in' }>()
+  main.answer(IPC_DOMAIN.auth, 'jarn:auth:session', () => session.promise)
+  main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true, 'ada')
+  await askField.fill('sum this')
+  session.resolve({ email: null, userId: 'ada', expiresAt: '', lifecycle: 'signed-in' })
+  // The field would be emptied a moment after the reply.
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  await expect.element(askField).toHaveValue('sum this')
 })
 
 it.each([

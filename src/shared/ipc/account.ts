@@ -62,6 +62,7 @@ declare module './ipc.ts' {
     'jarn:auth:signOut': () => void
   }
   interface AuthEvents {
-    'jarn:authChanged': (signedIn: boolean) => void
+    /** `userId` is null when nobody is signed in. */
+    'jarn:authChanged': (signedIn: boolean, userId: string | null) => void
   }
 }

@@ -100,7 +100,7 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
     stop: () => main.emit(island, 'notch:close', { userInitiated: true }),
     async signInAs(id: string) {
       userId = id
-      main.emit(auth, 'jarn:authChanged', true)
+      main.emit(auth, 'jarn:authChanged', true, id)
       await wait()
     },
 

@@ -229,7 +229,6 @@ export class App {
     this.speech = speech
     this.#releases = [
       memory.dispose,
-      authConversation.dispose,
       () => controller.dispose(),
       () => intake.dispose(),
       this.listening.dispose,
@@ -244,8 +243,9 @@ export class App {
         ...memory.projects,
       }),
       intake.onInput(line.noteInput),
-      jarn.onAuthChanged(async (signedIn) => {
-        if (await authConversation.changed(signedIn)) vocabulary.primeVoiceVocabulary()
+      jarn.onAuthChanged((_signedIn, userId) => {
+        authConversation.changed(userId)
+        vocabulary.primeVoiceVocabulary()
       }),
       controller.task.onBegin(() => speech.noteAskStarted()),
       intake.onInput(() => speech.noteAskStarted()),

@@ -1,20 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 
-it('lets only the later of two overlapping changes reset, and ignores a failed read', async () => {
-  const slow = Promise.withResolvers<string>()
-  const read = vi
-    .fn()
-    .mockResolvedValueOnce('ada')
-    .mockReturnValueOnce(slow.promise)
-    .mockResolvedValueOnce('cy')
-    .mockRejectedValueOnce(new Error('gone'))
+it('resets once for each change of the user, also when the first read ends after it', async () => {
   const reset = vi.fn()
-  const boundary = conversationAuthBoundary(read, reset)
-
-  const overtaken = boundary.changed(true)
-  expect(await boundary.changed(true)).toBe(true)
-  slow.resolve('bob')
-  expect([await overtaken, await boundary.changed(true)]).toEqual([false, false])
-  expect([boundary.identity(), reset.mock.calls.length]).toEqual(['cy', 1])
+  const boundary = conversationAuthBoundary(async () => null, reset)
+  boundary.changed('ada')
+  await boundary.firstRead
+  const resets = ['ada', 'bob', null, null].map((identity) => {
+    boundary.changed(identity)
+    return reset.mock.calls.length
+  })
+  expect(resets).toEqual([1, 2, 3, 3])
 })

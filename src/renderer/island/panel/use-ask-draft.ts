@@ -13,11 +13,11 @@ async function handleAttach(): Promise<void> {
 
 const accountId = () =>
   window.jarn.getSession().then(
-    (session) => session?.userId,
-    () => undefined,
+    (session) => session?.userId ?? null,
+    () => null,
   )
 
-/** The ask being typed or dictated. It is dropped when the account changes. */
+/** The ask being typed or dictated. It is dropped when its user signs out. */
 export function useAskDraft(
   send: (ask: string, own?: string) => Promise<boolean>,
   addNotice: (line: string) => void,
@@ -26,12 +26,12 @@ export function useAskDraft(
   const [pasted] = useState(createPastedTexts)
   useEffect(() => {
     let current = accountId()
-    return window.jarn.onAuthChanged(async () => {
+    return window.jarn.onAuthChanged(async (_signedIn, userId) => {
       const before = current
-      current = accountId()
+      current = Promise.resolve(userId)
       // The event also confirms the same account, a moment after each start.
-      const [old, next] = await Promise.all([before, current])
-      if (next !== old) setDraft('')
+      const typedBy = await before
+      if (typedBy !== null && typedBy !== userId) setDraft('')
     })
   }, [])
 

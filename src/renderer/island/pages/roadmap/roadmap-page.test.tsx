@@ -93,7 +93,7 @@ test('keeps the projects of the last read when the service fails', async () => {
 test('says that the projects could not be loaded, and tries again', async () => {
   const main = await openRoadmap()
   main.shown.result = { ok: false }
-  main.emit(auth, 'jarn:authChanged', true)
+  main.emit(auth, 'jarn:authChanged', true, 'ada')
   await expect.element(heading('Could not load your projects')).toBeVisible()
   main.shown.result = storeOf('ada/shop', 'local:garden')
   await button('Try again').click()
@@ -108,7 +108,7 @@ test('shows nothing of the account before, even when its answer arrives late', a
   main.answer(background, 'jarn:roadmap:refresh', () => late.promise)
   await button('Refresh').click()
   main.shown.result = storeOf('local:other', 'local:second')
-  main.emit(auth, 'jarn:authChanged', true)
+  main.emit(auth, 'jarn:authChanged', true, 'ada')
   await expect.element(page.getByRole('button', { name: /^other/ })).toBeVisible()
   late.resolve(storeOf('ada/shop'))
   await expect.element(page.getByRole('button', { name: /^shop/ })).not.toBeInTheDocument()
@@ -183,7 +183,7 @@ test('changes one choice of a stack plan and keeps the others', async () => {
     return result
   }
   main.shown.result = withPlan({ frontend: 'Vue', hosting: 'Render' })
-  main.emit(auth, 'jarn:authChanged', true)
+  main.emit(auth, 'jarn:authChanged', true, 'ada')
   main.answer(background, 'jarn:roadmap:saveStackPlan', (_key, plan) => withPlan(plan))
   await button('Plan your stack').click()
   const hosting = page.getByRole('textbox', { name: 'Hosting' })

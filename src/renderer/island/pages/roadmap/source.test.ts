@@ -22,7 +22,7 @@ const storeOf = (active: string, ...keys: string[]): RoadmapResult => ({
 function openSource(sample?: RoadmapResult) {
   const reads: PromiseWithResolvers<RoadmapResult>[] = []
   const choices: PromiseWithResolvers<RoadmapResult>[] = []
-  let changeAccount = (_signedIn: boolean) => {}
+  let changeAccount = (_signedIn: boolean, _userId: string | null) => {}
   const waiting = (list: PromiseWithResolvers<RoadmapResult>[]) => () => {
     const reply = Promise.withResolvers<RoadmapResult>()
     list.push(reply)
@@ -45,7 +45,7 @@ function openSource(sample?: RoadmapResult) {
     sample,
   )
   source.subscribe(() => {})
-  return { source, reads, choices, changeAccount: () => changeAccount(true) }
+  return { source, reads, choices, changeAccount: () => changeAccount(true, 'ada') }
 }
 
 it('drops a read that a choice of the active project has overtaken', async () => {
