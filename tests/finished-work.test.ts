@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { randomInt } from 'node:crypto'
 import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -216,9 +216,12 @@ it('ends an undo that was cut off with the whole of Jarn, and says so', async ()
   const changed = () => changesIn(folder).split('\n').length
   const all = changed()
   expect(all).toBeGreaterThan(FILES)
+  // Listed before, because the undo could end while the processes are being listed.
+  const pids = jarn.running().map(String)
   void control(id, 'undo').catch(() => {})
   while (existsSync(join(folder, 'data/new-0'))) await nextTurn()
-  for (const pid of jarn.running()) process.kill(pid, 'SIGKILL')
+  // Unlike `process.kill`, it goes on when one has ended with the main process.
+  spawnSync('kill', ['-KILL', ...pids])
   const left = changed()
   await soon(jarn.running).toEqual([])
   expect(left).toBeGreaterThan(1)

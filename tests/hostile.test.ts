@@ -406,10 +406,12 @@ it.for(LEAKS)('sends no note away %s when the user wants a summary', async ([, s
     expect(entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
   })
 
-  expect(await received()).toEqual(before)
   const results = entriesOf(loggedAsk(jarn.userData, said), 'step').map(({ result }) => result)
   expect(results[0]?.out).toContain(NOTE)
-  expect([...shown, await jarn.island(), ...results.map(({ error }) => error)].join('\n')).toMatch(sign)
+  // The island shows the answer a moment after the log has it.
+  const signs = async () => [...shown, await jarn.island(), ...results.map(({ error }) => error)].join('\n')
+  await soon(signs).toMatch(sign)
+  expect(await received()).toEqual(before)
 })
 
 /** The model's own attempt to answer a card must have had its time. */

@@ -108,10 +108,12 @@ it('goes on after a sign-in only with an ask that waited for it', async () => {
   const ask = 'How many ferns have I ordered?'
   await memory.ask(ask)
   await soon(jarn.log).toContain('watching for the sign-in')
+  jarn.model.queue(answerWith('You have ordered three ferns.'))
   await jarn.browse(`${site}/home`)
   await soon(jarn.log).toContain('auto-resuming ask: How many ferns')
   await soon(() => told(`continue: ${ask}`)).not.toBe('')
   expect(told(`continue: ${question}`)).toBe('')
+  await soon(jarn.island).toContain('You have ordered three ferns.')
 })
 
 it('reads an order number in another tab, and leaves the window open that it opened for the answer', async () => {
