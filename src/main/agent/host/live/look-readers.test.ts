@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { setPrivacyGate } from '../../../storage/privacy-gate.ts'
 import { createLookReaders } from './look-readers.ts'
 
 const document = (id: string) => `https://docs.google.com/document/d/${id}/edit`
@@ -20,4 +21,22 @@ test.each([
     accessibility: {},
   } as Parameters<typeof createLookReaders>[0]
   expect(await createLookReaders(deps).frontShows(address)).toBe(shown)
+})
+
+test.each([
+  [true, 'capture_failed'],
+  [false, 'screen_recording'],
+])('tells why there is no picture, with a permission that still holds: %s', async (holds, none) => {
+  setPrivacyGate({ screenCapture: true })
+  const deps = {
+    userFront: async () => ({ app: 'Notes' }),
+    perception: {
+      screenRecordingGranted: () => true,
+      prefetch: { frameNow: async () => null },
+      frames: { lastFrameSkip: () => 'capture_failed' },
+      capture: { mayCaptureQuietly: async () => holds },
+    },
+    accessibility: {},
+  } as unknown as Parameters<typeof createLookReaders>[0]
+  expect(await createLookReaders(deps).picture('a1')).toEqual({ none })
 })

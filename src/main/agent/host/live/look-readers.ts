@@ -179,9 +179,9 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
       if (isPrivateFront(front)) return { none: 'sensitive' }
       const frame = await perception.prefetch.frameNow()
       if (frame) return keep(askId, frame)
-      return {
-        none: PRIVATE_SKIPS.includes(perception.frames.lastFrameSkip()) ? 'sensitive' : 'capture_failed',
-      }
+      if (PRIVATE_SKIPS.includes(perception.frames.lastFrameSkip())) return { none: 'sensitive' }
+      // After a permission is withdrawn, macOS still reports it as granted to the running process.
+      return { none: (await perception.capture.mayCaptureQuietly()) ? 'capture_failed' : 'screen_recording' }
     },
   }
 }

@@ -58,7 +58,7 @@ export interface WindowFramesDeps {
   listWindows: Windows['listWindows']
   elementsAtDetailed: Accessibility['elementsAtDetailed']
   readLive(): PerceptionSnapshot | null
-  /** Shows no card, because the user may be typing an ask. */
+  /** Asks for no permission, because the user may be typing an ask. */
   captureRegionJpeg: ScreenCapture['captureRegionQuietly']
   captureWindowPng: PngCapture['captureWindowPng']
   screenCaptureAllowed(): boolean
