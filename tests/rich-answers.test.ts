@@ -143,6 +143,8 @@ it("shows the site's icon on a card whose picture is broken, and opens the card 
 })
 
 it('draws the follow-up chips as glass over the desktop, and asks what the pressed one says', async () => {
+  // What Jarn has read just before the grant must not count after it.
+  await jarn.run('island.html', 'jarnIsland.recheckPermissions()')
   await jarn.person.call('setPermission', { permission: 'screen', word: 'granted' })
   const asks = ['How does that compare to Bogotá?', 'Why so many?']
   await answer('Ten million.', { chips: asks.map((ask) => ({ ask, effect: 'read' })) })

@@ -45,15 +45,17 @@ export function createCaptureSources({
   withStealth,
 }: CaptureSourcesDeps) {
   const showCard = (reason: string) => void permissions.surfacePermissionCard({ scope: ['screen'], reason })
-  const granted = async (afresh = false) =>
+  const reads = async (afresh: boolean) =>
     (await permissions.refreshPermissionState(afresh)).screenRecording === 'granted'
+  /** Where the system already reports the grant, the last read may predate it. */
+  const granted = async () =>
+    (await reads(false)) || (permissions.screenAccessStatus() === 'granted' && reads(true))
 
   async function capturePermissionReady(): Promise<boolean> {
     if (os.name !== 'darwin' || (await granted())) return true
-    // The last check may predate the grant, and the card would ask for what the user has just given.
     if (
       (await permissions.recoverTransientCaptureFailure(permissions.screenAccessStatus())) &&
-      (await granted(true))
+      (await granted())
     )
       return true
     showCard(missingReason(countedApp()))
