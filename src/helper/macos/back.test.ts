@@ -290,6 +290,7 @@ test.each([0, 150, 300])(
 test.each([
   ['Google Chrome', 'AXEnhancedUserInterface'],
   ['Opera', 'AXEnhancedUserInterface'],
+  ['Firefox', 'AXEnhancedUserInterface'],
   ['Editor', 'AXManualAccessibility'],
 ] as const)(
   'tells while %s is still building its pages, also after its window was moved',

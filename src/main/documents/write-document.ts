@@ -1,5 +1,5 @@
 import { isWorkbook } from './file-types.ts'
-import { type ExactText, encodeText } from './text/encoding.ts'
+import { type ExactText, encodeText, hasMisfits, namedEncoding } from './text/encoding.ts'
 import { withLineEndsOf } from './text/line-ends.ts'
 import { workbookOf } from './workbook/workbook.ts'
 
@@ -19,9 +19,15 @@ export function newDocument(name: string, text: string): NewDocument | null {
   return { bytes: Buffer.from(needsMark(name, text) ? `\ufeff${text}` : text) }
 }
 
-/** The text with the encoding, the byte order mark and the line ends of the one that it replaces. */
-export function replacementOf(before: ExactText, text: string): Buffer {
+/**
+ * The text with the encoding, the byte order mark and the line ends of the one that it replaces. If the encoding lacks a
+ * letter, the file becomes UTF-8. Null where that would keep wrong letters for good, or make the name of an encoding in
+ * the text untrue.
+ */
+export function replacementOf(before: ExactText, text: string): Buffer | null {
   const mark = before.text.startsWith('\ufeff') && !text.startsWith('\ufeff') ? '\ufeff' : ''
   const after = mark + withLineEndsOf(before.text, text)
-  return encodeText(after, before.encoding) ?? Buffer.from(after)
+  const bytes = encodeText(after, before.encoding)
+  if (bytes || hasMisfits(before.text) || namedEncoding(text)) return bytes
+  return Buffer.from(after)
 }

@@ -4,6 +4,7 @@ import { type Attributes, ENHANCED } from './attributes.ts'
 /** By the beginnings of their names: "Google Chrome Beta" is one too. */
 export const CHROMIUM_BROWSERS =
   /^(arc|brave|chromium|comet|dia|google chrome|microsoft edge|opera|vivaldi)\b/i
+const FIREFOX_BROWSERS = /^(?:firefox|floorp|librewolf|waterfox|zen)\b/i
 /** The pages have their elements 2 s after the last request, which may come from another process. */
 const BUILD_MS = 4000
 
@@ -22,7 +23,7 @@ interface PageTreesDeps {
 
 export type PageTrees = ReturnType<typeof createPageTrees>
 
-/** Apps that are built on Chromium have elements for their pages only after a client has asked for them. */
+/** Firefox and the apps that are built on Chromium have elements for their pages only after a client has asked for them. */
 export function createPageTrees({ objects, attributes, nameOf }: PageTreesDeps) {
   /** By process; undefined for an app that has no such pages. */
   const asked = new Map<number, AskedApp | undefined>()
@@ -32,7 +33,9 @@ export function createPageTrees({ objects, attributes, nameOf }: PageTreesDeps) 
     request(pid: number): void {
       if (asked.has(pid)) return
       const app = attributes.app(pid)
-      const name = CHROMIUM_BROWSERS.test(nameOf(pid) ?? '') ? ENHANCED : 'AXManualAccessibility'
+      const appName = nameOf(pid) ?? ''
+      const isBrowser = CHROMIUM_BROWSERS.test(appName) || FIREFOX_BROWSERS.test(appName)
+      const name = isBrowser ? ENHANCED : 'AXManualAccessibility'
       try {
         if (objects.booleanOf(attributes.read(app, name)) !== true) attributes.set(app, name, objects.yes())
         asked.set(pid, { since: performance.now(), withPage: new Set() })

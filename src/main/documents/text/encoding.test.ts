@@ -2,6 +2,16 @@ import iconv from 'iconv-lite'
 import { expect, it } from 'vitest'
 import { decodeText } from './encoding.ts'
 
+/** An export of customers, most of which is mail addresses and links. */
+const exported = (count: number, ...cells: string[]) =>
+  rows(
+    ...Array.from({ length: count }, (_, i) =>
+      [cells[i % cells.length], i, `customer${i}@example.com`, `https://www.example.com/orders/${i}`].join(
+        ';',
+      ),
+    ),
+  )
+
 const rows = (...lines: string[]) => `${lines.join('\r\n')}\r\n`
 
 it.each([
@@ -28,6 +38,27 @@ it.each([
   ['es-ES', 'macintosh', 'Señor Ibáñez:\r¿Podría enviarnos el contrato mañana?\r'],
   ['ru-RU', 'windows-1251', 'Имя;Город\rИванов;Казань\r'],
   ['en-US', 'windows-1251', rows('Имя;Город;Сумма', 'Иванов;Казань;5000', 'Петров;Москва;700')],
+  ['ru-RU', 'windows-1251', exported(200, 'Москва', 'Казань', 'Челябинск', 'Очки', 'Новосибирск')],
+  ['uk-UA', 'windows-1251', exported(200, 'Київ', 'Львів', 'Чернігів', 'Їжак', 'Запоріжжя')],
+  ['el-GR', 'windows-1253', exported(200, 'Αθήνα', 'Θεσσαλονίκη', 'Πάτρα', 'Άγιος', 'Ιωάννινα')],
+  ['he-IL', 'windows-1255', exported(200, 'ירושלים', 'חיפה', 'אשדוד', 'נתניה', 'שולחן')],
+  ['ar-EG', 'windows-1256', exported(200, 'القاهرة', 'الإسكندرية', 'طنطا', 'قميص', 'محمد')],
+  ['th-TH', 'windows-874', exported(200, 'กรุงเทพ', 'เชียงใหม่', 'ภูเก็ต', 'นาฬิกา', 'รองเท้า')],
+  [
+    'en-US',
+    'windows-1250',
+    exported(200, 'Różnikowej', 'Łąkowa', 'Gdańsk', 'Świętej', 'Wrocław', 'Źródlana'),
+  ],
+  ['ru-RU', 'windows-1252', 'Milk;1,50 €'],
+  ['el-GR', 'windows-1252', '• Bread – 2.50'],
+  ['ru-RU', 'windows-1252', '20 °C'],
+  ['zh-CN', 'gb18030', rows('iPhone手机,北京', '手机壳,上海')],
+  // Files that name their encoding
+  ['en-US', 'windows-1250', '<?xml version="1.0" encoding="windows-1250"?><a>Łoś</a>'],
+  ['en-US', 'koi8-r', '<html><meta http-equiv="Content-Type" content="text/html; charset=koi8-r"><p>Чай</p>'],
+  ['en-US', 'utf-8', '<meta charset="windows-1251"><p>Чай</p>'],
+  ['de-DE', 'windows-1252', '<?xml version="1.0" encoding="utf-8"?><a>Größe</a>'],
+  ['de-DE', 'windows-1252', '<meta charset="base64"><a>Größe</a>'],
 ])('reads on a system in %s a table in %s', (language, encoding, text) => {
   expect(decodeText(Buffer.from(iconv.encode(text, encoding)), { language })).toBe(text)
 })

@@ -66,6 +66,8 @@ const LATIN = /^(?:windows-125[02478]|iso-8859-2)$/
 /** Languages written with these have hardly any letters in ASCII. */
 const OTHER_LETTERS = /^(?:windows-(?:125[1356]|874)|iso-8859-[56]|koi8-r)$/
 
+const EAST_ASIAN = /^(?:shift_jis|euc-|gb|big5|iso-2022-)/
+
 /** What DOS and the first Macs wrote, which the statistics don't know. */
 const OLD = ['cp850', 'macintosh', 'cp866']
 /** A sign or a capital inside a word, as in "Stra§e" or "prŽnom", but no apostrophe or dash. */
@@ -75,6 +77,10 @@ const MISFITS_MIN = 2
 const NO_TEXT = /[\ufffd\x80-\x9f\p{Co}\p{Cn}]/u
 /** As in "рТЙЧЕФ" and "Ј", which are "Привет" and "£" in other encodings. */
 const ODD_CAPITAL = /\p{Ll}\p{Lu}|^\p{Lu}$/u
+
+/** Of an XML declaration, or of a page's `meta` element. */
+const NAMED = /<(?:\?xml\s[^>]*\bencoding|meta\s[^>]*\bcharset)\s*=\s*["']?\s*([\w.:-]+)/i
+const NAME_BYTES = 1024
 
 const SAMPLE_BYTES = 65_536
 /** Of bytes outside ASCII. With so many, the statistics make no mistake. */
@@ -105,6 +111,9 @@ function orOlder(guess: string, bytes: Buffer, isCut: boolean): string {
   return OLD.find((encoding) => misfitsIn(encoding) === 0) ?? guess
 }
 
+/** Whether a decoded text has signs inside words, as one has that was read in the wrong encoding. */
+export const hasMisfits = (text: string): boolean => countOf(text, MISFIT) >= MISFITS_MIN
+
 /** Whether a text is in the language, as far as its letters tell. It is not when it was read in the wrong encoding. */
 function isWrittenIn(text: string, { encoding, letters }: Usual): boolean {
   const others = text.match(/[^\0-\x7f\P{L}]|\p{M}/gu) ?? []
@@ -115,15 +124,42 @@ function isWrittenIn(text: string, { encoding, letters }: Usual): boolean {
   return words.filter((word) => ODD_CAPITAL.test(word) || isMixed(word)).length * 3 <= words.length
 }
 
+/** The encoding that a text names for itself, as iconv knows it; null for none, or for one of Unicode. */
+export function namedEncoding(text: string): string | null {
+  const name = NAMED.exec(text.slice(0, NAME_BYTES))?.[1]?.toLowerCase()
+  if (!name || /^(?:utf|ucs|cesu|unicode)/.test(name) || !iconv.encodingExists(name)) return null
+  // iconv also knows base64 and the like, and encodings without ASCII.
+  return iconv.decode(Buffer.from('<a>'), name) === '<a>' ? (WIDER[name] ?? name) : null
+}
+
+/**
+ * Whether the language is written in other letters than Latin ones. Most text of an export can be mail addresses and
+ * links, so the words that hold bytes outside ASCII also count alone: in Latin ones, letters of ASCII are the most.
+ */
+function isInOtherScript(plain: string, others: number): boolean {
+  if (others > countOf(plain, /[a-z]/gi)) return true
+  const words = (plain.match(/[a-z\x80-\xff]*[\x80-\xff][a-z\x80-\xff]*/gi) ?? []).join(' ')
+  return (words.match(/[\xc0-\xff]{2,}/g) ?? []).join('').length > countOf(words, /[a-z]/gi)
+}
+
+/** Whether most words with Chinese, Japanese or Korean characters hold Latin letters too, as in "R闚nikowej". */
+function isMixedWithLatin(text: string): boolean {
+  const words = text.match(/[a-z]*[^\0-\x7f\P{L}][\p{L}\p{M}]*/giu) ?? []
+  return words.filter((word) => /[a-z]/i.test(word)).length * 2 > words.length
+}
+
 /** The encoding of a text that isn't Unicode. The statistics guess wildly on a few words, where the language tells more. */
 function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string {
   const plain = bytes.toString('latin1')
   const others = countOf(plain, /[\x80-\xff]/g)
   const own = usualOf(language)
   if (own && others < MANY && isWrittenIn(decoded(bytes, own.encoding, isCut), own)) return own.encoding
-  const isOtherScript = others > countOf(plain, /[a-z]/gi)
-  const isPlausible = (name: string) =>
-    !(isOtherScript ? LATIN : OTHER_LETTERS).test(name) && !decoded(bytes, name, isCut).includes('\ufffd')
+  const isOtherScript = isInOtherScript(plain, others)
+  const isPlausible = (name: string) => {
+    if ((isOtherScript ? LATIN : OTHER_LETTERS).test(name)) return false
+    const text = decoded(bytes, name, isCut)
+    return !/[\ufffd\x80-\x9f]/.test(text) && !(EAST_ASIAN.test(name) && isMixedWithLatin(text))
+  }
 
   const guesses = new Map<string, number>()
   for (const { name, confidence } of analyse(bytes)) {
@@ -163,6 +199,8 @@ export function encodingOf(
   if (bytes.includes(0)) return null
   const isSample = isCut || head.length > SAMPLE_BYTES
   if (isNearlyUtf8(bytes, isSample)) return 'utf-8'
+  const named = namedEncoding(bytes.toString('latin1', 0, NAME_BYTES))
+  if (named && !decoded(bytes, named, isSample).includes('\ufffd')) return named
   return orOlder(guessEncoding(bytes, isSample, language), bytes, isSample)
 }
 

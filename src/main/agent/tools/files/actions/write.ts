@@ -4,7 +4,13 @@ import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { Situation } from '../../../../../shared/loop/situation.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import { isWorkbook, officeToolGuidance } from '../../../../documents/file-types.ts'
-import { decoderOf, encodeText, encodingOf, exactText } from '../../../../documents/text/encoding.ts'
+import {
+  decoderOf,
+  type ExactText,
+  encodeText,
+  encodingOf,
+  exactText,
+} from '../../../../documents/text/encoding.ts'
 import { withLineEndsOf } from '../../../../documents/text/line-ends.ts'
 import { type NewDocument, newDocument, replacementOf } from '../../../../documents/write-document.ts'
 import type { WriteMode } from '../../../../storage/user-files.ts'
@@ -132,6 +138,9 @@ async function create(
   return content
 }
 
+const lacksCharacter = (shown: string, encoding: string) =>
+  new Refusal('not_text', `${shown} is in ${encoding}, which lacks a character of the text`)
+
 /** Adds lines in the encoding and with the line ends of the file. */
 async function append(files: Workspace, context: ToolRunContext, { path, real }: Place, size: number) {
   const shown = files.home.tilde(path)
@@ -142,7 +151,7 @@ async function append(files: Workspace, context: ToolRunContext, { path, real }:
   const text = lineOf(context.step)
   const lines = end && !decoderOf(encoding).write(end).endsWith('\n') ? `\n${text}` : text
   const added = encodeText(withLineEndsOf(decoderOf(encoding).write(start), lines), encoding)
-  if (!added) throw new Refusal('not_text', `${shown} is in ${encoding}, which lacks a character of the text`)
+  if (!added) throw lacksCharacter(shown, encoding)
   const isOwn = size <= READ_MAX_BYTES && (await isOwnFile(files, real, size))
   await throwIfEditUnordered(files, context, { path, real }, text)
   throwIfCancelled(context.signal)
@@ -162,6 +171,11 @@ async function replace(
   const stamp = files.takeChecked(askId, step.id) ?? (await stampOf(real))
   const bytes = size <= READ_MAX_BYTES ? await readBytes(real, READ_MAX_BYTES) : null
   const before = bytes && exactText(bytes)
+  const replacing = (old: ExactText): NewDocument => {
+    const after = replacementOf(old, text)
+    if (!after) throw lacksCharacter(files.home.tilde(path), old.encoding)
+    return { bytes: after }
+  }
   const isOwn = await isOwnFile(files, real, size)
   const keepsLines = before !== null && keepsEveryLine(before.text, text)
   if (!isOwn && !keepsLines && context.step.effect !== 'delete')
@@ -169,8 +183,7 @@ async function replace(
       'needs_confirm',
       `replacing ${files.home.tilde(path)} loses what is in it and Jarn did not write it: keep every line already there, or plan it again with effect delete so the user can approve`,
     )
-  const content =
-    before && !isWorkbook(path) ? { bytes: replacementOf(before, text) } : newContent(path, text)
+  const content = before && !isWorkbook(path) ? replacing(before) : newContent(path, text)
   // "And the third column, please" names no file. A table that Jarn made holds nothing of the user's own.
   if (!isOwn || !isWorkbook(path)) await throwIfEditUnordered(files, context, { path, real }, text)
   if ((await stampOf(real)) !== stamp) throw changedMeanwhile()
