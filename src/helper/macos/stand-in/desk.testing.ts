@@ -449,7 +449,14 @@ export function createDesk(apps: StandInApp[]) {
   })
 
   const clipboard = list([text('public.utf8-plain-text')])
+  const unknown = (message: string) => () => {
+    memory.faults.push(`${message}: it has no stand-in`)
+    return null
+  }
   const messages = {
+    objectWith: unknown('objectWith'),
+    setBoolean: unknown('setBoolean'),
+    setNumber: unknown('setNumber'),
     objectForPid: (_class: Ref, _selector: Ref, pid: number) => {
       const app = apps.find((each) => each.pid === pid)
       return app ? refOf(app) : null

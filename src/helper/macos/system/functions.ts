@@ -161,6 +161,10 @@ export interface MacFunctions {
     size: number,
     data: BigUint64Array,
   ): number
+  AudioHardwareCreateProcessTap(description: Ref, tap: Out<number>): number
+  AudioHardwareDestroyProcessTap(tap: number): number
+  AudioHardwareCreateAggregateDevice(description: Ref, device: Out<number>): number
+  AudioHardwareDestroyAggregateDevice(device: number): number
 
   objc_getClass(name: string): Ref
   sel_registerName(name: string): Ref
@@ -171,6 +175,9 @@ export interface MacMessages {
   objectFor(receiver: Ref, selector: Ref): Ref | null
   objectForPid(receiver: Ref, selector: Ref, pid: number): Ref | null
   numberFor(receiver: Ref, selector: Ref): number
+  objectWith(receiver: Ref, selector: Ref, object: Ref): Ref | null
+  setBoolean(receiver: Ref, selector: Ref, value: boolean): void
+  setNumber(receiver: Ref, selector: Ref, value: number): void
 }
 
 /** The functions by their libraries. */
@@ -268,6 +275,10 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     AudioObjectGetPropertyDataSize: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'void *'],
     AudioObjectGetPropertyData: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'void *', 'void *'],
     AudioObjectSetPropertyData: [ERROR, 'uint32_t', 'void *', 'uint32_t', REF, 'uint32_t', 'void *'],
+    AudioHardwareCreateProcessTap: [ERROR, REF, out('uint32_t')],
+    AudioHardwareDestroyProcessTap: [ERROR, 'uint32_t'],
+    AudioHardwareCreateAggregateDevice: [ERROR, REF, out('uint32_t')],
+    AudioHardwareDestroyAggregateDevice: [ERROR, 'uint32_t'],
   },
   AppKit: {
     objc_getClass: [REF, 'str'],
@@ -279,6 +290,9 @@ export const MESSAGES: { [Name in keyof MacMessages]: Declaration } = {
   objectFor: [REF, REF, REF],
   objectForPid: [REF, REF, REF, 'int32_t'],
   numberFor: ['int64_t', REF, REF],
+  objectWith: [REF, REF, REF, REF],
+  setBoolean: ['void', REF, REF, 'bool'],
+  setNumber: ['void', REF, REF, 'int64_t'],
 }
 
 /** Objects that the system exports under these names. */
