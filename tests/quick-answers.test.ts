@@ -98,6 +98,24 @@ it("answers the weather with the provider's words and no browser, for the home c
   expect(await onScreen(`document.querySelectorAll('.window[data-app=Browser]').length`)).toBe(0)
 })
 
+it("shows the card of the day below the answer that tells a stock's price, and below no other", async () => {
+  const card = () =>
+    jarn.run(
+      'island.html',
+      `document.querySelector('[data-slot=stock-today]')?.innerText.replace(/\\s+/g, ' ')`,
+    )
+  await finished("What's the AAPL stock price?")
+  await soon(card).toContain('AAPL Apple Inc $335.58 ▼ −$1.42 (−0.42%)')
+  expect(await jarn.island()).toContain('$335.58')
+  await askThePlanner('Who leads Apple?')
+  expect(await card()).toBeUndefined()
+})
+
+it('logs when an ask first acted, and each call of the planner', () => {
+  expect(jarn.log()).toMatch(/"ask.firstAction",.*"ms":\d+/)
+  expect(jarn.log()).toMatch(/"ask.turn",.*"n":1,"edgeMs":\d+,"payloadKB":\d+,"actions":\["answer"\]/)
+})
+
 it('pauses, resumes, skips and names the music without a model', async () => {
   await jarn.person.call('openApp', { name: 'Music' })
   await jarn.press('Play', '[data-app=Music]')

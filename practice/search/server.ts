@@ -15,7 +15,30 @@ const SITES = join(import.meta.dirname, '../mac/apps/sites')
 const PUBLISHED = '2026-03-14T06:00:00.000Z'
 const WORDS_MIN = 2
 
-const Search = z.object({ query: z.string().min(1), numResults: z.number().int().positive().default(10) })
+const Search = z.object({
+  query: z.string().min(1),
+  type: z.string().optional(),
+  numResults: z.number().int().positive().default(10),
+})
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** The page with yesterday's quote, which a search for the price of this stock also finds. */
+function quotePage(): object {
+  const day = new Date(Date.now() - DAY_MS).toLocaleDateString('en-US', { dateStyle: 'medium' })
+  const url = `https://exa.ai/library/markets/stock/AAPL?date=${new Date().toISOString().slice(0, 10)}`
+  return {
+    ...{ id: url, url, title: `Apple Inc (AAPL) | Currently at $335.58 (-0.42%) | ${day}` },
+    highlights: [
+      '# AAPL: Apple Inc\nApple Inc (AAPL) is at $335.58, down 0.42% today.',
+      "## Today's Trading\n- Open: $336.90\n- High: $338.10\n- Low: $334.02\n- Close: $335.58\n- Volume: 41,234,567",
+      '## Previous Close\n- Close: $337.00',
+    ],
+  }
+}
+
+const asksForQuote = ({ type, query }: z.infer<typeof Search>): boolean =>
+  type === 'auto' && /\b(?:aapl|apple)\b.*\bprice\b/i.test(query)
 
 async function pagesOf([site, host]: [string, string]) {
   const files = (await readdir(join(SITES, site))).filter((name) => name.endsWith('.html'))
@@ -53,7 +76,9 @@ async function answer(request: IncomingMessage): Promise<[status: number, body: 
   if (request.method !== 'POST' || request.url !== '/search') return [404, { error: 'Not found' }]
   if (request.headers['x-api-key'] !== KEY) return [401, { error: 'Invalid API key' }]
   const asked = Search.safeParse(await json(request).catch(() => null)).data
-  return asked ? [200, { results: await searchSites(asked) }] : [400, { error: 'Invalid request body' }]
+  if (!asked) return [400, { error: 'Invalid request body' }]
+  const quotes = asksForQuote(asked) ? [quotePage()] : []
+  return [200, { results: [...quotes, ...(await searchSites(asked))].slice(0, asked.numResults) }]
 }
 
 /** Starts a server that plays the outside search provider, over the practice sites. */

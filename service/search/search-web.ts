@@ -29,7 +29,8 @@ export async function searchWeb(
       headers: { 'x-api-key': search.key, 'content-type': 'application/json' },
       body: JSON.stringify({
         query,
-        type: 'fast',
+        // Only "auto" is documented to bring the quotes of stocks.
+        type: /\bstock price\b/i.test(query) ? 'auto' : 'fast',
         numResults: RESULTS,
         contents: { highlights: { maxCharacters: HIGHLIGHT_CHARS } },
       }),

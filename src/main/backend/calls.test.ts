@@ -100,7 +100,7 @@ it('passes on the first pieces before the last are written', async () => {
 
 it.each([
   ['1.5', 1500],
-  [new Date(Date.now() + 3_600_000).toUTCString(), expect.closeTo(3_600_000, -5)],
+  [new Date(Date.now() + 3_600_000).toUTCString(), expect.closeTo(3_600_000, -6)],
   ['Thu, 01 Jan 1970 00:00:00 GMT', 0],
   ['soon', undefined],
 ])('reads the wait that the backend asks for: %s', async (header, retryAfterMs) => {

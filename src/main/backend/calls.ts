@@ -31,6 +31,8 @@ interface EdgeCallOptions {
   signal?: AbortSignal
   /** The caller's signal enforces a deadline, so the function's own timeout is not applied. */
   ownDeadline?: boolean
+  /** Called with the length of the request. */
+  onSend?(length: number): void
   /** Called with each piece of the answer's text as it streams. */
   onDelta?(text: string): void
 }
@@ -84,7 +86,7 @@ async function readAnswer(
 export async function callEdgeJson(
   { body, model }: EdgeCallRequest,
   deps: EdgeClientDeps,
-  { signal, ownDeadline, onDelta }: EdgeCallOptions,
+  { signal, ownDeadline, onSend, onDelta }: EdgeCallOptions,
   { fn, timeoutMs, maxReplyBytes }: EdgeCallSpec,
 ): Promise<EdgeReply> {
   const began = performance.now()
@@ -92,13 +94,15 @@ export async function callEdgeJson(
   const call = async () => {
     const endpoint = edgeEndpoint(deps.supabaseUrl, fn)
     if (!endpoint || !deps.supabaseAnonKey) return noAnswer('not-configured')
+    const sent = JSON.stringify(body)
+    onSend?.(sent.length)
     const response = await fetchAuthed(deps, endpoint, {
       headers: {
         'Content-Type': 'application/json',
         Accept: onDelta ? 'application/x-ndjson, application/json' : 'application/json',
         ...modelTierHeaders(model),
       },
-      body: JSON.stringify(body),
+      body: sent,
       signal: limit.signal,
     })
     return readAnswer(response, endpoint, maxReplyBytes, onDelta).catch((error) => {

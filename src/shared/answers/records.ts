@@ -1,4 +1,5 @@
 import type { NotchEmbed } from './embeds/schemas.ts'
+import type { StockQuote } from './stock/quote.ts'
 
 export type { NotchEmbed }
 
@@ -80,4 +81,6 @@ export interface AnswerExtras {
   copyTargets?: CopyTarget[]
   copied?: true
   copiedLabel?: string
+  /** The quote of the day behind the price that the answer tells. */
+  stockToday?: StockQuote
 }

@@ -47,6 +47,7 @@ interface OpenAsk {
   startedAt: number
   source: string
   text: string
+  hasActed?: true
   /** "provisional" until the router has decided. */
   routed?: 'provisional' | 'decided'
   routeReason: string
@@ -124,6 +125,13 @@ export const noteAbortCause = (abortCause: string) => noteAsk({ abortCause })
 
 /** The open ask's counters. */
 export const askCounters = (): AskCounters => open?.counters ?? freshCounters()
+
+/** Notes a step of the ask that acts. Only the first one is recorded. */
+export function noteAction(askId: string): void {
+  if (open?.id !== askId || open.hasActed) return
+  open.hasActed = true
+  emit('ask.firstAction', { id: askId, ms: Date.now() - open.startedAt })
+}
 
 export function noteScreenTurn({ ask_id, menus, waitMs, idle }: ScreenTurnEvent): void {
   if (open?.id !== ask_id) return

@@ -1,13 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import type { AttachedFiles, TurnLogEntry } from '../../../../shared/loop/planner.ts'
+import { emitDiag } from '../../../../shared/diag/diag.ts'
+import type { AttachedFiles, PlannerBody, TurnLogEntry } from '../../../../shared/loop/planner.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import { objectsOf } from '../../../../shared/util/present.ts'
 import { type EdgeClientDeps, edgeAuthHeaders } from '../../../backend/call-frame.ts'
 import { callEdgeJson, LOOP_SPEC } from '../../../backend/calls.ts'
 import { modelTierHeaders, modelTierHeaderValue } from '../../../backend/model-tier.ts'
 import { edgeEndpoint } from '../../../config/function-address.ts'
 import type { FastLane } from '../../fast-lane/fast-lane.ts'
 import { createPlanner } from '../../loop/planner/planner.ts'
-import type { PostPlan } from '../../loop/planner/records.ts'
+import type { PlannerReply, PostPlan } from '../../loop/planner/records.ts'
 import { createEdgeWarm, createPlannerCacheWarm } from '../../loop/planner/warm.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
 import type { PlannerFrames } from './frames.ts'
@@ -24,6 +27,21 @@ export interface LivePlannerDeps {
   attachedTo(askId: string): AttachedFiles | undefined
   toolNames(): string[]
   card(): string | undefined
+}
+
+/** A small call that races the planner's. */
+const isQuickLane = ({ first, fast, card_answer, quick_answer }: PlannerBody) =>
+  first || fast || card_answer || quick_answer
+
+function noteTurn({ askId, log }: PlannerBody, { ms, body }: PlannerReply, sent: number): void {
+  const steps = objectsOf(asObject(asObject(body)?.plan)?.steps)
+  emitDiag('ask.turn', {
+    id: askId,
+    n: log.length + 1,
+    edgeMs: ms,
+    payloadKB: Math.round(sent / 1024),
+    actions: steps.map(({ tool }) => tool),
+  })
 }
 
 /** The planner client on the backend's loop function. */
@@ -45,7 +63,13 @@ export function createLivePlanner({
       }
       const { body, note } = await addFrame(given)
       const request = { body: { ...body, attached: attachedTo(body.askId) }, model: modelTierHeaderValue() }
-      const reply = await callEdgeJson(request, access, { signal, ownDeadline: true, onDelta }, LOOP_SPEC)
+      let sent = 0
+      const onSend = (length: number) => {
+        sent = length
+      }
+      const options = { signal, ownDeadline: true, onSend, onDelta }
+      const reply = await callEdgeJson(request, access, options, LOOP_SPEC)
+      if (!isQuickLane(body)) noteTurn(body, reply, sent)
       return { ...reply, ...(note && { frame: note }) }
     }
   const plan = createPlanner({

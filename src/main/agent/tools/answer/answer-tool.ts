@@ -2,6 +2,7 @@ import { webAddress } from '../../../../shared/answers/addresses.ts'
 import { COPY_LABEL_MAX } from '../../../../shared/answers/copy-targets.ts'
 import { ANSWER_TITLE_MAX, answerExtrasOf } from '../../../../shared/answers/extras.ts'
 import type { AnswerExtras, AnswerNext } from '../../../../shared/answers/records.ts'
+import { quoteToldBy } from '../../../../shared/answers/stock/found-quote.ts'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
@@ -28,6 +29,7 @@ export interface AnswerDeps {
   copy?(text: string): Promise<boolean>
   readUses?(askId: string, uses: readonly string[]): Promise<string[]>
   readAskOutputs?(askId: string): Promise<string[]>
+  readSearches?(askId: string): Promise<string[]>
   drawing?: { frontWindow(): Promise<Frame | null>; draw(askId: string, beats: WireBeat[]): void }
   show(askId: string, step: string, artifact: string, text: string, extras?: AnswerExtras): void
 }
@@ -117,7 +119,9 @@ async function enrichedExtras(
     mergeAutoLinks(base.links ?? [], cards, text, used).filter(({ url }) => mayOpen(url)),
   )
   const copyTargets = extractAutoCopyTargets(text, copyText, base.copyTargets)
-  return { ...base, ...presentFields({ cards, links, copyTargets }) }
+  const searches = await orElse(() => deps.readSearches?.(ask_id), [])
+  const stockToday = quoteToldBy(text, searches, Date.now())
+  return { ...base, ...presentFields({ cards, links, copyTargets, stockToday }) }
 }
 
 function receiptOf(artifact: string, text: string, copyText: string | null, copied: boolean): ToolReceipt {

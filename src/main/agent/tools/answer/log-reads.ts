@@ -2,6 +2,7 @@ import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import { entriesOf } from '../../loop/action-log/entries.ts'
 
 const RECENT_ASKS = 6
+const SEARCH = /^<untrusted_data-[\da-f]+ source="web_search">/
 
 /** Reads the outputs of earlier steps from the action log. */
 export function createAnswerReads(log: Pick<ActionLog, 'entries' | 'artifact' | 'thread'>) {
@@ -17,6 +18,11 @@ export function createAnswerReads(log: Pick<ActionLog, 'entries' | 'artifact' | 
       const textOf = async (id: string) =>
         results.findLast((result) => result.id === id)?.out || (await log.artifact(id))?.text
       return (await Promise.all(uses.map(textOf))).flatMap((text) => text || [])
+    },
+
+    /** What the ask's web searches have found. */
+    async readSearches(askId: string): Promise<string[]> {
+      return (await resultsOf(askId)).flatMap(({ out }) => (out && SEARCH.test(out) ? out : []))
     },
 
     /** The step outputs with image markers, from this ask first and then from the recent ones. */

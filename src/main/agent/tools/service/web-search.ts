@@ -9,7 +9,7 @@ const TIMEOUT_MS = 12_000
 const TITLE_MAX = 160
 const HIGHLIGHTS_MAX = 1200
 
-/** The answer tool reads the address line and the picture markers, to fill in its cards. */
+/** The answer tool reads the title, the address and the picture markers, to fill in its cards. */
 function resultText(result: WebSearchReply['results'][number], at: number): string {
   const { url, title, publishedDate, highlights, image, favicon } = result
   return [

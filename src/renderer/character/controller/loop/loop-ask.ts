@@ -1,4 +1,4 @@
-import type { AnswerExtras } from '../../../../shared/answers/records.ts'
+import type { AnswerExtras, AnswerSection } from '../../../../shared/answers/records.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
 import type { AnswerEvent, ConfirmCard, GuideEvent, WorkspaceOrder } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
@@ -50,8 +50,15 @@ export const extrasPatch = (extras: AnswerExtras = {}): IslandState => ({
   answerCopiedLabel: extras.copiedLabel ?? '',
 })
 
+const textsOf = (sections: readonly AnswerSection[] = []): AnswerSection[] =>
+  sections.flatMap(({ text }) => (text.trim() ? { text } : []))
+
 export function answerCardPatch(text: string, ask: string, extras?: AnswerExtras) {
-  const { answer, sections, title } = loopAnswerCard(text, extras)
+  const stockToday = extras?.stockToday
+  // The quote's card takes the place of the visuals, so a list stays in the text.
+  const { answer, sections, title } = stockToday
+    ? { answer: text.trim(), sections: textsOf(extras.sections), title: extras.title }
+    : loopAnswerCard(text, extras)
   const answerTitle = deriveLoopAnswerTitle(title, ask, extras)
   return {
     ...NO_ANSWER,
@@ -59,5 +66,6 @@ export function answerCardPatch(text: string, ask: string, extras?: AnswerExtras
     answer,
     answerTitle,
     answerSections: sections,
+    answerStockToday: stockToday ? { ...stockToday, forAnswer: answer } : null,
   } satisfies IslandState
 }

@@ -1,13 +1,14 @@
 import type { ConfirmCard, LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
 import type { LoopPlace, LoopRequest, PageAnswer } from '../../../../shared/loop/request.ts'
+import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { mayContinueWork } from '../../ask-kinds/unfinished-work.ts'
 import { LoopConfirms } from '../../confirm/loop-confirms.ts'
 import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
 import { isClarifyingConfirmFollowUp, loopOfferFollowed, refusesFirst } from '../../confirm/replies.ts'
-import { noteScreenTurn } from '../../diagnostics/ask-diagnostics.ts'
+import { noteAction, noteScreenTurn } from '../../diagnostics/ask-diagnostics.ts'
 import type { Explanations } from '../../explain/explanations.ts'
 import type { LearnedMemories } from '../../task/conversation/learned-memories.ts'
 import type { TaskSessions } from '../../task/conversation/task-sessions.ts'
@@ -177,6 +178,7 @@ export class LoopAsks {
         break
       case 'step':
         ask.toolsSeen.push(event.tool)
+        if (isActingTool(event.tool)) noteAction(ask.askId)
         if (!this.#deps.questions.isUp) island.islandUpdate({ thinking: true })
         break
       case 'screen_turn':

@@ -221,11 +221,13 @@ export class LoopEnding {
   ): void {
     const { task, island, speaker } = this.#deps
     const card = answerCardPatch(message, task.shownAsk, ask.answer?.extras)
+    const answer = withReplacedLine(withNextStepLine(card.answer, offer) || card.answerTitle, task.replaced)
     island.islandUpdate({
       ...NO_TASK,
       ...card,
       askId: ask.askId,
-      answer: withReplacedLine(withNextStepLine(card.answer, offer) || card.answerTitle, task.replaced),
+      answer,
+      answerStockToday: card.answerStockToday && { ...card.answerStockToday, forAnswer: answer },
       answerChips: chips ?? [],
       ...more,
     })
