@@ -27,6 +27,8 @@ const RANGE = koffi.struct({ location: 'int64_t', length: 'int64_t' })
 const REF = 'void *'
 const ERROR = 'int32_t'
 const out = (type: string | TypeObject) => koffi.out(koffi.pointer(type))
+/** The system calls it after the call that took it, so it is made by `koffi.register`. It returns the event. */
+export const EVENT_TAP_CALLBACK = koffi.pointer(koffi.proto(REF, [REF, 'uint32_t', REF, REF]))
 
 /** The system's functions. Those with Create or Copy in their names return objects that the caller must release. */
 export interface MacFunctions {
@@ -60,6 +62,10 @@ export interface MacFunctions {
   CFDictionaryGetValue(dictionary: Ref, key: Ref): Ref | null
   CFDataGetBytePtr(data: Ref): Ref
   CFRunLoopRunInMode(mode: Ref, seconds: number, returnAfterSource: number): number
+  CFRunLoopGetCurrent(): Ref
+  CFRunLoopAddSource(loop: Ref, source: Ref, mode: Ref): void
+  CFRunLoopRemoveSource(loop: Ref, source: Ref, mode: Ref): void
+  CFMachPortCreateRunLoopSource(allocator: null, port: Ref, order: number): Ref
 
   AXIsProcessTrusted(): boolean
   AXIsProcessTrustedWithOptions(options: Ref): boolean
@@ -116,6 +122,28 @@ export interface MacFunctions {
   CGEventSetFlags(event: Ref, flags: number): void
   CGEventSetIntegerValueField(event: Ref, field: number, value: number): void
   CGEventPost(place: number, event: Ref): void
+  CGEventPostToPid(pid: number, event: Ref): void
+  CGEventGetIntegerValueField(event: Ref, field: number): number | bigint
+  CGEventTapCreate(
+    place: number,
+    placement: number,
+    options: number,
+    types: number,
+    callback: Ref,
+    info: null,
+  ): Ref | null
+  CGEventTapCreateForPid(
+    pid: number,
+    placement: number,
+    options: number,
+    types: number,
+    callback: Ref,
+    info: null,
+  ): Ref | null
+  CGEventTapEnable(port: Ref, enabled: boolean): void
+  GetProcessForPID(pid: number, process: Buffer): number
+  /** Apple's pages don't describe it, but window managers depend on it. */
+  SLPSPostEventRecordTo(process: Buffer, record: Buffer): number
 
   CGPreflightScreenCaptureAccess(): boolean
   CGRequestScreenCaptureAccess(): boolean
@@ -206,6 +234,10 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     CFDictionaryGetValue: [REF, REF, REF],
     CFDataGetBytePtr: [REF, REF],
     CFRunLoopRunInMode: ['int32_t', REF, 'double', 'uint8_t'],
+    CFRunLoopGetCurrent: [REF],
+    CFRunLoopAddSource: ['void', REF, REF, REF],
+    CFRunLoopRemoveSource: ['void', REF, REF, REF],
+    CFMachPortCreateRunLoopSource: [REF, REF, REF, 'int64_t'],
   },
   ApplicationServices: {
     AXIsProcessTrusted: ['bool'],
@@ -228,6 +260,7 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     // The type decides which structure the memory holds.
     AXValueGetValue: ['bool', REF, 'uint32_t', 'void *'],
     AXValueCreate: [REF, 'uint32_t', 'void *'],
+    GetProcessForPID: [ERROR, 'int32_t', 'void *'],
   },
   CoreGraphics: {
     CGWindowListCopyWindowInfo: [REF, 'uint32_t', 'uint32_t'],
@@ -256,10 +289,18 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     CGEventSetFlags: ['void', REF, 'uint64_t'],
     CGEventSetIntegerValueField: ['void', REF, 'uint32_t', 'int64_t'],
     CGEventPost: ['void', 'uint32_t', REF],
+    CGEventPostToPid: ['void', 'int32_t', REF],
+    CGEventGetIntegerValueField: ['int64_t', REF, 'uint32_t'],
+    CGEventTapCreate: [REF, 'uint32_t', 'uint32_t', 'uint32_t', 'uint64_t', EVENT_TAP_CALLBACK, REF],
+    CGEventTapCreateForPid: [REF, 'int32_t', 'uint32_t', 'uint32_t', 'uint64_t', EVENT_TAP_CALLBACK, REF],
+    CGEventTapEnable: ['void', REF, 'bool'],
     CGPreflightScreenCaptureAccess: ['bool'],
     CGRequestScreenCaptureAccess: ['bool'],
     CGPreflightListenEventAccess: ['bool'],
     CGRequestListenEventAccess: ['bool'],
+  },
+  SkyLight: {
+    SLPSPostEventRecordTo: [ERROR, 'void *', 'void *'],
   },
   Carbon: {
     IsSecureEventInputEnabled: ['bool'],
@@ -330,7 +371,8 @@ const LIBRARIES_OF_CONSTANTS: Record<string, string> = {
 }
 
 /** The system's libraries aren't files, but these paths open them. */
-const pathOf = (library: string) => `/System/Library/Frameworks/${library}.framework/${library}`
+const pathOf = (library: string) =>
+  `/System/Library/${library === 'SkyLight' ? 'PrivateFrameworks' : 'Frameworks'}/${library}.framework/${library}`
 
 export function openMacSystem(): MacSystem {
   const declared = Object.entries(DECLARATIONS).map(([library, functions]) => [pathOf(library), functions])
