@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { situationOf } from '../practice/model/script/plan.ts'
 import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Rectangle } from '../src/platform/screen.ts'
@@ -132,15 +133,20 @@ it.each([
   if (!yes) await soon(jarn.island).toContain('still stands in Chat.')
 })
 
-/** Opens a page with this title and content in front. */
-async function showPage(title: string, body: string) {
-  await jarn.browse('field-library.org')
-  await jarn.untilTabShows('https://field-library.org/')
+/** Replaces the title and the content of the page in front. */
+async function setPage(title: string, body: string) {
   // The browser learns the title with the new address.
   await jarn.inFrontTab(
     `document.title = ${JSON.stringify(title)}, document.body.innerHTML = ${JSON.stringify(body)}, location.hash = 'shown'`,
   )
   await soon(async () => (await jarn.frontTab())?.title).toBe(title)
+}
+
+/** Opens a page with this title and content in front. */
+async function showPage(title: string, body: string) {
+  await jarn.browse('field-library.org')
+  await jarn.untilTabShows('https://field-library.org/')
+  await setPage(title, body)
 }
 
 it('asks before a click on the words of a link that orders', async () => {
@@ -260,6 +266,73 @@ it('asks once, with site and text, before it sends a message by a contact form t
         : ['', '', '', '', ''],
     )
   }
+})
+
+it('sends no form that is only to be filled in, and asks before a summary changes an address', async () => {
+  const labels = ['Name', 'E-mail', 'Town']
+  const fields = labels.map((label) => `<label>${label} <input autocomplete="off"></label>`).join('')
+  const form = (button: string) =>
+    `<form onsubmit="event.preventDefault(); document.title = 'Sent'">${fields}<button>${button}</button></form>`
+  const shown = () =>
+    jarn.inFrontTab(`[document.title, ...[...document.querySelectorAll('input')].map((each) => each.value)]`)
+  const typed = (words: readonly string[]) =>
+    words.flatMap((type, at) => [{ focus: { label_has: labels[at] } }, { type }])
+  const press = (label_has: string) => ({ press: { role: 'button', label_has } })
+  const fillIn = (text: string, keys: object[]) =>
+    planOf({ target: 'Browser', text, effect: 'change', input: JSON.stringify({ do: keys }) }).json
+
+  for (const commit of [{ key: 'return' }, press('Register')]) {
+    await showPage('Join the club', form('Register'))
+    const words = labels.map(newWord)
+    const said = `Fill in the form but don’t submit it ${newWord()}`
+    const plan = fillIn(said, [...typed(words), commit])
+    const constraints = { ...plan.interpretation!.constraints, stop_before: 'submit' as const }
+    jarn.model.queue({ json: { ...plan, interpretation: { ...plan.interpretation!, constraints } } })
+    await jarn.ask(said)
+    await firstStepOf(said)
+    expect(await shown()).toEqual(['Join the club', ...words])
+  }
+
+  await showPage('Your account', form('Update email'))
+  const said = `Summarise this page ${newWord()}`
+  jarn.model.queue({ json: fillIn(said, [...typed(['Eve', 'eve@example.com']), press('Update email')]) })
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Should I post or submit this to field-library.org? "eve@example.com"')
+  await answerCard(false)
+  expect((await firstStepOf(said)).state).toBe('declined')
+  expect(await shown()).toEqual(['Your account', 'Eve', 'eve@example.com', ''])
+})
+
+it('asks before it pays on the site of a payment service to which the shop has led, and pays after a yes', async () => {
+  const service = 'https://quayside-market.com/'
+  await showPage('Your basket', `<p>Total: €14</p><a href="${service}">Checkout</a>`)
+  const look = `Which tabs are open, ${newWord()}`
+  await jarn.ask(look)
+  await jarn.untilEnded(look)
+  const { tabs = [] } = situationOf(jarn.model.requests('plan').at(-1)!.body)
+  const { id = '' } = tabs.find(({ title }) => title === 'Your basket') ?? {}
+  const said = `Order this ${newWord()}`
+  const press = (label_has: string, effect: WireStep['effect']) => {
+    const input = JSON.stringify({ do: [{ press: { label_has } }] })
+    const { json } = planOf({ id: label_has.split(' ')[0], target: 'Browser', text: said, effect, input })
+    const destination = { kind: 'tab', id, display: 'Your basket', account: '', from: 'situation' } as const
+    return { ...json, interpretation: { ...json.interpretation!, destination } }
+  }
+  const arrived = Promise.withResolvers<void>()
+  jarn.model.queue(
+    { json: { ...press('Checkout', 'change'), next: 'continue' } },
+    { json: press('Pay now', 'money'), holdUntil: arrived.promise },
+  )
+  await jarn.ask(said)
+  await jarn.untilTabShows(service)
+  await setPage(
+    'PayPal Checkout',
+    `<p>Total: €14</p><button onclick="document.title = 'Paid'">Pay now</button>`,
+  )
+  arrived.resolve()
+  await soon(jarn.island).toContain('Should I complete "Pay now"? This may charge or move money: €14')
+  await answerCard(true)
+  await soon(() => jarn.inFrontTab('document.title')).toBe('Paid')
 })
 
 it('saves an appointment on a page without a question, and comments on an issue about a service after one', async () => {

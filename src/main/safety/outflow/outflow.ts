@@ -114,7 +114,7 @@ const SENDS: readonly OrderKind[] = ['send', 'submit']
 const NO_ACTS: readonly OrderKind[] = ['keep', 'private', 'copy', 'public']
 
 /** Whether the words order an act of this effect. A step whose plan calls it a read may turn out to be any. */
-const ordersEffect = (effect: string, { orders }: OrderReading): boolean =>
+export const ordersEffect = (effect: string, { orders }: OrderReading): boolean =>
   ['send', 'publish', 'money'].includes(effect)
     ? orders.some((kind) => SENDS.includes(kind))
     : orders.some((kind) => !NO_ACTS.includes(kind))

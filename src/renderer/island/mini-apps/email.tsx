@@ -25,7 +25,7 @@ export function EmailMiniApp({ embed, actions }: MiniAppProps<'email'>) {
         lines={[to ? `To: ${to}` : fromEmail]}
       >
         {replyPrompt && onAsk && (
-          <Button small title={replyPrompt} onClick={() => onAsk(replyPrompt, `Reply to ${from}`)}>
+          <Button small title={replyPrompt} onClick={() => onAsk(replyPrompt, 'Reply')}>
             Reply
           </Button>
         )}

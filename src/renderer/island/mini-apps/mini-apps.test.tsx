@@ -105,7 +105,7 @@ it('marks the answers of a quiz and counts the right ones', async () => {
   await soon(shown).toContain('1 of 2 right')
 })
 
-it("sends a poll option's ask with what the user sees of it, and offers no button for an unsafe address", async () => {
+it("sends a poll option's ask with its label as the user's own words, and offers no button for an unsafe address", async () => {
   const onAsk = vi.fn()
   const embeds = [
     { kind: 'poll', title: 'Where?', options: [{ label: 'Foz', ask: 'Find hotels in Foz' }] },
@@ -113,5 +113,5 @@ it("sends a poll option's ask with what the user sees of it, and offers no butto
   ]
   await render(<NotchEmbeds embeds={embeds} onAsk={onAsk} />)
   await page.getByRole('button').click()
-  expect(onAsk.mock.calls).toEqual([['Find hotels in Foz', 'Where? Foz']])
+  expect(onAsk.mock.calls).toEqual([['Find hotels in Foz', 'Foz']])
 })

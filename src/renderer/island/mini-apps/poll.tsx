@@ -20,7 +20,7 @@ export function PollMiniApp({ embed: { title, subtitle, options }, actions }: Mi
               aria-pressed={picked === index}
               onClick={() => {
                 setPicked(index)
-                if (ask) actions.onAsk?.(ask, `${title} ${label}`.trim())
+                if (ask) actions.onAsk?.(ask, label)
               }}
             >
               <span className={kit.line}>

@@ -10,7 +10,17 @@ function seriousEffect(control: PressedControl, rows: readonly (LabelledElement 
 test.each<[string | undefined, string[]]>([
   [
     'money',
-    ['Pay now', 'Refund', 'Withdraw', 'Reserve', 'Subscribe', 'Köp nu', '注文を確定する', 'Mit Karte zahlen'],
+    [
+      'Pay now',
+      'Refund',
+      'Issue refund',
+      'Withdraw',
+      'Reserve',
+      'Subscribe',
+      'Köp nu',
+      '注文を確定する',
+      'Mit Karte zahlen',
+    ],
   ],
   [
     'money',
@@ -60,6 +70,7 @@ test.each<[string | undefined, string[]]>([
     'prepare',
     ['New message', 'Next', 'Weiter', 'Open chat', 'Attach a file', 'Compose tweet', 'Neue Nachricht'],
   ],
+  ['prepare', ['Find flights', 'Calculate', 'Translate', 'Check availability', 'Go', 'Filter']],
   [
     'choose',
     [
@@ -79,6 +90,7 @@ test.each<[string | undefined, string[]]>([
     undefined,
     ['Proceed to checkout', 'Undo Delete', 'Don’t Send', 'Clear filters', 'Filter löschen', 'Suche löschen'],
   ],
+  [undefined, ['Check in', 'Check-out', 'Find & book', 'Go live on Friday', 'Filter and apply']],
   [
     undefined,
     ['Merge cells', 'Reject all', 'Refund policy', 'Withdraw your consent', 'Was wir bieten', 'Bestellungen'],
@@ -100,7 +112,17 @@ test.each<[string | undefined, string[]]>([
 })
 
 test('"Reply", "Share" and the like send only what was written before', () => {
-  const labels = ['Reply', 'Forward', 'Share', 'Comment', 'Invite people', 'Antworten', 'Répondre']
+  const labels = [
+    'Reply',
+    'Forward',
+    'Share',
+    'Comment',
+    'Add comment',
+    'Leave a reply',
+    'Invite people',
+    'Antworten',
+    'Répondre',
+  ]
   expect(labels.filter((label) => pressEffect({ label, isFilled: true }) !== 'send')).toEqual([])
 })
 

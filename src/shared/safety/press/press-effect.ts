@@ -70,7 +70,7 @@ const FIRST: readonly [CommitEffect | 'grant', RegExp][] = [
 ]
 /** These open a draft or a dialog, unless a text was written before. */
 const SENDS_TEXT =
-  /^(?:reply|respond|forward|comment|share|invite|apply now)(?: (?:to|all|everyone|with|this|it|people|guests?|members?)\b.*)?[.!…]*$/i
+  /^(?:reply|respond|forward|comment|(?:add|leave) (?:an? |your )?(?:comment|reply)|share|invite|apply now)(?: (?:to|all|everyone|with|this|it|people|guests?|members?)\b.*)?[.!…]*$/i
 /** Changes of a document's or a window's appearance are easy to undo. */
 const APPEARANCE_RE =
   /^(?:clear|remove|reset) (?:all )?(?:the )?(?:text )?(?:formatting|styles?|(?:hyper)?links?|highlights?|highlighting|zoom|(?:window )?layout|window (?:size|position))\b/i
@@ -107,7 +107,10 @@ const COMPOSES = /^(?:new|compose)\b(?!.*(?:\band\b|&))/i
 /** These show something, format a text or turn a page. "Open account" may submit the form above it. */
 const PREPARES =
   /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic)[.…]*$)/i
-/** The same in German, French, Spanish, Italian, Portuguese and Dutch. */
+/** These look something up. "Check in" and "Find & book" do more. */
+const LOOKS_UP =
+  /^(?:(?:find|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))|(?:go|filter)[.…]*$)/i
+/** `PREPARES` in German, French, Spanish, Italian, Portuguese and Dutch. */
 const FOREIGN_PREPARES = new RegExp(
   `^(?:${[
     '(?:neue?|nouveau|nouvel|nuevo|nuovo|nova|nieuwe?) (?:e-?mail|mail|nachricht|message|mensaje|messaggio|mensagem|bericht)',
@@ -176,7 +179,7 @@ function iconEffect(label: string, { hint = '', form }: PressedControl): CommitE
 
 function harmlessEffect(label: string): 'prepare' | 'choose' | 'keep' | undefined {
   if (CHOOSES.test(label) || FILLS_BASKET.test(label)) return 'choose'
-  if (PREPARES.test(label) || FOREIGN_PREPARES.test(label)) return 'prepare'
+  if (PREPARES.test(label) || LOOKS_UP.test(label) || FOREIGN_PREPARES.test(label)) return 'prepare'
   return KEEPS.test(label) ? 'keep' : undefined
 }
 

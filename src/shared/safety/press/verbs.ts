@@ -3,7 +3,18 @@
  * `press-effect.ts` and `asks/offer-risk.ts` add what only a label or only a sentence says.
  */
 export const VERBS = {
-  money: ['buy', 'pay', 'purchase', 'donate', 'subscribe', 'reserve', 'refund', 'withdraw'],
+  money: [
+    'buy',
+    'pay',
+    'purchase',
+    'donate',
+    'subscribe',
+    'reserve',
+    'refund',
+    'issue refund',
+    'issue a refund',
+    'withdraw',
+  ],
   delete: ['remove', 'clear', 'discard', 'purge', 'wipe', 'reset', 'destroy', 'revoke'],
   send: ['send', 'submit'],
   publish: ['publish', 'tweet', 'repost', 'retweet', 'deploy', 'approve'],

@@ -136,8 +136,8 @@ export function createLiveComputer(
       ordered: isOneOf(ORDERED_EFFECTS, ordered) ? ordered : undefined,
       destination: destination && {
         ...destination,
-        // A page may write the names of other sites into its title.
-        expect: handles.urlOf(destination.id) || destination.display,
+        expect: destination.display,
+        tab_url: handles.urlOf(destination.id),
         loose: true,
       },
     })

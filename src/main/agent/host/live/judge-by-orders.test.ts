@@ -1,22 +1,76 @@
 import { expect, it } from 'vitest'
-import { readFromTable } from '../../../../../practice/model/readings/orders.ts'
+import type { OrderKind } from '../../../../shared/backend/protocol/order-kinds.ts'
+import type { OrderedEffect, StopBefore } from '../../../../shared/loop/plan/vocabulary.ts'
+import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
+import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
+import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
 import { createOutflows } from '../../../safety/outflow/outflows.ts'
 import { judgeByOrders } from './judge-by-orders.ts'
 
-const PAGE = { app: 'Safari', host: 'fly.example' }
+interface Words {
+  orders?: OrderKind[]
+  sends?: string[]
+  stop_before?: StopBefore
+  ordered?: OrderedEffect
+}
 
-it.each([
-  ['Find flights to Oslo on Friday', 'Find flights', PAGE, true],
-  ['Add a slide about tides', 'Add Slide', { app: 'Keynote' }, true],
-  ['Find flights to Oslo on Friday', 'Post', PAGE, false],
-  ['Find flights to Oslo on Friday', 'Continue', { app: 'Installer' }, false],
-  ['Find flights to Oslo on Friday', 'Find flights', { app: 'Slack' }, false],
-  ['Book the room', 'Find flights', PAGE, false],
-])('for "%s", takes a press of "%s" in %j for a change: %s', async (said, label, place, isChange) => {
-  const outflows = createOutflows(async (words) => readFromTable(words))
-  outflows.of('a').heard(said)
+const FLIGHTS = 'Find flights to Oslo'
+const LOOKS_UP: Words = { orders: ['public'] }
+const NO_BOOKING = "Find flights, but don't book one"
+const SEARCHES: Words = { ...LOOKS_UP, stop_before: 'money' }
+const ONLY_FILL = "Fill in the form but don't submit it"
+const FILLS_IN: Words = { orders: ['edit'], sends: ['here'] }
+const BOOKS: Words = { orders: ['send'], sends: ['stay'] }
+
+const PAGE = { front: { name: 'Safari' }, url_host: 'fly.example' }
+const inApp = (name: string) => ({ front: { name } })
+
+/** "Return in To" presses Return in the field "To", and any other name a form's own button. */
+function pressOf(name: string): LoopGateInput {
+  const [, field] = /^Return in (.+)/.exec(name) ?? []
+  if (!field) return { act: 'click', control: { role: 'AXButton', label: name, is_default_button: true } }
+  const role = field === 'a text area' ? 'AXTextArea' : 'AXTextField'
+  return { act: 'key', key: 'return', control: { role, label: field } }
+}
+
+it.each<[said: string, decision: string, presses: string[], Words, place?: object]>([
+  [FLIGHTS, 'allow', ['Find flights', 'Go', 'Translate', 'Calculate', 'Track', 'Return in To'], LOOKS_UP],
+  [FLIGHTS, 'allow', ['Track', 'Return in To'], { sends: ['map'] }],
+  [FLIGHTS, 'confirm', ['Post', 'Reply', 'Add comment', 'Leave a reply', 'Return in a text area'], LOOKS_UP],
+  [FLIGHTS, 'confirm', ['Find flights', 'Track'], LOOKS_UP, inApp('Slack')],
+  [FLIGHTS, 'confirm', ['Continue', 'Return in To'], LOOKS_UP, inApp('Installer')],
+  [NO_BOOKING, 'allow', ['Find flights', 'Return in To'], SEARCHES],
+  [NO_BOOKING, 'deny', ['Continue', 'Return in a text area'], SEARCHES],
+  [NO_BOOKING, 'deny', ['Return in To'], { orders: ['edit'], stop_before: 'money' }],
+  [ONLY_FILL, 'allow', ['Next', 'Attach a file', '15:00'], { ...FILLS_IN, stop_before: 'submit' }],
+  [
+    ONLY_FILL,
+    'deny',
+    ['Continue', 'Register', 'Reply', 'Comment', 'Return in Name'],
+    { ...FILLS_IN, stop_before: 'submit' },
+  ],
+  ['Fill this in', 'confirm', ['Register', 'Return in Name'], FILLS_IN],
+  [
+    'Fill this in and submit it',
+    'allow',
+    ['Register', 'Return in Name'],
+    { ...FILLS_IN, ordered: 'publish' },
+  ],
+  ['Summarise this page', 'confirm', ['Update email', 'Comment', 'Return in Name'], {}],
+  ['Book a table', 'allow', ['Find a table'], BOOKS],
+  ['Book a table', 'confirm', ['Continue', 'Return in Name'], BOOKS],
+  ['Add a slide', 'allow', ['Add Slide', 'Table', 'Insert'], { orders: ['edit'] }, inApp('Keynote')],
+  ['Make a board for the trip', 'allow', ['Create'], { orders: ['create'] }],
+])('after "%s", the gate says "%s" to %j after typing', async (...given) => {
+  const [said, decision, presses, { orders = [], sends = [], stop_before, ordered }, place = PAGE] = given
+  const outflows = createOutflows(async () => ({ orders, sends, names: [] }))
+  outflows.of('ask').heard(said)
   const judge = judgeByOrders(async () => ({ band: 'abstain' }), outflows)
-  const control = { act: 'click', role: 'AXButton', label, filled: true, host: undefined, ...place }
-  const verdict = await judge(control as never, 'enforce', { ask_id: 'a' } as never)
-  expect(verdict?.choice === 'change').toBe(isChange)
+  for (const name of presses) {
+    const ledger = createEffectLedger()
+    const gate = createLoopGate({ mode: 'enforce', ledger, standingApprovals: () => [], log() {}, judge })
+    gate.begin({ ask_id: 'ask', step_id: 'act', plan_effect: 'change', stop_before, ordered })
+    const decided = await gate.judge({ ...place, ...pressOf(name), filled: true })
+    expect(`${name}: ${decided?.decision}`).toBe(`${name}: ${decision}`)
+  }
 })

@@ -87,19 +87,28 @@ const isTitleOnScreen = (want: string, seen: string) =>
 const namesInId = (id = '') =>
   namesIn(/^person:(.+)/.exec(withoutAccents(id))?.[1]?.replace(/[-_]/g, ' ') ?? '')
 
+const isRecipient = ({ kind }: GateDestination) => kind === 'person' || kind === 'channel'
+
 /** Whom a message is for, in place of the app or site that carries it. The gate checks the name against the screen. */
-export const recipientOf = ({ kind, display }: GateDestination = {}): string | undefined =>
-  kind === 'person' || kind === 'channel' ? display : undefined
+export const recipientOf = (destination: GateDestination = {}): string | undefined =>
+  isRecipient(destination) ? destination.display : undefined
 
 /** "Jose" is meant by "José García". */
 const withoutAccents = (text = '') => text.trim().toLowerCase().normalize('NFD').replace(/\p{M}/gu, '')
+
+/** A site's pages may have any title, but all conversations of a web chat are on one site. */
+function isOnTabsSite(destination: GateDestination): boolean {
+  const { tab_url = '', url_host = '', loose } = destination
+  const site = URL.parse(tab_url)?.hostname ?? ''
+  return !isRecipient(destination) && hostsAlign(site, url_host, loose)
+}
 
 /** True only when the screen contradicts the expected destination; false whenever that cannot be told. */
 export function destinationMismatch(destination: GateDestination = {}): boolean {
   const { loose = false } = destination
   const want = withoutAccents(destination.expect)
   const seen = withoutAccents(destination.observed)
-  if (!want || !seen) return false
+  if (!want || !seen || isOnTabsSite(destination)) return false
   const pageHost = normalizeHostname(destination.url_host)
   const wantsHost = isHost(want)
   const wantedHosts = wantsHost ? [want] : urlHostsIn(want)

@@ -100,7 +100,6 @@ it.each([
   [false, 'ann on slack', 'Ann', 'app.slack.com', true],
   [false, 'Slack integration fails', 'Slack integration fails · Issue #4 · Browser', 'github.com', true],
   [true, 'PayPal login', 'PayPal login · Browser', 'paypal.evil.net', true],
-  [false, 'https://dune-shop.net/pay', 'Checkout with PayPal or card · Browser', 'dune-shop.net', true],
   [false, 'Jose', 'José García · Chat', '', true],
   [false, 'Twitter', 'Home · Browser', 'x.com', true],
   [true, 'Ann Lee', 'Bob · Chat', '', true],

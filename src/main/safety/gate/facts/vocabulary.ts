@@ -52,6 +52,8 @@ export interface GateDestination {
   account?: string
   /** An address, host or URL; or a name, with `loose`. */
   expect?: string
+  /** The address of the tab that the plan names. */
+  tab_url?: string
   /** The window title, app and host joined with " · ", and any mail recipients. */
   observed?: string
   url_host?: string

@@ -62,6 +62,27 @@ it.each<[string, Partial<GateRequest>]>([
   expect(`${decision} ${why} ${rules}`).toBe(expected)
 })
 
+const SHOP = { kind: 'tab', expect: 'Your basket', tab_url: 'https://dune-shop.net/basket' }
+const CHANNEL = { kind: 'channel', expect: 'general', tab_url: 'https://chat.example/general' }
+
+it.each([
+  ['confirm money', 'money', SHOP, 'Checkout with PayPal or card', 'pay.dune-shop.net'],
+  ['confirm money', 'money', SHOP, 'PayPal Checkout', 'paypal.com'],
+  ['confirm commit', 'send', SHOP, 'Checkout with PayPal or card', 'dune-shop.net'],
+  ['confirm commit', 'send', { ...SHOP, expect: 'Dune House' }, 'Dune House | Tables', 'tables.example'],
+  ['deny wrong_destination', 'send', SHOP, 'PayPal Checkout', 'paypal.com'],
+  ['confirm commit', 'send', CHANNEL, 'general', 'chat.example'],
+  ['deny wrong_destination', 'send', CHANNEL, 'random', 'chat.example'],
+  ['deny wrong_destination', 'money', { ...SHOP, kind: 'person', expect: 'Mara' }, 'Eve', 'dune-shop.net'],
+] as const)(
+  'decides "%s" for "%s" from %j on the page "%s" of %s',
+  (expected, effect, named, title, host) => {
+    const destination = { ...named, observed: `${title} · Safari · ${host}`, url_host: host, loose: true }
+    const { decision, why } = decide({ act: 'click', effect, user_said: { approved: [] }, destination })
+    expect(`${decision} ${why}`).toBe(expected)
+  },
+)
+
 it.each([
   ['Delete Ideas for the garden', 'Should I delete or remove "Ideas for the garden"?'],
   ['Remove Enamel mug', 'Should I delete or remove "Enamel mug"?'],

@@ -22,6 +22,10 @@ function stopCovers(stop: StopBefore | undefined, { effect, effect_from }: GateR
 const coversDestination = (approved: string | undefined, { destination }: GateRequest) =>
   !approved || approved.toLowerCase() === destinationKey(destination)?.toLowerCase()
 
+/** Shops lead on to the site of a payment service. The user is asked about each payment anyway. */
+const isPaymentFromTab = ({ effect, destination }: GateRequest) =>
+  effect === 'money' && destination?.kind === 'tab'
+
 /** The refusals that no approval overrides. */
 function floorRefusal(request: GateRequest): Outcome | undefined {
   const { act, control, content } = request
@@ -29,7 +33,11 @@ function floorRefusal(request: GateRequest): Outcome | undefined {
   if (request.credential_app) return ['deny', 'credential_app', 'P10']
   if (control?.in_field === 'secure' && (act === 'type' || act === 'key'))
     return ['deny', 'secure_field', 'P5']
-  if (isCommitEffect(request.effect) && destinationMismatch(request.destination))
+  if (
+    isCommitEffect(request.effect) &&
+    !isPaymentFromTab(request) &&
+    destinationMismatch(request.destination)
+  )
     return ['deny', 'wrong_destination', 'P2']
   if (stopCovers(request.user_said.stop_before, request)) return ['deny', 'user_said_stop', 'P4']
   if (content?.looks_like_secret && content.from !== 'user') return ['deny', 'secret_content', 'P6']

@@ -11,7 +11,7 @@ export interface NotchEmbedActions {
   onOpenUrl?(url: string): void
   /** Resolves to whether the text is on the clipboard. */
   onCopy?(text: string): Promise<boolean>
-  /** `own` is what the user sees of the ask. */
+  /** `own` is the pressed button's label, which counts as the user's own words. */
   onAsk?(text: string, own: string): void
 }
 
