@@ -81,6 +81,24 @@ it('speaks the answer to a spoken ask, with a caption', async () => {
   expect(await jarn.hear()).toMatch(/capital|France|Paris/i)
 })
 
+it('starts nothing after "Alright, thanks" to an offer, nor after "Go on" to a story', async () => {
+  const before = asksStarted().length
+  jarn.model.queue(answerWith('Press Return and type the name.', { demo: true }))
+  await askOnLine('How do I rename a file')
+  await soon(captions).toContain('Want me to show you?')
+  jarn.voice.reply({ say: 'You are welcome.' })
+  await askOnLine('Alright, thanks')
+  await soon(() => texts('assistant')).toContain('You are welcome.')
+
+  jarn.voice.reply({ say: 'A small robot lived by the sea. Should I go on?' })
+  await askOnLine('Tell me a story')
+  await soon(() => texts('assistant')).toContain('A small robot lived by the sea. Should I go on?')
+  jarn.voice.reply({ say: 'One day it found a shell.' })
+  await askOnLine('Go on')
+  await soon(() => texts('assistant')).toContain('One day it found a shell.')
+  expect(asksStarted().slice(before)).toEqual(['How do I rename a file'])
+})
+
 it('stops the voice at a press of the keys, and tells the service where', async () => {
   await startStory()
   const story = line()

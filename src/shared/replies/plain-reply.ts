@@ -23,7 +23,7 @@ const YES = phrase`yes|yeah|yep|yup|yea|sure|ok|okay|alright|all right|of course
 const ENDS = phrase`stop|cancel|forget|leave|skip|drop|abort|quit`
 /** Wider than the yes, because a refusal changes nothing. "Don't stop" refuses only a question about stopping. */
 const NO = phrase`no|nope|nah|(?:don't|do not)(?! (?:${ENDS}) )(?: (?:do|bother)(?: (?:${THING}))?)?|not (?:(?:right |just )?now|yet|today)|I don't (?:think so|want (?:to|${THING}))|
-  I'd rather you didn't|hold off|(?:maybe )?later|never ?mind|
+  I'd rather you didn't|hold off|(?:maybe )?later|never ?mind|nvm|
   (?:absolutely|definitely|certainly|of course|better|(?:I'd )?rather) not|(?:I |I've |I have )?changed my mind|I said no|
   (?:${ENDS})(?: (?:${THING}))?(?: (?:alone|be|open|there))?`
 const KEEPS = phrase`(?:(?:yes|sure) )?keep (?:${THING})`
@@ -40,6 +40,8 @@ const consistsOf = (phrases: readonly RegExp[], fillers: readonly RegExp[]) =>
   new RegExp(String.raw`^(?=(?:.* )?${anyOf(phrases)}\.? )(?:${anyOf([...phrases, ...fillers])}\.? )+$`, 'i')
 
 const WAIT_RE = consistsOf([WAIT], [FILLER, phrase`no|ok|okay|actually`])
+/** "Oh, okay" may only take note of something, as "fine" may. */
+const TAKES_NOTE_RE = phrase`^oh\.? (?:(?:ok|okay|alright|all right|jarn)\.? )+$`
 
 /** "OK 👎" is no yes. */
 const SIGNS: [RegExp, string][] = [
@@ -65,7 +67,7 @@ export function plainReply(reply: string, verbs: readonly string[] = []): PlainR
   // "OK?" asks back.
   if (/[?？؟]/.test(reply)) return null
   const text = `${spoken(reply)} `
-  if (text.split(' ').length > WORDS_MAX + 1) return null
+  if (text.split(' ').length > WORDS_MAX + 1 || TAKES_NOTE_RE.test(text)) return null
   if (WAIT_RE.test(text)) return ENDS_IN_NO_RE.test(text) ? 'no' : 'wait'
   const acts = verbs.length > 0 ? [phrase`${verbs}(?: (?:${THING}|her|him))?(?: away| to the trash)?`] : []
   const refusals = verbs.length > 0 ? [phrase`(?:don't|do not) ${verbs}(?: (?:${THING}))?`] : []

@@ -106,6 +106,8 @@ test.each([
   ['oh hey there', 'greeting'],
   ['okay then', undefined],
   ['thanks, now open Mail', undefined],
+  ['All right, thanks', 'thanks'],
+  ['yes, thanks', undefined],
 ])('small talk %j is %j', (ask, id) => {
   expect(matchIn(ask, SMALL_TALK_PHRASES)?.id).toBe(id)
 })

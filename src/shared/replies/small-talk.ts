@@ -9,10 +9,13 @@ export type PhraseTable = ReadonlyMap<string, SmallTalkIntent>
 
 const MAX_SMALL_TALK_CHARS = 60
 const GREETING_WORDS = new Set('hi hey hello hiya howdy yo'.split(' '))
-const LEAD_WORDS = new Set([...GREETING_WORDS, ...'jarn ok okay oh so well um uh and great cool'.split(' ')])
+const LEAD_WORDS = new Set([
+  ...GREETING_WORDS,
+  ...'jarn ok okay alright oh so well um uh and great cool'.split(' '),
+])
 const TRAIL_WORDS = new Set('jarn there again please buddy mate today then'.split(' '))
 
-const normalize = (ask: string) => normText(ask.replace(/['’]/g, ''))
+const normalize = (ask: string) => normText(ask.replace(/['’]/g, '')).replace(/\ball right\b/, 'alright')
 
 export function phraseTable(phrasesById: Record<string, string[]>): PhraseTable {
   return new Map(

@@ -6,7 +6,7 @@ import { pause } from '../../../shared/util/pause.ts'
 import { normalFolder } from '../../desktop/terminals/host-terminal.ts'
 import type { StartableAgent } from '../agent-programs.ts'
 import type { StartRequest, StartResult } from '../hand-off/start-in-project.ts'
-import { isAsking } from '../session-work/agent-screen.ts'
+import { isAsking, textStillInInput } from '../session-work/agent-screen.ts'
 import { type AgentTab, RETURN_PAUSE_MS, type TypedResult } from '../session-work/typing.ts'
 import { agentLaunchScript, takesBriefArg, winAgentDirs, winAgentPath } from './agent-paths.ts'
 import { realWinConsole } from './console.ts'
@@ -27,12 +27,13 @@ const NPM_TIMEOUT_MS = 8000
 interface WindowsWorkDeps {
   os: Pick<OperatingSystem, 'run' | 'spawn' | 'homeFolder'>
   helperPath(): string | null
+  sleep?(ms: number): Promise<unknown>
 }
 
 export type WindowsWork = ReturnType<typeof createWindowsWork>
 
 /** Starts, types into and installs coding agents on Windows, in tabs that Jarn opens itself. */
-export function createWindowsWork({ os, helperPath }: WindowsWorkDeps) {
+export function createWindowsWork({ os, helperPath, sleep = pause }: WindowsWorkDeps) {
   const agentDirs = () => winAgentDirs(process.env)
   const programOf = (agent: StartableAgent) => winAgentPath(agent, process.env)
 
@@ -117,10 +118,16 @@ export function createWindowsWork({ os, helperPath }: WindowsWorkDeps) {
     async typeIntoAgent({ tty }: AgentTab, _agent: StartableAgent, text: string): Promise<TypedResult> {
       const line = oneLine(text)
       if (!line) return 'unsent'
-      const before = /^\d$/.test(line) ? null : await tabs.text(tty)
+      const isNumber = /^\d$/.test(line)
+      const before = isNumber ? null : await tabs.text(tty)
       if (before !== null && isAsking(before)) return 'asking'
       if (!(await tabs.type(tty, line, false))) return 'missing'
-      await pause(RETURN_PAUSE_MS)
+      await sleep(RETURN_PAUSE_MS)
+      const after = await tabs.text(tty)
+      const asks = after !== null && isAsking(after)
+      // A number answers the agent's question by itself. A Return after it would accept the next one.
+      if (isNumber && (asks || after === null || !textStillInInput(after, line))) return 'sent'
+      if (asks) return 'asking'
       return (await tabs.type(tty, '', true)) ? 'sent' : 'unsent'
     },
 

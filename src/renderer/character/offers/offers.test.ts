@@ -67,6 +67,8 @@ it.each([
   ['yes, but open Notes first', 1000, null],
   ['thanks!', 1000, null],
   ['OK, thank you', 1000, null],
+  ['Alright, thanks', 1000, null],
+  ['Oh, okay.', 1000, null],
   ['yes, show me', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ["yes, that'd be great", 1000, null],
   ['not right now', 1000, { kind: 'declined' }],

@@ -79,22 +79,19 @@ export class PendingExplanationOffer {
     return this.pending(now) && Boolean(this.#offer?.declineAsk)
   }
 
-  /** Returns null when the text is not a reply to the offer. */
+  /** Returns null when the text is no plain yes or no. The offer then stays until the caller supersedes it. */
   reply(reply: string, now = Date.now()): OfferReply | null {
     if (!this.#hadOffer) return null
     const text = replyInEnglish(reply).trim()
     const offer = this.#offer
     const isPending = this.pending(now)
-    this.#offer = null
-    if (offer?.declineAsk && (NO_RUNS_HERE.test(text) || HERE_REPLY_RE.test(text)))
-      return { kind: 'declined', ask: offer.declineAsk }
-    const answer = plainReply(reply, verbsOf(offer?.line ?? ''))
-    if (answer === 'no') return { kind: 'declined' }
+    const runsHere = offer?.declineAsk && (NO_RUNS_HERE.test(text) || HERE_REPLY_RE.test(text))
+    const answer = runsHere ? 'no' : plainReply(reply, verbsOf(offer?.line ?? ''))
     // Thanks are for the answer above the offer.
-    if (answer !== 'yes' || isThanks(text)) {
-      this.#hadOffer = false
-      return null
-    }
+    if (answer !== 'no' && (answer !== 'yes' || isThanks(text))) return null
+    this.#offer = null
+    if (runsHere) return { kind: 'declined', ask: offer.declineAsk }
+    if (answer === 'no') return { kind: 'declined' }
     if (!offer || !isPending) return { kind: 'stale' }
     if (offer.kind === 'next-step') return { kind: 'confirmed', ask: offer.ask, own: `${offer.line} Yes` }
     return { kind: 'confirmed', ask: `${offer.ask.replace(/[.!?]+$/, '')}. Explain as you go.` }

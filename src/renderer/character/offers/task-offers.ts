@@ -86,10 +86,13 @@ export class TaskOffers {
     this.#task.setState({ nextStep: undefined })
   }
 
-  /** Returns null when the text does not answer a standing offer. */
+  /** Returns null when the text does not answer a standing offer. It is then a new ask, which ends the offer. */
   takeReply(text: string, lane: string): OfferReply | null {
     const reply = this.pending.reply(text)
-    if (!reply) return null
+    if (!reply) {
+      this.pending.supersede()
+      return null
+    }
     this.nextStepDeclined = reply.kind === 'declined'
     this.noteBackgroundOfferReply(reply.kind, reply.ask, lane)
     this.dropNextStep()

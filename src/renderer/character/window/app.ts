@@ -11,6 +11,7 @@ import { SessionStore } from '../../shared/work-sessions/session-store.ts'
 import { mountCodingAgents } from '../coding/mount.ts'
 import { GuideController } from '../controller/guide-controller.ts'
 import { type Delivery, mountDelivery } from '../delivery/delivery.ts'
+import { mountEndNotices } from '../delivery/terminal/end-notices.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
 import { type Listening, mountListening } from '../listening/listening.ts'
@@ -266,6 +267,7 @@ export class App {
       this.personal.release,
       mountProjectUpkeep({ controller, memory, storage: page.localStorage, bridge: projectBridge }),
       mountRuleMentions({ jarn, controller }),
+      mountEndNotices({ jarn, controller, line: line.host, isMuted: speech.isMuted }),
       mountWorkMemory({ jarn, memory, storage: page.localStorage }),
       vocabulary.installSaidListener(),
       jarn.loop.onEvent((event) => event.kind === 'names' && vocabulary.noteMeantNames(event.names)),

@@ -79,8 +79,12 @@ export const NAME_TRAILING_RE =
 /** A lead-in before the name in a reply. */
 export const NAME_LEAD_RE =
   /^(?:(?:um|uh|hmm|well|oh|ok|okay|yes|yeah|please|just)[\s,.]+)*(?:(?:(?:you can |let['’]?s |i['’]d )?(?:(?:call|name) (?:it|this|that|them)|save (?:it|this|that|them) as)|(?:the )?name(?: is|['’]s)|(?:it|that)(?:['’]?s| is)(?: called)?|i (?:mean|meant)|make it|how about|maybe)\s+)?/i
+/** The part of a reply that gives a name, as in "no, call it Thesis 2". */
+export const CALLED_RE = pattern(
+  String.raw`\b(?:(?:call|name) (?:it|this|that|them)|save (?:it|this|that|them) as)\s+\S.*$`,
+)
 /** A reply that is neither a name nor an answer. */
-const NO_ANSWER = String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget it|nothing|no idea|skip|later|not (?:now|yet)|whatever|anything|you (?:choose|decide|pick)|surprise me|up to you|hm+|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`
+const NO_ANSWER = String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget (?:about )?it|nothing|no idea|skip|later|not (?:now|yet)|whatever|anything|you (?:choose|decide|pick)|surprise me|up to you|hm+|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`
 export const NO_ANSWER_RE = pattern(NO_ANSWER)
 export const NOT_A_NAME_RE = pattern(
   NO_ANSWER,

@@ -113,8 +113,9 @@ test.each([
 })
 
 test.each([
-  ['the name that was said', ['Call it Thesis 2']],
-  ['a name that it asks for', ['Another name', 'Thesis 2']],
+  ['the name that was said', ['No, call it Thesis 2']],
+  ['a name that it asks for', ['Another name.', 'Thesis 2']],
+  ['a name that it asks for after other words for that', ['under a new name', 'Thesis 2']],
 ])('saves the picked windows under another name than the one that is taken: %s', async (_, replies) => {
   const { ask, reply, renewQuestion, saves } = commandsForTests(
     ['Thesis'],

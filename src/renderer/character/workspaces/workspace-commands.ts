@@ -8,7 +8,7 @@ import { listLine, notFoundLine, savedLine } from './answer-lines.ts'
 import { RESTORE_STEP_MS } from './bounded.ts'
 import type { CommandHost, WorkspacesBridge } from './command-host.ts'
 import { openWorkspace } from './open-workspace.ts'
-import { NAME_LEAD_RE, NO_ANSWER_RE, QUESTION_RE } from './patterns.ts'
+import { CALLED_RE, NAME_LEAD_RE, NO_ANSWER_RE, QUESTION_RE } from './patterns.ts'
 import { PENDING_NAME_MS, readPendingName } from './pending-name.ts'
 import {
   isNameOnly,
@@ -361,7 +361,8 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
         return true
       }
       const named = { kind: 'name', askedAt: now(), reasks: 0, apps: held.apps, members: [] } as const
-      const reply = ask === ANOTHER_NAME ? undefined : readPendingName(ask, named, now())
+      const [said] = CALLED_RE.exec(ask) ?? []
+      const reply = said === undefined ? undefined : readPendingName(said, named, now())
       if (reply?.kind === 'name') return saveAs(reply.name, host, held.apps)
       question = { ...named, members: [] }
       askName(NAME_QUESTION, host, [])

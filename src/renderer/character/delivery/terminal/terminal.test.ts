@@ -1,7 +1,12 @@
 import { expect, it, vi } from 'vitest'
 import type { TerminalWatchRecord } from '../../../../shared/coding/terminal-watch.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { SPEECH_MUTED_KEY } from '../../speaking/speech.ts'
+import { openWindow } from '../../window/app.testing.ts'
 import { createTerminalWatchAnnouncer } from './announcer.ts'
 import { terminalAwayOpener } from './away-line.ts'
+
+const { background, island } = IPC_DOMAIN
 
 it.each([
   [['The tests passed.', 'The build finished.'], 'the tests passed and the build finished'],
@@ -39,4 +44,33 @@ it('says or parks each ended command once, and counts only a spoken one as menti
   expect(queued.parkDelegated.mock.calls).toEqual([
     ['done', expect.stringContaining('The tests stopped.\nDo not say it worked or failed'), 'terminal:b'],
   ])
+})
+
+it.each([
+  ['peeks with it, without a line', { closed: true }, ['2 tests failed.'], ''],
+  ['adds it to the open island, without a line', {}, ['2 tests failed.'], '2 tests failed.'],
+  [
+    'adds it while the voice is off',
+    { hasLine: true, isMuted: true },
+    ['2 tests failed.'],
+    '2 tests failed.',
+  ],
+  ['leaves it to a line that speaks now', { hasLine: true }, [], ''],
+])('%s, when a command has failed', async (_, given: Record<string, boolean>, peeks, notice) => {
+  const page = await openWindow((main) =>
+    main.answer(island, 'jarn:island:peek', () => ({ closed: given.closed === true })),
+  )
+  if (given.hasLine) {
+    page.voice.outcome = 'connect'
+    page.app.line.host.attachAmbient()
+    await page.wait()
+    page.voice.lines[0]!.session.speaking = true
+  }
+  if (given.isMuted) page.stored.set(SPEECH_MUTED_KEY, '1')
+  const line = '2 tests failed. Want me to look?'
+  const record: TerminalWatchRecord = { id: 'a', line, where: 'shop', status: 'failed', announce: true }
+  for (let times = 0; times < 2; times++) page.main.emit(background, 'jarn:terminalWatch:update', [record])
+  await page.wait()
+  expect(page.main.calls(island, 'jarn:island:peek')).toEqual(peeks.map((peek) => [peek]))
+  expect(page.island().voiceNotice ?? '').toBe(notice)
 })

@@ -194,6 +194,20 @@ describe('a bare reply', () => {
 })
 
 it.each([
+  ['Fine.', true],
+  ['One moment.', true],
+  ['Oh, okay.', true],
+  ['Alright, thanks.', true],
+  ['Tell me a joke.', false],
+])('starts nothing by itself after %j, and keeps the standing offer: %s', (reply, stands) => {
+  const { line, offers, say, startedTasks } = lineWithAsks()
+  offers.set({ id: '1', ask: 'show it', line: 'Want me to show you?', createdAt: Date.now() })
+  say(reply)
+  expect([startedTasks(), offers.pending()]).toEqual([[], stands])
+  expect(line.input.settleTranscriptGate).toHaveBeenCalledOnce()
+})
+
+it.each([
   ['Absolutely.', 0, 'confirmed', [{ ask: 'save it as a note' }], []],
   ['Just do it here.', 0, 'declined', [{ ask: 'run it here' }], []],
   ['No thanks.', 0, 'declined', [], ['Okay, I’ll leave it there.']],

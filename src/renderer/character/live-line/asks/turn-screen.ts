@@ -1,16 +1,12 @@
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { textItemEvent } from '../../../../shared/voice/realtime/client-events.ts'
 import { interactionEnd } from '../../../shared/trace/interaction-clock.ts'
 import { isHereReply } from '../../offers/pending-offer.ts'
 import { bindBareReply } from '../../spoken-turns/bind-bare-reply.ts'
 import { numericAnswerOf } from '../../spoken-turns/numeric-answer.ts'
+import { isClosing } from '../../spoken-turns/passing-words.ts'
 import { taskPhraseOf } from '../../spoken-turns/task-phrase.ts'
-import {
-  isBareAssent,
-  isCorrectionTurn,
-  isDoInsist,
-  proposalIn,
-  refersBack,
-} from '../../spoken-turns/turn-kinds.ts'
+import { isCorrectionTurn, isDoInsist, proposalIn, refersBack } from '../../spoken-turns/turn-kinds.ts'
 import { isUnfinishedUtterance } from '../../spoken-turns/unfinished.ts'
 import type { Line } from '../line.ts'
 import type { AsksServices } from '../parts/asks.ts'
@@ -81,9 +77,13 @@ export class TurnScreen {
     const line = this.#line
     if (task.active) return false
     const offerKind = offers.pendingKind() ?? 'explain'
-    const accepts = (isBareAssent(text) || isDoInsist(text)) && !(offers.offersHere() && isHereReply(text))
-    const reply = offers.reply(accepts ? 'do it' : text)
-    if (!reply) return false
+    const insists = isDoInsist(text) && !(offers.offersHere() && isHereReply(text))
+    const reply = offers.reply(insists ? 'do it' : text)
+    if (!reply) {
+      // The model has yet to read words such as "fine", and "one moment" leaves the offer open.
+      if (plainReply(text) !== 'wait' && !isClosing(text, false)) offers.supersede()
+      return false
+    }
     line.owner.notify('onOfferReply', { kind: reply.kind, offerKind })
     line.goal.consume(line.turns.commitSeq)
     if (reply.ask) return line.output.fireDenialOverride(reply.ask, '', 'transcript')

@@ -1,3 +1,4 @@
+import { isThanks } from '../../../../shared/replies/small-talk.ts'
 import { isDirectRealtimeChatAsk } from '../../../../shared/speech/delivery/direct-chat.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { diagLaneAsk } from '../../diagnostics/ask-diagnostics.ts'
@@ -6,6 +7,7 @@ import type { RealtimeSession } from '../session.ts'
 import { excerpt } from '../state/masked.ts'
 import type { LineSlot } from './line-slot.ts'
 import type { Answering } from './turns/answering.ts'
+import { goesOn } from './turns/turn-kinds.ts'
 import type { LineView } from './view/line-view.ts'
 
 /** A connect that takes longer goes on, but the ask does not wait for it. */
@@ -29,6 +31,8 @@ interface DirectChatDeps {
   answering: Answering
   controller: Pick<GuideController, 'task' | 'start'>
   isMuted(): boolean
+  /** Only the voice knows what "go on" refers to. */
+  isInChat(): boolean
   /** Returns whether a line is up or on its way. */
   attachAmbient(): boolean
   /** Called when an ask is taken, before it is shown. */
@@ -84,7 +88,8 @@ export function createDirectChat(deps: DirectChatDeps) {
 
     /** Returns true when the ask was taken. */
     tryDirectRealtimeChat(ask: string, source: Chat['source']): boolean {
-      if (!isDirectRealtimeChatAsk(ask) || isMuted() || guideIsBusy() || !deps.attachAmbient()) return false
+      const isChat = isDirectRealtimeChatAsk(ask) || (deps.isInChat() && goesOn(ask) && !isThanks(ask))
+      if (!isChat || isMuted() || guideIsBusy() || !deps.attachAmbient()) return false
       const session = slot.liveSession()
       console.log(
         `[jarn-realtime] direct chat fast-path (${source}, ${session ? 'live' : 'cold connect'}): ${excerpt(ask, 80)}`,

@@ -80,6 +80,7 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
       const wasSpeaking = view.shown.spokenLine !== ''
       view.update({ spokenLine })
       if (spokenLine) directChat.noteVoice()
+      if (spokenLine || wasSpeaking) intercept.noteVoice(spokenLine !== '')
       if (wasSpeaking && !spokenLine) replyWindow.armConversationWindow()
     },
 

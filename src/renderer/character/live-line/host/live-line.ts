@@ -27,6 +27,7 @@ function followStatus({ controller, speech }: HostDeps, parts: HostParts) {
     speech.registerRealtimeSpeaker(null)
     speech.registerSpeechProbe(null)
     intercept.supersede()
+    if (view.shown.spokenLine) intercept.noteVoice(false)
     parts.dropParked('line-ended')
     answering.clearAnswering()
     if (!reconnecting) replyWindow.disarm()

@@ -106,6 +106,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     answering,
     controller,
     isMuted,
+    isInChat: intercept.isInChat,
     attachAmbient,
     onTaken() {
       dropParked('direct-chat')

@@ -54,6 +54,30 @@ it.each<[string, Step[], string, boolean[]]>([
 })
 
 it.each([
+  ['send', 'sounds good', 'Yes', [true]],
+  ['send', 'who is it for', 'No', []],
+  ['send', 'who is it for', '', []],
+  ['delete', 'sounds good', 'Yes', []],
+] as const)(
+  'answer_step has the words of the user read for a card that would %s: "%s", read as "%s"',
+  async (...row) => {
+    const [effect, words, reading, verdicts] = row
+    const page = await openWithLine({ handsFree: true })
+    await page.ask('tidy my messages')
+    page.showCard({ effect })
+    page.line.on.onUserPartial(words)
+    page.line.on.onTurn({ role: 'user', text: words, at: 0 })
+    // The card reads words that may approve it once more.
+    page.readings.push(reading, reading)
+    await page.tool('answer_step', { text: 'yes' })
+    await page.wait()
+    expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)
+    expect(page.island().question === '').toBe(verdicts.length > 0)
+    expect(page.requests()).toHaveLength(1)
+  },
+)
+
+it.each([
   ['yes, send it', 'yes', 'yes'],
   ['who is it for', 'yes', undefined],
   ['no', 'no', 'no'],

@@ -1,3 +1,4 @@
+import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import { isInterruptWord, isQuietAsk } from '../../../../shared/replies/short-lines.ts'
 import {
   cancelsLastAsk,
@@ -62,6 +63,8 @@ export class Closing implements LineClosing {
   /** "Hold on" and "can you stop" are no asks. They do not end a hands-free conversation, whose line a stop closes. */
   #interruptsAnswer(text: string): boolean {
     if (!this.#line.pttMode || this.#line.asks.taskActive || this.#services.questionOpen()) return false
+    // The offer on show stays open.
+    if (this.#services.offers.pending() && plainReply(text) === 'wait') return false
     return !matchCloser(text) && (isInterruptWord(text) || isQuietAsk(text))
   }
 

@@ -108,6 +108,13 @@ describe('closing the conversation', () => {
     expect(closing.handleConversationClosing(said)).toBe(false)
   })
 
+  it('does not end with "hold on" while an offer stands', () => {
+    const { closing, offer, offers } = setUp()
+    offer('next-step')
+    expect([closing.handleConversationClosing('Hold on a second.'), offers.pending()]).toEqual([false, true])
+    expect(closing.handleConversationClosing('Stop.')).toBe(true)
+  })
+
   it('leaves "cancel that" to the window, unless a task runs', () => {
     const { line, closing } = setUp()
     expect(closing.handleConversationClosing('Okay, cancel that.')).toBe(false)

@@ -1,8 +1,10 @@
 import { latestUserLine } from '../../../../../shared/asks/ask-turns.ts'
+import { isThanks } from '../../../../../shared/replies/small-talk.ts'
 import { wantsWebSearch } from '../../../ask-kinds/web-search.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 import type { AskIntake } from '../../../intake/ask-intake.ts'
 import type { PersonalContext } from '../../../personal/personal-context.ts'
+import { isClosing } from '../../../spoken-turns/passing-words.ts'
 import type { RealtimeSession } from '../../session.ts'
 import { excerpt } from '../../state/masked.ts'
 import type { LineSlot } from '../line-slot.ts'
@@ -32,7 +34,7 @@ export interface TurnSources {
 
 interface InterceptDeps extends TurnSources {
   slot: Pick<LineSlot, 'liveSession'>
-  controller: Pick<GuideController, 'task' | 'startExplain'>
+  controller: Pick<GuideController, 'task' | 'offers' | 'startExplain'>
   heard: Pick<HeardTurns, 'replyToQuestion'>
   writeCard: HostDeps['writeCard']
   pointingMarkPending(): Promise<string | null>
@@ -84,13 +86,24 @@ export function createIntercept(deps: InterceptDeps) {
 
   const recentSearch = () => (Date.now() - searched.at < SEARCH_FOLLOW_UP_MS ? searched.ask : '')
 
+  /** The voice has answered the last turn, a short while ago. */
+  const isInChat = () => Date.now() < chatUntil
+
   const noteChat = () => {
     chatUntil = Date.now() + CHAT_FOLLOW_UP_MS
   }
 
   return {
+    isInChat,
     noteChat,
     learnHome,
+
+    /** The voice has begun a line, or has finished one. A story may take longer than the time for a follow-up. */
+    noteVoice(isSpeaking: boolean): void {
+      if (!isInChat()) return
+      if (isSpeaking) chatUntil = Number.POSITIVE_INFINITY
+      else noteChat()
+    },
 
     /** Drops what is still being decided or loaded for an earlier turn. */
     supersede(): void {
@@ -125,10 +138,14 @@ export function createIntercept(deps: InterceptDeps) {
 
       // "Yes" in mid-task answers what the voice has asked, since the intake takes it for no ask.
       const isForVoice = intake.isListeningOnly(words)
+      // "Great" may accept the offer on show, which the intake finds out.
+      const mayAcceptOffer =
+        controller.offers.pending.pending() && isClosing(words, false) && !isThanks(words)
       const isForLoop =
         deps.isMuted() ||
+        mayAcceptOffer ||
         personal.isPersonalMemoryAsk(words) ||
-        liveTurnGoesToLoop(words, Date.now() < chatUntil, recentSearch())
+        liveTurnGoesToLoop(words, isInChat(), recentSearch())
       if (isForLoop && !isForVoice) {
         if (wantsWebSearch(words)) searched = { ask: words, at: Date.now() }
         console.log(

@@ -1,4 +1,5 @@
 import { isClockAsk, isTaskLike, wantsExplanation } from '../../../../../shared/asks/ask-shapes.ts'
+import { imperativeOf } from '../../../../../shared/asks/imperative.ts'
 import { stripLeadFiller } from '../../../../../shared/asks/lead-ins.ts'
 import { matchIn, SMALL_TALK_PHRASES } from '../../../../../shared/replies/small-talk.ts'
 import { isDirectRealtimeChatAsk } from '../../../../../shared/speech/delivery/direct-chat.ts'
@@ -6,7 +7,9 @@ import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
 import { isWebSearchFollowUp, wantsWebSearch } from '../../../ask-kinds/web-search.ts'
 import { mediaTransportIntent } from '../../../local-asks/media.ts'
 import { parseTimerAsk } from '../../../local-asks/timers/ask.ts'
-import { isBareAssent, isRemark, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
+import { isBackchannel } from '../../../spoken-turns/bind-bare-reply.ts'
+import { isDoInsist, isRemark, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
+import { isShowMeFollowUp } from '../../asks/turn-shapes.ts'
 
 const SCREEN_RE = phrase`
   \b(?:this(?! (?:morning|afternoon|evening|week|month|year))|these|here|screen|window|tab|page|
@@ -24,6 +27,16 @@ const CHANGING_FACT_RE = phrase`
   (?:is it|will it)(?: going to| gonna)? (?:rain|snow)(?:ing)?|${MONEY} (?:in|to|worth)|in ${MONEY}|how much is an? ${MONEY})\b`
 
 const COMMAND_RE = phrase`^(?:(?:(?:a (?:bit|little)|much) )?(?:louder|quieter)(?:,? please)?[.!]*$|wake me\b)`
+
+/** It accepts what the voice has just proposed. */
+const ACCEPTS_RE = phrase`^(?:do|go for) (?:it|that)$`
+
+/** Whether the words only agree or ask to go on, as "let's do it", "continue" and "show me" do. */
+export function goesOn(words: string): boolean {
+  const command = imperativeOf(words)
+  const agrees = isBackchannel(words) || isBackchannel(command) || ACCEPTS_RE.test(command)
+  return agrees || isDoInsist(words) || isShowMeFollowUp(words)
+}
 
 /** The page or the fast lane carries these out at once. */
 const isPageCommand = (words: string) =>
@@ -58,5 +71,5 @@ export function liveTurnGoesToLoop(words: string, inChat: boolean, searched = ''
   if (isChat || isRemark(words) || RECALL_RE.test(words)) return false
   if (!inChat) return true
   const asksMore = searched !== '' && isWebSearchFollowUp(words, searched)
-  return !isBareAssent(words) && (asksMore || needsTools(words))
+  return !goesOn(words) && (asksMore || needsTools(words))
 }

@@ -33,6 +33,12 @@ it.each([
   ['That’s fine.', true, false],
   ['say that again', false, false],
   ['okay, keep listening', true, true],
+  ['Go on.', true, false],
+  ['yes, please continue', true, false],
+  ["Let's do it", true, false],
+  ['show me', true, false],
+  ['show me my calendar', true, true],
+  ['go on YouTube', true, true],
 ])('%j goes to the loop: %s, and after chat: %s', (words, first, afterChat) => {
   expect([liveTurnGoesToLoop(words, false), liveTurnGoesToLoop(words, true)]).toEqual([first, afterChat])
 })
@@ -51,6 +57,62 @@ it('starts one task with the words that were heard, and leaves chat to the voice
   expect(page.requests()).toMatchObject([{ said: 'open Notes', via: 'voice' }])
   expect(page.island().realtime?.answering).toBe(false)
 })
+
+const WAITS_MS = 50_000
+
+it.each([
+  ['spoken', 'hear'],
+  ['typed', 'ask'],
+] as const)('leaves a %s "go on" to the voice for a minute after its last line', async (_, say) => {
+  const page = await openWithLine()
+  await page[say]('tell me a story')
+  page.line.session.speaking = true
+  for (const part of ['Once upon a time.', 'Should I go on?']) {
+    page.line.on.onSpokenLine(part)
+    await page.wait(WAITS_MS)
+  }
+  page.line.session.speaking = false
+  page.line.on.onTurn({ role: 'assistant', text: 'Once upon a time. Should I go on?', at: Date.now() })
+  page.line.on.onSpokenLine('')
+  await page.wait(WAITS_MS)
+  await page[say]('Go on')
+  expect(page.said()).toEqual([])
+
+  page.line.say('The end.')
+  await page.wait(2 * WAITS_MS)
+  await page[say]('Go on')
+  expect(page.said()).toEqual(['Go on'])
+})
+
+const SIGHTS = 'list the sights of Lima'
+
+/** What starts, after what the model reads in the words if it has to. */
+const OFFER_REPLIES: [string, string, string[]][] = [
+  ['okay', '', [SIGHTS]],
+  ['oh, okay, go ahead', '', [SIGHTS]],
+  ['Oh, okay.', 'Yes', [SIGHTS]],
+  ['Oh, okay.', 'No', []],
+  ['fine', 'Yes', [SIGHTS]],
+  ['Great', 'Yes', [SIGHTS]],
+  ['Alright, thanks', '', []],
+  ['cancel that', '', []],
+  ['how many people live there?', '', ['how many people live there?']],
+]
+
+it.each(OFFER_REPLIES.flatMap((row) => [['spoken', ...row] as const, ['typed', ...row] as const]))(
+  'after a %s "%s", read as "%s", to an offer starts %j',
+  async (how, words, reading, starts) => {
+    const page = await openWithLine()
+    const say = how === 'typed' ? page.ask : page.hear
+    await say('what is the capital of Peru?')
+    page.answer('Lima.', { next: { ask: SIGHTS, line: 'Want the main sights?' } })
+    await page.end({ mode: 'answer' })
+    await say('one moment')
+    page.readings.push(reading)
+    await say(words)
+    expect(page.said().slice(1)).toEqual(starts)
+  },
+)
 
 it('answers chat on the island while the voice is muted', async () => {
   const page = await openWithLine()

@@ -1,9 +1,12 @@
 import type { LocalAccessNotice, LocalAccessSource } from '../../../../../shared/connectors/local-access.ts'
 import { LOCAL_ACCESS_PREFIX, type ParkedAction } from '../../../../../shared/island/records.ts'
-import { yesOrNo } from '../../../../../shared/replies/plain-reply.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
+import { type ReplyReading, readByModel, readPlainly } from '../../../task/questions/reply-reader.ts'
 
 const MAX_WAIT_MS = 10 * 60_000
+const CHOICES = ['Yes', 'No']
+/** The card asks "Want me to turn it on? Tap Allow or say yes." */
+const ALLOW_VERBS = ['allow', 'turn on', 'turn it on']
 const SETTINGS_LINE = "Turn on Jarn there, and I'll go on after that."
 
 interface WaitingAsk {
@@ -41,23 +44,20 @@ export class AccessOffers {
     this.#waiting = undefined
   }
 
-  /** What the card asks, for the model. */
-  get question(): string | undefined {
+  /**
+   * Whether the text is a reply to the card. The model reads all words that are not plain, because the planner can't give
+   * the access.
+   */
+  takeReply(text: string): boolean | Promise<boolean> {
     const waiting = this.#current()
-    return waiting && `May I read your ${waiting.access.source.replace('_read', '')}?`
-  }
-
-  /** Returns false when the text is no reply to the card. */
-  takeReply(text: string): boolean {
-    const waiting = this.#current()
-    const answer = waiting ? yesOrNo(text, { verbs: ['allow'] }) : null
-    if (!waiting || !answer) return false
-    if (answer === 'yes') void this.#accept(waiting)
-    else {
-      this.clear()
-      this.#controller.session.endGuideSession()
-    }
-    return true
+    if (!waiting) return false
+    const question = `May I read your ${waiting.access.source.replace('_read', '')}?`
+    const open = { question, choices: CHOICES, asked: { choices: CHOICES, verbs: ALLOW_VERBS } }
+    const plain = readPlainly(text, open)
+    if (plain) return this.#take(plain, waiting)
+    return readByModel(text, open, this.#controller.readChoice).then((reading) =>
+      this.#take(reading, waiting),
+    )
   }
 
   /** Runs the ask again once it can be answered. */
@@ -66,6 +66,17 @@ export class AccessOffers {
     if (waiting?.access.source !== source) return
     this.clear()
     void this.#controller.start(waiting.ask, { source: waiting.via })
+  }
+
+  #take(reading: ReplyReading, waiting: WaitingAsk): boolean {
+    if (reading.kind === 'other' || this.#current() !== waiting) return false
+    if (reading.kind !== 'choice') this.#controller.island.islandUpdate({ transcript: '', thinking: false })
+    else if (reading.choice === CHOICES[0]) void this.#accept(waiting)
+    else {
+      this.clear()
+      this.#controller.session.endGuideSession()
+    }
+    return true
   }
 
   #current(): WaitingAsk | undefined {

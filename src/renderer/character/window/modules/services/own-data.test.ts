@@ -45,6 +45,20 @@ it('asks for the access on a yes, and runs the ask once when it is granted', asy
   expect(page.requests()).toEqual([])
 })
 
+it.each([
+  ['yes, turn it on', undefined, true],
+  ['Sounds good', 'Yes', true],
+  ['go for it', 'Yes', true],
+  ['rather not today', 'No', false],
+])('reads "%s" as an answer to the card', async (reply, reading, allows) => {
+  const page = await setUp(WAITING)
+  await page.ask(ASK)
+  if (reading) page.readings.push(reading)
+  await page.ask(reply)
+  expect(page.main.calls(connectors, CONNECTORS_IPC.allowAccess)).toEqual(allows ? [['calendar']] : [])
+  expect(page.requests()).toEqual([])
+})
+
 it('forgets the ask that waits for an access when the user asks something else', async () => {
   const page = await setUp(WAITING)
   await page.ask(ASK)

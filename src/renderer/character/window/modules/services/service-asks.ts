@@ -184,12 +184,14 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
   return releaseAll(
     controller.askClaims.register('services', { asTask: answerFromService }),
     intake.claims.register('parked-ask', (text) =>
-      readOfferReply(
-        text,
-        controller,
-        () => offers.question ?? accessOffers.question,
-        (reply) => offers.takeReply(reply) || accessOffers.takeReply(reply),
-      ),
+      offers.question === undefined
+        ? accessOffers.takeReply(text)
+        : readOfferReply(
+            text,
+            controller,
+            () => offers.question,
+            (reply) => offers.takeReply(reply),
+          ),
     ),
     task.onBegin(() => accessOffers.clear()),
     connectors.onAccessGranted(({ source }) => accessOffers.granted(source)),
