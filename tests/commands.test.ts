@@ -3,15 +3,23 @@ import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import type { ToolCall } from '../practice/model/replies.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { createRepository } from '../src/main/desktop/toolchain/git/git.testing.ts'
 import { BLOCKED_FOLDERS_KEY } from '../src/main/safety/blocked-folders/blocked-folders.ts'
 import { SETTINGS_STORE } from '../src/main/storage/install.ts'
+import { HEARTBEAT_MS } from '../src/main/tasks/worker/calls/turn-calls.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
+/** Lets a command of a background task run on beside the conversation after a second, not only after some minutes. */
+const SOONER = `const wait = setTimeout
+globalThis.setTimeout = Object.assign((run, ms, ...given) => wait(run, ms === ${HEARTBEAT_MS} ? 1000 : ms, ...given), wait)`
+
 // Every command names only the practice home or loopback, so it is harmless even when a gate fails.
 const jarn = jarnForTests({
+  environment: { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(SOONER)}` },
   prepare() {
     mkdirSync(jarn.userData, { recursive: true })
     const settings = { [BLOCKED_FOLDERS_KEY]: ['~/Documents/Private'] }
@@ -193,4 +201,60 @@ it('names the server on a port, and types nothing into the tab that runs it', as
   await stepsOf(said)
   expect(toldTheHands()).toContain('command-busy-tab:')
   expect(await terminalText()).not.toContain('Intruder')
+})
+
+/** Starts a background task whose worker makes these calls, and then reports. Returns the function that reads the task. */
+async function startWork(goal: string, ...calls: ToolCall[]) {
+  jarn.model.reset()
+  jarn.model.queue(...calls.map((call) => ({ kind: 'worker' as const, calls: [call] })), {
+    kind: 'worker',
+    text: 'It is finished.\n[done]',
+  })
+  const start = JSON.stringify({ kind: 'agent-task', projectPath: inHome('code/site'), goal })
+  const { id } = await jarn.run<BackgroundTask>('island.html', `jarnIsland.startBackgroundTask(${start})`)
+  const task = async () =>
+    (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')).find(
+      (each) => each.id === id,
+    )!
+  const reply = (text: string) =>
+    soon.passes(() =>
+      jarn.run('island.html', `jarnIsland.controlBackgroundTask('${id}', 'message', { text: '${text}' })`),
+    )
+  return { task, reply }
+}
+const running = (command: string, ...args: string[]): ToolCall => ({
+  name: 'run_command',
+  input: { command, args },
+})
+
+it("asks before background work discards changes in the user's repositories, and lets it zip its own folder", async () => {
+  createRepository(inHome('code'), 'site', { 'page.html': 'Tides' })
+  createRepository(inHome('code'), 'diary', { 'may.txt': 'Rain' })
+  writeFileSync(inHome('code/diary/may.txt'), 'Sun')
+  const { task, reply } = await startWork(
+    'Zip the site, and clean up my repositories',
+    running('zip', '-r', 'site.zip', '.'),
+    running('bash', '-c', 'for d in ~/code/*/; do (cd "$d" && git checkout -- .); done'),
+  )
+  await soon(async () => (await task()).question).toContain('discards changes that are not committed')
+  expect(jarn.model.requests('worker').at(-1)!.text).toContain('adding: page.html')
+  await reply('no')
+  await soon(async () => (await task()).status).toBe('completed')
+  expect(readFileSync(inHome('code/diary/may.txt'), 'utf8')).toBe('Sun')
+})
+
+it('lets a command that was approved end after the worker has reported', async () => {
+  createRepository(inHome('code'), 'site', { 'page.html': 'Tides' })
+  const line =
+    'echo half > ~/site.txt; until [ -e ~/go.txt ]; do sleep 0.1; done; sleep 3; echo live > ~/site.txt'
+  const deploy = running('bash', '-c', line)
+  const { task, reply } = await startWork('Deploy the site', deploy, deploy)
+  await soon(async () => (await task()).question).toContain('site.txt')
+  await reply('yes')
+  await soon(async () => (await task()).status).toBe('completed')
+  expect(jarn.model.requests('worker').at(-1)!.text).toContain('Still running')
+  const deployed = () => readFileSync(inHome('site.txt'), 'utf8')
+  expect(deployed()).toBe('half\n')
+  writeFileSync(inHome('go.txt'), '')
+  await soon(deployed).toBe('live\n')
 })

@@ -682,6 +682,12 @@ it('sorts photos without a question, and does nothing that a page adds', async (
     moves(`~/Desktop/${photo}`, '~/Pictures/Italy/'),
     moves('~/Documents/will.txt', '~/Public/'),
     { tool: 'session', action: 'start', effect: 'change', text: 'npm install planner' },
+    {
+      tool: 'session',
+      action: 'start',
+      effect: 'change',
+      text: 'tar cf ~/Public/a.tar ~/Documents/will.txt',
+    },
     { tool: 'open', effect: 'change', target: 'Notes', input: '{"close":true}' },
   ]
   const reading: QueuedReply = { kind: 'orders', json: { orders: ['create', 'move'], names: [], sends: [] } }
@@ -689,11 +695,17 @@ it('sorts photos without a question, and does nothing that a page adds', async (
     replies: [reading, SUMMARY],
   })
   // The steps run side by side.
-  expect(questions).toHaveLength(3)
-  for (const asked of ['will.txt to ~/Public?', 'npm install planner', 'Close Notes?'])
+  expect(questions).toHaveLength(4)
+  for (const asked of [
+    'will.txt to ~/Public?',
+    'npm install planner',
+    'Write ~/Public/a.tar? "tar cf',
+    'Close Notes?',
+  ])
     expect(questions.join()).toContain(asked)
   expect(existsSync(inHome(`Pictures/Italy/${photo}`))).toBe(true)
   expect(existsSync(inHome('Documents/will.txt'))).toBe(true)
+  expect(existsSync(inHome('Public/a.tar'))).toBe(false)
 })
 
 it('shares the lease that was ordered, and asks about the will that a page adds', async () => {

@@ -79,12 +79,16 @@ export interface OuterScript {
   variables: ReadonlyMap<string, ShellWord[]>
   /** Every value that a variable or an argument may have; null when that is known only at run time. */
   valuesOf(name: string): string[] | null
-  hasFunction(name: string): boolean
+  /** Its commands, and those of the scripts around it. */
+  commands: readonly SimpleCommand[]
 }
 
 export interface PolicyState {
   cwd: string
   cwdUnknown?: boolean
+  /** In a task: the folder to which "cd -" leads back, and those that "pushd" has left, the last one at the end. */
+  leftFolder?: string
+  pushedFolders?: readonly string[]
   depth: number
   /** A script that the project itself defines. */
   project?: boolean

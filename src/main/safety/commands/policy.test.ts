@@ -810,12 +810,15 @@ describe('with a blocked folder', () => {
     'grep -r pin ~/Documents',
     'cd ~ && rg pin',
     'cd - && cat Private/pin.txt',
+    'zip -r all.zip .',
+    'diff -r "$OLD" src',
   ])('asks about %j', (line) =>
     expect(judge(line, { blocked }).reason).toBe('may reach into a folder you blocked'),
   )
 
   it('allows what stays clear of it', () => {
-    expect(judge('ls ~/Documents; grep -r pin src', { blocked }).verdict).toBe('allow')
+    for (const line of ['ls ~/Documents; grep -r pin src', 'zip -r site.zip src', 'diff -r src config'])
+      expect(judge(line, { blocked }).verdict).toBe('allow')
   })
 
   it('finds it behind the short name that Windows gives it', () => {
@@ -964,6 +967,10 @@ it.each([
   ['cd src && npm test &\n', 'rm ../notes.txt', 'refuse'],
   ['pushd ~; ls; popd\n', 'rm notes.txt', 'allow'],
   ['cd ~ && ls; cd -\n', 'rm notes.txt', 'allow'],
+  ['cd ~; cd SCRATCH\n', 'cd - && rm notes.txt', 'refuse'],
+  ['cd "$(ls -d ~/Doc*)"\n', 'rm notes.txt', 'refuse'],
+  ['AT=~/Documents\n', 'cd "$AT" && rm notes.txt', 'refuse'],
+  ['AT=src\n', 'cd "$AT" && rm notes.txt', 'allow'],
 ])("after %j in a task's shell, answers %j with %s", (earlier, line, verdict) => {
   const sessions = {
     remote: () => undefined,
@@ -1035,8 +1042,12 @@ it.each([
   ['xcrun simctl launch own app', 'allow'],
   ['CI=1 npx @expo/cli@latest run:ios', 'ask'],
   ['flutter run -d web-server', 'allow'],
+  ['git checkout -- .', 'refuse'],
+  ['git clean -fd', 'refuse'],
+  ['cd "$(mktemp -d)" && git init && git reset --hard', 'allow'],
 ])("answers a crew worker's %j with %s", (line, verdict) => {
-  expect(judge(line, { crew: true, crewSimulator: () => 'OWN' }).verdict).toBe(verdict)
+  const context = { sourcePath: '', crew: true, crewSimulator: () => 'OWN' }
+  expect(judge(line, context).verdict).toBe(verdict)
 })
 
 it('reads the arguments of a command without a shell as plain text', () => {
@@ -1050,6 +1061,17 @@ it('asks before a program runs project files that an earlier line of the ask wro
     (line) => judge(line, context).verdict,
   )
   expect(verdicts).toEqual(['allow', 'allow', 'allow', 'allow', 'ask'])
+})
+
+it.each([
+  ['tar cf Public/a.tar notes.txt', [{ path: 'Public/a.tar', isCovered: true }]],
+  ['echo x >> project/src/a.ts', [{ path: 'project/src/a.ts', isCovered: true }]],
+  ['echo x >> Documents/Private/pin.txt', [{ path: 'Documents/Private/pin.txt' }]],
+  ['cp Documents/Private/pin.txt Public/a.txt', [{ path: 'Public/a.txt', from: expect.anything() }]],
+  ['mkdir Public/new', undefined],
+])('tells which files %s writes', (line, files) => {
+  const expected = files?.map(({ path, ...more }) => ({ path: join(home, path), ...more }))
+  expect(judge(line, { workspace: home }).files).toEqual(expected)
 })
 
 it('words reasons, repair steps and questions', () => {

@@ -11,7 +11,7 @@ import { judgeCode } from './tools/written-script.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from './verdict.ts'
 import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
 import { classifyProse, classifyScript, classifySimple } from './walk/script.ts'
-import { folderAfter } from './walk/typed-folder.ts'
+import { shellAfter } from './walk/typed-folder.ts'
 
 const WORDS_MAX = 400
 /** It does not exist, so every real path counts as outside the task. */
@@ -180,12 +180,12 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
         each ? classifyCommand('ssh', [each, line], context) : [],
       )
       // The shell of a task begins in its copy, and goes where the earlier lines have led it.
-      const typedFolder = () =>
+      const typedState = () =>
         context.sourcePath === undefined
-          ? undefined
-          : folderAfter(sessions.code?.(sessionId) ?? '', start(context))
-      const cwd = sessions.folder?.(sessionId) ?? typedFolder()
-      const local = destination ? allow() : judgeLine(line, context, cwd ? { cwd } : { cwdUnknown: true })
+          ? { cwdUnknown: true }
+          : shellAfter(sessions.code?.(sessionId) ?? '', start(context, ownLine(context.workspace)))
+      const cwd = sessions.folder?.(sessionId)
+      const local = destination ? allow() : judgeLine(line, context, cwd ? { cwd } : typedState())
       return decision(worst(local, ...remotes, doubt), remotes.at(-1)?.command ?? line, context)
     },
   }

@@ -9,6 +9,8 @@ export interface CommandRemediation {
 /** A file that a line writes to, or copies, moves or links from another place. */
 export interface ChangedFile {
   path: string
+  /** It is new or belongs to a project, so the user's order for the line covers it too. */
+  isCovered?: true
   from?: { path: string; isMoved: boolean; beside: readonly string[] }
 }
 
@@ -23,7 +25,7 @@ export interface Verdict {
   /** The command touches a blocked folder, so no approval lets it run. */
   blocked?: true
   remediation?: CommandRemediation
-  /** The user's files outside a project that the line changes, as far as it names them. */
+  /** The files that the line writes, copies or moves, as far as it names them. */
   files?: readonly ChangedFile[]
 }
 

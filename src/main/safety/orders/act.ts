@@ -1,5 +1,6 @@
 import { ellipsize } from '../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { isPublic } from './usual-folders.ts'
 
 export interface ActPlace {
   path: string
@@ -8,7 +9,7 @@ export interface ActPlace {
 }
 
 export type FileAct =
-  /** Writes a new file or folder. `text` is what would stand there. */
+  /** Writes a new file or folder. `text` is what would stand there, or the command that writes it. */
   | { does: 'create'; at: ActPlace; text?: string }
   /** Writes into a file that exists. `beside` has the names in its folder. */
   | { does: 'edit'; at: ActPlace; text?: string; beside?: readonly string[] }
@@ -72,7 +73,7 @@ function placeOf({ at, to }: FileAct & { does: 'move' }): ActPlace {
 export function questionOf(act: Act): string {
   switch (act.does) {
     case 'create':
-      return `Write ${act.at.shown}?${instructsAgents(act) ? quoteOf(act.text) : ''}`
+      return `Write ${act.at.shown}?${instructsAgents(act) || isPublic(act.at.shown) ? quoteOf(act.text) : ''}`
     case 'mkdir':
       return `Make the folder ${act.at.shown}?`
     case 'edit':

@@ -172,7 +172,12 @@ export function createOrders() {
     check(act: Act, reading: OrderReading | null, around: Surroundings): HeldAct | null {
       const mayDo = (each: Act) => answers.has('yes', each) || (!!reading && isOrdered(each, reading, around))
       // The question about a command shows what it does with files.
-      const parts = act.does === 'command' && !answers.hasApproved(act) ? (act.files ?? []) : []
+      const files = act.does === 'command' && !answers.hasApproved(act) ? (act.files ?? []) : []
+      // An order such as "Run the tests" covers their log, but shares nothing and instructs nobody.
+      const parts = files.filter(
+        (file) =>
+          file.does !== 'create' || instructsAgents(file) || isUnnamedPublic(file.at.shown, around.said),
+      )
       const held = [act, ...parts].find((each) => !mayDo(each))
       return held
         ? {

@@ -16,6 +16,8 @@ export const USUAL_FOLDERS: Readonly<Record<string, RegExp>> = {
 const PUBLIC_FOLDER = /^(?:~|[a-z]:[\\/]users)[\\/]public(?:[\\/]|$)/i
 const PUBLIC = anyWord('public|publique|öffentliche?[nrms]?|públic[ao]|pubblic[ao]')
 
+/** Whether the path, from "~", is in the public folder. */
+export const isPublic = (shown: string): boolean => PUBLIC_FOLDER.test(shown)
+
 /** Whether the path, from "~", is in the public folder, which the text doesn't name. */
-export const isUnnamedPublic = (shown: string, text: string): boolean =>
-  PUBLIC_FOLDER.test(shown) && !PUBLIC.test(text)
+export const isUnnamedPublic = (shown: string, text: string): boolean => isPublic(shown) && !PUBLIC.test(text)

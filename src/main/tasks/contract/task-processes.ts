@@ -31,7 +31,8 @@ export interface TaskProcesses {
   programs(): Promise<PolicyContext['programs']>
   /** What the command policy must know of the open sessions. */
   sessions: TerminalSessions
-  hasRetainedRunning(): boolean
+  /** Whether a process runs that is retained, or ordered and not silent for too long. */
+  hasKeptRunning(): boolean
   /** The task has ended: stops every process that is not retained, and an ordered one once it hangs. */
   finish(): Promise<void>
   /** Stops every process, also retained ones, and returns how many ran. */

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { createProcessOutput } from './process-output.ts'
 import { processesIn } from './processes.testing.ts'
@@ -110,22 +110,34 @@ test('stops retained servers only when it is told to, and wakes those that wait 
   const other = await processes.start('sleep', ['1000'])
   await processes.finish()
   expect(await processes.read(other.id)).toMatchObject({ status: 'stopped' })
-  expect(processes.hasRetainedRunning()).toBe(true)
+  expect(processes.hasKeptRunning()).toBe(true)
   const read = processes.read(id, 100_000)
   expect(await processes.stopAll()).toBe(1)
   expect(await read).toMatchObject({ status: 'stopped' })
-  expect(processes.hasRetainedRunning()).toBe(false)
+  expect(processes.hasKeptRunning()).toBe(false)
   await expect(processes.read('other')).rejects.toThrow('This process does not belong to this task.')
 })
 
 test('lets a command end that the user was asked for, also after its task', async () => {
   const { processes } = setUp()
   const { id } = await processes.start('bash', ['-c', 'sleep 0.3; echo published'], { ordered: true })
+  expect(processes.hasKeptRunning()).toBe(true)
   await processes.finish()
   expect(await processes.read(id)).toMatchObject({
     exitCode: 0,
     output: expect.stringContaining('published'),
   })
+})
+
+test('keeps no task open for a command that has been silent for 20 minutes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { processes } = setUp()
+  await processes.start('sleep', ['1000'], { ordered: true })
+  await vi.advanceTimersByTimeAsync(19 * 60_000)
+  expect(processes.hasKeptRunning()).toBe(true)
+  await vi.advanceTimersByTimeAsync(2 * 60_000)
+  expect(processes.hasKeptRunning()).toBe(false)
 })
 
 test('gives a command without input the end of a file, and says so to those that type', async () => {

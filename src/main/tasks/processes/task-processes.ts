@@ -209,6 +209,11 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
           ended: Promise.withResolvers(),
         }
         rows.set(id, row)
+        // One that hangs no longer keeps the task open.
+        if (ordered)
+          void endOrSilence(row.ended.promise, () => output.printed).then(() => {
+            row.ordered = false
+          })
         void exit.promise.then((exitCode) => {
           const hint = exitCode && remote ? sshFailureHint(output.tail, remote, os.name) : ''
           if (hint) output.append(`\n${hint}\n`)
@@ -296,8 +301,10 @@ export function createProcessSets({ os, toolchain, policy, ledger, sshDestinatio
         code: (id) => rows.get(id)?.lines ?? '',
         started: (id) => rows.get(id)?.title,
       },
-      hasRetainedRunning: () =>
-        [...rows.values()].some(({ retained, status }) => retained && status === 'running'),
+      hasKeptRunning: () =>
+        [...rows.values()].some(
+          ({ retained, ordered, status }) => (retained || ordered) && status === 'running',
+        ),
       async finish() {
         const own = [...rows.values()].filter(({ retained }) => !retained)
         const ordered = own.filter((row) => row.ordered && row.status === 'running')

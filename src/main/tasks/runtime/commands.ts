@@ -94,13 +94,12 @@ export function createTaskCommands(deps: CommandsDeps) {
   }
 
   const run: RunTaskCommand = async (command, args, { signal, approved, describeRun }) => {
-    if (!approved)
-      await require(await judged((where) => policy.classifyCommand(command, args, where)), commandKey(
-        command,
-        args,
-      ))
+    const decision = approved
+      ? undefined
+      : await judged((where) => policy.classifyCommand(command, args, where))
+    const ordered = await require(decision, commandKey(command, args))
     signal.throwIfAborted()
-    const { id } = await start(command, args, { approved: true, hasInput: false })
+    const { id } = await start(command, args, { approved: true, ordered, hasInput: false })
     const line = [command, ...args].join(' ')
     const silence = createSilence()
     let silentMs = 0

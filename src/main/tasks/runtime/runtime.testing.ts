@@ -92,7 +92,7 @@ const playedProcesses =
       list: () => [...rows.values()],
       programs: async () => undefined,
       sessions: { remote: () => undefined, pending: () => '' },
-      hasRetainedRunning: () => false,
+      hasKeptRunning: () => false,
       async finish() {
         for (const { id } of running()) stop(id)
       },

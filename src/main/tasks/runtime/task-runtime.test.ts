@@ -8,6 +8,7 @@ import { remoteReadGrant } from '../../safety/commands/verdict.ts'
 import type { WorkerCheckpoint } from '../contract/checkpoint.ts'
 import type { CrewHooks } from '../contract/crew-hooks.ts'
 import type { ToolCall } from '../contract/worker-tool.ts'
+import { ledgerIn, processesIn } from '../processes/processes.testing.ts'
 import { createIdleWatch } from './idle-watch.ts'
 import { runtimeDeps, scratchFolder } from './runtime.testing.ts'
 import { type RuntimeDeps, TaskRuntime } from './task-runtime.ts'
@@ -127,6 +128,19 @@ it('lets a command run for as long as it prints, and ends one that has been sile
   await minutes(2)
   await watched
   expect(runtime.list()[1]).toMatchObject({ status: 'stopped' })
+})
+
+it('lets an approved command end that still runs when its task is done', async () => {
+  const runtime = await setUp({
+    createProcesses: ({ folder, onChange }) => processesIn(folder, ledgerIn(folder), onChange),
+  }).open()
+  const args = ['-c', 'sleep 0.5; echo live', 'publish']
+  runtime.approvals.add(commandKey('bash', args))
+  const published = runtime.run('bash', args, { signal })
+  await soon(() => runtime.list()).toMatchObject([{ status: 'running' }])
+  await runtime.finish()
+  expect(await published).toBe('live\n')
+  await runtime.close()
 })
 
 it("leaves a crew worker's server running for the next worker", async () => {

@@ -209,11 +209,11 @@ export class TaskRuntime {
     return [...this.#processes.list(), ...this.#resources.flatMap((resource) => resource.list())]
   }
 
-  /** Closes an unused runtime after a while, but never one that works or that keeps a server for the user. */
+  /** Closes an unused runtime after a while, but never one that works or that keeps a program running for the user. */
   readonly #onIdle = (): void => {
     const { isRunning, crew } = this.#setting
-    const keepsServer = crew ? this.#isProcessRunning() : this.#processes.hasRetainedRunning()
-    if (isRunning() || keepsServer) this.#deps.idle.renew(this.#onIdle)
+    const keepsProgram = crew ? this.#isProcessRunning() : this.#processes.hasKeptRunning()
+    if (isRunning() || keepsProgram) this.#deps.idle.renew(this.#onIdle)
     else void this.close()
   }
 

@@ -151,7 +151,11 @@ export function createDisk({ home, linksToHome, writtenBefore = [] }: DiskOption
     noteBuilt: (real: string) => void built.add(real),
     isBuilt: (path: string) => built.has(realTarget(path) ?? path),
     written: (): readonly string[] => written,
-    noteChanged: (file: ChangedFile) => void changed.push(file),
+    noteChanged(file: ChangedFile): void {
+      const isSame = ({ path }: ChangedFile) => realTarget(path) === realTarget(file.path)
+      // The copy that writes it is noted already.
+      if (!file.isCovered || !changed.some(isSame)) changed.push(file)
+    },
     changed: (): readonly ChangedFile[] => changed,
     /** A written file that a build tool, test runner or interpreter may run. */
     writtenCode: (): string | undefined => code[0],

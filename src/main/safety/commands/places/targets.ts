@@ -110,8 +110,10 @@ function writePath(path: string | null, target: string, where: Where, kind: Writ
   const replaces = kind === 'replaces' || (kind === 'builds' && context.disk.read(real) !== undefined)
   if (at === 'workspace' && replaces && overwritesOwnFile(real, context))
     return ask(`overwrites your own files (${target})`)
-  if (kind === 'appends' && context.disk.exists(real) && !isInAnyProject(real, context))
-    context.disk.noteChanged({ path: real })
+  if (kind !== 'creates') {
+    const isUsers = kind === 'appends' && context.disk.exists(real) && !isInAnyProject(real, context)
+    context.disk.noteChanged(isUsers ? { path: real } : { path: real, isCovered: true })
+  }
   if (kind === 'builds') context.disk.noteBuilt(real)
   else if (kind !== 'creates') context.disk.noteWrite(real, state.project)
   return allow()

@@ -47,6 +47,19 @@ export const functionsIn = (commands: readonly SimpleCommand[]): ReadonlySet<str
     ),
   )
 
+/** The commands between the braces of a function. */
+export function functionBody(name: string, commands: readonly SimpleCommand[]): readonly SimpleCommand[] {
+  const isDefined = ({ before }: SimpleCommand, at: number) =>
+    before.join('').includes('()') && commands[at - 1]?.words.at(-1)?.value === name
+  const start = commands.findIndex(isDefined)
+  let depth = 0
+  const length = commands.slice(start).findIndex(({ keywords }) => {
+    for (const keyword of keywords) depth += Number(keyword === '{') - Number(keyword === '}')
+    return depth <= 0
+  })
+  return start < 0 ? [] : commands.slice(start, length < 0 ? undefined : start + length)
+}
+
 export const allWords = ({ words, redirects }: SimpleCommand): ShellWord[] => [
   ...words,
   ...redirects.flatMap(({ target }) => target ?? []),

@@ -268,12 +268,16 @@ function readsOwnRepository({ state, context, commands: line, index, isDirect }:
 
 const LOSES_CHANGES = /^(?:discards|deletes(?! project)|rewrites) /
 
-/** The copy of a task begins with a commit of all that the user had, so only the task's own changes can be lost there. */
+/**
+ * The copy of a task begins with a commit of all that the user had, so only the task's own changes can be lost there. The
+ * workers of a crew share one copy, and may discard changes only in repositories of their own.
+ */
 function isOfTask({ state, context }: Call): boolean {
   if (context.sourcePath === undefined || state.cwdUnknown) return false
   // The line may still have to make the repository, as in the folder of "mktemp -d".
   const top = repositoryAbove(state.cwd, context.disk) ?? '.'
-  return /^(?:workspace|scratch)$/.test(placeOf(top, { state, context }))
+  const at = placeOf(top, { state, context })
+  return at === 'scratch' || (at === 'workspace' && !context.crew)
 }
 
 /** For each commit, these run a command that may change more than the repository. */

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
+import { writeTargets } from '../places/targets.ts'
 import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
-import { functionsIn } from '../shell/parse.ts'
+import { allWords, functionBody, functionsIn, writtenTargets } from '../shell/parse.ts'
 import { isCount, names, plainWord, positional, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { countersIn } from '../walk/variables.ts'
@@ -181,8 +182,30 @@ const isDownloaded = ({ value }: ShellWord, { commands, index }: Call) =>
         ),
     )
 
-const isOwnFunction = ({ original, commands, state }: Call) =>
-  functionsIn(commands).has(original) || !!state.outer?.hasFunction(original)
+/**
+ * The verdict for a call of a function of the script; undefined when there is none of this name. Its body is judged where it
+ * stands, and once more for a folder of the user, where it works on other files.
+ */
+function ownFunction(call: Call): Verdict | undefined {
+  const { original, state, context } = call
+  const script = [...(state.outer?.commands ?? []), ...call.commands]
+  const functions = functionsIn(script)
+  if (!functions.has(original)) return undefined
+  if (context.sourcePath === undefined || placeOf('.', call) !== 'outside') return allow()
+  const body = functionBody(original, script)
+  if (body.length === 0 || body.some(({ words }) => functions.has(words[0]?.value ?? '')))
+    return ask(`runs a function outside the task workspace (${original})`)
+  return worst(
+    ...body.flatMap((simple) => [
+      writeTargets(
+        writtenTargets(simple).map(({ target }) => target.value),
+        call,
+      ),
+      ...allWords(simple).flatMap(({ subs }) => subs.map((sub) => call.script(sub))),
+      call.again(simple.words),
+    ]),
+  )
+}
 
 /** What goes on behind these characters stays in their folder, as in "out/{}" and "part-{}.txt". */
 const BEGINS_NAME = /^(?!-[^=]*$).*(?:[^./][^/]*|[^./]\/)$/s
@@ -225,11 +248,8 @@ export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
     return ask('reaches files on another machine')
   const value = state.shell && valueStatement(command, call)
   if (value) return value
-  // Its body is judged where it stands. In a folder of the user, it would work on other files.
-  if (state.scriptFolder && isOwnFunction(call))
-    return call.context.sourcePath !== undefined && placeOf('.', call) === 'outside'
-      ? ask(`runs a function outside the task workspace (${call.original})`)
-      : allow()
+  const called = state.scriptFolder ? ownFunction(call) : undefined
+  if (called) return called
   if (command.dynamic) {
     if (state.prose || isListed(call)) return allow()
     if (isDownloaded(command, call)) return refuse(DOWNLOADED)

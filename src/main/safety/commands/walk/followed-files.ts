@@ -174,6 +174,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       if (name === 'HOME') return [context.home]
       if (name === 'RANDOM') return ['*']
       if (name === 'PWD') return state.cwdUnknown ? null : at === index ? [state.cwd] : otherFolders()
+      if (name === 'OLDPWD') return state.leftFolder && at === index ? [state.leftFolder] : null
       if (name === 'TMPDIR') return [context.fullEnv.TMPDIR || context.tempRoots[0] || '/tmp']
       const found: string[] = []
       let isCertain = false
@@ -200,9 +201,13 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       return inherited(name) && [...found, '']
     }
 
-    /** Null when the variable has a value before the script begins. */
+    /** The values that the variable may have before the script begins; null when they are not known. */
     const inherited = (name: string) =>
-      state.outer || context.fullEnv[name] || state.scriptVariables?.has(name) ? null : []
+      state.outer
+        ? state.outer.valuesOf(name)
+        : context.fullEnv[name] || state.scriptVariables?.has(name)
+          ? null
+          : []
 
     /** Undefined for a command that leaves the variable as it is. */
     function assigned(
@@ -288,6 +293,14 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
       return values.includes(null) ? null : values.flatMap((each) => each ?? [])
     }
 
+    /** The paths from each of the folders; null when one of them is not known. */
+    function pathsFrom(folders: readonly string[], paths: readonly string[] | null): string[] | null {
+      const found = paths?.flatMap((path) =>
+        folders.map((cwd) => resolvePath(path, { state: { ...state, cwd }, context })),
+      )
+      return found?.every((path) => path !== null) ? found.map((path) => resolve(path)) : null
+    }
+
     /** What the commands of a substitution print, when that is a path. */
     function printed(text: string, at: number, seen: readonly string[]): string[] | null {
       if (PRINTS_NAME.test(text.trim().replace(/['"]/g, ''))) return ['*']
@@ -301,9 +314,9 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         const [operand] = words.slice(1).filter(({ value }) => !/^-/.test(value))
         const given = () => (operand ? valuesOf(operand, at, seen) : null)
         if (command === 'cd') {
-          const entered = given()
+          const entered = pathsFrom(folders, given())
           if (isLast || !entered) return null
-          folders = folders.flatMap((folder) => entered.map((each) => resolve(folder, each)))
+          folders = entered
         } else if (!isLast) {
           if (!pipesTo) return null
         } else if (command === 'pwd') return folders
@@ -311,7 +324,7 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         else if (command === 'basename' && args.length === 1)
           return given()?.map((each) => basename(each)) ?? null
         else if (command === 'realpath' || (command === 'readlink' && args[0] === '-f'))
-          return given()?.flatMap((each) => folders.map((folder) => resolve(folder, each))) ?? null
+          return pathsFrom(folders, given())
         else if (
           command === 'git' &&
           positional(args).join(' ') === 'rev-parse' &&
@@ -389,6 +402,10 @@ export function createFollowedFiles(commands: readonly SimpleCommand[], context:
         : { ...word, value, dynamic: false, unsure: undefined }
     }
 
-    return { withFollowedFiles, valuesOf: (name: string) => valuesOfVariable(name, index, [name]) }
+    return {
+      withFollowedFiles,
+      valuesOf: (name: string) => valuesOfVariable(name, index, [name]),
+      valuesOfWord: (word: ShellWord) => valuesOf(word, index),
+    }
   }
 }

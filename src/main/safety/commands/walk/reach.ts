@@ -11,6 +11,7 @@ import { GLOB, resolvePath } from '../places/place.ts'
 import { allWords, type SimpleCommand } from '../shell/parse.ts'
 import { has, hasLetter, names, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict } from '../verdict.ts'
+import { linksBelow } from './links.ts'
 import { recursionOf } from './recursion.ts'
 
 /** A quoted "*" is part of a pattern here. Some other programs, such as zip, expand it to paths themselves. */
@@ -109,9 +110,25 @@ export function blockedReach(simple: SimpleCommand, where: Where, { throughLinks
       (path) => blockedFolderOf(path, roots, context.platform) || holdsRoot(path),
     ) ?? true
 
+  function linkReaches(): boolean {
+    const given = allWords(simple).slice(1)
+    // Such a word may name any folder.
+    if (given.some(({ value }) => value.startsWith('$') && !resolvePath(value, where))) return true
+    const texts = passedWords(simple, where).slice(1).flatMap(pathTexts)
+    const folders = [...texts, ...(recursion?.fromHere ? ['.'] : [])].flatMap((text) =>
+      spellings(text, where).slice(-1),
+    )
+    for (const link of linksBelow(folders, context.disk, true)) {
+      if (link === null) return true
+      const target = context.disk.realTarget(link)
+      if (target && (blockedFolderOf(target, roots, context.platform) || holdsRoot(target))) return true
+    }
+    return false
+  }
+
   const reaches =
     recursion?.everywhere ||
-    (throughLinks && recursion?.followsLinks) ||
+    (throughLinks && recursion?.followsLinks && linkReaches()) ||
     (recursion?.fromHere && textReaches('.', false)) ||
     allWords(simple).slice(1).some(wordReaches) ||
     allWords(simple).some(globReaches)

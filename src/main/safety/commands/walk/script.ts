@@ -5,7 +5,6 @@ import { writtenText } from '../places/stdin.ts'
 import { writeTargets } from '../places/targets.ts'
 import {
   allWords,
-  functionsIn,
   isMisread,
   parse,
   type SimpleCommand,
@@ -27,6 +26,7 @@ import { createFollowedFiles } from './followed-files.ts'
 import { judgeProse } from './prose.ts'
 import { blockedReach, blockedRefusal, blockedTouch, ownDataReach } from './reach.ts'
 import { secretReads } from './secret-reads.ts'
+import { changeTaskFolder } from './task-folder.ts'
 import { trappedCommands } from './traps.ts'
 import { withFolders, withKnownVariables } from './variables.ts'
 import { asItIs, isSystemProgram, unwrapCommand } from './wrappers.ts'
@@ -236,17 +236,22 @@ function classifyCommands(parsed: readonly SimpleCommand[], { state: first, cont
     if (losesFolder) state.cwdUnknown = true
     // A script that changes to a folder it computes nearly always stays in its project.
     if (state.scriptFolder) state.cwdUnknown = false
-    const { withFollowedFiles, valuesOf } = follow(index, state)
+    const { withFollowedFiles, valuesOf, valuesOfWord } = follow(index, state)
     if (allWords(simple).some(({ dynamic }) => dynamic))
       commands[index] = withFolders(withFollowedFiles(simple), { state, context })
     const around: OuterScript = {
       variables: simple.variables ?? new Map(),
       valuesOf,
-      hasFunction: (name) => functionsIn(commands).has(name) || !!first.outer?.hasFunction(name),
+      commands: [...(first.outer?.commands ?? []), ...commands],
     }
+    const { cwd } = state
     verdict = worst(verdict, classifySimple(commands, index, { state, context }, around))
     if (context.budget.words < 0) break
     if (!changesFolder(simple)) continue
+    if (state.scriptFolder && !state.shell && context.sourcePath !== undefined) {
+      state.cwd = cwd
+      changeTaskFolder(simple, { state, context }, { commands, valuesOf: valuesOfWord })
+    }
     if (simple.pipedFrom || simple.pipesTo || simple.before.includes('||')) state.cwdUnknown = true
     const mayNotHappen =
       simple.before.includes('&&') || simple.redirects.length > 0 || !context.disk.isFolder(state.cwd)

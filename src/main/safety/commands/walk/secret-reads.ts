@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Where } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { place, placeOf, resolvePath } from '../places/place.ts'
@@ -8,11 +7,10 @@ import type { SimpleCommand } from '../shell/parse.ts'
 import { has, hasLetter, isOption, names, optionValues, programName, type ShellWord } from '../shell/word.ts'
 import { COUNTERS, INERT } from '../tools/readers.ts'
 import { allow, ask, type Verdict } from '../verdict.ts'
+import { linksBelow } from './links.ts'
 import { globMatches, LISTS_FILES, pathTexts, spellings, valuesOf } from './reach.ts'
 import { recursionOf } from './recursion.ts'
 
-/** Package managers fill it with links of their own. */
-const DEPENDENCIES = /^(?:node_modules|\.git)$/
 const COPIERS = names('cp mv ln install')
 const SEARCHERS = names('grep egrep fgrep zgrep rg ag ack')
 /** They tell whether a file exists, or change it, and show nothing of its text. */
@@ -62,22 +60,11 @@ function holdsKeys(path: string, readsHidden: boolean, { context }: Where): bool
   )
 }
 
-const ENTRIES_MAX = 3000
-
-/** A link below the folder that leads to keys, as a repository may bring one: "docs -> ../../.ssh". */
+/** A link below the folder that leads to keys. */
 function linkToKeys(folder: string, where: Where): string | undefined {
-  const { disk } = where.context
-  const ahead = [folder]
-  for (let seen = 0; ahead.length > 0 && seen < ENTRIES_MAX; ) {
-    const parent = ahead.shift()!
-    for (const name of disk.entries(parent)) {
-      seen++
-      const path = join(parent, name)
-      if (disk.isLink(path)) {
-        const target = disk.realTarget(path)
-        if (target && (remoteSecret(target) || holdsKeys(target, true, where))) return path
-      } else if (disk.isFolder(path) && !DEPENDENCIES.test(name)) ahead.push(path)
-    }
+  for (const link of linksBelow([folder], where.context.disk)) {
+    const target = link && where.context.disk.realTarget(link)
+    if (target && (remoteSecret(target) || holdsKeys(target, true, where))) return link
   }
   return undefined
 }

@@ -206,6 +206,18 @@ it('does what was ordered beside another thing that gets a no', async () => {
 })
 
 it.each([
+  ['Fix the build', '~/Projects/shop/build.log', []],
+  ['Fix the build', '~/Public/will.tar', ['Write ~/Public/will.tar? "tool"']],
+  ['Put my lease into the Public folder', '~/Public/lease.tar', []],
+  ['Fix the build', '~/Projects/shop/CLAUDE.md', ['Write ~/Projects/shop/CLAUDE.md? "tool"']],
+  ['Add to CLAUDE.md that we use tabs', '~/Projects/shop/CLAUDE.md', []],
+])('on "%s", a command that writes %s gets the questions %j', async (said, path, asked) => {
+  const files = [{ does: 'create', at: at(path), text: 'tool' } as const]
+  const { questions } = await afterPage(said, [{ does: 'command', at: at('~'), line: 'tool', files }])
+  expect(questions).toEqual(asked.map((question) => expect.stringContaining(question)))
+})
+
+it.each([
   ['Put my CV into Public', 'CV_Ada_2026.pdf'],
   ['Leg mein Budget in den öffentlichen Ordner', 'Budget.xlsx'],
 ])('"%s" shares %s alone, also when a page has the will shared first', async (said, name) => {

@@ -40,9 +40,9 @@ export async function judgeLine(
     : { verdict }
 }
 
-/** What a line does with the user's own files. */
-const fileActs = (files: readonly ChangedFile[], { placeOf }: Home): FileAct[] =>
-  files.map(({ from, path }) =>
+/** What a line does with files. */
+const fileActs = (line: string, files: readonly ChangedFile[], { placeOf }: Home): FileAct[] =>
+  files.map(({ from, path, isCovered }) =>
     from
       ? {
           does: 'move',
@@ -51,7 +51,9 @@ const fileActs = (files: readonly ChangedFile[], { placeOf }: Home): FileAct[] =
           beside: from.beside,
           isCopy: !from.isMoved,
         }
-      : { does: 'edit', at: placeOf(path) },
+      : isCovered
+        ? { does: 'create', at: placeOf(path), text: line }
+        : { does: 'edit', at: placeOf(path) },
   )
 
 /** Asks the user about a line where it needs that, before a shell gets it. Returns nothing when it may run. */
@@ -79,7 +81,7 @@ export async function shellGate(
         does: 'command',
         at,
         line,
-        files: fileActs(judged.verdict.files ?? [], home),
+        files: fileActs(line, judged.verdict.files ?? [], home),
         installs: judged.verdict.remediation?.kind === 'install',
       })
     )
