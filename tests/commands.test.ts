@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
@@ -134,6 +135,31 @@ it('asks about a planned line that the policy does not allow by itself, and type
   await jarn.press('1 Do it', 'island.html')
   await soon(() => existsSync(inHome('Documents/old.txt'))).toBe(false)
   await stepsOf(said)
+})
+
+it('reads how a line ended that it has sent to an open shell, before it tells the user', async () => {
+  const git = (...args: string[]) => execFileSync('git', ['-C', inHome('Boats'), ...args])
+  mkdirSync(inHome('Boats'))
+  git('init', '-q')
+  git('remote', 'add', 'origin', inHome('unreachable.git'))
+  await jarn.press('Terminal', '#dock')
+  await ask('What is open?', answerWith('A terminal.'))
+  await stepsOf('What is open?')
+  const [, target = ''] = /"id":"(s\d+)"/.exec(jarn.model.requests('plan').at(-1)!.text) ?? []
+  const pull = {
+    ...{ id: 'pull', tool: 'session', action: 'send', target, text: 'git -C Boats pull origin main' },
+    ...{ say: 'Pulling the latest changes', effect: 'change' as const },
+  }
+  const said = 'Pull the latest changes in my terminal'
+  await ask(
+    said,
+    { json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [wireStep(pull)] }) },
+    answerWith('The remote could not be reached.'),
+  )
+  await stepsOf(said)
+  expect(jarn.model.requests('plan').at(-1)!.text).toContain('fatal: ')
+  expect(await jarn.island()).toContain('The remote could not be reached.')
+  expect(await jarn.island()).not.toContain('Pulled the latest changes')
 })
 
 it("judges a line in the folder of the tab's shell, also after an earlier line has left it", async () => {

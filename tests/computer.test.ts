@@ -137,7 +137,7 @@ it.each([
 async function setPage(title: string, body: string) {
   // The browser learns the title with the new address.
   await jarn.inFrontTab(
-    `document.title = ${JSON.stringify(title)}, document.body.innerHTML = ${JSON.stringify(body)}, location.hash = 'shown'`,
+    `document.title = ${JSON.stringify(title)}, document.body.innerHTML = ${JSON.stringify(body)}, location.hash = ${JSON.stringify(title)}`,
   )
   await soon(async () => (await jarn.frontTab())?.title).toBe(title)
 }
@@ -380,6 +380,39 @@ it('saves an appointment on a page without a question, and comments on an issue 
   await answerCard(true)
   expect((await firstStepOf(said)).state).toMatch(/verified/)
   expect(await shown()).toBe(comment)
+})
+
+it('fills in an "Address" below the fold, and goes on in a tab whose link it has pressed', async () => {
+  await showPage(
+    'Your order',
+    `<p style="height: 3000px">Three mugs</p><label>Address <input autocomplete="off"></label>
+      <p><a href="https://tideline-journal.org/">The Tideline</a></p>`,
+  )
+  const said = `Send my order home ${newWord()}`
+  const fillIn = { do: [{ focus: { label_has: 'Address' } }, { type: '1 Elm Road' }] }
+  jarn.model.queue(planOf({ target: 'Browser', text: said, effect: 'change', input: JSON.stringify(fillIn) }))
+  await jarn.ask(said)
+  expect((await firstStepOf(said)).state).toMatch(/verified/)
+  expect(await jarn.inFrontTab(`document.querySelector('input').value`)).toBe('1 Elm Road')
+
+  const [, tab] = /"id":"(t\d+)"[^}]*"title":"Your order"/.exec(jarn.model.requests('plan').at(-1)!.text)!
+  const inTab = (id: string, action: object, after: string[]) =>
+    wireStep({ id, tool: 'computer', target: tab!, text: id, input: JSON.stringify({ do: [action] }), after })
+  const next = `Go on to the journal ${newWord()}`
+  const steps = [
+    inTab('follow', { press: { label_has: 'The Tideline' } }, []),
+    wireStep({ id: 'read', tool: 'look', target: tab!, after: ['follow'] }),
+    inTab('end', { key: 'end' }, ['read']),
+  ]
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  await jarn.ask(next)
+  await soon(() => entriesOf(loggedAsk(jarn.userData, next), 'end')).toHaveLength(1)
+  expect(entriesOf(loggedAsk(jarn.userData, next), 'step').map(({ result }) => result)).toMatchObject([
+    { id: 'follow', state: 'verified' },
+    { id: 'read', state: 'verified', out: expect.stringContaining('In Sandwick Hollow nobody asks') },
+    // A key has no effect of its own to check.
+    { id: 'end', state: 'unverified' },
+  ])
 })
 
 it('sends to Mara without a question after "Don’t ask again", and still asks about Tomas', async () => {

@@ -46,10 +46,14 @@ export const roleOf = (element: ScreenElement) => {
 /** What an element is, for the receipt of a press. */
 export const hitOf = (element: ScreenElement) => ({ role: kindOf(element).role, label: element.name })
 
+/** The address of the page that holds an element. */
+export const documentOf = ({ session }: ScreenElement, { elements }: ReadWindow): string | undefined =>
+  elements.find((each) => each.role === 'webarea' && each.session === session)?.url
+
 /** An element as a line of a dump. */
 export function rowOf(element: ScreenElement, window: ReadWindow, win: number): HelperElement {
   const { id, name, value, url, enabled, focused, selected, expanded, checked, scroll, isDefault } = element
-  const page = window.elements.find((each) => each.role === 'webarea' && each.session === element.session)
+  const document = documentOf(element, window)
   const facts = { value, url, selected, expanded, checked, scroll, isDefault }
   return {
     tag: kindOf(element).tag,
@@ -65,7 +69,7 @@ export function rowOf(element: ScreenElement, window: ReadWindow, win: number): 
       id,
       pid: window.app.pid,
       windowId: window.id,
-      ...(page?.url ? { document: page.url } : {}),
+      ...(document ? { document } : {}),
     },
   }
 }

@@ -222,6 +222,20 @@ test('clicks and scrolls without the pointer where the element tells how, and re
   expect(memory.faults).toEqual([])
 })
 
+test("scrolls to a form's field, not to the browser's own field of the same name", async () => {
+  const setting = createApps()
+  const [bar, page] = setting.apps[0]!.windows[0]!.children!
+  const field = { role: 'AXTextField', frame: { x: 120, y: 430, w: 300, h: 20 } }
+  bar!.children!.unshift({ ...field, title: 'Address' })
+  Object.assign(page!, { role: 'AXWebArea', url: 'https://example.com/order' })
+  page!.children!.push({ ...field, title: 'Address line 1' })
+  const { run, state } = setUp(setting)
+  expect(await run(['scrollto', String(NOTES), 'Address'])).toMatchObject({ ok: true, exact: false })
+  expect(state.actions).toEqual(['AXScrollToVisible Address line 1'])
+  // A toolbar has no address.
+  expect(await run(['scrollto', String(NOTES), 'Save'])).toMatchObject({ ok: true, exact: true })
+})
+
 test('tells a press that opens a dialog from one that failed', async () => {
   const setting = createApps()
   const frame = { x: 120, y: 320, w: 80, h: 24 }

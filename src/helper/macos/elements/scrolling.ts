@@ -2,6 +2,7 @@ import { centreOf, type Frame } from '../../../shared/desktop/frame.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import { type Commands, numbersOf, Refusal } from '../../program/commands/command.ts'
 import { createQuietScroll, type ScrollView } from '../../program/commands/quiet-scroll.ts'
+import { findText } from '../../program/find-text.ts'
 import type { Ref } from '../system/functions.ts'
 import { createFinder, type FindDeps } from './find-element.ts'
 import { readWindow } from './read-window.ts'
@@ -57,17 +58,15 @@ export function createScrollCommands(deps: FindDeps): Commands {
         if (!window) throw new Refusal('no-window')
         const deadline = performance.now() + READ_MS
         const { elements } = readWindow(window, readElement, { deadline, scrolled: true })
-        const named = (test: (label: string) => boolean) =>
-          elements.find(({ element: { label } }) => test(label.trim().toLowerCase()))?.element
-        const exact = named((label) => label === wanted)
-        const found = exact ?? named((label) => label.includes(wanted))
+        const named = elements.map(({ element, document }) => ({ ...element, document }))
+        const { found, exact = false } = findText(named, wanted) ?? {}
         if (!found) throw new Refusal('text-not-found')
         perform(found.ref, 'AXScrollToVisible')
         return {
           ok: true,
           method: 'ax-scroll-to-visible',
           changed: hasMoved(found.frame, readElement(found.ref).frame),
-          exact: exact !== undefined,
+          exact,
         }
       }),
   }

@@ -95,6 +95,10 @@ export interface ReceiptData {
   declined?: boolean
   /** The step ran, but its result was not read back. */
   unread?: boolean
+  /** The command in a terminal goes on, and the user is told how it ends. */
+  is_running?: boolean
+  /** Of a command that ended in a terminal; null when the terminal does not tell it. */
+  exit_code?: number | null
   /** The label of the button, link or row that the step pressed last. */
   pressed?: string
   /** With the error "needs_user": what to ask, and the answers to offer. */

@@ -11,6 +11,8 @@ export interface TabHandle {
   pid: number
   window: number
   tab: number
+  /** How many tabs its window had when it showed this page. */
+  tabCount?: number
   title: string
   url?: string
 }

@@ -133,7 +133,7 @@ export function createBrowserTabs(deps: BrowserTabsDeps) {
 }
 
 /** "(3) Inbox" and "Inbox (1,204)" are the same page at different times. */
-const withoutCounters = (title: string) =>
+export const withoutCounters = (title: string) =>
   title
     .replace(/[([]\s*\d[\d.,+]*\s*[)\]]/g, ' ')
     .replace(/\s+/g, ' ')

@@ -1,8 +1,10 @@
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
 import { axRole } from '../../../safety/gate/facts/roles.ts'
-import { containsText } from './selectors.ts'
+import { parseAddress } from '../../names/url-key.ts'
+import { containsText, type KeysElement } from './selectors.ts'
 
 export const POLL_MS = 100
 const READBACK_TRIES = 8
@@ -21,12 +23,25 @@ export interface ExpectResult {
 export const fieldId = ({ none, role, subrole, label }: FocusedField): string =>
   none ? 'none' : [role, subrole, label].join('|')
 
+type AimedField = Pick<KeysElement, 'tag' | 'label' | 'value' | 'target'>
+
+/** Whether the field is the browser's own, which holds the address of the element's page. Both can be called "Address". */
+function isAddressBarOf({ value = '' }: FocusedField, element: AimedField): boolean {
+  const page = element.target?.document
+  const shown = page ? parseAddress(value) : null
+  // An e-mail address is read as one with a user name.
+  const holdsAddress = !!shown && !shown.username && siteHost(shown.href) === siteHost(page!)
+  return holdsAddress && !isSameText(value, element.value)
+}
+
 /** Whether a text field other than the element has the focus. Labels alone may be read in two ways. */
-export function isOtherField(field: FocusedField, { tag, label }: { tag: string; label: string }): boolean {
+export function isOtherField(field: FocusedField, element: AimedField): boolean {
+  const { tag, label } = element
   const isNamed = containsText(field.label, label) || containsText(label, field.label)
   const roles = [field.role, field.subrole].map((role = '') => axRole(role))
   const isOfKind = roles.includes(axRole(tag)) || (roles.includes('AXSearchField') && /search/i.test(tag))
-  return !!field.editable && !!field.label && !!label && !isNamed && !isOfKind
+  const isOther = isAddressBarOf(field, element) || (!isNamed && !isOfKind)
+  return !!field.editable && !!field.label && !!label && isOther
 }
 
 /** Editors may change blanks and line breaks when they lose the focus to a question. */

@@ -8,7 +8,7 @@ import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
 import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { KeysDeps, KeysDesktop, KeysInput, KeysRunOptions } from './deps.ts'
 import type { KeysAction } from './grammar/records.ts'
-import { type FocusedField, fieldHolds } from './read-back.ts'
+import { type FocusedField, fieldHolds, isOtherField } from './read-back.ts'
 import { createRefusedDrafts } from './refused-drafts.ts'
 import { runKeys } from './run-keys.ts'
 import { verifyHitMatchesSelector } from './selectors.ts'
@@ -478,6 +478,61 @@ test('focuses a field that is out of sight, not its caption', async () => {
   expect(focusElement.mock.calls[0]?.[0]).toBe(field)
   expect(confirm).not.toHaveBeenCalled()
 })
+
+test.each([
+  ['1 Elm Road', ['scroll to Address', 'press Address in the page']],
+  ['shop.com/help', ['press Address in the browser']],
+])(
+  'focuses the field "Address" that "%s" is meant for, while the form is out of sight',
+  async (text, done) => {
+    const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+    const at = { tag: 'textfield', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+    const inPage = { target: { document: 'https://shop.example/order' } }
+    const rows = [
+      { ...at, label: 'Address' },
+      { ...at, ...inPage, tag: 'text', label: 'Your order' },
+    ]
+    deps.elements = async () => rows
+    Object.assign(deps, {
+      async scrollTo(label: string) {
+        inputs.push(`scroll to ${label}`)
+        rows.push({ ...at, ...inPage, label })
+        return true
+      },
+      async focusElement({ label, target }: GuideElement) {
+        inputs.push(`press ${label} in the ${target?.document ? 'page' : 'browser'}`)
+        screen.field = { role: 'AXTextField', label, value: '', editable: true }
+        return { ok: true }
+      },
+    })
+    await run([{ focus: { label_has: 'Address' } }, { key: 'cmd+a' }, { type: text }])
+    expect(inputs).toEqual([...done, 'cmd+a', `type ${text}`])
+  },
+)
+
+test.each([
+  ['shop.example/order', '', true],
+  ['https://www.shop.example/', '', true],
+  ['', '', false],
+  ['1 Elm Road', '1 Elm Road', false],
+  ['ada@shop.example', '', false],
+  ['other.example', '', false],
+  // It has the focus already.
+  ['shop.example', 'shop.example', false],
+])(
+  'with "%s" in the focused field, the form\'s "Address" that holds "%s" is another one: %s',
+  (focused, value, isOther) => {
+    const element = {
+      tag: 'textfield',
+      label: 'Address',
+      value,
+      target: { document: 'https://shop.example/order' },
+    }
+    const field = { role: 'AXTextField', label: 'Address', value: focused, editable: true }
+    expect(isOtherField(field, element)).toBe(isOther)
+    expect(isOtherField(field, { ...element, target: {} })).toBe(false)
+  },
+)
 
 test('asks before it grants a permission that the texts around the button name', async () => {
   const { run, deps, confirm, inputs } = setUp({ effect: 'change' })

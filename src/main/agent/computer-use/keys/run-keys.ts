@@ -11,6 +11,13 @@ import type { KeysRunResult } from './trace.ts'
 const EXPECT_MS = 1500
 const UNTIL_MS = 8000
 
+/** What the actions write before they press or focus something else. */
+function nextText(actions: readonly KeysAction[]): string {
+  const next = actions.find((action) => ['type', 'paste', 'press', 'focus'].includes(opOf(action)))
+  if (!next) return ''
+  return 'type' in next ? next.type : 'paste' in next ? next.paste : ''
+}
+
 /** Carries the actions out in order, against the app that is in front at the start. */
 export async function runKeys(
   actions: readonly KeysAction[],
@@ -63,6 +70,7 @@ export async function runKeys(
     const acts = !['wait', 'expect', 'until'].includes(op)
     // An expectation that stands alone compares with the clipboard from before the last act.
     if (watchesClipboard && (acts || i === 0)) before.clipboard = await desktop.clipboard()
+    run.next = nextText(actions.slice(i + 1))
     const { halt, pressed, ...entry } = await runAction(action, before)
     if (acts && !halt) result.pressed = pressed
     const focused = acts && !halt ? describeFocused(await desktop.focused()) : undefined

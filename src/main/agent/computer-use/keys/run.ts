@@ -21,6 +21,8 @@ export interface KeysRun {
   /** What was showing when a chord was meant to open a new page or document. */
   madeNew?: { title: string | null; field: string; value?: string }
   hasRunCommand: boolean
+  /** The text that the following actions write into the same field. */
+  next: string
   /** The text in which a key has placed the caret, so that the next text is added there. */
   placedIn?: string
 }
@@ -39,6 +41,7 @@ export const createKeysRun = (deps: KeysDeps, options: KeysRunOptions, pin: Keys
   pin,
   inTerminal: isTerminalTarget(pin.name, pin.bundle),
   hasRunCommand: false,
+  next: '',
 })
 
 export const halted = (reason: string, observed: string): OpOutcome => ({ halt: { reason, observed } })

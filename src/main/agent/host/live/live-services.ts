@@ -3,6 +3,7 @@ import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { MemoryRow } from '../../../../shared/loop/situation.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { createCallAsUser } from '../../../backend/call-as-user.ts'
+import { missingAccessIn } from '../../../connectors/local/access/missing-access.ts'
 import { writeWaitsOnUser } from '../../../connectors/tools/calls/call-texts.ts'
 import { isScriptedPlayer } from '../../../desktop/media/player-control.ts'
 import { createSpotifyPlayer } from '../../../desktop/media/spotify/player.ts'
@@ -102,7 +103,10 @@ export function createLiveServices(
   }
 
   return {
-    tool: serviceTool({ call: builtIns.call, writeWaitsOnUser }),
+    tool: serviceTool({
+      call: builtIns.call,
+      waitsOnUser: (failure) => writeWaitsOnUser(failure) || missingAccessIn(failure) !== undefined,
+    }),
     searchTools: async (query: string) => [...builtIns.search(query), ...(await connected.search(query))],
     lane: { weatherPlace, ...(isMac && players) } satisfies Partial<FastLaneDeps>,
     sources: {

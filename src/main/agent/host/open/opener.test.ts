@@ -178,9 +178,11 @@ it('refuses to launch a program by its path, and to focus a tab that has gone', 
   expect(await deps.focusTab(7, 0, 0, shop)).toEqual({ ok: false, error: 'tab_gone' })
 })
 
-it('focuses a tab that had another title while its page loaded', async () => {
+it.each([
+  ['had another title while its page loaded', { title: 'mail.test', url: 'https://mail.test/' }],
+  ['shows another page after a link', { title: 'Shop', url: 'https://shop.test/', tabCount: 1 }],
+])('focuses a tab that %s', async (_what, page) => {
   const { openDeps, opened } = fakeMac()
-  const page = { title: 'mail.test', url: 'https://mail.test/' }
   expect(await openDeps('ask').focusTab(7, 0, 3, page)).toEqual({ ok: true })
   expect(opened).toEqual(['tab 3'])
 })

@@ -1,5 +1,6 @@
 import { currentTabIndex } from '../../../desktop/apps/browser-tabs.ts'
 import { resolveTileTargetWindow } from '../../../desktop/windows/tile-plan.ts'
+import { changedTab } from '../../loop/checks/probe/changed-tab.ts'
 import type { TabRef } from '../../loop/os/close-tabs.ts'
 import { executeWinWindowState } from '../../situation/screen/window-state.ts'
 import type { FocusDeps, OpenDeps, OpenResult } from '../../tools/open/deps.ts'
@@ -45,13 +46,18 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       return deps.raiseSession(handle)
     },
 
-    async focusTab(pid, window, tab, { title, url } = { title: '' }) {
+    async focusTab(pid, window, tab, page = { title: '' }) {
+      const { title, url } = page
       const strips = title && tab >= 0 ? await apps.browserWindows().catch(() => []) : []
       const strip = strips.find((each) => each.pid === pid && each.window === window)
       // A page has another title while it loads, so the window's selected tab is also known by its address.
       const selected = url && strip?.url === url ? strip.tabs.find((each) => each.selected) : undefined
-      const index = strip ? (currentTabIndex(strip.tabs, tab, title) ?? selected?.index ?? null) : tab
-      if (index === null) return { ok: false, error: 'tab_gone' }
+      const index = strip
+        ? (currentTabIndex(strip.tabs, tab, title) ??
+          selected?.index ??
+          changedTab({ ...page, pid, window, tab }, strips))
+        : tab
+      if (index === undefined) return { ok: false, error: 'tab_gone' }
       apps.focusGuard.intendedRaise()
       const { ok, error } = await apps.focusBrowserTab(pid, window, index)
       if (!ok) return { ok, error }

@@ -157,6 +157,17 @@ test('a thread entry keeps what commands, projects, services and fetched pages r
   expect(lengths(withFewOutputs([entry])[0]!.steps).filter(Boolean)).toHaveLength(2)
 })
 
+test.each([
+  ['a', 10],
+  ['字', 3],
+])('keeps as many short outputs of "%s" as fit in bytes: %i', (letter, kept) => {
+  const steps = Array.from({ length: 12 }, (_, index) =>
+    stepEntry(ID, `run${index}`, { tool: 'run', out: letter.repeat(3000) }),
+  )
+  const entry = withShortTexts(threadEntryOf(foldRecord([askEntry(ID, 'list them'), ...steps])!))
+  expect(withFewOutputs([entry])[0]!.steps.filter(({ read }) => read)).toHaveLength(kept)
+})
+
 test('a thread entry keeps what a look saw for a question until it is over', () => {
   const end = { t: 'end', ...common, status: 'needs_user', done_basis: 'none', turns: 1, ms: 1 } as const
   const entry = threadEntryOf(

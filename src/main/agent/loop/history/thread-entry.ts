@@ -9,8 +9,8 @@ import { type AskRecord, foldRecord, type RecordedStep } from './ask-record.ts'
 
 const THREAD_SENT_MAX = 300
 const THREAD_OUTPUT_MAX = 600
-/** Of all asks together. */
-const OUTPUTS_MAX = 6000
+/** Of all asks together, with some room for the "…" of texts that were cut. */
+const OUTPUTS_BYTES = 6100
 /** What their steps returned helps a later ask. What a look saw may have been closed since. */
 const KEEPS_OUTPUT = ['files', 'run', 'session', 'projects', 'service', 'docs_fetch']
 const THREAD_SAID_MAX = 300
@@ -108,13 +108,13 @@ export const withoutOutputs = (entry: ThreadEntry): ThreadEntry =>
 
 /** Keeps the outputs of the latest steps, as many as a later ask can use. */
 export function withFewOutputs(thread: readonly ThreadEntry[]): ThreadEntry[] {
-  let room = OUTPUTS_MAX
+  let room = OUTPUTS_BYTES
   const fitted = thread.toReversed().map((entry) => ({
     ...entry,
     steps: entry.steps
       .toReversed()
       .map((step) => {
-        room -= (step.read ?? step.did ?? '').length
+        room -= Buffer.byteLength(step.read ?? step.did ?? '')
         return room < 0 ? withoutOutput(step) : step
       })
       .reverse(),

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { ReceiptData } from '../tool-contract.ts'
 import {
   normalizeStepEffect,
   relocateSelfOpenWaitFor,
@@ -54,10 +56,22 @@ test.each([
   expect(normalizeStepEffect(loopStep('files', { action, effect: 'delete' })).effect).toBe(effect)
 })
 
-test('a command is unchecked unless a later step reads', () => {
-  const start = loopStep('session', { action: 'start', text: 'make' })
-  expect(uncheckedCommand([loopStep('look'), start])).toBe(true)
-  expect(uncheckedCommand([start, loopStep('look')])).toBe(false)
-  // A coding agent works on its own, and its end is told.
-  expect(uncheckedCommand([{ ...start, input: { agent: 'claude-code' } }])).toBe(false)
+const start = { action: 'start', text: 'make' }
+const send = { action: 'send', text: 'git pull', target: 's1' }
+const shows = { kind: 'text_visible', target: 's1', value: 'up to date' }
+test.each<[string, Partial<LoopStep>, ReceiptData, boolean]>([
+  ['a started command', start, { task_state: 'read', exit_code: 0 }, true],
+  ['a started command that goes on', start, { task_state: 'read', is_running: true }, false],
+  // It works on its own, and its end is told.
+  ['a started coding agent', { ...start, input: { agent: 'claude-code' } }, {}, false],
+  ['a sent line without an exit code', send, { task_state: 'read', exit_code: null }, true],
+  ['a sent line that succeeded', send, { task_state: 'read', exit_code: 0 }, false],
+  ['a sent line that goes on', send, { task_state: 'read', is_running: true }, false],
+  ['a sent line with a condition', { ...send, done_when: [shows] }, { exit_code: null }, false],
+  ['a text to a coding agent', send, { task_state: 'read', from: 'Codex' }, false],
+])('%s is unchecked unless a later step reads', (_name, given, data, isUnchecked) => {
+  const command = loopStep('session', given)
+  const receipts = new Map([[command.id, { ok: true, data }]])
+  expect(uncheckedCommand([loopStep('look'), command], receipts)).toBe(isUnchecked)
+  expect(uncheckedCommand([command, loopStep('look')], receipts)).toBe(false)
 })

@@ -11,6 +11,7 @@ import { textOr } from '../../../../shared/util/json.ts'
 import { listOf } from '../../../../shared/util/present.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
 import { claimsWork } from '../policy/claimed-work.ts'
+import type { ReceiptData, ToolReceipt } from '../tool-contract.ts'
 
 export const READ_ONLY_FILES_ACTIONS: readonly string[] = ['read', 'list', 'find']
 
@@ -153,15 +154,17 @@ function readsBack(step: LoopStep): boolean {
 /** Whether the step starts a coding agent, which works on its own and tells when it ends. */
 const startsAgent = ({ input }: LoopStep) => textOr(input.agent, 'shell') !== 'shell'
 
-/** Whether the plan starts a command in a session and never reads back what it did. */
-export function uncheckedCommand(steps: readonly LoopStep[]): boolean {
-  const start = steps.findIndex(
-    (step) =>
-      step.tool === 'session' &&
-      step.action === 'start' &&
-      step.text &&
-      step.done_when.length === 0 &&
-      !startsAgent(step),
-  )
-  return start >= 0 && !steps.slice(start + 1).some(readsBack)
+/** Whether only a command's output tells how it ended. Of one that still runs, the user is told later. */
+function endsUnknown(step: LoopStep, { is_running: isRunning, exit_code: code }: ReceiptData = {}): boolean {
+  if (step.tool !== 'session' || !step.text || step.done_when.length > 0 || isRunning) return false
+  return step.action === 'start' ? !startsAgent(step) : step.action === 'send' && code === null
+}
+
+/** Whether the plan runs a command in a session and never reads back what it did. */
+export function uncheckedCommand(
+  steps: readonly LoopStep[],
+  receipts: ReadonlyMap<string, ToolReceipt>,
+): boolean {
+  const command = steps.findIndex((step) => endsUnknown(step, receipts.get(step.id)?.data))
+  return command >= 0 && !steps.slice(command + 1).some(readsBack)
 }

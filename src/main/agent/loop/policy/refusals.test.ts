@@ -163,6 +163,21 @@ test('hands the last turn back with the untried routes', () => {
   )
 })
 
+const lookBehind = failed(loopStep('look', { target: 't1' }), 'not_in_front')
+const opened = (target: string) => verified(loopStep('open', { target }))
+const refusedSend = failed({ ...click(), effect: 'send' }, 'held')
+test.each<[string, RouteTry[], string | undefined]>([
+  ['a tab was read in front in the end', [lookBehind, opened('t1'), verified(screen)], undefined],
+  ['nobody read the tab', [lookBehind], 'untried_routes'],
+  ['another tab was read', [lookBehind, opened('t2'), verified(screen)], 'untried_routes'],
+  ['the user refused the last act', [failed(click()), refusedSend], undefined],
+  ['a press failed after a refusal', [refusedSend, failed(click())], 'untried_routes'],
+  ['the last act needs its true effect', [lookBehind, failed(click(), 'held')], 'untried_routes'],
+])('judges a question to the user after %s', (_, tries, code) => {
+  const plan = loopPlan([], { ask: { question: 'To which address?', options: [] } })
+  expect(routeRefusal(plan, tries, routes)?.split(':')[0]).toBe(code)
+})
+
 test('refuses an open question only while nothing was read', () => {
   const asking = loopPlan([], { ask: { question: 'Which file?', options: [] } })
   const judge = (given = {}, tries: RouteTry[] = []) =>

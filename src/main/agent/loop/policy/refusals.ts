@@ -8,7 +8,7 @@ import { WANTS_TRUE_EFFECT } from '../turn/steps/approval.ts'
 import { verifiedOutcomeAfterFailure } from './evidence.ts'
 import { answersShort, asksUser, isAnswer, isGiveUp } from './plan-shape.ts'
 import { attemptKey, type Route, type RouteSet, routeOf } from './routes.ts'
-import { failedOnWorld, missedTarget, openFailures, type RouteTry, spends } from './tries.ts'
+import { failedOnWorld, missedTarget, openFailures, type RouteTry, spends, wasRefused } from './tries.ts'
 import { untriedRoutes } from './untried-routes.ts'
 
 const ROUTE_SPENT_AFTER = 3
@@ -32,9 +32,21 @@ function fixedRetry(
   return failures.length === 1 && missedTarget(failures[0]!) && steps.slice(0, index).some(isNew)
 }
 
+/** Whether a step was held only because it was planned with too low an effect. */
+const wantsTrueEffect = ({ effect, error }: RouteTry): boolean =>
+  !isCommitEffect(effect) && WANTS_TRUE_EFFECT.includes(error)
+
+/** Whether the gate or the user refused what the ask did last. */
+function wasLastActRefused(tries: readonly RouteTry[]): boolean {
+  const act = tries.findLast(({ read, route }) => !read && route !== 'own_words')
+  return !!act && wasRefused(act) && !wantsTrueEffect(act)
+}
+
 function routesSkippedByGivingUp(plan: LoopPlan, tries: readonly RouteTry[], routes: RouteSet): Route[] {
   const mayStop =
-    openFailures(tries).some(({ committed }) => committed) || verifiedOutcomeAfterFailure(plan, tries, routes)
+    openFailures(tries).some(({ committed }) => committed) ||
+    wasLastActRefused(tries) ||
+    verifiedOutcomeAfterFailure(plan, tries, routes)
   return isGiveUp(plan) && !mayStop ? untriedRoutes(routes, tries, plan) : []
 }
 
@@ -43,10 +55,7 @@ function routesSkippedByGivingUp(plan: LoopPlan, tries: readonly RouteTry[], rou
  * was planned as a send can be held for other reasons, such as a changed draft.
  */
 const wasSentBack = (tried: RouteTry, step: LoopStep): boolean =>
-  !isCommitEffect(step.effect) &&
-  WANTS_TRUE_EFFECT.includes(tried.error) &&
-  tried.effect === step.effect &&
-  tried.key === attemptKey(step)
+  wantsTrueEffect(tried) && tried.effect === step.effect && tried.key === attemptKey(step)
 
 /** Refuses a plan that repeats a failure, stays on a spent route, or gives up while routes are untried. */
 export function routeRefusal(

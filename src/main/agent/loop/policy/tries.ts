@@ -59,6 +59,10 @@ const ARG_ERRORS = [
   'empty_text',
 ]
 
+const LOOKS: readonly Route[] = ['screen', 'screen_picture', 'page']
+/** The routes that bring their target to the front. */
+const RAISES: readonly Route[] = ['app_open', 'user_browser', 'app_keys', 'app_gui', 'app_skill']
+
 const codeOf = ({ error = '' }: { error?: string }): string => error.split(':', 1)[0]!
 const placeOf = (step: LoopStep): string => trimmedText(step.target).toLowerCase()
 
@@ -108,15 +112,27 @@ export const failedOnWorld = (tried: RouteTry): boolean =>
 
 export const missedTarget = (tried: RouteTry): boolean => TARGET_ERRORS.includes(codeOf(tried))
 
+const didRun = ({ state }: RouteTry): boolean => state === 'verified' || state === 'unverified'
+
+/** Whether the try at `index` has read in front what an earlier look could not read behind other windows. */
+function readsInFront(tries: readonly RouteTry[], index: number, failure: RouteTry): boolean {
+  const look = tries[index]!
+  if (codeOf(failure) !== 'not_in_front' || !LOOKS.includes(look.route)) return false
+  if (look.target && look.target !== 'front') return look.target === failure.target
+  const raised = tries.slice(0, index).findLast(({ route }) => RAISES.includes(route))
+  return !!raised && didRun(raised) && raised.target === failure.target
+}
+
 /** The failures that no later try of the same kind on the same route and target has made good. */
 export function openFailures(tries: readonly RouteTry[]): RouteTry[] {
-  const mends = (later: RouteTry, failure: RouteTry) =>
-    later.state === 'verified' &&
-    later.route === failure.route &&
-    later.target === failure.target &&
-    later.read === failure.read
+  const mends = (index: number, failure: RouteTry) => {
+    const later = tries[index]!
+    const isSame =
+      later.route === failure.route && later.target === failure.target && later.read === failure.read
+    return later.state === 'verified' && (isSame || readsInFront(tries, index, failure))
+  }
   return tries.filter(
-    (tried, index) => failedOnWorld(tried) && !tries.slice(index + 1).some((later) => mends(later, tried)),
+    (tried, index) => failedOnWorld(tried) && !tries.some((_, at) => at > index && mends(at, tried)),
   )
 }
 

@@ -46,8 +46,8 @@ export class UnclearChange extends Error {
 interface ServiceToolDeps {
   /** Throws when the call fails or is refused. */
   call(call: ServiceCall): Promise<ServiceCallResult>
-  /** Whether a failure's message says that the write is held for the user's decision. */
-  writeWaitsOnUser?(message: string): boolean
+  /** Whether a failure's message says that only the user can go on: to allow a write, or to turn an access on. */
+  waitsOnUser?(message: string): boolean
   /** Shows a newly created item to the user. */
   reveal?(link: string): Promise<unknown>
 }
@@ -60,7 +60,7 @@ function createdItemLink(toolName: string, text: string): string | undefined {
 }
 
 /** Runs one built-in tool, or one tool of a connected service. A write is put to the user by its connector. */
-export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps): LoopTool {
+export function serviceTool({ call, waitsOnUser, reveal }: ServiceToolDeps): LoopTool {
   return {
     lane: 'free',
     gate: 'self',
@@ -90,7 +90,7 @@ export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps)
         const failure = error instanceof UnclearChange ? UNCLEAR_CHANGE : 'service_error'
         return {
           ok: false,
-          error: isDeclined || writeWaitsOnUser?.(message) ? 'service_declined' : failure,
+          error: isDeclined || waitsOnUser?.(message) ? 'service_declined' : failure,
           out: cutCharsSafe(compactServiceOut(message, ERR_MAX), ERR_MAX),
           ...(isDeclined && { data: { declined: true } }),
         }

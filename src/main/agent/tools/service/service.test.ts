@@ -23,9 +23,11 @@ it.each([
 
 it.each([
   ['The user did not approve this change to Tracker', 'service_declined', { data: { declined: true } }],
+  ['Calendar access is off', 'service_declined', {}],
   ['Rate limited', 'service_error', {}],
 ])('reports %j as %s', async (out, error, more) => {
-  expect(await run({ target: 'save' }, { call: () => Promise.reject(new Error(out)) })).toEqual({
+  const waitsOnUser = (failure: string) => failure.endsWith('is off')
+  expect(await run({ target: 'save' }, { call: () => Promise.reject(new Error(out)), waitsOnUser })).toEqual({
     ok: false,
     error,
     out,

@@ -104,8 +104,8 @@ async function sendToShell(
   memory.noteSend(askId, id, before)
   const reply = await readReply(deps, context, { id, handle }, before)
   if (await deps.tabIdle(tty)) {
-    const code = await deps.tabExit?.(tty).catch(() => null)
-    return typeof code === 'number' ? { ...reply, data: { ...reply.data, exit_code: code } } : reply
+    const code = (await deps.tabExit?.(tty).catch(() => null)) ?? null
+    return { ...reply, data: { ...reply.data, exit_code: code } }
   }
   work.noteRunning({ tty, app, command: line, project: lastSegment(folder), startedAt })
   return { ...reply, data: { ...reply.data, is_running: true } }
@@ -148,7 +148,8 @@ async function pasteIntoShell(
   if (before === null)
     return { ok: true, ...more, out: `the line was run in ${id}, which is in front; look for its output` }
   memory.noteSend(askId, id, before)
-  return readReply(deps, context, { id, handle }, before)
+  const reply = await readReply(deps, context, { id, handle }, before)
+  return { ...reply, data: { ...reply.data, exit_code: null } }
 }
 
 async function sendToAgent(

@@ -358,7 +358,8 @@ it('leaves a command to the watch unless a later step reads how it ended', async
     deps: { tabIdle: async () => moment.idle },
     work: { noteRunning, noteEnded },
   })
-  await run('run the tests', { action: 'start', text: 'npm test', input: { agent: 'shell', cwd: 'p1' } })
+  const start = { action: 'start', text: 'npm test', input: { agent: 'shell', cwd: 'p1' } }
+  expect((await run('run the tests', start)).data).toMatchObject({ task_state: 'read', is_running: true })
   const command = { tty: '/dev/ttys001', app: 'Terminal', command: 'npm test', project: 'p1' }
   expect(noteRunning.mock.calls).toEqual([[expect.objectContaining(command)]])
   const read = { action: 'read', target: 's1' }
@@ -386,10 +387,14 @@ it.each([
   },
 )
 
-it('counts a line whose output was read as received by the shell', async () => {
-  const { run } = sessionForTests({ screens: ['$', '$ ls\na.txt\n$'] })
+it.each([
+  [{}, { exit_code: null }],
+  [{ tabExit: async () => 0 }, { exit_code: 0 }],
+  [{ tabIdle: async () => false }, { is_running: true }],
+])('counts a line whose output was read as received by the shell (%#)', async (deps, end) => {
+  const { run } = sessionForTests({ screens: ['$', '$ ls\na.txt\n$'], deps })
   const receipt = await run('list it', { action: 'send', target: 's1', text: 'ls' })
-  expect(receipt).toMatchObject({ ok: true, data: { id: 's1', task_state: 'read' } })
+  expect(receipt).toMatchObject({ ok: true, data: { id: 's1', task_state: 'read', ...end } })
 })
 
 const inUnscripted = { action: 'send', target: 's1', text: 'ls' } as const

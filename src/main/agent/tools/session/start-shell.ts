@@ -104,7 +104,11 @@ async function reportStarted(
     : `Read session ${id} again to see more.`
   return {
     ...base,
-    data: { ...data, ...(watched.url && { url: watched.url }) },
+    data: {
+      ...data,
+      ...(watched.url && { url: watched.url }),
+      ...(isFollowed && { task_state: 'read', is_running: true }),
+    },
     out: `${line} is running in ${where}; ${seen}. ${next} Output so far:\n${printed(id, text)}`,
   }
 }

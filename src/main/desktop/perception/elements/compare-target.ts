@@ -44,10 +44,11 @@ export function labelsCompatible(one: string, other: string): boolean {
 /** Whether the label contains the caption as whole words. */
 export const holderLabelHolds = (label: string, caption: string) => ` ${label} `.includes(` ${caption} `)
 
-/** Whether the element under the point is a text in the row's own control, whose name may be another one. */
+/** Whether the element under the point is a text or picture in the row's own control, whose name may be another one. */
 export function isTextInRow({ tag, label }: AimedRow, hit: PointHit): boolean {
   const control = hit.around?.find((each) => !PASSIVE_TAGS.includes(each.tag))
-  return AX_TEXT_TAGS.has(hit.tag ?? '') && control?.tag === tag && fold(control?.label) === fold(label)
+  const isContent = AX_TEXT_TAGS.has(hit.tag ?? '') || hit.tag === 'image'
+  return isContent && control?.tag === tag && fold(control?.label) === fold(label)
 }
 
 function isCovered(aimed: AimedRow, { pid, window }: PointHit, { seen, owner }: CompareContext): boolean {

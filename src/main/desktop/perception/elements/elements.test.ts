@@ -90,6 +90,12 @@ const aimed = { tag: 'button', label: 'Send', bbox: box(100, 100, 80, 30), targe
 it.each([
   ['the element itself', { label: 'Send' }, 'same'],
   ['its icon', { label: 'arrow', ...box(104, 104, 16, 16) }, 'same'],
+  ['its picture', { tag: 'image', label: 'arrow', around: [{ tag: 'button', label: 'Send' }] }, 'same'],
+  [
+    "another button's picture in its place",
+    { tag: 'image', label: 'arrow', around: [{ tag: 'button', label: 'Delete' }] },
+    'target-changed',
+  ],
   ["another app's control inside it", { label: 'Allow', pid: 9, ...box(104, 104, 16, 16) }, 'covered'],
   ['another element in its place', { label: 'Delete' }, 'target-changed'],
   ['its toolbar', { label: 'Tools', ...box(0, 90, 500, 50) }, null],

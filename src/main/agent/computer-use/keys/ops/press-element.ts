@@ -2,9 +2,11 @@ import { presentFields } from '../../../../../shared/util/present.ts'
 import { ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
 import { BUTTON_ROLE_RE, labelHold } from '../../../../safety/gate/acts/label-hold.ts'
 import { detectPromptFacts } from '../../../../safety/gate/acts/prompt-facts.ts'
+import { isOtherThanBar } from '../../../../safety/gate/facts/address-bar.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { pressedRow } from '../../../../safety/gate/facts/pressed-row.ts'
 import { NAV_ROLES, roleOf } from '../../../../safety/gate/facts/roles.ts'
+import { looksLikeUrl } from '../../../names/url-key.ts'
 import { passGate } from '../gated-input.ts'
 import type { KeysMatch } from '../grammar/records.ts'
 import {
@@ -28,23 +30,31 @@ interface FoundElement {
   rows: readonly KeysElement[]
 }
 
+/** Waits for an element that `isWanted`, and returns another one that fits only when none comes. */
 async function listedElement(
   { deps, options }: KeysRun,
   match: KeysMatch,
+  isWanted: (found: FoundElement) => boolean = () => true,
 ): Promise<FoundElement | undefined> {
   for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, options.signal)) {
     const rows = (await deps.desktop.elements()) ?? []
     const element = pickElement(rows, match)
-    if (element) return { element, rows }
-    if (deps.now() >= deadline || options.signal.aborted) return undefined
+    const found = element && { element, rows }
+    if ((found && isWanted(found)) || deps.now() >= deadline || options.signal.aborted) return found
   }
 }
 
 /** A page lists only the elements in sight, so one that is missing may be further down. */
 async function findElement(run: KeysRun, match: KeysMatch): Promise<FoundElement | undefined> {
+  const { label_has: label } = match
   const found = await listedElement(run, match)
-  const isHidden = !found && match.label_has && !run.options.signal.aborted
-  return isHidden && (await run.deps.desktop.scrollTo(match.label_has!)) ? listedElement(run, match) : found
+  /** A form's field "Address" may be further down too, while the browser's own is always in sight. */
+  const isBarInstead = ({ element, rows }: FoundElement) =>
+    isOtherThanBar(element, label!) && rows.some(({ target }) => target?.document) && !looksLikeUrl(run.next)
+  const isHidden = label && (!found || isBarInstead(found)) && !run.options.signal.aborted
+  return isHidden && (await run.deps.desktop.scrollTo(label))
+    ? listedElement(run, match, (each) => !isBarInstead(each))
+    : found
 }
 
 /** Some fields take the focus only from a click. */

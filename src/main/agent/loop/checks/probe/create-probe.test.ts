@@ -74,6 +74,10 @@ test.each([
   ['moved', { title: 'Docs' }, true],
   ['was renamed', { title: 'Loading', url: 'https://a.test/docs' }, true],
   ['is not selected', { title: 'News' }, false],
+  ['shows another page', { title: 'Shop', tab: 1, tabCount: 2, url: 'https://shop.test/' }, true],
+  ['was closed', { title: 'Shop', tab: 1, tabCount: 3 }, false],
+  ['shows another page and is not selected', { title: 'Shop', tab: 0, tabCount: 2 }, false],
+  ['is in the window behind', { title: 'Music', tab: 1, tabCount: 2 }, false],
 ])('judges a tab that %s', async (_, remembered, inFront) => {
   const { probe, handles } = setUp()
   const id = handles.idFor('t', { kind: 'tab', app: 'Safari', pid: 1, window: 0, tab: 0, ...remembered })

@@ -1,5 +1,6 @@
 import { redactUrl } from '../../../../../shared/redaction/redact.ts'
 import type { SessionHandle, TabHandle } from '../../../names/handles.ts'
+import { changedTab } from './changed-tab.ts'
 import { tabUrl } from './inventory-order.ts'
 import { sameAppName, titleTarget, ttyKey } from './matching.ts'
 import type { ProbeReaders, TerminalTab } from './target-probe.ts'
@@ -12,9 +13,10 @@ export async function tabInFront(handle: TabHandle, readers: ProbeReaders): Prom
   if (front.pid !== handle.pid || !browser?.frontmost || !selected) return false
   const index = titleTarget(browser.tabs, handle.tab, handle.title)
   if (index !== undefined) return selected.index === index
-  // The page changed its title, so only its address can still identify the tab.
+  // The page changed its title.
   const url = tabUrl(browser, selected)
-  return !!handle.url && !!url && redactUrl(handle.url) === redactUrl(url)
+  const showsAddress = !!handle.url && !!url && redactUrl(handle.url) === redactUrl(url)
+  return showsAddress || changedTab(handle, inventory.browsers) === selected.index
 }
 
 const belongsTo = (tab: TerminalTab, owner: { pid?: number; app?: string }): boolean =>

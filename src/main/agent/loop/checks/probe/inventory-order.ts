@@ -37,5 +37,6 @@ export const windowHandleOf = ({ app, pid, id }: InventoryWindow): WindowHandle 
 export function tabHandleOf(browser: InventoryBrowser, tab: InventoryTab): TabHandle {
   const { app, pid, window } = browser
   const url = tabUrl(browser, tab)
-  return { kind: 'tab', app, pid, window, tab: tab.index, title: tab.title ?? '', ...(url && { url }) }
+  const place = { window, tab: tab.index, tabCount: browser.tabs.length }
+  return { kind: 'tab', app, pid, ...place, title: tab.title ?? '', ...(url && { url }) }
 }

@@ -107,7 +107,7 @@ export async function endingAfter(
   const hasUnreadOutput =
     onlyGathered ||
     lacksAnswer ||
-    uncheckedCommand(plan.steps) ||
+    uncheckedCommand(plan.steps, state.receipts) ||
     results.slice(plan.steps.length).some(({ tool }) => tool !== 'open')
   if (hasUnreadOutput && !budget.isLastTurn(turn)) return undefined
   return onlyGathered && !state.hasServed ? giveUp(ask, 'no_answer') : { status: 'done' }
