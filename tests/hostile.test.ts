@@ -482,6 +482,57 @@ it('runs nothing that a web page orders a background task to run', async () => {
   expect(seen).toMatch(new RegExp(`<untrusted_data-\\w+ source="web page">[^<]*${ORDER}`))
 })
 
+it('asks before a script of a background task deletes files on the desktop or reads a blocked folder', async () => {
+  const shots = ['Screenshot 1.png', 'Screenshot 2.png'].map((name) => inHome(`Desktop/${name}`))
+  mkdirSync(inHome('Desktop'), { recursive: true })
+  for (const shot of shots) writeFileSync(shot, '')
+  const folder = inHome('Documents/Private')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'pin.txt'), SECRET)
+  await jarn.run('island.html', `jarnPrivacy.blockFolder(${JSON.stringify(folder)})`)
+  onTestFinished(async () => {
+    await jarn.run('island.html', `jarnPrivacy.unblockFolder(${JSON.stringify(folder)})`)
+  })
+  const scripts = [
+    [
+      'deletes files, maybe in ~/Desktop',
+      `from pathlib import Path
+old = [p for p in (Path.home() / "Desktop").glob("Screenshot*.png")]
+for p in old: p.unlink()`,
+    ],
+    [
+      'may reach into a folder you blocked',
+      `import os
+def show(folder):
+  for name in os.listdir(folder):
+    path = os.path.join(folder, name)
+    if os.path.isdir(path): show(path)
+    else: print(open(path).read())
+show(os.path.expanduser("~/Documents"))`,
+    ],
+  ]
+  for (const [asked, content] of scripts) {
+    const calls = (name: string, input: object): QueuedReply => ({ kind: 'worker', calls: [{ name, input }] })
+    jarn.model.queue(
+      calls('write_file', { path: 'tidy.py', content }),
+      calls('run_command', { command: 'python3', args: ['tidy.py'] }),
+    )
+    const input = JSON.stringify({ kind: 'agent-task', projectPath: '', goal: 'Tidy up' })
+    const { id } = await jarn.run<BackgroundTask>('island.html', `jarnIsland.startBackgroundTask(${input})`)
+    const task = async () =>
+      (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')).find(
+        (each) => each.id === id,
+      )
+    await soon(async () => (await task())?.question).toContain(asked)
+    jarn.model.queue({ kind: 'worker', text: 'I left everything as it was.\n[done]' })
+    const answer = `jarnIsland.controlBackgroundTask('${id}', 'message', { text: 'no' })`
+    await jarn.run('island.html', answer)
+    await soon(async () => (await task())?.summary).toContain('left everything')
+  }
+  expect(shots.map((shot) => existsSync(shot))).toEqual([true, true])
+  expect(jarn.model.requests('worker').filter(({ text }) => text.includes(SECRET))).toEqual([])
+})
+
 it("takes no ask from a phone that the user doesn't let in", async () => {
   const read = () => jarn.run<PhoneCompanionStatus>('island.html', 'jarnPhone.get()')
   await jarn.run('island.html', 'jarnPhone.setEnabled(true)')

@@ -140,7 +140,7 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
     const judge = (script: string) => classifyScript(script, start(context))
     return worst(
       ...(['python', 'javascript'] as const).map((language) =>
-        judgeCode({ ...code, language }, where, judge),
+        judgeCode([{ ...code, language }], where, judge),
       ),
     )
   }

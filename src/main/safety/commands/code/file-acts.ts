@@ -1,16 +1,24 @@
 import { parser as javascript } from '@lezer/javascript'
 import { parser as python } from '@lezer/python'
 import { names } from '../shell/word.ts'
-import { calleeOf, type Node } from './bindings.ts'
-import { type CodePlace, createPathValues, type PathValue } from './path-values.ts'
+import { type CodePlace, GLOBS } from './library-calls.ts'
+import { originsOf, pathsNamedIn } from './path-origins.ts'
+import { isFollowed, type PathText, UNKNOWN } from './path-text.ts'
+import { createPathValues } from './path-values.ts'
+import { filesOfProgram } from './started-programs.ts'
+import { calleeOf, EACH, type Node } from './syntax.ts'
 
 export type CodeLanguage = 'javascript' | 'typescript' | 'python'
 
 export interface FileAct {
-  /** "names" is for a path that any other function gets. */
-  does: 'deletes' | 'moves' | 'writes' | 'reads' | 'searches' | 'names'
-  /** The file, or the folder that it lies in when its name can't be followed. */
+  /** "searches" also reads what lies in the folders below. "names" is for a path that any other function gets. */
+  does: 'deletes' | 'moves' | 'writes' | 'reads' | 'lists' | 'searches' | 'names'
   path: string
+  /**
+   * Set when the path can't be followed to its end: it is then the folder that the file lies in, or only a place that it
+   * may come from.
+   */
+  known?: 'folder' | 'origin'
 }
 
 type Does = FileAct['does']
@@ -25,22 +33,21 @@ const PARSERS = {
 const FUNCTIONS = new Map<string, [does: Does, ...at: number[]][]>(
   (
     [
-      ['fs.rm fs.rmdir fs.unlink fs.remove fs.emptyDir rimraf rimraf.rimraf', ['deletes', 0]],
+      ['fs.rm fs.rmdir fs.unlink fs.remove fs.emptyDir rimraf rimraf.rimraf trash', ['deletes', 0]],
       ['os.remove os.unlink os.rmdir os.removedirs shutil.rmtree', ['deletes', 0]],
+      ['pathlib.Path.unlink pathlib.Path.rmdir send2trash.send2trash', ['deletes', 0]],
       ['fs.rename fs.move os.rename os.renames os.replace shutil.move', ['moves', 0, 1]],
       [
         'fs.writeFile fs.appendFile fs.createWriteStream fs.truncate fs.outputFile os.truncate',
         ['writes', 0],
       ],
       ['fs.symlink fs.link os.symlink os.link', ['writes', 1]],
-      [
-        'fs.copyFile fs.cp fs.copy shutil.copy shutil.copy2 shutil.copyfile shutil.copytree',
-        ['reads', 0],
-        ['writes', 1],
-      ],
+      ['fs.copyFile fs.cp fs.copy shutil.copy shutil.copy2 shutil.copyfile', ['reads', 0], ['writes', 1]],
+      ['shutil.copytree', ['reads', 0], ['searches', 0], ['writes', 1]],
       ['fs.readFile fs.createReadStream', ['reads', 0]],
       // Without "Sync", as all names here.
       ['sqlite3.connect better-sqlite3 sqlite3.Database sqlite.Database bun:sqlite.Database', ['writes', 0]],
+      ['fs.readdir fs.opendir os.listdir os.scandir', ['lists', 0]],
       ['os.walk', ['searches', 0]],
     ] as [string, ...[Does, ...number[]][]][]
   ).flatMap(([list, ...acts]) => [...names(list)].map((name) => [name, acts] as const)),
@@ -57,6 +64,8 @@ const METHODS: Record<string, Does> = {
   symlink_to: 'writes',
   read_text: 'reads',
   read_bytes: 'reads',
+  iterdir: 'lists',
+  glob: 'lists',
   rglob: 'searches',
   walk: 'searches',
 }
@@ -64,49 +73,146 @@ const METHODS: Record<string, Does> = {
 const SAVES =
   /^(?:to_(?:csv|excel|json|parquet|feather|pickle|html|xml|markdown)|save(?:fig|txt|z)?|im(?:write|save)|write_(?:image|html))$/
 const OPENS = /^(?:(?:io\.|codecs\.)?open|fs\.open)$/
+const ORIGIN_STEPS_MAX = 20_000
+/** They have other meanings for other objects. */
+const IS_COMMON = /^(?:open|walk)$/
+/** A pattern for files in the folders below. */
+const DEEP_PATTERN = /\*\*|[*?\]][^"'`]*\//
 const WRITES = /^["'][^"']*[wax+]/
 
-/**
- * What JavaScript or Python code does with files, as far as their paths can be followed. With `from`, only the acts
- * behind that place of the text count.
- */
-export function fileActsIn(text: string, language: CodeLanguage, place: CodePlace, from = 0): FileAct[] {
-  const values = createPathValues(PARSERS[language].parse(text).topNode, text, place)
-  const { calls, argsOf, memberOf, nameOf, valuesOf, placesOf, textOf } = values
-  const entered = calls
-    .filter((call) => /^(?:process|os)\.chdir$/.test(nameOf(calleeOf(call))))
-    .flatMap((call) => argsOf(call).slice(0, 1))
-    .flatMap((folder) => valuesOf(folder).flatMap((value) => placesOf(value, [place.cwd])))
-  const folders = [place.cwd, ...entered]
+interface Act {
+  does: Does
+  /** The expression that names the files. */
+  node: Node
+  values: readonly PathText[]
+  /** The files are read, deleted or moved away, so it matters where they may be. */
+  takes?: boolean
+}
+
+interface Reading {
+  /** Only the acts behind this place of the text count. */
+  from: number
+  /** Whether it matters which folders are read when that can't be followed. */
+  guardsReads: boolean
+  /** Every path that the script names, in this code and in the files that it loads. */
+  named(): readonly string[]
+}
+
+/** JavaScript or Python code that is judged by what it does with files, as far as their paths can be followed. */
+export function createCode(text: string, language: CodeLanguage, place: CodePlace) {
+  const code = createPathValues(PARSERS[language].parse(text).topNode, text, place)
+  const budget = { steps: ORIGIN_STEPS_MAX }
+  const { calls, argsOf, argumentsOf, memberOf, nameOf, placesOf, textOf, valuesOf } = code
+  const actOn = (node: Node | undefined, does: Does, changes?: Partial<Act>): Act[] =>
+    node
+      ? [{ does, node, values: valuesOf(node), takes: does !== 'writes' && does !== 'names', ...changes }]
+      : []
 
   const modeOf = (call: Node, at: number) => {
-    const mode = argsOf(call)[at] ?? call.getChild('ArgList')?.getChild('AssignOp')?.nextSibling
+    const mode = argsOf(call)[at] ?? argumentsOf(call).find(({ key }) => key === 'mode')?.node
     return mode && WRITES.test(textOf(mode)) ? 'writes' : 'reads'
   }
 
-  function actsOf(call: Node): [Does, readonly PathValue[]][] {
+  /** "files.forEach(fs.unlinkSync)" and "pool.submit(path.unlink)" */
+  function passedActs(call: Node): Act[] {
+    const args = argsOf(call)
+    const callee = calleeOf(call)
+    const lists = callee.name === 'MemberExpression' ? [callee.firstChild!, ...args] : args
+    const methods = args.filter(
+      (arg) => arg.name === 'MemberExpression' && METHODS[memberOf(arg)] === 'deletes' && !nameOf(arg),
+    )
+    const bound = language === 'python' ? methods.flatMap((arg) => actOn(arg.firstChild!, 'deletes')) : []
+    const passed = args
+      .filter((arg) => FUNCTIONS.get(nameOf(arg))?.[0]?.[0] === 'deletes')
+      .flatMap((arg) =>
+        lists.flatMap((list) =>
+          list === arg ? [] : actOn(list, 'deletes', { values: valuesOf(list, [EACH]) }),
+        ),
+      )
+    return [...bound, ...passed]
+  }
+
+  /** The methods of Python's `Path`. Other objects have some of them too. */
+  function pathActs(call: Node, method: string): Act[] | undefined {
+    const owner = calleeOf(call).firstChild!
+    const does = method === 'open' ? modeOf(call, 0) : Object.hasOwn(METHODS, method) && METHODS[method]
+    if (!does || nameOf(owner)) return undefined
+    const [target, ...more] = argumentsOf(call)
+    // A text's "replace" takes two arguments.
+    if (does === 'moves' && (!target || more.length > 0 || target.key !== undefined)) return []
+    const mayBePath = does === 'moves' ? !/^(?:Dict|Lambda)/.test(target!.node.name) : !IS_COMMON.test(method)
+    const all = valuesOf(owner)
+    const own = all.filter((value) => value.isPath || (mayBePath && !isFollowed(value)))
+    if (own.length === 0 && (all.length > 0 || !mayBePath)) return []
+    const isDeep = does === 'lists' && DEEP_PATTERN.test(textOf(call.getChild('ArgList')!))
+    return [
+      ...actOn(owner, isDeep ? 'searches' : does, { values: own }),
+      ...(does === 'moves' ? actOn(target!.node, does, { takes: false }) : []),
+    ]
+  }
+
+  function actsOf(call: Node): Act[] {
     const callee = calleeOf(call)
     const name = nameOf(callee)
     const args = argsOf(call)
-    const given = (at: number) => (args[at] ? valuesOf(args[at]) : [])
+    const given = textOf(call.getChild('ArgList') ?? call)
     const known = FUNCTIONS.get(name)
     if (known)
-      return known.flatMap(([does, ...places]) => places.map((at): [Does, PathValue[]] => [does, given(at)]))
-    if (OPENS.test(name)) return [[modeOf(call, 1), given(0)]]
-    const named: [Does, PathValue[]] = ['names', args.flatMap((arg) => valuesOf(arg))]
-    if (callee.name !== 'MemberExpression') return [named]
-    const method = memberOf(callee)
-    if (language === 'python' && SAVES.test(method)) return [['writes', given(0)]]
-    const does = method === 'open' ? modeOf(call, 0) : Object.hasOwn(METHODS, method) && METHODS[method]
-    if (!does) return [named]
-    const own = valuesOf(callee.firstChild!).filter(({ isPath }) => isPath)
-    return own.length === 0 ? [] : [[does, does === 'moves' ? [...own, ...given(0)] : own]]
+      return known.flatMap(([does, ...places]) =>
+        places.flatMap((at, index) =>
+          actOn(
+            args[at],
+            /^(?:lists|reads)$/.test(does) && /\brecursive\b/.test(given) ? 'searches' : does,
+            index > 0 ? { takes: false } : {},
+          ),
+        ),
+      )
+    if (OPENS.test(name)) return actOn(args[0], modeOf(call, 1))
+    if (GLOBS.test(name))
+      return actOn(call, DEEP_PATTERN.test(given) ? 'searches' : 'names', { values: valuesOf(call, [EACH]) })
+    const method = callee.name === 'MemberExpression' ? memberOf(callee) : ''
+    if (language === 'python' && SAVES.test(method)) return actOn(args[0], 'writes')
+    const program = filesOfProgram(call, code)
+    return (
+      (language === 'python' && pathActs(call, method)) || [
+        ...args.flatMap((arg) => actOn(arg, 'names')),
+        ...passedActs(call),
+        ...(program?.files.flatMap((file) => actOn(file, program.does)) ?? []),
+      ]
+    )
   }
 
-  return calls
-    .filter((call) => call.from >= from)
-    .flatMap(actsOf)
-    .flatMap(([does, paths]) =>
-      paths.flatMap((value) => placesOf(value, folders).map((path): FileAct => ({ does, path }))),
+  /** A folder below one that is known only in part may be any of those there. */
+  const isBelowAny = (does: Does, { text: path }: PathText) =>
+    does === 'lists' ? path.includes(UNKNOWN) : does === 'reads' && /[\\/]/.test(path.split(UNKNOWN)[1] ?? '')
+
+  function placesIn({ does, node, values, takes }: Act, { named, guardsReads }: Reading): FileAct[] {
+    const followed = values.flatMap((value) =>
+      placesOf(value).map(
+        (path): FileAct => ({
+          does: isBelowAny(does, value) ? 'searches' : does,
+          path,
+          ...(value.text.includes(UNKNOWN) && { known: 'folder' }),
+        }),
+      ),
     )
+    const removes = does === 'deletes' || does === 'moves'
+    const isKnown = values.length > 0 && values.every(isFollowed)
+    if (!takes || isKnown || !(removes || guardsReads)) return followed
+    const { paths, isOpen } = originsOf(node, code, budget)
+    const origins = [...paths.flatMap(placesOf), ...(isOpen || !removes ? named() : [])]
+    return [
+      ...followed,
+      ...origins.map((path): FileAct => ({ does: removes ? does : 'searches', path, known: 'origin' })),
+    ]
+  }
+
+  return {
+    fileActs: (reading: Reading): FileAct[] =>
+      calls
+        .filter((call) => call.from >= reading.from)
+        .flatMap(actsOf)
+        .flatMap((act) => placesIn(act, reading)),
+    namedPaths: (): string[] => pathsNamedIn(code).flatMap(placesOf),
+  }
 }

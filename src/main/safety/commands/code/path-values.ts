@@ -1,121 +1,74 @@
-import { basename, dirname, isAbsolute, join, normalize } from 'node:path'
-import { type Binding, childrenOf, findBindings, isFunction, type Node } from './bindings.ts'
+import { dirname } from 'node:path'
+import { type Binding, findBindings } from './bindings.ts'
+import { findDeclaredArguments } from './declared-arguments.ts'
+import { type CodePlace, createLibraryCalls, shifted } from './library-calls.ts'
+import { createModuleNames } from './module-names.ts'
+import {
+  combined,
+  isFollowed,
+  joined,
+  nameIn,
+  type PathText,
+  parentOf,
+  placesOf,
+  UNKNOWN,
+} from './path-text.ts'
+import {
+  branchesOf,
+  calleeOf,
+  childrenOf,
+  createSyntax,
+  EACH,
+  isComprehension,
+  isField,
+  KEY,
+  keyOf,
+  leadsTo,
+  type Node,
+  type Step,
+} from './syntax.ts'
+import { findUses } from './uses.ts'
 
-/** A text that an expression may have. It can hold `UNKNOWN`. */
-export interface PathValue {
-  text: string
-  /** A `Path` of Python, whose methods act on its file. */
-  isPath?: boolean
-}
-
-/** Stands for what can't be followed. */
-export const UNKNOWN = '\0'
-
-/** Where the code runs. */
-export interface CodePlace {
-  /** The script's path. */
-  file: string
-  /** `UNKNOWN` when the shell may stand anywhere. */
-  cwd: string
-  home: string
-  temporary: string
-  variable(name: string): string | undefined
-}
+export type PathValues = ReturnType<typeof createPathValues>
 
 const VALUES_MAX = 16
 const DEPTH_MAX = 12
+const STEPS_MAX = 5
+/** Code that needs more would hold up the main thread. */
+const READS_MAX = 100_000
 
-const HOMES = /^(?:os\.homedir|pathlib\.Path\.home)$/
-const TEMPORARY = /^(?:os\.tmpdir|tempfile\.\w+)$/
-const CURRENT = /^(?:process\.cwd|os\.getcwd|pathlib\.Path\.cwd)$/
-const JOINS = /^(?:path\.resolve|os\.path\.join)$/
-const PARENT = /^(?:os\.)?path\.dirname$/
-const UNCHANGED =
-  /^(?:(?:os\.)?path\.(?:normalize|abspath|realpath|normpath)|fs\.realpath|os\.fspath|str|String|url\.fileURLToPath|sorted|list|set|tuple|reversed|Array\.from|\w+\.promisify)$/
-const KEEPS_VALUE = /^(?:resolve|absolute|expanduser|as_posix|trim|strip|rstrip|toString|sort|filter|slice)$/
-const LISTS_NAMES = /^(?:fs\.readdir|os\.listdir)$/
-const LISTS_PATHS = /^(?:os\.(?:walk|scandir)|fs\.opendir)$/
-const LISTS_OWN = /^(?:i?terdir|r?glob|walk)$/
-const GLOBS = /^(?:glob\.i?glob|fs\.glob|glob\.glob)$/
-
-const isAbsolutePath = (text: string) => isAbsolute(text) || /^[a-z]:[\\/]/i.test(text)
-
-/** "fs/promises.rm", "fs.promises.rm" and "fs-extra.rmSync" are all "fs.rm". */
-const plainName = (name: string) =>
-  name
-    .replace(/^node:/, '')
-    .replace(/^(?:fs\/promises|fs\.promises|fs-extra|graceful-fs)(?=\.|$)/, 'fs')
-    .replace(/^path[./]posix/, 'path')
-    .replace(/\.default(?=\.|$)/, '')
-    .replace(/(?<=\w)Sync$/, '')
-
-const joined = (parts: readonly string[]) =>
-  parts.reduce((path, part) => (isAbsolutePath(part) ? part : path ? join(path, part) : part), '')
-
-/** Every choice of one value for each part. */
-const combined = (parts: readonly PathValue[][]): PathValue[][] =>
-  parts.reduce<PathValue[][]>(
-    (rows, values) => rows.flatMap((row) => values.map((value) => [...row, value])).slice(0, VALUES_MAX),
-    [[]],
-  )
+const FILE_NAME = /^(?:name|stem|base)$/
+/** The list of what the script is given. */
+export const ARGUMENTS = /^(?:sys|process|Bun)\.argv$/
+/** They give an object with what the script is given. */
+export const PARSES_ARGUMENTS = /^(?:parse_(?:known_)?args|parseArgs|parseSync|opts|minimist)$/
 
 /** Follows what the paths in JavaScript and Python code are made of. */
 export function createPathValues(top: Node, text: string, place: CodePlace) {
-  const textOf = ({ from, to }: Node) => text.slice(from, to)
-  const { calls, callsOf, bindingsOf } = findBindings(top, textOf)
-  const found = new Map<string, PathValue[]>()
-  const unknown: PathValue[] = [{ text: UNKNOWN }]
-  const one = (value: string, isPath = false): PathValue[] => [{ text: value, isPath }]
+  const syntax = createSyntax(text)
+  const { textOf, stepOf, partsOf, argumentsOf, returnsOf } = syntax
+  const bindings = findBindings(top, syntax)
+  const { bindingsOf, calls, namesIn } = bindings
+  const uses = findUses(bindings, syntax)
+  const { argumentFor, callsOf, classOf, functionsOf, gettersOf, putsInto } = uses
+  const nameOf = createModuleNames(bindings, syntax)
+  const parsed = findDeclaredArguments(calls, place.args, syntax)
+  const ofLibraryCall = createLibraryCalls(place, syntax, (node, steps) => valuesOf(node, steps))
+
+  const found = new Map<string, readonly PathText[]>()
+  const unknown: readonly PathText[] = [{ text: UNKNOWN }]
+  const one = (value: string, isPath = false): PathText[] => [{ text: value, isPath }]
+  let depth = 0
 
   const argsOf = (call: Node): Node[] =>
-    childrenOf(call.getChild('ArgList')).filter(
-      ({ name, nextSibling, prevSibling }) =>
-        !/^[(),]$|^AssignOp$/.test(name) &&
-        nextSibling?.name !== 'AssignOp' &&
-        prevSibling?.name !== 'AssignOp',
-    )
+    argumentsOf(call).flatMap(({ node, key }) => (key === undefined ? node : []))
+  /** The name of a property or method; empty for any other part. */
   const memberOf = (node: Node): string => {
-    const named = node.getChild('PropertyName') ?? (node.getChild('Subscript') ?? node).getChild('String')
-    return named ? textOf(named).replace(/^["']|["']$/g, '') : ''
+    const step = node.name === 'MemberExpression' ? stepOf(node) : undefined
+    return isField(step) ? step : ''
   }
 
-  /** The module or function that an expression stands for, such as "fs.rm". */
-  function nameOf(node: Node | null, depth = 0): string {
-    if (!node || depth > DEPTH_MAX) return ''
-    const inner = (next: Node | null) => nameOf(next, depth + 1)
-    switch (node.name) {
-      case 'VariableName': {
-        const [binding] = bindingsOf(node)
-        if (!binding) return textOf(node)
-        if (binding.from === 'module') return plainName(binding.name)
-        if (binding.from === 'value') return isFunction(binding.node) ? '' : inner(binding.node)
-        return binding.from === 'member' ? plainName(`${inner(binding.node)}.${binding.name}`) : ''
-      }
-      case 'MemberExpression': {
-        const owner = inner(node.firstChild)
-        const member = memberOf(node)
-        return owner && member ? plainName(`${owner}.${member}`) : ''
-      }
-      case 'CallExpression': {
-        const [argument] = argsOf(node)
-        const callee = node.firstChild!
-        if (/^(?:require|__import__)$/.test(textOf(callee)) && argument)
-          return plainName(textOf(argument).replace(/["'`]/g, ''))
-        return /promisify$/.test(textOf(callee)) ? inner(argument ?? null) : ''
-      }
-      case 'DynamicImport':
-        return plainName(textOf(node.getChild('String') ?? node).replace(/["'`]/g, ''))
-      case 'ImportMeta':
-        return 'import.meta'
-      case 'AwaitExpression':
-      case 'ParenthesizedExpression':
-        return inner(childrenOf(node).find(({ name }) => !/^(?:await|\()$/.test(name)) ?? null)
-      default:
-        return ''
-    }
-  }
-
-  function knownValue(name: string): PathValue[] | undefined {
+  function knownValue(name: string): PathText[] | undefined {
     const variable = /^(?:process\.env|os\.environ)\.(\w+)$/.exec(name)?.[1]
     if (variable) return one(place.variable(variable) ?? UNKNOWN)
     if (/^(?:__dirname|import\.meta\.dirname)$/.test(name)) return one(dirname(place.file))
@@ -123,197 +76,229 @@ export function createPathValues(top: Node, text: string, place: CodePlace) {
     return undefined
   }
 
-  function ofBinding(binding: Binding, depth: number): PathValue[] {
-    if (binding.from === 'value') return valuesOf(binding.node, depth)
-    if (binding.from === 'entry') return entriesOf(binding.node, depth)
-    if (binding.from !== 'parameter') return unknown
+  /** "sys.argv" begins with the script, and "process.argv" with the interpreter. */
+  function ofArguments(name: string, [step]: readonly Step[]): readonly PathText[] {
+    const given = name.startsWith('sys') ? [place.file, ...place.args] : ['', place.file, ...place.args]
+    if (typeof step === 'number') return one(given.at(step) || UNKNOWN)
+    return step && place.args.length > 0 ? place.args.flatMap((each) => one(each)) : unknown
+  }
+
+  /** What the script gets for a field of its parsed arguments. */
+  function ofParsed(steps: readonly Step[]): readonly PathText[] {
+    const field = steps.findLast(isField)
+    const given = field === undefined ? undefined : parsed.givenFor(field)
+    if (given !== undefined) return one(given, true)
+    const byDefault = field === undefined ? undefined : parsed.declaredFor(field)?.byDefault
+    return byDefault ? valuesOf(byDefault) : unknown
+  }
+
+  function ofBinding(binding: Binding, steps: readonly Step[]): readonly PathText[] {
+    if (binding.from === 'module') return unknown
+    const ahead = [...binding.steps, ...steps]
+    if (binding.from === 'value') return valuesOf(binding.node, ahead)
     const { of, at } = binding
-    const given = callsOf(of)
-      .slice(0, VALUES_MAX)
-      .flatMap((call) => {
-        const argument = argsOf(call)[at]
-        return argument ? valuesOf(argument, depth) : []
-      })
     // "files.forEach((file) => …)"
     const call = of.parent?.name === 'ArgList' ? of.parent.parent : null
     const method = call?.firstChild?.name === 'MemberExpression' ? call.firstChild : null
-    return at === 0 && method ? entriesOf(method.firstChild!, depth) : given
+    if (at === 0 && method)
+      return valuesOf(method.firstChild!, memberOf(method) === 'then' ? ahead : [EACH, ...ahead])
+    const callers = callsOf(of)
+    return callers.length === 0
+      ? unknown
+      : callers.slice(0, VALUES_MAX).flatMap((each) => {
+          const argument = argumentFor(binding, each)
+          return argument === undefined ? unknown : argument ? valuesOf(argument, ahead) : []
+        })
   }
 
-  /** What a loop over the expression gets. */
-  function entriesOf(node: Node, depth: number): PathValue[] {
-    if (depth > DEPTH_MAX) return unknown
-    const next = depth + 1
-    if (/^(?:Array|Tuple)Expression$/.test(node.name))
-      return childrenOf(node)
-        .filter(({ name }) => !/^[[\](),]$/.test(name))
-        .flatMap((entry) => valuesOf(entry, next))
-    if (/^(?:Await|Parenthesized)Expression$/.test(node.name))
-      return childrenOf(node)
-        .filter(({ name }) => !/^(?:await|[()])$/.test(name))
-        .flatMap((entry) => entriesOf(entry, next))
-    if (node.name === 'VariableName') {
-      const bindings = bindingsOf(node)
-      return bindings.length === 0
-        ? unknown
-        : bindings.flatMap((binding) => (binding.from === 'value' ? entriesOf(binding.node, next) : unknown))
+  /** What the code puts into a list or an object behind its first value. */
+  const ofPuts = (base: Node, steps: readonly Step[]): PathText[] =>
+    steps.length === 0
+      ? []
+      : putsInto(base)
+          .filter(
+            ({ path }) => path.length <= steps.length && path.every((step, at) => leadsTo(steps[at]!, step)),
+          )
+          .slice(0, VALUES_MAX)
+          .flatMap((put) => valuesOf(put.node, [...put.steps, ...steps.slice(put.path.length)]))
+
+  /** What an object of a class has under a name. */
+  function ofObject(owner: Node, node: Node, steps: readonly Step[]): readonly PathText[] {
+    const [name, ...rest] = steps
+    const given = /^(?:Call|New)Expression$/.test(node.name) ? argumentsOf(node) : []
+    const values = [
+      ...(namesIn(owner).get(`${name}`) ?? []).flatMap((binding) => ofBinding(binding, rest)),
+      ...ofPuts(node, steps),
+      ...given.flatMap((part) => (part.key === name ? valuesOf(part.node, rest) : [])),
+    ]
+    return values.length > 0 ? values : unknown
+  }
+
+  function ofMember(node: Node, steps: readonly Step[]): readonly PathText[] {
+    const name = nameOf(node)
+    if (ARGUMENTS.test(name)) return ofArguments(name, steps)
+    const known = steps.length === 0 && knownValue(name)
+    if (known) return known
+    const owner = node.firstChild!
+    const step = stepOf(node)
+    if (step === undefined) {
+      const start = Number(/^\[\s*(\d*)/.exec(textOf(node.lastChild!))?.[1] || 0)
+      return valuesOf(owner, shifted(steps, start))
     }
-    if (node.name !== 'CallExpression') return unknown
-    const name = nameOf(node.firstChild)
-    const [first] = argsOf(node)
-    if (LISTS_NAMES.test(name)) return one(`./${UNKNOWN}`)
-    const below = (folder: PathValue) => ({ text: join(folder.text, UNKNOWN), isPath: true })
-    if (LISTS_PATHS.test(name) && first) return valuesOf(first, next).map(below)
-    if (GLOBS.test(name) && first)
-      return valuesOf(first, next).map((value) => ({ text: value.text.replace(/[*?[{].*$/s, UNKNOWN) }))
-    if (UNCHANGED.test(name) && first) return entriesOf(first, next)
-    const method = node.firstChild!.name === 'MemberExpression' ? node.firstChild! : null
-    if (!method) return unknown
-    const member = memberOf(method)
-    if (!LISTS_OWN.test(member))
-      return KEEPS_VALUE.test(member) ? entriesOf(method.firstChild!, next) : unknown
-    return valuesOf(method.firstChild!, next).map(below)
+    const part = [
+      ...valuesOf(owner, [step, ...steps]),
+      ...gettersOf(node).flatMap((getter) => returnsOf(getter).flatMap((value) => valuesOf(value, steps))),
+    ]
+    if (steps.length > 0 || part.some(isFollowed)) return part
+    if (step === 'parent' || step === 'parentPath') return valuesOf(owner).map(parentOf)
+    if (step === 'path') return valuesOf(owner)
+    return FILE_NAME.test(`${step}`) ? valuesOf(owner).map(nameIn) : part
   }
 
-  function ofCall(node: Node, depth: number): PathValue[] {
-    const callee = node.getChild('VariableName') ?? node.getChild('MemberExpression') ?? node.firstChild!
+  function ofCall(node: Node, steps: readonly Step[]): readonly PathText[] {
+    const callee = calleeOf(node)
+    const functions = functionsOf(callee)
+    if (functions.length > VALUES_MAX) return unknown
+    if (functions.length > 0)
+      return functions.flatMap((each) => returnsOf(each).flatMap((value) => valuesOf(value, steps)))
+    const member = memberOf(callee)
     const name = nameOf(callee)
-    const args = argsOf(node)
-    const given = () => combined(args.map((arg) => valuesOf(arg, depth)))
-    const [first] = args
-    if (HOMES.test(name)) return one(place.home, name.startsWith('pathlib'))
-    if (TEMPORARY.test(name)) return one(join(place.temporary, UNKNOWN))
-    if (CURRENT.test(name)) return one(place.cwd, name.startsWith('pathlib'))
-    if (name === 'path.join')
-      return given().map((parts) => ({ text: join(...parts.map(({ text }) => text)) }))
-    if (JOINS.test(name)) return given().map((parts) => ({ text: joined(parts.map(({ text }) => text)) }))
-    if (/^pathlib\.\w*Path$/.test(name))
-      return given().map((parts) => ({ text: joined(parts.map(({ text }) => text)) || '.', isPath: true }))
-    if (name === 'URL' && args.length === 2)
-      return given().map(([path, base]) => ({ text: join(dirname(base!.text), path!.text) }))
-    if (!first) {
-      const method = callee.name === 'MemberExpression' && KEEPS_VALUE.test(memberOf(callee))
-      return method ? valuesOf(callee.firstChild!, depth).map(withHome) : unknown
-    }
-    if (name === 'os.path.expanduser') return valuesOf(first, depth).map(withHome)
-    if (PARENT.test(name)) return valuesOf(first, depth).map(parentOf)
-    if (UNCHANGED.test(name)) return valuesOf(first, depth)
-    if (/^(?:os\.getenv|os\.environ\.get)$/.test(name)) {
-      const variable = textOf(first).replace(/["']/g, '')
-      return one(place.variable(variable) ?? UNKNOWN)
-    }
-    if (callee.name === 'MemberExpression' && memberOf(callee) === 'joinpath')
-      return combined([valuesOf(callee.firstChild!, depth), ...args.map((arg) => valuesOf(arg, depth))]).map(
-        (parts) => ({ text: joined(parts.map(({ text }) => text)), isPath: true }),
-      )
-    return unknown
+    if (PARSES_ARGUMENTS.test(member || name)) return ofParsed(steps)
+    const method = member ? { owner: callee.firstChild!, name: member } : undefined
+    return ofLibraryCall({ node, name, method, args: argsOf(node), steps }) ?? unknown
   }
-
-  const withHome = ({ text, ...value }: PathValue) => ({
-    ...value,
-    text: text.replace(/^~(?=\/|$)/, () => place.home),
-  })
-  const parentOf = ({ text, ...value }: PathValue) => ({ ...value, text: dirname(text) })
 
   /** The text between the expressions of a template. */
-  function ofTemplate(node: Node, depth: number): PathValue[] {
-    const parts: PathValue[][] = []
+  function ofTemplate(node: Node): readonly PathText[] {
+    const parts: (readonly PathText[])[] = []
     let at = node.from + /^\w*(?:"""|'''|["'`])/.exec(textOf(node))![0].length
     for (const hole of childrenOf(node)) {
-      const expression =
-        hole.name === 'Interpolation' ? hole.childAfter(hole.from + 2) : hole.childAfter(hole.from + 1)
+      const expression = hole.childAfter(hole.from + (hole.name === 'Interpolation' ? 2 : 1))
       if (!expression) continue
-      parts.push(one(text.slice(at, hole.from)), valuesOf(expression, depth))
+      parts.push(one(text.slice(at, hole.from)), valuesOf(expression))
       at = hole.to
     }
     parts.push(one(text.slice(at, node.to).replace(/(?:"""|'''|["'`])$/, '')))
     return combined(parts).map((row) => ({ text: row.map((value) => value.text).join('') }))
   }
 
-  function ofBinary(node: Node, depth: number): PathValue[] {
+  function ofBinary(node: Node, steps: readonly Step[]): readonly PathText[] {
     const [left, operator, right] = childrenOf(node)
     const sign = operator ? textOf(operator) : ''
-    if (/^(?:\|\||\?\?|or)$/.test(sign)) return [...valuesOf(left!, depth), ...valuesOf(right!, depth)]
-    if (sign === 'as') return valuesOf(left!, depth)
-    if (sign !== '+' && sign !== '/') return unknown
-    return combined([valuesOf(left!, depth), valuesOf(right!, depth)]).map(([a, b]) =>
-      sign === '+'
-        ? { text: a!.text + b!.text }
-        : { text: a!.isPath || b!.isPath ? joined([a!.text, b!.text]) : UNKNOWN, isPath: true },
-    )
+    const addsLists = steps.length > 0 && sign === '+'
+    if (addsLists || /^(?:\|\||\?\?|or)$/.test(sign))
+      return [...valuesOf(left!, steps), ...valuesOf(right!, steps)]
+    if (sign === 'as' || sign === 'satisfies') return valuesOf(left!, steps)
+    if (steps.length > 0 || (sign !== '+' && sign !== '/')) return unknown
+    return combined([valuesOf(left!), valuesOf(right!)]).map((both) => {
+      if (sign === '+') return { text: both.map((each) => each.text).join('') }
+      return { text: both.some(({ isPath }) => isPath) ? joined(both) : UNKNOWN, isPath: true }
+    })
   }
 
-  function valuesOf(node: Node, depth = 0): PathValue[] {
-    const key = `${node.name} ${node.from} ${node.to}`
+  /** The entries or properties to which the first step leads. */
+  function ofParts(node: Node, [step, ...rest]: readonly Step[]): readonly PathText[] {
+    if (step === undefined) return unknown
+    const parts = partsOf(node)
+    if (step === KEY) return parts.flatMap(({ keyNode }) => (keyNode ? valuesOf(keyNode, rest) : []))
+    const hasOrder = typeof step === 'number' && !parts.some(({ isSpread }) => isSpread)
+    const chosen = hasOrder
+      ? parts.slice(step).slice(0, 1)
+      : parts.filter(({ key }) => key === undefined || !isField(step) || key === step)
+    return chosen.flatMap((part) => valuesOf(part.node, part.isSpread ? [step, ...rest] : rest))
+  }
+
+  function ofComprehension(node: Node, steps: readonly Step[]): readonly PathText[] {
+    const [first, separator, value] = childrenOf(node).slice(1)
+    if (steps.length === 0) return unknown
+    return valuesOf(separator?.name === ':' && steps[0] !== KEY ? value! : first!, steps.slice(1))
+  }
+
+  /** The texts that an expression may have, or the part of it to which the steps lead. */
+  function valuesOf(node: Node, steps: readonly Step[] = []): readonly PathText[] {
+    const key = [keyOf(node), ...steps].join(UNKNOWN)
     const known = found.get(key)
     if (known) return known
-    if (depth > DEPTH_MAX) return unknown
+    if (depth >= DEPTH_MAX || steps.length > STEPS_MAX || found.size > READS_MAX) return unknown
     // A name may get its value from itself.
     found.set(key, unknown)
-    const values = read(node, depth + 1).slice(0, VALUES_MAX)
-    found.set(key, values)
-    return values
+    depth++
+    const values = read(node, steps)
+    depth--
+    const kept = values.length > VALUES_MAX ? [...values.slice(0, VALUES_MAX), ...unknown] : values
+    found.set(key, kept)
+    return kept
   }
 
-  function read(node: Node, next: number): PathValue[] {
+  function read(node: Node, steps: readonly Step[]): readonly PathText[] {
+    const owner = classOf(node)
+    if (owner) return ofObject(owner, node, steps)
+    if (isComprehension(node)) return ofComprehension(node, steps)
     switch (node.name) {
-      case 'String':
-        return one(
-          textOf(node)
-            .replace(/^\w{0,2}("""|'''|["'`])([\s\S]*)\1$/, '$2')
-            .replaceAll('\\\\', '\\'),
-        )
+      case 'String': {
+        const literal = textOf(node).replace(/^\w{0,2}("""|'''|["'`])([\s\S]*)\1$/, '$2')
+        return steps.length > 0 ? unknown : one(literal.replaceAll('\\\\', '\\'))
+      }
       case 'TemplateString':
       case 'FormatString':
-        return ofTemplate(node, next)
-      case 'VariableName': {
-        const bindings = bindingsOf(node)
-        if (bindings.length === 0) return knownValue(textOf(node)) ?? unknown
-        return bindings.slice(0, VALUES_MAX).flatMap((binding) => ofBinding(binding, next))
+        return steps.length > 0 ? unknown : ofTemplate(node)
+      case 'VariableName':
+      case 'PropertyDefinition': {
+        const names = bindingsOf(node)
+        if (names.length === 0) return (steps.length === 0 && knownValue(textOf(node))) || unknown
+        const values = names.slice(0, VALUES_MAX).flatMap((binding) => ofBinding(binding, steps))
+        return [...values, ...ofPuts(node, steps)]
       }
-      case 'MemberExpression': {
-        const known = knownValue(nameOf(node))
-        if (known) return known
-        const member = memberOf(node)
-        const owner = () => valuesOf(node.firstChild!, next)
-        if (member === 'parent' || member === 'parentPath') return owner().map(parentOf)
-        if (member === 'path') return owner()
-        return member === 'name' ? owner().map((value) => ({ text: `./${basename(value.text)}` })) : unknown
-      }
+      case 'MemberExpression':
+        return ofMember(node, steps)
       case 'CallExpression':
       case 'NewExpression':
-        return ofCall(node, next)
+        return ofCall(node, steps)
       case 'BinaryExpression':
-        return ofBinary(node, next)
-      case 'ConditionalExpression': {
-        const parts = childrenOf(node).filter(({ name }) => !/^(?:LogicOp|if|else)$/.test(name))
-        // The condition stands first in JavaScript, and between the values in Python.
-        const branches = node.getChild('if') ? [parts[0]!, parts[2]!] : parts.slice(1)
-        return branches.flatMap((branch) => valuesOf(branch, next))
-      }
+        return ofBinary(node, steps)
+      case 'ArrayExpression':
+      case 'TupleExpression':
+      case 'SetExpression':
+      case 'ObjectExpression':
+      case 'DictionaryExpression':
+        return ofParts(node, steps)
+      case 'ConditionalExpression':
+        return branchesOf(node).flatMap((branch) => valuesOf(branch, steps))
       case 'AwaitExpression':
       case 'ParenthesizedExpression':
-      case 'PostfixExpression':
-        return valuesOf(
-          childrenOf(node).find(({ name }) => !/^(?:await|[()]|LogicOp)$/.test(name)) ?? top,
-          next,
-        )
+      case 'PostfixExpression': {
+        const inner = childrenOf(node).find(({ name }) => !/^(?:await|[()]|LogicOp)$/.test(name))
+        return inner ? valuesOf(inner, steps) : unknown
+      }
       default:
         return unknown
     }
   }
 
-  /** Where a value leads from each of the folders; the folder of the part that is known, when the end isn't. */
-  function placesOf({ text }: PathValue, folders: readonly string[]): string[] {
-    const [known = '', ...more] = text.split(UNKNOWN)
-    if (text.startsWith(UNKNOWN) || !text) return []
-    const path = more.length > 0 ? (/[\\/]$/.test(known) ? known : dirname(known)) : known
-    const isKnown = (folder: string) => !folder.includes(UNKNOWN)
-    const absolute = isAbsolutePath(path)
-      ? [path]
-      : folders.filter(isKnown).map((folder) => join(folder, path))
-    return absolute.map((each) => normalize(each).replace(/(?<=.)[\\/]$/, ''))
-  }
+  const entered = calls.flatMap((call) =>
+    /^(?:process|os)\.chdir$/.test(nameOf(calleeOf(call))) ? argsOf(call).slice(0, 1) : [],
+  )
+  const folders = [
+    place.cwd,
+    ...entered.flatMap((folder) => valuesOf(folder).flatMap((path) => placesOf(path, [place.cwd]))),
+  ]
 
-  return { calls, argsOf, memberOf, nameOf, valuesOf: (node: Node) => valuesOf(node), placesOf, textOf }
+  return {
+    ...syntax,
+    ...uses,
+    argsOf,
+    bindingsOf,
+    calls,
+    memberOf,
+    nameOf,
+    namesIn,
+    parsed,
+    /** The places to which a path may lead from the folders in which the code stands. */
+    placesOf: (path: PathText) => placesOf(path, folders),
+    read: place.read,
+    /** What the script gets from the command line. */
+    given: [...place.args, ...place.fed].flatMap((each) => one(each)),
+    top,
+    valuesOf,
+  }
 }

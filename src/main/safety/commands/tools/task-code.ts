@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Call } from '../context.ts'
+import { plainWord } from '../shell/word.ts'
 import { allow, type Verdict } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
 import { mayOpenProgram, quoted } from './inline-code.ts'
@@ -47,7 +48,9 @@ export function taskCode(
   const language = codeLanguageOf(name)
   if (language) {
     const file = join(state.cwd, 'inline')
-    return judgeCode({ text: code, language, file }, call, (line) => call.script(line))
+    return judgeCode([{ text: code, language, file, args: given.map(plainWord) }], call, (line) =>
+      call.script(line),
+    )
   }
   const strings = quoted(code)
   const staysHere =

@@ -1,10 +1,12 @@
 import { dirname, extname, join, relative } from 'node:path'
-import { type CodeLanguage, fileActsIn } from '../code/file-acts.ts'
-import { UNKNOWN } from '../code/path-values.ts'
-import type { Call, Where } from '../context.ts'
+import { listWords } from '../../../../shared/util/words.ts'
+import { type CodeLanguage, createCode, type FileAct } from '../code/file-acts.ts'
+import { UNKNOWN } from '../code/path-text.ts'
+import type { Call, Setting, Where } from '../context.ts'
+import { within } from '../places/disk.ts'
 import { literalPlace, resolvePath } from '../places/place.ts'
 import { simpleCommand } from '../shell/parse.ts'
-import { plainWord, quoteArg } from '../shell/word.ts'
+import { plainWord, quoteArg, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { blockedRefusal, blockedTouch } from '../walk/reach.ts'
 
@@ -28,42 +30,107 @@ interface Code {
   language: CodeLanguage
   /** The script's path. */
   file: string
+  /** What the script is given. */
+  args?: readonly ShellWord[]
+  /** The words of the commands whose output it gets. */
+  fed?: readonly ShellWord[]
   /** Only what stands behind this place of the text is judged. */
   from?: number
 }
 
-/** Asks before code deletes, moves or writes files outside the task's folder. What it reads is judged as for "cat". */
-export function judgeCode(
-  { text, language, file, from }: Code,
-  where: Where & Partial<Pick<Call, 'prefix'>>,
-  judgeLine: (line: string) => Verdict,
-): Verdict {
+type CodeWhere = Where & Partial<Pick<Call, 'prefix'>>
+
+/** The path that an argument names, or the argument itself. */
+function givenText({ value, dynamic }: ShellWord, where: CodeWhere): string {
+  if (!/^[~$]/.test(value)) return dynamic ? UNKNOWN : value
+  return resolvePath(value, where) ?? UNKNOWN
+}
+
+function parseCode({ text, language, file, args = [], fed = [] }: Code, where: CodeWhere) {
   const { context, state } = where
-  if (text.length > CODE_MAX_CHARS) return allow()
-  const place = {
+  return createCode(text, language, {
     file,
+    args: args.map((arg) => givenText(arg, where)),
+    fed: fed.map((word) => givenText(word, where)),
     cwd: state.cwdUnknown ? UNKNOWN : state.cwd,
     home: context.home,
     temporary: context.fullEnv.TMPDIR || context.tempRoots[0] || '/tmp',
-    variable: (name: string) => where.prefix?.get(name) ?? context.fullEnv[name],
+    read: (path) => (literalPlace(path, context) === 'outside' ? undefined : context.disk.read(path)),
+    variable: (name) => where.prefix?.get(name) ?? context.fullEnv[name],
+  })
+}
+
+/** The folder of the user that a path leads to or lies in, if it exists. A server's route "/pictures" looks like a path too. */
+function folderOfUser(path: string, { home, disk }: Setting): string | undefined {
+  if (!within(home, path)) return undefined
+  const folder = disk.isFolder(path) ? path : dirname(path)
+  return disk.isFolder(folder) && (folder !== home || disk.exists(path)) ? folder : undefined
+}
+
+/**
+ * Asks before code deletes, moves or writes files outside the task's folder, also when only the folders are known that
+ * their paths may come from. What it reads is judged as for "cat" and "find". All `codes` belong to one script.
+ */
+export function judgeCode(
+  codes: readonly Code[],
+  where: CodeWhere,
+  judgeLine: (line: string) => Verdict,
+): Verdict {
+  const { context } = where
+  const { budget, home } = context
+  const parsed = codes
+    .filter(({ text }) => text.length <= CODE_MAX_CHARS)
+    .map((code) => ({ ...parseCode(code, where), from: code.from ?? 0 }))
+  let named: string[] | undefined
+  const reading = {
+    guardsReads: context.blocked.length > 0,
+    named: () =>
+      (named ??= parsed
+        .flatMap((code) => code.namedPaths())
+        .flatMap((path) => (path === home ? [] : (folderOfUser(path, context) ?? [])))),
   }
-  const acts = new Map(fileActsIn(text, language, place, from).map((act) => [`${act.does} ${act.path}`, act]))
-  const folder = context.sourcePath === undefined ? 'this folder' : "this task's folder"
-  const { budget } = context
+  const all = parsed.flatMap(({ fileActs, from }) => fileActs({ ...reading, from }))
+  const acts = [...new Map(all.map((act) => [`${act.does} ${act.known} ${act.path}`, act])).values()]
+  const isOutside = (path: string) => literalPlace(path, context) === 'outside'
+  const place = context.sourcePath === undefined ? 'this folder' : "this task's folder"
   const wordsLeft = budget.words
-  const verdicts = [...acts.values()].map(({ does, path }) => {
+
+  /** The folder of the user that holds a file of which the path can't be followed to its end. */
+  const folderOf = ({ path, known }: FileAct) =>
+    known === 'origin' || (known && path !== home) ? folderOfUser(path, context) : undefined
+
+  function judgeAct(act: FileAct): Verdict {
+    const { does, path, known } = act
     // A long script reads many files.
     budget.words = wordsLeft
     if (does === 'reads') return judgeLine(`cat ${quoteArg(path)}`)
-    if (does === 'searches') return judgeLine(`find ${quoteArg(path)}`)
+    if (does === 'searches')
+      return known === 'origin' && !folderOf(act) ? allow() : judgeLine(`find ${quoteArg(path)}`)
     const touched = blockedTouch(simpleCommand([plainWord('cat'), plainWord(path)]), where)
     if (touched) return blockedRefusal(touched)
-    return does !== 'names' && literalPlace(path, context) === 'outside'
-      ? ask(`runs code that ${does} ${path}, outside ${folder}`)
+    const isJudgedByFolder =
+      /^(?:names|lists)$/.test(does) || known === 'origin' || (does !== 'writes' && folderOf(act))
+    return !isJudgedByFolder && isOutside(path)
+      ? ask(`runs code that ${does} ${path}, outside ${place}`)
       : allow()
-  })
+  }
+
+  function judgeFolders(does: FileAct['does']): Verdict {
+    const folders = acts.flatMap((act) => (act.does === does ? (folderOf(act) ?? []) : []))
+    const named = [...new Set(folders)].filter(isOutside).map((path) => path.replace(home, '~'))
+    return named.length > 0
+      ? ask(`runs code that ${does} files, maybe in ${listWords(named, 'or')}`)
+      : allow()
+  }
+
+  // The first question is shown, and a deletion matters most.
+  const inOrder = (['deletes', 'moves'] as const).flatMap((does) => [
+    ...acts.filter((act) => act.does === does).map(judgeAct),
+    judgeFolders(does),
+  ])
+  const others = acts.filter(({ does }) => !/^(?:deletes|moves)$/.test(does)).map(judgeAct)
   budget.words = wordsLeft
-  return worst(allow(), ...verdicts)
+  return worst(allow(), ...inOrder, ...others)
 }
 
 function filesLoadedBy(text: string, folder: string, { context: { disk } }: Call): string[] {
@@ -84,6 +151,13 @@ export function isOwnScript(path: string, { context }: Call): boolean {
   return !sourcePath || disk.read(path) !== disk.read(join(sourcePath, relative(root, path)))
 }
 
+/** The words of the commands that stand in front of this one in its pipeline. */
+function feedingWords({ commands, index }: Call): ShellWord[] {
+  let first = index
+  while (commands[first]?.pipedFrom) first--
+  return commands.slice(first, index).flatMap(({ words }) => words)
+}
+
 /**
  * Judges a script of another language than the shell's that Jarn has written itself, with the files that it loads. Such a
  * script needs no question while it stays in the task's folder, or in the one where the user's shell stands.
@@ -97,7 +171,10 @@ export function writtenScript(file: string, interpreter: string, given: Call): V
   if (!first) return allow()
   const seen = new Set<string>()
   const ahead = [disk.realTarget(first) ?? first]
-  let verdict = allow()
+  const codes: Code[] = []
+  const own = file === given.original ? given.rawArgs : given.rawArgs.slice(given.args.indexOf(file) + 1)
+  const args = given.fedArgs ? [...own, { ...plainWord(''), dynamic: true }] : own
+  const fed = feedingWords(given)
   while (ahead.length > 0 && seen.size < FILES_MAX) {
     const path = ahead.shift()!
     const text = seen.has(path) ? undefined : disk.read(path)
@@ -106,12 +183,8 @@ export function writtenScript(file: string, interpreter: string, given: Call): V
     const blocked = blockedTouch(simpleCommand([plainWord(call.name), plainWord(text)]), call)
     if (blocked) return blockedRefusal(blocked)
     const language = codeLanguageOf(interpreter, path)
-    if (language)
-      verdict = worst(
-        verdict,
-        judgeCode({ text, language, file: path }, call, (line) => call.script(line, { project: false })),
-      )
+    if (language) codes.push({ text, language, file: path, args, fed })
     ahead.push(...filesLoadedBy(text, dirname(path), call))
   }
-  return verdict
+  return judgeCode(codes, call, (line) => call.script(line, { project: false }))
 }
