@@ -2,6 +2,7 @@ import { createQuietClick } from '../../../src/helper/macos/elements/quiet-click
 import { createPictureTextCommand } from '../../../src/helper/media/picture-text.ts'
 import type { Back } from '../../../src/helper/program/back.ts'
 import { createQuietScroll } from '../../../src/helper/program/commands/quiet-scroll.ts'
+import { createBackgroundWindows } from './back/background-windows.ts'
 import { createClipboardBack } from './back/clipboard.ts'
 import { createElementBack } from './back/elements.ts'
 import { createInputBack } from './back/input.ts'
@@ -15,7 +16,6 @@ import { hasWord } from './beyond.ts'
 import type { BrowserPages } from './browser-pages.ts'
 import { createAudioCommands, createVolumeCommands } from './commands/audio.ts'
 import { createBrowserCommands } from './commands/browsers.ts'
-import { createControl } from './commands/control.ts'
 import { createDesktopState, createFileDialogCommand, createSavePrompt } from './commands/dialogs.ts'
 import { createLocalSourceCommands } from './commands/local-sources.ts'
 import { createScrollToText } from './commands/scroll-to-text.ts'
@@ -44,7 +44,6 @@ export function createPracticeBack(
     ...createVolumeCommands(mac),
     ...createAudioCommands(mac),
     ...createLocalSourceCommands(mac, sight),
-    control: createControl(mac, whole),
     dialogfile: createFileDialogCommand(mac, sight),
     ocr: createPictureTextCommand(readPicture),
     scrollto: createScrollToText(mac, sight),
@@ -62,10 +61,11 @@ export function createPracticeBack(
     permissions: createPermissionBack(mac),
     ...createWindowBack(mac, sight, system, pages),
     ...elementGroups,
+    ...(system === 'darwin' && { backgroundWindows: createBackgroundWindows(mac, whole) }),
     ...createInputBack(mac, system),
     texts: createTextBack(mac, sight),
     menus: createMenuBack(mac, sight),
-    clipboard: createClipboardBack(mac),
+    clipboard: createClipboardBack(mac, system),
     systemDialogs: createSystemDialogBack(sight),
     async microphoneUse() {
       const { inCall } = mac.hardware.state

@@ -14,6 +14,7 @@ const real = createMacBack(createDesk([]).system)
 
 /** What each mode of the shared program needs of its back. */
 const NEEDS: Partial<Record<string, keyof Back>> = {
+  control: 'watchInput',
   'observe-server': 'desktopWatch',
   'ptt-monitor': 'keyWatch',
   watch: 'screenWatch',
@@ -22,8 +23,10 @@ const NEEDS: Partial<Record<string, keyof Back>> = {
 }
 
 const realWords = [
-  ...Object.keys(commandsOf(real)),
-  ...Object.keys(MODES).filter((mode) => !NEEDS[mode] || real[NEEDS[mode]]),
+  ...new Set([
+    ...Object.keys(commandsOf(real)),
+    ...Object.keys(MODES).filter((mode) => !NEEDS[mode] || real[NEEDS[mode]]),
+  ]),
 ]
 
 function practiceWords(beyond: readonly BeyondMac[]): string[] {
@@ -39,6 +42,6 @@ test('what the practice Mac’s helper has beyond a real one is listed', () => {
   const all = Object.keys(BEYOND).filter((word): word is BeyondMac => hasWord([word as BeyondMac], word))
   const more = practiceWords(all).filter((word) => !realWords.includes(word))
   expect(more.toSorted()).toEqual(all.toSorted())
-  expect(parseBeyond('eyes,control')).toEqual(['eyes', 'control'])
+  expect(parseBeyond('eyes,knock')).toEqual(['eyes', 'knock'])
   expect(() => parseBeyond('dance')).toThrow('no "dance"')
 })

@@ -1,7 +1,6 @@
 /** What the practice Mac's helper can do and that of a real Mac can't, with what depends on it. */
 export const BEYOND = {
   eyes: 'streams what the screen shows, for the live observation of the front window',
-  control: 'reads and changes the windows behind the front one, for work that leaves the user’s alone',
   knock: 'reports knocks on the computer; on a real Mac only root can read the sensor',
   audiocap: 'records what the computer plays',
   filefind: 'searches Spotlight; elsewhere Jarn uses the tool mdfind',

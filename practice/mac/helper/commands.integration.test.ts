@@ -334,3 +334,22 @@ test('counts every copy, and reports whether a text has arrived in the focused f
   await mac.person.call('copy', { text: 'plan' })
   expect(await mac.person.call('readClips')).toEqual({ text: 'plan' })
 })
+
+test('copies the selected text in a run of its own, and says what it does meanwhile', async () => {
+  await mac.person.call('openApp', { name: 'Terminal' })
+  await mac.person.call('copy', { text: 'plan' })
+  await soon(() => ask(['focused'])).toMatchObject({ editable: true })
+  for (const args of [
+    ['keys', 'cmd+a'],
+    ['typeraw', 'milk'],
+    ['keys', 'cmd+a'],
+  ])
+    await ask(args)
+  const { stdout } = await mac.run(['quick-copy-to-self'])
+  const lines = stdout.trim().split('\n')
+  expect(lines.map((line: string) => JSON.parse(line))).toEqual([
+    { event: 'work-activity', value: 'reading' },
+    { ok: true, message: expect.any(String) },
+  ])
+  expect(await mac.person.call('readClips')).toEqual({ text: 'milk' })
+})

@@ -555,6 +555,24 @@ test('reads the selected text and the clipboard, and whether a paste has arrived
   expect(await run(['terminaltext', String(apps[1]!.pid)])).toMatchObject({ error: 'not-a-terminal' })
 })
 
+test('copies the selected text, and otherwise leaves the clipboard as it is', async () => {
+  const { run, state, note, apps, memory } = setUp()
+  const copy = () => run(['quick-copy-to-self'])
+  expect(await copy()).toEqual({ ok: false, message: 'No text is selected.' })
+  note.more = { AXSelectedText: 'Bread' }
+  state.focused = note
+  expect(await copy()).toMatchObject({ ok: true, message: expect.any(String) })
+  expect(state.copied).toBe('Bread')
+  const password = apps[0]!.windows[0]!.children![0]!.children![2]!
+  password.more = { AXSelectedText: 'secret' }
+  state.focused = password
+  expect(await copy()).toMatchObject({ ok: false })
+  state.trusted = false
+  expect(await copy()).toMatchObject({ ok: false, message: expect.stringContaining('Accessibility') })
+  expect(state.copied).toBe('Bread')
+  expect(memory.faults).toEqual([])
+})
+
 test('answers without the permission instead of waiting for it', async () => {
   const { run, state } = setUp()
   state.trusted = false

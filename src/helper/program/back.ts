@@ -1,5 +1,5 @@
 import type { Frame, Point } from '../../shared/desktop/frame.ts'
-import type { HelperHit, HelperReplies } from '../../shared/desktop/helper/commands.ts'
+import type { HelperElement, HelperHit, HelperReplies } from '../../shared/desktop/helper/commands.ts'
 import type { Command } from './commands/command.ts'
 import type { Chord, Modifiers } from './keys.ts'
 import type { ChooseElement } from './meant-element.ts'
@@ -23,6 +23,7 @@ export interface Back {
   elements?: Elements
   elementActions?: ElementActions
   holdElement?: HoldElement
+  backgroundWindows?: BackgroundWindows
   pointer?: Pointer
   keyboard?: Keyboard
   texts?: Texts
@@ -35,6 +36,7 @@ export interface Back {
   pointerWatch?: PointerWatch
   screenWatch?: ScreenWatch
   desktopWatch?: DesktopWatch
+  watchInput?: WatchInput
   /** The commands that fit none of the groups. */
   more?: Record<string, Command>
 }
@@ -138,6 +140,45 @@ export interface ElementActions {
  */
 export type HoldElement = (pid: number, frame: Frame) => () => Frame | undefined
 
+export interface WindowRows {
+  rows: HelperElement[]
+  /** Some of the window is missing. */
+  partial: boolean
+  /** How many elements were read. */
+  visited: number
+}
+
+export type BackgroundAction =
+  | { kind: 'set-value' | 'insert-text'; text: string }
+  | { kind: 'press' }
+  | { kind: 'keys'; chord: Chord }
+  /** Presses a menu item of the window's app, by its titles. */
+  | { kind: 'menu'; path: readonly string[] }
+
+/** A window whose elements stay known, also when they move or are scrolled out of view. */
+export interface HeldWindow extends WindowRows {
+  /** Refuses with "window-not-found" when the window has closed. */
+  readAgain(): Promise<WindowRows>
+  /** The element of a row as it is now. Refuses with "target-gone". */
+  find(row: number): Promise<FoundElement>
+  /** Acts on the element of a row, and leaves the app in front and the user's pointer as they are. */
+  act(row: number, action: BackgroundAction): Promise<void>
+  release(): void
+}
+
+/** The windows behind the front one, for changes that don't bring them forward. */
+export interface BackgroundWindows {
+  /** Reads a window, and keeps its elements until `release`. Refuses with "window-not-found". */
+  hold(window: { pid: number; id: number }): Promise<HeldWindow>
+  /** Which of the functions for it this version of the system has. */
+  functions(): {
+    /** A window can get its app's keys without coming forward. */
+    records: boolean
+    getWindow: boolean
+    postToPid: boolean
+  }
+}
+
 export interface Texts {
   /** What is selected in the field or page that has the keyboard; never a password. */
   selected(): Promise<string>
@@ -162,6 +203,8 @@ export interface Clipboard {
   changeCount(): number | Promise<number>
   /** The system's names of the formats of its first item. */
   types(): string[] | Promise<string[]>
+  /** Replaces what the clipboard holds. */
+  write?(text: string): void | Promise<void>
 }
 
 export type Button = 'left' | 'right' | 'middle'
@@ -261,9 +304,25 @@ export type MicrophoneUse = () => Promise<{
 
 export interface DesktopEvents {
   appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void
-  /** The user's own input, never the helper's. `pid` is the process whose window got it. */
-  personActed(input: { kind: 'pointer' | 'key'; at: number; pid: number }): void
+  personActed(input: PersonInput): void
 }
+
+/** The user's own input, never the helper's. */
+export interface PersonInput {
+  kind: 'pointer' | 'key'
+  at: number
+  /** The process whose window got it. */
+  pid: number
+}
+
+/**
+ * Reports the user's input to these processes, or to any, until the returned function is called. Resolves with
+ * undefined when the system doesn't allow it.
+ */
+export type WatchInput = (
+  pids: readonly number[] | 'any',
+  acted: (input: PersonInput) => void,
+) => Promise<(() => void) | undefined>
 
 export interface DesktopWatch {
   /** Reports until the program ends. Returns whether the user's input is reported too. */

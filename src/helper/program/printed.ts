@@ -1,3 +1,5 @@
+import { QUICK_COPY } from './commands/quick-copy.ts'
+
 type Reply = Record<string, unknown>
 
 /** What some commands print is a part of their reply. */
@@ -11,6 +13,8 @@ const parts: Record<string, (reply: Reply, args: readonly string[]) => unknown> 
   audiovol: ({ volume }, args) => (args.length > 0 ? 'ok' : volume),
   audiomute: ({ muted }) => Number(muted),
   apptabs: ({ windows }) => windows ?? [],
+  [QUICK_COPY]: (reply) =>
+    [{ event: 'work-activity', value: 'reading' }, reply].map((line) => JSON.stringify(line)).join('\n'),
 }
 
 const refused = ({ ok, error }: Reply) => ok === false && error !== 'not-trusted'

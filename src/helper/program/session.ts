@@ -6,7 +6,14 @@ import { createRunCommand } from './commands/run-command.ts'
 export interface Session
   extends Pick<
     Back,
-    'system' | 'holdElement' | 'keyWatch' | 'pointerWatch' | 'screenWatch' | 'desktopWatch' | 'microphone'
+    | 'system'
+    | 'holdElement'
+    | 'keyWatch'
+    | 'pointerWatch'
+    | 'screenWatch'
+    | 'desktopWatch'
+    | 'watchInput'
+    | 'microphone'
   > {
   /** Runs a command line. Never rejects: a failure is a reply with `ok: false`. */
   run(args: readonly string[], input?: string, signal?: AbortSignal): Promise<object>

@@ -37,7 +37,7 @@ export function focusedElement(windows: ReadWindow[]) {
   return undefined
 }
 
-function foundOf(window: ReadWindow, element: ScreenElement | undefined): FoundElement {
+export function foundOf(window: ReadWindow, element: ScreenElement | undefined): FoundElement {
   const { id, title, app, bounds } = window
   const about = { pid: app.pid, window: id }
   if (!element) {

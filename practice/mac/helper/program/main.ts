@@ -11,8 +11,8 @@ const [word = '', ...args] = process.argv.slice(2)
 /** Runs a mode that every system's helper has. */
 async function runShared(): Promise<void> {
   const session = await startSession(word, args)
-  // So that it can also fail before it is ready.
-  await session.run([word])
+  // So that it can also fail before it is ready. "control" runs each of its requests under its own word.
+  if (word !== 'control') await session.run([word])
   // A Mac's caller names the socket. Here there are no pipes to take its place.
   const socket = `--socket=${join(dirname(process.env.JARN_PRACTICE_SOCKET!), `ax-${process.pid}.sock`)}`
   await MODES[word]!(session, [socket, ...args])

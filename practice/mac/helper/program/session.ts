@@ -58,6 +58,11 @@ export async function startSession(word: string, args: readonly string[]): Promi
     }
   }
 
+  async function seesInput(): Promise<boolean> {
+    const { input } = (await run(['permcheck'])) as HelperReplies['permcheck']
+    return input === 'granted'
+  }
+
   return {
     mac,
     listeners,
@@ -73,10 +78,21 @@ export async function startSession(word: string, args: readonly string[]): Promi
     desktopWatch: {
       async start(events) {
         Object.assign(listeners, events)
-        const { input } = (await run(['permcheck'])) as HelperReplies['permcheck']
+        const isSeen = await seesInput()
         mac.tell('watchMac')
-        return input === 'granted'
+        return isSeen
       },
+    },
+
+    async watchInput(pids, acted) {
+      if (pids.length === 0 || !(await seesInput())) return undefined
+      listeners.personActed = (input) => {
+        if (pids === 'any' || pids.includes(input.pid)) acted(input)
+      }
+      mac.tell('watchMac')
+      return () => {
+        delete listeners.personActed
+      }
     },
   }
 }

@@ -3,7 +3,7 @@ import { soon } from '../../../../tests/soon.testing.ts'
 import { macForTests } from '../../mac.testing.ts'
 import { type Line, startHelper } from '../stream.testing.ts'
 
-const mac = macForTests({ beyond: ['control'] })
+const mac = macForTests()
 const [NOTES, CHAT, TERMINAL] = [4194307, 4194308, 4194310]
 
 beforeAll(async () => {

@@ -1,25 +1,15 @@
-import type { HelperElement } from '../../../shared/desktop/helper/commands.ts'
 import type { Elements } from '../../program/back.ts'
 import { Refusal } from '../../program/commands/command.ts'
-import { rounded } from '../desktop/places.ts'
 import type { Ref } from '../system/functions.ts'
 import type { FindDeps } from './find-element.ts'
 import { isDialog } from './kinds.ts'
 import type { PageTrees } from './page-trees.ts'
-import { ifReadable, readWindow, type WindowReading } from './read-window.ts'
+import { ifReadable, readWindow } from './read-window.ts'
+import { createRowReader } from './rows.ts'
 
 const DEFAULT_BUDGET_MS = 2000
 
 type Asked = Parameters<Elements['dump']>[0]
-
-interface RowWindow {
-  /** Its place in the reply's list. */
-  win: number
-  pid: number
-  windowId: number | undefined
-  /** The id of the button that Return presses. */
-  defaultId: string | undefined
-}
 
 interface DumpDeps extends FindDeps {
   idOf(ref: Ref): string
@@ -30,6 +20,7 @@ interface DumpDeps extends FindDeps {
 /** Returns the command that reads an app's windows. */
 export function createDump(deps: DumpDeps): Elements['dump'] {
   const { objects, attributes, listWindows, readElement, idOf, frontPid, pageTrees } = deps
+  const rowsOf = createRowReader(deps)
 
   /** The app's windows, the front one first. */
   function windowsOf(pid: number): Ref[] {
@@ -41,33 +32,6 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
       .filter((each) => !front || idOf(each) !== idOf(front))
       .filter((each) => objects.booleanOf(attributes.read(each, 'AXMinimized')) !== true)
     return front ? [front, ...others] : others
-  }
-
-  function rowOf(
-    { element, document }: WindowReading['elements'][number],
-    { win, pid, windowId, defaultId }: RowWindow,
-  ): HelperElement {
-    const { ref, tag = '', role, subrole, label, value, frame, enabled, focused, facts } = element
-    return {
-      tag,
-      label,
-      role,
-      ...(subrole ? { subrole } : {}),
-      ...(value === undefined ? {} : { value }),
-      ...facts,
-      ...(focused ? { focused } : {}),
-      ...(idOf(ref) === defaultId ? { isDefault: true } : {}),
-      enabled,
-      win,
-      ...rounded(frame!),
-      target: {
-        source: 'ax',
-        id: idOf(ref),
-        pid,
-        ...(windowId === undefined ? {} : { windowId }),
-        ...(document ? { document } : {}),
-      },
-    }
   }
 
   function dump({ pid: named, window, focusedWindow, scrolled, budgetMs, textMax }: Asked) {
@@ -84,18 +48,12 @@ export function createDump(deps: DumpDeps): Elements['dump'] {
 
     const ids = readings.map((reading) => attributes.windowIdOf(reading.window.ref))
     let text = textMax ?? Number.POSITIVE_INFINITY
-    const elements = readings.flatMap((reading, win) => {
-      const button = ifReadable(() =>
-        objects.elementOf(attributes.read(reading.window.ref, 'AXDefaultButton')),
-      )
-      const window = { win, pid, windowId: ids[win], defaultId: button ? idOf(button) : undefined }
-      return reading.elements
-        .filter(({ element: { tag, label } }) => {
-          if (tag === 'text') text -= label.length
-          return tag !== 'text' || text >= 0
-        })
-        .map((each) => rowOf(each, window))
-    })
+    const elements = readings.flatMap((reading, win) =>
+      rowsOf(reading, { win, pid, windowId: ids[win] }).filter(({ tag, label }) => {
+        if (tag === 'text') text -= label.length
+        return tag !== 'text' || text >= 0
+      }),
+    )
     const partial = readings.some((reading) => reading.partial)
     const pages = readings.map((reading, win) => ({
       id: ids[win],

@@ -2,11 +2,8 @@ import type { KeyName } from '../../../shared/desktop/keys.ts'
 import { PUNCTUATION } from '../../program/keys.ts'
 import type { MacSystem, Ref } from '../system/functions.ts'
 import type { Objects } from '../system/objects.ts'
+import { runWaitingSources } from '../system/run-loop.ts'
 import { KEY_CODES } from './keys.ts'
-
-/** What a run of the run loop returns when it has handled something. */
-const HANDLED_SOURCE = 4
-const MAX_HANDLED = 20
 
 const KEY_DOWN = 0
 const COMMAND = 1
@@ -23,12 +20,8 @@ export type FindKey = ReturnType<typeof createFindKey>
  * Returns a function that finds the code of the key that types a character on the user's keyboard: Z and Y have changed
  * places on a German one.
  */
-export function createFindKey({ functions: mac, constant }: MacSystem, objects: Objects) {
-  /** A process learns of a change of the layout only while its run loop runs. */
-  function takeChanges(): void {
-    for (let handled = 0; handled < MAX_HANDLED; handled++)
-      if (mac.CFRunLoopRunInMode(constant('kCFRunLoopDefaultMode'), 0, 1) !== HANDLED_SOURCE) return
-  }
+export function createFindKey(system: MacSystem, objects: Objects) {
+  const { functions: mac, constant } = system
 
   function typedBy(code: number, layout: Ref, modifiers: number): string {
     const length: [number | null] = [null]
@@ -47,7 +40,8 @@ export function createFindKey({ functions: mac, constant }: MacSystem, objects: 
       const place = KEY_CODES[key]
       const character = characterOf(key)
       if (!character) return place
-      takeChanges()
+      // A process learns of a change of the layout only while its run loop runs.
+      runWaitingSources(system)
       const source = objects.own(mac.TISCopyCurrentKeyboardLayoutInputSource())
       const data =
         source && mac.TISGetInputSourceProperty(source, constant('kTISPropertyUnicodeKeyLayoutData'))

@@ -9,6 +9,7 @@ import {
   MESSAGES,
   type Ref,
 } from '../system/functions.ts'
+import { createEventTaps } from './event-taps.testing.ts'
 import { createMemory, type Memory, throughC } from './memory.testing.ts'
 
 const [POINT, SIZE, RECT, RANGE, ERROR] = [1, 2, 3, 4, 5]
@@ -38,6 +39,10 @@ export interface StandInElement {
   fault?: keyof typeof FAULTS
   /** A press opens a dialog, and the app answers when that is closed. */
   opensDialog?: boolean
+  /** Inserting text returns success, and does nothing. */
+  dropsText?: boolean
+  /** Called after the app has taken a text or a press. */
+  taken?(): void
   scrollBar?: StandInElement
   /** For a window: the button that Return presses. */
   defaultButton?: StandInElement
@@ -68,6 +73,8 @@ interface EventContent {
   text?: string
   at?: CGPoint
   flags?: number
+  /** Further facts, by their numbers. */
+  fields?: Record<number, number>
 }
 
 /** macOS with these apps, the front one first. What the program calls goes through C. */
@@ -84,8 +91,12 @@ export function createDesk(apps: StandInApp[]) {
     actions: [] as string[],
     /** What the keys type that differ from a US keyboard's. */
     layout: {} as Record<number, string>,
-    /** The keys that were sent, by their codes. */
-    sent: [] as { key: number; flags: number }[],
+    /** The keys that were sent, by their codes. Those to a single process name the window that got them. */
+    sent: [] as { key: number; flags: number; window?: number | undefined }[],
+    /** What has been copied. */
+    copied: undefined as string | undefined,
+    /** Whether the program may listen to the user's input. */
+    listens: false,
     flags: 0,
     /** The keys that the user holds. */
     held: [] as number[],
@@ -96,6 +107,9 @@ export function createDesk(apps: StandInApp[]) {
     recorders: [] as { pid: number; bundle: string; usesOtherMicrophone?: boolean; onlyPlays?: boolean }[],
   }
   const desktop = {}
+  /** The windows that get their app's keys while it is behind others, and the elements that have the focus there. */
+  const keyWindows = new Map<StandInApp, { window: StandInApp['windows'][number]; step: number }>()
+  const focusedBehind = new Map<StandInApp, StandInElement>()
   /** When each Chromium app was last asked for its pages. */
   const pagesAskedAt = new Map<StandInApp, number>()
   /** The app that is about to come forward. */
@@ -205,6 +219,14 @@ export function createDesk(apps: StandInApp[]) {
       .flatMap((window) => [window, ...(window.children ?? []).filter(isBuilt).flatMap(allElements)])
       .findLast(({ frame }) => pointInside(at, frame))
 
+  /** An app behind others drops its keys, unless one of its windows was made to get them. */
+  function receiveBehind(app: StandInApp, { key, down, flags = 0 }: EventContent): void {
+    const { window, step } = keyWindows.get(app) ?? {}
+    const focused = focusedBehind.get(app)
+    if (step === 2 && down && key !== undefined && focused && windowOf(focused) === window)
+      state.sent.push({ key, flags, window: window?.id })
+  }
+
   function receive({ type, key, down, text: typed, at, flags = 0 }: EventContent): void {
     if (at) {
       state.pointer = at
@@ -275,8 +297,11 @@ export function createDesk(apps: StandInApp[]) {
     return Buffer.from(Uint32Array.from(numbers[selector]!).buffer)
   }
 
+  const taps = createEventTaps(memory, () => state.listens)
+
   const functions = memory.declare({
     ...own,
+    ...taps.functions,
     AXIsProcessTrusted: () => state.trusted,
     AXIsProcessTrustedWithOptions: () => state.trusted,
     AXUIElementCreateApplication: (pid: number) => copyOf(apps.find((app) => app.pid === pid) ?? {}),
@@ -326,8 +351,13 @@ export function createDesk(apps: StandInApp[]) {
       }
       const element = thingOf(ref) as StandInElement
       if (attribute === 'AXValue') element.value = find(value).content as string | number
+      if (attribute === 'AXSelectedText' && !element.dropsText)
+        element.value = `${element.value ?? ''}${find(value).content}`
       if (attribute === 'AXFocused' && element.role === 'AXWindow') return NO_SUCH_ATTRIBUTE
-      if (attribute === 'AXFocused') state.focused = element
+      const app = appOf(element)!
+      if (attribute === 'AXFocused' && app !== frontApp()) focusedBehind.set(app, element)
+      else if (attribute === 'AXFocused') state.focused = element
+      else if (!element.dropsText) element.taken?.()
       const { x = 0, y = 0 } = find(value).content as Partial<Point>
       if (attribute === 'AXPosition') element.frame = { ...element.frame, x, y }
       if (attribute === 'AXSize') element.frame = { ...element.frame, w: x, h: y }
@@ -337,6 +367,9 @@ export function createDesk(apps: StandInApp[]) {
     AXUIElementPerformAction(ref: Ref, action: Ref) {
       const thing = thingOf(ref) as StandInElement
       const { title, opensDialog } = thing
+      // A press on a disabled one returns success, too.
+      if (thing.enabled === false) return 0
+      thing.taken?.()
       // An app behind another one keeps its last used window.
       const { windows, followsMs = 0 } = frontApp()
       if (
@@ -407,10 +440,39 @@ export function createDesk(apps: StandInApp[]) {
       change(ref, { text: koffi.decode(characters, 'char16_t', length) }),
     CGEventCreateMouseEvent: (_source: Ref, type: number, at: CGPoint) => event({ type, at }),
     CGEventSetFlags: (ref: Ref, flags: number) => change(ref, { flags }),
-    CGEventSetIntegerValueField: (ref: Ref) => void find(ref),
-    CGEventPost: (_place: number, ref: Ref) => receive(find(ref).content as EventContent),
+    CGEventSetIntegerValueField: (ref: Ref, field: number, value: number) =>
+      change(ref, { fields: { ...(find(ref).content as EventContent).fields, [field]: value } }),
+    CGEventGetIntegerValueField: (ref: Ref, field: number) =>
+      (find(ref).content as EventContent).fields?.[field] ?? 0,
+    CGEventPost(_place: number, ref: Ref) {
+      const content = find(ref).content as EventContent
+      receive(content)
+      taps.pass(content, frontApp().pid)
+    },
+    CGEventPostToPid(pid: number, ref: Ref) {
+      const content = find(ref).content as EventContent
+      const app = apps.find((each) => each.pid === pid)
+      if (app) receiveBehind(app, content)
+      taps.pass(content, pid)
+    },
+    GetProcessForPID(pid: number, process: bigint) {
+      koffi.encode(process, 'uint32_t', pid)
+      return 0
+    },
+    SLPSPostEventRecordTo(process: bigint, address: bigint) {
+      const record = Buffer.from(koffi.decode(address, 'uint8_t', 0xf8) as number[])
+      const app = apps.find(({ pid }) => pid === koffi.decode(process, 'uint32_t'))
+      const window = app?.windows.find(({ id }) => id === record.readUInt32LE(0x3c))
+      const step = record[8]!
+      if (!app || !window || record[4] !== 0xf8 || record[0x3a] !== 0x10) throw new Error('a wrong record')
+      const before = keyWindows.get(app)
+      if (step === 2 && before?.window !== window) throw new Error('the first record is missing')
+      keyWindows.set(app, { window, step })
+      if (step === 2) app.windows.unshift(...app.windows.splice(app.windows.indexOf(window), 1))
+      return 0
+    },
     CGPreflightScreenCaptureAccess: () => true,
-    CGPreflightListenEventAccess: () => false,
+    CGPreflightListenEventAccess: () => state.listens,
     AudioObjectGetPropertyDataSize(object: number, address: bigint, _size: number, _by: Ref, size: bigint) {
       koffi.encode(size, 'uint32_t', audioProperty(object, address).length)
       return 0
@@ -429,7 +491,6 @@ export function createDesk(apps: StandInApp[]) {
       return 0
     },
     IsSecureEventInputEnabled: () => state.secure,
-    CFRunLoopRunInMode: () => 1,
     TISCopyCurrentKeyboardLayoutInputSource: () => make('other', {}),
     TISGetInputSourceProperty: (source: Ref) => source,
     CFDataGetBytePtr: (data: Ref) => data,
@@ -457,6 +518,12 @@ export function createDesk(apps: StandInApp[]) {
     objectWith: unknown('objectWith'),
     setBoolean: unknown('setBoolean'),
     setNumber: unknown('setNumber'),
+    isDoneWith(_board: Ref, _selector: Ref, copied: Ref, type: Ref) {
+      // The clipboard takes a text only after it was cleared.
+      const isTaken = state.copied === '' && nameOf(type) === 'public.utf8-plain-text'
+      if (isTaken) state.copied = nameOf(copied)
+      return isTaken
+    },
     objectForPid: (_class: Ref, _selector: Ref, pid: number) => {
       const app = apps.find((each) => each.pid === pid)
       return app ? refOf(app) : null
@@ -470,6 +537,7 @@ export function createDesk(apps: StandInApp[]) {
     },
     numberFor(ref: Ref, selector: Ref) {
       const message = nameOf(selector)
+      if (message === 'clearContents') state.copied = ''
       if (message === 'activationPolicy') return (thingOf(ref) as StandInApp).isStarting ? 2 : 0
       return message === 'changeCount' ? 7 : 0
     },
@@ -485,5 +553,5 @@ export function createDesk(apps: StandInApp[]) {
     constant,
     table: constant,
   }
-  return { system, state, memory }
+  return { system, state, memory, taps }
 }

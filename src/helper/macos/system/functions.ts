@@ -206,6 +206,7 @@ export interface MacMessages {
   objectWith(receiver: Ref, selector: Ref, object: Ref): Ref | null
   setBoolean(receiver: Ref, selector: Ref, value: boolean): void
   setNumber(receiver: Ref, selector: Ref, value: number): void
+  isDoneWith(receiver: Ref, selector: Ref, object: Ref, other: Ref): boolean
 }
 
 /** The functions by their libraries. */
@@ -334,6 +335,7 @@ export const MESSAGES: { [Name in keyof MacMessages]: Declaration } = {
   objectWith: [REF, REF, REF, REF],
   setBoolean: ['void', REF, REF, 'bool'],
   setNumber: ['void', REF, REF, 'int64_t'],
+  isDoneWith: ['bool', REF, REF, REF, REF],
 }
 
 /** Objects that the system exports under these names. */

@@ -14,6 +14,8 @@ export function createMessages({ functions, messages }: MacSystem) {
     objectForPid: (receiver: Ref, name: string, pid: number) =>
       messages.objectForPid(receiver, selector(name), pid),
     number: (receiver: Ref, name: string) => messages.numberFor(receiver, selector(name)),
+    isDone: (receiver: Ref, name: string, object: Ref, other: Ref) =>
+      messages.isDoneWith(receiver, selector(name), object, other),
 
     /** Runs the work, and then releases what its messages returned. */
     pooled<Result>(work: () => Result): Result {

@@ -1,11 +1,13 @@
 import type { Back } from '../back.ts'
 import { createClipboardCommands } from './clipboard.ts'
 import { type Asked, type Command, Refusal } from './command.ts'
+import { createControlCommand } from './control.ts'
 import { createElementActionCommands, createElementCommands } from './elements.ts'
 import { createFieldCommands, createKeyCommands } from './keyboard.ts'
 import { createMenuCommands } from './menus.ts'
 import { createPermissionCommands } from './permissions.ts'
 import { createPointerCommands } from './pointer.ts'
+import { createQuickCopyCommand, QUICK_COPY } from './quick-copy.ts'
 import { createSearchCommands } from './searches.ts'
 import { createTextCommands } from './texts.ts'
 import { createAppCommands, createWindowChangeCommands, createWindowCommands } from './windows.ts'
@@ -15,12 +17,14 @@ const FREE_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
   'ocr',
+  // It answers with a sentence where the permission is missing.
+  QUICK_COPY,
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
 ])
 
 /** The commands that the back can do, by their words. */
 export function commandsOf(back: Back): Record<string, Command> {
-  const { permissions, apps, windows, windowChanges, elements, elementActions } = back
+  const { permissions, apps, windows, windowChanges, elements, elementActions, backgroundWindows } = back
   const { pointer, keyboard, texts, menus, clipboard, systemDialogs, more } = back
   return {
     ...(permissions && createPermissionCommands(permissions)),
@@ -30,12 +34,14 @@ export function commandsOf(back: Back): Record<string, Command> {
     ...(elements && createElementCommands(elements)),
     ...(elements && createSearchCommands(elements, apps)),
     ...(elementActions && createElementActionCommands(elementActions)),
+    ...(backgroundWindows && { control: createControlCommand(backgroundWindows, back) }),
     ...(pointer && createPointerCommands(pointer, elements)),
     ...(keyboard && createKeyCommands(keyboard)),
     ...(keyboard && elements && createFieldCommands(keyboard, elements, pointer)),
     ...(texts && createTextCommands(texts)),
     ...(menus && createMenuCommands(menus, apps)),
     ...(clipboard && createClipboardCommands(clipboard, back)),
+    ...(texts && clipboard?.write && { [QUICK_COPY]: createQuickCopyCommand(texts, clipboard.write, back) }),
     ...(systemDialogs && { sysmodal: async () => ({ ok: true, ...(await systemDialogs.read()) }) }),
     ...more,
   }

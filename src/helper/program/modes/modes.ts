@@ -1,5 +1,6 @@
 import { text } from 'node:stream/consumers'
 import type { Session } from '../session.ts'
+import { control } from './control.ts'
 import { daemon } from './daemon.ts'
 import { focusGuard } from './focus-guard.ts'
 import { observeServer } from './observe-server.ts'
@@ -15,6 +16,7 @@ export type Mode = (session: Session, args: readonly string[]) => Promise<void>
 export const MODES: Record<string, Mode> = {
   daemon,
   serve,
+  control,
   'focus-guard': focusGuard,
   'observe-server': observeServer,
   'ptt-monitor': pttMonitor,

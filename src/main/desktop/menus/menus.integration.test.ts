@@ -10,7 +10,7 @@ import { createMenus } from './menus.ts'
 import { createRunningAppLookup } from './running-app.ts'
 import { createUiMap } from './ui-map/ui-map.ts'
 
-const mac = macForTests({ beyond: ['control'] })
+const mac = macForTests()
 let menus: ReturnType<typeof createMenus>
 let bridge: ReturnType<typeof createMenuBridge>
 let mutator: ReturnType<typeof createDesktopMutator>
