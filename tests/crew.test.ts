@@ -8,7 +8,9 @@ import type { CrewAction, CrewControlReply } from '../src/shared/crews/controls.
 import { type CrewRun, isCrewActive } from '../src/shared/crews/crew.ts'
 import type { CrewWorkerSpec } from '../src/shared/crews/plan.ts'
 import type { WindowList } from '../src/shared/ipc/windows.ts'
+import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { panelKeys } from './panel.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests({ prepare: createShop })
@@ -165,6 +167,34 @@ it('starts a worker when its file is there, and says what a missing file has blo
   expect((await crew()).outcome).toBe(
     'writer: done. reader: done. idle: done. blocked: did not run (idle finished without leaving data.json).',
   )
+})
+
+it('goes on with a task while memory is switched off, and begins a crew without it', async () => {
+  const { openPage, tabTo, keys } = panelKeys(jarn)
+  async function switchMemory(shown: string) {
+    await openPage('Profile', 'Erase memory')
+    await tabTo('Memory')
+    await keys('space')
+    await soon(jarn.island).toContain(shown)
+  }
+  const input = { kind: 'agent-task', projectPath: shop(), goal: 'run node wait.js' }
+  const { id } = await jarn.run<BackgroundTask>(
+    'island.html',
+    `jarnIsland.startBackgroundTask(${JSON.stringify(input)})`,
+  )
+  const task = async () =>
+    (await jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')).find(
+      (each) => each.id === id,
+    )!
+  await soon(async () => (await task()).activity).toContain('node wait.js')
+  await switchMemory('Off. Jarn uses and saves nothing')
+  writeFileSync(join((await task()).workspacePath!, 'go'), '')
+  await soon(async () => (await task()).status).toBe('completed')
+
+  await start({ id: 'one', goal: 'read wait.js' }, { id: 'two', goal: 'read wait.js' })
+  await soon(status).toBe('completed')
+  expect(await states()).toBe('one completed, two completed')
+  await switchMemory('Jarn remembers facts')
 })
 
 it('pauses at the safety net, goes on once, and ends at the second', async () => {

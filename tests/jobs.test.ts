@@ -77,7 +77,7 @@ it('proposes a name for a PDF that lands in Downloads, and gives it only when as
   expect(pdfs()).toEqual(expect.not.arrayContaining(['scan1.pdf']))
 })
 
-it('tries a routine that the user turns on in the panel, and keeps it when told to', async () => {
+it('tries a routine that the user turns on in the panel, keeps it when told to, and deletes it with its results', async () => {
   const { openPage, tabTo, keys } = panelKeys(jarn)
   answerRun('Two meetings, and the lease is due.')
   await openPage('Today', 'Morning brief')
@@ -94,4 +94,14 @@ it('tries a routine that the user turns on in the panel, and keeps it when told 
       ask.startsWith("Summarize today's meetings"),
     )?.confirmed
   await soon(isKept).toBe(true)
+
+  const others = (await runs()).slice(0, -1).map(({ id }) => id)
+  await openPage('Today', 'Morning brief')
+  await jarn.press('Actions for Morning brief', 'island.html')
+  await jarn.press('Delete', 'island.html')
+  await soon(jarn.island).toContain('Delete “Morning brief” and its results?')
+  await jarn.press('Delete', 'island.html')
+  await soon(async () => (await runs()).map(({ id }) => id)).toEqual(others)
+  for (const file of ['task-history.json', 'operations.json'])
+    await soon(() => jarn.read(file)).not.toContain('the lease is due')
 })

@@ -1,6 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { beforeAll, expect, it } from 'vitest'
+import { messagesPath } from '../practice/mac/helper/local-sources/messages-database.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
 import type { HeadsUp } from '../src/shared/daily/meetings.ts'
@@ -61,6 +63,9 @@ it('answers from the calendar once the person has allowed it, and goes on by its
   await soon(jarn.island).toContain(TOMORROW)
   await answer('When is my dentist appointment?', 'at 3:15 PM, at Harbour Street 4.')
   await answer('Am I free tomorrow at 1?', 'You have Lunch with Mara from 12:30 PM to 1:30 PM tomorrow.')
+  writeCalendar([])
+  await answer('Am I free tomorrow at 3?', "so I can't tell")
+  writeEvents()
 })
 
 it('adds a reminder to Reminders', async () => {
@@ -153,13 +158,24 @@ it('finds a note of an Obsidian vault, until its folder is blocked', async () =>
     next: 'continue' as const,
   }
   /** Returns what the planner is told of the search. */
-  async function lookUp(said: string): Promise<string> {
+  async function lookUp(said: string, ask = () => jarn.ask(said)): Promise<string> {
     jarn.model.queue({ json: wirePlan(look) }, answerWith('That is what your vault has.'))
-    await jarn.ask(said)
+    await ask()
     await jarn.untilEnded(said)
     return JSON.stringify(entriesOf(loggedAsk(jarn.userData, said), 'step')[0]?.result)
   }
-  expect(await lookUp('What do my Obsidian notes say about pricing?')).toContain('Money/Pricing.md')
+  const example = 'Find my notes about pricing'
+  const pressExample = async () => {
+    await jarn.run('island.html', `jarnConnectors.openWindow({ show: 'service', service: 'obsidian' })`)
+    const click = `(() => {
+      const find = (each) => each.textContent === ${JSON.stringify(example)}
+      const button = [...document.querySelectorAll('[role=dialog] button')].find(find)
+      button?.click()
+      return Boolean(button)
+    })()`
+    await soon(() => jarn.run('connections.html', click)).toBe(true)
+  }
+  expect(await lookUp(example, pressExample)).toContain('Money/Pricing.md')
   await jarn.run('island.html', `jarnPrivacy.blockFolder(${JSON.stringify(join(vault, 'Money'))})`)
   const blocked = await lookUp('What does Obsidian say about pricing?')
   expect(blocked).toContain('notes')
@@ -206,6 +222,29 @@ it('offers to turn on reading messages, and goes on after a yes', async () => {
   await jarn.press('Allow', 'island.html')
   await soon(jarn.island).toContain('The keys are under the blue pot.')
   expect(jarn.model.requests('worker').at(-1)?.text).toContain('under the blue pot')
+})
+
+it('texts somebody after one yes to a card with their name and number', async () => {
+  const views = await jarn.run<ConnectorView[]>('island.html', 'jarnConnectors.list()')
+  const { connection } = views.find(({ service }) => service === 'messages')!
+  await jarn.run('island.html', `jarnConnectors.setWrites(${JSON.stringify(connection!.id)}, true)`)
+  const input = JSON.stringify({ to: 'Mara', text: 'Friday works' })
+  const step = wireStep({ id: 'text', tool: 'service', target: 'messages_send', effect: 'send', input })
+  const said = 'Text Mara that Friday works'
+  jarn.model.queue({
+    json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [step] }),
+  })
+  await jarn.ask(said)
+  await soon(jarn.island).toMatch(/Mara Lindqvist.*\+44 7700 900123/s)
+  await jarn.press('Yes', 'island.html')
+  await jarn.untilEnded(said)
+  const database = new DatabaseSync(messagesPath(jarn.home), { readOnly: true })
+  const latest = database
+    .prepare('SELECT attributedBody AS body, is_from_me AS mine FROM message ORDER BY ROWID DESC')
+    .get()
+  database.close()
+  expect(latest?.mine).toBe(1)
+  expect(Buffer.from(latest?.body as Uint8Array).toString()).toContain('Friday works')
 })
 
 it('tells of a meeting once, but not during a call, and opens its link', async () => {

@@ -45,6 +45,14 @@ it('knows at the next start what it was told just before it quit', async () => {
   await jarn.askUntil('Recall my sister', 'I remember: my sister is called Ada')
 })
 
+it('forgets the home city in the words that set it', async () => {
+  await memory.tell('I live in Paris', 'your home city is Paris, France')
+  await memory.tell('Forget that I live in Berlin', 'I don’t have a saved note that matches that')
+  await memory.forget('I live in Paris')
+  await memory.tell('Where do I live?', "You haven't set a home city")
+  expect(await memory.texts()).not.toContain('Your home city is Paris, France.')
+})
+
 it('shows the planner nothing of a forgotten fact, also after a restart', async () => {
   await memory.tell('Remember that my canoe is called Wobbly', 'Saved in memory')
   await jarn.askUntil('Recall my canoe', 'I remember: my canoe is called Wobbly')

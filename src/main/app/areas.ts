@@ -765,7 +765,7 @@ export function installAreas(deps: AreasDeps) {
     headsUps: daily.headsUps,
     jobs: () => jobs.store.list(),
   })
-  installRoutines({ ...base, jobs, startTask: backgroundTasks.manager.start })
+  installRoutines({ ...base, jobs, tasks: backgroundTasks.manager, hub: daily.hub })
   const crews = installCrews({
     ...base,
     backend,

@@ -18,6 +18,7 @@ import { guardedFetch } from '../network/guarded-fetch.ts'
 import { LOOPBACK_HOSTS } from '../network/private-address.ts'
 import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
+import { isKeptElsewhere } from './asks/kept-elsewhere.ts'
 import { ParkedConnectorAsks } from './asks/parked-asks.ts'
 import { createLookAnswer } from './asks/run/look-answer.ts'
 import type { ConnectorAskDeps } from './asks/run/run.ts'
@@ -182,7 +183,16 @@ export function installConnectors(deps: ConnectorsDeps) {
     directory: new ToolCache(connections, {
       hasOwnClient: (service) => vendors.get(service)?.session !== undefined,
     }),
-    toolsOver: (safeHost) => createToolUse({ source: connections, host: safeHost, gate }),
+    toolsOver: (safeHost) =>
+      createToolUse({
+        source: connections,
+        host: safeHost,
+        gate,
+        ...(local && {
+          messageRecipient: (to, signal) =>
+            local.messageRecipient(to, { signal, isTurnedOff: connections.isTurnedOff('contacts') }),
+        }),
+      }),
   })
 
   const bench: BenchDeps = {
@@ -221,22 +231,34 @@ export function installConnectors(deps: ConnectorsDeps) {
       views: connectorViews,
       foundViews: foundServerViews,
       openFullDiskAccess: () => toolSucceeds(os, '/usr/bin/open', [FULL_DISK_ACCESS], { timeoutMs: 5000 }),
-      runAsk: async (request, signal) =>
-        (await deps.answerLocally?.(request, signal, host.isTurnedOff(request.service))) ??
-        runConnectorAsk(
-          {
-            host,
-            latency,
-            ...turnLoop,
-            park: parked,
-            account: accountId,
-            look: createLookAnswer(looks),
-            openProjects: deps.openProjects,
-            ...(local && { missingAccess: local.missingAccess }),
-          },
-          request,
-          signal,
-        ),
+      async runAsk(request, signal) {
+        // The planner has the tools of both.
+        if (isKeptElsewhere(request.ask, host))
+          return {
+            outcome: 'fallback',
+            reason: 'kept_elsewhere',
+            detail: 'Another service has them too.',
+            ms: 0,
+          }
+        const isTurnedOff = host.isTurnedOff(request.service)
+        return (
+          (await deps.answerLocally?.(request, signal, isTurnedOff)) ??
+          runConnectorAsk(
+            {
+              host,
+              latency,
+              ...turnLoop,
+              park: parked,
+              account: accountId,
+              look: createLookAnswer(looks),
+              openProjects: deps.openProjects,
+              ...(local && { missingAccess: local.missingAccess }),
+            },
+            request,
+            signal,
+          )
+        )
+      },
       account: accountId,
       onResume: (event) =>
         emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.connectors, CONNECTORS_IPC.resume, event),

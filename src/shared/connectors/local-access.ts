@@ -18,3 +18,7 @@ export interface LocalAccessNotice {
   /** The label of the card's button. */
   button: string
 }
+
+/** Reading messages has a switch of Jarn's own. */
+export const MESSAGES_READ_OFFER =
+  'Reading your messages is off. Want me to turn it on? Tap Allow or say yes.'

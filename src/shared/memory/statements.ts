@@ -1,6 +1,6 @@
 import { escapeRegExp, phrase, wholeWords } from '../util/phrase-pattern.ts'
 import { isCurrent, isStatement, type MemoryItem, TASK_KINDS } from './item.ts'
-import { keywordsOf, namesIn, rootOf } from './keywords.ts'
+import { keywordsOf, rootOf } from './keywords.ts'
 import { retellingOf } from './retold.ts'
 import { plainStatement } from './same-claim.ts'
 
@@ -72,22 +72,43 @@ function statementsAbout(statements: readonly MemoryItem[], subject: string): Me
   return choices.find(({ length }) => length > 0) ?? []
 }
 
+const NAME = /\p{Lu}[\p{L}\p{M}'’-]*(?: \p{Lu}[\p{L}\p{M}'’-]*)*/u
+const NAMES = new RegExp(`${NAME.source}(?:(?:,? and|,) ${NAME.source})*`, 'u')
+
+interface Named {
+  statement: MemoryItem
+  /** In full: "Julia Becker" is one. */
+  names: string[]
+}
+
 /** For "my wife's name", the statements such as "My wife is called Julia", or else "My wife is Julia". */
-function statementsNaming(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
+function statementsNaming(statements: readonly MemoryItem[], subject: string): Named[] {
   const [, owner = '', noun = ''] = NAME_OF_RE.exec(subject) ?? []
   const about = owner ? statementsAbout(statements, owner) : []
   const saying = (verb: string) => {
-    const namedRe = new RegExp(`\\b${escapeRegExp(noun)} ${verb} \\p{Lu}`, 'u')
-    return about.filter(({ text }) => namedRe.test(text))
+    const namedRe = new RegExp(`\\b${escapeRegExp(noun)}${verb} (${NAMES.source})`, 'u')
+    return about.flatMap((statement) => {
+      const [, names] = namedRe.exec(statement.text) ?? []
+      return names ? { statement, names: names.split(/,? and |, /) } : []
+    })
   }
-  const called = saying('(?:is|are) (?:called|named)')
-  return called.length > 0 ? called : saying('(?:is|are)')
+  const called = saying("(?: (?:is|are) (?:called|named)|['’]s? names? (?:is|are))")
+  return called.length > 0 ? called : saying(' (?:is|are)')
+}
+
+/** Whether the text speaks of the person. "Julia" may be "Julia Becker", but "Julia Roberts" is somebody else. */
+function mentions(text: string, name: string): boolean {
+  const [first = '', ...others] = name.split(' ')
+  return [...text.matchAll(new RegExp(wholeWords(first), 'gi'))].some(({ index }) => {
+    const [, next] = /^ (\p{Lu}\p{Ll}+)/u.exec(text.slice(index + first.length)) ?? []
+    return !next || others.length === 0 || others.includes(next)
+  })
 }
 
 /** What is known about "my sister" is also saved under her name. */
 function statementsOfNamed(statements: readonly MemoryItem[], subject: string): MemoryItem[] {
-  const names = statementsNaming(statements, `${subject}'s name`).flatMap(({ text }) => namesIn(text))
-  return statements.filter(({ text }) => names.some((name) => wholeWords(name).test(text)))
+  const names = statementsNaming(statements, `${subject}'s name`).flatMap((named) => named.names)
+  return statements.filter(({ text }) => names.some((name) => mentions(text, name)))
 }
 
 /** The statements that the user may mean. Those that have been replaced count only when no current one fits. */
@@ -108,7 +129,7 @@ export function statementsToForget(
   const exact = statementsAbout(current, subject)
   if (exact.length > 0) return exact
   const naming = statementsNaming(current, subject)
-  if (naming.length > 0) return naming
+  if (naming.length > 0) return naming.map(({ statement }) => statement)
 
   // "My old address" is the one that was replaced, but "my old Volvo" can be the car that is saved.
   const earlier = subject.replace(new RegExp(EARLIER_RE, 'gi'), '')

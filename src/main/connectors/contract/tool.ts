@@ -48,7 +48,7 @@ export interface CallContext {
   /** The user's own words name such a change, so its card needs no warning of what was read. */
   isAskedFor?: boolean
   standingGrants?: readonly StandingGrant[]
-  /** Called with the arguments that were sent, when the user changed them on the card. */
+  /** Called with the arguments that were sent, when they aren't those of the call, as after a change on the card. */
   onSent?(args: JsonObject): void
   signal?: AbortSignal
 }
@@ -62,7 +62,7 @@ export interface ConnectorCallResult {
   /** The whole text of a read that had to be cut, without the fence. */
   body?: string
   card?: ConnectorResultCard
-  /** What was sent, when the user changed it on the card. */
+  /** What was sent, when it isn't what the call says, as after a change on the card. */
   sentArgs?: JsonObject
   /** `text` without the note about that change. */
   serviceText?: string

@@ -21,9 +21,10 @@ import { createShellHooks } from './access/shell-hooks.ts'
 import { createLocalAnswers } from './answers/answer-local-ask.ts'
 import { createReadCalendar } from './calendar/read-calendar.ts'
 import { localSourceCatalog } from './catalog.ts'
-import { jarnAxLocalHelper, type LocalHelper } from './helper.ts'
+import { jarnAxLocalHelper } from './helper.ts'
 import { withObsidian } from './obsidian/obsidian-ops.ts'
 import { createLocalSources } from './sources.ts'
+import { withoutApps } from './without-apps.ts'
 
 interface LocalSourcesAreaDeps {
   platform: Pick<Platform, 'application' | 'filePicker' | 'messages' | 'os' | 'windows'>
@@ -49,8 +50,7 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
     reader: deps.folderReader,
     blocked: blockedFolders,
   })
-  const guarded: LocalHelper = async (...call) =>
-    axControlAllowed() ? run(...call) : { ok: false, error: 'privacy_gate' }
+  const guarded = withoutApps(run, axControlAllowed)
   const watchPrompt = <Reply>(name: string, request: Promise<Reply>) =>
     watchConsentPrompt(name, request, updateIsland)
   const pickFolder = async (request: { title: string; buttonLabel: string }) =>

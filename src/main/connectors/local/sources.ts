@@ -15,6 +15,7 @@ import { missingAccessIn } from './access/missing-access.ts'
 import { accessOffText } from './access/off-text.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper } from './helper.ts'
+import { createRecipientSearch } from './message-recipient.ts'
 import { localSourceSession } from './source-session.ts'
 import { LOCAL_SOURCE_TOOLS } from './tools/tools.ts'
 
@@ -88,6 +89,7 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
   }
 
   return {
+    messageRecipient: createRecipientSearch(helper, () => askForAccess('contacts', false)),
     messagesRead,
     async missingAccess(failure) {
       const source = missingAccessIn(failure)

@@ -11,7 +11,7 @@ export interface ConnectedServices {
   tool(name: string): WorkerTool | undefined
   /** The task has read what others may have written, so its later writes say so when they ask the user. */
   sawUntrusted(): void
-  /** Added to the first message: the services that need a new sign-in. */
+  /** Added to the first message: the services that need a new sign-in, and those that can only be read. */
   openingNote(): string
   /** Tells the user to sign in again to the services that the goal names. Undefined when none of them needs it. */
   signInLine(): string | undefined

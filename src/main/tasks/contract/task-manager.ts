@@ -31,9 +31,11 @@ export interface BackgroundTaskManager {
   /**
    * Deletes the finished tasks, unless the user has yet to check or apply the result, or its files exist only in the
    * task's copy. The tasks of a crew's workers are deleted only by their ids. With `isHistory`, only those go that the
-   * user has dismissed.
+   * user has dismissed, and the files of their reports stay.
    */
   erase(which?: { workers?: readonly string[]; isHistory?: boolean }): Promise<void>
+  /** Deletes all runs of a scheduled job with their reports. One that still runs is canceled, and goes once it has ended. */
+  eraseJob(jobId: string): Promise<void>
   /** Records that the finished draft was handed on, so that no later start does it again. */
   markDelivered(id: string): void
   /** Goes on after the sign-in window closed. */

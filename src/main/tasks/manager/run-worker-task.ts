@@ -75,7 +75,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
         memoryScope,
       )
       .catch(() => [])
-    if ((await memory.scope()) !== memoryScope) throw new BackgroundWorkerPause(MEMORY_CHANGED)
+    const scopeNow = await memory.scope()
+    // Memory is off.
+    if (scopeNow === null) return undefined
+    if (scopeNow !== memoryScope) throw new BackgroundWorkerPause(MEMORY_CHANGED)
     return formatMemoryReference(records, MEMORY_CHARS)
   }
 

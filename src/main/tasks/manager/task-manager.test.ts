@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import type {
   WorkerBlock,
@@ -8,6 +8,7 @@ import type {
   WorkerTurnResponse,
 } from '../../../shared/backend/protocol/worker-turn.ts'
 import type { MailboxMessage, MailboxPost } from '../../../shared/mailbox/messages.ts'
+import type { RetrievedMemory } from '../../../shared/memory/retrieval.ts'
 import type { BackgroundTaskStartInput } from '../../../shared/tasks/start-input.ts'
 import type { ConnectedServices } from '../contract/connected-services.ts'
 import { createCollectedValues } from '../inputs/collected-values.ts'
@@ -42,6 +43,8 @@ function setUp({
   /** How the task's browser ended. */
   browserEnds = [] as string[],
   account = { id: 'me' },
+  memory = { scope: async () => account.id, retrieve: async () => [] } as TaskManagerDeps['memory'],
+  fileReport = undefined as TaskManagerDeps['fileReport'],
 } = {}) {
   /** The replies of each goal's worker. */
   const replies: Record<string, Reply[]> = {}
@@ -107,7 +110,8 @@ function setUp({
         return {} as MailboxMessage
       },
     },
-    memory: { scope: async () => account.id, retrieve: async () => [] },
+    memory,
+    ...(fileReport && { fileReport }),
     accountId: () => account.id,
     environmentNote: async () => '',
     projectSecrets: () => (text) => text,
@@ -121,6 +125,8 @@ function setUp({
     stepRunner: {} as never,
   }
   const manager = createTaskManager(deps)
+  // A task that still runs would renew its timer during a later file.
+  onTestFinished(() => manager.dispose())
   manager.load()
   const project = (name = 'shop') => {
     const path = join(folder, 'projects', name)
@@ -510,6 +516,72 @@ it('erases what has ended, but no changes or files that the user has not taken o
   expect(manager.list().map(({ id }) => id)).toEqual(kept)
   expect(readdirSync(join(folder, 'tasks')).sort()).toEqual(kept.toSorted())
   expect(readFileSync(join(folder, 'history.json'), 'utf8')).not.toContain('Fix the docs')
+})
+
+it.each([
+  { memory: 'on', later: 'me', status: 'completed', told: [true, true] },
+  { memory: 'switched off', later: null, status: 'completed', told: [true, false] },
+  { memory: 'off from the start', first: null, later: null, status: 'completed', told: [false, false] },
+  { memory: 'of another account', later: 'bob', status: 'paused', told: [true] },
+])('ends as $status with the memory $memory, also as the task of a crew', async (row) => {
+  const { first = 'me', later, status, told } = row
+  let scope: string | null = first
+  const note = {
+    item: { id: 'note' },
+    fact: 'Prefers tabs',
+    supersession: { status: 'current' },
+  } as RetrievedMemory
+  const { replies, requests, manager, project, reaches, get } = setUp({
+    memory: {
+      scope: async () => scope,
+      retrieve: async (_query, wanted) => (wanted === scope ? [note] : []),
+    },
+  })
+  for (const [goal, options] of Object.entries({
+    'Fix the test': {},
+    'Fix the page': { ownerScope: 'me' },
+  })) {
+    scope = first
+    replies[goal] = [
+      () => {
+        scope = later
+        return call('run_command', { command: 'ls' })
+      },
+    ]
+    const { id } = await manager.start({ kind: 'agent-task', goal, projectPath: project(goal) }, options)
+    await reaches(id, status)
+    expect(get(id).account).toBe('me')
+    const asked = requests.filter((request) => request.goal === goal)
+    expect(asked.map((request) => JSON.stringify(request).includes(note.fact))).toEqual(told)
+  }
+})
+
+it('erases the runs of one job, also one that still runs, and keeps report files when the history is cleared', async () => {
+  const report = (id: string) => join(folder, `${id}.md`)
+  const folder = scratchFolder()
+  const { manager, replies, start, reaches } = setUp({
+    folder,
+    hasChanges: false,
+    async fileReport(task) {
+      task.reportPath = report(task.id)
+      writeFileSync(task.reportPath, task.summary)
+    },
+  })
+  replies.Wait = [() => new Promise(() => {})]
+  const job = { id: 'brief' }
+  const ended = await start('Brief me', { job })
+  const other = await start('Sum up the week', { job: { id: 'week' } })
+  for (const { id } of [ended, other]) await reaches(id, 'completed')
+  const running = await start('Wait', { job })
+  await reaches(running.id, 'running')
+  await manager.eraseJob(job.id)
+  await soon(() => manager.list().map(({ id }) => id)).toEqual([other.id])
+  await soon(() => readdirSync(join(folder, 'tasks'))).toEqual([other.id])
+  expect([ended, other].map(({ id }) => existsSync(report(id)))).toEqual([false, true])
+
+  manager.dismiss(other.id)
+  await manager.erase({ isHistory: true })
+  expect([manager.list(), existsSync(report(other.id))]).toEqual([[], true])
 })
 
 it('erases only the tasks of the account that is signed in', async () => {

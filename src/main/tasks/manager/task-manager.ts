@@ -365,10 +365,14 @@ export function createTaskManager(deps: TaskManagerDeps) {
     records.touched(task)
   }
 
-  async function eraseTasks(tasks: readonly BackgroundTask[]): Promise<void> {
+  async function eraseTasks(
+    tasks: readonly BackgroundTask[],
+    { keepsReports = false }: { keepsReports?: boolean } = {},
+  ): Promise<void> {
     for (const { id, kind } of tasks) if (kind === 'agent-task') attempt(() => deps.onDismiss?.(id))
     records.remove(tasks)
     await Promise.all(tasks.map(deleteFolder))
+    if (keepsReports) return
     // The plan of the project links the other reports.
     const reports = tasks.flatMap(({ reportPath, reportProject }) =>
       reportProject ? [] : (reportPath ?? []),
@@ -393,7 +397,9 @@ export function createTaskManager(deps: TaskManagerDeps) {
 
   const manager: BackgroundTaskManager = {
     async start(input, options = {}) {
-      const memoryScope = options.ownerScope ?? (await deps.memory.scope().catch(() => null))
+      const scopeNow = await deps.memory.scope().catch(() => null)
+      // Another account's memory may be open by now, and the run has to find that out.
+      const memoryScope = scopeNow && (options.ownerScope ?? scopeNow)
       const isExpected = (id: string) => records.get(id)?.collectsValues === true
       const joined = options.setupValues ? undefined : taskToJoin(records.all(), input, now(), isExpected)
       if (joined) return joinRecentLaunch(joined, input.goal, input.askId)
@@ -465,7 +471,25 @@ export function createTaskManager(deps: TaskManagerDeps) {
         ended.filter(({ crew, dismissedAt }) => !crew && (!isHistory || dismissedAt)),
       )
       // A failed task may have been resumed meanwhile.
-      await eraseTasks(unneeded.filter((task) => isFinished(task) && !queue.holds(task.id)))
+      await eraseTasks(
+        unneeded.filter((task) => isFinished(task) && !queue.holds(task.id)),
+        { keepsReports: isHistory },
+      )
+    },
+
+    async eraseJob(jobId) {
+      const tasks = ownTasks(records.all(), deps.accountId()).filter(({ job }) => job?.id === jobId)
+      for (const { id } of tasks) cancel(id)
+      const [atWork, ended] = [true, false].map((holds) =>
+        tasks.filter(({ id }) => queue.holds(id) === holds),
+      )
+      // A canceled run may take a moment to end.
+      for (const task of atWork!)
+        runSteps('erasing a canceled task', async () => {
+          await queue.slotOf(task.id)?.ended
+          await eraseTasks([task])
+        })
+      await eraseTasks(ended!)
     },
 
     markDelivered(id) {

@@ -9,6 +9,8 @@ export interface RunSlot {
   crewId?: string
   /** Ends the run. */
   controller: AbortController
+  /** Resolves after the run's end. */
+  ended?: Promise<void>
 }
 
 interface QueueDeps {
@@ -44,7 +46,7 @@ export function createTaskQueue({ tasks, run }: QueueDeps) {
         controller: new AbortController(),
       }
       slots.set(task.id, slot)
-      void run(task, slot)
+      slot.ended = run(task, slot)
     }
   }
 

@@ -253,6 +253,58 @@ describe('memory commands', () => {
     expect(await say('forget everything about my sister')).toMatch(/^Forget these 2 saved notes: .*Oslo/)
   })
 
+  const FAMILY = [
+    'My name is Tom Becker',
+    'My wife is called Julia Becker',
+    'Julia’s birthday is on May 4',
+    'Julia Becker works at Contoso',
+    'My son is Ben Becker',
+    'Julia Roberts is my favourite actress',
+    'My sister lives in Paris',
+    'I moved to Lyon in 2019',
+    'My kids are Ben and Mia',
+    'Mia plays chess',
+  ]
+  it.each<[string, string[]]>([
+    ['Forget everything about my wife', FAMILY.slice(1, 4)],
+    [
+      'Forget everything about my kids',
+      ['My son is Ben Becker', 'My kids are Ben and Mia', 'Mia plays chess'],
+    ],
+    ['Forget that I live in Paris', ['Your home city is Paris, France.']],
+    ['Forget I live in Paris, France', ['Your home city is Paris, France.']],
+    ['Forget that I live in Berlin', []],
+    ['Forget that I moved to Lyon', ['I moved to Lyon in 2019']],
+    ['Forget my son', ['My son is Ben Becker']],
+    ['Forget that my sister lives in Paris', ['My sister lives in Paris']],
+  ])('after "%s" and a yes, lacks only %j', async (ask, gone) => {
+    const { say, note, memory } = personal()
+    for (const text of FAMILY) note(text)
+    note('Your home city is Paris, France.', { kind: 'preference', claimKey: 'home-city' })
+    const known = memory.readMemory().map(({ text }) => text)
+    await say(ask)
+    await say('yes')
+    const left = memory.readMemory().map(({ text }) => text)
+    expect(known.filter((text) => !left.includes(text)).sort()).toEqual([...gone].sort())
+  })
+
+  it('knows "is called" and "name is" alike', async () => {
+    const { say, note } = personal()
+    for (const text of ['My wife’s name is Julia', 'Julia likes tea']) note(text)
+    expect(await say('forget everything about my wife')).toMatch(/^Forget these 2 saved notes/)
+  })
+
+  it('says that an earlier ask tells what no note does', async () => {
+    const { say, note } = personal()
+    const ask = 'Forget what I said about her birthday'
+    const record = (prompt: string) =>
+      note(`Asked "${prompt}", done`, { kind: 'outcome', source: 'task', threadId: prompt })
+    record(ask)
+    expect(await say(ask)).toBe('I don’t have a saved note that matches that.')
+    record('Find a gift for her birthday')
+    expect(await say(ask)).toMatch(/an earlier ask tells it.*History/)
+  })
+
   it('counts the notes that it would forget, and keeps them after a no', async () => {
     const { say, note, memory } = personal()
     for (const text of ['Rex is a dog', 'Rex is old', 'Rex eats fish']) note(text)

@@ -3,10 +3,6 @@ const digitsOf = (said: string) => said.replace(/\D/g, '').replace(/^0+/, '')
 /** Shorter numbers are those of services. */
 const MIN_DIGITS = 7
 
-/** Whether a text is a phone number or a mail address, and not a name. */
-export const isAddress = (said: string): boolean =>
-  said.includes('@') || /^[+(]?\d[\d\s().-]+$/.test(said.trim())
-
 /** Whether two phone numbers or mail addresses are the same, with or without the country. */
 export function isSameAddress(one: string, other: string): boolean {
   if (one.includes('@') || other.includes('@')) return one.trim().toLowerCase() === other.trim().toLowerCase()

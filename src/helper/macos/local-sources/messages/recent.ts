@@ -1,10 +1,11 @@
+import { isMessageAddress } from '../../../../shared/connectors/message-address.ts'
 import { numberOr, textOr } from '../../../../shared/util/json.ts'
 import { Refusal } from '../../../program/commands/command.ts'
-import { type Person, readPeople } from '../contacts.ts'
+import { addressesOf, type Person, readPeople } from '../contacts.ts'
 import { type Op, searchWords } from '../op.ts'
 import type { RunScript } from '../run-script.ts'
 import { readTime, timeText } from '../times.ts'
-import { isAddress, isSameAddress } from './addresses.ts'
+import { isSameAddress } from './addresses.ts'
 import { archivedText } from './archived-text.ts'
 import { withMessages } from './database.ts'
 
@@ -40,12 +41,10 @@ const withPerson = (handles: readonly number[]) => `(
 /** Attachments and what apps put into a message have a place in its text. */
 const shownText = (text: string) => text.replaceAll('\uFFFC', '[attachment]').replaceAll('\uFFFD', '').trim()
 
-const addressesOf = ({ phones, emails }: Person) => [...phones, ...emails].map(({ value }) => value)
-
 export function createRecentMessages(home: string, runScript: RunScript): Op {
   /** Messages knows only numbers and addresses; their names are in the contacts. */
   async function peopleFor(person: string): Promise<Person[]> {
-    if (person && !isAddress(person)) {
+    if (person && !isMessageAddress(person)) {
       const people = await readPeople(runScript, searchWords(person))
       if (people.length === 0)
         throw new Refusal('not_found', { detail: `nobody in the contacts is called ${person}` })
@@ -63,7 +62,7 @@ export function createRecentMessages(home: string, runScript: RunScript): Op {
     // A refused access to the messages comes first.
     await withMessages(home, () => {})
     const people = await peopleFor(person)
-    const wanted = isAddress(person) ? [person] : people.flatMap(addressesOf)
+    const wanted = isMessageAddress(person) ? [person] : people.flatMap(addressesOf)
     const nameOf = (address: string) =>
       people.find((each) => addressesOf(each).some((own) => isSameAddress(own, address)))?.name ?? address
 

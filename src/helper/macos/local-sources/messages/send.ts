@@ -1,11 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { isMessageAddress } from '../../../../shared/connectors/message-address.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { Refusal } from '../../../program/commands/command.ts'
 import type { Control } from '../control.ts'
 import type { Op } from '../op.ts'
 import type { SourcesMac } from '../sources-mac.ts'
-import { isAddress, isSameAddress } from './addresses.ts'
+import { isSameAddress } from './addresses.ts'
 import { withMessages } from './database.ts'
 
 const SEND_MS = 10_000
@@ -42,7 +43,7 @@ export function createSendMessage({ home, runTool }: SourcesMac, control: Contro
 
   return async ({ to, text }) => {
     const address = textOr(to, '').trim()
-    if (!isAddress(address) || !text)
+    if (!isMessageAddress(address) || !text)
       throw new Refusal('bad_input', { detail: 'it needs a text, and a phone number or a mail address' })
     await control.need('messages')
     const [before, chat] = await Promise.all([countOwn(), chatWith(address)])

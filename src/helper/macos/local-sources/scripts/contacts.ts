@@ -10,6 +10,7 @@ const status = () => Number($.CNContactStore.authorizationStatusForEntityType(0)
 const labelled = (list, read) =>
   listOf(list).map((row) => ({
     label: row.label.isNil() ? '' : text($.CNLabeledValue.localizedStringForLabel(row.label)),
+    storedLabel: row.label.isNil() ? '' : text(row.label),
     value: read(row.value),
   }))
 const addressOf = (value) =>

@@ -2,6 +2,7 @@ import {
   LOCAL_ACCESS_SOURCES,
   type LocalAccessSource,
   type LocalAccessState,
+  MESSAGES_READ_OFFER,
 } from '../../../../shared/connectors/local-access.ts'
 import { oneOf } from '../../../../shared/util/json.ts'
 import type { LocalHelper } from '../helper.ts'
@@ -71,8 +72,7 @@ export const localAccessButton = (source: LocalAccessSource, state: LocalAccessS
 
 /** What the card says of an ask that waits for the access. */
 export function localAccessLine(source: LocalAccessSource, state: LocalAccessState): string {
-  if (source === 'messages_read')
-    return 'Reading your messages is off. Want me to turn it on? Tap Allow or say yes.'
+  if (source === 'messages_read') return MESSAGES_READ_OFFER
   const { name, asksTo } = ACCESS[source]
   if (asksFirst(state)) return `Can I ${asksTo} to answer that? Tap Allow or say yes.`
   const button = localAccessButton(source, state)

@@ -232,6 +232,20 @@ it.each([
 })
 
 it.each([
+  ['Am I free tomorrow at 3?', { events: [] }, "I can't tell"],
+  [
+    'Am I free on January 2?',
+    { events: EVENTS.filter((event) => event.all_day) },
+    'Your calendar only has Island, all day.',
+  ],
+  ['Am I free tomorrow at 3?', { events: EVENTS.slice(4, 5) }, "You're free tomorrow at 3 PM."],
+  ['Am I free tomorrow at 3?', { events: EVENTS.slice(10, 11) }, "I can't tell"],
+])('answers "%s" from %j with "%s"', async (text, reply, expected) => {
+  helper.mockResolvedValue({ ok: true, ...reply })
+  expect(told(await ask(text))).toContain(expected)
+})
+
+it.each([
   ['the trip to Lisbon', /^Your note “Lisbon trip” says:\n\nWalk 0\n/],
   ['the hotel in Lisbon', /says:\n\n…\nHotel: Casa do Sol\nLate check-in$/],
 ])('shows the part of a long note that is about %s', async (subject, expected) => {

@@ -15,6 +15,8 @@ const EVENING_HOUR = 17
 const DAY_MS = 24 * 3_600_000
 const COMING_DAYS = 14
 const FIND_DAYS = 366
+/** A calendar without an appointment this far around today is none that the user keeps. */
+const KEPT_DAYS = 14
 const MAX_EVENTS = 200
 const MAX_NAMED = 4
 const MAX_NAMED_OF_DAYS = 2
@@ -24,6 +26,9 @@ const MOMENT_MS = 30 * 60_000
 const SHORTEST_GAP_MS = 30 * 60_000
 /** The hours that "when am I free tomorrow?" is about. "Tonight" goes on for longer. */
 const WAKING_HOURS = { from: 8, to: 20, evening: 23 }
+
+const NOT_KEPT =
+  "This Mac's calendar has no appointments in the two weeks before and after today, so I can't tell. If you use another calendar, you can connect it in Connections."
 
 const today = (now: number): TimeSpan => {
   const from = new Date(now).setHours(0, 0, 0, 0)
@@ -100,11 +105,20 @@ function daysWithout(busy: readonly LocalEvent[], { from, to }: TimeSpan): numbe
   return days
 }
 
+async function hasAppointments({ read, now }: SourceReads): Promise<boolean> {
+  const [from, to] = [now - KEPT_DAYS * DAY_MS, now + KEPT_DAYS * DAY_MS]
+  const range = { start: new Date(from).toISOString(), end: new Date(to).toISOString(), limit: MAX_EVENTS }
+  const { events, truncated } = await read('calendar_list_events', range)
+  return (
+    truncated === true || parseEventRows(events).some((event) => !event.allDay && overlaps(event, from, to))
+  )
+}
+
 /** Returns undefined for the free hours of several days. */
 async function freeAnswer(
   reads: SourceReads,
   given: TimeSpan,
-  whenFree: boolean,
+  { whenFree, isKept }: { whenFree: boolean; isKept(): Promise<boolean> },
 ): Promise<LocalAnswer | undefined> {
   const { now } = reads
   const isDay = isOneDay(given)
@@ -119,7 +133,10 @@ async function freeAnswer(
   const [wholeDay] = events.filter(({ allDay }) => allDay)
   const beside = (word: string) => (wholeDay ? ` Your calendar ${word} has ${wholeDay.title}, all day.` : '')
   if (busy.length === 0)
-    return { text: `You're free ${when}.${beside('only')}`, embeds: calendarEmbed(events) }
+    return {
+      text: `${(await isKept()) ? `You're free ${when}.` : NOT_KEPT}${beside('only')}`,
+      embeds: calendarEmbed(events),
+    }
   const embeds = calendarEmbed(busy)
   const freeDays = whenFree && !isDay ? daysWithout(busy, span) : []
   if (freeDays.length > 0) {
@@ -210,16 +227,21 @@ export async function answerFromCalendar(
       },
     },
     ask,
+    () => hasAppointments(reads),
   )
   // The earliest ones are always there.
   return isCut && !['find', 'next', 'first'].includes(ask.want) ? undefined : answer
 }
 
-async function answerFrom(reads: SourceReads, ask: CalendarAsk): Promise<LocalAnswer | undefined> {
+async function answerFrom(
+  reads: SourceReads,
+  ask: CalendarAsk,
+  isKept: () => Promise<boolean>,
+): Promise<LocalAnswer | undefined> {
   const { now } = reads
   const { want, whenFree = false } = ask
   if (want === 'find') return findAnswer(reads, ask)
-  if (want === 'free') return freeAnswer(reads, ask.span ?? today(now), whenFree)
+  if (want === 'free') return freeAnswer(reads, ask.span ?? today(now), { whenFree, isKept })
   if (want === 'next' || want === 'first' || want === 'last') {
     const span = ask.span ?? (want === 'next' ? { from: now, to: now + COMING_DAYS * DAY_MS } : today(now))
     const events = (await eventsIn(reads, span.from, span.to)).filter(

@@ -1,10 +1,9 @@
 import type { ContactAsk, ContactField } from '../../../../shared/asks/local-sources/contact-ask.ts'
-import { nameWords } from '../../../../shared/ranking/words.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
-import { withoutAccents } from '../../../../shared/util/without-accents.ts'
 import { listWords } from '../../../../shared/util/words.ts'
+import { type Person, peopleCalled } from '../people-called.ts'
 import type { LocalAnswer, SourceReads } from './answer.ts'
 
 const MAX_PEOPLE = 3
@@ -12,11 +11,6 @@ const FIELDS: Record<Exclude<ContactField, 'birthday' | 'all'>, { rows: string; 
   phone: { rows: 'phones', noun: 'number' },
   email: { rows: 'emails', noun: 'email address' },
   address: { rows: 'addresses', noun: 'address' },
-}
-
-interface Person {
-  name: string
-  row: JsonObject
 }
 
 const valuesOf = (row: JsonObject, rows: string) =>
@@ -71,26 +65,13 @@ function embedOf({ name, row }: Person) {
   }
 }
 
-const wordsOf = (text: string) => nameWords(withoutAccents(text))
-
-/** Whether the person has each word of the name. The contacts also find "Benjamin" for "Ben". */
-function isCalled({ name, row }: Person, said: string): boolean {
-  const own = wordsOf([name, trimmedText(row.nickname), trimmedText(row.company)].join(' '))
-  return wordsOf(said).every((word) => own.includes(word))
-}
-
 /** Returns undefined when the contacts lack the person or what was asked of them, which memory may know. */
 export async function answerFromContacts(
   { read }: SourceReads,
   { name: said, field }: ContactAsk,
 ): Promise<LocalAnswer | undefined> {
   const { contacts } = await read('contacts_search', { query: said, limit: 50 })
-  const found = objectsOf(contacts).flatMap((row) => {
-    const name = trimmedText(row.name, 80)
-    return name ? { name, row } : []
-  })
-  const called = found.filter((person) => isCalled(person, said))
-  const people = (called.length > 0 ? called : found).filter((person) => hasField(person, field))
+  const people = peopleCalled(said, contacts).filter((person) => hasField(person, field))
   if (people.length === 0) return undefined
   const shown = people.slice(0, MAX_PEOPLE)
   const more =

@@ -53,7 +53,7 @@ export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = ne
     [
       reads(
         'contacts_search',
-        'Finds people by name, company or nickname, with their numbers and addresses.',
+        'Finds people by name, company, nickname or number, with their numbers and addresses.',
         {
           'query!': text(),
           limit: limit(25),
@@ -82,7 +82,7 @@ export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = ne
         limit: limit(100),
       }),
       creates('messages_send', 'Sends a message to one person.', {
-        'to!': text('A phone number or a mail address.'),
+        'to!': text("A person's name in the contacts, a phone number or a mail address."),
         'text!': text(),
       }),
     ],

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { ConnectorHost } from '../../contract/connector-host.ts'
 import { ReauthRequired, ServiceRefusal, StepUpRequired } from '../../contract/errors.ts'
+import type { ToolFilter } from '../../contract/tool.ts'
 import type { WriteGate } from '../../contract/write-gate.ts'
 import { ToolCache } from '../listing/tool-cache.ts'
 import { createTestSource, listedTool } from '../source.testing.ts'
@@ -106,6 +107,38 @@ it('offers the changes of a service for a follow-up only shortly after it was us
   expect(offered()).toContain(save.name)
   clock.now += 3_600_000
   expect(offered()).not.toContain(save.name)
+})
+
+it('puts the person and their number on the card of a message, and shows none for an unclear name', async () => {
+  const { source, session } = createTestSource([{ id: 'messages', name: 'Messages', local: true }])
+  const { callTool, listTools } = session('messages')
+  listTools.mockResolvedValue({ tools: [listedTool('messages_send', { annotations: {} })] })
+  const confirmWriteArgs = vi.fn<WriteGate['confirmWriteArgs']>(async ({ args }) => ({
+    approved: true,
+    args,
+    decision: 'approved',
+  }))
+  const tools = (filter?: ToolFilter) => new ToolCache(source).tools(filter)
+  const use = createToolUse({
+    source,
+    host: { tools, allTools: tools } as ConnectorHost,
+    gate: { confirmWriteArgs },
+    messageRecipient: async (to) =>
+      to === 'Mara'
+        ? { address: '+44 7700', name: 'Mara Lindqvist' }
+        : { unclear: 'Nobody.', found: 'Ben: 1' },
+  })
+  const sent = { to: '+44 7700', text: 'Hi' }
+  expect(await use.call('messages_send', { to: 'Mara', text: 'Hi' })).toMatchObject({ sentArgs: sent })
+  expect(callTool).toHaveBeenCalledWith('messages_send', sent, undefined)
+  expect(confirmWriteArgs).toHaveBeenCalledWith(
+    expect.objectContaining({ args: sent, item: 'Mara Lindqvist' }),
+  )
+  expect(await use.call('messages_send', { to: 'Be', text: 'Hi' })).toMatchObject({
+    isError: true,
+    text: expect.stringMatching(/^Nobody\. So nothing was written to Messages\..*Ben: 1/s),
+  })
+  expect(confirmWriteArgs).toHaveBeenCalledOnce()
 })
 
 it('tells the card the title of an item that was read before', async () => {

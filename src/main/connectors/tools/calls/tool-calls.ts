@@ -8,6 +8,7 @@ import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { ConnectorHost } from '../../contract/connector-host.ts'
 import { ReauthRequired, ServiceRefusal, StepUpRequired } from '../../contract/errors.ts'
+import type { MessageRecipient } from '../../contract/local-sources.ts'
 import type { ToolResult } from '../../contract/session.ts'
 import type { CallContext, ConnectorCallResult, ConnectorTool } from '../../contract/tool.ts'
 import type { ConnectionSource } from '../../contract/tool-directory.ts'
@@ -31,6 +32,8 @@ export interface ToolCallsDeps {
   /** `tools` lists only those that the model may call. */
   host: Pick<ConnectorHost, 'tools' | 'allTools' | 'exposure'>
   gate: WriteGate
+  /** Absent where messages can't be sent from this computer. */
+  messageRecipient?(to: string, signal: AbortSignal | undefined): Promise<MessageRecipient>
   now?: () => number
 }
 
@@ -86,25 +89,35 @@ export class ToolCalls {
     const service = this.nameOf(tool)
     const writes = callWrites(tool, args)
 
-    let sent = args
+    const fence = (text: string) => wrapUntrusted(`${tool.service}:${tool.mcpName}`, text)
+    const recipient = await this.#recipientOf(tool, args, context.signal)
+    if (recipient && 'unclear' in recipient) {
+      const { unclear, found } = recipient
+      const text = `${unclear} So nothing was written to ${service}. Ask the user in your reply to whom it goes, or call this again with the number.`
+      return { text: found ? `${text}\n${fence(found)}` : text, isError: true, tool }
+    }
+    const proposed = recipient ? { ...args, to: recipient.address } : args
+
+    let sent = proposed
     if (writes) {
       const account = connectionAccount(service, this.#connectionOf(tool))
       const item =
+        recipient?.name ??
         this.#titles.find(tool.connectionId, args) ??
         (await this.#readTitle(tool, args, tools, context.signal))
-      const decided = await this.#ask(tool, { service, account, args, context, item })
+      const decided = await this.#ask(tool, { service, account, args: proposed, context, item })
       if (!decided.approved) {
         const text = writeNotSentText(service, decided.decision, context.untrustedContextSeen === true)
         return { text, isError: true, tool }
       }
       sent = decided.args
     }
-    const fence = (text: string) => wrapUntrusted(`${tool.service}:${tool.mcpName}`, text)
-    const isEdited = !isDeepStrictEqual(sent, args)
+    const isEdited = !isDeepStrictEqual(sent, proposed)
+    const isChanged = !isDeepStrictEqual(sent, args)
     const note = isEdited
       ? `The user edited this change on the confirmation card before approving it. What was actually sent: ${cutCharsSafe(JSON.stringify(sent), MAX_NOTE_ARGS)}. Report and read back the edited values, not your original ones.\n`
       : ''
-    if (isEdited) context.onSent?.(sent)
+    if (isChanged) context.onSent?.(sent)
 
     let result: ToolResult
     try {
@@ -128,7 +141,7 @@ export class ToolCalls {
       tool,
       ...(body.length > MAX_RESULT_CHARS && { body }),
       ...(card && { card }),
-      ...(isEdited && { sentArgs: sent, serviceText: text }),
+      ...(isChanged && { sentArgs: sent, serviceText: text }),
     }
   }
 
@@ -169,6 +182,12 @@ export class ToolCalls {
         ? `${name} needs a new key. Paste one in Connections.`
         : `${name} needs you to sign in again. Reconnect it in Connections.`,
     )
+  }
+
+  /** Messages knows only addresses, and the user knows people. */
+  async #recipientOf({ service, mcpName }: ConnectorTool, { to }: JsonObject, signal?: AbortSignal) {
+    const isMessage = service === 'messages' && mcpName === 'messages_send' && typeof to === 'string'
+    return isMessage ? this.#deps.messageRecipient?.(to, signal) : undefined
   }
 
   /** One read of the item, where the service has such a tool. */

@@ -48,6 +48,18 @@ it('gives a task without a project the user’s own data, and asks for the acces
   await expect(run(services.tool('calendar_list_events'))).rejects.toThrow('Calendar access is off.')
 })
 
+it.each([
+  ['', false, /^\n\nYou may only read from Tracker\. .* in Connections/],
+  ['', true, /^$/],
+  ['shop', false, /^$/],
+])('with the project "%s" and changes on: %s, tells the worker %s', async (projectName, writesOn, note) => {
+  const services = await createConnectedServices({ ...host, writesOn: () => writesOn })({
+    goal: 'Put what I finished into an issue',
+    projectName,
+  } as BackgroundTask)
+  expect(services!.openingNote()).toMatch(note)
+})
+
 it('finds a tool that no turn offers, and calls it', async () => {
   const { offered, finders, report } = await servicesFor('Fix the failing test in shop')
   expect(offered().connectorTools).toEqual([])

@@ -3,6 +3,7 @@ import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { isWorkerToolName } from '../../../../shared/tasks/worker-tools/table.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
+import { listWords } from '../../../../shared/util/words.ts'
 import { createServiceCalls } from '../../../connectors/asks/run/service-calls.ts'
 import type { ConnectorHost } from '../../../connectors/contract/connector-host.ts'
 import { signInPauseLine } from '../../../connectors/ledger/closing-lines.ts'
@@ -35,6 +36,9 @@ const GIT_WORK =
 const USES_SERVICE =
   /(?:^|[.,;:!?\n]|\b(?:and|then|please|you))\s*(?:check|close|comment|fetch|file|find|list|look|open|post|read|reply|search|send|show|sum|summari[sz]e|tell|share)\b[^.,;!?\n]*|\b(?:\w+ (?:my|our)|what the) [^.,;!?\n]*|\S+ (?:issues?|tickets?)\b(?: \S+ (?:from|in|on) \S+)?/gi
 
+const readOnlyNote = (names: readonly string[]) =>
+  `You may only read from ${listWords(names)}. The user turns on changes to a service in Connections: if the task needs one, say so and name the service.`
+
 type ServiceHost = Pick<
   ConnectorHost,
   | 'catalogEntries'
@@ -45,6 +49,7 @@ type ServiceHost = Pick<
   | 'isTurnedOff'
   | 'toolDefinitions'
   | 'tools'
+  | 'writesOn'
 >
 
 interface TaskApprovals {
@@ -84,6 +89,16 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
     const ownData = [...definitions.keys()].filter((name) => sourceOf(name) || readsOwnData(name))
     const hot = projectName ? offered.hot : [...new Set([...offered.hot, ...ownData])]
     const attached = hot.flatMap((name) => definitions.get(name) ?? [])
+    /** The services whose changes are off. */
+    function readOnlyNames(): string[] {
+      const usable = host.connections().filter(({ id, needsReauth }) => !needsReauth && !host.writesOn(id))
+      const ids = [...usable.map(({ service }) => service), ...sources.map(({ id }) => id)]
+      return host
+        .catalogEntries()
+        .filter(({ id, noWrites }) => ids.includes(id) && !noWrites)
+        .map(({ name }) => name)
+    }
+
     const finds = { searches: 0, called: new Set<string>() }
 
     function toolOf(name: string): WorkerTool | undefined {
@@ -184,8 +199,9 @@ export function createConnectedServices(host: ServiceHost, approvals?: () => Tas
       tool: toolOf,
       sawUntrusted: tools.sawUntrusted,
       openingNote() {
-        const note = ledger.signedOutNote()
-        return note && `\n\n${note}`
+        const readOnly = projectName ? [] : readOnlyNames()
+        const notes = [ledger.signedOutNote(), readOnly.length > 0 && readOnlyNote(readOnly)]
+        return notes.flatMap((note) => (note ? `\n\n${note}` : [])).join('')
       },
       signInLine() {
         const said = goal.replace(GIT_WORK, ' ')

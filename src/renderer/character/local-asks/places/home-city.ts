@@ -1,6 +1,8 @@
 import { isCurrent, type MemoryItem } from '../../../../shared/memory/item.ts'
 import { tracesOf } from '../../../../shared/memory/statements.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { withoutAccents } from '../../../../shared/util/without-accents.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import { type GeocodeContext, type GeoPlace, geocode } from './geocode.ts'
 import { AFTER_PLACE, cleanPlace, type HomeAsk, isNotAHome, matchHome } from './home-asks.ts'
@@ -31,6 +33,21 @@ function cityIn({ kind, claimKey, text }: MemoryItem): string | null {
   if (claimKey === HOME_CITY_CLAIM) return HOME_ROW_RE.exec(text)?.[1] ?? null
   const place = kind === 'fact' ? cleanPlace(LIVES_IN_RE.exec(text)?.[1] ?? '') : null
   return place && !isNotAHome(place) ? place : null
+}
+
+/** The saved home that a sentence such as "I live in Paris" would set again. */
+export function savedHomeIn(sentence: string, items: readonly MemoryItem[]): MemoryItem | undefined {
+  const ask = matchHome(sentence)
+  if (ask?.op !== 'set') return undefined
+  const { name, qualifier } = splitPlace(ask.place)
+  const isSame = (one: string, other: string) =>
+    normText(withoutAccents(one)) === normText(withoutAccents(other))
+  return items.find((item) => {
+    if (item.claimKey !== HOME_CITY_CLAIM || !isCurrent(item)) return false
+    const [city = '', region = city] = (cityIn(item) ?? '').split(', ')
+    // A country may be given by its code.
+    return isSame(name, city) && (!qualifier || qualifier.length === 2 || isSame(qualifier, region))
+  })
 }
 
 /** The city for weather and other local answers. */

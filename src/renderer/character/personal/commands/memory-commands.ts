@@ -1,5 +1,11 @@
 import { withDates } from '../../../../shared/memory/dated-text.ts'
-import { isCurrent, isStatement, MEMORY_FACT_MAX, type MemoryItem } from '../../../../shared/memory/item.ts'
+import {
+  isCurrent,
+  isStatement,
+  MEMORY_FACT_MAX,
+  type MemoryItem,
+  TASK_KINDS,
+} from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { learnedFact, RULE_CLAIM_PREFIX } from '../../../../shared/memory/learned.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
@@ -20,8 +26,11 @@ import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
+import { askedForm } from '../../../shared/memory/recall/lanes.ts'
 import type { PageUserModel } from '../../../shared/user-model/page-user-model.ts'
 import { GUESSES_SAID, type UserModelTopic, userModelAnswer } from '../../../shared/user-model/wording.ts'
+import { matchHome } from '../../local-asks/places/home-asks.ts'
+import { savedHomeIn } from '../../local-asks/places/home-city.ts'
 import { whichProjectLine } from '../questions/answer.ts'
 import { type AskContext, memoryProjectForAsk } from '../questions/project-of-ask.ts'
 import { amendedNote } from './amend.ts'
@@ -33,6 +42,11 @@ const SECRET_LINE =
   'That looks like a password or key, which I never keep in memory. A password manager is the place for it.'
 const ERASE_LINE =
   'I forget single notes when you name them. To erase everything, choose “Erase memory” in your profile, in Jarn’s panel.'
+
+const IN_HISTORY_LINE =
+  'I don’t have a saved note of that, but an earlier ask tells it. You can delete it under History, in Jarn’s panel.'
+
+type ForgetCommand = Pick<Extract<MemoryCommand, { text: string }>, 'text' | 'tentative'>
 
 export interface CommandResult {
   status: 'saved' | 'corrected' | 'forgotten' | 'answered' | 'confirm' | 'refused'
@@ -111,7 +125,7 @@ export class MemoryCommands {
   forgetsNote(ask: string): boolean {
     const command = parseMemoryCommand(ask)
     if (command?.verb !== 'forget' || command.tentative) return false
-    return statementsToForget(this.#memory.readMemory(), command.text, true).length > 0
+    return this.#notesMeant(command).length > 0
   }
 
   /** Resolves to null when the ask is no memory command. */
@@ -188,7 +202,7 @@ export class MemoryCommands {
     const { verb, text } = command
     const fitting =
       verb === 'forget'
-        ? statementsToForget(this.#memory.readMemory(), text, false)
+        ? this.#notesMeant(command)
         : [
             ...deniedBy(withDates(text), this.#memory.readMemory()),
             ...this.#otherValuesOf(text, {}, NAME_OR_NUMBER_RE),
@@ -262,12 +276,34 @@ export class MemoryCommands {
     }
   }
 
-  #askToForget({ text, tentative }: { text: string; tentative?: true }): CommandResult {
-    if (forgetTerms(text).length === 0) return refused('Tell me which saved note to forget.')
-    const items = statementsToForget(this.#memory.readMemory(), text, !tentative)
-    return items.length > 0
-      ? this.#confirmForget(items)
-      : refused('I don’t have a saved note that matches that.')
+  /** The notes that an ask to forget something names, the home city among them. */
+  #notesMeant({ text, tentative }: ForgetCommand): MemoryItem[] {
+    const items = this.#memory.readMemory()
+    const notes = statementsToForget(items, text, !tentative)
+    const home = savedHomeIn(text, items)
+    // "My sister lives in Paris" isn't the user's home.
+    return home ? [...new Set([home, ...notes.filter((note) => matchHome(note.text))])] : notes
+  }
+
+  #askToForget(command: ForgetCommand): CommandResult {
+    const terms = forgetTerms(command.text)
+    if (terms.length === 0) return refused('Tell me which saved note to forget.')
+    const items = this.#notesMeant(command)
+    if (items.length > 0) return this.#confirmForget(items)
+    return refused(
+      this.#isInHistory(terms) ? IN_HISTORY_LINE : 'I don’t have a saved note that matches that.',
+    )
+  }
+
+  /** Whether the record of an earlier ask has all the words. One that was to forget them tells nothing. */
+  #isInHistory(terms: readonly string[]): boolean {
+    const records = this.#memory
+      .readMemory()
+      .filter(
+        ({ kind, text }) =>
+          TASK_KINDS.includes(kind) && parseMemoryCommand(askedForm(text)?.prompt ?? '')?.verb !== 'forget',
+      )
+    return forgetCandidates(records, terms, false).length > 0
   }
 
   #confirmForget(items: MemoryItem[]): CommandResult {

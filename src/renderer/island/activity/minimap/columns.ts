@@ -38,6 +38,7 @@ function waitLine({ status, heldCommand, question = '' }: BackgroundTask): strin
 
 function columnFor(task: BackgroundTask, tasks: readonly BackgroundTask[]): StripColumn | undefined {
   const tone = TONES[task.status]
+  const lastStep = task.steps.findLast(({ label }) => label)?.label
   return (
     tone && {
       taskId: task.id,
@@ -47,8 +48,7 @@ function columnFor(task: BackgroundTask, tasks: readonly BackgroundTask[]): Stri
       kind: kindOf(task),
       line:
         waitLine(task) ||
-        task.activity ||
-        task.steps.findLast(({ label }) => label)?.label ||
+        (tone === 'working' && (task.activity || lastStep)) ||
         backgroundTaskNowLine(task, tasks),
     }
   )

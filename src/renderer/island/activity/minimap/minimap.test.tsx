@@ -44,6 +44,23 @@ it.each([
     'terminal',
     'Starting…',
   ],
+  [
+    {
+      status: 'paused' as const,
+      summary: 'Paused when Jarn stopped. Resume to go on.',
+      steps: [
+        {
+          label: 'Read the tests',
+          command: 'read_file',
+          status: 'completed' as const,
+          output: '',
+          exitCode: 0,
+        },
+      ],
+    },
+    'steps',
+    'Paused. Resume when you are ready.',
+  ],
 ])('shows what the task of %j does', (fields, kind, line) => {
   expect(stripColumns([sampleTask(fields)])).toMatchObject([{ kind, line }])
 })

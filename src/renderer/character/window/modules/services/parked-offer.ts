@@ -57,11 +57,18 @@ const saysConnect = (reply: string, name: string): boolean =>
 export class ParkedOffers {
   readonly #controller: GuideController
   readonly #connectors: Pick<Window['jarnConnectors'], 'connect' | 'allowHold' | 'dropParked' | 'openWindow'>
+  readonly #onConnected: (service: string, name: string) => unknown
   #offer: ParkedOffer | undefined
 
-  constructor(controller: GuideController, connectors: Window['jarnConnectors']) {
+  /** `onConnected` is called after a sign-in for which no ask waited. */
+  constructor(
+    controller: GuideController,
+    connectors: Window['jarnConnectors'],
+    onConnected: (service: string, name: string) => unknown,
+  ) {
     this.#controller = controller
     this.#connectors = connectors
+    this.#onConnected = onConnected
   }
 
   set(offer: ParkedOffer | undefined): void {
@@ -100,7 +107,7 @@ export class ParkedOffers {
   async #accept(offer: ParkedOffer): Promise<void> {
     const { task, island, speaker } = this.#controller
     const { connect, allowHold, openWindow } = this.#connectors
-    const { id, service, hold } = offer.notice
+    const { id, service, name, hold } = offer.notice
     if (offer.needsKey && !hold) {
       await openWindow({ show: 'service', service })
       return
@@ -114,7 +121,7 @@ export class ParkedOffers {
     if (task.stale(offer.run)) return
     if (outcome.ok) {
       // Otherwise the ask that waited goes on.
-      if (!id) island.islandUpdate({ answer: `${offer.notice.name} is connected.`, answerAction: null })
+      if (!id) this.#onConnected(service, name)
       return
     }
     this.#offer = offer

@@ -97,6 +97,21 @@ it.each([
   expect(page.island()).toMatchObject({ answer: 'Linear is connected.', answerAction: null })
 })
 
+it('offers to turn on reading once Messages is connected', async () => {
+  const messages = { service: 'messages', name: 'Messages', local: true } as const
+  const { page, state } = await setUp(view(messages), [])
+  await page.ask('Connect Messages')
+  state.shown = view({ ...messages, connection, readChoice: { on: false, fullDiskAccess: 'granted' } })
+  await page.ask('yes')
+  await page.wait()
+  expect(page.island()).toMatchObject({
+    answer: expect.stringMatching(/^Messages is connected\. Reading your messages is off\. Want me to/),
+    answerAction: { label: 'Allow', service: 'messages_read' },
+  })
+  await page.ask('yes')
+  expect(page.main.calls(connectors, CONNECTORS_IPC.allowAccess)).toEqual([['messages_read']])
+})
+
 it('tells the user to answer macOS when they connect a source of this computer', async () => {
   const page = await openWindow((main) => {
     main.answer(connectors, CONNECTORS_IPC.list, () => [

@@ -7,6 +7,7 @@ import {
   type ConnectorWalk,
   OPEN_ONE_OFFER,
 } from '../../../../../shared/connectors/asks.ts'
+import { type LocalAccessNotice, MESSAGES_READ_OFFER } from '../../../../../shared/connectors/local-access.ts'
 import type { ConnectorView } from '../../../../../shared/connectors/views.ts'
 import { wholeWords } from '../../../../../shared/util/phrase-pattern.ts'
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
@@ -46,6 +47,7 @@ const localService = ({ source }: LocalAsk) => ({
   name: `your ${source}`,
 })
 
+const MESSAGES_READ: LocalAccessNotice = { source: 'messages_read', button: 'Allow' }
 const MESSAGES = { service: 'messages', verb: 'read', name: 'your messages' } as const
 
 function matchOf(ask: string, local: LocalAsk | null) {
@@ -57,8 +59,8 @@ const isUsable = ({ connection }: ConnectorView) => connection !== undefined && 
 
 /** Answers asks that plainly read or change one connected service, and offers to connect one that is not. */
 export function mountServiceAsks({ jarn, connectors, controller, intake }: ServiceAsksDeps): () => void {
-  const { task, island, local, session, telemetry } = controller
-  const offers = new ParkedOffers(controller, connectors)
+  const { task, island, local, session, speaker, telemetry } = controller
+  const offers = new ParkedOffers(controller, connectors, showConnected)
   const accessOffers = new AccessOffers(controller, jarn.localAccessAllow)
   /** The services that Jarn has offered to connect. While the user leaves it at that, later asks go to the loop. */
   const offered = new Set<string>()
@@ -113,6 +115,19 @@ export function mountServiceAsks({ jarn, connectors, controller, intake }: Servi
       shown: { answerServiceCard: { service, kind: 'found', items, more } },
       ...(listUrl && { links: [{ label: `All in ${service}`, url: listUrl }] }),
     })
+  }
+
+  async function showConnected(service: string, name: string): Promise<void> {
+    const run = task.runId
+    const views = await connectors.list({ routing: true }).catch(() => [])
+    if (task.stale(run)) return
+    const isReadingOff = views.some((view) => view.service === service && view.readChoice?.on === false)
+    const answer = `${name} is connected.${isReadingOff ? ` ${MESSAGES_READ_OFFER}` : ''}`
+    if (isReadingOff) {
+      accessOffers.set(MESSAGES_READ)
+      speaker.voice(answer)
+    }
+    island.islandUpdate({ answer, answerAction: isReadingOff ? accessAction(MESSAGES_READ) : null })
   }
 
   /** Answers "connect Linear". */
