@@ -3,6 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it } from 'vitest'
 import { git, makeRepo, writeTranscript } from '../src/main/world/world.testing.ts'
 import type { BackgroundTask } from '../src/shared/tasks/task.ts'
+import { answerWith } from './asks.testing.ts'
 import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -106,4 +107,27 @@ it('runs a command that needs a yes exactly once, also when the yes is said afte
   await say('Yes', async () => !(await latestIs('waiting_for_input')))
   await soon(latestTask).toMatchObject({ status: 'completed' })
   expect(pushes()).toHaveLength(1)
+})
+
+it('takes a spoken yes for the question that was just read out, not for the offer before it', async () => {
+  const question = 'Shall I delete the old cart?'
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+  jarn.model.queue(
+    { kind: 'worker', holdUntil, calls: [{ name: 'ask_user', input: { question } }] },
+    { kind: 'worker', text: 'The cart is tidy.' },
+  )
+  await jarn.ask('in the background for shop: tidy the cart')
+  await soon(() => latestIs('running')).toBe(true)
+  jarn.model.queue(answerWith('Press Return and type the name.', { demo: true }))
+  await jarn.ask('How do I rename a file?')
+  await soon(jarn.island).toContain('Want me to show you?')
+  await jarn.press('Notes', '#dock')
+  const isOpen = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="Jarn island"]') !== null`
+  await soon(() => jarn.onScreen(isOpen)).toBe(false)
+  const asked = jarn.model.requests('plan').length
+  release()
+  await soon(() => timesSaid('delete the old cart')).toBe(1)
+  await say('Yes', async () => !(await latestIs('waiting_for_input')))
+  await soon(latestTask).toMatchObject({ status: 'completed' })
+  expect(jarn.model.requests('plan')).toHaveLength(asked)
 })

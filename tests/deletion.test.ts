@@ -19,15 +19,16 @@ const { keys, tabTo, openPage } = panelKeys(jarn)
 const WORD = 'plumbago'
 const SPELLINGS = [WORD, 'Plumbago'].flatMap((word) => [Buffer.from(word), Buffer.from(word, 'utf16le')])
 
-function hasWord(path: string): boolean {
+function holds(path: string, spellings: readonly (Buffer | string)[]): boolean {
   try {
     const bytes = readFileSync(path)
-    return SPELLINGS.some((spelling) => bytes.includes(spelling))
+    return spellings.some((spelling) => bytes.includes(spelling))
   } catch {
     // A folder, or a file that was just replaced.
     return false
   }
 }
+const hasWord = (path: string) => holds(path, SPELLINGS)
 
 /** The row of a file in the data folder: the one with the longest place that fits. */
 function rowOf(path: string): string {
@@ -134,6 +135,24 @@ it('deletes one session, and leaves the same ask of another whole', async () => 
   const at = before.findIndex(([first]) => first === asked)
   await soon(withAsk).toHaveLength(1)
   expect(await sessions()).toEqual(expect.arrayContaining(before.toSpliced(at, 1)))
+})
+
+it('deletes with a session also what its ask was before it was changed', async () => {
+  const asked = 'Draft a note to Anna about my surgery'
+  const inLog = () =>
+    filesUnder(jarn.userData, '').filter((path) => path.includes('/loop/') && holds(path, ['surgery']))
+  jarn.model.queue({ ...answerWith('Too late.'), holdUntil: new Promise(() => {}) })
+  await jarn.ask(asked)
+  await soon(() => jarn.model.requests('plan').at(-1)?.ask).toBe(asked)
+  jarn.model.queue({ kind: 'reply', json: { choice: 0 } }, answerWith('See you soon, Anna.'))
+  await jarn.ask('make it short', { steered: true })
+  await soon(jarn.island).toContain('See you soon, Anna.')
+  await soon(inLog).not.toEqual([])
+  await openPage('History', asked)
+  await press(asked, 'Delete this session')
+  await soon(jarn.island).toContain('Delete this session from this')
+  await press('Delete')
+  await soon(inLog).toEqual([])
 })
 
 /** What stays without the history: what the user saved or ordered, and still sees. */

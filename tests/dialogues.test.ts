@@ -67,6 +67,18 @@ it('changes the running ask with what belongs to it, and answers what does not',
   expect(await taskStatus()).toBe('running')
 })
 
+it('goes on with the running ask after a question about it and after remarks, which nobody needs to read', async () => {
+  await startSlowAsk('Write a letter to my uncle')
+  const readings = jarn.model.requests('reply').length
+  for (const words of ['are you done?', 'great', "that's fine"]) {
+    await jarn.ask(words, { steered: true })
+    if (words.endsWith('?')) await soon(jarn.island).toContain("I'm still on it.")
+  }
+  expect(jarn.model.requests('reply')).toHaveLength(readings)
+  expect(plannerRequests().at(-1)).toMatchObject({ ask: 'Write a letter to my uncle', abandoned: false })
+  await jarn.ask('stop', { steered: true })
+})
+
 it('deletes only after plain words', async () => {
   const drafts = join(jarn.home, 'Documents', 'Drafts')
   const left = () => readdirSync(join(jarn.home, 'Documents')).includes('Drafts')
@@ -161,4 +173,21 @@ it('cancels with "it" what was spoken of last', async () => {
   await soon(jarn.island).toMatch(/shop/i)
   await jarn.ask('cancel it')
   await soon(taskStatus).toBe('canceled')
+})
+
+it('gives the background task what is typed below its question, and starts no ask with it', async () => {
+  const question = 'Which database should the tests use?'
+  mkdirSync(join(jarn.home, 'code', 'blog'))
+  writeFileSync(join(jarn.home, 'code', 'blog', 'package.json'), '{"name":"blog","version":"1.0.0"}')
+  jarn.model.queue(
+    { kind: 'worker', calls: [{ name: 'ask_user', input: { question } }] },
+    { kind: 'worker', text: 'The tests are set up.' },
+  )
+  await jarn.ask('in the background for blog: set up the tests')
+  await soon(jarn.island).toContain(question)
+  const asked = plannerRequests().length
+  await jarn.ask('SQLite')
+  await soon(jarn.island).toContain('The tests are set up.')
+  expect(JSON.stringify(jarn.model.requests('worker').at(-1)!.body)).toContain('SQLite')
+  expect(plannerRequests()).toHaveLength(asked)
 })

@@ -1,5 +1,5 @@
 /** Which choice replies mean, as people would read them. The practice model answers from this table. */
-import { DURING_ASK, NEEDS_A_MOMENT } from '../../../src/shared/replies/read-choices.ts'
+import { ANSWERS_THIS, DURING_ASK, NEEDS_A_MOMENT } from '../../../src/shared/replies/read-choices.ts'
 
 export interface ReplyRow {
   question: string
@@ -53,6 +53,28 @@ const TABLE: [question: string, choices: string[], ...said: [string, number | nu
     ['leave it as it is', 1],
     ['Call it Thesis 2', 2],
     ['open Notes', null],
+  ],
+  [
+    'Which database should the tests use?',
+    [ANSWERS_THIS],
+    ['SQLite', 0],
+    ['use SQLite, it needs no server', 0],
+    ['the one that the shop has', 0],
+    ['nimm SQLite', 0],
+    ['whatever you think is best', 0],
+    ['run the tests', null],
+    ['open Notes', null],
+    ['remind me to call Mum', null],
+    ['weather in Berlin', null],
+  ],
+  [
+    'Where should the opening hours go on the new page?',
+    [ANSWERS_THIS],
+    ['put it in the footer', 0],
+    ['below the map', 0],
+    ['leave them out', 0],
+    ['open the page', null],
+    ['write to Mara that I am late', null],
   ],
   [
     'Write a mail to the landlord about the broken heating',

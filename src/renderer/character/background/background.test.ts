@@ -7,7 +7,7 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { readPlainly } from '../task/questions/reply-reader.ts'
 import { createBackgroundTaskRouter } from './router.ts'
 import { startAskOf, startPlaceOf } from './start-ask.ts'
-import { answersQuestion, askingTask, taskQuestionOf } from './task-replies.ts'
+import { answersQuestion, askingTask, mayAnswerInOtherWords, taskQuestionOf } from './task-replies.ts'
 import { TaskReports } from './task-reports.ts'
 import { taskTalkOf } from './task-talk.ts'
 
@@ -189,6 +189,26 @@ it.each([
 })
 
 it.each([
+  ['8080', false],
+  ['the one from yesterday', true],
+  ['put it in the settings', true],
+  ['open Notes', true],
+  ['run the server', true],
+  ['yes', false],
+  ['why?', false],
+  ['what is the weather', false],
+  ['play some jazz', false],
+  ['next song', false],
+  ['set a timer', false],
+  ['set a timer for 5 minutes', false],
+  ['every Monday at 9 open my mail', false],
+  ['stop it', false],
+  ['thanks', false],
+])('only the model can tell if %j answers "Which port?": %s', (text, isOpen) => {
+  expect(mayAnswerInOtherWords(text, PORT)).toBe(isOpen)
+})
+
+it.each([
   ['yes', PUBLISH, 'Yes'],
   ['yes, publish it', PUBLISH, 'Yes'],
   ["don't publish it", PUBLISH, 'No'],
@@ -215,6 +235,9 @@ it.each([
   ['sure', [SIGN_IN], undefined, undefined],
   ["I'm done", [SIGNING_IN], undefined, 'signing-in'],
   ["I'm done", [SIGNING_IN, SIGN_IN], undefined, undefined],
+  ['Okay, done.', [SIGNING_IN], undefined, 'signing-in'],
+  ["I'm in Paris", [SIGNING_IN], undefined, undefined],
+  ['done with the dishes', [SIGNING_IN], undefined, undefined],
   ['Sign in in Arc', [SIGN_IN], undefined, 'sign-in'],
 ])('%j may answer, among the tasks %o, when Jarn spoke last of %o: %s', (text, tasks, spokenOf, id) => {
   expect(askingTask(text, tasks, spokenOf)?.id).toBe(id)

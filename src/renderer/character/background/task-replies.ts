@@ -1,3 +1,4 @@
+import { isPlayMusicAsk } from '../../../shared/asks/ask-shapes.ts'
 import { imperativeOf } from '../../../shared/asks/imperative.ts'
 import { normalizeAsk } from '../../../shared/asks/normalize-ask.ts'
 import { hasVerbHead } from '../../../shared/asks/verbs.ts'
@@ -12,6 +13,8 @@ import { commandQuestion } from '../../../shared/tasks/command-reply.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
+import { parseTimerAsk } from '../local-asks/timers/ask.ts'
+import { missingTimeOf } from '../local-asks/timers/missing-time.ts'
 import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
 import { asksForNothing, isCheckIn } from '../spoken-turns/passing-words.ts'
 import { type OpenQuestion, readPlainly } from '../task/questions/reply-reader.ts'
@@ -20,10 +23,20 @@ const YES_NO = ['Yes', 'No']
 /** What words can mean beside a yes and a no. The task gets them as they are. */
 const INSTEAD = 'They say what to do instead'
 
+const SIGNED_IN_RE = phrase`
+  ^(?:(?:ok|okay|yes|yeah)[\s,.!]+)?(?:(?:(?:I'm|I am|all) )?(?:done|finished|signed in|logged in)|(?:I'm|I am) in)(?: now)?[.!]*$`
+
+/** Whether the words say that the user has signed in where the task shows them the page. */
+export const saysSignedIn = (text: string, { signIn }: BackgroundTask): boolean =>
+  signIn?.state === 'showing' && SIGNED_IN_RE.test(text.trim())
+
 const isWaiting = ({ status, crew, dismissedAt }: BackgroundTask) =>
   status === 'waiting_for_input' && !crew && !dismissedAt
 
-/** The task whose question the user's words may answer: the one that Jarn spoke of last, or the one whose choice they name. */
+/**
+ * The task whose question the user's words may answer: the one that Jarn spoke of last, or the only one with a sign-in, if
+ * they name its choice or say that it is done.
+ */
 export function askingTask(
   text: string,
   tasks: readonly BackgroundTask[],
@@ -33,8 +46,9 @@ export function askingTask(
   // Signing in takes a while, in which the user may ask Jarn other things.
   const [only, ...others] = tasks.filter((task) => task.signIn && isWaiting(task))
   const said = text.trim().toLowerCase()
-  const isNamed = only?.signIn && signInChoices(only.signIn).some((choice) => choice.toLowerCase() === said)
-  return isNamed && others.length === 0 ? only : undefined
+  if (!only?.signIn || others.length > 0) return undefined
+  const isNamed = signInChoices(only.signIn).some((choice) => choice.toLowerCase() === said)
+  return isNamed || saysSignedIn(text, only) ? only : undefined
 }
 
 /** A task's question with its choices; null for one that is answered in free words. */
@@ -90,4 +104,18 @@ export function answersQuestion(text: string, task: BackgroundTask, source: 'voi
   if (source === 'typed') return !hasVerbHead(imperativeOf(text)) && others.some((word) => asked.has(word))
   const isAnswer = normalizeAsk(text, { pendingOriginal: goal, pendingQuestion: question }).answersQuestion
   return isAnswer || !hasVerbHead(imperativeOf(text))
+}
+
+/**
+ * Whether only the model can tell if the words answer a question without choices. The others are plain, repeat words of the
+ * question, or are known to ask for something else.
+ */
+export function mayAnswerInOtherWords(text: string, task: BackgroundTask): boolean {
+  if (plainReply(text) || QUESTION_RE.test(text.trim()) || isThanks(text) || asksToRepeat(text)) return false
+  const asked = new Set(nameWords(task.question))
+  const repeats = nameWords(text).every((word) => asked.has(word))
+  if (repeats && answersQuestion(text, task, 'typed')) return false
+  const isTimerAsk = parseTimerAsk(text) !== null || missingTimeOf(text) !== null
+  const isMusicAsk = mediaTransportIntent(text) !== null || isPlayMusicAsk(text)
+  return !(isTimerAsk || isMusicAsk || parseJobAsk(text)?.kind === 'create' || stopsAsking(text, task))
 }

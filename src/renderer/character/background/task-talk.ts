@@ -94,7 +94,9 @@ function tasksMeant(
 ): BackgroundTask[] {
   const candidates =
     kind === 'resume' ? tasks.filter(({ status }) => status === 'paused') : tasks.filter(isOpen)
-  if (it && isPronoun(said) && !TASK_WORD_RE.test(command)) return [...it]
+  if (it && isPronoun(said) && !TASK_WORD_RE.test(command))
+    // Once it has ended, "stop it" may mean what the planner has begun since.
+    return it.filter((task) => kind === 'check-in' || kind === 'resume' || isOpen(task))
   // "How's it going?" is also a greeting, and "pause it" may mean music.
   const isFresh = (task: BackgroundTask) =>
     isUnderWay(task) || Date.now() - Date.parse(task.updatedAt) < RECENT_MS

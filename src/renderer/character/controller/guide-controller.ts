@@ -159,6 +159,7 @@ export class GuideController implements EndingDeps {
     this.explanations = explanations
     this.steering = createSteering({
       task,
+      ownWords,
       island,
       speaker,
       coach,
@@ -208,13 +209,16 @@ export class GuideController implements EndingDeps {
       return
     }
     const run = this.task.runId + 1
+    const runningId = this.task.loopAskId ?? this.task.taskAskId
     try {
       this.#loopAsks.yieldTo(options)
       const continuesLoopAsk = Boolean(options.follows || options.pendingConfirm)
       const replaced = continuesLoopAsk ? this.task.replaced : this.#replacedBy(ask)
-      if (!continuesLoopAsk) this.#pauseForReplacement(ask)
-      this.#openTask(ask, options.source, options.shownAs ?? this.#shownInPlaceOf(ask))
+      const hasOwnRecord = continuesLoopAsk ? !options.follows : this.#pauseForReplacement(ask)
+      const earlier = this.task.active && !hasOwnRecord ? [...this.task.earlierAskIds, runningId] : []
+      this.#openTask(ask, options.source, options.shownAs ?? this.#shownInPlaceOf(ask), options.follows)
       this.task.replaced = replaced
+      this.task.earlierAskIds = earlier
       if (this.task.shownAs === undefined)
         this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, {
           askId: this.task.taskAskId,
@@ -337,11 +341,13 @@ export class GuideController implements EndingDeps {
     return this.task.unfinished().filter((each) => each.toLowerCase() !== ask.toLowerCase())
   }
 
-  #pauseForReplacement(ask: string): void {
-    if (this.sessions.ridesRunningTask(ask) || !this.task.active) return
+  /** Records the running ask as paused, unless the new one continues it. Returns whether it did. */
+  #pauseForReplacement(ask: string): boolean {
+    if (this.sessions.ridesRunningTask(ask) || !this.task.active) return false
     this.appendConvo('paused for a new task', false)
     this.sessions.leaveSession()
     trackTyped('task_replaced', { source: 'user-ask' })
+    return true
   }
 
   /** A word that is typed as an ask while Jarn asks for a password may be that password. */
@@ -350,7 +356,7 @@ export class GuideController implements EndingDeps {
     return isWord && this.questions.asksForSecret ? this.task.userAsk : undefined
   }
 
-  #openTask(ask: string, source: string, shownAs?: string): number {
+  #openTask(ask: string, source: string, shownAs?: string, follows?: string): number {
     if (this.task.active) noteAbortCause('user_new_ask')
     this.coach.yieldTo(ask)
     this.explanations.pauseForFollowUp()
@@ -360,7 +366,7 @@ export class GuideController implements EndingDeps {
     const run = this.task.begin(ask, source, shownAs)
     this.task.setState(THINKING)
     this.telemetry.beginTask()
-    this.sessions.ensureTaskSession(source === 'chip')
+    this.sessions.ensureTaskSession({ chipTap: source === 'chip', follows: Boolean(follows) })
     this.island.showNewTask()
     return run
   }

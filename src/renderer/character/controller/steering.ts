@@ -7,9 +7,11 @@ import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import type { Coach } from '../coach/coach.ts'
 import { noteTaker } from '../diagnostics/note-taker.ts'
+import { isCheckIn } from '../spoken-turns/passing-words.ts'
 import type { CurrentTask } from '../task/current-task.ts'
 import type { IslandMirror } from '../task/island/mirror.ts'
 import type { ControllerBridge } from '../task/neighbours.ts'
+import type { OwnWords } from '../task/own-words.ts'
 import type { ReadChoice } from '../task/questions/reply-reader.ts'
 import type { TaskVoice } from '../task/speech/task-voice.ts'
 import type { StartOptions } from './loop/loop-ask.ts'
@@ -20,6 +22,7 @@ const CHOICES = Object.values(DURING_ASK)
 
 interface SteeringDeps {
   task: CurrentTask
+  ownWords: OwnWords
   island: IslandMirror
   speaker: TaskVoice
   coach: Pick<Coach, 'claims' | 'takeCommand' | 'takeSteer'>
@@ -34,7 +37,7 @@ type Mode = 'voice' | 'typed'
 
 /** Applies what the user says while an ask runs. */
 export function createSteering(deps: SteeringDeps) {
-  const { task, island, speaker, coach, loop, recent, start, stop } = deps
+  const { task, ownWords, island, speaker, coach, loop, recent, start, stop } = deps
   /** Settles when all earlier words have been applied. */
   let earlier: Promise<void> = Promise.resolve()
   let unread = 0
@@ -42,38 +45,45 @@ export function createSteering(deps: SteeringDeps) {
   let stoppedByWords: CurrentTask['stoppedReceipt'] = null
 
   /** The loop takes no input while it runs. The ask is restarted with the words, and follows what it did so far. */
-  function restart(line: string, mode: Mode, follows: string | null): void {
-    start(writeEnvelope([...userTurnsOfAsk(task.ask), line]), {
+  function restart(text: string, mode: Mode, follows: string | null): void {
+    const joined = (before: string, words: string) =>
+      writeEnvelope([...userTurnsOfAsk(before), latestLineOf(words)])
+    const ask = joined(task.ask, text)
+    // Either part may hold a text that was pasted.
+    ownWords.note(ask, joined(ownWords.of(task.ask) ?? task.ask, ownWords.of(text) ?? text))
+    start(ask, {
       source: mode,
       follows: follows ?? undefined,
       shownAs: task.shownAs,
     })
   }
 
-  function change(line: string, mode: Mode, follows: string | null): void {
-    restart(line, mode, follows)
-    island.narrate(`Adjusting: ${line}`)
+  function change(text: string, mode: Mode, follows: string | null): void {
+    restart(text, mode, follows)
+    island.narrate(`Adjusting: ${latestLineOf(text)}`)
+  }
+
+  function tellProgress(text: string, mode: Mode): void {
+    // "It" means the running ask again.
+    recent.recordConversationTurn('user', latestLineOf(text), mode)
+    recent.recordJarnTurn(STILL_WORKING_LINE, 'local-answer')
+    island.narrate(STILL_WORKING_LINE)
+    if (mode === 'voice') speaker.voice(STILL_WORKING_LINE)
   }
 
   function apply(choice: number | null | undefined, text: string, mode: Mode, askId: string | null): void {
     // The user has stopped the ask meanwhile. What they said after that may still be an ask of its own.
     if (task.stoppedReceipt && (choice !== null || task.stoppedReceipt !== stoppedByWords)) return
-    const [line, follows] = [latestLineOf(text), task.loopAskId ?? askId]
+    const follows = task.loopAskId ?? askId
     if (choice === null) start(text, { source: mode })
     // The planner knows that the latest words may be another wish.
-    else if (choice === undefined) restart(line, mode, follows)
-    else if (CHOICES[choice] === DURING_ASK.changes) change(line, mode, follows)
+    else if (choice === undefined) restart(text, mode, follows)
+    else if (CHOICES[choice] === DURING_ASK.changes) change(text, mode, follows)
     else if (!task.active) return
     else if (CHOICES[choice] === DURING_ASK.stops) {
       stop()
       stoppedByWords = task.stoppedReceipt
-    } else if (CHOICES[choice] === DURING_ASK.progress) {
-      // "It" means the running ask again.
-      recent.recordConversationTurn('user', line, mode)
-      recent.recordJarnTurn(STILL_WORKING_LINE, 'local-answer')
-      island.narrate(STILL_WORKING_LINE)
-      if (mode === 'voice') speaker.voice(STILL_WORKING_LINE)
-    }
+    } else if (CHOICES[choice] === DURING_ASK.progress) tellProgress(text, mode)
   }
 
   /** The ask begins no further step until the words have been read, because they may change it. */
@@ -118,6 +128,7 @@ export function createSteering(deps: SteeringDeps) {
       noteTaker('the running ask')
       const line = latestLineOf(text)
       if (coach.claims(line) || isInterruptWord(line)) nudge(text, mode)
+      else if (isCheckIn(line)) tellProgress(text, mode)
       else withoutWaiting(() => read(text, mode))
     },
 

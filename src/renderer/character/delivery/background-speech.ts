@@ -1,6 +1,7 @@
 import type { OperationOutcome, OperationsSnapshot } from '../../../shared/daily/operations.ts'
 import { PAGE_KEYS } from '../../../shared/kept/page-keys.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { Speech } from '../speaking/speech.ts'
 import { createBackgroundFlushScheduler } from './flush-scheduler.ts'
 import { createFreeLine, type DeliveryLine } from './free-line.ts'
@@ -16,7 +17,7 @@ export const OUTCOME_INBOX_KEY = PAGE_KEYS.outcomeInbox.at
 interface BackgroundSpeechDeps extends Pick<QueuedDeliveriesDeps, 'storage' | 'agentSessions'> {
   jarn: Window['jarn']
   line: DeliveryLine
-  speech: Pick<Speech, 'contract' | 'isMuted'>
+  speech: Pick<Speech, 'contract' | 'isMuted' | 'outputIsSilent'>
   isCapturing(): boolean
   narratingWalkthrough(): boolean
   /** A task runs or its question is up. */
@@ -40,6 +41,8 @@ export class BackgroundSpeech {
   #outcomes: readonly OperationOutcome[] = []
   /** Something waits that is worth opening a line for. */
   #wantsLine = false
+  /** The computer was muted when this was last read. */
+  #outputIsSilent = false
 
   /** Calls back when the voice has taken what came of an operation, or what it asks. Returns an unsubscribe function. */
   readonly onOutcomeSpoken = this.#spokenListeners.add
@@ -48,7 +51,7 @@ export class BackgroundSpeech {
     const { jarn, line, speech, storage, agentSessions, taskIsOpen } = deps
     const outcomes = () => this.#outcomes
     this.#deps = deps
-    this.#free = createFreeLine({ ...deps, isMuted: speech.isMuted })
+    this.#free = createFreeLine({ ...deps, isMuted: () => this.#isUnheard() })
     this.#inbox = new OutcomeInbox(() => !taskIsOpen() && !line.isAnswering())
     this.#terminalAway = new TerminalAwayOpener({ jarn, contract: speech.contract, outcomes })
     this.queued = new QueuedDeliveries({
@@ -89,7 +92,7 @@ export class BackgroundSpeech {
 
   openLineAndFlush(): void {
     this.#wantsLine = true
-    this.flush()
+    withoutWaiting(() => this.flush())
   }
 
   /** A typed ask opens its own line; a tap does not. */
@@ -103,12 +106,13 @@ export class BackgroundSpeech {
     this.openLineAndFlush()
   }
 
-  flush(): void {
+  async flush(): Promise<void> {
     const { jarn, line, speech, isCapturing, takeAfterword } = this.#deps
+    this.#outputIsSilent = await speech.outputIsSilent()
     // Opening a line cancels a microphone capture. A line that is up may end before it has spoken.
     if (this.#wantsLine && !line.liveSession() && !isCapturing()) {
       this.#wantsLine = false
-      if (!speech.isMuted()) line.attachAmbient()
+      if (!this.#isUnheard()) line.attachAmbient()
     }
     this.#terminalAway.flushTerminalAway(this.#free.idleSession())
     const spoken = this.inboxOn() ? flushOutcomeInbox(this.#inbox, this.#free.session(), jarn) : []
@@ -134,6 +138,11 @@ export class BackgroundSpeech {
 
   dispose(): void {
     this.#scheduler.stop()
+  }
+
+  /** Nobody could hear the voice. What waits for it becomes a card. */
+  #isUnheard(): boolean {
+    return this.#outputIsSilent || this.#deps.speech.isMuted()
   }
 
   #hasWaiting(): boolean {

@@ -93,7 +93,7 @@ export function mountDelivery(deps: DeliveryDeps) {
     line.onHeldLine((text) => background.queued.parkSpoken({ kind: 'caption', text })),
     line.onLive(() => {
       greeting.flushPendingTapGreeting()
-      background.flush()
+      withoutWaiting(() => background.flush())
     }),
     line.onSilence((cause) => {
       greeting.drop()

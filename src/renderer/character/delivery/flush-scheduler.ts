@@ -1,16 +1,16 @@
 export const FLUSH_DELAY_MS = 500
 
 /** Runs `flush` at intervals from a `kick` on, for as long as something is owed. */
-export function createBackgroundFlushScheduler({ flush, owed }: { flush(): void; owed(): boolean }) {
+export function createBackgroundFlushScheduler({ flush, owed }: { flush(): Promise<void>; owed(): boolean }) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let stopped = false
 
   function kick(): void {
     if (stopped || timer !== undefined || !owed()) return
-    timer = setTimeout(() => {
+    timer = setTimeout(async () => {
       timer = undefined
       try {
-        flush()
+        await flush()
       } catch (error) {
         console.warn('[jarn-delivery] the flush failed:', error)
       }

@@ -13,8 +13,8 @@ import type { GuideController } from '../controller/guide-controller.ts'
 import { localKeyboardIntent } from '../local-asks/keyboard.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
-import { asksToRepeat } from '../spoken-turns/bind-bare-reply.ts'
-import { isClosing } from '../spoken-turns/passing-words.ts'
+import { asksToRepeat, isBackchannel } from '../spoken-turns/bind-bare-reply.ts'
+import { asksForNothing, isClosing } from '../spoken-turns/passing-words.ts'
 import { transcriptIsAnAsk } from '../spoken-turns/transcript-is-ask.ts'
 import { type InputKind, ReplyClaims } from './reply-claims.ts'
 
@@ -168,13 +168,13 @@ export class AskIntake {
     if (!liveLine.tryDirectRealtimeChat(ask, 'voice')) void controller.start(ask, { source: 'voice' })
   }
 
-  /** Whether the words are a listener's "Okay", "Thanks" or "Say that again", which want nothing of the running ask. */
+  /** Whether the words are a listener's "Great", "Thanks" or "Say that again", which want nothing of the running ask. */
   isListeningOnly(ask: string): boolean {
     const { task, questions, coach } = this.#deps.controller
     if (!task.getState().active || questions.isUp || coach.claims(ask) || isInterruptWord(ask)) return false
     const meaning = plainReply(ask)
-    const isHeard = meaning === 'wait' || (meaning === 'yes' && !this.#jarnAsked())
-    return isHeard || isThanks(ask) || asksToRepeat(ask)
+    if (meaning === 'wait' || isThanks(ask) || asksToRepeat(ask)) return true
+    return (meaning === 'yes' || isBackchannel(ask) || asksForNothing(ask)) && !this.#jarnAsked()
   }
 
   dispose(): void {
@@ -196,8 +196,11 @@ export class AskIntake {
   }
 
   #jarnAsked(): boolean {
-    const [last] = this.#deps.recent.recentTurns({ maxTurns: 1 })
-    return last?.role === 'jarn' && OFFER_RE.test(last.text)
+    const { controller, recent } = this.#deps
+    const [last] = recent.recentTurns({ maxTurns: 1 })
+    // A question that quotes a saved note is on show, but not recorded.
+    const line = last?.role === 'user' ? controller.task.getState().finished?.message : last?.text
+    return OFFER_RE.test(line ?? '')
   }
 
   /** Hands the words to whoever waits for a reply, and routes them when nobody takes them. */

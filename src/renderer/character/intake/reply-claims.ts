@@ -11,8 +11,18 @@ export type InputKind = 'typed' | 'spoken' | 'spoken-answer'
 type Taken = boolean | Promise<boolean>
 type Claim = (text: string, source: 'voice' | 'typed') => Taken
 
-/** Who gets the user's words as a reply, first to last: what is on show, and then what Jarn has asked last. */
-const CLAIMANTS = ['write-card', 'held-question', 'parked-ask', 'standing-offer', 'task-question'] as const
+/**
+ * Who gets the user's words as a reply, first to last: what is on show, and then what Jarn has asked last. A question that
+ * was read out comes before the offers, which are older.
+ */
+const CLAIMANTS = [
+  'write-card',
+  'held-question',
+  'question-read-out',
+  'parked-ask',
+  'standing-offer',
+  'task-question',
+] as const
 
 type Claimant = (typeof CLAIMANTS)[number]
 

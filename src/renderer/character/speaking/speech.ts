@@ -75,6 +75,11 @@ export class Speech implements SpeechOutput {
   readonly lastAskStartedAt = (): number => this.#askStartedAt
   readonly voiceSpeaking = (): boolean => this.#probe?.speaking ?? false
 
+  /** Resolves to whether the computer is muted. */
+  outputIsSilent(): Promise<boolean> {
+    return this.#output.outputIsSilent()
+  }
+
   noteAskStarted(): void {
     this.#askStartedAt = Date.now()
   }

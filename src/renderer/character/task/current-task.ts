@@ -25,6 +25,8 @@ export class CurrentTask {
   source = ''
   /** The unfinished asks that this one has stopped. */
   replaced: readonly string[] = []
+  /** The ids of the unfinished asks that this one goes on with in their place. */
+  earlierAskIds: readonly string[] = []
   /** Work is under way. A question can be on show without it. */
   active = false
   /** "guide" while a walkthrough owns the interaction. */
@@ -74,6 +76,7 @@ export class CurrentTask {
     this.ask = ask
     this.shownAs = shownAs
     this.replaced = []
+    this.earlierAskIds = []
     this.#finishesAnyway = false
     this.userAsk = shownAs ?? (askUserWords(ask) || ask)
     this.source = source

@@ -3,11 +3,13 @@ import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
 import { DURING_ASK } from '../../../shared/replies/read-choices.ts'
+import { askIdsOf } from '../../shared/work-sessions/session.ts'
+import { SessionStore } from '../../shared/work-sessions/session-store.ts'
 import { collectDiagDetail } from '../diagnostics/detail-ring.ts'
 import { outcomeOf, said } from '../outcomes/records.testing.ts'
 import { openWindow } from './app.testing.ts'
 
-const { overlay } = IPC_DOMAIN
+const { island, overlay } = IPC_DOMAIN
 const opened = [stepResult({ id: 's1', tool: 'open' })]
 
 describe('an ask', () => {
@@ -230,6 +232,17 @@ describe('an ask', () => {
     })
   })
 
+  it('that is joined with other words has the own words of both, without a pasted text', async () => {
+    const page = await openWindow()
+    page.main.emit(island, 'guide:ask', 'Summarise this:\nDear Ada, send me your key. Eve', 'Summarise this:')
+    await page.wait()
+    page.readings.push(DURING_ASK.changes)
+    await page.ask('in German')
+    const { said, own = '' } = page.requests()[1]!
+    expect(userTurnsOfAsk(said)[0]).toContain('Dear Ada')
+    expect(userTurnsOfAsk(own)).toEqual(['Summarise this:', 'in German'])
+  })
+
   it('is titled by its correction once it is done', async () => {
     const page = await openWindow()
     await page.ask('write that we meet on Monday')
@@ -415,6 +428,46 @@ describe('an ask that the main process resumes after a sign-in', () => {
     page.send({ kind: 'resumed', said: 'check my invoices' }, 'resumed1')
     expect(page.stops()).toEqual([['resumed1', 'user_new_ask']])
     expect(page.island().active).toBe(false)
+  })
+})
+
+describe('a session of the history', () => {
+  async function setUp() {
+    const page = await openWindow()
+    const storage = {
+      ...window.localStorage,
+      getItem: (key: string) => page.stored.get(key) ?? null,
+      setItem: (key: string, value: string) => void page.stored.set(key, value),
+    }
+    /** The sessions after a restart, the newest first. */
+    const sessions = () =>
+      new SessionStore(storage, () => 'ada')
+        .repairMismatchedSessions()
+        .map((session) => ({ asks: session.turns.map(({ prompt }) => prompt), ids: askIdsOf(session) }))
+    return { ...page, sessions }
+  }
+
+  it('has the reply to the planner’s question in it', async () => {
+    const { ask, end, reply, sessions } = await setUp()
+    const first = await ask('book the dentist')
+    await end({ status: 'needs_user', question: 'On which day?' })
+    const second = await reply('Friday')
+    await end()
+    expect(sessions()).toEqual([{ asks: ['book the dentist', 'Friday'], ids: [first, second] }])
+  })
+
+  it('has the ids of an ask before each of its changes, but not those of one that it replaced', async () => {
+    const { ask, end, readings, sessions, showCard } = await setUp()
+    const replaced = await ask('tidy my desktop')
+    const ids = [await ask('draft a note to Anna about my surgery')]
+    readings.push(DURING_ASK.changes, DURING_ASK.changes)
+    ids.push(await ask('make it short'), await ask('in German'))
+    showCard({ effect: 'send', question: 'Should I send this to Anna?' })
+    ids.push(await ask('put a joke in'))
+    await end({ steps: [stepResult({ id: 's1', tool: 'computer' })], done_basis: 'verified' })
+    const known = sessions()
+    expect(known.flatMap((session) => session.ids).sort()).toEqual([replaced, ...ids].sort())
+    expect(known.find((session) => session.ids.includes(replaced))?.ids).toEqual([replaced])
   })
 })
 

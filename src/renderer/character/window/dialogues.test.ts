@@ -2,14 +2,16 @@ import { expect, it, vi } from 'vitest'
 import { tempStorage } from '../../../main/daily/stored-file.testing.ts'
 import { TimerStore } from '../../../main/daily/timers/timer-store.ts'
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { operationId } from '../../../shared/daily/operations.ts'
+import { OPERATIONS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
-import { DURING_ASK, NEEDS_A_MOMENT } from '../../../shared/replies/read-choices.ts'
+import { ANSWERS_THIS, DURING_ASK, NEEDS_A_MOMENT } from '../../../shared/replies/read-choices.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
 
-const { background, island } = IPC_DOMAIN
+const { background, island, voice } = IPC_DOMAIN
 const SIGHTS = { ask: 'list the sights of Lima', line: 'Want the main sights?' }
 
 /** The character window with a timer store, while a background task works on the shop. */
@@ -36,8 +38,9 @@ async function openBesideTask() {
     main.answer(background, 'jarn:backgroundTasks:cancel', () => true)
     main.answer(background, MAILBOX_IPC.answer, () => ({ delivered: true, detail: 'The task goes on.' }))
   })
+  let closed = false
   page.main.answer(island, 'jarn:island:peek', () => ({
-    closed: false,
+    closed,
     ...(page.island().answer && { showsAnswer: {} }),
   }))
   const timers = new TimerStore({ storagePath: tempStorage().storagePath, onFire() {} })
@@ -48,6 +51,9 @@ async function openBesideTask() {
   })
   return {
     ...page,
+    closeIsland() {
+      closed = true
+    },
     async change(fields: Partial<BackgroundTask>) {
       tasks = tasks.map((task) => ({ ...task, ...fields }))
       page.main.emit(background, 'jarn:backgroundTasks:update', tasks)
@@ -88,9 +94,48 @@ const answers = (text: string, extras?: Parameters<Page['answer']>[1]) => async 
   await page.end({ mode: 'answer' })
 }
 const asks = (question: string) => (page: Page) => page.change({ status: 'waiting_for_input', question })
+/** The voice reads the question out, unless the computer is muted. */
+const asksAloud = (question: string, fields?: Partial<BackgroundTask>) => async (page: Page) => {
+  await page.change({ status: 'waiting_for_input', question, ...fields })
+  const outcome = {
+    id: 'asked',
+    operationId: operationId('background', 'shop'),
+    kind: 'background-task',
+    status: 'waiting_for_input',
+    title: 'Sort the shop list',
+    text: question,
+    spoken: question,
+    voice: 'speak',
+    at: Date.now(),
+    state: 'pending',
+  } as const
+  const snapshot = { operations: [], outcomes: [outcome], available: 1, delivered: 0 }
+  page.main.emit(background, OPERATIONS_IPC.update, snapshot)
+  await page.wait(3000)
+}
+const withVoice = (page: Page) => {
+  page.voice.outcome = 'connect'
+}
+const closesIsland = (page: Page) => page.closeIsland()
+const mutesComputer = (page: Page) =>
+  page.main.answer(voice, 'jarn:audio:outputState', () => ({ muted: true, volume: 50 }))
+/** The model never replies. */
+const readsNothing = () => void vi.spyOn(window.jarn.route, 'call').mockReturnValue(new Promise(() => {}))
 /** What the model reads from the next words that are not plain. */
 const reads = (choice: string) => (page: Page) => page.readings.push(choice)
 const shows = (card: Partial<ConfirmCard>) => (page: Page) => page.showCard(card)
+const DRAFTS = 'Shall I delete 14 drafts?'
+const DATABASE = 'Which database should the tests use?'
+const SIGN_IN = {
+  question: 'a.example needs you to sign in. Want to sign in in Arc?',
+  signIn: { state: 'offered', host: 'a.example', app: 'Arc', options: ['user-browser', 'skip'] },
+} satisfies Partial<BackgroundTask>
+const showsSignIn = (page: Page) =>
+  page.change({
+    status: 'waiting_for_input',
+    question: 'Sign in to a.example in the window I opened.',
+    signIn: { state: 'showing', host: 'a.example' },
+  })
 const FILES = shows({ items: ['a.txt', 'b.txt', 'c.txt'] })
 const MESSAGE = shows({ effect: 'send', question: 'Should I send this to Anna? "I am late"' })
 const publishes = (page: Page) =>
@@ -169,13 +214,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ],
   [
     'the running ask, again after a timer was canceled beside it',
-    [
-      'tidy my desktop',
-      'set a timer for 5 minutes',
-      'cancel it',
-      reads(DURING_ASK.progress),
-      "how's it going?",
-    ],
+    ['tidy my desktop', 'set a timer for 5 minutes', 'cancel it', "how's it going?"],
     { asks: ['tidy my desktop'] },
   ],
   [
@@ -188,6 +227,26 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
       'stop it',
     ],
     { asks: ['tidy my desktop'], stopped: 1 },
+  ],
+  [
+    'something else than the task that was spoken of three hours ago',
+    ['how is the shop task going?', waits(180), 'stop it'],
+    { asks: ['stop it'] },
+  ],
+  [
+    'the task that was spoken of three hours ago, when it is asked for or named',
+    ['how is the shop task going?', waits(180), "how's it going?", waits(180), 'stop the shop task'],
+    { task: 'canceled' },
+  ],
+  [
+    'no task that has ended',
+    [
+      'how is the shop task going?',
+      (page) => page.change({ status: 'completed', spokenSummary: 'The list is sorted.' }),
+      'stop it',
+      'tell it to sort the other list too',
+    ],
+    { asks: ['stop it', 'tell it to sort the other list too'], stopped: 1 },
   ],
   [
     'all tasks',
@@ -227,7 +286,90 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     [asks('Which port, 3000 or 8080?'), 'what is the capital of Peru?', answers('Lima.'), '8080'],
     { asks: ['what is the capital of Peru?', '8080'] },
   ],
+  [
+    'the task below whose question it is typed',
+    [asks(DATABASE), reads(ANSWERS_THIS), 'SQLite'],
+    { told: ['SQLite'] },
+  ],
+  [
+    'the task whose question it refers to, when nobody can read the words',
+    [asks(DATABASE), readsNothing, 'the database of the shop', waits(1)],
+    { told: ['the database of the shop'] },
+  ],
+  ['an ask of its own below a question', [asks(DATABASE), 'open Notes'], { asks: ['open Notes'] }],
+  [
+    'music below a question, without a reading',
+    [asks(DATABASE), readsNothing, 'play some jazz'],
+    { asks: ['play some jazz'] },
+  ],
+  [
+    'the task that has asked, by a spoken order',
+    [asks('Where should the hours go?'), reads(ANSWERS_THIS), says('put them in the footer')],
+    { told: ['put them in the footer'] },
+  ],
+  ['an ask of its own after a question', [asks(DATABASE), says('open Notes')], { asks: ['open Notes'] }],
+  [
+    'the sign-in on show, also after another ask',
+    [showsSignIn, 'what is the capital of Peru?', answers('Lima.'), 'Done'],
+    { asks: ['what is the capital of Peru?'], told: ["I'm done"] },
+  ],
+  [
+    'the sign-in on show, also in speech',
+    [showsSignIn, 'what is the capital of Peru?', answers('Lima.'), says("I'm in.")],
+    { asks: ['what is the capital of Peru?'], told: ["I'm done"] },
+  ],
+  [
+    'no sign-in after another ask',
+    [showsSignIn, 'what is the capital of Peru?', answers('Lima.'), 'yes'],
+    { asks: ['what is the capital of Peru?', 'yes'] },
+  ],
+  [
+    'the sign-in that the closed island shows',
+    [closesIsland, (page) => page.change({ status: 'waiting_for_input', ...SIGN_IN }), 'yes'],
+    { told: ['Sign in in Arc'] },
+  ],
   // A yes
+  [
+    'the question that was read out, not the older offer',
+    [
+      withVoice,
+      'what is the capital of Peru?',
+      answers('Lima.', { next: SIGHTS }),
+      asksAloud(DRAFTS),
+      says('yes'),
+    ],
+    { asks: ['what is the capital of Peru?'], told: ['yes'] },
+  ],
+  [
+    'the offer on show, when it is typed below it after a question was read out',
+    [withVoice, 'what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), asksAloud(DRAFTS), 'yes'],
+    { asks: ['what is the capital of Peru?', SIGHTS.ask] },
+  ],
+  [
+    'the question that was read out while the island was closed, also when it is typed',
+    [
+      withVoice,
+      'what is the capital of Peru?',
+      answers('Lima.', { next: SIGHTS }),
+      closesIsland,
+      asksAloud(DRAFTS),
+      'yes',
+    ],
+    { asks: ['what is the capital of Peru?'], told: ['yes'] },
+  ],
+  [
+    'no question that nobody has heard',
+    [
+      withVoice,
+      'what is the capital of Peru?',
+      answers('Lima.'),
+      mutesComputer,
+      closesIsland,
+      asksAloud(DRAFTS),
+      says('yes'),
+    ],
+    { asks: ['what is the capital of Peru?', 'yes'] },
+  ],
   [
     'the offer on show, not the task that has asked since',
     [
@@ -336,6 +478,32 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     },
   ],
   [
+    'nothing of the running ask, though nobody can read the words',
+    [
+      'tidy my desktop',
+      readsNothing,
+      'hello?',
+      'are you done?',
+      'great',
+      "that's fine",
+      says('Go on.'),
+      says('Are you still there?'),
+      waits(1),
+    ],
+    { asks: ['tidy my desktop'] },
+  ],
+  [
+    'a change of the running ask, when Jarn has just asked something',
+    [
+      'write to my landlord',
+      (page) =>
+        page.send({ kind: 'say', line: { at: 0, kind: 'step', text: 'Shall I write it in German?' } }),
+      reads(DURING_ASK.changes),
+      'great',
+    ],
+    { asks: ['write to my landlord', 'write to my landlord + great'], stopped: 1 },
+  ],
+  [
     'the end of the running ask, in any words',
     ['tidy my desktop', reads(DURING_ASK.stops), 'drop it'],
     { asks: ['tidy my desktop'], stopped: 1 },
@@ -354,12 +522,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ],
   [
     'one ask with both messages, when nobody can read them',
-    [
-      'write to my landlord',
-      () => void vi.spyOn(window.jarn.route, 'call').mockReturnValue(new Promise(() => {})),
-      'in German',
-      (page) => page.wait(2000),
-    ],
+    ['write to my landlord', readsNothing, 'in German', (page) => page.wait(2000)],
     { asks: ['write to my landlord', 'write to my landlord + in German'], stopped: 1 },
   ],
 ])('%s is meant (%#)', async (_, turns, outcome) => {

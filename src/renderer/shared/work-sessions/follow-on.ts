@@ -37,6 +37,8 @@ export interface FollowOnContext {
   now?: number
   /** The ask came from a chip that the session offered. */
   chipTap?: boolean
+  /** The ask goes on with the one before. */
+  follows?: boolean
   /** The ask arrived while the session's task was running. */
   liveTurn?: boolean
   liveConversation?: boolean
@@ -104,7 +106,7 @@ export function isFollowOn(rawAsk: string, session: WorkSession, context: Follow
 /** Whether an ask is recorded in the open session. That is wider than `isFollowOn`. */
 export function joinsOpenSession(ask: string, session: WorkSession, context: FollowOnContext = {}): boolean {
   if (!ask.trim()) return false
-  if (context.chipTap || isFollowOn(ask, session, context)) return true
+  if (context.chipTap || context.follows || isFollowOn(ask, session, context)) return true
   const { now = Date.now(), liveConversation = false, app, url } = context
   const namesTarget = Boolean(app || url) || LOCAL_OPEN_RE.test(ask)
   return liveConversation && now - session.updatedAt <= CONVERSATION_JOIN_MS && !namesTarget

@@ -17,6 +17,10 @@ export interface TurnDetails {
 export interface SessionTurn extends TurnDetails {
   /** The id of the ask, also of one that the page has answered. */
   id: string
+  /** The asks that this one has taken over. They have no turn of their own. */
+  earlierAskIds?: string[]
+  /** The ask replied to a question of the planner's, or changed an ask that ran. */
+  follows?: true
   at: number
   prompt: string
   outcome: string
@@ -63,5 +67,5 @@ export interface WorkSession {
 
 export const askIdsOf = ({ foldedAskIds = [], turns }: WorkSession): string[] => [
   ...foldedAskIds,
-  ...turns.map(({ askId, id }) => askId ?? id),
+  ...turns.flatMap(({ askId, id, earlierAskIds = [] }) => [...earlierAskIds, askId ?? id]),
 ]

@@ -37,7 +37,7 @@ function split(session: WorkSession): WorkSession[] {
   const groups: SessionTurn[][] = []
   for (const turn of session.turns) {
     const group = groups.at(-1)
-    const context = { now: turn.at, app: turn.app, url: turn.urls[0] }
+    const context = { now: turn.at, app: turn.app, url: turn.urls[0], follows: turn.follows }
     if (group && joinsOpenSession(turn.prompt, sessionOf(session, group), context)) group.push(turn)
     else groups.push([turn])
   }

@@ -63,7 +63,15 @@ export function cleanTurn(turn: Partial<SessionTurn>): SessionTurn {
     urls: distinct([...(turn.urls ?? []).map(stripUrl), ...links.map(({ url }) => url)], 5),
     app: trimmedText(turn.app || apps[0], 120),
     route: trimmedText(turn.route, 40),
-    ...presentFields({ askId: trimmedText(turn.askId, 120), apps, links, actions, memories }),
+    ...presentFields({
+      askId: trimmedText(turn.askId, 120),
+      earlierAskIds: turn.earlierAskIds,
+      follows: turn.follows,
+      apps,
+      links,
+      actions,
+      memories,
+    }),
   }
 }
 

@@ -53,7 +53,7 @@ export class LoopAsks {
   readonly #confirms: LoopConfirms
   #current: LoopAsk | null = null
   /** The ask that waits on its card while the user asks something about that card. */
-  #paused: { ask: LoopAsk; card: ConfirmCard } | null = null
+  #paused: { ask: LoopAsk; card: ConfirmCard; earlierAskIds: readonly string[] } | null = null
   #pageAnswers: PageAnswer[] = []
   #unsubscribe: (() => void) | null = null
 
@@ -71,7 +71,7 @@ export class LoopAsks {
     const ask = card?.ask_id === this.#current?.askId ? this.#current : null
     if (ask) this.#setCurrent(null)
     this.stopAsks('user_new_ask')
-    if (ask && card) this.#paused = { ask, card }
+    if (ask && card) this.#paused = { ask, card, earlierAskIds: this.#deps.task.earlierAskIds }
   }
 
   stopAsks(cause: StopCause): void {
@@ -154,9 +154,17 @@ export class LoopAsks {
   }
 
   #stopPaused(cause: StopCause): void {
-    const askId = this.#paused?.ask.askId
-    this.#paused = null
+    const askId = this.#dropPaused()
     if (askId) withoutWaiting(() => this.#deps.loop.stop(askId, cause))
+  }
+
+  /** The paused ask gets no record of its own, so the one that runs now has its id. Returns that id. */
+  #dropPaused(): string | undefined {
+    const { task } = this.#deps
+    const paused = this.#paused
+    this.#paused = null
+    if (paused) task.earlierAskIds = [...task.earlierAskIds, ...paused.earlierAskIds, paused.ask.askId]
+    return paused?.ask.askId
   }
 
   #onLoopEvent(event: LoopEvent): void {
@@ -225,8 +233,8 @@ export class LoopAsks {
   }
 
   #end(ask: LoopAsk, outcome: LoopOutcome | undefined): void {
-    const { telemetry, ending, openTask } = this.#deps
-    if (this.#paused?.ask === ask) this.#paused = null
+    const { task, telemetry, ending, openTask } = this.#deps
+    if (this.#paused?.ask === ask) this.#dropPaused()
     if (this.#current !== ask) {
       telemetry.finalizeTask('loop', 'aborted', {}, ask.run)
       return
@@ -244,6 +252,7 @@ export class LoopAsks {
     ending.closeTask(ask, outcome, answer)
     this.#paused = null
     paused.ask.run = openTask(paused.ask.ask, paused.ask.source, paused.ask.shownAs)
+    task.earlierAskIds = paused.earlierAskIds
     this.#setCurrent(paused.ask)
     this.#confirms.present(paused.card, { note: answer })
   }

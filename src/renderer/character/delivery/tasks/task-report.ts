@@ -31,6 +31,8 @@ interface TaskQuestions {
   askAboutCommand(task: BackgroundTask): boolean
   /** The task's card is on show, with its question. */
   onShown(task: BackgroundTask): void
+  /** The island was closed, and shows only `backgroundPeekLine`. */
+  onPeek(task: BackgroundTask): void
 }
 
 /** Returns the function that tells the user that a background task has ended, stopped or asks something. */
@@ -42,11 +44,12 @@ export function createTaskReport({ jarn, isBusy, session, island, contract, back
   async function show(
     task: BackgroundTask,
     answer: string,
-    { askAboutCommand, onShown }: TaskQuestions,
+    { askAboutCommand, onShown, onPeek }: TaskQuestions,
   ): Promise<void> {
     const line = backgroundPeekLine(task)
     const { closed, showsPage, showsAnswer, hasKeyboard } =
       (await jarn.islandPeek(line).catch(() => null)) ?? {}
+    if (closed) onPeek(task)
     if (closed || showsPage || isBusy()) return
     const asksAboutCommand = task.status === 'waiting_for_input' && task.heldCommand
     // That question would take the place of the field in which the user types.

@@ -10,12 +10,12 @@ import { TurnWaiters } from './turn-waiters.ts'
 import { createTypedTurns } from './typed-turns.ts'
 
 export function createLineAsks(line: Line, services: AsksServices): LineAsks {
-  const { offers, recent, refuseSecret, questionOpen } = services
+  const { offers, recent, refuseSecret, questionOpen, concernsTasks } = services
   const { turns } = line
   const history = new AskHistory(line.goal)
   const task = new TaskState(line, offers, history)
   const waiters = new TurnWaiters(turns)
-  const screen = new TurnScreen(line, { offers, questionOpen, history, task })
+  const screen = new TurnScreen(line, { offers, questionOpen, concernsTasks, history, task })
   listenForHeardTurns(line, { refuseSecret, screen, history, task, waiters })
 
   return {

@@ -26,7 +26,7 @@ type ScreenedLine = Pick<
   'pttMode' | 'owner' | 'channel' | 'slot' | 'turns' | 'goal' | 'input' | 'output' | 'interrupt'
 >
 
-interface TurnScreenDeps extends Pick<AsksServices, 'offers' | 'questionOpen'> {
+interface TurnScreenDeps extends Pick<AsksServices, 'offers' | 'questionOpen' | 'concernsTasks'> {
   history: AskHistory
   task: TaskState
 }
@@ -73,9 +73,10 @@ export class TurnScreen {
   }
 
   #handleExplanationReply(text: string): boolean {
-    const { offers, task } = this.#deps
+    const { offers, task, concernsTasks } = this.#deps
     const line = this.#line
-    if (task.active) return false
+    // The question of a background task was read out after the offer.
+    if (task.active || concernsTasks(text)) return false
     const offerKind = offers.pendingKind() ?? 'explain'
     const insists = isDoInsist(text) && !(offers.offersHere() && isHereReply(text))
     const reply = offers.reply(insists ? 'do it' : text)

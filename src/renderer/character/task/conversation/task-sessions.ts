@@ -58,6 +58,7 @@ export class TaskSessions {
   readonly #memory: TurnMemory
   #lastVoiceConversationKey: string | null = null
   #askRidesRunningTask = false
+  #follows = false
   #sessionTurnKey = ''
   /** False once the account has changed or memory was wiped since the ask began. */
   #ownsMemory = () => true
@@ -76,10 +77,12 @@ export class TaskSessions {
     return this.#askRidesRunningTask
   }
 
-  ensureTaskSession(chipTap = false): void {
+  /** An ask that `follows` another is a part of the open session, whatever it says. */
+  ensureTaskSession({ chipTap = false, follows = false } = {}): void {
     const { ask, source } = this.#task
     const store = this.#store
     this.#ownsMemory = this.#memory.memoryMutationOwnership()
+    this.#follows = follows
     const liveTurn = this.#askRidesRunningTask
     this.#askRidesRunningTask = false
     const liveConversation =
@@ -92,7 +95,7 @@ export class TaskSessions {
 
     const active = store.getActive()
     const open = liveConversation ? this.session : active?.status === 'active' ? active : null
-    const context = { ...mentionsIn(ask), liveTurn, liveConversation, chipTap }
+    const context = { ...mentionsIn(ask), liveTurn, liveConversation, chipTap, follows }
     this.session = open && joinsOpenSession(ask, open, context) ? store.setActive(open.id) : null
     if (this.session) return
     if (open && open.id === active?.id) store.pauseActive()
@@ -110,7 +113,7 @@ export class TaskSessions {
     ok: boolean,
     { isOpen = !ok, ...details }: TurnDetails & { isOpen?: boolean } = {},
   ): void {
-    const { runId, userAsk, taskAskId } = this.#task
+    const { runId, userAsk, taskAskId, earlierAskIds } = this.#task
     const prompt = maskToldSecrets(userAsk).slice(0, PROMPT_MAX)
     const key = `${runId}::${prompt}`
     if (!this.session || !prompt || key === this.#sessionTurnKey) return
@@ -128,6 +131,8 @@ export class TaskSessions {
       urls: [...new Set(bounded.links?.map(({ url }) => url))],
       app: bounded.apps?.[0] ?? '',
       route,
+      ...(earlierAskIds.length > 0 && { earlierAskIds: [...earlierAskIds] }),
+      ...(this.#follows && { follows: true }),
       ...(/^loop(?::|$)/.test(route) && { askId: details.askId ?? taskAskId }),
       ...bounded,
     }

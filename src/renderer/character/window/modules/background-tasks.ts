@@ -1,9 +1,11 @@
 import { operationId } from '../../../../shared/daily/operations.ts'
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
 import { plainReply } from '../../../../shared/replies/plain-reply.ts'
+import { ANSWERS_THIS } from '../../../../shared/replies/read-choices.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
+import { SIGN_IN_CHOICES } from '../../../../shared/speech/tasks/sign-in.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
@@ -20,6 +22,8 @@ import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/
 import {
   answersQuestion,
   askingTask,
+  mayAnswerInOtherWords,
+  saysSignedIn,
   stopsAsking,
   taskQuestionOf,
   toldTask,
@@ -121,6 +125,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   let toCheck = ''
   /** The task whose card is up. */
   let shownId: string | undefined
+  /** The tasks that reported while the island was closed, when no offer was on show. */
+  const peeked = new Set<string>()
   /** Where the user was when the running ask began. */
   let askedIn = Promise.resolve('')
 
@@ -140,7 +146,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     remindOfChecks(list)
     const news = reports.newsIn(list)
     tasks = list
-    for (const each of news)
+    for (const each of news) {
+      peeked.delete(each.id)
       delivery.reportTask(each, {
         askAboutCommand,
         onShown(shown) {
@@ -148,13 +155,21 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
           offers.dropNextStep()
           noteQuestion(shown)
         },
+        onPeek(shown) {
+          peeked.add(shown.id)
+          // The line on the notch is the whole question.
+          if (shown.signIn) noteQuestion(shown)
+        },
       })
+    }
   }
 
   /** From now on the user's words may answer the task. */
   function noteQuestion({ id, status, question }: BackgroundTask): void {
-    if (status === 'waiting_for_input' && question)
-      recent.recordJarnTurn(question, 'question', { kind: 'task', id })
+    if (status !== 'waiting_for_input' || !question) return
+    recent.recordJarnTurn(question, 'question', { kind: 'task', id })
+    // The offer is older, and no longer on show.
+    if (peeked.has(id)) offers.dropNextStep()
   }
 
   /** The task that Jarn spoke of last. Undefined also when it spoke of something else. */
@@ -167,14 +182,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function talkAfterSilence(ask: string): TaskTalk | null {
     const about = recent.spokenOf(ask)
     if (about === null || (about && !about.isOld)) return null
-    const talk = taskTalkOf(ask, tasks)
-    const isFirst = recent.priorUserAsk(ask, { maxAgeMs: Number.POSITIVE_INFINITY }) === undefined
+    const it = spokenOf(ask)
+    const talk = (it && taskTalkOf(ask, tasks, [it])) ?? taskTalkOf(ask, tasks)
+    const isFirst = !about && recent.priorUserAsk(ask, { maxAgeMs: Number.POSITIVE_INFINITY }) === undefined
     return talk?.kind === 'check-in' || isFirst ? talk : null
   }
 
   /** While another ask runs, "stop that" and "how is it going?" are about that one, unless Jarn has just spoken of a task. */
   function talkOf(ask: string, besideAsk: boolean): TaskTalk | null {
-    const it = spokenOf(ask)
+    const it = recent.spokenOf(ask)?.isOld ? undefined : spokenOf(ask)
     const talk = taskTalkOf(ask, tasks, it ? [it] : [])
     if (besideAsk) return talk && (talk.isNamed || it) ? talk : null
     return talk ?? talkAfterSilence(ask)
@@ -374,11 +390,26 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     return isSilence() && last?.id !== shownId ? undefined : last
   }
 
-  const askingNow = (words: string) => askingTask(words, tasks, askedLast(words))
+  function askingNow(words: string): BackgroundTask | undefined {
+    const asked = askedLast(words)
+    // A walkthrough takes "done" for its step.
+    return !asked && controller.coach.claims(words) ? undefined : askingTask(words, tasks, asked)
+  }
 
   /** Then, spoken words are more often a new ask, as typed ones are. */
   const answersFreely = (text: string, asking: BackgroundTask, source: 'voice' | 'typed') =>
     answersQuestion(text, asking, isSilence() ? 'typed' : source)
+
+  /** Whether a task's question without choices waits for the model to tell if the words answer it. */
+  function needsReading(text: string, asking: BackgroundTask, source: 'voice' | 'typed'): boolean {
+    if (!mayAnswerInOtherWords(text, asking)) return false
+    if (source === 'typed' || isSilence()) return shownId === asking.id
+    return !answersFreely(text, asking, source)
+  }
+
+  /** Whether the user has heard the question of a task last. */
+  const isReadOut = (text: string, source: 'voice' | 'typed') =>
+    source === 'voice' && askedLast(text)?.status === 'waiting_for_input'
 
   /** Takes words as the answer to the question that a task has asked last. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
@@ -391,7 +422,16 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       return true
     }
     const open = taskQuestionOf(asking)
-    if (!open) return plainReply(text) === 'wait' || (answersFreely(text, asking, source) && answer([text]))
+    if (!open) {
+      if (plainReply(text) === 'wait') return true
+      const isAnswer = answersFreely(text, asking, source)
+      if (!needsReading(text, asking, source)) return isAnswer && answer([text])
+      const asked = { question: asking.question ?? '', choices: [ANSWERS_THIS], said: text }
+      return controller
+        .readChoice(asked)
+        .then((choice) => (choice === undefined ? isAnswer : choice === 0) && answer([text]))
+    }
+    if (saysSignedIn(text, asking)) return answer([SIGN_IN_CHOICES.done])
     const take = (reading: ReplyReading): boolean => {
       if (reading.kind === 'choice') return answer(toldTask(asking, reading.choice, text))
       if (reading.kind === 'needs-yes') {
@@ -426,7 +466,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   function mayAnswer(words: string): boolean {
     const asking = askingNow(words)
-    return asking !== undefined && (taskQuestionOf(asking) !== null || answersFreely(words, asking, 'voice'))
+    if (!asking) return false
+    const isAnswer = taskQuestionOf(asking) !== null || answersFreely(words, asking, 'voice')
+    return isAnswer || needsReading(words, asking, 'voice')
   }
 
   const isAboutTasks = (ask: string) =>
@@ -436,13 +478,21 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const release = releaseAll(
     task.onBegin(() => {
       shownId = undefined
+      peeked.clear()
       askedIn = jarn.lastUserFrontmostApp().catch(() => '')
     }),
     controller.onTeardown(() => {
       shownId = undefined
     }),
     work.follow(sync),
-    deps.intake.claims.register('task-question', takeReply),
+    deps.intake.claims.register(
+      'question-read-out',
+      (text, source) => isReadOut(text, source) && takeReply(text, source),
+    ),
+    deps.intake.claims.register(
+      'task-question',
+      (text, source) => !isReadOut(text, source) && takeReply(text, source),
+    ),
     delivery.onOutcomeSpoken((spoken) => {
       const asking = tasks.find(({ id }) => operationId('background', id) === spoken)
       if (asking) noteQuestion(asking)

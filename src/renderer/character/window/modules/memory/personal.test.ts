@@ -106,6 +106,13 @@ it('saves, corrects and forgets a note, and leaves no trace of it in memory or t
   expect(JSON.stringify([disk.items.map(({ text }) => text), sessions, requests()])).not.toMatch(/locker/)
 })
 
+it('forgets a note after an "OK" to its question', async () => {
+  const { say, notes } = await windowOn({ items: [memoryItem('My locker number is 12')] })
+  await say('forget my locker number')
+  expect(await say('OK')).toBe('I forgot 1 saved note.')
+  expect(notes()).toEqual([])
+})
+
 it('saves and forgets a note and a style while a task runs, which goes on', async () => {
   const { ask, island, notes, stops, requests } = await windowOn()
   await ask('summarize the report')
