@@ -149,8 +149,8 @@ export function controlJarn(person: () => Person) {
   const run = <T>(page: string, script: string) => person().call('runInPage', { page, script }) as Promise<T>
   const onScreen = <T>(script: string) => person().call('run', { script }) as Promise<T>
 
-  /** Clicks what has this name, in one of Jarn's pages or in a part of the screen. */
-  async function press(name: string, place: string) {
+  /** Clicks what has this name, in one of Jarn's pages or in a part of the screen. A `count` of 2 is a double click. */
+  async function press(name: string, place: string, { count = 1 } = {}) {
     const title = WINDOWS[place]
     const within = title === undefined ? place : 'body'
     const inPlace = <T>(script: string) => (title === undefined ? onScreen<T>(script) : run<T>(place, script))
@@ -191,7 +191,7 @@ export function controlJarn(person: () => Person) {
         const now = await find()
         if (now?.x !== found.x || now.y !== found.y) throw new Error(`${name} in ${place} keeps moving.`)
       }
-      await person().call('click', found)
+      await person().call('click', { ...found, count })
       // On a busy machine the button can still move or go before the press. Its page may close after it.
       const missed = await pressMissed(found).catch(() => false)
       if (missed) throw new Error(`The press on ${name} in ${place} missed it.`)

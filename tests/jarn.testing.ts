@@ -191,7 +191,7 @@ export function jarnForTests(options: JarnOptions = {}) {
     },
     /** Creates an account and signs it in, without the form. */
     async signIn() {
-      // The system's Automation prompt would take keys from an ask that is being typed.
+      // The system's Automation prompt would take the next keys.
       await person.call('setPermission', { permission: 'automation', word: 'granted' })
       const credentials = `'ada@example.com', 'a good secret'`
       await jarn.run('index.html', `jarn.signUpWithPassword(${credentials})`)

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -75,6 +75,22 @@ it('keeps the character, the voice and the theme, and gives the service the firs
   const shown = `[document.documentElement.dataset.theme, document.querySelector('[aria-label=Character] [aria-checked=true]').innerText]`
   await soon(() => jarn.run('island.html', shown)).toEqual(['light', 'Chill'])
   expect(await jarn.run('index.html', 'jarn.getVoice()')).toBe('chill')
+})
+
+it('unblocks one folder at a double click on its "Remove"', async () => {
+  const folders = ['Money', 'Taxes', 'Private'].map((name) => join(jarn.home, name))
+  for (const folder of folders) {
+    mkdirSync(folder, { recursive: true })
+    await jarn.run('island.html', `jarnPrivacy.blockFolder(${JSON.stringify(folder)})`)
+  }
+  await openSettings()
+  const blocked = () => jarn.run<{ folders: string[] }>('island.html', 'jarnPrivacy.blockedFolders()')
+  const [first, ...others] = (await blocked()).folders
+  const name = `Remove ${first!.split('/').slice(-2).join('/')}`
+  // The focus scrolls it into view.
+  await tabTo(name)
+  await jarn.press(name, 'island.html', { count: 2 })
+  await soon(blocked).toMatchObject({ folders: others })
 })
 
 it('keeps the character hidden until its keys are pressed, whatever the account says', async () => {

@@ -1,11 +1,14 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 const note = () => jarn.onScreen<string>(`document.querySelector('[data-app=Notes] textarea').value`)
+const message = () => jarn.onScreen<string>(`document.querySelector('[data-app=Chat] input').value`)
+const type = (text: string) => jarn.person.call('typeText', { text })
 const field = () =>
   jarn.run<string>('island.html', `document.querySelector('[placeholder^="Ask Jarn"]').value`)
 
@@ -13,6 +16,25 @@ beforeAll(async () => {
   for (const permission of ['accessibility', 'screen', 'microphone', 'input'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.signIn()
+})
+
+it('raises no question of the system while an ask is typed over a browser that Jarn may not control yet', async () => {
+  await jarn.person.call('setPermission', { permission: 'automation', word: 'not-determined' })
+  await jarn.press('Terminal', '#dock')
+  await jarn.browse('http://shop.localhost/')
+  await jarn.summon()
+  const ask = 'open Notes, then type milk into Notes'
+  // The reads begin after the third letter, and a person needs some seconds for the rest.
+  for (const word of ask.split(/(?= )/)) {
+    await type(word)
+    await new Promise((resolve) => setTimeout(resolve, 400))
+  }
+  expect(await jarn.onScreen(`document.querySelector('[role=alertdialog]')?.innerText`)).toBeUndefined()
+  expect(await field()).toBe(ask)
+  await jarn.person.call('pressKeys', { keys: 'cmd+a' })
+  await type('x')
+  await jarn.person.call('pressKeys', { keys: 'backspace' })
+  await jarn.person.call('setPermission', { permission: 'automation', word: 'granted' })
 })
 
 it('leaves the keyboard to the user’s app while the pointer rests at the notch, and takes it after a tap', async () => {
@@ -56,22 +78,39 @@ it('keeps an attached file and a timer that has ended in sight', async () => {
   expect(await jarn.shownWindows()).toContain('Jarn island')
 })
 
-it('takes the word that an answer waits for, and leaves the keyboard to the app after any other', async () => {
-  const typedIn = () => jarn.run<string>('island.html', 'document.activeElement.value ?? ""')
-  await jarn.press('Notes', '#dock')
-  await jarn.ask('how many open issues are in Linear?')
-  await soon(jarn.island).toMatch(/say connect/i)
-  await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
-  await jarn.person.call('typeText', { text: 'connect' })
-  await soon(typedIn).toBe('connect')
-  expect(await note()).not.toContain('connect')
-
+it('has the keyboard with the answer to a typed ask, and returns it when the answer closes', async () => {
+  const hasKeyboard = () => jarn.run('island.html', 'document.hasFocus()')
+  const followUp = () => jarn.run<string>('island.html', 'document.activeElement.value ?? ""')
+  await jarn.press('Chat', '#dock')
+  await soon(() => jarn.onScreen('document.activeElement.ariaLabel')).toBe('Message')
+  await jarn.ask('what is 12 * 7')
+  await soon(jarn.island).toContain('84')
+  await soon(hasKeyboard).toBe(true)
+  await type('and more')
+  await soon(followUp).toBe('and more')
   await jarn.person.call('pressKeys', { keys: 'escape' })
-  await jarn.press('Notes', '#dock')
-  await jarn.ask('15% of 240')
-  await soon(jarn.island).toContain('36')
-  await jarn.person.call('typeText', { text: ' thirty-six' })
-  await soon(note).toContain('thirty-six')
+  await type('hello')
+  await soon(message).toBe('hello')
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+
+  await jarn.ask('what is 12 * 8')
+  await soon(jarn.island).toContain('96')
+  await soon(hasKeyboard).toBe(true)
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+  await type(' again')
+  await soon(message).toBe('hello again')
+
+  // Whoever has gone on typing keeps the keyboard.
+  const planning = Promise.withResolvers<void>()
+  jarn.model.queue({ ...answerWith('It is Lima.'), holdUntil: planning.promise })
+  await jarn.ask('What is the capital of Peru?')
+  // The system tells the age of the last input in whole seconds.
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  await type(' and')
+  planning.resolve()
+  await soon(jarn.island).toContain('It is Lima.')
+  await type(' again')
+  await soon(message).toBe('hello again and again')
 })
 
 it('closes by the "×" below a tooltip, and takes all timers that have ended off the panel with one', async () => {

@@ -72,7 +72,8 @@ export function createJarnIsland(client: IpcClient) {
     /** Sends a heard reply that the user has reviewed. */
     endVoice: (text: string) => invokeOp(island, 'jarn:island:endVoice', text),
     endRealtime: () => invokeOp(island, 'jarn:island:endRealtime'),
-    cancelTask: (options?: { userInitiated: boolean }) => invokeOp(island, 'jarn:island:cancelTask', options),
+    cancelTask: (options?: { userInitiated: boolean; closes?: boolean }) =>
+      invokeOp(island, 'jarn:island:cancelTask', options),
     dismiss: (options?: { unlessTyping: boolean }) => invokeOp(island, 'jarn:island:dismiss', options),
     endPeek: () => invokeOp(island, 'jarn:island:endPeek'),
 

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { PointerUse } from '../../../src/platform/chromium/protocol.ts'
 import type { Point } from '../../../src/platform/screen.ts'
 import { type Chord, type Key, keyAt, keyFor, parseChord } from '../screen/keys.ts'
@@ -39,6 +40,8 @@ const buttons = Object.keys(buttonBits) as Button[]
 export const noModifiers: Modifiers = { meta: false, ctrl: false, alt: false, shift: false }
 /** How long after an input's end the page may still report what it did. */
 const REPORT_MS = 250
+/** Between the clicks of a person's double click, in which the first one takes effect. */
+const NEXT_CLICK_MS = 200
 
 const bitsOf = ({ alt, ctrl, meta, shift }: Modifiers) => +alt + 2 * +ctrl + 4 * +meta + 8 * +shift
 
@@ -160,6 +163,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
       act(who, at, async () => {
         await move(at)
         for (let click = 1; click <= count; click++) {
+          if (click > 1 && who === 'person') await sleep(NEXT_CLICK_MS)
           // On a busy machine the press and the release are far apart, and either can bring an app forward.
           acted(who, at)
           await pressAt(at, button, click, bitsOf(held))

@@ -23,7 +23,7 @@ import { runTool, systemTools } from './system-tools.ts'
 const READ_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
-  ...['eyes_glance', 'eyes_picture', 'ocr'],
+  ...['eyes_glance', 'eyes_picture', 'ocr', 'automation'],
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
   ...['dump', 'focused', 'hittest', 'url', 'apptabs', 'terminaltext', 'textmarkers', 'axfind'],
   ...['bounds_hold', 'bounds_element', 'bounds_window', 'bounds_text'],

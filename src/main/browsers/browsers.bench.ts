@@ -106,6 +106,7 @@ export default async function measureBrowsers(): Promise<Figure[]> {
       os: { name: 'darwin', homeFolder: folder },
       runBrowserScript: inProcess,
       isAllowed: () => true,
+      isAutomationDecided: async () => true,
     })
     return [
       {

@@ -98,6 +98,7 @@ export function installBrowsers({
     os,
     runBrowserScript,
     isAllowed: axControlAllowed,
+    isAutomationDecided: apps.isAutomationDecided,
   })
   const { defaultBrowser, defaultApps } = createDefaultApps(os)
   const bridge = createBrowserBridge({ gate: bridgeGate, isAllowed: axControlAllowed })

@@ -6,6 +6,7 @@ import type { SessionInfo } from '../../shared/ipc/account.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../shared/ipc/loop.ts'
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
+import type { IslandMode } from '../../shared/island/sizes.ts'
 import { type IslandState, RESET_STATE } from '../../shared/island/state.ts'
 import { button, showIsland, shownMode } from './show-island.testing.tsx'
 
@@ -31,17 +32,24 @@ it('takes keys after a summons, sends the ask on Enter and ignores a blank one',
   await expect.element(askField).toHaveValue('')
 })
 
-it('shows the end of a timer in place of the answer that has set it, unless that was closed', async () => {
-  const main = await showIsland({ answer: 'Timer set for 10 minutes.' })
+it('shows the end of a timer in place of the answer that has set it, and of no other', async () => {
+  const replaces = 'Timer set for 10 minutes.'
+  const main = await showIsland({ answer: replaces })
   const ring = (answer: string) =>
-    main.update({ answer, answerVia: { answer, source: 'typed', changesShown: true } })
+    main.update({ answer, answerVia: { answer, source: 'typed', replaces }, voiceNotice: answer })
   ring('Your 10 minute timer is done.')
-  await expect.element(page.getByText('Your 10 minute timer is done.')).toBeVisible()
-  main.update({ answer: '' })
-  ring('Your 20 minute timer is done.')
-  main.update({ voiceNotice: 'Your brief is ready.' })
-  await expect.element(page.getByText('Your brief is ready.')).toBeVisible()
-  expect(shownMode()).toBe('panel')
+  await soon(() => page.getByText('Your 10 minute timer is done.').elements().length).toBe(1)
+  const ends = 'Your 20 minute timer is done.'
+  for (const [answer, shown] of [
+    ['The build is ready.', 'answer'],
+    ['', 'panel'],
+  ] as const) {
+    main.update({ answer, voiceNotice: '' })
+    ring(ends)
+    await expect.element(page.getByText(ends)).toBeVisible()
+    await soon(shownMode).toBe(shown)
+    if (answer) await expect.element(page.getByText(answer)).toBeVisible()
+  }
 })
 
 it('opens one file dialog at a double click', async () => {
@@ -137,6 +145,31 @@ it.each<[string, IslandState, string[]]>([
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   const ops = ['dismiss', 'cancelTask', 'endPeek', 'endRealtime'] as const
   expect(ops.filter((op) => main.calls(island, `jarn:island:${op}`).length > 0)).toEqual(expected)
+})
+
+it.each<[string, IslandState, IslandMode, unknown[]]>([
+  ['nothing', {}, 'answer', [[{ userInitiated: true, closes: true }]]],
+  ['a permission', { permission: SCREEN_CARD }, 'answer', [[{ userInitiated: true, closes: false }]]],
+  ['a next step', { nextAction: { label: 'Next', ask: 'Next' } }, 'panel', []],
+  ['a paused task', { paused: { text: 'Sign in first' } }, 'panel', []],
+  ['an open voice line', { realtime: { status: 'live' } }, 'realtime', []],
+])('closes an answer on Escape, with %s behind it', async (_name, state, mode, cancelled) => {
+  const main = await showIsland({ answer: 'Noon. `date`', ...state })
+  await soon(shownMode).toBe('answer')
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  await soon(shownMode).toBe(mode)
+  expect(main.calls(island, 'jarn:island:cancelTask')).toEqual(cancelled)
+  expect(main.calls(island, 'jarn:island:endRealtime')).toEqual([])
+})
+
+it('leaves with the answer that it shows, also when the cancelled task clears it', async () => {
+  const main = await showIsland({ answer: 'Noon. `date`' })
+  main.emit(island, 'island:leaving', true, false)
+  main.update({ answer: '', active: false })
+  await new Promise(requestAnimationFrame)
+  expect(shownMode()).toBe('answer')
+  main.emit(island, 'island:leaving', false)
+  await soon(shownMode).toBe('panel')
 })
 
 it('opens the tasks at a click on the line that one has finished', async () => {
@@ -260,6 +293,23 @@ it('keeps a plain reply that the user has summoned until they turn to another ap
     window.dispatchEvent(new Event('blur'))
     return vi.advanceTimersByTimeAsync(120_000).then(dismissals)
   }).toBe(1)
+})
+
+it('closes a plain reply that has got the keyboard by itself, unless the user has pressed a key since', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const main = await showIsland({ answer: 'Noon.' })
+  async function dismissals() {
+    // The pointer may still be where an earlier test left it.
+    main.emit(island, 'island:cursor', null)
+    await new Promise(requestAnimationFrame)
+    await vi.advanceTimersByTimeAsync(120_000)
+    return main.calls(island, 'jarn:island:dismiss').length
+  }
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }))
+  expect(await dismissals()).toBe(0)
+  window.dispatchEvent(new Event('blur'))
+  window.dispatchEvent(new Event('focus'))
+  await soon(dismissals).toBe(1)
 })
 
 it('opens the panel in place of an old answer from the menu bar, and offers the answer there', async () => {

@@ -43,8 +43,9 @@ declare module './ipc.ts' {
     'jarn:island:endRealtime': () => void
     'jarn:island:reconnectRealtime': () => void
     'jarn:island:toggleRealtimeMute': () => void
-    'jarn:island:cancelTask': (options?: { userInitiated: boolean }) => void
-    /** With `unlessTyping`, an island that has the keyboard or has just been opened stays. */
+    /** With `closes`, the island leaves with what it shows; otherwise it returns to the resting panel. */
+    'jarn:island:cancelTask': (options?: { userInitiated: boolean; closes?: boolean }) => void
+    /** With `unlessTyping`, an island in which the user may be typing, or which they have just opened, stays. */
     'jarn:island:dismiss': (options?: { unlessTyping: boolean }) => void
     'jarn:island:endPeek': () => void
     'jarn:island:captureBackdrop': () => IslandBackdrop | null

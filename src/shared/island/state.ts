@@ -79,8 +79,8 @@ export interface IslandState {
 
   answer?: string
   answerTitle?: string
-  /** With `changesShown`, it only changes the answer on show, and is dropped if the user has closed that. */
-  answerVia?: { answer: string; source: string; changesShown?: boolean } | null
+  /** With `replaces`, the answer only takes the place of that one, and is dropped if it is no longer on show. */
+  answerVia?: { answer: string; source: string; replaces?: string } | null
   answerSections?: AnswerSection[]
   answerTimeline?: AnswerTimelineEntry[]
   answerDefinitions?: AnswerDefinition[] | null

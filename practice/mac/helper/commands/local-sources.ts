@@ -1,4 +1,6 @@
+import { createAutomationCommand } from '../../../../src/helper/macos/local-sources/control.ts'
 import { createLocalSourceCommand } from '../../../../src/helper/macos/local-sources/local-sources.ts'
+import type { SourcesMac } from '../../../../src/helper/macos/local-sources/sources-mac.ts'
 import type { Command } from '../../../../src/helper/program/commands/command.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Sight } from '../sight.ts'
@@ -10,9 +12,16 @@ const ANSWERS = { granted: 0, denied: -1743, restricted: -1743, 'not-determined'
 const NOT_RUNNING = -600
 
 /** The Mac's own sources. The user's data comes from the files in its home folder and from the practice apps. */
-export const createLocalSourceCommands = (mac: MacForHelper, sight: Sight): Record<string, Command> => ({
-  filefind: fileFind,
-  localsource: createLocalSourceCommand({
+export function createLocalSourceCommands(mac: MacForHelper, sight: Sight): Record<string, Command> {
+  /** The practice Mac has no app for its messages, only their database. */
+  async function isRunning(bundleId: string): Promise<boolean> {
+    if (bundleId === 'com.apple.MobileSMS') return true
+    const apps = await sight.apps()
+    return apps.some(
+      ({ name, bundle }) => bundle === bundleId || (bundleId === 'com.apple.Notes' && name === 'Notes'),
+    )
+  }
+  const sources: SourcesMac = {
     home: mac.home,
     async runTool(tool, args) {
       const { code, stdout, stderr } = await runTool({ ...mac, sight }, { tool, args: [...args], input: '' })
@@ -20,11 +29,13 @@ export const createLocalSourceCommands = (mac: MacForHelper, sight: Sight): Reco
       return stdout
     },
     async mayControl(bundleId, asks) {
-      // The practice Mac has no app for its messages, only their database.
-      const isRunning =
-        bundleId !== 'com.apple.Notes' || (await sight.apps()).some(({ name }) => name === 'Notes')
-      if (!isRunning) return NOT_RUNNING
+      if (!(await isRunning(bundleId))) return NOT_RUNNING
       return ANSWERS[asks ? await mac.askPermission('automation') : mac.state().permissions.automation]
     },
-  }),
-})
+  }
+  return {
+    filefind: fileFind,
+    automation: createAutomationCommand(sources),
+    localsource: createLocalSourceCommand(sources),
+  }
+}

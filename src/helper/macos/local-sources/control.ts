@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { Refusal } from '../../program/commands/command.ts'
+import type { HelperReplies } from '../../../shared/desktop/helper/commands.ts'
+import { type Command, Refusal } from '../../program/commands/command.ts'
 import type { SourcesMac } from './sources-mac.ts'
 
 /** The apps that are read or used by scripts, which the user allows for each. */
@@ -13,24 +14,37 @@ const OPEN_MS = 5000
 const LOOK_EVERY_MS = 100
 
 /** The system can't tell for an app that isn't running. */
-const WORDS = new Map([
+const WORDS = new Map<number, HelperReplies['automation']['status']>([
   [0, 'granted'],
   [-1743, 'denied'],
   [-1744, 'not-determined'],
 ])
 
+async function stateOf({ mayControl }: Pick<SourcesMac, 'mayControl'>, bundleId: string, asks = false) {
+  return WORDS.get(await mayControl(bundleId, asks)) ?? 'unknown'
+}
+
+/** The command "automation": whether Jarn may control the running app with the bundle id that follows. It asks nothing. */
+export function createAutomationCommand(
+  mac: Pick<SourcesMac, 'mayControl'>,
+): Command<HelperReplies['automation']> {
+  return async ({ args: [bundleId] }) => {
+    if (!bundleId) throw new Refusal('usage')
+    return { ok: true, status: await stateOf(mac, bundleId) }
+  }
+}
+
 export type Control = ReturnType<typeof createControl>
 
 /** Whether Jarn may control the apps. */
-export function createControl({ runTool, mayControl }: SourcesMac) {
-  const state = async (app: ControlledApp, asks = false) =>
-    WORDS.get(await mayControl(APPS[app].bundleId, asks)) ?? 'unknown'
+export function createControl(mac: SourcesMac) {
+  const state = (app: ControlledApp, asks = false) => stateOf(mac, APPS[app].bundleId, asks)
 
   /** Opens the app behind the user's windows unless it is running, and returns the state that the system then tells. */
   async function stateOnceOpen(app: ControlledApp): Promise<string> {
     let word = await state(app)
     if (word !== 'unknown') return word
-    await runTool('/usr/bin/open', ['-g', '-j', '-a', APPS[app].name], OPEN_MS).catch(() => {})
+    await mac.runTool('/usr/bin/open', ['-g', '-j', '-a', APPS[app].name], OPEN_MS).catch(() => {})
     for (const end = Date.now() + OPEN_MS; word === 'unknown' && Date.now() < end; word = await state(app))
       await sleep(LOOK_EVERY_MS)
     return word

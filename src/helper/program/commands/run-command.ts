@@ -16,7 +16,7 @@ import { createAppCommands, createWindowChangeCommands, createWindowCommands } f
 const FREE_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
-  'ocr',
+  ...['ocr', 'automation'],
   // It answers with a sentence where the permission is missing.
   QUICK_COPY,
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],

@@ -60,6 +60,7 @@ export interface AgentDeps {
   situationSources: Omit<
     SituationSources,
     | 'termTabs'
+    | 'canListTermTabsUnasked'
     | 'agentSessions'
     | 'git'
     | 'memory'

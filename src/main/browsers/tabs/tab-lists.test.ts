@@ -27,6 +27,7 @@ it('reads the current entry of each web tab from the Firefox profile that was us
     os: { name: 'darwin', homeFolder },
     runBrowserScript: vi.fn(),
     isAllowed: () => true,
+    isAutomationDecided: async () => true,
   })
   expect(await browserTabUrls('Firefox')).toEqual(entries)
 })
@@ -41,6 +42,7 @@ it('does not wait for a slow browser, and leaves out titles that two addresses s
     os: { name: 'darwin', homeFolder: '' },
     runBrowserScript,
     isAllowed: () => true,
+    isAutomationDecided: async () => true,
   })
   async function titlesAfter(ms: number) {
     await vi.advanceTimersByTimeAsync(ms)

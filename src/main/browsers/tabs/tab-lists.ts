@@ -44,10 +44,12 @@ interface TabListsDeps {
   os: Pick<OperatingSystem, 'name' | 'homeFolder'>
   runBrowserScript: RunBrowserScript
   isAllowed(): boolean
+  /** False while a script for the app would make the system ask the user. */
+  isAutomationDecided(app: string): Promise<boolean>
 }
 
 /** Lists the addresses of a browser's tabs. Accessibility gives only the address of the selected one. */
-export function createTabLists({ os, runBrowserScript, isAllowed }: TabListsDeps) {
+export function createTabLists({ os, runBrowserScript, isAllowed, isAutomationDecided }: TabListsDeps) {
   const firefoxTabs = createFirefoxTabs(os.homeFolder)
   const maps = new Map<string, { at: number; urls: TitleMap }>()
   const refreshes = new Map<string, Promise<TitleMap>>()
@@ -57,10 +59,10 @@ export function createTabLists({ os, runBrowserScript, isAllowed }: TabListsDeps
     if (os.name !== 'darwin' || !isAllowed()) return []
     if (/firefox/i.test(app)) return firefoxTabs()
     const target = browserJsTarget(app)
-    const result =
-      target &&
-      (await runBrowserScript(jxaTabsScript(target), { language: 'JavaScript', timeoutMs: LIST_TIMEOUT_MS }))
-    return result?.ok ? webTabRows(parseJson(result.out)) : []
+    if (!target || !(await isAutomationDecided(target.app))) return []
+    const options = { language: 'JavaScript', timeoutMs: LIST_TIMEOUT_MS } as const
+    const result = await runBrowserScript(jxaTabsScript(target), options)
+    return result.ok ? webTabRows(parseJson(result.out)) : []
   }
 
   function refresh(app: string): Promise<TitleMap> {

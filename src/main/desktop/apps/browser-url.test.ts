@@ -11,9 +11,16 @@ function setUp(name: SystemName = 'darwin') {
   const readHelper = vi.fn(async () => answers.helper)
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})
   const axControlAllowed = vi.fn(() => true)
-  const urls = createBrowserUrls({ os: { name, run }, readHelper, axControlAllowed, now: () => clock.now })
+  const isAutomationDecided = vi.fn(async (_app: string) => true)
+  const urls = createBrowserUrls({
+    os: { name, run },
+    readHelper,
+    axControlAllowed,
+    isAutomationDecided,
+    now: () => clock.now,
+  })
   // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
-  return { axControlAllowed, clock, answers, run, readHelper, log, ...urls }
+  return { axControlAllowed, isAutomationDecided, clock, answers, run, readHelper, log, ...urls }
 }
 
 test('asks the browser first and then the helper, and logs no path', async () => {
@@ -30,6 +37,15 @@ test('asks the browser first and then the helper, and logs no path', async () =>
     '[jarn-desktop] browser url → https://shop.example',
     ...Array(3).fill('[jarn-desktop] browser url (AX) → https://ax.example'),
   ])
+})
+
+test('sends a browser no script while that would make the system ask the user', async () => {
+  const { answers, run, isAutomationDecided, frontmostBrowserUrl } = setUp()
+  answers.script = 'https://shop.example/'
+  isAutomationDecided.mockResolvedValueOnce(false)
+  expect(await frontmostBrowserUrl('Chrome', { fresh: true })).toBe('https://ax.example/secret')
+  expect(run).not.toHaveBeenCalled()
+  expect(await frontmostBrowserUrl('Chrome', { fresh: true })).toBe(answers.script)
 })
 
 test.each([

@@ -27,17 +27,25 @@ interface BrowserUrlDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   readHelper: ReadHelper
   axControlAllowed(): boolean
+  /** False while a script for the app would make the system ask the user. */
+  isAutomationDecided(app: string): Promise<boolean>
   now?(): number
 }
 
 /** Reads which page a browser shows. */
-export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date.now }: BrowserUrlDeps) {
+export function createBrowserUrls({
+  os,
+  readHelper,
+  axControlAllowed,
+  isAutomationDecided,
+  now = Date.now,
+}: BrowserUrlDeps) {
   /** Keyed by browser, including reads in progress. */
   const reads = new Map<string, { url: Promise<string>; readAt?: number }>()
 
   async function appleScriptBrowserUrl(browser: string): Promise<string> {
     const family = os.name === 'darwin' ? browserFamily(browser) : undefined
-    if (!family) return ''
+    if (!family || !(await isAutomationDecided(browser))) return ''
     const args = ['-e', browserAddressScript(browser, family === 'safari' ? 'current' : 'active')]
     return validHttpUrl(await toolOutput(os, '/usr/bin/osascript', args, { timeoutMs: SCRIPT_TIMEOUT_MS }))
   }

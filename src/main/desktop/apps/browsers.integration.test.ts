@@ -17,6 +17,7 @@ beforeAll(async () => {
     ...input,
     readHelper: createReadHelper(input),
     screenCaptureAllowed: () => privacy.screenCapture,
+    isAutomationDecided: async () => true,
   }
   // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   browsers = { ...createBrowserTabs(deps), ...createBrowserUrls(deps) }

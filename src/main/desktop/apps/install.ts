@@ -11,6 +11,7 @@ import type { Helper } from '../helper/install.ts'
 import { isPrivateWindow, isSensitiveApp } from '../perception/privacy/sensitive-screen.ts'
 import type { Windows } from '../windows/install.ts'
 import { registerAppIcons } from './app-icons.ts'
+import { createAutomationDecisions } from './automation-decisions.ts'
 import { createBrowserTabs } from './browser-tabs.ts'
 import { createBrowserUrls } from './browser-url.ts'
 import { createDesktopInventory } from './desktop-inventory.ts'
@@ -48,7 +49,11 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
   })
   const readHelper = createReadHelper({ runHelper, axControlAllowed })
   const tabs = createBrowserTabs({ os, readHelper, runHelperOnce, axControlAllowed, screenCaptureAllowed })
-  const urls = createBrowserUrls({ os, readHelper, axControlAllowed })
+  const isAutomationDecided = createAutomationDecisions({
+    runHelper,
+    runningAppsDetailed: front.runningAppsDetailed,
+  })
+  const urls = createBrowserUrls({ os, readHelper, axControlAllowed, isAutomationDecided })
   const inventory = createDesktopInventory({
     os,
     listWindows,
@@ -79,6 +84,7 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
     countedApp: helper.countedApp,
     isJarnApp,
     isTerminalTarget,
+    isAutomationDecided,
     rememberFrontmostBeforeFocus: () => front.getFrontmostAppInfo({ quiet: true }),
     // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...urls,

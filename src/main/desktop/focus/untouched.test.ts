@@ -9,6 +9,9 @@ it.each([
   ['the answer came at once', {}, 300, true],
   ['the answer came between two seconds', {}, 2950, true],
   ['the user has clicked just before the answer', { userAt: 1200 }, 2000, false],
+  ['the user has clicked within the second that the system leaves open', { userAt: 1200 }, 1400, true],
+  ['the user has clicked, and the input tap tells when', { userAt: 1200, hasTap: true }, 1400, false],
+  ['the input tap tells of no later key', { hasTap: true }, 300, true],
   ['the user has pressed a key', { userAt: 8000 }, 10_000, false],
   ['Jarn has pressed a key', { jarnAt: 8000 }, 10_000, false],
   ['another app came forward', { front: 'Notes' }, 10_000, false],
@@ -17,12 +20,12 @@ it.each([
   vi.useFakeTimers({ now: 5_000_000 })
   const start = Date.now()
   // The key that sent the ask is released a moment later.
-  const desk = { userAt: 100, jarnAt: -5000, front: 'Chat' as string | undefined }
+  const desk = { userAt: 100, jarnAt: -5000, hasTap: false, front: 'Chat' as string | undefined }
   const lastSynthInputAt = () => start + desk.jarnAt
   const isUntouched = watchUntouched({
-    lastSynthInputAt,
+    lastActAt: lastSynthInputAt,
     userIdle: createUserIdle({
-      tap: () => null,
+      tap: () => ({ inputAvailable: desk.hasTap, lastInputAt: start + desk.userAt }),
       systemIdleSeconds: () => Math.floor((Date.now() - start - Math.max(desk.userAt, desk.jarnAt)) / 1000),
       lastSynthInputAt,
     }),
@@ -33,7 +36,6 @@ it.each([
   })
   vi.advanceTimersByTime(answeredAt)
   Object.assign(desk, change)
-  const result = isUntouched()
-  await vi.runAllTimersAsync()
-  expect(await result).toBe(expected)
+  // It waits for no timer: the next words would be in the user's app.
+  expect(await isUntouched()).toBe(expected)
 })

@@ -6,6 +6,7 @@ import type { IslandState } from '../../../shared/island/state.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { contains } from '../rectangles.ts'
+import { createAnswerKeyboard } from './answer-keyboard.ts'
 import { createAttention } from './attention.ts'
 import { createHoverSummon } from './hover-summon.ts'
 import { createKeyboard } from './keyboard.ts'
@@ -55,7 +56,6 @@ export function createIsland(deps: IslandDeps) {
   const departures = createListeners<[]>('island departure')
   const hoverSummons = createListeners<[]>('island hover summon')
   let refreshStacking = () => {}
-  let untouchedSinceAsk = async () => false
 
   const placement = createPlacement(model, {
     screen,
@@ -64,6 +64,7 @@ export function createIsland(deps: IslandDeps) {
     isDebugRun: deps.isDebugRun,
   })
   const keyboard = createKeyboard(model)
+  const answerKeyboard = createAnswerKeyboard(model, { keyboard, watchUntouched: deps.watchUntouched })
   const reveal = createReveal()
   const seal = createSetupSeal(deps.setupWindowOnScreen)
   const modes = createModes(model, {
@@ -72,7 +73,7 @@ export function createIsland(deps: IslandDeps) {
     refreshStacking: () => refreshStacking(),
     callOffRetract: (): void => void visibility.cancelPendingLeave(),
     synthInputHot,
-    untouchedSinceAsk: () => untouchedSinceAsk(),
+    takeKeyboardWithAnswer: () => void answerKeyboard.takeWithAnswer(),
   })
   const { applyInteractivity, setIslandMode } = modes
   const mirror = createMirror(model, {
@@ -83,6 +84,10 @@ export function createIsland(deps: IslandDeps) {
       applyInteractivity()
     },
   })
+  function updateIsland(patch: IslandState): void {
+    mirror.updateIsland(patch)
+    answerKeyboard.noteUpdate(patch)
+  }
   const pointer = createPointerPolls(model, { power, screen, placement, applyInteractivity, synthInputHot })
   const visibility = createVisibility(model, {
     modes,
@@ -120,6 +125,7 @@ export function createIsland(deps: IslandDeps) {
 
   /** Also true when the user has just opened the island, and the keyboard has not reached it yet. */
   const hasKeyboard = () => model.window?.isFocused() || awaitsKeyboard(model)
+  const inUse = () => hasKeyboard() && !model.keyboardUnused
 
   function ensureWindow(): AppWindow | null {
     if (model.window || deps.isAppShuttingDown()) return model.window
@@ -176,7 +182,7 @@ export function createIsland(deps: IslandDeps) {
   }
 
   return {
-    updateIsland: mirror.updateIsland,
+    updateIsland,
     onIslandUpdate: mirror.onIslandUpdate,
     setIslandMode,
     showIsland,
@@ -202,7 +208,7 @@ export function createIsland(deps: IslandDeps) {
     ...createAttention(model, {
       showIsland,
       enterRestingMode,
-      updateIsland: mirror.updateIsland,
+      updateIsland,
       sealed: seal.sealed,
     }),
     getIslandWindow: () => model.window,
@@ -214,13 +220,12 @@ export function createIsland(deps: IslandDeps) {
     setHoveringPill: pointer.setHoveringPill,
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
-    /** Call when the user has sent an ask from the island. */
-    noteAsk(): void {
-      untouchedSinceAsk = deps.watchUntouched()
-    },
+    noteAsk: answerKeyboard.noteAsk,
     /** Whether the island shows that Jarn listens. */
     showsListening: () => model.content.listening === true,
     hasKeyboard,
+    /** Whether the user may be typing in the island. */
+    inUse,
 
     /** Holds back ordinary summons until `allowIslandAutoShow`. */
     sealIslandForSetup: seal.seal,
@@ -241,10 +246,9 @@ export function createIsland(deps: IslandDeps) {
 
     /** The guide's session is over. The island leaves unless it still shows something or the user is at it. */
     endGuide(): void {
-      mirror.updateIsland({ active: false })
+      updateIsland({ active: false })
       const { permission, paused, answer, listening } = model.content
-      const inUse = listening || model.pointer.overIsland || hasKeyboard()
-      if (permission || paused || answer || inUse) return
+      if (permission || paused || answer || listening || model.pointer.overIsland || inUse()) return
       console.log(
         `[jarn-island] hides at the end of an ask, ${Date.now() - model.summonedAt} ms after its last show`,
       )

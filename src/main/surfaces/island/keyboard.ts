@@ -22,6 +22,14 @@ export function createKeyboard(model: IslandModel) {
     window.setFocusable(on)
   }
 
+  function focus(): void {
+    setFocusable(true)
+    // Focusing a hidden window would show it on some systems.
+    if (!model.window?.isVisible() || model.window.isFocused()) return
+    markIslandSelfFocus()
+    model.window.focus()
+  }
+
   return {
     markIslandSelfFocus,
     setFocusable,
@@ -29,11 +37,15 @@ export function createKeyboard(model: IslandModel) {
     gaveUpKeyboard: () => gaveUpKeyboard,
 
     take(): void {
-      setFocusable(true)
-      // Focusing a hidden window would show it on some systems.
-      if (!model.window?.isVisible() || model.window.isFocused()) return
-      markIslandSelfFocus()
-      model.window.focus()
+      model.keyboardUnused = false
+      focus()
+    },
+
+    /** Takes the keyboard although the user has not asked for it. An island that they then leave alone still closes. */
+    takeUnasked(): void {
+      if (model.window?.isFocused()) return
+      focus()
+      model.keyboardUnused = true
     },
 
     /** Returns the keyboard to the user's app. A later click on the island may take it again. */
@@ -47,6 +59,9 @@ export function createKeyboard(model: IslandModel) {
       focusable = false
       window.on('focus', () => {
         gaveUpKeyboard = false
+      })
+      window.on('blur', () => {
+        model.keyboardUnused = false
       })
       // The hand-off to System Settings hides the window and changes its focusability directly.
       window.on('hide', () => {

@@ -28,6 +28,8 @@ export interface IslandModel {
   summonedAt: number
   /** The user has opened the island, which gets the keyboard if it can take it before this time. */
   awaitsKeyboardUntil: number
+  /** The island has taken the keyboard by itself, and the user has pressed nothing in it since. */
+  keyboardUnused: boolean
 }
 
 export const createIslandModel = (): IslandModel => ({
@@ -42,6 +44,7 @@ export const createIslandModel = (): IslandModel => ({
   retracting: false,
   summonedAt: 0,
   awaitsKeyboardUntil: 0,
+  keyboardUnused: false,
 })
 
 export const guideActive = (model: IslandModel): boolean => model.content.active === true

@@ -23,8 +23,7 @@ interface ModesDeps {
   refreshStacking(): void
   callOffRetract(): void
   synthInputHot(): boolean
-  /** Whether nobody has used the computer since the last ask that was typed into the island. */
-  untouchedSinceAsk(): Promise<boolean>
+  takeKeyboardWithAnswer(): void
 }
 
 export type Modes = ReturnType<typeof createModes>
@@ -51,15 +50,7 @@ export function createModes(model: IslandModel, deps: ModesDeps) {
     // The strips rarely take the keyboard, so an island that was opened during an ask takes it with the answer.
     if (model.view.mode === 'question' || (focusable && awaitsKeyboard(model))) keyboard.take()
     else keyboard.setFocusable(focusable)
-    if (waitsForWord()) void takeUnlessUsed()
-  }
-
-  /** The answer names a word that the user may say or type, such as "connect". */
-  const waitsForWord = () => model.view.mode === 'answer' && Boolean(model.content.answerAction)
-
-  /** Whoever has turned to another app types there. */
-  async function takeUnlessUsed(): Promise<void> {
-    if ((await deps.untouchedSinceAsk()) && waitsForWord()) keyboard.take()
+    deps.takeKeyboardWithAnswer()
   }
 
   function applyInteractivity(): void {

@@ -109,28 +109,70 @@ it.each([
   })
 })
 
-const action = { kind: 'connect', label: 'Connect Linear' } as unknown as IslandState['answerAction']
+const typedAnswer: IslandState = { answer: '84', answerVia: { answer: '84', source: 'typed' }, active: false }
+const report: IslandState = { answer: 'Built.', answerVia: { answer: 'Built.', source: 'background' } }
 
-it.each<[string, IslandState, { asks: boolean; untouched: boolean }, boolean]>([
-  ['"say connect"', { answerAction: action }, { asks: true, untouched: true }, true],
-  [
-    '"say connect", while the user types elsewhere',
-    { answerAction: action },
-    { asks: true, untouched: false },
-    false,
-  ],
-  ['"say connect" to what was spoken', { answerAction: action }, { asks: false, untouched: true }, false],
-  ['a result', {}, { asks: true, untouched: true }, false],
-])('after an answer with %s, has the keyboard: %o', async (_what, patch, { asks, untouched }, takes) => {
-  const { shown, character, world } = islandForTests()
+/** Shows these updates as an answer, after an ask that was typed into the island or spoken. */
+async function answered(updates: IslandState[], { typed = true, untouched = true } = {}) {
+  const { island, shown, character, world } = islandForTests()
   character.jarn.onGuideAsk(() => {})
-  const { bridge, window } = await shown()
+  const { bridge, window, mirror } = await shown()
   await bridge.nudgeFocus(true)
-  if (asks) await bridge.submitAsk('How many issues are open?')
+  if (typed) await bridge.submitAsk('What is 12 * 7?')
   else await bridge.nudgeFocus(false)
   world.untouched = untouched
-  await character.jarn.islandUpdate({ answer: 'Not connected yet.', ...patch })
-  await bridge.setMode('answer')
-  await wait(0)
+  for (const update of updates) {
+    await character.jarn.islandUpdate(update)
+    await bridge.setMode('answer')
+    await wait(0)
+  }
+  return { island, character, bridge, window, mirror }
+}
+
+it.each<[string, IslandState[], object, boolean]>([
+  ['a typed ask', [typedAnswer], {}, true],
+  ['a typed ask, while the user types elsewhere', [typedAnswer], { untouched: false }, false],
+  ['a spoken ask', [typedAnswer], { typed: false }, false],
+  ['a typed ask that is still at work', [{ ...typedAnswer, active: true }], {}, false],
+  ['a typed ask that has ended since', [{ ...typedAnswer, active: true }, { active: false }], {}, true],
+  ['nothing typed, but by a background task', [report], {}, false],
+])('has the keyboard or not with the answer to %s', async (_what, updates, how, takes) => {
+  const { window } = await answered(updates, how)
   expect(window.isFocused()).toBe(takes)
+})
+
+it('takes the keyboard once for each typed ask', async () => {
+  const { character, bridge, window } = await answered([typedAnswer])
+  await bridge.nudgeFocus(false)
+  await character.jarn.islandUpdate({ answer: 'Three more.' })
+  await bridge.setMode('answer', 300)
+  await wait(0)
+  expect(window.isFocused()).toBe(false)
+})
+
+it.each([
+  ['closes', false],
+  ['stays', true],
+])('%s with an answer that took the keyboard, when the user has used the island: %s', async (_what, used) => {
+  for (const close of ['dismiss', 'islandHide', 'endGuide'] as const) {
+    const { character, bridge, window } = await answered([typedAnswer])
+    // The page reports the first key or press in this way.
+    if (used) await bridge.nudgeFocus(true)
+    await character.jarn.islandUpdate({ answer: '' })
+    if (close === 'dismiss') await bridge.dismiss({ unlessTyping: true })
+    else await character.jarn[close]({ unlessTyping: true })
+    await wait(1000)
+    expect([close, window.isVisible()]).toEqual([close, used])
+  }
+})
+
+it('closes an answer with its task, and returns the keyboard before the answer is out of sight', async () => {
+  const { bridge, character, window, mirror } = await answered([typedAnswer])
+  const onClose = vi.fn()
+  character.jarn.onNotchClose(onClose)
+  await bridge.cancelTask({ userInitiated: true, closes: true })
+  expect(onClose.mock.calls).toEqual([[{ userInitiated: true }]])
+  expect([window.isFocused(), window.isVisible(), mirror.answer]).toEqual([false, true, '84'])
+  await wait(1000)
+  expect([window.isVisible(), mirror.answer]).toEqual([false, ''])
 })

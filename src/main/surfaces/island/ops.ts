@@ -73,14 +73,16 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   ipc.handle('jarn:island:reconnectRealtime', fromTask, toLiveLine('realtime:reconnect'))
   ipc.handle('jarn:island:toggleRealtimeMute', fromTask, toLiveLine('realtime:toggleMute'))
   ipc.handle('jarn:island:cancelTask', fromTask, (_event, options) => {
-    const userInitiated = isPlainObject(options) && options.userInitiated === true
+    const { userInitiated: byUser, closes } = isPlainObject(options) ? options : {}
+    const userInitiated = byUser === true
     emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'notch:close', { userInitiated })
     deps.settleHold('cancel')
     deps.onNotchClose(island.isGuideActive())
-    island.cancelIslandTask()
+    if (closes === true) island.dismissIsland()
+    else island.cancelIslandTask()
   })
   const mustStay = (options: unknown) =>
-    isPlainObject(options) && options.unlessTyping === true && island.hasKeyboard()
+    isPlainObject(options) && options.unlessTyping === true && island.inUse()
   ipc.handle('jarn:island:dismiss', fromTask, (_event, options) => {
     if (!mustStay(options)) island.dismissIsland()
   })

@@ -72,8 +72,10 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
     const window = deps.ensureWindow()
     if (!window) return false
     noteSummons()
-    if (options.takesKeyboard && !window.isFocused())
-      model.awaitsKeyboardUntil = Date.now() + KEYBOARD_WAIT_MS
+    if (options.takesKeyboard) {
+      model.keyboardUnused = false
+      if (!window.isFocused()) model.awaitsKeyboardUntil = Date.now() + KEYBOARD_WAIT_MS
+    }
     cancelPendingLeave()
     modes.enterShownPhase()
     applyIslandLevel(window)
@@ -115,10 +117,11 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
     leaveIsland(false, () => {
       deps.resetContent()
       model.content.askId = null
-      keyboard.setFocusable(false)
       modes.enterIdlePhase()
       afterReset?.()
     })
+    // What the user types during the exit animation is for their app.
+    keyboard.setFocusable(false)
   }
 
   return {

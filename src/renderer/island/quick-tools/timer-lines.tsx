@@ -3,6 +3,7 @@ import type { TimerEntry } from '../../../shared/daily/timers/entry.ts'
 import type { TimerSnapshot } from '../../../shared/daily/timers/quick.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { Button, IconButton } from '../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 import text from '../controls/text.module.css'
 import { useRedrawAt } from '../tasks/use-redraw-at.ts'
 import { formatRemainingClock, namesOfTimers, pickActiveCountdown, timerLabel } from './countdown.ts'
@@ -68,6 +69,9 @@ function CountdownLine({ timers }: { timers: TimerSnapshot }) {
 
   const { kind, label, remainingMs, timer } = countdown
   const steer = (action: 'skip' | 'stop') => window.jarnDaily.pomodoro(action).catch(() => {})
+  const stop = () =>
+    kind === 'pomodoro' ? steer('stop') : window.jarn.cancelTimer({ id: timer.id }).catch(() => {})
+  // After the first click of a double click, the next timer or phase is in this place.
   return (
     <div className={styles.live}>
       <span className={text.oneLine} title={label}>
@@ -77,16 +81,11 @@ function CountdownLine({ timers }: { timers: TimerSnapshot }) {
         {formatRemainingClock(remainingMs)}
       </span>
       {kind === 'pomodoro' && (
-        <Button small onClick={() => steer('skip')}>
+        <Button small onClick={(event) => isFurtherClick(event) || steer('skip')}>
           Skip
         </Button>
       )}
-      <IconButton
-        label={`Stop ${label}`}
-        onClick={() =>
-          kind === 'pomodoro' ? steer('stop') : window.jarn.cancelTimer({ id: timer.id }).catch(() => {})
-        }
-      >
+      <IconButton label={`Stop ${label}`} onClick={(event) => isFurtherClick(event) || stop()}>
         <XIcon />
       </IconButton>
     </div>

@@ -1,10 +1,37 @@
 import type { ViewEvent } from './view-state.ts'
 
+const isTextField = (target: EventTarget | null) =>
+  target instanceof Element && target.matches('input, textarea')
+
+/**
+ * Calls back when the user begins to use the window: with a key, with a press while it has the keyboard, or with one into a
+ * field, which gets it the keyboard. The focus alone is no use, because an answer may have taken it.
+ */
+function followUse(onUse: () => void, onBlur: () => void): () => void {
+  let isUsed = false
+  function use({ target }: Event): void {
+    if (isUsed || !(document.hasFocus() || isTextField(target))) return
+    isUsed = true
+    onUse()
+  }
+  function blur(): void {
+    isUsed = false
+    onBlur()
+  }
+  // The first key may be the one that closes the island.
+  window.addEventListener('keydown', use, true)
+  window.addEventListener('pointerdown', use, true)
+  window.addEventListener('blur', blur)
+  return () => {
+    window.removeEventListener('keydown', use, true)
+    window.removeEventListener('pointerdown', use, true)
+    window.removeEventListener('blur', blur)
+  }
+}
+
 /** Turns the main process's events into view events. Returns an unsubscribe function. */
 export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
   const { jarn, jarnIsland } = window
-  const turnedTo = () => dispatch({ kind: 'turned to' })
-  const turnedAway = () => dispatch({ kind: 'turned away' })
   let sessionChanged = false
 
   const stops = [
@@ -24,11 +51,14 @@ export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
       sessionChanged = true
       dispatch({ kind: 'session', signedIn })
     }),
-    () => window.removeEventListener('focus', turnedTo),
-    () => window.removeEventListener('blur', turnedAway),
+    followUse(
+      () => {
+        void jarnIsland.nudgeFocus(true)
+        dispatch({ kind: 'turned to' })
+      },
+      () => dispatch({ kind: 'turned away' }),
+    ),
   ]
-  window.addEventListener('focus', turnedTo)
-  window.addEventListener('blur', turnedAway)
   void jarn.getSession().then((session) => {
     if (!sessionChanged) dispatch({ kind: 'session', signedIn: session !== null })
   })

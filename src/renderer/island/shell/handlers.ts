@@ -38,13 +38,23 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
     return false
   }
 
-  async function cancelTask(): Promise<void> {
-    await jarnIsland.cancelTask({ userInitiated: true }).catch(() => {})
+  async function cancelTask(closes = false): Promise<void> {
+    await jarnIsland.cancelTask({ userInitiated: true, closes }).catch(() => {})
+  }
+
+  function showWhatWaits(): void {
+    patch({ ...CLEARED_ANSWER, transcript: '' })
+    // It has not been asked for, so it must not take what the user types next.
+    void jarnIsland.nudgeFocus(false)
   }
 
   async function closeNotch(): Promise<void> {
     if (mirror.sessionPeek) return jarnIsland.endPeek()
+    // A cancel would end these too.
+    const outlastsAnswer = mirror.paused || mirror.nextAction || isVoiceOpened(mirror.realtime)
+    if (mode === 'answer' && outlastsAnswer) return showWhatWaits()
     if (mirror.realtime && mirror.realtime.status !== 'ended') void jarnIsland.endRealtime()
+    if (mode === 'answer' && !mirror.permission) return cancelTask(true)
     if (mode === 'panel') return jarnIsland.dismiss()
     if (mode === 'permission') return jarnIsland.dismissPermission()
     if (mode === 'realtime') {
@@ -53,7 +63,8 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
       return cancelTask()
     }
     await cancelTask()
-    if (IS_WIN) await jarnIsland.dismiss()
+    if (mode === 'answer') void jarnIsland.nudgeFocus(false)
+    else if (IS_WIN) await jarnIsland.dismiss()
   }
 
   return {
@@ -89,7 +100,7 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
       // The island stays for whatever waited behind the reply.
       const somethingWaits =
         mirror.permission || mirror.paused || mirror.nextAction || isVoiceOpened(mirror.realtime)
-      if (somethingWaits) patch({ ...CLEARED_ANSWER, transcript: '' })
+      if (somethingWaits) showWhatWaits()
       else void jarnIsland.dismiss({ unlessTyping: true })
     },
   }

@@ -45,6 +45,22 @@ it.each<[string, IslandModeInputs, IslandMode]>([
     { ...card, permission: cardFor('ax', 'ax') },
     'permission',
   ],
+  [
+    'listening, before the card that the ask needs to click and type',
+    { ...card, permission: cardFor('ax', 'ax'), listening: true },
+    'listening',
+  ],
+  [
+    'a held talk key, before the card that the ask needs to click and type',
+    { permission: cardFor('ax', 'ax'), realtime: { ...turnOpen, capturing: true } },
+    'listening',
+  ],
+  [
+    'the card that the ask needs to click and type, before a peek',
+    { permission: cardFor('ax', 'ax'), sessionPeek: 'x' },
+    'permission',
+  ],
+  ['the microphone card, before listening', { permission: cardFor('mic'), listening: true }, 'permission'],
   ['an answer, before a card about a revoked permission', { ...card, permission: cardFor('ax') }, 'answer'],
   ['an answer, before a permission card', { ...card, permission: cardFor('screen') }, 'answer'],
   ['a permission card, before work', { busy: true, permission: cardFor('screen') }, 'permission'],

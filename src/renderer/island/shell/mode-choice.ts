@@ -22,10 +22,13 @@ export interface IslandModeInputs {
   busy?: boolean
 }
 
-/** The user wants to speak, or asked for clicks or typing, which the missing permission prevents. */
-const neededPermissionOwnsSurface = ({ permission }: IslandModeInputs) =>
-  permission?.missing.some(({ id }) => id === 'mic' || (id === 'ax' && permission.relaunchFor === 'ax')) ??
-  false
+/** The user wants to speak. */
+const microphoneCardOwnsSurface = ({ permission }: IslandModeInputs) =>
+  permission?.missing.some(({ id }) => id === 'mic') ?? false
+
+/** The user asked for clicks or typing. */
+const accessibilityCardOwnsSurface = ({ permission }: IslandModeInputs) =>
+  permission?.relaunchFor === 'ax' && permission.missing.some(({ id }) => id === 'ax')
 
 function answerReplyOwnsSurface(inputs: IslandModeInputs): boolean {
   const { answerVoiceOwned, answerCardUp, listening, review, realtime } = inputs
@@ -45,10 +48,12 @@ export function pickIslandMode(inputs: IslandModeInputs): IslandMode {
   const answerMode = inputs.ordinaryAnswer ? 'realtime' : 'answer'
   if (inputs.signInFirst) return 'panel'
   if (inputs.question) return 'question'
-  if (neededPermissionOwnsSurface(inputs)) return 'permission'
-  if (inputs.sessionPeek) return 'realtime'
+  if (microphoneCardOwnsSurface(inputs)) return 'permission'
+  const needsAccessibility = accessibilityCardOwnsSurface(inputs)
+  if (inputs.sessionPeek && !needsAccessibility) return 'realtime'
   if (answerReplyOwnsSurface(inputs)) return 'answer'
   if (localListeningOwnsSurface(inputs) || holdOwnsSurface(inputs)) return 'listening'
+  if (needsAccessibility) return 'permission'
   if (inputs.composingReply && inputs.ordinaryAnswer) return 'panel'
   if (inputs.hasAnswer && !inputs.realtime?.pttTurnOpen) return answerMode
   if (inputs.realtimeActive || inputs.realtimeTurnOwns) return 'realtime'

@@ -27,7 +27,9 @@ export interface ViewState {
   /** Counts the shows and summonses, after each of which the main process needs the mode again. */
   shows: number
   composingReply: boolean
-  /** The user has summoned the island or given it the keyboard, and has not turned to another app since. */
+  /** What happened during an exit, in which the view stays as it is. */
+  missed: ViewEvent[]
+  /** The user has summoned the island or used it by a key or a press, and has not turned to another app since. */
   inUse: boolean
   /** The user has summoned the island during a task, which they may have a word on. */
   typing: boolean
@@ -73,6 +75,7 @@ export const INITIAL_VIEW: ViewState = {
   tourDemo: false,
   shows: 0,
   composingReply: false,
+  missed: [],
   inUse: false,
   typing: false,
   focusRequests: 0,
@@ -154,14 +157,21 @@ const withoutPeek = (view: ViewState): ViewState => ({
 
 const AT_REST = { expanded: false, tab: null, composingReply: false, signInWanted: false, typing: false }
 
+const caughtUp = (view: ViewState): ViewState =>
+  view.missed.reduce(nextView, { ...view, missed: [], presence: 'shown' })
+
 const isBusy = ({ active, thinking }: IslandState) => Boolean(active || thinking)
 
 export function nextView(view: ViewState, event: ViewEvent): ViewState {
+  const staysAsItIs = view.presence === 'leaving' && !view.preserveView
+  if (staysAsItIs && (event.kind === 'update' || event.kind === 'turned away'))
+    return { ...view, missed: [...view.missed, event] }
   switch (event.kind) {
     case 'update': {
-      const { patch } = event
-      const isLate = patch.answerVia?.changesShown && !view.mirror.answer
-      return merge(view, isLate ? { ...patch, answer: '' } : patch)
+      const { answer, answerVia, ...others } = event.patch
+      const { replaces } = answerVia ?? {}
+      const isLate = replaces !== undefined && (!replaces || replaces !== view.mirror.answer)
+      return merge(view, isLate ? others : event.patch)
     }
     case 'safe area':
       return { ...view, safeArea: event.safeArea }
@@ -173,17 +183,18 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
         closedReply: null,
       }
     case 'opened':
-      return { ...view, presence: 'entering', shows: view.shows + 1 }
+      return { ...caughtUp(view), presence: 'entering', shows: view.shows + 1 }
     case 'entered':
       return view.presence === 'entering' ? { ...view, presence: 'shown' } : view
     case 'shown':
-      return { ...view, presence: 'shown', shows: view.shows + 1 }
+      return { ...caughtUp(view), presence: 'shown', shows: view.shows + 1 }
     case 'leaving':
       return { ...view, presence: 'leaving', preserveView: event.preserveView }
     case 'left': {
       // A leave that was called off has been followed by "shown" or "opened" already.
       if (view.presence !== 'leaving') return view
-      return { ...withoutPeek(view), ...(!view.preserveView && AT_REST), inUse: false, presence: 'hidden' }
+      const left = withoutPeek(caughtUp(view))
+      return { ...left, ...(!view.preserveView && AT_REST), inUse: false, presence: 'hidden' }
     }
     case 'expand':
       return {

@@ -468,6 +468,11 @@ export interface HelperCommands {
   meeting: Command<[own?: `--exclude-pids=${string}`], MeetingSignals>
 
   // Permissions
+  /** Whether Jarn may control a running app. Unlike a script for the app, it never makes the system ask the user. */
+  automation: Command<
+    [bundle: string],
+    { ok: true; status: 'granted' | 'denied' | 'not-determined' | 'unknown' }
+  >
   permcheck: Command<[], { ok: true; mic: string; screen: string; ax: string; input: string }>
   permrequest: Command<
     [permission: 'mic' | 'screen' | 'ax' | 'input'],

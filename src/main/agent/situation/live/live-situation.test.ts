@@ -17,6 +17,7 @@ function macWithSelection(os = 'darwin') {
     reads: [] as string[],
     agents: [] as object[],
     tabs: [] as object[],
+    tabsAsk: false,
     thread: [] as object[],
     chosenBy: [] as string[],
   }
@@ -40,7 +41,11 @@ function macWithSelection(os = 'darwin') {
     },
   }
   const sources = {
-    termTabs: async () => mac.tabs,
+    async termTabs() {
+      if (mac.tabsAsk) mac.reads.push('question about Terminal')
+      return mac.tabs
+    },
+    canListTermTabsUnasked: async () => !mac.tabsAsk,
     shellTabs: nothing,
     calendarEvents: nothing,
     agentSessions: async () => mac.agents,
@@ -124,6 +129,17 @@ it('lists the terminal tabs again when the user has come to the island from anot
   expect((await askIn('Terminal')).sessions).toMatchObject([{ cwd: '/code/shop' }])
   live.onAskFocus(true)
   expect((await askIn('Terminal')).sessions).toMatchObject([{ cwd: '/code/blog', front: true }])
+})
+
+it('lists terminal tabs about which the system would ask only once the ask is sent', async () => {
+  const { mac, askIn, live } = macWithSelection()
+  Object.assign(mac, { app: 'Notes', tabsAsk: true, tabs: [{ app: 'Terminal', pid: 8, window: 0, tab: 0 }] })
+  live.prewarm()
+  await new Promise(setImmediate)
+  expect(mac.reads).not.toContain('question about Terminal')
+  const { reads, sessions } = await askIn('Notes')
+  expect(reads).toContain('question about Terminal')
+  expect(sessions).toHaveLength(1)
 })
 
 it("reads the selection again once the keyboard is back in the user's app", async () => {

@@ -232,7 +232,13 @@ export function createLiveSituation({
     /** Starts the slow reads while the user is still typing or speaking. Typing calls it at every key. */
     prewarm(): void {
       prewarmedAt = Date.now()
-      for (const snapshot of Object.values(snapshots)) snapshot.refresh()
+      const { termTabs, ...others } = snapshots
+      for (const snapshot of Object.values(others)) snapshot.refresh()
+      // A question of the system would take the keys of whoever is typing. Once the ask is sent, the tabs are read anyway.
+      sources.canListTermTabsUnasked().then(
+        (can) => can && termTabs.refresh(),
+        () => {},
+      )
       void userSkillsNow()
       // The first read loads the day files.
       log.thread(1).catch(() => {})

@@ -5,6 +5,8 @@ import type { AgentSessionReading, CalendarEvent, LoopFront, RecentLink, TermTab
 /** What other areas contribute to the Situation. Null means that the part is unavailable. */
 export interface SituationSources {
   termTabs(): Promise<TermTabRow[] | null>
+  /** False while `termTabs` would make the system ask the user. */
+  canListTermTabsUnasked(): Promise<boolean>
   shellTabs(): Promise<TermTabRow[] | null>
   /** What the terminal of a process shows, on Windows. */
   consoleText(pid: number, windowTitle?: string): Promise<string | null>

@@ -45,6 +45,7 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
 
   return {
     stop: tabs.stop,
+    canListTermTabsUnasked: terminals.canListTermTabsUnasked,
 
     async termTabs() {
       const reading = tabs.get().then((rows) => {

@@ -22,7 +22,7 @@ beforeEach(() => {
 
 function capturing(
   replies: ScreenSource[][],
-  { allowed = true, status = 'granted', cached = '', areas = [] as Frame[] | Error } = {},
+  { allowed = true, status = 'granted', cached = '', failed = false, areas = [] as Frame[] | Error } = {},
 ) {
   const screen = {
     displays: () => displays,
@@ -33,9 +33,12 @@ function capturing(
   const permissions = {
     screenAccessStatus: () => status,
     refreshPermissionState: async (afresh?: boolean) => ({
-      screenRecording: afresh ? status : cached || status,
+      screenRecording: failed ? 'unknown' : afresh ? status : cached || status,
     }),
-    recoverTransientCaptureFailure: async () => true,
+    async recoverTransientCaptureFailure() {
+      failed = false
+      return true
+    },
     noteScreenCaptureFailure: vi.fn(),
     checkScreenAccess: () => true,
     surfacePermissionCard: vi.fn(),
@@ -87,6 +90,14 @@ it('asks for no permission for a picture that its caller can do without', async 
   expect((await capture.captureRegionQuietly(displays[0]!, region)).screenshot).toBe('')
   expect((await capture.captureScreenJpeg({ quietly: true })).screenshot).toBe('')
   expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
+})
+
+it('pictures the screen again, for whoever asks first, after a capture had failed for a moment', async () => {
+  for (const quietly of [true, false]) {
+    const { capture, permissions } = capturing([[await source(1, 'white')]], { failed: true })
+    expect((await capture.captureScreenJpeg({ quietly })).screenshot).not.toBe('')
+    expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
+  }
 })
 
 it('tries again after no sources and after a black frame', async () => {

@@ -51,15 +51,11 @@ export function createCaptureSources({
   const granted = async () =>
     (await reads(false)) || (permissions.screenAccessStatus() === 'granted' && reads(true))
 
+  /** A capture that failed for a moment, as after a wake from sleep, counts as a missing grant until it is tried again. */
   async function capturePermissionReady(): Promise<boolean> {
     if (os.name !== 'darwin' || (await granted())) return true
-    if (
-      (await permissions.recoverTransientCaptureFailure(permissions.screenAccessStatus())) &&
-      (await granted())
-    )
-      return true
-    showCard(missingReason(countedApp()))
-    return false
+    const recovered = await permissions.recoverTransientCaptureFailure(permissions.screenAccessStatus())
+    return recovered && granted()
   }
 
   return {
@@ -71,14 +67,18 @@ export function createCaptureSources({
 
     /** Asks the privacy gate, then the system. `offLine` is logged when the gate is closed. */
     async mayCapture(offLine: string): Promise<boolean> {
-      if (screenCaptureAllowed()) return capturePermissionReady()
-      console.log(`[jarn-desktop] ${offLine}`)
-      return false
+      if (!screenCaptureAllowed()) {
+        console.log(`[jarn-desktop] ${offLine}`)
+        return false
+      }
+      const isReady = await capturePermissionReady()
+      if (!isReady) showCard(missingReason(countedApp()))
+      return isReady
     },
 
     /** Like `mayCapture`, but never shows the user a card. */
     mayCaptureQuietly: async (): Promise<boolean> =>
-      screenCaptureAllowed() && (os.name !== 'darwin' || (await granted())),
+      screenCaptureAllowed() && (await capturePermissionReady()),
 
     /** Captures every display at up to `size` physical pixels; empty on failure. */
     async captureSources(size: Size): Promise<ScreenSource[]> {

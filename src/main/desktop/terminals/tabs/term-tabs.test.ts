@@ -36,6 +36,7 @@ const termTabs = (name: string, listing: string[][], groups: TabGroup[] = [], sh
             { name: 'Notes', pid: 8 },
           ]
         : [],
+    isAutomationDecided: async () => true,
     frontAppName: async () => 'Notes',
     tabGroups: async () => groups,
     terminalShells: async () => shells.map((each) => ({ ...each, app: name })),

@@ -26,7 +26,9 @@ interface TermTabsDeps {
   osa: Osa
   processes: Pick<ProcessReaders, 'all'>
   /** Empty when the read fails. */
-  runningApps(): Promise<App[]>
+  runningApps(options: { fresh: boolean }): Promise<App[]>
+  /** False while a script for the app would make the system ask the user. */
+  isAutomationDecided(app: string): Promise<boolean>
   frontAppName(): Promise<string>
   tabGroups(pid: number): Promise<TabGroup[]>
   terminalShells(): Promise<readonly TerminalShell[]>
@@ -105,9 +107,14 @@ export function createTermTabs(deps: TermTabsDeps) {
     (await osa(script, [], LISTING_TIMEOUT_MS, LISTING_MAX_BYTES)) ?? ''
 
   /** Some application always runs, so an empty list is a failed read. */
-  async function terminalApps(): Promise<App[] | null> {
-    const apps = await deps.runningApps()
+  async function terminalApps(fresh = true): Promise<App[] | null> {
+    const apps = await deps.runningApps({ fresh })
     return apps.length > 0 ? apps.filter(({ name, bundle = '' }) => isTerminalTarget(name, bundle)) : null
+  }
+
+  async function areDecided(apps: App[]): Promise<boolean> {
+    const scripted = apps.filter(({ name }) => ttyHostOf(name))
+    return !(await Promise.all(scripted.map(({ name }) => deps.isAutomationDecided(name)))).includes(false)
   }
 
   async function itermTabs({ name: app, pid }: App): Promise<ListedTab[]> {
@@ -152,10 +159,20 @@ export function createTermTabs(deps: TermTabsDeps) {
       return rows
     },
 
-    /** Changes when the terminal applications, their processes, the titles of their windows or what is in front do. */
+    /** False while `termTabsNow` would make the system ask the user whether Jarn may control a terminal. */
+    async canListTermTabsUnasked(): Promise<boolean> {
+      const apps = await terminalApps(false)
+      return apps !== null && areDecided(apps)
+    },
+
+    /**
+     * Changes when the terminal applications, their processes, the titles of their windows or what is in front do. Null also
+     * while a listing would make the system ask the user.
+     */
     async termTabsSignature(): Promise<string | null> {
       const apps = await terminalApps()
       if (!apps?.length) return apps && ''
+      if (!(await areDecided(apps))) return null
       const [rows, front, windows] = await Promise.all([
         processes.all(),
         deps.frontAppName(),

@@ -10,6 +10,7 @@ import { furtherTimerAsk, parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
 import { changeTimer, readsAsTimerChange } from '../../local-asks/timers/change.ts'
 import { type MissingTime, missingTimeOf } from '../../local-asks/timers/missing-time.ts'
+import { withReplacedLine } from '../../outcomes/closing-lines.ts'
 import { takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { answerBesideTask } from './beside-task.ts'
 
@@ -27,8 +28,8 @@ const DURATION_RE = phrase`\b(?:${DURATION})`
 export function mountTimers({ jarn, controller, recent }: TimersDeps): () => void {
   const { task, telemetry, local, questions } = controller
 
-  /** The last answer about a timer. */
-  let answered: { userAsk: string; timerId: string } | undefined
+  /** The last answer about a timer, as the island shows it. */
+  let answered: { userAsk: string; timerId: string; shown: string } | undefined
 
   /** The timer that "it" means. */
   function timerSpokenOf(said: string): About | undefined {
@@ -93,7 +94,7 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
     if (isLatest && sessionId === operationId('timer', answered!.timerId))
       controller.island.islandUpdate({
         answer: body,
-        answerVia: { answer: body, source: task.source, changesShown: true },
+        answerVia: { answer: body, source: task.source, replaces: answered!.shown },
       })
   })
   const unregister = controller.askClaims.register('timers', {
@@ -132,7 +133,8 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps): () => voi
       }
       telemetry.routeLog('local', kind)
       local.finish(answer!.line, answer!.line, answer!.ok, about)
-      answered = about && { userAsk, timerId: about.id }
+      const shown = withReplacedLine(task.getState().finished?.message ?? '', task.replaced)
+      answered = about && { userAsk, timerId: about.id, shown }
       telemetry.finalizeTask('local', answer!.ok ? 'done' : 'error')
       return true
     },

@@ -8,7 +8,7 @@ import { Halves } from './halves.tsx'
 import styles from './privacy.module.css'
 
 const PROMISES = [
-  'What Jarn keeps of your screen is on this Mac, and it sends what an answer needs',
+  'What Jarn keeps of your screen is on this Mac',
   'Nothing is sent or bought without your OK',
   'Stop Jarn any time with the Stop button',
   'Change what Jarn sees and keeps in Settings',

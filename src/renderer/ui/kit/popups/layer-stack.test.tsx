@@ -73,3 +73,26 @@ it('leaves the focus at a double click where its first click has put it', async 
   await userEvent.dblClick(page.getByRole('button'))
   await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus()
 })
+
+it('takes the second click of a double click whose first one has only activated the window', async () => {
+  const onClick = vi.fn()
+  await render(
+    <>
+      <Button>Earlier</Button>
+      <Button onClick={onClick}>Connect</Button>
+    </>,
+  )
+  await userEvent.click(page.getByRole('button', { name: 'Earlier' }))
+  const second = () =>
+    page
+      .getByRole('button', { name: 'Connect' })
+      .element()
+      .dispatchEvent(new MouseEvent('click', { detail: 2, bubbles: true, cancelable: true }))
+  // A press that gives the keyboard to another app moves no window behind, and its double click goes on.
+  window.dispatchEvent(new Event('blur'))
+  second()
+  expect(onClick).not.toHaveBeenCalled()
+  window.dispatchEvent(new Event('focus'))
+  second()
+  expect(onClick).toHaveBeenCalledOnce()
+})

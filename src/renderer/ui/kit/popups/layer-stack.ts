@@ -78,6 +78,7 @@ export const layers = perDocument((doc) => {
   /** The popups that were open before the current press. */
   let openAtPress: LayerEntry[] = []
   let firstClick: { control: Node | undefined; open: LayerEntry[] } = { control: undefined, open: [] }
+  let clickBeforeBlur = firstClick
 
   const inPersistent = (node: Node) => [...persistent].some((el) => el.contains(node))
 
@@ -201,7 +202,12 @@ export const layers = perDocument((doc) => {
     },
     true,
   )
+  on(win, 'focus', () => {
+    // macOS keeps the click that activates a window. The page gets only the second click of a double click then.
+    if (firstClick === clickBeforeBlur) firstClick = { control: undefined, open: pressable() }
+  })
   on(win, 'blur', (event) => {
+    clickBeforeBlur = firstClick
     // A press in a frame reaches this window only by taking the focus from it.
     setTimeout(() => {
       const focused = doc.activeElement

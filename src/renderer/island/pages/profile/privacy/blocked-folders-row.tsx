@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../../../ui/kit/controls/rest-of-press.ts'
 import text from '../../../controls/text.module.css'
 import { SettingsRow } from '../../rows/row.tsx'
 import { useFetched } from '../../rows/use-fetched.ts'
@@ -55,7 +56,10 @@ export function BlockedFoldersRow() {
                 small
                 tone="plain"
                 aria-label={`Remove ${shortFolder(folder)}`}
-                onClick={() => change(unblockFolder(folder), 'Could not remove that folder.')}
+                // The second click of a double click finds the next folder in this place.
+                onClick={(event) =>
+                  isFurtherClick(event) || change(unblockFolder(folder), 'Could not remove that folder.')
+                }
               >
                 Remove
               </Button>

@@ -1,6 +1,7 @@
 import type { TimelineSettings } from '../../../../../shared/desktop/screen-timeline.ts'
 import { Menu } from '../../../../ui/glass/popover/menu.tsx'
 import { Button } from '../../../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../../../ui/kit/controls/rest-of-press.ts'
 import text from '../../../controls/text.module.css'
 import { SwitchRow } from '../../rows/switch-row.tsx'
 import { useFetched } from '../../rows/use-fetched.ts'
@@ -42,7 +43,11 @@ export function ScreenHistoryRow() {
                     small
                     tone="plain"
                     aria-label={`Remove ${name}`}
-                    onClick={() => store({ enabled, denylist: denylist.filter((each) => each !== name) })}
+                    // The second click of a double click finds the next app in this place.
+                    onClick={(event) =>
+                      isFurtherClick(event) ||
+                      store({ enabled, denylist: denylist.filter((each) => each !== name) })
+                    }
                   >
                     Remove
                   </Button>

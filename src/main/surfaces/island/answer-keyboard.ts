@@ -1,0 +1,47 @@
+import type { IslandState } from '../../../shared/island/state.ts'
+import type { Keyboard } from './keyboard.ts'
+import { type IslandModel, visibleWindow } from './model.ts'
+
+interface AnswerKeyboardDeps {
+  keyboard: Keyboard
+  /** Returns a function that tells whether anybody has used the computer since. */
+  watchUntouched(): () => Promise<boolean>
+}
+
+export type AnswerKeyboard = ReturnType<typeof createAnswerKeyboard>
+
+/**
+ * Gives the island the keyboard with the answer to a typed ask, once. What the user types below the answer would otherwise
+ * land in their app, which may send it to somebody.
+ */
+export function createAnswerKeyboard(model: IslandModel, { keyboard, watchUntouched }: AnswerKeyboardDeps) {
+  let ask: { isUntouched(): Promise<boolean>; answered: boolean } | undefined
+
+  const isAnswerShown = () => model.view.mode === 'answer' && visibleWindow(model) !== null
+
+  /** Call when the mode, the content or the window's visibility has changed. */
+  async function takeWithAnswer(): Promise<void> {
+    const { active, thinking } = model.content
+    // Until the ask has ended, Jarn may still type into the user's app.
+    if (!ask?.answered || active || thinking || !isAnswerShown()) return
+    const { isUntouched } = ask
+    ask = undefined
+    if ((await isUntouched()) && !ask && isAnswerShown()) keyboard.takeUnasked()
+  }
+
+  return {
+    takeWithAnswer,
+
+    /** Call when the user has sent an ask from the island. */
+    noteAsk(): void {
+      ask = { isUntouched: watchUntouched(), answered: false }
+    },
+
+    noteUpdate({ answer, answerVia }: IslandState): void {
+      // A background task may report, and a spoken ask may be answered, before the typed one is.
+      const isOthers = answerVia?.source === 'background' || answerVia?.source === 'voice'
+      if (ask && answer && !isOthers) ask.answered = true
+      void takeWithAnswer()
+    },
+  }
+}
