@@ -1,6 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -82,6 +84,32 @@ it('plays on after "next song"', async () => {
   await jarn.holdAndSay('next song')
   await soon(song).not.toBe(before)
   await soon(sound).toEqual(PLAYING)
+})
+
+it('tells the planner how fast the song is that it has paused to hear the question, and when nothing plays', async () => {
+  const listen = {
+    json: wirePlan({
+      interpretation: emptyInterpretation('answer', 'answer'),
+      steps: [wireStep({ id: 'listen', tool: 'service', target: 'listen_audio', input: '{"seconds":4}' })],
+      next: 'continue',
+    }),
+  }
+  const plans = () => jarn.model.requests('plan')
+  /** Returns what the planner is told after it has listened. */
+  async function listenFor(ask: (said: string) => Promise<unknown>) {
+    const before = plans().length
+    jarn.model.queue(listen, answerWith('Noted.'))
+    await ask('How fast is this song?')
+    await soon(() => plans().length).toBe(before + 2)
+    await soon(jarn.island).toContain('Noted.')
+    return plans().at(-1)!.text
+  }
+  expect(await listenFor(jarn.ask)).toContain('System Audio Recording')
+  await jarn.person.call('setPermission', { permission: 'screen', word: 'granted' })
+  expect(await listenFor(jarn.holdAndSay)).toContain('~112 BPM')
+  await jarn.press('Pause', '[data-app=Music]')
+  expect(await listenFor(jarn.ask)).toContain('SILENT')
+  await jarn.press('Play', '[data-app=Music]')
 })
 
 it('touches nothing during a call', async () => {

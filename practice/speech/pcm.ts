@@ -1,3 +1,5 @@
+import { wavHeader } from '../../src/shared/voice/wav-header.ts'
+
 /** Mono 16-bit sound. */
 export interface Sound {
   samples: Int16Array
@@ -33,20 +35,7 @@ export function resample({ samples, rate }: Sound, toRate: number): Int16Array {
 }
 
 export function toWav({ samples, rate }: Sound): Buffer {
-  const header = Buffer.alloc(44)
-  header.write('RIFF', 0)
-  header.writeUInt32LE(36 + samples.byteLength, 4)
-  header.write('WAVEfmt ', 8)
-  header.writeUInt32LE(16, 16)
-  header.writeUInt16LE(1, 20)
-  header.writeUInt16LE(1, 22)
-  header.writeUInt32LE(rate, 24)
-  header.writeUInt32LE(rate * 2, 28)
-  header.writeUInt16LE(2, 32)
-  header.writeUInt16LE(16, 34)
-  header.write('data', 36)
-  header.writeUInt32LE(samples.byteLength, 40)
-  return Buffer.concat([header, bytesOf(samples)])
+  return Buffer.concat([wavHeader(samples.byteLength, rate), bytesOf(samples)])
 }
 
 /** Throws unless the file holds mono 16-bit PCM. */

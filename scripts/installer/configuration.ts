@@ -9,6 +9,7 @@ const FOLDERS = 'Jarn finds and reads files there when you ask about them.'
 /** What macOS shows when it asks the user for an access. Without these texts it refuses without a question. */
 const USAGE = {
   NSMicrophoneUsageDescription: 'Jarn listens while you hold its keys or talk to it.',
+  NSAudioCaptureUsageDescription: 'Jarn listens to what this Mac plays when you ask about it.',
   NSAppleEventsUsageDescription: 'Jarn operates other apps when you ask it to.',
   // macOS 13 knows only the short names, and later versions only the others.
   NSCalendarsUsageDescription: CALENDARS,

@@ -14,7 +14,7 @@ import { createTextBack } from './back/texts.ts'
 import { createWindowBack } from './back/windows.ts'
 import { hasWord } from './beyond.ts'
 import type { BrowserPages } from './browser-pages.ts'
-import { createAudioCommands, createVolumeCommands } from './commands/audio.ts'
+import { createSoundCapture, createVolumeCommands } from './commands/audio.ts'
 import { createBrowserCommands } from './commands/browsers.ts'
 import { createDesktopState, createFileDialogCommand, createSavePrompt } from './commands/dialogs.ts'
 import { createLocalSourceCommands } from './commands/local-sources.ts'
@@ -42,7 +42,6 @@ export function createPracticeBack(
   const more = {
     ...createBrowserCommands(mac, sight, pages),
     ...createVolumeCommands(mac),
-    ...createAudioCommands(mac),
     ...createLocalSourceCommands(mac, sight),
     dialogfile: createFileDialogCommand(mac, sight),
     ocr: createPictureTextCommand(readPicture),
@@ -51,6 +50,7 @@ export function createPracticeBack(
     ...(system === 'win32'
       ? { desktopstate: createDesktopState(mac, sight), saveprompt: createSavePrompt(mac, sight) }
       : {
+          audiocap: createSoundCapture(mac),
           pidclick: createQuietClick(elementGroups.elements, elementGroups.elementActions),
           pidscroll: createQuietScroll(createScrollView(mac.devtools, sight)),
         }),

@@ -2,7 +2,6 @@
 export const BEYOND = {
   eyes: 'streams what the screen shows, for the live observation of the front window',
   knock: 'reports knocks on the computer; on a real Mac only root can read the sensor',
-  audiocap: 'records what the computer plays',
   filefind: 'searches Spotlight; elsewhere Jarn uses the tool mdfind',
 }
 

@@ -5,21 +5,11 @@ import type { Objects } from './system/objects.ts'
 const wordOf = (granted: boolean) => (granted ? 'granted' : 'denied')
 
 /** The system remembers its answers for the life of a process, so Jarn checks in a fresh one. */
-export function createPermissions(
-  { functions: mac, constant, table }: MacSystem,
-  objects: Objects,
-): Permissions {
+export function createPermissions({ functions: mac, constant }: MacSystem, objects: Objects): Permissions {
   const askForAccessibility = () =>
     objects.release(() => {
-      const options = mac.CFDictionaryCreate(
-        null,
-        BigUint64Array.of(constant('kAXTrustedCheckOptionPrompt')),
-        BigUint64Array.of(objects.yes()),
-        1,
-        table('kCFTypeDictionaryKeyCallBacks'),
-        table('kCFTypeDictionaryValueCallBacks'),
-      )
-      return mac.AXIsProcessTrustedWithOptions(objects.own(options))
+      const options = objects.dictionary([[constant('kAXTrustedCheckOptionPrompt'), objects.yes()]])
+      return mac.AXIsProcessTrustedWithOptions(options)
     })
 
   const requests = {

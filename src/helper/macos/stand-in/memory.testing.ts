@@ -89,7 +89,12 @@ export function createMemory() {
   }
 
   const refsAt = (address: bigint, count: number): Ref[] =>
-    Array.from(koffi.decode(address, koffi.array('uint64_t', count)) as ArrayLike<number | bigint>, BigInt)
+    count === 0
+      ? []
+      : Array.from(
+          koffi.decode(address, koffi.array('uint64_t', count)) as ArrayLike<number | bigint>,
+          BigInt,
+        )
 
   const functions = {
     CFRetain: retain,

@@ -13,9 +13,13 @@ export function createMessages({ functions, messages }: MacSystem) {
     object,
     objectForPid: (receiver: Ref, name: string, pid: number) =>
       messages.objectForPid(receiver, selector(name), pid),
+    objectWith: (receiver: Ref, name: string, argument: Ref) =>
+      messages.objectWith(receiver, selector(name), argument),
     number: (receiver: Ref, name: string) => messages.numberFor(receiver, selector(name)),
     isDone: (receiver: Ref, name: string, object: Ref, other: Ref) =>
       messages.isDoneWith(receiver, selector(name), object, other),
+    setBoolean: (receiver: Ref, name: string, value: boolean) =>
+      messages.setBoolean(receiver, selector(name), value),
 
     /** Runs the work, and then releases what its messages returned. */
     pooled<Result>(work: () => Result): Result {

@@ -95,6 +95,16 @@ export function createObjects({ functions: mac, constant, table }: MacSystem) {
     createList: (objects: readonly Ref[]) =>
       mac.CFArrayCreate(null, BigUint64Array.from(objects), objects.length, table('kCFTypeArrayCallBacks')),
 
+    dictionary(entries: readonly (readonly [key: Ref, value: Ref])[]): Ref {
+      const keys = BigUint64Array.from(entries, ([key]) => key)
+      const values = BigUint64Array.from(entries, ([, value]) => value)
+      const [forKeys, forValues] = [
+        table('kCFTypeDictionaryKeyCallBacks'),
+        table('kCFTypeDictionaryValueCallBacks'),
+      ]
+      return own(mac.CFDictionaryCreate(null, keys, values, entries.length, forKeys, forValues))
+    },
+
     textOf,
     numberOf,
     booleanOf: (object: Ref | null | undefined) =>

@@ -1,10 +1,11 @@
 // Captured audio is mono 16-bit little-endian PCM, carried as base64.
 
+import { wavHeader } from '../../../shared/voice/wav-header.ts'
+
 export const SAMPLE_RATE = 24_000
 const BYTES_PER_SAMPLE = 2
 /** `String.fromCharCode` takes only so many arguments. */
 const SLICE_BYTES = 8192
-const WAV_HEADER_BYTES = 44
 
 export const msOfSamples = (samples: number) => (samples * 1000) / SAMPLE_RATE
 
@@ -47,23 +48,11 @@ export function prebufferToRecording(prebuffer: { chunks: readonly string[] }): 
 export function prebufferToWav({ chunks }: { chunks: readonly string[] }): Uint8Array<ArrayBuffer> {
   const data = chunks.map((b64) => atob(b64))
   const dataBytes = data.reduce((sum, { length }) => sum + length, 0)
-  const wav = new Uint8Array(WAV_HEADER_BYTES + dataBytes)
-  let end = WAV_HEADER_BYTES
+  const header = wavHeader(dataBytes, SAMPLE_RATE)
+  const wav = new Uint8Array(header.length + dataBytes)
+  wav.set(header)
+  let end = header.length
   for (const bytes of data)
     for (let index = 0; index < bytes.length; index++) wav[end++] = bytes.charCodeAt(index)
-  const fields = new DataView(wav.buffer)
-  const tag = (offset: number, text: string) => wav.set(new TextEncoder().encode(text), offset)
-  tag(0, 'RIFF')
-  fields.setUint32(4, WAV_HEADER_BYTES - 8 + dataBytes, true)
-  tag(8, 'WAVEfmt ')
-  fields.setUint32(16, 16, true) // length of the format block
-  fields.setUint16(20, 1, true) // PCM
-  fields.setUint16(22, 1, true) // channels
-  fields.setUint32(24, SAMPLE_RATE, true)
-  fields.setUint32(28, SAMPLE_RATE * BYTES_PER_SAMPLE, true)
-  fields.setUint16(32, BYTES_PER_SAMPLE, true)
-  fields.setUint16(34, 8 * BYTES_PER_SAMPLE, true)
-  tag(36, 'data')
-  fields.setUint32(40, dataBytes, true)
   return wav
 }

@@ -5,8 +5,11 @@ import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { createCallAsUser } from '../../../backend/call-as-user.ts'
 import { missingAccessIn } from '../../../connectors/local/access/missing-access.ts'
 import { writeWaitsOnUser } from '../../../connectors/tools/calls/call-texts.ts'
+import { captureSystemAudio } from '../../../desktop/media/listen/capture.ts'
+import { createAudioListenClient, listenWaitsOnUser } from '../../../desktop/media/listen/listen.ts'
 import { isScriptedPlayer } from '../../../desktop/media/player-control.ts'
 import { createSpotifyPlayer } from '../../../desktop/media/spotify/player.ts'
+import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { FastLaneDeps } from '../../fast-lane/fast-lane.ts'
 import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
 import type { SituationSources } from '../../situation/live/sources.ts'
@@ -29,7 +32,7 @@ const LOCATION_WAIT_MS = 1000
 
 type ServiceAreas = Pick<
   AgentDeps,
-  'platform' | 'apps' | 'backend' | 'world' | 'connectors' | 'media' | 'timers' | 'addReminder'
+  'platform' | 'helper' | 'apps' | 'backend' | 'world' | 'connectors' | 'media' | 'timers' | 'addReminder'
 >
 
 interface ServiceParts {
@@ -44,11 +47,22 @@ const homeCityIn = (rows: MemoryRow[] | null) =>
 
 export type LiveServices = ReturnType<typeof createLiveServices>
 
-/** Connects the loop to the web search, the user's location, the music players and the connected services. */
+/** Connects the loop to the web search, the user's location, the sound of this computer and the connected services. */
 export function createLiveServices(
-  { platform: { os }, apps, backend, world, connectors, media, timers, addReminder }: ServiceAreas,
+  {
+    platform,
+    helper: { axBinaryPath, runHelperOnce },
+    apps,
+    backend,
+    world,
+    connectors,
+    media,
+    timers,
+    addReminder,
+  }: ServiceAreas,
   { safety, findSkills, searchMemory, emit }: ServiceParts,
 ) {
+  const { os, application } = platform
   const isMac = os.name === 'darwin'
   const callAsUser = createCallAsUser(backend.access)
   const { getCachedCoarseLocation, refreshCoarseLocationInBackground: refreshLocation } =
@@ -61,6 +75,12 @@ export function createLiveServices(
     outflow: safety.outflows.of,
   })
   const { volume_set, music_control } = createSoundTools(media)
+  const listenAudio = createAudioListenClient(callAsUser, async (asked) => {
+    // A player that is paused to hear the user would be silent.
+    await media.resumeMediaAfterVoice({ immediate: true })
+    const ownPids = () => application.processIds()
+    return captureSystemAudio({ isMac, axBinaryPath, runHelperOnce, screenCaptureAllowed, ownPids }, asked)
+  })
   const builtIns = createBuiltIns({
     webSearch: createWebSearch(callAsUser),
     timers: createTimerTools(timers),
@@ -68,6 +88,7 @@ export function createLiveServices(
     hasRunningTimer: () => timers().live().length > 0,
     sound: { volume_set, ...(isMac && { music_control }) },
     ...(isMac && {
+      listenAudio,
       workspaces: createWorkspaceTools((ask_id, order) => emit({ ask_id, kind: 'workspace', order })),
     }),
     callConnected: connected.call,
@@ -105,7 +126,8 @@ export function createLiveServices(
   return {
     tool: serviceTool({
       call: builtIns.call,
-      waitsOnUser: (failure) => writeWaitsOnUser(failure) || missingAccessIn(failure) !== undefined,
+      waitsOnUser: (failure) =>
+        writeWaitsOnUser(failure) || listenWaitsOnUser(failure) || missingAccessIn(failure) !== undefined,
     }),
     searchTools: async (query: string) => [...builtIns.search(query), ...(await connected.search(query))],
     lane: { weatherPlace, ...(isMac && players) } satisfies Partial<FastLaneDeps>,

@@ -7,6 +7,14 @@ const AUDIO_LISTEN_TIMEOUT_MS = 25_000
 const FOCUS_MAX = 600
 const CLIPPING_MIN_PCT = 0.2
 
+const CAPTURE_FAILED = 'System audio capture failed'
+/** The failures after which the user has to change a setting, or the sound of the app that plays. */
+const WAITING_ON_USER = ['capture_off', 'inaudible'].map((error) => `${CAPTURE_FAILED} (${error})`)
+
+/** Whether listening failed with this message because only the user can go on. */
+export const listenWaitsOnUser = (message: string): boolean =>
+  WAITING_ON_USER.some((start) => message.startsWith(start))
+
 function formatAudioStatsSummary(stats: AudioCaptureStats): string {
   const { rms_db, peak_db, active_pct, clipping_pct, bass_pct, mid_pct, high_pct, estimated_bpm = 0 } = stats
   const captured = `Captured ${(stats.duration_ms / 1000).toFixed(1)}s of system audio`
@@ -35,7 +43,7 @@ export function createAudioListenClient(
   ): Promise<string> {
     signal.throwIfAborted()
     const captured = await capture({ seconds, signal })
-    if (!captured.ok) throw new Error(`System audio capture failed (${captured.error}): ${captured.message}`)
+    if (!captured.ok) throw new Error(`${CAPTURE_FAILED} (${captured.error}): ${captured.message}`)
     const { stats, wavBase64: audioBase64 } = captured
     const summary = formatAudioStatsSummary(stats)
     if (stats.silent)
