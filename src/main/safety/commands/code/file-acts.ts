@@ -2,23 +2,29 @@ import { parser as javascript } from '@lezer/javascript'
 import { parser as python } from '@lezer/python'
 import { names } from '../shell/word.ts'
 import { type CodePlace, GLOBS } from './library-calls.ts'
+import type { LinkedFiles } from './linked-files.ts'
 import { originsOf, pathsNamedIn } from './path-origins.ts'
 import { isFollowed, type PathText, UNKNOWN } from './path-text.ts'
 import { createPathValues } from './path-values.ts'
-import { filesOfProgram } from './started-programs.ts'
+import { startedPrograms } from './started-programs.ts'
 import { calleeOf, EACH, type Node } from './syntax.ts'
 
 export type CodeLanguage = 'javascript' | 'typescript' | 'python'
 
 export interface FileAct {
-  /** "searches" also reads what lies in the folders below. "names" is for a path that any other function gets. */
-  does: 'deletes' | 'moves' | 'writes' | 'reads' | 'lists' | 'searches' | 'names'
+  /**
+   * "searches" also reads what lies in the folders below. "starts" is for the folder in which a program runs, and "names"
+   * for a path that any other function gets.
+   */
+  does: 'deletes' | 'moves' | 'writes' | 'reads' | 'lists' | 'searches' | 'names' | 'starts'
   path: string
   /**
    * Set when the path can't be followed to its end: it is then the folder that the file lies in, or only a place that it
    * may come from.
    */
   known?: 'folder' | 'origin'
+  /** The command that the code starts in this folder. */
+  line?: string
 }
 
 type Does = FileAct['does']
@@ -36,7 +42,7 @@ const FUNCTIONS = new Map<string, [does: Does, ...at: number[]][]>(
       ['fs.rm fs.rmdir fs.unlink fs.remove fs.emptyDir rimraf rimraf.rimraf trash', ['deletes', 0]],
       ['os.remove os.unlink os.rmdir os.removedirs shutil.rmtree', ['deletes', 0]],
       ['pathlib.Path.unlink pathlib.Path.rmdir send2trash.send2trash', ['deletes', 0]],
-      ['fs.rename fs.move os.rename os.renames os.replace shutil.move', ['moves', 0, 1]],
+      ['fs.rename fs.move os.rename os.renames os.replace shutil.move', ['moves', 0], ['writes', 1]],
       [
         'fs.writeFile fs.appendFile fs.createWriteStream fs.truncate fs.outputFile os.truncate',
         ['writes', 0],
@@ -96,6 +102,7 @@ interface Reading {
   guardsReads: boolean
   /** Every path that the script names, in this code and in the files that it loads. */
   named(): readonly string[]
+  linked: LinkedFiles
 }
 
 /** JavaScript or Python code that is judged by what it does with files, as far as their paths can be followed. */
@@ -133,10 +140,11 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
   }
 
   /** The methods of Python's `Path`. Other objects have some of them too. */
-  function pathActs(call: Node, method: string): Act[] | undefined {
+  function pathActs(call: Node, method: string, { linked }: Reading): Act[] | undefined {
     const owner = calleeOf(call).firstChild!
     const does = method === 'open' ? modeOf(call, 0) : Object.hasOwn(METHODS, method) && METHODS[method]
-    if (!does || nameOf(owner)) return undefined
+    const module = nameOf(owner)
+    if (!does || (module && linked.exported(module, code).length === 0)) return undefined
     const [target, ...more] = argumentsOf(call)
     // A text's "replace" takes two arguments.
     if (does === 'moves' && (!target || more.length > 0 || target.key !== undefined)) return []
@@ -147,11 +155,11 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
     const isDeep = does === 'lists' && DEEP_PATTERN.test(textOf(call.getChild('ArgList')!))
     return [
       ...actOn(owner, isDeep ? 'searches' : does, { values: own }),
-      ...(does === 'moves' ? actOn(target!.node, does, { takes: false }) : []),
+      ...(does === 'moves' ? actOn(target!.node, 'writes') : []),
     ]
   }
 
-  function actsOf(call: Node): Act[] {
+  function actsOf(call: Node, reading: Reading): Act[] {
     const callee = calleeOf(call)
     const name = nameOf(callee)
     const args = argsOf(call)
@@ -159,12 +167,8 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
     const known = FUNCTIONS.get(name)
     if (known)
       return known.flatMap(([does, ...places]) =>
-        places.flatMap((at, index) =>
-          actOn(
-            args[at],
-            /^(?:lists|reads)$/.test(does) && /\brecursive\b/.test(given) ? 'searches' : does,
-            index > 0 ? { takes: false } : {},
-          ),
+        places.flatMap((at) =>
+          actOn(args[at], /^(?:lists|reads)$/.test(does) && /\brecursive\b/.test(given) ? 'searches' : does),
         ),
       )
     if (OPENS.test(name)) return actOn(args[0], modeOf(call, 1))
@@ -172,12 +176,13 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
       return actOn(call, DEEP_PATTERN.test(given) ? 'searches' : 'names', { values: valuesOf(call, [EACH]) })
     const method = callee.name === 'MemberExpression' ? memberOf(callee) : ''
     if (language === 'python' && SAVES.test(method)) return actOn(args[0], 'writes')
-    const program = filesOfProgram(call, code)
     return (
-      (language === 'python' && pathActs(call, method)) || [
+      (language === 'python' && pathActs(call, method, reading)) || [
         ...args.flatMap((arg) => actOn(arg, 'names')),
         ...passedActs(call),
-        ...(program?.files.flatMap((file) => actOn(file, program.does)) ?? []),
+        ...startedPrograms(call, code).flatMap(({ does, files }) =>
+          does ? files.flatMap((file) => actOn(file, does)) : [],
+        ),
       ]
     )
   }
@@ -186,7 +191,12 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
   const isBelowAny = (does: Does, { text: path }: PathText) =>
     does === 'lists' ? path.includes(UNKNOWN) : does === 'reads' && /[\\/]/.test(path.split(UNKNOWN)[1] ?? '')
 
-  function placesIn({ does, node, values, takes }: Act, { named, guardsReads }: Reading): FileAct[] {
+  const originPaths = (node: Node, { named, linked }: Reading, isAny = false) => {
+    const { paths, isOpen } = originsOf(node, code, { budget, linked })
+    return [...paths.flatMap(placesOf), ...(isOpen || isAny ? named() : [])]
+  }
+
+  function placesIn({ does, node, values, takes }: Act, reading: Reading): FileAct[] {
     const followed = values.flatMap((value) =>
       placesOf(value).map(
         (path): FileAct => ({
@@ -198,21 +208,33 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
     )
     const removes = does === 'deletes' || does === 'moves'
     const isKnown = values.length > 0 && values.every(isFollowed)
-    if (!takes || isKnown || !(removes || guardsReads)) return followed
-    const { paths, isOpen } = originsOf(node, code, budget)
-    const origins = [...paths.flatMap(placesOf), ...(isOpen || !removes ? named() : [])]
+    if (!takes || isKnown || !(removes || reading.guardsReads)) return followed
     return [
       ...followed,
-      ...origins.map((path): FileAct => ({ does: removes ? does : 'searches', path, known: 'origin' })),
+      ...originPaths(node, reading, !removes).map(
+        (path): FileAct => ({ does: removes ? does : 'searches', path, known: 'origin' }),
+      ),
     ]
   }
+
+  /** The programs that a call starts, each in every folder where it may run. */
+  const programsIn = (call: Node, reading: Reading): FileAct[] =>
+    startedPrograms(call, code).flatMap(({ line, folder }) => {
+      const values = 'text' in folder ? [folder] : valuesOf(folder)
+      const paths =
+        'text' in folder || values.every(isFollowed) ? values.flatMap(placesOf) : originPaths(folder, reading)
+      return [...new Set(paths)].map((path): FileAct => ({ does: 'starts', path, line }))
+    })
 
   return {
     fileActs: (reading: Reading): FileAct[] =>
       calls
         .filter((call) => call.from >= reading.from)
-        .flatMap(actsOf)
-        .flatMap((act) => placesIn(act, reading)),
+        .flatMap((call) => [
+          ...actsOf(call, reading).flatMap((act) => placesIn(act, reading)),
+          ...programsIn(call, reading),
+        ]),
+    values: code,
     namedPaths: (): string[] => pathsNamedIn(code).flatMap(placesOf),
   }
 }

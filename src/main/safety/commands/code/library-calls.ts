@@ -12,6 +12,8 @@ const UNCHANGED =
   /^(?:(?:os\.)?path\.(?:normalize|abspath|realpath|normpath)|fs\.realpath|os\.fspath|str|String|url\.fileURLToPath|sorted|list|set|tuple|reversed|Array\.from|\w+\.promisify)$/
 const KEEPS_VALUE =
   /^(?:resolve|absolute|expanduser|as_posix|trim|strip|rstrip|toString|(?:toS|s)ort(?:ed)?|reverse|toReversed|filter|slice|copy)$/
+/** They return the path of what they have made, which their second argument names. */
+export const RETURNS_TARGET = /^shutil\.(?:copy2?|copyfile|copytree|move)$/
 const CHANGES_NAME = /^with_(?:suffix|name|stem)$/
 const LISTS_NAMES = /^(?:fs\.readdir|os\.listdir)$/
 const LISTS_PATHS = /^(?:os\.(?:walk|scandir)|fs\.opendir)$/
@@ -83,6 +85,7 @@ export function createLibraryCalls(place: CodePlace, { returnsOf, textOf }: Synt
       return follow(method.owner).map((path) => anyIn(parentOf(path)))
     if (!first) return undefined
     if (method?.name === 'replace' && args.length === 2) return replaced(follow(method.owner), args)
+    if (RETURNS_TARGET.test(name) && args[1]) return follow(args[1])
     if (name === 'fs.mkdtemp') return follow(first).map(({ text }) => ({ text: text + UNKNOWN }))
     if (name === 'os.path.expanduser') return follow(first).map(withHome)
     if (PARENT.test(name)) return follow(first).map(parentOf)

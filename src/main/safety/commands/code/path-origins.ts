@@ -1,5 +1,7 @@
 import type { Binding, Parameter } from './bindings.ts'
 import { pathsInData } from './data-files.ts'
+import { RETURNS_TARGET } from './library-calls.ts'
+import type { LinkedFiles } from './linked-files.ts'
 import { isFollowed, type PathText } from './path-text.ts'
 import { ARGUMENTS, PARSES_ARGUMENTS, type PathValues } from './path-values.ts'
 import {
@@ -33,6 +35,14 @@ const INPUT = /^(?:(?:sys|process)\.stdin|input|fileinput\.\w+)(?:\.|$)/
 const IS_CALL = /^(?:Call|New)Expression$/
 const FIELDS_MAX = 4
 
+export interface OriginSearch {
+  /** It is for all paths of the code, so that no input blocks the main thread for long. */
+  budget: { steps: number }
+  linked: LinkedFiles
+  /** What has been followed already, in all files. */
+  seen?: Set<string>
+}
+
 interface PathOrigins {
   paths: readonly PathText[]
   /** The way ends at a parameter that nothing in the code fills, so the path comes from elsewhere. */
@@ -48,30 +58,46 @@ function pathsInCommand(text: string): PathText[] {
 
 /**
  * Finds where a path may come from when it can't be followed exactly: everything that gives a value to the names in its
- * expression. The fields of objects are told apart, and the entries of lists are not. `budget` is for all paths of the
- * code, so that no input blocks the main thread for long.
+ * expression, also in other files of the script. The fields of objects are told apart, and the entries of lists are not.
  */
-export function originsOf(start: Node, code: PathValues, budget: { steps: number }): PathOrigins {
+export function originsOf(
+  start: Node,
+  code: PathValues,
+  { budget, linked, seen = new Set() }: OriginSearch,
+  startFields: readonly string[] = [],
+): PathOrigins {
   const { argumentsOf, literalOf, partsOf, returnsOf, stepOf, textOf } = code
   const { argumentFor, callsOf, classOf, functionsOf, gettersOf, passesOf, putsInto } = code
   const { bindingsOf, calls, nameOf, namesIn, parsed, placesOf, valuesOf } = code
   const paths: PathText[] = []
   let isOpen = false
-  const seen = new Set<string>()
   const ahead: [node: Node, fields: readonly string[]][] = []
 
   function go(node: Node | null | undefined, fields: readonly string[] = []): void {
     if (!node || fields.length > FIELDS_MAX || budget.steps <= 0) return
     budget.steps--
-    const key = [keyOf(node), ...fields].join(' ')
+    const key = [code.file, keyOf(node), ...fields].join(' ')
     if (!seen.has(key)) ahead.push([node, fields])
     seen.add(key)
+  }
+
+  function goTo(other: PathValues, node: Node, fields: readonly string[]): void {
+    const found = originsOf(node, other, { budget, linked, seen }, fields)
+    paths.push(...found.paths)
+    isOpen ||= found.isOpen
+  }
+
+  /** Follows a name into the file of the script that exports it. */
+  function ofImport(name: string, fields: readonly string[]) {
+    const others = linked.exported([name, ...fields].join('.'), code)
+    for (const other of others) goTo(other.code, other.node, other.fields)
+    return others
   }
 
   function ofParameter(parameter: Parameter, fields: readonly string[]): void {
     const { of } = parameter
     for (const call of callsOf(of)) {
-      const argument = argumentFor(parameter, call)
+      const argument = argumentFor(parameter, argumentsOf(call))
       if (argument === undefined) for (const { node } of argumentsOf(call)) go(node, fields)
       else go(argument, fields)
     }
@@ -86,11 +112,22 @@ export function originsOf(start: Node, code: PathValues, budget: { steps: number
     const fillers = [...decorators.map(textOf), ...passesOf(of).map((call) => nameOf(calleeOf(call)))]
     if (fillers.some((filler) => TAKES_ARGUMENTS.test(filler))) paths.push(...code.given)
     const isWithin = (call: Node) => call.from >= of.from && call.to <= of.to
-    if (fillers.length === 0 && callsOf(of).every(isWithin)) isOpen = true
+    if (fillers.length > 0 || !callsOf(of).every(isWithin)) return
+    const others = linked.callsFromOthers(of, code)
+    for (const { code: other, call } of others) {
+      const given = other.argumentsOf(call)
+      const argument = argumentFor(parameter, given)
+      for (const node of argument === undefined ? given.map((part) => part.node) : [argument])
+        if (node) goTo(other, node, fields)
+    }
+    if (others.length === 0 && linked.mayRun(of, code)) isOpen = true
   }
 
   function ofBinding(binding: Binding, fields: readonly string[]): void {
-    if (binding.from === 'module') return
+    if (binding.from === 'module') {
+      ofImport(binding.name, fields)
+      return
+    }
     const own = [...binding.steps.filter(isField), ...fields]
     if (binding.from === 'value') go(binding.node, own)
     else ofParameter(binding, own)
@@ -128,6 +165,13 @@ export function originsOf(start: Node, code: PathValues, budget: { steps: number
     if (functions.length > 0) return
     const name = nameOf(callee)
     const method = callee.name === 'MemberExpression' ? `${stepOf(callee)}` : ''
+    if (name === 'require') {
+      ofImport(nameOf(node), fields)
+      return
+    }
+    const others = name ? ofImport(name, fields) : []
+    if (others.some((other) => isFunction(other.node))) return
+    for (const other of name ? [] : linked.methodsOfOthers(method, code)) goTo(other.code, other.node, fields)
     const last = name.split('.').at(-1) || method
     if (TELLS_NO_FOLDER.test(last)) return
     if (READS.test(last)) {
@@ -148,7 +192,10 @@ export function originsOf(start: Node, code: PathValues, budget: { steps: number
       return
     }
     const given = argumentsOf(node).filter(
-      (part) => part.key !== 'key' && !(COMPARES.test(last) && isFunction(part.node)),
+      (part, at) =>
+        part.key !== 'key' &&
+        !(COMPARES.test(last) && isFunction(part.node)) &&
+        (at === 1 || !RETURNS_TARGET.test(name)),
     )
     const keepsFields = !!method || PASSES_ENTRIES.test(name)
     for (const part of given) go(part.node, keepsFields ? fields : [])
@@ -201,9 +248,10 @@ export function originsOf(start: Node, code: PathValues, budget: { steps: number
     } else if (!node.getChild('CompareOp')) for (const child of childrenOf(node)) go(child, fields)
   }
 
-  go(start)
+  go(start, startFields)
   for (let next = ahead.pop(); next; next = ahead.pop()) follow(...next)
-  return { paths, isOpen: isOpen || budget.steps <= 0 }
+  const withHome = ({ text }: PathText): PathText => ({ text: text.replace(/^~(?=\/|$)/, () => code.home) })
+  return { paths: paths.map(withHome), isOpen: isOpen || budget.steps <= 0 }
 }
 
 /** The paths that the code names anywhere. */

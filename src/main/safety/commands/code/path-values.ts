@@ -106,7 +106,7 @@ export function createPathValues(top: Node, text: string, place: CodePlace) {
     return callers.length === 0
       ? unknown
       : callers.slice(0, VALUES_MAX).flatMap((each) => {
-          const argument = argumentFor(binding, each)
+          const argument = argumentFor(binding, argumentsOf(each))
           return argument === undefined ? unknown : argument ? valuesOf(argument, ahead) : []
         })
   }
@@ -289,7 +289,10 @@ export function createPathValues(top: Node, text: string, place: CodePlace) {
     argsOf,
     bindingsOf,
     calls,
+    file: place.file,
+    home: place.home,
     memberOf,
+    methods: bindings.methods,
     nameOf,
     namesIn,
     parsed,

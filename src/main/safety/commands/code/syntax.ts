@@ -23,7 +23,7 @@ export const leadsTo = (step: Step, place: Step) =>
     : step === place || [step, place].some((each) => each === EACH || each === SOME)
 
 /** An entry of a list, a property of an object or an argument of a call. */
-interface Part {
+export interface Part {
   node: Node
   key?: string
   /** The expression of the key in a map of Python. */

@@ -8,6 +8,7 @@ import {
   keyOf,
   type Node,
   oncePerNode,
+  type Part,
   type Syntax,
 } from './syntax.ts'
 
@@ -92,6 +93,11 @@ export function findUses(
   const putsByHolder = createGroups<string | readonly Binding[], Put>()
   for (const put of puts) putsByHolder.add(holderOf(put.base), put)
 
+  /** Where a call gives a parameter. A method of Python gets its object first. */
+  const positionOf = ({ of, at }: Parameter) =>
+    /^\(\s*(?:self|cls)\b/.test(textOf(of.getChild('ParamList') ?? of)) ? at - 1 : at
+  const withoutNames = (parts: readonly Part[]) => parts.filter(({ key }) => key === undefined)
+
   return {
     classOf,
     functionsOf,
@@ -112,14 +118,14 @@ export function findUses(
       const others = typeof holder === 'string' ? [] : parametersByVariable.get(holder)
       return [holder, ...others].flatMap((each) => putsByHolder.get(each))
     },
-    /** What a call gives for a parameter: null when it leaves the parameter out, undefined when that is unknown. */
-    argumentFor({ of, at, name, isRest }: Parameter, call: Node): Node | null | undefined {
-      const parts = argumentsOf(call)
-      if (isRest || parts.some(({ isSpread }) => isSpread)) return undefined
-      // A method of Python gets its object first.
-      const isBound = /^\(\s*(?:self|cls)\b/.test(textOf(of.getChild('ParamList') ?? of))
-      const positions = parts.filter(({ key }) => key === undefined)
-      return (parts.find(({ key }) => key === name) ?? positions[isBound ? at - 1 : at])?.node ?? null
+    /** What a call's arguments give for a parameter: null when they leave it out, undefined when that is unknown. */
+    argumentFor(parameter: Parameter, parts: readonly Part[]): Node | null | undefined {
+      if (parameter.isRest || parts.some(({ isSpread }) => isSpread)) return undefined
+      const named = parts.find(({ key }) => key === parameter.name)
+      return (named ?? withoutNames(parts)[positionOf(parameter)])?.node ?? null
     },
+    /** What a call's arguments give for a parameter such as "...args". */
+    argumentsForRest: (parameter: Parameter, parts: readonly Part[]): readonly Part[] =>
+      withoutNames(parts).slice(positionOf(parameter)),
   }
 }

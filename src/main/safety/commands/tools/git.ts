@@ -148,6 +148,14 @@ const applies: Rule = (call) => {
   return patchOptions(call)
 }
 
+/** Any other address may hold code that is not the project's. */
+const REMOTES = { match: /^[^:./~][^:]*$/ }
+const fetchesHere = builds(FETCHES, REMOTES)
+const fetchesOnly = reads(FETCHES, REMOTES)
+
+/** It changes no file and no branch of the user, so a task may do it in any repository. */
+const fetch: Rule = (call) => (call.context.sourcePath === undefined ? fetchesHere : fetchesOnly)(call)
+
 const subcommands = commands('-v --version --exec-path', {
   'log diff show diff-tree diff-index diff-files range-diff rev-list whatchanged cherry show-branch':
     reads(HISTORY),
@@ -216,8 +224,8 @@ const subcommands = commands('-v --version --exec-path', {
     ask('rewrites the last commit'),
   ),
   'merge cherry-pick revert': builds(MERGES),
-  // Any other address may hold code that is not the project's.
-  'fetch pull': builds(FETCHES, { match: /^[^:./~][^:]*$/ }),
+  fetch,
+  pull: fetchesHere,
   'apply am': applies,
   push,
   reset: except(

@@ -1,8 +1,10 @@
 import { dirname, join } from 'node:path'
+import { listWords } from '../../../../shared/util/words.ts'
 import type { Call, PolicyState, Rule } from '../context.ts'
 import { resolvePath, scriptText } from '../places/place.ts'
 import { stdinIsLiteral, stdinText } from '../places/stdin.ts'
 import { isMadeByTask, isRegenerable, writeTargets } from '../places/targets.ts'
+import { parse } from '../shell/parse.ts'
 import {
   has,
   isOption,
@@ -16,6 +18,7 @@ import {
 } from '../shell/word.ts'
 import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { sqlIn } from '../walk/prose.ts'
+import { namedFolders } from '../walk/task-folder.ts'
 import { unwrapCommand } from '../walk/wrappers.ts'
 import { django, isPhpConsole, phpConsole } from './databases.ts'
 import { mayTakeFed } from './fed-files.ts'
@@ -33,7 +36,7 @@ import {
   unlisted,
 } from './table.ts'
 import { taskCode, usesOwnDatabase } from './task-code.ts'
-import { isOwnScript, writtenScript } from './written-script.ts'
+import { codeLanguageOf, isOwnScript, withoutFollowedCommands, writtenScript } from './written-script.ts'
 
 export const DOWNLOADERS = names('curl wget fetch http aria2c')
 export const DOWNLOADED = 'runs a script downloaded from the internet'
@@ -148,6 +151,19 @@ function withArguments(text: string, given: readonly ShellWord[]): string {
   })
 }
 
+/** The question shows only the name of a script, so its reason tells in which folders of the user the script works. */
+function withFolders(found: Verdict, text: string, call: Call): Verdict {
+  const { home, sourcePath } = call.context
+  if (found.verdict === 'allow' || found.blocked || sourcePath === undefined) return found
+  const named = namedFolders(parse(text), call).flatMap((folder) => {
+    const shown = folder.replace(home, '~')
+    return folder === home || [folder, shown].some((each) => found.reason.includes(each)) ? [] : shown
+  })
+  return named.length > 0
+    ? { ...found, reason: `${found.reason}; it works in ${listWords([...new Set(named)])}` }
+    : found
+}
+
 function shellScript(file: string, text: string, call: Call): Verdict {
   const path = isInProject(file, call) && !call.state.cwdUnknown ? resolvePath(file, call) : null
   const isOwn = call.context.sourcePath === undefined && !!path && isOwnScript(path, call)
@@ -169,11 +185,15 @@ function shellScript(file: string, text: string, call: Call): Verdict {
   const verdict = judge(written)
   // The same words are judged again, so that a script may be as long with arguments as without.
   if (call.state.depth === 0 && verdict.verdict === 'allow') budget.words = wordsLeft
-  return worst(
-    verdict,
-    filledIn === written ? allow() : judge(filledIn),
-    runsArguments && given.length > 0 ? call.again(given) : allow(),
-    runsOwnWrites(call),
+  return withFolders(
+    worst(
+      verdict,
+      filledIn === written ? allow() : judge(filledIn),
+      runsArguments && given.length > 0 ? call.again(given) : allow(),
+      runsOwnWrites(call),
+    ),
+    text,
+    call,
   )
 }
 
@@ -202,7 +222,8 @@ export function scriptFile(file: string, call: Call): Verdict {
       : programName(/^#! ?(?:\S*env +)?(\S+)/.exec(text)?.[1] ?? 'sh')
   if (SHELLS.has(interpreter)) return shellScript(file, text, call)
   if (!isInterpreter(interpreter) || interpreter === 'osascript') return ask(UNREAD_SCRIPT)
-  const found = call.prose(text)
+  const isOwn = call.context.sourcePath !== undefined && isOwnScript(resolvePath(file, call) ?? '', call)
+  const found = call.prose(isOwn && codeLanguageOf(interpreter, file) ? withoutFollowedCommands(text) : text)
   // The script may load another file of the project.
   const isHarmlessPhrase = found.matched === 'phrase' && (!sqlIn(text) || usesOwnDatabase(text, call))
   return worst(
@@ -276,6 +297,16 @@ const languageOf = (name: string) =>
 const loadsOwnCode = (module: string, { context, state }: Call) =>
   /^[@\w][\w./-]*$/.test(module) || (/^\.\.?\//.test(module) && context.disk.exists(join(state.cwd, module)))
 
+/** The file of a task that "python3 -m app.main" runs. */
+function moduleFile(module: string | undefined, call: Call): string | undefined {
+  const path = module?.replaceAll('.', '/')
+  return path === undefined || call.context.sourcePath === undefined
+    ? undefined
+    : [`${path}.py`, `${path}/__main__.py`].find(
+        (file) => isInProject(file, call) && call.context.disk.exists(resolvePath(file, call) ?? ''),
+      )
+}
+
 export const interpreter: Rule = reading((call) => {
   const { name, args, rawArgs } = call
   const readsStdin =
@@ -295,6 +326,13 @@ export const interpreter: Rule = reading((call) => {
   if (at >= 0) return perlSubstitution(at, call) ?? inlineCode(at, call)
   const language = languageOf(name)
   if (language === 'python' && args[0] === '-m') {
+    const own = moduleFile(args[1], call)
+    if (own)
+      return scriptFile(own, {
+        ...call,
+        args: [own, ...args.slice(2)],
+        rawArgs: [plainWord(own), ...rawArgs.slice(2)],
+      })
     const isOfProject = /^[^/~].*\//.test(call.original)
     const state = { ...call.state, inVirtualEnv: isOfProject || call.state.inVirtualEnv }
     return call.again(rawArgs.slice(1), { state })

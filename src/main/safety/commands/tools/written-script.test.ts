@@ -13,13 +13,23 @@ const write = (path: string, text: string) => {
   mkdirSync(dirname(path), { recursive: true })
   writeFileSync(path, text.replaceAll('/Users/me', home))
 }
-for (const path of ['Desktop/a.png', 'Pictures/a.jpg', 'Downloads/a.csv', 'Documents/Private/pin.txt'])
+for (const path of [
+  'Desktop/a.png',
+  'Pictures/a.jpg',
+  'Downloads/a.csv',
+  'Documents/Private/pin.txt',
+  'code/blog/.git/HEAD',
+])
   write(join(home, path), '')
 write(join(workspace, 'duplicates.json'), '[{ "keep": "a.jpg", "remove": ["/Users/me/Pictures/a.jpg"] }]')
 write(join(workspace, 'settings.json'), '{ "photos": "/Users/me/Pictures", "out": { "folder": "album" } }')
 write(
   join(workspace, 'settings.py'),
   'from pathlib import Path\nOUT, PHOTOS = Path("album"), Path.home() / "Pictures"',
+)
+write(
+  join(workspace, 'folders.js'),
+  "module.exports = { photos: process.env.HOME + '/Pictures', out: 'album' }",
 )
 write(
   join(workspace, 'cleaning.py'),
@@ -185,12 +195,69 @@ describe('a script that a task has written', () => {
        from pathlib import Path
        clean(Path.home() / "Desktop")`,
     ],
+    [
+      '~/Pictures',
+      `import settings
+       for photo in settings.PHOTOS.glob("*.tmp"): photo.unlink()`,
+    ],
+    [
+      '~/Pictures',
+      `const fs = require('fs')
+       const { photos } = require('./folders')
+       fs.readdirSync(photos).forEach((name) => fs.unlinkSync(photos + '/' + name))`,
+    ],
+    [
+      '~/Desktop',
+      `$ python3 -m own
+       from pathlib import Path
+       archive = Path.home() / "Desktop" / "Archive" / "2026"
+       for file in archive.parent.parent.glob("*.png"): file.rename(archive / file.name)`,
+    ],
+    [
+      '~/Downloads',
+      `import subprocess
+       from pathlib import Path
+       for folder in (Path.home() / "Downloads").iterdir():
+         subprocess.run(["find", folder, "-name", "*.dmg", "-delete"])`,
+    ],
+    [
+      '~/Desktop',
+      `import subprocess
+       from pathlib import Path
+       def run(*command): subprocess.run(command, check=True)
+       for file in (Path.home() / "Desktop").glob("*.png"): run("mv", file, "shots")`,
+    ],
   ])('asks, and names %s, before it runs %s', (folder, script) =>
     expect(judge(script)).toMatchObject({
       verdict: 'ask',
       reason: expect.stringMatching(new RegExp(`(?:delete|move)s files, maybe in ${folder}$`)),
     }),
   )
+
+  it.each([
+    `import os, subprocess
+     def git(folder, *args): return subprocess.run(["git", *args], cwd=folder)
+     for name in os.listdir(os.path.expanduser("~/code")):
+       git(os.path.join(os.path.expanduser("~/code"), name), "checkout", "--", ".")`,
+    `import { execSync } from 'child_process'
+     import { readdirSync } from 'fs'
+     const code = process.env.HOME + '/code'
+     for (const name of readdirSync(code)) execSync(\`cd "\${code}/\${name}" && git checkout -- . && git pull\`)`,
+    `import shlex, subprocess
+     from pathlib import Path
+     for folder in (Path.home() / "code").iterdir():
+       for command in ["git fetch", "git reset --hard"]: subprocess.run(shlex.split(command), cwd=folder)`,
+  ])('asks before it discards changes in the repositories of the user: %s', (script) =>
+    expect(judge(script).reason).toBe(
+      'runs code that discards changes that are not committed, maybe in ~/code',
+    ),
+  )
+
+  it('names the folders in which a shell script works', () => {
+    write(join(workspace, 'tidy.sh'), 'cd "$HOME/Desktop" && rm -f *.tmp')
+    const { reason } = policy.classifyShell('bash tidy.sh', { workspace, sourcePath: '' })
+    expect(reason).toBe('deletes files outside the task workspace (*.tmp); it works in ~/Desktop')
+  })
 
   it.each([
     `import express from 'express'
@@ -278,6 +345,28 @@ describe('a script that a task has written', () => {
        copy = Path(str(photo).replace(str(photos), str(out)))
        if copy.exists(): copy.unlink()
        copies.append(shutil.copy(photo, copy))`,
+    `import shutil
+     from cleaning import clean
+     from pathlib import Path
+     clean("album")
+     for photo in (Path.home() / "Pictures").glob("*.jpg"): shutil.copy(photo, "album")`,
+    `import shutil
+     from pathlib import Path
+     notes = Path(shutil.copytree(Path.home() / "Documents", "notes"))
+     for note in notes.rglob("*.txt"): note.rename(note.with_suffix(".md"))`,
+    `$ python3 -m own
+     import subprocess
+     from pathlib import Path
+     def git(*args, cwd="."): return subprocess.run(["git", *args], cwd=cwd)
+     git("checkout", "--", ".")
+     git("log", "-3", cwd=Path.home() / "code" / "blog")
+     subprocess.run(["rm", "-rf", Path("album") / "old"])`,
+    `import { execSync } from 'child_process'
+     import { mkdtempSync } from 'fs'
+     const folder = mkdtempSync('/tmp/a-')
+     execSync(\`git clone \${process.env.HOME}/code/blog \${folder}\`)
+     execSync(\`cd \${folder} && git reset --hard HEAD~1\`)
+     execSync(\`rm -rf \${process.cwd()}/album\`)`,
   ])('runs without a question: %s', (script) => expect(judge(script).reason).toBe(''))
 })
 

@@ -1,8 +1,9 @@
 import { dirname, extname, join, relative } from 'node:path'
 import { listWords } from '../../../../shared/util/words.ts'
 import { type CodeLanguage, createCode, type FileAct } from '../code/file-acts.ts'
+import { linkFiles, MODULE_ENDINGS } from '../code/linked-files.ts'
 import { UNKNOWN } from '../code/path-text.ts'
-import type { Call, Setting, Where } from '../context.ts'
+import type { Call, PolicyState, Setting, Where } from '../context.ts'
 import { within } from '../places/disk.ts'
 import { literalPlace, resolvePath } from '../places/place.ts'
 import { simpleCommand } from '../shell/parse.ts'
@@ -14,7 +15,7 @@ const FILES_MAX = 30
 /** Reading more would hold up the main thread. */
 const CODE_MAX_CHARS = 100_000
 const LOADED =
-  /\b(?:from|require\s*\(|import\s*\(?)\s*["'](\.{1,2}\/[^"'\n]+)["']|^\s*(?:from\s+\.?([\w.]+)\s+import|import\s+([\w.]+))/gm
+  /\b(?:from|require\s*\(|import\s*\(?)\s*["'](\.{1,2}\/[^"'\n]+)["']|^\s*(?:from\s+\.?([\w.]+)\s+import|import\s+([\w., \t]+))/gm
 
 /** Undefined for a language whose scripts are judged by the commands that they name. */
 export function codeLanguageOf(interpreter: string, file = ''): CodeLanguage | undefined {
@@ -74,7 +75,7 @@ function folderOfUser(path: string, { home, disk }: Setting): string | undefined
 export function judgeCode(
   codes: readonly Code[],
   where: CodeWhere,
-  judgeLine: (line: string) => Verdict,
+  judgeLine: (line: string, state?: Partial<PolicyState>) => Verdict,
 ): Verdict {
   const { context } = where
   const { budget, home } = context
@@ -84,13 +85,17 @@ export function judgeCode(
   let named: string[] | undefined
   const reading = {
     guardsReads: context.blocked.length > 0,
+    linked: linkFiles(parsed.map(({ values }) => values)),
     named: () =>
       (named ??= parsed
         .flatMap((code) => code.namedPaths())
         .flatMap((path) => (path === home ? [] : (folderOfUser(path, context) ?? [])))),
   }
   const all = parsed.flatMap(({ fileActs, from }) => fileActs({ ...reading, from }))
-  const acts = [...new Map(all.map((act) => [`${act.does} ${act.known} ${act.path}`, act])).values()]
+  const acts = [
+    ...new Map(all.map((act) => [`${act.does} ${act.known} ${act.path} ${act.line}`, act])).values(),
+  ]
+  const shown = (path: string) => path.replace(home, '~')
   const isOutside = (path: string) => literalPlace(path, context) === 'outside'
   const place = context.sourcePath === undefined ? 'this folder' : "this task's folder"
   const wordsLeft = budget.words
@@ -99,10 +104,24 @@ export function judgeCode(
   const folderOf = ({ path, known }: FileAct) =>
     known === 'origin' || (known && path !== home) ? folderOfUser(path, context) : undefined
 
+  /** A program that runs in the task's folder is judged by what the code names. */
+  function judgeStart({ path, line = '' }: FileAct): Verdict {
+    const folder = folderOfUser(path, context)
+    if (!folder || !isOutside(folder)) return allow()
+    const found = judgeLine(`cd ${quoteArg(folder)} && ${line}`, {
+      project: true,
+      scriptFolder: context.workspace,
+    })
+    return found.verdict === 'allow' || found.blocked
+      ? found
+      : ask(`runs code that ${found.reason}, maybe in ${shown(folder)}`)
+  }
+
   function judgeAct(act: FileAct): Verdict {
     const { does, path, known } = act
     // A long script reads many files.
     budget.words = wordsLeft
+    if (does === 'starts') return judgeStart(act)
     if (does === 'reads') return judgeLine(`cat ${quoteArg(path)}`)
     if (does === 'searches')
       return known === 'origin' && !folderOf(act) ? allow() : judgeLine(`find ${quoteArg(path)}`)
@@ -117,7 +136,7 @@ export function judgeCode(
 
   function judgeFolders(does: FileAct['does']): Verdict {
     const folders = acts.flatMap((act) => (act.does === does ? (folderOf(act) ?? []) : []))
-    const named = [...new Set(folders)].filter(isOutside).map((path) => path.replace(home, '~'))
+    const named = [...new Set(folders)].filter(isOutside).map((path) => shown(path))
     return named.length > 0
       ? ask(`runs code that ${does} files, maybe in ${listWords(named, 'or')}`)
       : allow()
@@ -133,13 +152,37 @@ export function judgeCode(
   return worst(allow(), ...inOrder, ...others)
 }
 
-function filesLoadedBy(text: string, folder: string, { context: { disk } }: Call): string[] {
-  const endings = ['', '.js', '.mjs', '.cjs', '.ts', '/index.js', '/index.ts', '.py', '/__init__.py']
-  return [...text.matchAll(LOADED)].flatMap(([, path, from, module]) => {
-    const base = join(folder, path ?? (from ?? module ?? '').replaceAll('.', '/'))
-    return (
-      endings.map((ending) => base + ending).find((file) => disk.exists(file) && !disk.isFolder(file)) ?? []
+/** The variable part of a command in a template string, such as `${out}/old`. */
+const FILLED_IN = String.raw`["']?\$\{[^}\x60]*\}[^\s\x60&|;]*["']?`
+const STARTED = String.raw`(?<=\b(?:subprocess\.\w+|(?:exec(?:File)?|spawn)Sync)\(\s*`
+const FOLLOWED_COMMANDS = [
+  String.raw`\x60)(?:rm (?:-\w+ )*${FILLED_IN}(?=\x60| &&)|cd ${FILLED_IN} && )`,
+  String.raw`\x60git )-C ${FILLED_IN} `,
+  String.raw`\x60)git clone (?![^\x60]*::)[^\x60&|;]*\$\{[^\x60&|;]*(?=\x60| &&)`,
+  String.raw`\[?)(["'])rm\1,\s*\[?\s*(?:(["'])-\w+\2,\s*)+(?=[^\s"'\x60])`,
+].map((pattern) => new RegExp(STARTED + pattern, 'g'))
+
+/**
+ * The text of a script without the parts of commands for which `judgeCode` follows the variables, as in
+ * `subprocess.run(["rm", "-r", folder])`.
+ */
+export const withoutFollowedCommands = (text: string) =>
+  FOLLOWED_COMMANDS.reduce((rest, pattern) => rest.replace(pattern, ''), text)
+
+function filesLoadedBy(text: string, folder: string, { context: { disk, workspace } }: Call): string[] {
+  const modules = [...text.matchAll(LOADED)].flatMap(
+    // "import a, b.c as d"
+    ([, path, from, list = '']) =>
+      path ?? (from ?? list).split(',').map((name) => name.trim().split(/\s/)[0]!.replaceAll('.', '/')),
+  )
+  // "python3 -m app.main" finds its modules from the folder in which the shell stands.
+  const folders = [folder]
+  while (within(workspace, dirname(folders.at(-1)!))) folders.push(dirname(folders.at(-1)!))
+  return modules.flatMap((module) => {
+    const files = (module.startsWith('.') ? [folder] : folders).flatMap((each) =>
+      MODULE_ENDINGS.map((ending) => join(each, module) + ending),
     )
+    return files.find((file) => disk.exists(file) && !disk.isFolder(file)) ?? []
   })
 }
 
@@ -186,5 +229,5 @@ export function writtenScript(file: string, interpreter: string, given: Call): V
     if (language) codes.push({ text, language, file: path, args, fed })
     ahead.push(...filesLoadedBy(text, dirname(path), call))
   }
-  return judgeCode(codes, call, (line) => call.script(line, { project: false }))
+  return judgeCode(codes, call, (line, changes = { project: false }) => call.script(line, changes))
 }

@@ -38,13 +38,13 @@ const textsIn = (commands: readonly SimpleCommand[]): string[] =>
       ...subs.flatMap((sub) => textsIn(parse(sub))),
     ])
 
-/** The first folder of the user that the commands name. */
-function namedFolder(commands: readonly SimpleCommand[], where: Where): string | undefined {
+/** The folders of the user that the commands name. */
+export function namedFolders(commands: readonly SimpleCommand[], where: Where): string[] {
   const { disk, home } = where.context
   const realHome = disk.realTarget(home) ?? home
   return textsIn(commands)
     .flatMap((text) => outsideFolder(text, where) ?? [])
-    .find((folder) => within(realHome, folder) && !OF_TOOLS.test(relative(realHome, folder)))
+    .filter((folder) => within(realHome, folder) && !OF_TOOLS.test(relative(realHome, folder)))
 }
 
 /** The substitutions that a word holds, also by way of the variables in it. */
@@ -63,9 +63,9 @@ function likelyFolder(word: ShellWord, { commands }: Script, where: Where): stri
   const subs = substitutionsOf(word, commands).map((sub) => parse(sub))
   const isHere = (sub: readonly SimpleCommand[]) =>
     sub.some(({ words }) => PRINTS_NO_OTHER_FOLDER.test(words.map(({ value }) => value).join(' ')))
-  const inside = namedFolder(subs.flat(), where)
+  const [inside] = namedFolders(subs.flat(), where)
   const script = [...commands, ...(where.state.outer?.commands ?? [])]
-  return inside ?? (subs.length > 0 && subs.every(isHere) ? undefined : namedFolder(script, where))
+  return inside ?? (subs.length > 0 && subs.every(isHere) ? undefined : namedFolders(script, where)[0])
 }
 
 /**
