@@ -1,9 +1,10 @@
-import { execFileSync } from 'node:child_process'
+import { execFile, execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
 import { chromium } from 'playwright-core'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { filesUnder } from '../practice/action-log.ts'
@@ -84,8 +85,20 @@ function installFirefox(): void {
     ([name, value]) => `user_pref("${name}", ${JSON.stringify(value)});\n`,
   )
   writeFileSync(join(folder, 'ada/user.js'), preferences.join(''))
-  mkdirSync(join(jarn.home, 'Applications/Firefox.app'))
+  mkdirSync(join(jarn.home, 'Applications/Firefox.app'), { recursive: true })
 }
+const QUIT_FIREFOX = 'if application "Firefox" is running then tell application "Firefox" to quit'
+
+/** Runs the practice Mac's helper or one of its tools, as a program in its Terminal does. */
+async function runOnMac(args: string[], input = ''): Promise<string> {
+  const environment = { ...process.env, JARN_PRACTICE_SOCKET: join(dirname(jarn.macFolder), 'practice.sock') }
+  const running = promisify(execFile)('practice/mac/helper/jarn-ax', args, { env: environment })
+  running.child.stdin!.end(input)
+  return (await running).stdout
+}
+const openFirefox = (...addresses: string[]) =>
+  runOnMac(['--tool', '/usr/bin/open', '-a', 'Firefox', ...addresses])
+
 const firefoxes = () =>
   execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
     .split('\n')
@@ -167,4 +180,79 @@ it('starts the user’s closed Firefox hidden, and quits it at the end', async (
   })
   expect(await task.outputs()).toContain('High tide at noon')
   await soon(firefoxes).toBe(0)
+})
+
+it('works in a window of the open Firefox in which the user is signed in, and elsewhere while they use it', async () => {
+  const added: string[] = []
+  const server = createServer(({ url = '', headers }, response) => {
+    const { pathname, searchParams } = new URL(url, 'http://127.0.0.1')
+    const isSignedIn = headers.cookie === 'user=ada'
+    if (pathname === '/sign-in') response.setHeader('set-cookie', 'user=ada; path=/')
+    if (pathname === '/add' && isSignedIn) added.push(searchParams.get('town')!)
+    response.setHeader('content-type', 'text/html').end(`<title>Towns</title>
+      ${isSignedIn ? "Ada's towns" : 'Nobody is signed in'}
+      <form action="/add"><input name="town" aria-label="Town"><button>Add to the list</button></form>`)
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void server.close())
+  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const frontApp = () => jarn.run('island.html', 'jarn.frontmostApp()')
+  async function workInNotes(): Promise<void> {
+    await jarn.press('Notes', '#dock')
+    await soon(frontApp).toBe('Notes')
+  }
+  const running = async () => JSON.parse(await runOnMac(['runningapps']))
+  /** The addresses of Firefox's windows. */
+  async function firefoxPages(): Promise<string[]> {
+    const { pid } = (await running()).find(({ name }: { name: string }) => name === 'Firefox')
+    const ask = async (op: string, request: object) =>
+      JSON.parse(await runOnMac(['ffwin', op], JSON.stringify({ pid, ...request })))
+    const { windows } = await ask('windows', {})
+    const pages = windows.map(({ windowId }: { windowId: number }) =>
+      ask('snapshot', { windowId, maxRows: 0, maxText: 0 }),
+    )
+    return (await Promise.all(pages)).map(({ url }) => url)
+  }
+
+  installFirefox()
+  await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
+  await openFirefox(`${site}/sign-in`)
+  await soon(frontApp).toBe('Firefox')
+  await soon.passes(async () => expect(await firefoxPages()).toEqual([`${site}/sign-in`]))
+  await workInNotes()
+  const adding = `look at ${site}/towns, then type Bergen into "Town" on the page, then press "Add to the list" on the page`
+  // On a busy machine Firefox may take an address too slowly, and the task works in Jarn's own browser.
+  await soon.passes(async () => {
+    const task = await start(adding)
+    await soon(task.status).toBe('completed')
+    expect(await task.read()).toMatchObject({ handoffBrowser: { mode: 'user', app: 'Firefox' } })
+    expect(await task.outputs()).toContain("Ada's towns")
+  })
+  await soon(() => added).toContain('Bergen')
+  expect(await frontApp()).toBe('Notes')
+  expect(await firefoxPages()).toContain(`${site}/sign-in`)
+
+  await openFirefox()
+  await soon(frontApp).toBe('Firefox')
+  const beside = await start(`look at ${site}/towns`)
+  await soon(beside.status).toBe('completed')
+  expect(await beside.read()).toMatchObject({ handoffBrowser: { mode: 'jarn', sameBrowser: true } })
+  expect(await beside.outputs()).toContain('Nobody is signed in')
+
+  // Without suggestions below its address field, Firefox takes no address.
+  await runOnMac(['--tool', '/usr/bin/osascript', '-e', QUIT_FIREFOX])
+  await soon(firefoxes).toBe(0)
+  const profile = join(jarn.home, 'Library/Application Support/Firefox/ada')
+  appendFileSync(join(profile, 'user.js'), 'user_pref("browser.urlbar.maxRichResults", 0);\n')
+  await openFirefox(`${site}/sign-in`)
+  await soon.passes(async () => expect(await firefoxPages()).toEqual([`${site}/sign-in`]))
+  await workInNotes()
+  const refused = await start(`look at ${site}/towns`)
+  await soon(refused.status).toBe('completed')
+  expect(await refused.read()).toMatchObject({
+    handoffBrowser: { mode: 'jarn', fallbackReason: 'window-failed' },
+  })
+  expect(await refused.outputs()).toContain('Nobody is signed in')
+  expect(await firefoxPages()).toEqual([`${site}/sign-in`])
+  expect(await frontApp()).toBe('Notes')
 })

@@ -23,6 +23,7 @@ import { createFileDrag, type FileDrag } from './file-drag.ts'
 import { createHardware, type Hardware } from './hardware/hardware.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
 import type { BeyondMac } from './helper/beyond.ts'
+import { createFirefox } from './helper/firefox.ts'
 import { prepareMessages } from './helper/local-sources/messages-database.ts'
 import { answerOneShots, type OneShotCalls } from './helper/one-shot.ts'
 import { installBundles } from './home/app-bundles.ts'
@@ -213,6 +214,7 @@ export async function startMac(deps: MacDeps) {
     input,
     aim,
     hardware,
+    firefox: createFirefox(home),
     sound,
     state: state.facts,
     onChange: state.onChange,

@@ -1,10 +1,12 @@
 import { createQuietClick } from '../../../src/helper/macos/elements/quiet-click.ts'
 import { createPictureTextCommand } from '../../../src/helper/media/picture-text.ts'
 import type { Back } from '../../../src/helper/program/back.ts'
+import { createFirefoxCommand } from '../../../src/helper/program/commands/firefox.ts'
 import { createQuietScroll } from '../../../src/helper/program/commands/quiet-scroll.ts'
 import { createBackgroundWindows } from './back/background-windows.ts'
 import { createClipboardBack } from './back/clipboard.ts'
 import { createElementBack } from './back/elements.ts'
+import { createFirefoxBack } from './back/firefox.ts'
 import { createInputBack } from './back/input.ts'
 import { createMenuBack } from './back/menus.ts'
 import { createPermissionBack } from './back/permissions.ts'
@@ -39,6 +41,7 @@ export function createPracticeBack(
 ): Back {
   const sight = pages?.sight ?? whole
   const elementGroups = createElementBack(mac.devtools, sight, pages)
+  const windowGroups = createWindowBack(mac, sight, system, pages)
   const more = {
     ...createBrowserCommands(mac, sight, pages),
     ...createVolumeCommands(mac),
@@ -51,6 +54,11 @@ export function createPracticeBack(
       ? { desktopstate: createDesktopState(mac, sight), saveprompt: createSavePrompt(mac, sight) }
       : {
           audiocap: createSoundCapture(mac),
+          ffwin: createFirefoxCommand({
+            firefox: createFirefoxBack(mac.firefox),
+            ...windowGroups,
+            isTrusted: sight.isTrusted,
+          }),
           pidclick: createQuietClick(elementGroups.elements, elementGroups.elementActions),
           pidscroll: createQuietScroll(createScrollView(mac.devtools, sight)),
         }),
@@ -59,7 +67,7 @@ export function createPracticeBack(
     system,
     isTrusted: sight.isTrusted,
     permissions: createPermissionBack(mac),
-    ...createWindowBack(mac, sight, system, pages),
+    ...windowGroups,
     ...elementGroups,
     ...(system === 'darwin' && { backgroundWindows: createBackgroundWindows(mac, whole) }),
     ...createInputBack(mac, system),

@@ -9,6 +9,7 @@ import type { Shells } from '../shells/shells.ts'
 import type { MacSound } from '../sound/sound.ts'
 import type { MacFacts } from '../state.ts'
 import type { BeyondMac } from './beyond.ts'
+import type { Firefox } from './firefox.ts'
 import type { Sight } from './sight.ts'
 
 /** The Mac's interface for its native helper. */
@@ -24,6 +25,7 @@ export interface MacForHelper {
   shells: Shells
   sound: MacSound
   hardware: Hardware
+  firefox: Firefox
   /** The Mac's pointer and keyboard. The helper uses them as "jarn". */
   input: Input
   /** Moves the pointer until the page at the point has received the move. */

@@ -1,25 +1,87 @@
-import { execFile, spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
+import { connectToFirefox, type RunInFirefox } from './marionette.ts'
 
-/** The person has "installed" it once this folder exists. */
-export const hasFirefox = (home: string): boolean => existsSync(join(home, 'Applications/Firefox.app'))
+/** A free port, and elements for every page. */
+const SETTINGS = { 'marionette.port': 0, 'accessibility.force_disabled': -1 }
 
-/** Starts the machine's real Firefox, hidden. It ends with the Mac. */
-export function startFirefox(home: string, args: readonly string[]): void {
-  const child = spawn('firefox-esr', ['--headless', '--no-remote', ...args], {
-    stdio: 'ignore',
-    env: { ...process.env, HOME: home },
-  })
-  const end = () => void child.kill('SIGKILL')
-  process.once('exit', end)
-  child.once('exit', () => process.off('exit', end))
-  child.once('error', ({ message }) => console.warn(`Firefox could not be started: ${message}`))
+const NEW_TAB = `Services.wm.getMostRecentWindow('navigator:browser').openTrustedLinkIn(args[0], 'tab')`
+
+/** The machine's real Firefox, hidden. */
+export interface Firefox {
+  /** The person has "installed" it once its folder exists. */
+  isInstalled(): boolean
+  /** Undefined while it doesn't run. */
+  pid(): number | undefined
+  /** Starts it, or opens the pages in the running one. It ends with the Mac. */
+  open(args: readonly string[]): Promise<void>
+  /** Resolves once it has ended. */
+  quit(): Promise<void>
+  run: RunInFirefox
 }
 
-/** Quits it while it still starts, too. */
-export async function quitFirefox(home: string): Promise<void> {
-  // Fails when none runs.
-  await promisify(execFile)('pkill', ['-KILL', '-f', '--', `--profile ${home}/`]).catch(() => {})
+export function createFirefox(home: string): Firefox {
+  const folder = join(home, 'Library/Application Support/Firefox')
+  let child: ChildProcess | undefined
+  let connection: Promise<RunInFirefox> | undefined
+
+  /** The person's own profile, as Firefox finds it on a Mac. */
+  function profile(): string {
+    const list = join(folder, 'profiles.ini')
+    return join(folder, /^Path=(.+)$/m.exec(existsSync(list) ? readFileSync(list, 'utf8') : '')?.[1] ?? 'own')
+  }
+  const portFile = () => join(profile(), 'MarionetteActivePort')
+
+  function start(args: readonly string[]): void {
+    // A program that controls Firefox over its debugging port allows no second session.
+    const isControlled = args.includes('--remote-debugging-port')
+    const own = ['--marionette', '--remote-allow-system-access', '--profile', profile()]
+    mkdirSync(profile(), { recursive: true })
+    rmSync(portFile(), { force: true })
+    const started = spawn(
+      'firefox-esr',
+      ['--headless', '--no-remote', ...(isControlled ? [] : own), ...args],
+      {
+        stdio: 'ignore',
+        env: {
+          ...process.env,
+          HOME: home,
+          MOZ_MARIONETTE_PREF_STATE_ACROSS_RESTARTS: JSON.stringify(SETTINGS),
+        },
+      },
+    )
+    child = started
+    connection = undefined
+    const end = () => void started.kill('SIGKILL')
+    process.once('exit', end)
+    started.once('exit', () => {
+      process.off('exit', end)
+      if (child === started) child = undefined
+    })
+    started.once('error', ({ message }) => console.warn(`Firefox could not be started: ${message}`))
+  }
+
+  async function run<Result>(script: string, args: readonly unknown[]): Promise<Result> {
+    if (!child || !existsSync(portFile())) throw new Error('app-not-responding')
+    connection ??= connectToFirefox(Number(readFileSync(portFile(), 'utf8')))
+    return (await connection)<Result>(script, args)
+  }
+
+  return {
+    isInstalled: () => existsSync(join(home, 'Applications/Firefox.app')),
+    pid: () => child?.pid,
+    async open(args) {
+      if (!child) start(args)
+      else for (const address of args) await run(NEW_TAB, [address])
+    },
+    async quit() {
+      if (!child) return
+      const ended = once(child, 'exit')
+      child.kill('SIGKILL')
+      await ended
+    },
+    run,
+  }
 }

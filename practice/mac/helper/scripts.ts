@@ -23,7 +23,6 @@ import { findBrowserScript } from './browser-scripts.ts'
 import { addressOf } from './commands/browsers.ts'
 import { findSaveAnswer, pressSaveAnswer } from './commands/dialogs.ts'
 import type { MacForTools } from './deps.ts'
-import { quitFirefox } from './firefox.ts'
 import { musicScripts } from './music.ts'
 import { isOnScreen } from './sight.ts'
 
@@ -106,7 +105,7 @@ const known = new Map<string, Script>([
   [MAC_QUIT_SCRIPT, tells('the app', (mac, [app = '']) => sentences.quit!(mac, app))],
   [
     'if application "Firefox" is running then tell application "Firefox" to quit',
-    tells('Firefox', ({ home }) => quitFirefox(home)),
+    tells('Firefox', ({ firefox }) => firefox.quit()),
   ],
   [MAC_ACTIVATE_RUNNING_SCRIPT, tells('the app', (mac, [app = '']) => mac.openApp(app))],
   [MAC_NEW_TERMINAL_SCRIPT, tells('Terminal', (mac, [command]) => doScript(mac, command))],

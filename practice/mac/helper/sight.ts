@@ -54,7 +54,9 @@ export function createSight(mac: MacForHelper) {
   async function allApps(): Promise<(App & { running: boolean })[]> {
     const listed = await mac.screen.call('listApps')
     const jarn = { name: 'Jarn', bundleId: 'com.jarn.desktop.dev', pid: mac.jarnPid() ?? 0 }
-    return [...listed, { ...jarn, running: jarn.pid > 0 }].map(({ name, bundleId, pid, running }) => {
+    const firefox = { name: 'Firefox', bundleId: 'org.mozilla.firefox', pid: mac.firefox.pid() ?? 0 }
+    const others = [jarn, firefox].map((app) => ({ ...app, running: app.pid > 0 }))
+    return [...listed, ...others].map(({ name, bundleId, pid, running }) => {
       return { name, bundle: bundleId, exe: exeOf(name), pid, running }
     })
   }

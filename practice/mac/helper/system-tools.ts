@@ -12,7 +12,6 @@ import { xcrun } from '../simulator/simctl.ts'
 import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
 import type { MacForTools } from './deps.ts'
-import { hasFirefox, startFirefox } from './firefox.ts'
 import { mdfind } from './mdfind.ts'
 import { flat } from './sight.ts'
 
@@ -56,8 +55,9 @@ const open: Tool = async (mac, args) => {
   if (options.has('-R')) return open(mac, rest.map(dirname), '')
   const bundle = rest.find((what) => what.endsWith('.app') && existsSync(what))
   const app = options.get('-b') ?? options.get('-a') ?? bundle
-  if (app === 'Firefox' && hasFirefox(mac.home)) {
-    startFirefox(mac.home, end < 0 ? rest : args.slice(end + 1))
+  if (app === 'Firefox' && mac.firefox.isInstalled()) {
+    await mac.firefox.open(end < 0 ? rest : args.slice(end + 1))
+    if (!options.has('-g')) await mac.screen.call('comeForward', { app })
     return says('')
   }
   if (app !== undefined) {

@@ -101,6 +101,8 @@ export interface ScreenCalls extends BrowserCalls {
   /** From front to back, the minimized ones too. */
   listWindows(): ShownWindow[]
   listApps(): AppFacts[]
+  /** For an app that has no window on the screen. */
+  comeForward(front: { app: string }): void
   listBundles(): Pick<PracticeApp, 'name' | 'bundleId' | 'icon'>[]
   /** Returns whether the window still exists. */
   changeWindow(change: WindowChange): boolean

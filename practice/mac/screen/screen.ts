@@ -203,6 +203,7 @@ globalThis.practiceScreen = {
   clipState: pasteboard.state,
   readClipboard: () => navigator.clipboard.readText(),
   writeClipboard: ({ text }) => pasteboard.write({ text }),
+  comeForward: ({ app }) => setFront(app),
   ...browserCalls,
   ...createHelperSide({ screen, desk, frames, apps, menusOf }),
   pose: (pose) => frames.pose(screen, pose),

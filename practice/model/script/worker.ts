@@ -22,14 +22,14 @@ const openPage = (url: string): Step[] => [() => call('browser', { action: 'open
 
 /** An act on the page that was opened last. `name` is the name of a control there. */
 const inPage =
-  (action: string, name = ''): Step =>
+  (action: string, name = '', text?: string): Step =>
   (done) => {
     const outputs = done.filter((each) => each.call.name === 'browser').map(({ output }) => output)
     const [, pageId] =
       /"pageId":"([^"]+)"/.exec(outputs.findLast((output) => output.includes('pageId')) ?? '') ?? []
     const ref = name && new RegExp(`\\\\"${name}\\\\".*?\\[ref=(\\w+)\\]`).exec(outputs.at(-1) ?? '')?.[1]
     const row = new RegExp(`"row":(\\d+),"label":"${name}"`).exec(outputs.at(-1) ?? '')?.[1]
-    return call('browser', { action, pageId, ...(ref ? { ref } : row && { row: Number(row) }) })
+    return call('browser', { action, pageId, text, ...(ref ? { ref } : row && { row: Number(row) }) })
   }
 
 /** At the price that the service counts with. */
@@ -66,6 +66,7 @@ const FORMS: [pattern: RegExp, steps: (...groups: string[]) => Step[]][] = [
   [/^look at (https?:\S+|file:\S+)$/i, (url) => [...openPage(url), inPage('inspect')]],
   [/^look up (.+)$/i, (query) => openPage(`https://www.google.com/search?q=${encodeURIComponent(query)}`)],
   [/^press "(.+)" on the page$/i, (name) => [inPage('inspect'), inPage('click', name)]],
+  [/^type (.+) into "(.+)" on the page$/i, (text, name) => [inPage('inspect'), inPage('type', name, text)]],
   [/^start (.+)$/i, (line) => [() => call('terminal', { action: 'start', ...command(line) })]],
   [
     /^use the iPhone to (\w+)(?: (.+))?$/i,
@@ -127,7 +128,7 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   const known = parts.map(stepsOf)
   if (known.some((each) => !each))
     return {
-      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start, look at ADDRESS, look up, press … on the page, use the iPhone to and ask.',
+      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start, look at ADDRESS, look up, press … on the page, type … into … on the page, use the iPhone to and ask.',
     }
   const steps = known.flatMap((each) => each!)
   const done = finishedCalls(body)

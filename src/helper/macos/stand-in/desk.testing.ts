@@ -46,6 +46,7 @@ export interface StandInElement {
   scrollBar?: StandInElement
   /** For a window: the button that Return presses. */
   defaultButton?: StandInElement
+  closeButton?: StandInElement
   /** Further attributes, by their names. */
   more?: Record<string, string | number>
   children?: StandInElement[]
@@ -199,6 +200,7 @@ export function createDesk(apps: StandInApp[]) {
       AXChildren: () => list((element.children ?? []).filter(isBuilt).map(copyOf)),
       AXWindow: () => copyOf(windowOf(element)!),
       AXDefaultButton: () => element.defaultButton && copyOf(element.defaultButton),
+      AXCloseButton: () => element.closeButton && copyOf(element.closeButton),
       AXVerticalScrollBar: () => element.scrollBar && copyOf(element.scrollBar),
       AXParent: () => {
         const parent = allElements(windowOf(element)!).find(({ children }) => children?.includes(element))

@@ -1,6 +1,6 @@
 const WITH_INPUT = [
   ...['menu', 'uimap', 'axfind', 'textmarkers', 'textbounds'],
-  ...['dialogfile', 'localsource', 'filefind'],
+  ...['dialogfile', 'localsource', 'filefind', 'ffwin'],
 ]
 
 /** Only these read their input: callers of the others may leave it open for ever. */

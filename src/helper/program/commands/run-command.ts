@@ -12,11 +12,11 @@ import { createSearchCommands } from './searches.ts'
 import { createTextCommands } from './texts.ts'
 import { createAppCommands, createWindowChangeCommands, createWindowCommands } from './windows.ts'
 
-/** These need no permission to control other apps. */
+/** These need no permission to control other apps, or refuse in their own way without it. */
 const FREE_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
-  ...['ocr', 'automation'],
+  ...['ocr', 'automation', 'ffwin'],
   // It answers with a sentence where the permission is missing.
   QUICK_COPY,
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],

@@ -54,13 +54,14 @@ async function setUp(replies: Partial<Record<FirefoxCommand, JsonObject[]>> = {}
     holder: { taskId: 'one' },
     artifactDir: folder,
   }
-  const opened = await opening(surface, 'Firefox', 9)
+  const reopen = () => opening(surface, 'Firefox', 9)
+  const opened = await reopen()
   const call = async (input: JsonObject): Promise<string> => {
     if (!opened.ok) throw new Error(opened.detail)
     return opened.session.tool(input).then(String, (error) => error.message)
   }
   const sent = () => ax.mock.calls.map(([op, payload]) => [op, (payload as JsonObject).windowId])
-  return { opened, call, ax, sent, registry, leases }
+  return { opened, reopen, call, ax, sent, registry, leases }
 }
 
 it('reads rows and presses them, but nothing that pays, and no password field', async () => {
@@ -96,6 +97,13 @@ it('replaces a window that takes no address once, and gives up after that', asyn
   expect(await call({ action: 'open', url: `${SHOP}tea` })).toMatch(/not keeping this window/)
   expect(registry.list().map(({ windowId }) => windowId)).toEqual([42])
   expect(leases.list().map(({ key }) => key)).toEqual(['browser-window:Firefox:42'])
+})
+
+it('opens no other window after one has brought Firefox to the front', async () => {
+  const { opened, reopen, ax } = await setUp({ open: [{ error: 'came-forward' }, { windowId: 42 }] })
+  for (const opening of [opened, await reopen()])
+    expect(opening).toMatchObject({ reason: 'window-failed', detail: expect.stringMatching(/next start/) })
+  expect(ax).toHaveBeenCalledTimes(1)
 })
 
 it('opens no window while the user works in Firefox', async () => {

@@ -26,8 +26,13 @@ const failed = (detail: string): SessionOpening => ({ ok: false, reason: 'window
 /** Opens windows for workers in a Firefox that the user runs. */
 export function createFirefoxOpening(deps: FirefoxOpeningDeps) {
   const { ax, frontApp, registry, leases } = deps
+  /** Firefox came in front of the user's work with a new window, which the helper has closed. */
+  let comesForward = false
 
   return async (surface: WorkerSurface, app: string, pid: number): Promise<SessionOpening> => {
+    const refused = () =>
+      failed(`${app} comes to the front with each new window, so Jarn opens none there until its next start.`)
+    if (comesForward) return refused()
     const { workerId, crewId } = surface.link
     const closeWindow = (windowId: number) => ax('close', { pid, windowId }, COMMAND_TIMEOUT_MS)
 
@@ -105,6 +110,10 @@ export function createFirefoxOpening(deps: FirefoxOpeningDeps) {
       if (error === 'accessibility-denied') {
         const detail = `Jarn is not allowed to use Accessibility, which drives ${app}.`
         return giveUp({ ok: false, reason: 'automation-denied', detail })
+      }
+      if (error === 'came-forward') {
+        comesForward = true
+        return giveUp(refused())
       }
       return giveUp(
         failed(
