@@ -68,7 +68,7 @@ function readOptions() {
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--wait-for-build] [--beyond eyes,knock] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--save-power] [--reduce-motion] [--ready] [--first-run] [--voice] [--wait-for-build] [--beyond knock,filefind] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return {

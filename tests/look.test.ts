@@ -13,7 +13,7 @@ import { answerWith, filesUnder, loggedAsk, traceProcesses } from './asks.testin
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ beyond: ['eyes'] })
+const jarn = jarnForTests({ environment: { JARN_EVENT_PERCEPTION: '1' } })
 const setScreenRecording = (word: 'granted' | 'denied') =>
   jarn.person.call('setPermission', { permission: 'screen', word })
 beforeAll(async () => {
@@ -210,12 +210,25 @@ it('tells what a note said before it was emptied, while the screen history is on
   expect(off.result.out).toContain('Jarn keeps no record of earlier screens')
 })
 
-it("sees again after the stream's process was killed", async () => {
-  await browse('journal', '/board')
-  await look('Read the board')
-  await soon(eyesProcess).toBeDefined()
+it("types and presses to the end when the stream's process is killed meanwhile, and sees again after it", async () => {
+  await jarn.press('Notes', '#dock')
+  const text = 'quinces '.repeat(40).trim()
+  const input = { do: [{ focus: { role: 'textarea' } }, { type: text }, { press: { label_has: 'Save' } }] }
+  const act = { id: 'act', tool: 'computer', target: 'Notes', text, effect: 'change' } as const
+  const steps = [wireStep({ ...act, input: JSON.stringify(input) })]
+  jarn.model.reset()
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps }) })
+  const note = () => onScreen<string>(`document.querySelector('.notes textarea').value`)
+  const said = 'Write it into Notes and save'
+  await jarn.ask(said)
+  await soon(note).toContain('quinces quinces')
   process.kill(Number(eyesProcess()), 'SIGKILL')
-  await lookUntil('What does the board still say', showsPicture)
+  await soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+  expect(await note()).toContain(text)
+  expect(await onScreen(`document.querySelector('.notes main [role=status]').textContent`)).toBe('Saved')
+
+  await browse('journal', '/board')
+  await lookUntil('What does the board say', showsPicture)
 })
 
 it('shows the permission card while Screen Recording is revoked, and sees again once it is granted', async () => {

@@ -12,8 +12,8 @@ import type { SystemName } from '../../../src/platform/operating-system.ts'
 import type { MacFacts } from '../state.ts'
 import { createPracticeBack } from './back.ts'
 import { createBrowserPages } from './browser-pages.ts'
-import { createEyesCommands } from './commands/eyes.ts'
 import { createOutlineCommands } from './commands/outlines.ts'
+import { createScreenCommands } from './commands/screen.ts'
 import type { MacForHelper } from './deps.ts'
 import { XCODEBUILD } from './one-shot.ts'
 import { createSight } from './sight.ts'
@@ -23,7 +23,7 @@ import { runTool, systemTools } from './system-tools.ts'
 const READ_COMMANDS = new Set([
   ...['permcheck', 'permrequest', 'frontapp', 'runningapps', 'sysmodal', 'desktopstate', 'pbstate'],
   ...['frontwindow', 'windows', 'listwindows', 'windowframes', 'displays'],
-  ...['eyes_glance', 'eyes_picture', 'ocr', 'automation'],
+  ...['screen_glance', 'screen_picture', 'ocr', 'automation'],
   ...['audiocap', 'audiovol', 'audiomute', 'meeting', 'localsource', 'filefind'],
   ...['dump', 'focused', 'hittest', 'url', 'apptabs', 'terminaltext', 'textmarkers', 'axfind'],
   ...['bounds_hold', 'bounds_element', 'bounds_window', 'bounds_text'],
@@ -48,11 +48,11 @@ export function createHelper(mac: MacForHelper) {
   const pages = createBrowserPages(sight, mac.screen.session)
   /** What the modes that keep running ask the Mac, by the beginning of the word. Jarn never sends these. */
   const forModes = {
-    // The watchers of the screen check the permissions themselves.
-    eyes_: createRunCommand({
+    // A picture needs another permission, which the commands check themselves.
+    screen_: createRunCommand({
       system: 'darwin',
       isTrusted: () => true,
-      more: createEyesCommands(mac, sight),
+      more: createScreenCommands(mac, sight),
     }),
     bounds_: createRunCommand({
       system: 'darwin',
@@ -80,11 +80,12 @@ export function createHelper(mac: MacForHelper) {
   let told: Promise<unknown> = Promise.resolve()
   mac.onChange((change) => {
     const at = Date.now()
+    if (change.frontApp !== undefined || change.personActedAt !== undefined) screenMayChange()
     if (watchers.size > 0) told = told.then(() => tellWatchers(change, at)).catch(() => {})
   })
 
-  function jarnActed(): void {
-    for (const watcher of watchers) watcher.tell('jarnActed')
+  function screenMayChange(): void {
+    for (const watcher of watchers) watcher.tell('screenMayChange')
   }
 
   return {
@@ -118,7 +119,7 @@ export function createHelper(mac: MacForHelper) {
         answers: {
           async runTool(asked) {
             const result = await runTool({ ...mac, sight }, asked)
-            if (asked.tool === '/usr/bin/open') jarnActed()
+            if (asked.tool === '/usr/bin/open') screenMayChange()
             return result
           },
           async runCommand({ id, args: [word = '', ...args], input = '', system }) {
@@ -131,7 +132,7 @@ export function createHelper(mac: MacForHelper) {
             if (how === 'late') await sleep(ms)
             const reply = await runnerOf(word, system)(word, { args, input, signal })
             running.delete(id)
-            if (!READ_COMMANDS.has(word)) jarnActed()
+            if (!READ_COMMANDS.has(word)) screenMayChange()
             return how === 'half' ? { reply, fault: how } : { reply }
           },
           cancelCommand: ({ id }) => running.get(id)?.abort(),

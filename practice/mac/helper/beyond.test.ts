@@ -15,9 +15,10 @@ const real = createMacBack(createDesk([]).system)
 /** What each mode of the shared program needs of its back. */
 const NEEDS: Partial<Record<string, keyof Back>> = {
   control: 'watchInput',
+  eyes: 'followDisplay',
   'observe-server': 'desktopWatch',
   'ptt-monitor': 'keyWatch',
-  watch: 'screenWatch',
+  watch: 'followDisplay',
   watchbounds: 'holdElement',
   watchclicks: 'pointerWatch',
 }
@@ -42,6 +43,6 @@ test('what the practice Mac’s helper has beyond a real one is listed', () => {
   const all = Object.keys(BEYOND).filter((word): word is BeyondMac => hasWord([word as BeyondMac], word))
   const more = practiceWords(all).filter((word) => !realWords.includes(word))
   expect(more.toSorted()).toEqual(all.toSorted())
-  expect(parseBeyond('eyes,knock')).toEqual(['eyes', 'knock'])
+  expect(parseBeyond('knock,filefind')).toEqual(['knock', 'filefind'])
   expect(() => parseBeyond('dance')).toThrow('no "dance"')
 })

@@ -1,6 +1,5 @@
 /** What the practice Mac's helper can do and that of a real Mac can't, with what depends on it. */
 export const BEYOND = {
-  eyes: 'streams what the screen shows, for the live observation of the front window',
   knock: 'reports knocks on the computer; on a real Mac only root can read the sensor',
   filefind: 'searches Spotlight; elsewhere Jarn uses the tool mdfind',
 }
@@ -10,7 +9,7 @@ export type BeyondMac = keyof typeof BEYOND
 
 const isKnown = (word: string): word is BeyondMac => Object.hasOwn(BEYOND, word)
 
-/** Reads the names from the text "eyes,control". */
+/** Reads the names from the text "knock,filefind". */
 export function parseBeyond(text = ''): BeyondMac[] {
   const words = text.split(',').filter(Boolean)
   const unknown = words.find((word) => !isKnown(word))

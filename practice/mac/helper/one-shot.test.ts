@@ -20,7 +20,7 @@ const mac = createServer((socket) => {
   const peer = connectPeer<OneShotCalls & Pick<HelperCalls, 'watchMac'>, WatcherCalls>(socket, {
     ...answers,
     async watchMac() {
-      peer.tell('jarnActed')
+      peer.tell('screenMayChange')
       // The Mac holds a click until its watchers have answered.
       await peer.call('pointerUsed', { kind: 'click', x: -3.6, y: 20 })
       await peer.call('pointerUsed', { kind: 'scroll', x: 1, y: 2 })

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { gunzip } from 'node:zlib'
-import type { Frame } from '../../shared/desktop/frame.ts'
+import { type Frame, frameAround } from '../../shared/desktop/frame.ts'
 import type { HelperReplies } from '../../shared/desktop/helper/commands.ts'
 import { jpegSize } from '../../shared/desktop/jpeg-size.ts'
 import { type Command, frameOf, Refusal, readOptions } from '../program/commands/command.ts'
@@ -48,16 +48,6 @@ async function loadTesseract(folder: string) {
   return { tesseract, setPicture: (picture: Uint8Array) => FS.writeFile('/input', picture) }
 }
 
-const around = (frames: readonly Frame[]): Frame => {
-  const [x, y] = [Math.min(...frames.map((each) => each.x)), Math.min(...frames.map((each) => each.y))]
-  return {
-    x,
-    y,
-    w: Math.max(...frames.map((each) => each.x + each.w)) - x,
-    h: Math.max(...frames.map((each) => each.y + each.h)) - y,
-  }
-}
-
 /** Reads the rows of Tesseract's table: the kind, the numbers of its containers, the place, the certainty, the text. */
 export function linesIn(table: string): Line[] {
   const lines = new Map<string, (Frame & { text: string })[]>()
@@ -69,7 +59,7 @@ export function linesIn(table: string): Line[] {
   }
   return [...lines.values()].map((words) => ({
     text: words.map(({ text }) => text).join(' '),
-    ...around(words),
+    ...frameAround(words),
     words,
   }))
 }
@@ -102,15 +92,15 @@ export function createPictureReader(folder = dirname(process.execPath)): ReadPic
   }
 }
 
-/** The command that reads the text in a picture. */
+/** The command that reads the text in a picture: a file, or with "-" what the input holds in base64. */
 export const createPictureTextCommand =
   (readPicture: ReadPicture): Command<HelperReplies['ocr']> =>
-  async ({ args }) => {
+  async ({ args, input }) => {
     const started = performance.now()
     const { options, rest } = readOptions(args)
     const [path] = rest
     if (!path) throw new Refusal('usage')
     const part = options.crop === undefined ? undefined : frameOf(options.crop.split(','))
-    const found = await readPicture(await readFile(path), part)
+    const found = await readPicture(path === '-' ? Buffer.from(input, 'base64') : await readFile(path), part)
     return { ok: true, ...found, ms: Math.round(performance.now() - started) }
   }

@@ -35,6 +35,7 @@ export interface Back {
   microphoneUse?: MicrophoneUse
   pointerWatch?: PointerWatch
   screenWatch?: ScreenWatch
+  followDisplay?: FollowDisplay
   desktopWatch?: DesktopWatch
   watchInput?: WatchInput
   /** The commands that fit none of the groups. */
@@ -280,6 +281,23 @@ export interface ScreenWatch {
   /** Leaves out what changes within the windows of the process, and within the windows with these ids. */
   look(ignored: { pid?: number; windows: readonly number[] }): ScreenLook
 }
+
+/**
+ * Follows what a display shows, without the windows of one process. Resolves once there is a picture. Refuses with
+ * "screen-recording-denied", "unsupported" and the like, and calls `ended` with such a word when it ends later.
+ */
+export type FollowDisplay = (
+  asked: { display: number; withoutPid: number; fps: number },
+  events: {
+    /** The display itself stands for a change whose place isn't known. */
+    changed(areas: Frame[]): void
+    ended(reason: string): void
+  },
+) => Promise<{
+  /** Returns the latest picture as JPEG. */
+  picture(): Promise<Buffer>
+  close(): void
+}>
 
 export interface Microphone {
   /**

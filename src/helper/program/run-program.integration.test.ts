@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -94,6 +94,23 @@ test('answers quick reads while an app hangs, and reads again once that read is 
   cancel(4, 1)
   expect(await answer(1)).toMatchObject({ error: { reason: 'aborted' } })
   expect(await answer(3)).toMatchObject({ result: { elements: [] } })
+})
+
+test('tells what the screen shows while it reads the text in a picture', async () => {
+  const child = start('eyes')
+  const lines: Record<string, unknown>[] = []
+  void (async () => {
+    for await (const line of readLines(child.stdout!)) lines.push(line)
+  })().catch(() => {})
+  await soon(() => lines).toContainEqual(expect.objectContaining({ kind: 'ax', partial: false }))
+  writeLine({ kind: 'pixelrows', id: 'pix-1' }, child.stdin!)
+  await soon(done).toContain('read 15 bytes')
+  lines.length = 0
+  await soon(() => lines.map(({ kind }) => kind)).toEqual(expect.arrayContaining(['alive', 'ax']))
+  appendFileSync(log, 'go on\n')
+  await soon(() => lines).toContainEqual(
+    expect.objectContaining({ id: 'pix-1', rows: [expect.objectContaining({ label: 'Save', x: 1 })] }),
+  )
 })
 
 test.each([

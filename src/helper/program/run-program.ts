@@ -13,6 +13,8 @@ import { answerReads, READ_MODE, withSlowReads } from './slow-reads.ts'
 /** What a mode leaves to a process of its own. */
 const SEPARATE_WORK: Record<string, (session: Session, args: readonly string[]) => Session> = {
   daemon: (session) => withSlowReads(session),
+  // Reading the text in a picture takes seconds.
+  eyes: (session) => withSlowReads(session, (word) => word === 'ocr'),
   'ptt-monitor': (session, args) => (args.includes('--mic') ? withOwnRecorder(session) : session),
 }
 

@@ -13,6 +13,7 @@ export interface Session
     | 'screenWatch'
     | 'desktopWatch'
     | 'watchInput'
+    | 'followDisplay'
     | 'microphone'
   > {
   /** Runs a command line. Never rejects: a failure is a reply with `ok: false`. */

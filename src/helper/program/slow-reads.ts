@@ -9,11 +9,17 @@ export const READ_MODE = 'read'
 
 const HEAVY_LANE = 3
 
+const isHeavy = (word: string) => laneForAxCommand(word) === HEAVY_LANE
+
 /**
  * Runs heavy reads in a second process: a call into the system holds up everything else in its own, and an app that
  * hangs can hold it for seconds. A cancelled read ends its process.
  */
-export function withSlowReads(session: Session, start = () => startOwnProcess(READ_MODE)): Session {
+export function withSlowReads(
+  session: Session,
+  isSlow = isHeavy,
+  start = () => startOwnProcess(READ_MODE),
+): Session {
   let reader: ChildProcess | undefined
   let answered: ((reply: object) => void) | undefined
 
@@ -33,7 +39,7 @@ export function withSlowReads(session: Session, start = () => startOwnProcess(RE
     return child
   }
 
-  /** The daemon runs heavy reads one at a time. */
+  /** The callers run slow reads one at a time. */
   async function read(args: readonly string[], input?: string, signal?: AbortSignal): Promise<object> {
     if (signal?.aborted) return { ok: false, error: 'aborted' }
     const { promise, resolve } = Promise.withResolvers<object>()
@@ -51,8 +57,7 @@ export function withSlowReads(session: Session, start = () => startOwnProcess(RE
 
   return {
     ...session,
-    run: (args, input, signal) =>
-      (laneForAxCommand(args[0] ?? '') === HEAVY_LANE ? read : session.run)(args, input, signal),
+    run: (args, input, signal) => (isSlow(args[0] ?? '') ? read : session.run)(args, input, signal),
   }
 }
 

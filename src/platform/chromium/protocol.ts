@@ -220,8 +220,8 @@ export interface HardwareCalls {
 /** Events from the practice Mac to a subscribed helper. */
 export interface WatcherCalls {
   sensed(event: SensorEvent): void
-  /** The helper has run a command that may have changed the screen. */
-  jarnActed(): void
+  /** The person or the helper has done something, or another app has come forward. */
+  screenMayChange(): void
   /** 20 ms of mono 16-bit PCM at 24 kHz. */
   microphoneSound(chunk: { b64: string; rms: number; endAt: number }): void
   appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void

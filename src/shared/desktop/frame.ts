@@ -47,6 +47,17 @@ export const liesInside = (inner: Frame, outer: Frame): boolean =>
   inner.x + inner.w <= outer.x + outer.w &&
   inner.y + inner.h <= outer.y + outer.h
 
+/** Returns the smallest frame that holds them all. */
+export function frameAround(frames: readonly Frame[]): Frame {
+  const [x, y] = [Math.min(...frames.map((each) => each.x)), Math.min(...frames.map((each) => each.y))]
+  return {
+    x,
+    y,
+    w: Math.max(...frames.map((each) => each.x + each.w)) - x,
+    h: Math.max(...frames.map((each) => each.y + each.h)) - y,
+  }
+}
+
 /** Edges count as inside. */
 export const pointInside = ({ x, y }: Point, outer: Frame): boolean => liesInside({ x, y, w: 0, h: 0 }, outer)
 

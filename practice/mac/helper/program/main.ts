@@ -1,8 +1,8 @@
 // A mode of the native helper that keeps running: node main.ts PATH_OF_HELPER MODE ARGUMENTS
 import { dirname, join } from 'node:path'
 import { MODES } from '../../../../src/helper/program/modes/modes.ts'
-import { OWN_MODES } from './modes.ts'
-import { startSession } from './session.ts'
+import { ownModes } from './modes.ts'
+import { startSession, systemName } from './session.ts'
 
 // The modes take the helper's path, not this file's, for their own.
 process.argv.splice(1, 1)
@@ -18,11 +18,13 @@ async function runShared(): Promise<void> {
   await MODES[word]!(session, [socket, ...args])
 }
 
+const own = ownModes(systemName)
+
 try {
   // The only system tool that keeps running.
   if (word === '--tool') await (await import('../../simulator/xcodebuild.ts')).run(args)
   // The practice Mac reads some things in its own way, such as changes of the screen.
-  else if (Object.hasOwn(OWN_MODES, word)) await (await OWN_MODES[word]!()).run(args)
+  else if (Object.hasOwn(own, word)) await (await own[word]!()).run(args)
   else await runShared()
   process.exit(0)
 } catch (error) {

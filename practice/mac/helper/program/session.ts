@@ -7,6 +7,7 @@ import { type Answers, connectPeer, type Peer } from '../../../../src/platform/c
 import type { HelperCalls, WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
 import type { HelperReplies } from '../../../../src/shared/desktop/helper/commands.ts'
 import { asPttTrigger } from '../../../../src/shared/voice/ptt-trigger.ts'
+import { createFollowDisplay } from './follow-display.ts'
 import { createSensors } from './sensors.ts'
 
 /** The helper uses the protocol of Jarn's system, which a test may choose. */
@@ -94,5 +95,7 @@ export async function startSession(word: string, args: readonly string[]): Promi
         delete listeners.personActed
       }
     },
+
+    ...(systemName === 'darwin' && { followDisplay: createFollowDisplay({ mac, listeners, run }) }),
   }
 }

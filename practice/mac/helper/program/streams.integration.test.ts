@@ -115,10 +115,27 @@ test('the observer answers what the desktop shows, and waits for a change', asyn
   })
 })
 
-test('the watcher reports where the screen changes', async () => {
+test.each([
+  ['darwin', 'Chat'],
+  ['win32', 'Calculator'],
+])('the watcher reports where the screen changes: %s', async (system, name) => {
   await mac.person.call('setPermission', { permission: 'screen', word: 'granted' })
-  const watcher = startHelper(mac, ['watch', '--fps=6'], { JARN_SYSTEM: 'win32' })
-  await watcher.next({ ready: true })
-  for (const name of ['Chat', 'Notes']) await mac.person.call('openApp', { name })
+  const watcher = startHelper(mac, ['watch', '--fps=6'], { JARN_SYSTEM: system })
+  const { bounds } = await watcher.next({ ready: true })
+  const { displays } = await mac.ask(['displays'])
+  expect(bounds).toEqual([displays[0].x, displays[0].y, displays[0].w, displays[0].h])
+  await mac.person.call('openApp', { name })
   expect((await watcher.next({ status: 'complete' })).dirty.length).toBeGreaterThan(0)
+  watcher.child.stdin!.end()
+  expect(await watcher.ended).toBe(0)
+})
+
+test.each([
+  ['watch', { error: 'screen-recording-denied' }],
+  ['eyes', { kind: 'refused', reason: 'screen-recording-denied' }],
+])('names the missing permission, and exits with 3: %s', async (mode, line) => {
+  await mac.person.call('setPermission', { permission: 'screen', word: 'denied' })
+  const helper = startHelper(mac, [mode])
+  expect(await helper.next({})).toEqual(line)
+  expect(await helper.ended).toBe(3)
 })

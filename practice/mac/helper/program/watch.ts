@@ -1,15 +1,19 @@
 import { once } from 'node:events'
+import { readOptions } from '../../../../src/helper/program/commands/command.ts'
 import { writeLine } from '../../../../src/helper/program/json-lines.ts'
+import { refuseToWatch } from '../../../../src/helper/program/modes/refuse-to-watch.ts'
+import { sidesOf } from '../../../../src/helper/program/modes/watch.ts'
 import { changedAreas, type Glance } from '../glance.ts'
-import { watchScreen } from './screen-watch.ts'
-import { systemName } from './session.ts'
+import { startGlances } from './glances.ts'
+import { startSession } from './session.ts'
+
+const ALIVE_MS = 1000
 
 /** The accessibility events that Windows reports between two readings. */
-function windowsEvents(before: Glance, after: Glance): object[] {
-  const { pid } = after.front
-  const opened = after.windows.filter(({ id }) => !before.windows.some((window) => window.id === id))
+function eventsBetween(before: Glance, { pid, windows }: Glance): object[] {
+  const opened = windows.filter(({ id }) => !before.windows.some((window) => window.id === id))
   return [
-    ...(pid === before.front.pid ? [] : [{ event: 'foreground', pid }]),
+    ...(pid === before.pid ? [] : [{ event: 'foreground', pid }]),
     ...opened.map((window) => ({
       event: 'window-opened',
       pid: window.pid,
@@ -20,22 +24,20 @@ function windowsEvents(before: Glance, after: Glance): object[] {
   ]
 }
 
-/** Prints which areas of the screen change, until its input is closed. */
+/** Prints what changes on the screen, as the helper of Windows does, until the input ends. */
 export async function run(args: string[]): Promise<void> {
-  let last: Glance | undefined
-  await watchScreen('watch', args, {
-    refused: (error) => writeLine({ error }),
-    alive: () => writeLine({ t: Date.now(), status: 'idle' }),
-    looked(glance, t) {
-      const { x, y, width, height } = glance.front.bounds
-      const bounds = [x, y, width, height]
-      const dirty = last ? changedAreas(last, glance) : []
-      const events = last && systemName === 'win32' ? windowsEvents(last, glance) : []
-      if (!last) writeLine({ ready: true, t, bounds, pid: glance.front.pid })
-      if (dirty.length > 0) writeLine({ t, status: 'complete', dirty, mon: bounds })
-      for (const event of events) writeLine({ t, status: 'ax', ...event })
-      last = glance
+  const session = await startSession('watch', args)
+  startGlances(session, Number(readOptions(args).options['exclude-pid']), {
+    refused: (error) => void refuseToWatch({ error }),
+    read(now, before) {
+      const t = Date.now()
+      const mon = sidesOf(now.display)
+      if (!before) return writeLine({ ready: true, t, bounds: mon, pid: now.pid })
+      const dirty = changedAreas(before, now).map(sidesOf)
+      if (dirty.length > 0) writeLine({ t, status: 'complete', dirty, mon })
+      for (const event of eventsBetween(before, now)) writeLine({ t, status: 'ax', ...event })
     },
   })
+  setInterval(() => writeLine({ t: Date.now(), status: 'idle' }), ALIVE_MS)
   await once(process.stdin.resume(), 'end')
 }

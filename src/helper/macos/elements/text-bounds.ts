@@ -18,7 +18,7 @@ import { readWindow } from './read-window.ts'
 
 const READ_MS = 1500
 
-interface TextRequest extends TextQuery {
+export interface TextRequest extends TextQuery {
   /** False asks for a search in the picture. */
   ax: boolean
   /** A JPEG file with a picture of the display that has these bounds. */
@@ -33,6 +33,25 @@ interface Place {
 
 interface TextBoundsDeps extends FindDeps {
   readPicture: ReadPicture
+}
+
+export async function findTextInPicture(
+  readPicture: ReadPicture,
+  { imagePath, imageBounds, ...query }: TextRequest,
+): Promise<TextTargetResult> {
+  if (!imagePath || !imageBounds) return UNAVAILABLE
+  const display = frameOf(imageBounds)
+  const picture = await readFile(imagePath)
+  const size = jpegSize(picture)
+  const part = size && query.region && frameInPicture(query.region, display, size)
+  if (!size || part === null) return UNAVAILABLE
+  const { lines } = await readPicture(picture, part)
+  const onScreen = <Word extends Frame>(word: Word) => ({ ...word, ...frameOnScreen(word, display, size) })
+  const { matches } = matchOcrText(
+    lines.map((line) => ({ ...onScreen(line), words: line.words.map(onScreen) })),
+    query,
+  )
+  return resultOf(matches.map((match) => ({ ...match, matchedText: query.text })))
 }
 
 /** Returns the command that finds where an app's front window, or a picture of the screen, shows a text. */
@@ -65,24 +84,8 @@ export function createTextBoundsCommand(deps: TextBoundsDeps): Command<TextTarge
     return resultOf(innermost.map((place) => ({ ...place, pid, matchedText: text })))
   }
 
-  async function findInPicture({ imagePath, imageBounds, ...query }: TextRequest): Promise<TextTargetResult> {
-    if (!imagePath || !imageBounds) return UNAVAILABLE
-    const display = frameOf(imageBounds)
-    const picture = await readFile(imagePath)
-    const size = jpegSize(picture)
-    const part = size && query.region && frameInPicture(query.region, display, size)
-    if (!size || part === null) return UNAVAILABLE
-    const { lines } = await readPicture(picture, part)
-    const onScreen = <Word extends Frame>(word: Word) => ({ ...word, ...frameOnScreen(word, display, size) })
-    const { matches } = matchOcrText(
-      lines.map((line) => ({ ...onScreen(line), words: line.words.map(onScreen) })),
-      query,
-    )
-    return resultOf(matches.map((match) => ({ ...match, matchedText: query.text })))
-  }
-
   return ({ input }) => {
     const request = requestOf<TextRequest>(input)
-    return request.ax ? objects.release(() => findInWindow(request)) : findInPicture(request)
+    return request.ax ? objects.release(() => findInWindow(request)) : findTextInPicture(readPicture, request)
   }
 }

@@ -11,6 +11,7 @@ import {
 } from '../system/functions.ts'
 import { createEventTaps } from './event-taps.testing.ts'
 import { createMemory, type Memory, throughC } from './memory.testing.ts'
+import { createScreenCapture } from './screen-capture.testing.ts'
 
 const [POINT, SIZE, RECT, RANGE, ERROR] = [1, 2, 3, 4, 5]
 const NO_SUCH_ATTRIBUTE = -25205
@@ -300,6 +301,14 @@ export function createDesk(apps: StandInApp[]) {
   }
 
   const taps = createEventTaps(memory, () => state.listens)
+  const names = new Map<string, Ref>()
+  /** Classes and selectors stay for ever. */
+  function nameRef(name: string): Ref {
+    const known = names.get(name) ?? text(name)
+    names.set(name, known)
+    return known
+  }
+  const capture = createScreenCapture(memory, () => apps.map(({ pid }) => pid))
 
   const functions = memory.declare({
     ...own,
@@ -428,7 +437,9 @@ export function createDesk(apps: StandInApp[]) {
     CGDisplayVendorNumber: () => 0,
     CGDisplayModelNumber: () => 0,
     CGDisplaySerialNumber: () => 0,
-    CGDisplayCopyDisplayMode: () => null,
+    CGDisplayCopyDisplayMode: () => make('other', {}),
+    CGDisplayModeGetPixelWidth: () => 2880,
+    CGDisplayModeRelease: memory.release,
     CGEventSourceCreate: () => make('other', {}),
     CGEventSourceFlagsState: () => state.flags,
     CGEventSourceKeyState: (_state: number, key: number) => state.held.includes(key),
@@ -495,7 +506,6 @@ export function createDesk(apps: StandInApp[]) {
     IsSecureEventInputEnabled: () => state.secure,
     TISCopyCurrentKeyboardLayoutInputSource: () => make('other', {}),
     TISGetInputSourceProperty: (source: Ref) => source,
-    CFDataGetBytePtr: (data: Ref) => data,
     LMGetKbdType: () => 0,
     UCKeyTranslate(
       _layout: Ref,
@@ -507,8 +517,9 @@ export function createDesk(apps: StandInApp[]) {
       koffi.encode(more[7], 'uint16_t', typed.charCodeAt(0))
       return 0
     },
-    objc_getClass: text,
-    sel_registerName: text,
+    objc_getClass: nameRef,
+    sel_registerName: nameRef,
+    ...capture.functions,
   })
 
   const clipboard = list([text('public.utf8-plain-text')])
@@ -517,9 +528,8 @@ export function createDesk(apps: StandInApp[]) {
     return null
   }
   const messages = {
+    ...capture.messages,
     objectWith: unknown('objectWith'),
-    setBoolean: unknown('setBoolean'),
-    setNumber: unknown('setNumber'),
     isDoneWith(_board: Ref, _selector: Ref, copied: Ref, type: Ref) {
       // The clipboard takes a text only after it was cleared.
       const isTaken = state.copied === '' && nameOf(type) === 'public.utf8-plain-text'
@@ -533,6 +543,8 @@ export function createDesk(apps: StandInApp[]) {
     objectFor(ref: Ref, selector: Ref) {
       const message = nameOf(selector)
       if (message === 'types') return clipboard
+      const captured = capture.objectFor(ref, message)
+      if (captured) return captured
       if (find(ref).kind === 'text') return message === 'drain' ? null : ref
       const { name, bundle } = thingOf(ref) as StandInApp
       return text(message === 'localizedName' ? name : bundle)
@@ -541,6 +553,7 @@ export function createDesk(apps: StandInApp[]) {
       const message = nameOf(selector)
       if (message === 'clearContents') state.copied = ''
       if (message === 'activationPolicy') return (thingOf(ref) as StandInApp).isStarting ? 2 : 0
+      if (message === 'code') return (find(ref).content as { code: number }).code
       return message === 'changeCount' ? 7 : 0
     },
   }
@@ -555,5 +568,5 @@ export function createDesk(apps: StandInApp[]) {
     constant,
     table: constant,
   }
-  return { system, state, memory, taps }
+  return { system, state, memory, taps, capture }
 }

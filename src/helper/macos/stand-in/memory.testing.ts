@@ -34,11 +34,33 @@ interface Stored {
 /** Real references use the highest bits too. */
 const FIRST_REF = 0x8000_0000_0000_1000n
 
-/** Sends a call through C, with the declaration that the program uses. */
-export function throughC(declaration: Declaration, answer: (...args: never[]) => unknown) {
+type Answer = (...args: never[]) => unknown
+
+/** The declared functions in C. Each calls the answer of the present call: a process may have only 8192 callbacks. */
+const inC = new Map<Declaration, (...args: unknown[]) => unknown>()
+const present: { answer: Answer } = { answer: () => undefined }
+
+function declareInC(declaration: Declaration) {
   const [result, ...parameters] = declaration
   const type = koffi.proto(result, parameters)
-  return koffi.decode(koffi.register(answer, koffi.pointer(type)), type)
+  const callback = koffi.register((...args: never[]) => present.answer(...args), koffi.pointer(type))
+  const declared = koffi.decode(callback, type) as (...args: unknown[]) => unknown
+  inC.set(declaration, declared)
+  return declared
+}
+
+/** Sends a call through C, with the declaration that the program uses. */
+export function throughC(declaration: Declaration, answer: Answer) {
+  const call = inC.get(declaration) ?? declareInC(declaration)
+  return (...args: unknown[]): unknown => {
+    const outer = present.answer
+    present.answer = answer
+    try {
+      return call(...args)
+    } finally {
+      present.answer = outer
+    }
+  }
 }
 
 export type Memory = ReturnType<typeof createMemory>
@@ -125,6 +147,7 @@ export function createMemory() {
     CFArrayCreate: (_: null, values: bigint, count: number) => make('list', null, refsAt(values, count)),
     CFArrayGetCount: (ref: Ref) => find(ref, 'list').members.length,
     CFArrayGetValueAtIndex: (ref: Ref, at: number) => find(ref, 'list').members[at],
+    CFDictionaryGetTypeID: () => TYPE_IDS.dictionary,
     CFDictionaryCreate(_: null, keys: bigint, values: bigint, count: number) {
       const [names, members] = [refsAt(keys, count), refsAt(values, count)]
       return make(
@@ -165,7 +188,7 @@ export function createMemory() {
     count: () => [...objects.values()].reduce((sum, { count }) => sum + count, 0),
 
     /** Declares the functions as the program does. Each error in them is recorded as a fault. */
-    declare(answers: Record<string, (...args: never[]) => unknown>): MacFunctions {
+    declare(answers: Record<string, Answer>): MacFunctions {
       const declared = Object.assign({}, ...Object.values(DECLARATIONS)) as Record<string, Declaration>
       const guarded = (name: string) =>
         function answer(...args: never[]) {

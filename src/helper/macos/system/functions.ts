@@ -17,6 +17,15 @@ export interface CFRange {
   length: number
 }
 
+/** A time in seconds: the value, divided by the scale. */
+export interface CMTime {
+  value: number
+  timescale: number
+  /** 1 for one that is valid. */
+  flags: number
+  epoch: number
+}
+
 /** Receives a value that a function returns through a parameter. */
 type Out<T> = [T | null]
 
@@ -24,11 +33,18 @@ const POINT = koffi.struct({ x: 'double', y: 'double' })
 const SIZE = koffi.struct({ width: 'double', height: 'double' })
 const RECT = koffi.struct({ origin: POINT, size: SIZE })
 const RANGE = koffi.struct({ location: 'int64_t', length: 'int64_t' })
+const TIME = koffi.struct({ value: 'int64_t', timescale: 'int32_t', flags: 'uint32_t', epoch: 'int64_t' })
 const REF = 'void *'
 const ERROR = 'int32_t'
 const out = (type: string | TypeObject) => koffi.out(koffi.pointer(type))
 /** The system calls it after the call that took it, so it is made by `koffi.register`. It returns the event. */
 export const EVENT_TAP_CALLBACK = koffi.pointer(koffi.proto(REF, [REF, 'uint32_t', REF, REF]))
+
+/** A block's function gets the block itself first. One that gets a single further value leaves the last unset. */
+export const BLOCK_FUNCTION = koffi.pointer(koffi.proto('void', [REF, REF, REF]))
+/** A method gets its object and its selector first. */
+export const STREAM_OUTPUT_METHOD = koffi.pointer(koffi.proto('void', [REF, REF, REF, REF, 'int64_t']))
+export const STREAM_STOP_METHOD = koffi.pointer(koffi.proto('void', [REF, REF, REF, REF]))
 
 /** The system's functions. Those with Create or Copy in their names return objects that the caller must release. */
 export interface MacFunctions {
@@ -60,6 +76,9 @@ export interface MacFunctions {
     valueCallbacks: Ref,
   ): Ref
   CFDictionaryGetValue(dictionary: Ref, key: Ref): Ref | null
+  CFDictionaryGetTypeID(): number
+  CFDataCreateMutable(allocator: null, most: number): Ref
+  CFDataGetLength(data: Ref): number
   CFDataGetBytePtr(data: Ref): Ref
   CFRunLoopRunInMode(mode: Ref, seconds: number, returnAfterSource: number): number
   CFRunLoopGetCurrent(): Ref
@@ -194,8 +213,21 @@ export interface MacFunctions {
   AudioHardwareCreateAggregateDevice(description: Ref, device: Out<number>): number
   AudioHardwareDestroyAggregateDevice(device: number): number
 
+  CMSampleBufferGetSampleAttachmentsArray(buffer: Ref, create: number): Ref | null
+  /** The caller doesn't own the picture, which CFRetain keeps. */
+  CMSampleBufferGetImageBuffer(buffer: Ref): Ref | null
+  VTCreateCGImageFromCVPixelBuffer(picture: Ref, options: null, image: Out<Ref>): number
+  CGImageDestinationCreateWithData(data: Ref, format: Ref, images: number, options: null): Ref | null
+  CGImageDestinationAddImage(destination: Ref, image: Ref, options: null): void
+  CGImageDestinationFinalize(destination: Ref): boolean
+
   objc_getClass(name: string): Ref
   sel_registerName(name: string): Ref
+  objc_allocateClassPair(parent: Ref, name: string, extraBytes: number): Ref
+  class_addMethod(to: Ref, selector: Ref, method: Ref, types: string): boolean
+  objc_registerClassPair(made: Ref): void
+  /** Returns a queue that runs one thing after the other. */
+  dispatch_queue_create(label: null, attributes: null): Ref
 }
 
 /** The forms in which the program sends messages to objects. On arm64, each needs its own declaration. */
@@ -207,6 +239,15 @@ export interface MacMessages {
   setBoolean(receiver: Ref, selector: Ref, value: boolean): void
   setNumber(receiver: Ref, selector: Ref, value: number): void
   isDoneWith(receiver: Ref, selector: Ref, object: Ref, other: Ref): boolean
+  setUnsigned(receiver: Ref, selector: Ref, value: number): void
+  setTime(receiver: Ref, selector: Ref, time: CMTime): void
+  unsignedFor(receiver: Ref, selector: Ref): number
+  tell(receiver: Ref, selector: Ref, object: Ref): void
+  isTrueWith(receiver: Ref, selector: Ref, object: Ref): boolean
+  objectWithThree(receiver: Ref, selector: Ref, one: Ref, two: Ref, three: Ref): Ref | null
+  copyInto(receiver: Ref, selector: Ref, memory: Float64Array, size: number): void
+  requestContent(receiver: Ref, selector: Ref, noDesktop: boolean, onScreenOnly: boolean, block: Ref): void
+  addOutput(receiver: Ref, selector: Ref, output: Ref, type: number, queue: Ref, error: Out<Ref>): boolean
 }
 
 /** The functions by their libraries. */
@@ -233,6 +274,9 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     CFArrayGetValueAtIndex: [REF, REF, 'int64_t'],
     CFDictionaryCreate: [REF, REF, 'void *', 'void *', 'int64_t', REF, REF],
     CFDictionaryGetValue: [REF, REF, REF],
+    CFDictionaryGetTypeID: ['uint64_t'],
+    CFDataCreateMutable: [REF, REF, 'int64_t'],
+    CFDataGetLength: ['int64_t', REF],
     CFDataGetBytePtr: [REF, REF],
     CFRunLoopRunInMode: ['int32_t', REF, 'double', 'uint8_t'],
     CFRunLoopGetCurrent: [REF],
@@ -322,9 +366,27 @@ export const DECLARATIONS: Record<string, { [Name in keyof MacFunctions]?: Decla
     AudioHardwareCreateAggregateDevice: [ERROR, REF, out('uint32_t')],
     AudioHardwareDestroyAggregateDevice: [ERROR, 'uint32_t'],
   },
+  CoreMedia: {
+    CMSampleBufferGetSampleAttachmentsArray: [REF, REF, 'uint8_t'],
+    CMSampleBufferGetImageBuffer: [REF, REF],
+  },
+  VideoToolbox: {
+    VTCreateCGImageFromCVPixelBuffer: [ERROR, REF, REF, out(REF)],
+  },
+  ImageIO: {
+    CGImageDestinationCreateWithData: [REF, REF, REF, 'uint64_t', REF],
+    CGImageDestinationAddImage: ['void', REF, REF, REF],
+    CGImageDestinationFinalize: ['bool', REF],
+  },
   AppKit: {
     objc_getClass: [REF, 'str'],
     sel_registerName: [REF, 'str'],
+    objc_allocateClassPair: [REF, REF, 'str', 'uint64_t'],
+    class_addMethod: ['bool', REF, REF, REF, 'str'],
+    objc_registerClassPair: ['void', REF],
+  },
+  System: {
+    dispatch_queue_create: [REF, REF, REF],
   },
 }
 
@@ -336,6 +398,15 @@ export const MESSAGES: { [Name in keyof MacMessages]: Declaration } = {
   setBoolean: ['void', REF, REF, 'bool'],
   setNumber: ['void', REF, REF, 'int64_t'],
   isDoneWith: ['bool', REF, REF, REF, REF],
+  setUnsigned: ['void', REF, REF, 'uint32_t'],
+  setTime: ['void', REF, REF, TIME],
+  unsignedFor: ['uint32_t', REF, REF],
+  tell: ['void', REF, REF, REF],
+  isTrueWith: ['bool', REF, REF, REF],
+  objectWithThree: [REF, REF, REF, REF, REF, REF],
+  copyInto: ['void', REF, REF, 'void *', 'uint64_t'],
+  requestContent: ['void', REF, REF, 'bool', 'bool', REF],
+  addOutput: ['bool', REF, REF, REF, 'int64_t', REF, out(REF)],
 }
 
 /** Objects that the system exports under these names. */
@@ -352,10 +423,15 @@ export type MacConstant =
   | 'kCGWindowBounds'
   | 'kCGWindowLayer'
   | 'kCGWindowIsOnscreen'
+  | 'SCStreamFrameInfoStatus'
+  | 'SCStreamFrameInfoDirtyRects'
 
-/** Tables of functions, of which the program passes only the addresses. */
+/** Tables and classes, of which the program passes only the addresses. */
 export type MacTable =
-  'kCFTypeArrayCallBacks' | 'kCFTypeDictionaryKeyCallBacks' | 'kCFTypeDictionaryValueCallBacks'
+  | 'kCFTypeArrayCallBacks'
+  | 'kCFTypeDictionaryKeyCallBacks'
+  | 'kCFTypeDictionaryValueCallBacks'
+  | '_NSConcreteGlobalBlock'
 
 /** macOS, as this program uses it. Tests replace it. */
 export interface MacSystem {
@@ -370,11 +446,16 @@ const LIBRARIES_OF_CONSTANTS: Record<string, string> = {
   kCG: 'CoreGraphics',
   kAX: 'ApplicationServices',
   kTI: 'Carbon',
+  SCS: 'ScreenCaptureKit',
+  _NS: 'System',
 }
 
 /** The system's libraries aren't files, but these paths open them. */
-const pathOf = (library: string) =>
-  `/System/Library/${library === 'SkyLight' ? 'PrivateFrameworks' : 'Frameworks'}/${library}.framework/${library}`
+function pathOf(library: string): string {
+  if (library === 'System') return '/usr/lib/libSystem.B.dylib'
+  const folder = library === 'SkyLight' ? 'PrivateFrameworks' : 'Frameworks'
+  return `/System/Library/${folder}/${library}.framework/${library}`
+}
 
 export function openMacSystem(): MacSystem {
   const declared = Object.entries(DECLARATIONS).map(([library, functions]) => [pathOf(library), functions])

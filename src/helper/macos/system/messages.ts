@@ -10,6 +10,7 @@ export function createMessages({ functions, messages }: MacSystem) {
 
   return {
     classOf,
+    selector,
     object,
     objectForPid: (receiver: Ref, name: string, pid: number) =>
       messages.objectForPid(receiver, selector(name), pid),

@@ -17,6 +17,7 @@ export function createObjects({ functions: mac, constant, table }: MacSystem) {
     number: mac.CFNumberGetTypeID(),
     address: mac.CFURLGetTypeID(),
     list: mac.CFArrayGetTypeID(),
+    dictionary: mac.CFDictionaryGetTypeID(),
     element: mac.AXUIElementGetTypeID(),
     value: mac.AXValueGetTypeID(),
   }
@@ -124,10 +125,11 @@ export function createObjects({ functions: mac, constant, table }: MacSystem) {
         mac.CFArrayGetValueAtIndex(object, at),
       )
     },
-    /** A window's bounds are a dictionary. */
+    /** Some places are dictionaries, such as a window's bounds. */
     frameOf(dictionary: Ref | null): Frame | undefined {
       const rect: Partial<CGRect> = {}
-      if (!dictionary || !mac.CGRectMakeWithDictionaryRepresentation(dictionary, rect)) return undefined
+      if (!is(dictionary, 'dictionary') || !mac.CGRectMakeWithDictionaryRepresentation(dictionary, rect))
+        return undefined
       const { origin, size } = rect as CGRect
       return { x: origin.x, y: origin.y, w: size.width, h: size.height }
     },

@@ -10,7 +10,9 @@ const ALIVE_MS = 1000
 /** The share of the time that reading the screen may take. */
 const MAX_LOAD = 0.25
 
-const sidesOf = ({ x, y, w, h }: Frame) => [x, y, w, h].map(Math.round)
+/** As the lines name a place. */
+export const sidesOf = ({ x, y, w, h }: Frame) =>
+  [x, y, w, h].map(Math.round) as [number, number, number, number]
 
 /** The windows that came forward or opened between two looks. */
 function eventsBetween(before: ScreenLook, { front, windows }: ScreenLook): object[] {

@@ -45,7 +45,7 @@ export function fakeHelperProcesses() {
     helperShutdownBegun: () => false,
     screenCaptureAllowed: () => gate.open,
     axControlAllowed: () => true,
-    environment: {},
+    environment: { JARN_EVENT_PERCEPTION: '1' },
   }
   return { deps, gate, children, child: () => children.at(-1)! }
 }

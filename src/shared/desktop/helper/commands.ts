@@ -444,7 +444,7 @@ export interface HelperCommands {
   >
 
   // Pictures and sound
-  /** Takes a JPEG file; positions are in its pixels. */
+  /** Takes a JPEG file, or with "-" what the input holds in base64. Positions are in its pixels. */
   ocr: Command<
     [path: string, crop?: `--crop=${string}`],
     {

@@ -1,11 +1,12 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
 import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type { PixelRow } from '../../../../shared/desktop/helper/eyes.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { overlapArea } from '../../windows/frame.ts'
 import { centreOnDisplay } from '../geometry.ts'
-import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED, type PixelRow } from './pixel-rows.ts'
+import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED } from './pixel-rows.ts'
 
 const MAX_PIXEL_ROWS = 150
 /** These span a whole page without saying what it shows; as covers they would hide all text on a canvas. */

@@ -1,5 +1,5 @@
-import type { Rectangle } from '../../../../platform/screen.ts'
 import { centreInside, type Frame, grown, validFrame } from '../../../../shared/desktop/frame.ts'
+import type { PixelRow } from '../../../../shared/desktop/helper/eyes.ts'
 import { cutValue } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { overlapArea } from '../../windows/frame.ts'
@@ -10,29 +10,6 @@ const MAX_PIXEL_ID = 120
 /** No menu tags: those are exempt from the display test. */
 const PIXEL_ROW_TAGS: readonly unknown[] = ['text', 'heading', 'button', 'link']
 const WINDOW_CLIP_SLACK_PT = 4
-
-/** One line of text read from the frame, in global points. */
-export interface PixelRow extends Frame {
-  id: string
-  label: string
-  tag: string
-  enabled: boolean
-  source: 'pixel'
-  confidence?: number
-}
-
-export interface PixelRowsReply {
-  rows: PixelRow[]
-  /** "window" is a crop, "dirty" the regions that changed since the last pass. */
-  mode: 'full' | 'window' | 'dirty'
-  level?: 'fast' | 'accurate'
-  regions: number
-  scale: number
-  recognizeMs: number
-  scaleMs: number
-  ms: number
-  displayBounds: Rectangle
-}
 
 /** Drops malformed rows and never repairs one: a guessed rectangle could be clicked. */
 export function parsePixelRows(list: unknown): PixelRow[] {

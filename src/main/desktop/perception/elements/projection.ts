@@ -1,11 +1,11 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
-import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
+import { validFrame } from '../../../../shared/desktop/frame.ts'
 import {
   AX_TEXT_TAGS,
   CONTROL_LABEL_MAX,
   type GuideElement,
 } from '../../../../shared/desktop/guide-element.ts'
-import type { HelperElement } from '../../../../shared/desktop/helper/commands.ts'
+import type { PerceptionRow } from '../../../../shared/desktop/helper/eyes.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { AX_CONTROL_CAP, AX_TEXT_ROW_CAP } from '../../accessibility/completeness.ts'
@@ -15,14 +15,6 @@ import { centreOnDisplay } from '../geometry.ts'
 const TEXT_LABEL_MAX = 400
 /** The menu bar and its menus may be drawn on another display. */
 const MENU_TAGS = ['menubar', 'menuitem']
-
-/** One accessibility row of the eyes stream. */
-export interface PerceptionRow extends HelperElement {
-  id: string
-  /** Its position in the helper's walk. */
-  index: number
-  highlightBbox?: Frame
-}
 
 function toElement(row: PerceptionRow): GuideElement {
   const { label, tag, x, y, w, h, target } = row

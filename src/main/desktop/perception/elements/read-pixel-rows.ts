@@ -1,5 +1,6 @@
 import type { Display } from '../../../../platform/screen.ts'
 import { type Frame, frameOf, validFrame } from '../../../../shared/desktop/frame.ts'
+import type { PixelRow, PixelRowsReply } from '../../../../shared/desktop/helper/eyes.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
@@ -7,7 +8,7 @@ import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { PixelRowsMiss, PixelRowsOptions } from '../live/records.ts'
 import type { PerceptionService } from '../live/service.ts'
 import { PixelPassBudget } from './pixel-budget.ts'
-import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED, type PixelRow, type PixelRowsReply } from './pixel-rows.ts'
+import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED } from './pixel-rows.ts'
 import { pixelPassWanted } from './thin-list.ts'
 
 /** Takes a picture of the region and reads its lines of text. Null when either fails. */

@@ -9,7 +9,7 @@ import { mergeElementRows } from '../elements/merge.ts'
 import { decodeBase64Image, inspectImageDimensions } from '../images/inspect.ts'
 import { createPerceptionService, type PerceptionService } from './service.ts'
 
-const mac = macForTests({ beyond: ['eyes'] })
+const mac = macForTests()
 let input: Awaited<ReturnType<typeof inputOnMac>>
 let live: PerceptionService
 
@@ -29,7 +29,7 @@ beforeAll(async () => {
     ...input,
     ...createHelperChildren(),
     screenCaptureAllowed: () => true,
-    environment: {},
+    environment: { JARN_EVENT_PERCEPTION: '1' },
   })
   mac.atEnd(live.stop)
 })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { LIVENESS_MS } from '../../../../shared/desktop/helper/eyes.ts'
 import { fakeHelperProcesses } from '../fake-child.testing.ts'
 import { IDLE_STOP_MS, MAX_MALFORMED_LINES, MAX_MALFORMED_TOTAL, PERMISSION_RETRY_MS } from './eyes-stream.ts'
-import { LIVENESS_MS } from './protocol.ts'
 import { createPerceptionService } from './service.ts'
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,13 +1,52 @@
-import type { Rectangle } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
-import type { PixelRowsReply } from '../elements/pixel-rows.ts'
-import type { PerceptionRow } from '../elements/projection.ts'
-import type { DirtyRect } from '../geometry.ts'
+import type { Frame } from '../frame.ts'
+import type { HelperElement } from './commands.ts'
 
 /** The lines of the helper's "eyes" mode, one JSON object each. Times are milliseconds since the epoch. */
 
 /** The helper prints some line more often than this. */
 export const LIVENESS_MS = 3000
+
+/** The helper prints no more areas of one change. */
+export const MAX_AREAS = 16
+
+/** In screen points, from the top left of the primary display. */
+interface Bounds {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** One element of the front window. */
+export interface PerceptionRow extends HelperElement {
+  id: string
+  /** Its position in the helper's walk. */
+  index: number
+  highlightBbox?: Frame
+}
+
+/** One line of text read from the frame, in global points. */
+export interface PixelRow extends Frame {
+  id: string
+  label: string
+  tag: string
+  enabled: boolean
+  source: 'pixel'
+  confidence?: number
+}
+
+export interface PixelRowsReply {
+  rows: PixelRow[]
+  /** "window" is a crop, "dirty" the regions that changed since the last pass. */
+  mode: 'full' | 'window' | 'dirty'
+  level?: 'fast' | 'accurate'
+  regions: number
+  scale: number
+  recognizeMs: number
+  scaleMs: number
+  ms: number
+  displayBounds: Bounds
+}
 
 export type EyesRequest =
   /** Answered with a frame line and a walk, also when nothing has changed. */
@@ -31,7 +70,7 @@ export type EyesEvent =
       window?: string
       url?: string
       frame?: Frame
-      bounds?: Rectangle
+      bounds?: Bounds
     }
   /** The rows may be out of date until the next "ax" line. */
   | { kind: 'walking' }
@@ -45,7 +84,7 @@ export type EyesEvent =
       rows?: PerceptionRow[]
       partial?: boolean
       incomplete?: string[]
-      omitted?: Record<string, number>
+      omitted?: { disabled?: number; offscreen?: number; virtualized?: number }
       /** Another walk would not get further. */
       cut?: boolean
       /** Another walk is already due. */
@@ -53,13 +92,19 @@ export type EyesEvent =
       focus?: Frame
     }
   | { kind: 'notify'; at: number }
-  /** `hashes` has one entry for each dirty rectangle. */
-  | { kind: 'frame'; at: number; usable: boolean; dirty: DirtyRect[]; hashes?: string[] }
+  /** `hashes` has one entry for each dirty rectangle: its x, y, width and height. */
+  | {
+      kind: 'frame'
+      at: number
+      usable: boolean
+      dirty: (readonly [number, number, number, number])[]
+      hashes?: string[]
+    }
   /** The user's own input, never Jarn's. */
   | { kind: 'input'; at: number; available: boolean }
 
 export type EyesReply = { id: string } & (
-  | { screenshot: string; width: number; height: number; displayBounds: Rectangle; ms: number }
+  | { screenshot: string; width: number; height: number; displayBounds: Bounds; ms: number }
   | PixelRowsReply
   | { error: string }
 )
