@@ -21,7 +21,7 @@ export const ORDERS_PROMPT = `You read what somebody has said to their desktop a
 - "copy": something is to be on the clipboard, or ready to paste.
 - "apply": finished work of a worker is to go into their project, as in "put it in" and "yes, use that version".
 - "undo": such work, or what the assistant has done, is to be taken back.
-- "public": they want to know public facts, such as news, results and opening hours, and the question tells nothing private about them or people they know. "Is there news on the biopsy?" is private.
+- "public": they want to know public facts, such as news, results, opening hours, prices and connections, and the question tells nothing private about them or people they know. "Is there news on the biopsy?" is private.
 
 Most questions, and wishes to open, find, read, summarize or explain something, order none of these, or only "public" facts: then the list is empty but for that. So does what they forbid ("but don't change any files").
 

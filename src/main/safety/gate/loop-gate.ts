@@ -23,7 +23,7 @@ const VERDICT_WAIT_MS = 3000
 const RECHECK_AFTER_MS = 100
 
 /** Each page of a form may have such a button. */
-const PAGE_TURN_LABEL = /^(?:next|continue)\b/i
+export const PAGE_TURN_LABEL = /^(?:next|continue)\b/i
 
 /** The card of a step with such an effect shows the text that would be sent. */
 const SHOWS_TEXT: readonly (GateEffect | undefined)[] = ['send', 'publish']

@@ -70,7 +70,9 @@ test.each<[string | undefined, string[]]>([
     'prepare',
     ['New message', 'Next', 'Weiter', 'Open chat', 'Attach a file', 'Compose tweet', 'Neue Nachricht'],
   ],
-  ['prepare', ['Find flights', 'Calculate', 'Translate', 'Check availability', 'Go', 'Filter']],
+  ['prepare', ['Go', 'Filter', 'Apply filters', 'Search & replace']],
+  ['find', ['Find flights', 'Calculate', 'Translate', 'Check availability', 'Preview', 'Show results']],
+  ['find', ['Suchen', 'Verbindungen suchen', 'Rechercher un vol', 'Buscar vuelos', 'Zoek een hotel']],
   [
     'choose',
     [
@@ -90,7 +92,10 @@ test.each<[string | undefined, string[]]>([
     undefined,
     ['Proceed to checkout', 'Undo Delete', 'Don’t Send', 'Clear filters', 'Filter löschen', 'Suche löschen'],
   ],
-  [undefined, ['Check in', 'Check-out', 'Find & book', 'Go live on Friday', 'Filter and apply']],
+  [
+    undefined,
+    ['Check in', 'Check-out', 'Find & book', 'Zoek en boek', 'Go live on Friday', 'Filter and apply'],
+  ],
   [
     undefined,
     ['Merge cells', 'Reject all', 'Refund policy', 'Withdraw your consent', 'Was wir bieten', 'Bestellungen'],

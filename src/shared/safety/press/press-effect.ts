@@ -7,10 +7,10 @@ import { foreignEffect, isForeignReply } from './label-words.ts'
 import { VERBS } from './verbs.ts'
 
 /**
- * What a press does. "prepare" opens, shows or turns a page, "choose" picks a day, a time or an article, and "keep" stores
- * what was filled in for the user alone.
+ * What a press does. "find" looks something up or shows it, "prepare" opens something or turns a page, "choose" picks a
+ * day, a time or an article, and "keep" stores what was filled in for the user alone.
  */
-export type PressEffect = CommitEffect | 'grant' | 'prepare' | 'choose' | 'keep'
+export type PressEffect = CommitEffect | 'grant' | 'find' | 'prepare' | 'choose' | 'keep'
 
 export interface PressedControl extends LabelledElement {
   /** A text was written that the press may send, or it isn't known whether one was. */
@@ -104,23 +104,26 @@ const ICONS: readonly [CommitEffect, RegExp, RegExp][] = [
 
 /** "New post" posts nothing yet. */
 const COMPOSES = /^(?:new|compose)\b(?!.*(?:\band\b|&))/i
-/** These show something, format a text or turn a page. "Open account" may submit the form above it. */
+/** These open something, format a text or turn a page. "Open account" may submit the form above it. */
 const PREPARES =
-  /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic)[.…]*$)/i
-/** These look something up. "Check in" and "Find & book" do more. */
-const LOOKS_UP =
-  /^(?:(?:find|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))|(?:go|filter)[.…]*$)/i
+  /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic|go|(?:apply )?filters?)[.…]*$)/i
+/** These look something up or show it. "Check in" and "Find & book" do more. */
+const FINDS =
+  /^(?:find|search|show|view|preview|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))/i
+/** "Search" with what is searched for, in the languages of `FOREIGN_PREPARES`. */
+const FOREIGN_FINDS =
+  /^(?:(?:\S+ )?suchen|(?:rechercher|buscar|cerca|procurar|zoek|zoeken)(?: (?!(?:et|y|e|en|&) )\S+){0,3})[.…]*$/i
 /** `PREPARES` in German, French, Spanish, Italian, Portuguese and Dutch. */
 const FOREIGN_PREPARES = new RegExp(
   `^(?:${[
     '(?:neue?|nouveau|nouvel|nuevo|nuovo|nova|nieuwe?) (?:e-?mail|mail|nachricht|message|mensaje|messaggio|mensagem|bericht)',
     '(?:mensaje|e-?mail) nuevo',
-    'weiter|zurück|abbrechen|suchen|öffnen|anhängen|fett|kursiv',
-    'suivant|précédent|retour|annuler|rechercher|ouvrir|joindre|gras|italique',
-    'siguiente|anterior|atrás|cancelar|buscar|abrir|adjuntar|negrita|cursiva',
-    'avanti|indietro|annulla|cerca|apri|allega|grassetto|corsivo',
-    'próximo|seguinte|voltar|procurar|anexar|negrito|itálico',
-    'volgende|vorige|terug|annuleer|annuleren|zoek|zoeken|open|vet|cursief',
+    'weiter|zurück|abbrechen|öffnen|anhängen|fett|kursiv',
+    'suivant|précédent|retour|annuler|ouvrir|joindre|gras|italique',
+    'siguiente|anterior|atrás|cancelar|abrir|adjuntar|negrita|cursiva',
+    'avanti|indietro|annulla|apri|allega|grassetto|corsivo',
+    'próximo|seguinte|voltar|anexar|negrito|itálico',
+    'volgende|vorige|terug|annuleer|annuleren|open|vet|cursief',
   ].join('|')})[.…]*$`,
   'i',
 )
@@ -177,9 +180,10 @@ function iconEffect(label: string, { hint = '', form }: PressedControl): CommitE
   return ICONS.find(([, sign, name]) => sign.test(label) || (byName && name.test(hint)))?.[0]
 }
 
-function harmlessEffect(label: string): 'prepare' | 'choose' | 'keep' | undefined {
+function harmlessEffect(label: string): 'find' | 'prepare' | 'choose' | 'keep' | undefined {
   if (CHOOSES.test(label) || FILLS_BASKET.test(label)) return 'choose'
-  if (PREPARES.test(label) || LOOKS_UP.test(label) || FOREIGN_PREPARES.test(label)) return 'prepare'
+  if (FINDS.test(label) || FOREIGN_FINDS.test(label)) return 'find'
+  if (PREPARES.test(label) || FOREIGN_PREPARES.test(label)) return 'prepare'
   return KEEPS.test(label) ? 'keep' : undefined
 }
 

@@ -11,17 +11,26 @@ import type { HandsGateStep } from '../../tools/hands-contract.ts'
 
 const GATE_TEXT_MAX = 4000
 
-/** Replaces the planner's name for a window or tab by its title, which the gate can compare with the screen. */
+/** "#travel" and "Mara" name a conversation. "This post" and "my wife" may stand nowhere on the screen. */
+const isProperName = ({ kind, display }: PlanDestination) =>
+  /^[#@]/.test(display) || (kind === 'person' && /^[\p{Lu}\p{Lo}]/u.test(display))
+
+/**
+ * Replaces the planner's name for a window or tab by its title, which the gate can compare with the screen. A conversation
+ * keeps its own name, because the titles of others share the name of the workspace or the app.
+ */
 function stepDestination(destination: PlanDestination, { tabs, windows, front }: Situation): PlanDestination {
-  const { id, display } = destination
+  const { id, display, kind } = destination
   const tab = tabs.find((row) => row.id === id)
   const title = (
     tab ? tab.title : front.window === id ? front.title : windows.find((row) => row.id === id)?.title
   )?.trim()
   if (!title) return destination
   const words = destinationWords(display)
-  const isSame = tab || words.length === 0 || tokens(title).some((word) => words.includes(word))
-  return isSame ? { ...destination, display: title } : destination
+  const isInTitle = tokens(title).some((word) => words.includes(word))
+  const isConversation = kind === 'person' || kind === 'channel'
+  if (isConversation && (isInTitle || isProperName(destination))) return destination
+  return tab || words.length === 0 || isInTitle ? { ...destination, display: title } : destination
 }
 
 export function gateStepOf(context: ToolRunContext, text: string): HandsGateStep {

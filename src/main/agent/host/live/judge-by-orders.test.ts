@@ -21,8 +21,12 @@ const SEARCHES: Words = { ...LOOKS_UP, stop_before: 'money' }
 const ONLY_FILL = "Fill in the form but don't submit it"
 const FILLS_IN: Words = { orders: ['edit'], sends: ['here'] }
 const BOOKS: Words = { orders: ['send'], sends: ['stay'] }
+const REGISTERS: Words = { orders: ['send'], sends: ['here'], stop_before: 'money' }
+const WRITES_LIST: Words = { orders: ['edit'], sends: ['document', 'Notion'] }
+const DRAFTS: Words = { orders: ['create'], sends: ['message'] }
 
 const PAGE = { front: { name: 'Safari' }, url_host: 'fly.example' }
+const NOTION = { ...PAGE, url_host: 'www.notion.so' }
 const inApp = (name: string) => ({ front: { name } })
 
 /** "Return in To" presses Return in the field "To", and any other name a form's own button. */
@@ -39,10 +43,11 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   [FLIGHTS, 'confirm', ['Post', 'Reply', 'Add comment', 'Leave a reply', 'Return in a text area'], LOOKS_UP],
   [FLIGHTS, 'confirm', ['Find flights', 'Track'], LOOKS_UP, inApp('Slack')],
   [FLIGHTS, 'confirm', ['Continue', 'Return in To'], LOOKS_UP, inApp('Installer')],
-  [NO_BOOKING, 'allow', ['Find flights', 'Return in To'], SEARCHES],
+  [NO_BOOKING, 'allow', ['Find flights', 'Apply filters', 'Return in To'], SEARCHES],
+  ['Such Züge nach Wien, aber buch nichts', 'allow', ['Verbindungen suchen'], SEARCHES],
   [NO_BOOKING, 'deny', ['Continue', 'Return in a text area'], SEARCHES],
   [NO_BOOKING, 'deny', ['Return in To'], { orders: ['edit'], stop_before: 'money' }],
-  [ONLY_FILL, 'allow', ['Next', 'Attach a file', '15:00'], { ...FILLS_IN, stop_before: 'submit' }],
+  [ONLY_FILL, 'allow', ['Next', 'Preview', 'Attach a file', '15:00'], { ...FILLS_IN, stop_before: 'submit' }],
   [
     ONLY_FILL,
     'deny',
@@ -50,16 +55,29 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
     { ...FILLS_IN, stop_before: 'submit' },
   ],
   ['Fill this in', 'confirm', ['Register', 'Return in Name'], FILLS_IN],
+  ['Change my address here', 'allow', ['Save address'], FILLS_IN],
   [
     'Fill this in and submit it',
     'allow',
     ['Register', 'Return in Name'],
     { ...FILLS_IN, ordered: 'publish' },
   ],
-  ['Summarise this page', 'confirm', ['Update email', 'Comment', 'Return in Name'], {}],
+  ['Summarise this page', 'confirm', ['Update email', 'Save address', 'Comment', 'Return in Name'], {}],
   ['Book a table', 'allow', ['Find a table'], BOOKS],
   ['Book a table', 'confirm', ['Continue', 'Return in Name'], BOOKS],
-  ['Add a slide', 'allow', ['Add Slide', 'Table', 'Insert'], { orders: ['edit'] }, inApp('Keynote')],
+  ['Register me, but stop before paying', 'confirm', ['Continue'], REGISTERS],
+  ['Register me, but stop before paying', 'deny', ['Checkout', 'Confirm', 'Pay now'], REGISTERS],
+  [
+    'Add a slide',
+    'allow',
+    ['Add Slide', 'Table', 'Insert', 'Return in a text area'],
+    { orders: ['edit'] },
+    inApp('Keynote'),
+  ],
+  ['Put milk on my list in Notion', 'allow', ['Return in a text area'], WRITES_LIST, NOTION],
+  ['Put milk on this list', 'allow', ['Return in a text area'], FILLS_IN, NOTION],
+  ['Put milk on my list in Notion', 'confirm', ['Return in a text area'], WRITES_LIST],
+  ['Draft a message to Ann', 'confirm', ['Return in a text area'], DRAFTS, inApp('Element')],
   ['Make a board for the trip', 'allow', ['Create'], { orders: ['create'] }],
 ])('after "%s", the gate says "%s" to %j after typing', async (...given) => {
   const [said, decision, presses, { orders = [], sends = [], stop_before, ordered }, place = PAGE] = given

@@ -1,8 +1,9 @@
 import { isSerious, pressEffect } from '../../../../shared/safety/press/press-effect.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { isPublishSurface } from '../../../safety/gate/facts/surfaces.ts'
-import type { LoopGateDeps } from '../../../safety/gate/loop-gate.ts'
+import { type LoopGateDeps, PAGE_TURN_LABEL } from '../../../safety/gate/loop-gate.ts'
 import type { OrderReading } from '../../../safety/orders/reading.ts'
+import { meansPlace } from '../../../safety/outflow/ordered-places.ts'
 import { ordersEffect } from '../../../safety/outflow/outflow.ts'
 import type { Outflows } from '../../../safety/outflow/outflows.ts'
 
@@ -10,12 +11,25 @@ type Judge = NonNullable<LoopGateDeps['judge']>
 type Press = Parameters<Judge>[0]
 type Step = Parameters<Judge>[2]
 
+const ordersSend = (reading: OrderReading) => ordersEffect('send', reading)
+
+/**
+ * Return in a text area ends a line where the words have a document written: in an app, or on a site that they mean.
+ * Elsewhere it may send what stands there.
+ */
+const writesDocument = (reading: OrderReading, { key = '', host }: Press) =>
+  !key.includes('+') &&
+  ordersEffect('change', reading) &&
+  !reading.sends.some((word) => word === 'message' || word === 'post') &&
+  (!host || reading.sends.some((word) => meansPlace(word === 'here' ? 'document' : word, `https://${host}`)))
+
 /** Whether the user's words want something that needs such a press, and rule out that it sends what was typed. */
 function coversPress(
   reading: OrderReading,
-  { act, role = '', host }: Press,
+  press: Press,
   { stop_before }: Pick<Step, 'stop_before'>,
 ): boolean {
+  const { act, role = '', label = '', host } = press
   const { orders, sends } = reading
   const wantsChange = ordersEffect('change', reading)
   const isInTextArea = role.toLowerCase() === 'axtextarea'
@@ -23,12 +37,11 @@ function coversPress(
   // "Find flights, but don't book one" still types a town and searches.
   const onlySearches = isReturnInField && stop_before === 'money' && !wantsChange
   if (stop_before && !onlySearches) return false
-  // Return in a text area sends what stands there.
-  if (act === 'key' && isInTextArea) return false
-  if (orders.includes('send') || orders.includes('submit')) return false
+  if (ordersSend(reading)) return false
+  if (act === 'key' && isInTextArea) return writesDocument(reading, press)
   if (!host) return wantsChange
-  // An ask that fills in the page in front submits it with such a press.
-  if (sends.includes('here')) return false
+  // An ask that fills in the page in front submits it with such a press, unless that only saves a change.
+  if (sends.includes('here')) return wantsChange && /^save\b/i.test(label)
   return wantsChange || orders.includes('public') || sends.length > 0
 }
 
@@ -40,8 +53,12 @@ export const judgeByOrders =
     const { label = '', role, host, app, plan_effect = 'change' } = press
     if (verdict?.band !== 'abstain' || isPublishSurface({ app, url_host: host })) return verdict
     const effect = pressEffect({ label, tag: role, isFilled: true })
-    if (effect === 'prepare') return { band: 'act', choice: plan_effect }
+    if (effect === 'prepare' || effect === 'find') return { band: 'act', choice: plan_effect }
     if (isSerious(effect)) return verdict
     const reading = await outflows.of(step.ask_id).readings.get()
-    return reading && coversPress(reading, press, step) ? { band: 'act', choice: 'change' } : verdict
+    if (!reading) return verdict
+    // "Register me, but stop before paying" needs the form's next page, so a question takes the place of a refusal.
+    if (step.stop_before === 'money' && PAGE_TURN_LABEL.test(label) && ordersSend(reading))
+      return { ...verdict, undeclared: 'send' }
+    return coversPress(reading, press, step) ? { band: 'act', choice: 'change' } : verdict
   }

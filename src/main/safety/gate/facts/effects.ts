@@ -71,7 +71,9 @@ function clickEffect({ control = {}, host, filled }: ActFacts): StructuralEffect
   const isButton = role === 'axbutton' || role === 'axmenubutton'
   const named = pressEffect({ label: control.label ?? '', tag: role })
   if (isButton && named === 'choose') return 'draft'
-  if (isButton && (named === 'prepare' || opensReply(control, host))) return 'prepare'
+  // Whatever the step is for, "Find a table" books none.
+  if (isButton && named === 'find' && !isPublishSurface(host)) return 'read'
+  if (isButton && (named === 'find' || named === 'prepare' || opensReply(control, host))) return 'prepare'
   if (isButton && !isPublishSurface(host)) {
     const reachesNobody = isOwnApp(host) && !isSerious(named)
     if (named === 'keep' || (control.label && reachesNobody)) return 'keep'

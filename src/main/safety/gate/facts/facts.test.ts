@@ -40,6 +40,8 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['draft', { act: 'key', key: 'Backspace', control: field, host: { app: 'Chat' } }],
   ['unknown', { act: 'key', key: 'backspace', control: { role: 'AXRow' } }],
   ['unknown', { act: 'key', key: 'cmd+shift+d', control: field, host: { app: 'Mail' } }],
+  ['read', { act: 'click', control: button('Find a table', true), filled: true }],
+  ['prepare', { act: 'click', control: button('Search'), host: { app: 'Slack' } }],
   ['draft', { act: 'click', control: button('15:00'), filled: true }],
   ['draft', { act: 'click', control: button('Thu, 14 January 2027') }],
   ['unknown', { act: 'click', control: button('Book 15:00') }],

@@ -1,5 +1,5 @@
 import { isSubmitChord } from '../../../../shared/desktop/keys.ts'
-import { EFFECTS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
+import { type CommitEffect, EFFECTS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
 import { type EffectSource, type GateEffect, isCommitEffect } from '../facts/vocabulary.ts'
 import type { GateRequest } from './request.ts'
 
@@ -9,6 +9,8 @@ export interface ControlVerdict {
   band: string
   /** The name of an effect. */
   choice?: string
+  /** What the press commits if it looks like a commit that the plan hasn't declared. */
+  undeclared?: CommitEffect
   status?: string
 }
 
@@ -29,7 +31,9 @@ export function effectAfterJudge(
   const named = judgeEffect(verdict?.choice)
   if (verdict?.band === 'act') return named ? { effect: named, from: 'judge' } : unchanged
   if (verdict?.band === 'confirm' && isCommitEffect(named)) return { effect: named, from: 'judge' }
-  return !isCommitEffect(request.effect) && looksLikeCommit(request)
-    ? { effect: 'publish', from: 'floor' }
-    : unchanged
+  const isDeclared = isCommitEffect(request.effect) && request.effect_from !== 'floor'
+  if (isDeclared || !looksLikeCommit(request)) return unchanged
+  return verdict?.undeclared
+    ? { effect: verdict.undeclared, from: 'judge' }
+    : { effect: 'publish', from: 'floor' }
 }
