@@ -8,7 +8,7 @@ import type { BackgroundTask } from '../src/shared/tasks/task.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ prepare: createProject })
+const jarn = jarnForTests({ prepare: createProject, environment: { JARN_BACKGROUND_ACTING: '1' } })
 const project = () => join(jarn.home, 'code/presents')
 
 /** Jarn knows the project, because the user has run a coding agent there. */
@@ -43,7 +43,7 @@ const pages = async () => {
 }
 
 beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen'] as const)
+  for (const permission of ['accessibility', 'screen', 'input'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.signIn()
   await jarn.press('Browser', '#dock')
@@ -112,6 +112,42 @@ it('goes on in a window of its own with the ask that runs in the browser, when t
   // The page at which it ended waits for the user.
   await soon(pages).toContain('ferry')
   await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Notes')
+})
+
+it('goes on in a note while the user works in Files, but not while they are in Notes, and in no terminal', async () => {
+  const show = async (app: string) => {
+    await jarn.press(app, '#dock')
+    await soon(() => jarn.run('island.html', 'jarn.frontmostApp()')).toBe(app)
+  }
+  const finishLater = () => jarn.ask('finish that in the background', { steered: true })
+  const tasks = () => jarn.run<BackgroundTask[]>('island.html', 'jarnIsland.getBackgroundTasks()')
+  const handedOver = async () => (await tasks()).filter(({ window }) => window)
+  const text = () => jarn.onScreen(`document.querySelector('.window[data-app=Notes] textarea').value`)
+
+  await show('Notes')
+  jarn.model.queue({ kind: 'hands', holdUntil: new Promise(() => {}) })
+  await jarn.ask('Type plums into Notes')
+  await soon(() => jarn.model.requests('hands')).not.toEqual([])
+  await finishLater()
+  await soon(jarn.island).toContain("You're in Notes right now, so I'll wait for you there.")
+  expect(await handedOver()).toEqual([])
+  await show('Files')
+  await finishLater()
+  await soon(async () => (await handedOver()).map(({ status }) => status)).toEqual(['completed'])
+  expect(await text()).toContain('plums')
+  expect(await jarn.run('island.html', 'jarn.frontmostApp()')).toBe('Files')
+
+  await show('Terminal')
+  jarn.model.queue({ kind: 'hands', holdUntil: new Promise(() => {}) })
+  await jarn.ask('Type plums into Terminal')
+  for (const app of ['Terminal', 'Files']) {
+    await show(app)
+    const shown = await jarn.recordIsland()
+    await finishLater()
+    await soon(shown).toContain("Terminal is a terminal, so I won't type into it in the background.")
+  }
+  expect(await handedOver()).toHaveLength(1)
+  await jarn.run('island.html', `jarnIsland.submitAsk('stop')`)
 })
 
 it('leaves a form that it has filled in open for the user', async () => {

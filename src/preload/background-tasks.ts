@@ -9,6 +9,8 @@ export function backgroundTaskMembers({ invokeOp, onDomainEvent }: IpcClient) {
   const { background } = IPC_DOMAIN
   return {
     startBackgroundTask: (input: PageStartInput) => invokeOp(background, 'jarn:backgroundTasks:start', input),
+    /** For an ask in an application that is no browser. `began` names the one that was in front when it began. */
+    findHandoffWindow: (began: string) => invokeOp(background, 'jarn:backgroundTasks:handoffWindow', began),
     getBackgroundTasks: () => invokeOp(background, 'jarn:backgroundTasks:list'),
     /** The callback gets the whole list after every change. */
     onBackgroundTasksUpdate: (callback: (tasks: readonly BackgroundTask[]) => void) =>

@@ -32,6 +32,16 @@ const inPage =
     return call('browser', { action, pageId, text, ...(ref ? { ref } : row && { row: Number(row) }) })
   }
 
+/** Types into the text field of the window that was handed over. */
+const inWindow =
+  (text: string): Step =>
+  (done) => {
+    const { output } = done.at(-1)!
+    const [, look] = /^Look (\d+)/.exec(output) ?? []
+    const [, index] = /^\[(\d+)\] textarea/m.exec(output) ?? []
+    return call('window', { action: 'insert_text', look: Number(look), index: Number(index), text })
+  }
+
 /** At the price that the service counts with. */
 const OUTPUT_TOKENS_PER_DOLLAR = 40_000
 
@@ -67,6 +77,7 @@ const FORMS: [pattern: RegExp, steps: (...groups: string[]) => Step[]][] = [
   [/^look up (.+)$/i, (query) => openPage(`https://www.google.com/search?q=${encodeURIComponent(query)}`)],
   [/^press "(.+)" on the page$/i, (name) => [inPage('inspect'), inPage('click', name)]],
   [/^type (.+) into "(.+)" on the page$/i, (text, name) => [inPage('inspect'), inPage('type', name, text)]],
+  [/^type (.+) into \w+$/i, (text) => [() => call('window', { action: 'look' }), inWindow(text)]],
   [/^start (.+)$/i, (line) => [() => call('terminal', { action: 'start', ...command(line) })]],
   [
     /^use the iPhone to (\w+)(?: (.+))?$/i,
@@ -128,7 +139,7 @@ export function scriptedWorkerTurn(body: MessagesBody): ModelReply {
   const known = parts.map(stepsOf)
   if (known.some((each) => !each))
     return {
-      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start, look at ADDRESS, look up, press … on the page, type … into … on the page, use the iPhone to and ask.',
+      text: 'I am a script, not a model. As a background task I know: fix the failing test; read, list, search for, write … to, replace … with … in, run, start, look at ADDRESS, look up, press … on the page, type … into … on the page, type … into APP, use the iPhone to and ask.',
     }
   const steps = known.flatMap((each) => each!)
   const done = finishedCalls(body)

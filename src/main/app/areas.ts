@@ -102,6 +102,7 @@ import { installTasks } from '../tasks/install.ts'
 import { installMachines } from '../tasks/machines/install.ts'
 import { createTaskParts } from '../tasks/parts.ts'
 import { createSkillRuntimeReader } from '../tasks/task-start.ts'
+import { createHandoffOffer } from '../tasks/window/handoff-offer.ts'
 import { runBackgroundWorker } from '../tasks/worker/run-worker.ts'
 import { createConnectedServices } from '../tasks/worker/tools/connected-services.ts'
 import { createWorkerSearch } from '../tasks/worker/tools/web-search.ts'
@@ -581,6 +582,7 @@ export function installAreas(deps: AreasDeps) {
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
     },
     computerAct,
+    appMenus,
     browsers,
     appActions,
     handsSources: {
@@ -682,6 +684,7 @@ export function installAreas(deps: AreasDeps) {
     commandPolicy,
     blockedFolders,
     taskWindows: browsers.taskWindows,
+    menus: appMenus,
     listAgentSessions: coding.history.list,
   })
   const places = installMachines({
@@ -723,7 +726,12 @@ export function installAreas(deps: AreasDeps) {
           axBinaryPath: helper.axBinaryPath,
           browserAvailable: () => platform.os.applicationFor('https') !== '',
         }),
-        observedOwner: () => null,
+        observedOwner: computerAct.observedOwner,
+        handoffWindow: createHandoffOffer({
+          ...desk,
+          resolveHandoffWindow: appMenus.resolveHandoffWindow,
+          lastObserved: computerAct.lastObserved,
+        }),
         attached: surfaces.attached.files,
       },
       updates: {

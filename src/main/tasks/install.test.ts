@@ -71,6 +71,7 @@ async function setUp() {
         skillById: () => undefined,
         skillAvailability: () => ({ status: '', nextStep: '' }),
         observedOwner: () => null,
+        handoffWindow: async (app) => ({ ok: true, app }),
         attached: { paths: () => [], clear() {} },
       },
       updates: {

@@ -1,5 +1,6 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { TaskWindows } from '../browsers/hand-off/task-windows.ts'
+import type { Menus } from '../desktop/menus/install.ts'
 import { createFetchOrigin } from '../desktop/toolchain/git/fetch-origin.ts'
 import { createRunGit } from '../desktop/toolchain/git/run-git.ts'
 import { resolveCommandSpawn } from '../desktop/toolchain/spawn/resolve-spawn.ts'
@@ -14,6 +15,7 @@ import { createAgentTerminals } from './agent-terminal/agent-terminals.ts'
 import { createTaskBrowsers } from './browser/task-browsers.ts'
 import { createCommandTasks } from './commands/command-tasks.ts'
 import type { CreateRuntimeResources } from './contract/runtime-resource.ts'
+import { desk } from './desk.ts'
 import { createProcessLedger } from './processes/ledger/process-ledger.ts'
 import { endWindowsTree } from './processes/ledger/windows-tree.ts'
 import { createProcessSets } from './processes/task-processes.ts'
@@ -22,6 +24,8 @@ import { createRedact } from './redact.ts'
 import { createIdleWatch } from './runtime/idle-watch.ts'
 import { createSelfTests } from './script-host/self-tests.ts'
 import { createSimulators } from './simulator/simulators.ts'
+import { createUserInput } from './window/user-input.ts'
+import { createWindowResource } from './window/window-resource.ts'
 import { createFailureNotes } from './worker/tools/failure-notes.ts'
 import { createWorkerTools } from './worker/tools/worker-tools.ts'
 
@@ -36,6 +40,7 @@ interface TaskPartsDeps {
   blockedFolders: BlockedFolders
   /** Windows of the user's own browser. */
   taskWindows: TaskWindows
+  menus: Menus
   listAgentSessions: Parameters<typeof createWorkerTools>[0]['listAgentSessions']
 }
 
@@ -71,6 +76,9 @@ export function createTaskParts(deps: TaskPartsDeps) {
     assertNotBlocked: blockedFolders.assertNotBlocked,
   })
 
+  const { menus } = deps
+  const createWindow = createWindowResource({ menus, followUserInput: createUserInput(menus) })
+
   lifecycle.onStart('task processes', () => {
     void simulators.removeLeft()
     ledger.load()
@@ -91,6 +99,7 @@ export function createTaskParts(deps: TaskPartsDeps) {
       createResources: (setting: Parameters<CreateRuntimeResources>[0]) => [
         browsers.create(setting),
         ...(os.name === 'darwin' ? [simulators.create(setting)] : []),
+        ...(setting.window && desk.backgroundMutationEnabled() ? [createWindow(setting.window)] : []),
       ],
       createFailureNotes: (root: string) => createFailureNotes({ root, system: os.name, toolchain }),
       idle: createIdleWatch(IDLE_RESOURCES_MS),

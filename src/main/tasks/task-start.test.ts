@@ -24,6 +24,7 @@ function setUp() {
     skillById: (id) => skills[id],
     skillAvailability: ({ status }) => ({ status, nextStep: 'Sign in to GitHub first.' }),
     observedOwner: (id) => ({ token: id === 'new' ? 'current' : 'stale', owner: { pid: 4 } }),
+    handoffWindow: async (app) => ({ ok: false, app, reason: 'no-window-here' }),
     startTask,
   })
   const base = { kind: 'agent-task', goal: 'g', projectPath: '' }

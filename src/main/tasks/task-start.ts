@@ -1,8 +1,14 @@
+import { z } from 'zod'
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import type { Power } from '../../platform/power.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { PermissionState } from '../../shared/ipc/permissions.ts'
-import type { BackgroundTaskStartInput, PageStartInput, StartedTask } from '../../shared/tasks/start-input.ts'
+import type {
+  BackgroundTaskStartInput,
+  HandoffOffer,
+  PageStartInput,
+  StartedTask,
+} from '../../shared/tasks/start-input.ts'
 import { isCommandLineAgent } from '../../shared/tasks/states.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
@@ -75,6 +81,8 @@ export interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   ): { status: string; nextStep: string }
   /** Returns the application that owned the observed window, and whether the observation is still current. */
   observedOwner(observationId: string): { token: string; owner: { pid: number; windowId?: number } } | null
+  /** Finds the window in which the running ask works. `began` is the application in which it began. */
+  handoffWindow(began: string): Promise<HandoffOffer>
   startTask(input: BackgroundTaskStartInput): Promise<StartedTask>
   /** The files that the user has attached in the island for their next ask. */
   attached: { paths(): string[]; clear(): void }
@@ -105,6 +113,13 @@ export function registerTaskStart<Skill extends { version: string }, Runtime>(
     }
   }
 
+  registerDomainOp(
+    deps.messages,
+    IPC_DOMAIN.background,
+    'jarn:backgroundTasks:handoffWindow',
+    { callers: ['character'], args: [z.string().trim().max(120)] },
+    (_event, began) => deps.handoffWindow(began),
+  )
   registerDomainOp(
     deps.messages,
     IPC_DOMAIN.background,

@@ -1,6 +1,6 @@
 import type { TaskAction } from '../tasks/controls.ts'
 import type { HostGrant } from '../tasks/host-grant.ts'
-import type { PageStartInput, StartedTask } from '../tasks/start-input.ts'
+import type { HandoffOffer, PageStartInput, StartedTask } from '../tasks/start-input.ts'
 import type { BackgroundTask } from '../tasks/task.ts'
 import './ipc.ts'
 
@@ -8,6 +8,8 @@ declare module './ipc.ts' {
   /** A refusal is one sentence for the user. */
   interface BackgroundOps {
     'jarn:backgroundTasks:start': (input: PageStartInput) => StartedTask
+    /** `began` names the application in which the user was when the ask began. */
+    'jarn:backgroundTasks:handoffWindow': (began: string) => HandoffOffer
     'jarn:backgroundTasks:list': () => BackgroundTask[]
     /** `TaskControls` has the input and the result of each action. */
     'jarn:backgroundTasks:control': (id: string, action: TaskAction, input?: unknown) => object

@@ -1,3 +1,4 @@
+import type { WindowHandoffMiss } from '../speech/tasks/hand-off.ts'
 import type { BackgroundTask, TaskCrewLink, TaskDeliverTarget, TaskProvider, TaskSource } from './task.ts'
 
 export interface BackgroundTaskStartInput {
@@ -28,6 +29,13 @@ export type StartedTask = BackgroundTask & {
   /** The request was added to a task that already runs. */
   joinedFollowUp?: true
 }
+
+/** Whether a background task can go on with the running ask, in the window where that works. */
+export type HandoffOffer = {
+  app: string
+  /** A step of the ask works there right now, wherever the user is. */
+  isAtWork?: true
+} & ({ ok: true; observationId?: string } | { ok: false; reason: WindowHandoffMiss })
 
 /** What a page may ask for. */
 export interface PageStartInput extends Omit<BackgroundTaskStartInput, 'crew' | 'job' | 'budget' | 'window'> {

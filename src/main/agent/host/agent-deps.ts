@@ -15,6 +15,7 @@ import type { Apps } from '../../desktop/apps/install.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
 import type { Media } from '../../desktop/media/install.ts'
+import type { Menus } from '../../desktop/menus/install.ts'
 import type { Perception } from '../../desktop/perception/install.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
@@ -100,6 +101,7 @@ export interface AgentDeps {
   saveSkill: SaveSkill
   dayPlan: Pick<DayPlan, 'planDay'>
   computerAct: ComputerAct
+  appMenus: Pick<Menus, 'resolveHandoffWindow'>
   appActions: AppActions
   handsSources: HandsWiringDeps['handsSources']
   startTask(input: Parameters<BackgroundTaskManager['start']>[0]): ReturnType<BackgroundTaskManager['start']>

@@ -15,7 +15,7 @@ export const jarnBrowserNote = (offersSignIn = true): string =>
 export const NO_LOOKALIKE_RULE =
   'Never make a page, file, script or mock-up that stands in for the service, app or site that the goal means, and never report such a thing as the result. When you cannot reach it, say what is missing.'
 
-const HANDOFF_ANSWER_SHAPE =
+export const HANDOFF_ANSWER_SHAPE =
   'Answer with the result itself, in one or two sentences that can be read aloud, then what is left for the user to do.'
 const BY_ELEMENTS = 'Act on page elements (selectors and labels), never x/y coordinates.'
 const ASK_FIRST = 'Before anything that sends, buys, posts or deletes, ask_user first.'

@@ -90,6 +90,11 @@ export class ComputerFocusGuard {
     this.#bootstrap = undefined
   }
 
+  /** The latest observation of a window. */
+  get latest(): Readonly<Pick<FocusObservation, 'id' | 'owner'>> | undefined {
+    return this.#observation
+  }
+
   /** What the guard holds for the id. */
   diagnostic(id: unknown): {
     token: 'missing' | 'current' | 'superseded'

@@ -52,6 +52,10 @@ test.each<[unknown, object]>([
     { ok: false, refusal: 'target-disabled' },
   ],
   [
+    { status: 'refused', reason: 'not-trusted' },
+    { ok: false, refusal: 'accessibility-denied' },
+  ],
+  [
     { status: 'refused', reason: 'kAXErrorFailure' },
     { ok: false, refusal: 'invalid-request' },
   ],

@@ -104,6 +104,7 @@ const refuse = (refusal: MutationRefusal): Refused => ({ ok: false, refusal })
 
 /** Renamed, because the helper's code for a disabled control equals the one for background work being off. */
 function refusalOf(reason: unknown): MutationRefusal {
+  if (reason === 'not-trusted') return 'accessibility-denied'
   const word = reason === 'disabled' ? 'target-disabled' : reason
   return HELPER_REFUSALS.find((known) => known === word) ?? 'invalid-request'
 }

@@ -9,6 +9,7 @@ import type { Windows } from '../windows/install.ts'
 import { createControlHelper } from './control-helper.ts'
 import { createDesktopMutator } from './desktop-mutator.ts'
 import { frontWindowPid } from './front-window.ts'
+import { createHandoffWindow } from './handoff-window.ts'
 import { createMenuBridge } from './menu-bridge.ts'
 import { createMenus } from './menus.ts'
 import { createRunningAppLookup } from './running-app.ts'
@@ -57,13 +58,26 @@ export function installMenuServices(deps: MenuServicesDeps) {
     appVersion: appKnowledge.appVersion,
     packControls: appKnowledge.packControls,
   })
+  const mutator = createDesktopMutator({
+    ...common,
+    sleep: input.sleep,
+    helperTransport,
+    backgroundMutationEnabled,
+  })
+  const onScreen = { ...windows, isJarnApp: apps.isJarnApp }
   return {
     listMenu: menus.listMenu,
     pressMenu: menus.pressMenu,
     ...createMenuBridge({ os, menus, appOf }),
-    ...createDesktopMutator({ ...common, sleep: input.sleep, helperTransport, backgroundMutationEnabled }),
+    ...mutator,
     onControlEvent,
-    frontWindowPid: () => frontWindowPid(windows),
+    frontWindowPid: () => frontWindowPid(onScreen),
+    resolveHandoffWindow: createHandoffWindow({
+      ...common,
+      ...onScreen,
+      backgroundMutationEnabled,
+      probe: mutator.probe,
+    }),
     uiMapScanBridge: map.uiMapScanBridge,
     uiMapLearnedBridge: map.uiMapLearnedBridge,
     runTooltipScan: createTooltipScan({ ...common, map, store }),

@@ -1,12 +1,12 @@
 import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
-import type { TaskResource } from '../../../shared/tasks/task.ts'
+import type { BackgroundTask, TaskResource } from '../../../shared/tasks/task.ts'
 import type { TaskPipSource } from '../../surfaces/task-view/deps.ts'
 import type { BrowserWishes } from '../browser/browser-place.ts'
 import type { PrivateTexts } from '../runtime/private-texts.ts'
 import type { CrewHooks } from './crew-hooks.ts'
 import type { WorkerTools } from './worker-tool.ts'
 
-/** What a task's runtime holds for it beside its processes: a browser or a simulator. */
+/** What a task's runtime holds for it beside its processes: a browser, a simulator or a window of the user's. */
 export interface RuntimeResource {
   /** The tools through which the worker uses it. */
   tools: WorkerTools
@@ -46,6 +46,7 @@ export type CreateRuntimeResources = (setting: {
   crew: CrewHooks | null
   privateTexts: PrivateTexts
   browser: BrowserWishes
+  window?: BackgroundTask['window']
   onChange(): void
   /** Resumes the waiting task as if the user had replied. */
   resumeAfterSignIn(note: string): Promise<boolean>

@@ -53,6 +53,7 @@ export function createRuntimes({ folder, runtime: deps, crews, ...state }: Runti
         needsAccount: state.namesAccountSite?.(task.goal) === true,
         onChoice: (choice) => state.onBrowser(task, choice),
       },
+      window: task.window,
       isRunning: () => state.isRunning(task.id),
       onChange: () => {
         if (task.crew) crews?.worker(task)?.surfacesChanged()

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SignInPrompt } from '../../../shared/speech/tasks/sign-in.ts'
-import type { TaskResource } from '../../../shared/tasks/task.ts'
+import type { BackgroundTask, TaskResource } from '../../../shared/tasks/task.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import type { PolicyContext } from '../../safety/commands/context.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
@@ -71,6 +71,7 @@ interface RuntimeSetting {
   /** The copy that the task's record names. With it, a damaged state doesn't keep the result from the user. */
   result?: TaskWorkspace
   browser: BrowserWishes
+  window?: BackgroundTask['window']
   /** Whether a run of the task uses the runtime now. */
   isRunning(): boolean
   onChange(): void
@@ -163,6 +164,7 @@ export class TaskRuntime {
       crew,
       privateTexts: this.privateTexts,
       browser: setting.browser,
+      window: setting.window,
       tell: (note) => this.message(note),
       onChange,
       resumeAfterSignIn: setting.resumeAfterSignIn,

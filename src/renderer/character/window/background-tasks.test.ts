@@ -3,7 +3,7 @@ import { RESULT_CHECKS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { IslandPeek } from '../../../shared/island/records.ts'
-import type { StartedTask } from '../../../shared/tasks/start-input.ts'
+import type { HandoffOffer, StartedTask } from '../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
 
@@ -77,22 +77,39 @@ it('starts a task beside the ask that runs, and leaves what is no work for it to
   expect([requests().length, started().length]).toEqual([2, 1])
 })
 
-it.each([
-  ['Notes', 'Safari', ['find a table for two'], 'On it in the background'],
-  ['Safari', 'Notes', ['find a table for two'], 'On it in the background'],
-  ['Notes', 'Notes', [], "I can't work in Notes in the background"],
+const IN_BACKGROUND = 'On it in the background'
+const OFF = { ok: false, reason: 'background-acting-off' } as const
+
+it.each<[began: string, name: string, offer: object, place: string, line: string]>([
+  ['Notes', 'Safari', OFF, 'Safari', IN_BACKGROUND],
+  ['Safari', 'Notes', OFF, 'Safari', IN_BACKGROUND],
+  ['Notes', 'Notes', OFF, '', "I can't work in Notes in the background on this computer."],
+  ['Notes', 'Notes', { ok: false, reason: 'user-in-app' }, '', "You're in Notes right now"],
+  ['Notes', 'Files', { ok: true }, 'the window of Notes', IN_BACKGROUND],
+  ['Notes', 'Safari', { ok: true, isAtWork: true }, 'the window of Notes', IN_BACKGROUND],
 ])(
-  'moves an ask that began in %s to the background, told so in %s, if it is about a page',
-  async (began, name, goals, line) => {
-    const { ask, wait, started, stops, requests, main, island: shown } = await setUp()
+  'moves an ask that began in %s to the background, told so in %s, if it can go on there: %j',
+  async (began, name, offer, place, line) => {
+    const { ask, wait, stops, requests, main, island: shown } = await setUp()
     main.answer(loop, 'jarn:lastUserFrontmostApp', () => began)
     main.answer(loop, 'jarn:userFocusTarget', () => ({ name, url: 'https://tables.example/' }))
+    main.answer(
+      background,
+      'jarn:backgroundTasks:handoffWindow',
+      (app) => ({ app, observationId: 'seen', ...offer }) as HandoffOffer,
+    )
     await ask('find a table for two')
     await ask('finish that in the background')
     // The loop of this test never says how the ask ended.
     await wait(3000)
-    expect(started().map(({ goal }) => goal.split('\n')[0])).toEqual(goals)
-    expect([requests().length, stops().length > 0]).toEqual([1, goals.length > 0])
+    const started = main.calls(background, 'jarn:backgroundTasks:start').map(([input]) => input)
+    const places = started.map(({ handoff, window }) => handoff?.app ?? `the window of ${window?.app}`)
+    expect(places).toEqual(place ? [place] : [])
+    for (const { said, goal, window } of started) {
+      expect([said, goal.split('\n')[0]]).toEqual([['find a table for two'], 'find a table for two'])
+      if (window) expect(window.observationId).toBe('seen')
+    }
+    expect([requests().length, stops().length > 0]).toEqual([1, place !== ''])
     expect(JSON.stringify(shown())).toContain(line)
   },
 )

@@ -4,6 +4,7 @@ import { listFiles, readFile, runCommand, search, writeFile } from './project.ts
 import { simulator } from './simulator.ts'
 import { terminal } from './terminal.ts'
 import { askUser, planStep } from './user.ts'
+import { window } from './window.ts'
 import type { WorkerToolText } from './worker-tool.ts'
 
 /** Every tool of a background worker's own. The model is told only about those that its run offers. */
@@ -16,6 +17,7 @@ export const WORKER_TOOLS = {
   terminal,
   browser,
   simulator,
+  window,
   web_search: webSearch,
   delegate_research: delegateResearch,
   agent_sessions: agentSessions,

@@ -89,6 +89,14 @@ export function createActTable(desktop: Desktop, checks: Checks, showActivity: S
         .catch(() => ({ ok: false, drawn: [], missed: [{ reason: 'highlight-failed' }], queued: [] })),
     hitTest: checks.freshHit,
     getLastElements: run.memory.lastElements,
+    lastObserved() {
+      const { latest } = run.guard
+      return latest ? { id: latest.id, owner: latest.owner, app: run.taskWindow?.name } : null
+    },
+    observedOwner(observationId) {
+      const { token, owner } = run.guard.diagnostic(observationId)
+      return owner && { token, owner }
+    },
     screenshotFrame: () => run.memory.current()?.capture?.displayBounds ?? null,
     zoom: executor.zoom,
     inputRefusal,

@@ -11,6 +11,7 @@ import type {
   TaskFocusPinRequest,
 } from '../../../../shared/ipc/computer-acts.ts'
 import type { HighlightResult } from '../../../../shared/ipc/overlay.ts'
+import type { WindowOwner } from '../../../desktop/focus/focus-owner.ts'
 import type { AppScriptRunner } from '../../../desktop/guards/app-script-runner.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
@@ -38,6 +39,10 @@ export interface ComputerAct {
   overlayHighlight(targets: readonly object[]): Promise<HighlightResult>
   hitTest(point: Point): Promise<PointHit | null>
   getLastElements(): readonly GuideElement[]
+  /** The window that was observed last. `app` is set while the step that observed it runs. */
+  lastObserved(): { id: string; owner: WindowOwner; app?: string } | null
+  /** The window of an observation. The token says whether it is still the latest one. */
+  observedOwner(observationId: string): { token: string; owner: WindowOwner } | null
   /** The bounds of the display in the last screenshot. */
   screenshotFrame(): Rectangle | null
   /** `region` is in the pixels of the last screenshot. */

@@ -8,6 +8,7 @@ import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import type { createTurnJournal } from '../../../desktop/guards/turn-journal.ts'
 import type { Input } from '../../../desktop/input/install.ts'
+import type { HandoffWindowResult } from '../../../desktop/menus/handoff-window.ts'
 import type { Perception } from '../../../desktop/perception/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
@@ -68,6 +69,16 @@ export interface SavedScripts {
   offer(context: { app: string; ask: string }): Promise<string>
 }
 
+/** What a background task is to go on with, in the window that the hands have used until now. */
+export interface WindowHandoff {
+  askId: string
+  app: string
+  observed?: { pid: number; windowId: number }
+  goal: string
+  /** The application to which the user has switched. */
+  front: string
+}
+
 /** The areas that the hands work through. Any call may reject; the hands take that as no answer. */
 export interface MainHandsDeps {
   computerAct: ComputerAct
@@ -94,6 +105,8 @@ export interface MainHandsDeps {
   findCommands(request: CommandSearchRequest): string
   /** The scripts whose effect was verified in earlier runs. */
   savedScripts: SavedScripts
+  /** Starts a background task there, or says why it can't. */
+  handoffToBackground(request: WindowHandoff): Promise<HandoffWindowResult>
   dialogFile(request: DialogFileRequest, signal: AbortSignal): Promise<DialogFileResult>
   /** The position is in desktop points. */
   resolveStableHandle(handleId: string): Promise<{ ok: boolean; x?: number; y?: number; bbox?: Frame }>

@@ -104,6 +104,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     computerToolsetSignal: vi.fn(),
     judgeAct: (input) => actGate.judgeAct(input),
     prepareInput: async () => {},
+    lastObserved: () => null,
     dangerConsent: vi.fn(),
     endDangerConsent: vi.fn(),
     commandConsent: vi.fn(),
@@ -174,6 +175,10 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Overrides = 
     savedScripts: { keep: vi.fn(async () => {}), offer: async () => '' },
     findCommands: ({ app, query }: { app: string; query: string }) =>
       query === 'gap' ? '' : `${query} in ${app}`,
+    handoffToBackground: vi.fn<MainHandsDeps['handoffToBackground']>(async () => ({
+      ok: false,
+      reason: 'background-acting-off',
+    })),
     runsScripts: true,
     now: () => clock++,
   }

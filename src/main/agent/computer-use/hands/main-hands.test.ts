@@ -319,8 +319,17 @@ describe('aiming', () => {
 })
 
 describe('endings', () => {
-  test('ends with a question when the user has switched to another app', async () => {
+  test.each([
+    [
+      'with a question',
+      false,
+      { status: 'needs_user', summary: expect.stringContaining('You switched to Mail') },
+    ],
+    ['when a background task goes on in the window', true, { status: 'failed', error: 'still_working' }],
+  ])('ends %s when the user has switched to another app', async (_, ok, ending) => {
     const { run, screen, deps, requests } = handsOnFakeScreen([[sequence(TYPE)]])
+    const window = { app: 'Chat', pid: 1, windowId: 2 }
+    if (ok) deps.handoffToBackground.mockResolvedValue({ ok, window })
     vi.mocked(deps.computerAct.computerTurn).mockResolvedValueOnce({
       ok: true,
       screenshot: '',
@@ -330,10 +339,10 @@ describe('endings', () => {
     })
     screen.capture = { frontApp: 'Mail' }
     screen.refusals = [{ ok: false, focusChanged: true }]
-    expect(await run()).toMatchObject({
-      status: 'needs_user',
-      summary: expect.stringContaining('You switched to Mail'),
-    })
+    expect(await run()).toMatchObject(ending)
+    expect(deps.handoffToBackground).toHaveBeenCalledWith(
+      expect.objectContaining({ app: 'Chat', goal: 'the task', front: 'Mail' }),
+    )
     expect(requests).toHaveLength(1)
   })
 

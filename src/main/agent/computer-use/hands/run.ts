@@ -4,7 +4,7 @@ import { presentFields } from '../../../../shared/util/present.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
 import type { ProgressBeat, StepTrace } from '../../loop/tool-contract.ts'
 import type { HandsReceipt, HandsRequest, HeldQuestion } from '../../tools/hands-contract.ts'
-import type { MainHandsDeps } from './deps.ts'
+import type { MainHandsDeps, WindowHandoff } from './deps.ts'
 import type { FrameInfo } from './frames.ts'
 import { dedupeHandsAsk, type HandsAsk, type HandsQuestions } from './questions.ts'
 import { type Attempt, createRunScreen, type Observation, type RunScreen } from './run-screen.ts'
@@ -23,7 +23,7 @@ export interface Run {
   readonly receipts: HandsReceipt[]
   turn: number
   /** What the model was last shown. Its indexes and coordinates refer to this. */
-  shown?: { observation: Observation; frame?: FrameInfo }
+  shown?: { observation: Observation; frame?: FrameInfo; window?: WindowHandoff['observed'] }
   lastFrameRef?: string
   /** The nodes of the last DOM snapshot. */
   domNodes: readonly JsonObject[]

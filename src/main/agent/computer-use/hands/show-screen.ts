@@ -45,6 +45,22 @@ async function observePatiently(run: Run): Promise<Observation> {
   }
 }
 
+/** The user works in another application now. A background task may go on behind it, and otherwise they are asked. */
+async function leaveFront(run: Run, front: string): Promise<Ending> {
+  const { deps, request, shown } = run
+  const { app } = shown!.observation
+  const handoff = { askId: request.askId, app, observed: shown!.window, goal: request.task, front }
+  const handed = await run.attempt(() => deps.handoffToBackground(handoff), null)
+  if (handed?.ok)
+    return {
+      status: 'failed',
+      // So the planner doesn't look for another way to do it.
+      error: 'still_working',
+      summary: `The user switched to ${front}, so a background task goes on with this in ${app} and reports when it is done. Do nothing more of it here, and tell the user so.`,
+    }
+  return needsUser(`You switched to ${front}, so I stopped. Should I go on in ${app}?`, ['Yes', 'No'])
+}
+
 /** Observes the screen for a turn. Returns what the model is shown, or how the run ends when it cannot go on. */
 export async function showScreen(run: Run): Promise<TurnMessage['content'] | Ending> {
   const { deps, request, shown } = run
@@ -58,15 +74,11 @@ export async function showScreen(run: Run): Promise<TurnMessage['content'] | End
       summary: `The screen could not be read (${capture.error ?? 'no answer'}).`,
     }
   if (capture.systemDialog) return needsUser(capture.systemDialog.line)
-  if (run.lostFront && shown && shown.observation.app !== app)
-    return needsUser(`You switched to ${app}, so I stopped. Should I go on in ${shown.observation.app}?`, [
-      'Yes',
-      'No',
-    ])
+  if (run.lostFront && shown && shown.observation.app !== app) return leaveFront(run, app)
   run.lostFront = false
 
   const frame = await run.attempt(() => storeFrame(deps, request.askId, capture), undefined)
-  run.shown = { observation, frame }
+  run.shown = { observation, frame, window: deps.computerAct.lastObserved()?.owner }
   const heading = [
     `Front app: ${app || 'unknown'}`,
     url && `Page: ${url}`,

@@ -5,11 +5,13 @@ import type { Apps } from '../../../desktop/apps/install.ts'
 import { createTurnJournal } from '../../../desktop/guards/turn-journal.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
+import type { Menus } from '../../../desktop/menus/install.ts'
 import { normalizeHandsFrameToWebP } from '../../../desktop/perception/images/hands-frame.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { Lifecycle } from '../../../lifecycle/lifecycle.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
-import type { MainHandsDeps } from '../../computer-use/hands/deps.ts'
+import type { BackgroundTaskManager } from '../../../tasks/contract/task-manager.ts'
+import type { MainHandsDeps, WindowHandoff } from '../../computer-use/hands/deps.ts'
 
 export interface HandsWiringDeps
   extends Pick<
@@ -24,6 +26,8 @@ export interface HandsWiringDeps
   input: Input
   accessibility: Accessibility
   loopGate: LoopGate
+  appMenus: Pick<Menus, 'resolveHandoffWindow'>
+  startTask: BackgroundTaskManager['start']
   /** What the hands take from app knowledge. */
   handsSources: Pick<MainHandsDeps, 'atlasKnowledge' | 'findCommands' | 'savedScripts'>
 }
@@ -45,6 +49,22 @@ export function createHandsDeps(
     return { ok: reply?.ok === true, elements: found.map((element) => ({ pid, ...element })) }
   }
 
+  async function handoffToBackground({ askId, app, observed, goal, front }: WindowHandoff) {
+    const found = await deps.appMenus.resolveHandoffWindow(app, observed)
+    if (!found.ok) return found
+    const { pid, windowId } = found.window
+    await deps.startTask({
+      kind: 'agent-task',
+      projectPath: '',
+      goal,
+      said: outflow(askId).said.map(({ text }) => text),
+      askId,
+      trigger: 'window_handoff',
+      window: { app, front, observed: { pid, windowId } },
+    })
+    return found
+  }
+
   return {
     ...{
       computerAct,
@@ -64,6 +84,7 @@ export function createHandsDeps(
     journal: createTurnJournal(os, deps.lifecycle.keep('turnJournal'), process.env),
     runsScripts: os.name === 'darwin',
     ...deps.handsSources,
+    handoffToBackground,
     dialogFile,
     resolveStableHandle: (handleId) =>
       accessibility.resolveStableAxHandle(

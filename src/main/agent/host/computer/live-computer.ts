@@ -48,6 +48,8 @@ type ComputerAreas = Pick<
   | 'computerAct'
   | 'handsSources'
   | 'appActions'
+  | 'appMenus'
+  | 'startTask'
 >
 
 interface ComputerParts extends Pick<HandsWiringDeps, 'onTurn'> {

@@ -13,6 +13,9 @@ export interface ReportedTask extends SpokenTask {
   projectPath?: string
   /** Present for a run of a scheduled job, whose end the job's own notice tells. */
   job?: object
+  /** It goes on with an ask, and its goal also tells the worker what that ask had done. */
+  handoff?: object
+  window?: object
   /** When the user removed the ended task from the list. */
   dismissedAt?: string
 }
@@ -47,6 +50,7 @@ function spokenLine(task: ReportedTask): string {
 const NEEDS_REVIEW: readonly TaskStanding[] = ['unapplied', 'partly done']
 
 function backgroundTaskUpdate(task: ReportedTask): OperationReport {
+  const isTitled = task.job || task.handoff || task.window
   const standing = taskStanding(task)
   // Neither state is news, and both end a question that the task had.
   const status = task.status === 'queued' || task.status === 'paused' ? 'running' : task.status
@@ -59,7 +63,7 @@ function backgroundTaskUpdate(task: ReportedTask): OperationReport {
     // A cancel is the user's own act.
     announce: task.status !== 'canceled' && !(task.job && ended),
     ...presentFields({
-      title: task.job ? task.title : task.goal || task.title,
+      title: isTitled ? task.title : task.goal || task.title,
       label: task.projectName,
       projectKey: task.projectPath,
       result: ended && task.summary,

@@ -42,6 +42,15 @@ describe('background tasks', () => {
     expect(spoken()).toEqual(line ? [line] : [])
   })
 
+  it('names an ask that went on in the background by its title', () => {
+    const { hub } = setUp()
+    const report = backgroundTaskOperations(hub)
+    const handed = { ...task, title: 'Fix it', goal: 'Fix it\n\nWhat I learned', window: {} }
+    report([handed])
+    report([{ ...handed, status: 'completed' }])
+    expect(hub.snapshot().outcomes.map(({ title }) => title)).toEqual(['Fix it'])
+  })
+
   it('marks work that has ended, but is not done', () => {
     const { hub } = setUp()
     const report = backgroundTaskOperations(hub)

@@ -24,6 +24,8 @@ export function activityLine({ name, input }: ToolUse): string {
       return 'Waiting for the answer of a researcher'
     case 'browser':
       return input.action === 'open' ? `Opening ${siteHost(textOr(input.url, '')) || 'a page'}` : ''
+    case 'window':
+      return 'Working in your window'
     case 'simulator':
       return 'Using a simulated iPhone'
     default:

@@ -31,6 +31,9 @@ const ASKED =
 const DETAIL_MAX = 1024
 const DETAIL_URL_MAX = 300
 
+/** What these tools read may be written by anybody. */
+const UNTRUSTED: Record<string, string> = { browser: 'web page', window: 'window' }
+
 /** Added to a failure, because models tend to repeat a failed call. */
 const OTHER_WAYS: Record<string, string> = {
   run_command:
@@ -66,7 +69,7 @@ function detailOf({ name, input }: ToolUse): string {
       .slice(0, DETAIL_MAX)
   }
   const action = textOr(input.action, '')
-  if (name !== 'browser' || !/^[a-z_]{1,20}$/.test(action)) return ''
+  if (!Object.hasOwn(UNTRUSTED, name) || !/^[a-z_]{1,20}$/.test(action)) return ''
   const url = textOr(input.url, '')
   return /^https?:\/\//.test(url) ? `${action} ${url.slice(0, DETAIL_URL_MAX)}` : action
 }
@@ -165,8 +168,9 @@ export function createExecutor({ options, approvals, beforeChange, hold }: Execu
       record?.({ tool: effective, output, failed: result.failed, detail: detailOf(call) })
     }
     // Only now, because the task's card reads the plain output.
-    if (name === 'browser' && !result.failed && !result.asked)
-      result.output = mapText(result.output, (text) => wrapUntrusted('web page', text))
+    const source = Object.hasOwn(UNTRUSTED, name) && UNTRUSTED[name]
+    if (source && !result.failed && !result.asked)
+      result.output = mapText(result.output, (text) => wrapUntrusted(source, text))
     return result
   }
 }

@@ -8,6 +8,7 @@ import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.
 import { SIGN_IN_CHOICES } from '../../../../shared/speech/tasks/sign-in.ts'
 import { backgroundAckLine } from '../../../../shared/speech/tasks/start-lines.ts'
 import { taskStanding } from '../../../../shared/tasks/standing.ts'
+import type { HandoffOffer } from '../../../../shared/tasks/start-input.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
@@ -50,6 +51,7 @@ interface BackgroundTasksDeps {
   jarn: Pick<
     Window['jarn'],
     | 'startBackgroundTask'
+    | 'findHandoffWindow'
     | 'getBackgroundTasks'
     | 'onBackgroundTasksUpdate'
     | 'controlBackgroundTask'
@@ -346,25 +348,43 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     else if (told === undefined) void controller.start(ask, { source })
   }
 
-  /** Lets a background task go on with the ask that runs in the user's browser, so that the user can use it again. */
+  /** Lets a background task go on with the running ask, in the browser or window where it works, so that the user can use it again. */
   async function handOver(words: string, source: 'voice' | 'typed'): Promise<void> {
     const goal = task.userAsk
     const [place, began] = await Promise.all([jarn.userFocusTarget().catch(() => null), askedIn])
-    // The user may have gone on to another application already.
-    const { name: app, url } = place && isBrowserApp(place.name) ? place : { name: began, url: '' }
+    const window = await jarn
+      .findHandoffWindow(began)
+      .catch((): HandoffOffer => ({ ok: false, app: began, reason: 'no-window-list' }))
+    // Otherwise the user may have gone on to another application already.
+    const browser = !window.isAtWork && place && isBrowserApp(place.name) ? place : undefined
+    const app = browser?.name ?? window.app
     if (!task.active || task.userAsk !== goal || !app) {
       void controller.start(words, { source })
       return
     }
     recent.recordConversationTurn('user', words, source)
-    if (!isBrowserApp(app)) {
-      // The ask goes on where it is.
-      tell({ line: windowHandoffMissLine(app), ok: false })
+    if (!isBrowserApp(app) && !window.ok) {
+      // The ask goes on where it is, and shows this beside its own line, which has room for a few words only.
+      const line = windowHandoffMissLine(app, window.reason)
+      recent.recordJarnTurn(line, 'local-answer')
+      controller.island.showNotice(line)
+      controller.speaker.voice(line)
       return
     }
     const askId = task.taskAskId
+    const said = [controller.ownWords.of(task.ask) ?? goal]
     const learned = stepsSoFar(await controller.stopForOutcome())
-    const started = await startBrowserHandoffTask({ goal, app, url, front: app, learned }, jarn)
+    const started = await startBrowserHandoffTask(
+      {
+        goal,
+        app,
+        url: place?.name === app ? place.url : '',
+        front: app,
+        learned,
+        ...(window.ok && { observationId: window.observationId }),
+      },
+      { startBackgroundTask: (input) => jarn.startBackgroundTask({ ...input, said }) },
+    )
     if (started) tell({ line: backgroundAckLine('', goal), task: started })
     else {
       tell({ line: 'I could not move that to the background, so I go on here.', ok: false })
