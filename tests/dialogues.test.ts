@@ -175,7 +175,7 @@ it('cancels with "it" what was spoken of last', async () => {
   await soon(taskStatus).toBe('canceled')
 })
 
-it('gives the background task what is typed below its question, and starts no ask with it', async () => {
+it('gives the background task the answer to its question, also after a question about it and a timer', async () => {
   const question = 'Which database should the tests use?'
   mkdirSync(join(jarn.home, 'code', 'blog'))
   writeFileSync(join(jarn.home, 'code', 'blog', 'package.json'), '{"name":"blog","version":"1.0.0"}')
@@ -185,6 +185,12 @@ it('gives the background task what is typed below its question, and starts no as
   )
   await jarn.ask('in the background for blog: set up the tests')
   await soon(jarn.island).toContain(question)
+  jarn.model.queue({ kind: 'reply', json: { choice: 1 } }, answerWith('SQLite is one file.'))
+  await jarn.ask('let me think')
+  await jarn.ask("what's the difference?")
+  await soon(jarn.island).toContain('SQLite is one file.')
+  await jarn.ask('Set a timer for 5 minutes')
+  await soon(jarn.island).toContain('Timer set')
   const asked = plannerRequests().length
   await jarn.ask('SQLite')
   await soon(jarn.island).toContain('The tests are set up.')

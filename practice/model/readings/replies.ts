@@ -9,6 +9,7 @@ export interface ReplyRow {
 }
 
 const YES_NO = ['Yes', 'No', NEEDS_A_MOMENT]
+const TO_TASK = [ANSWERS_THIS, NEEDS_A_MOMENT]
 const WORKS = Object.values(DURING_ASK)
 const at = (choice: keyof typeof DURING_ASK) => WORKS.indexOf(DURING_ASK[choice])
 
@@ -56,12 +57,15 @@ const TABLE: [question: string, choices: string[], ...said: [string, number | nu
   ],
   [
     'Which database should the tests use?',
-    [ANSWERS_THIS],
+    TO_TASK,
     ['SQLite', 0],
     ['use SQLite, it needs no server', 0],
     ['the one that the shop has', 0],
     ['nimm SQLite', 0],
     ['whatever you think is best', 0],
+    ['Let me check.', 1],
+    ['hm, I need to think about it', 1],
+    ['Pretty good, thanks.', null],
     ['run the tests', null],
     ['open Notes', null],
     ['remind me to call Mum', null],
@@ -69,7 +73,7 @@ const TABLE: [question: string, choices: string[], ...said: [string, number | nu
   ],
   [
     'Where should the opening hours go on the new page?',
-    [ANSWERS_THIS],
+    TO_TASK,
     ['put it in the footer', 0],
     ['below the map', 0],
     ['leave them out', 0],

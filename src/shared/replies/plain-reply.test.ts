@@ -13,7 +13,7 @@ it.each([
   [
     'yes',
     CARD,
-    `Yes, please! | um, yes | okay then | ok 👍 | Ja, mach das. | Sí, por favor | Of course! | yes, I'm sure | oh, okay, go ahead | oh yes`,
+    `Yes, please! | um, yes | okay then | ok 👍 | Ja, mach das. | Sí, por favor | Of course! | yes, I'm sure | oh, okay, go ahead | oh yes | hm, yes | ah, okay, do it`,
   ],
   [
     'no',
@@ -30,7 +30,7 @@ it.each([
   [
     null,
     CARD,
-    `ok? | ok?! | yes 不要 | OK, не сейчас | yeah no | yes, cancel | no, don't stop | don't stop | looks good to me | Oh, okay. | oh, all right`,
+    `ok? | ok?! | yes 不要 | OK, не сейчас | yeah no | yes, cancel | no, don't stop | don't stop | looks good to me | Oh, okay. | oh, all right | Hm, okay. | ah, ok | Oh, okay, thanks.`,
   ],
   [
     null,

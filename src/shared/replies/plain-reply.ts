@@ -17,7 +17,7 @@ const WORDS_MAX = 12
 
 const ALL = phrase`all of (?:it|them)|(?:it|them) all|both(?: of them)?|all`
 const THING = phrase`it|that|this|them|these|those|${ALL}`
-const FILLER = phrase`jarn|um+|uh+|er|oh|hey|well|and|please|thanks|thank you|now|then|sorry`
+const FILLER = phrase`jarn|um+|uh+m*|erm?|hm+|[ao]h|hey|well|and|please|thanks|thank you|now|then|sorry`
 const YES = phrase`yes|yeah|yep|yup|yea|sure|ok|okay|alright|all right|of course|absolutely|definitely|exactly|correct|go ahead|do it|please do|
   I'm sure|you (?:can|may)`
 const ENDS = phrase`stop|cancel|forget|leave|skip|drop|abort|quit`
@@ -40,8 +40,8 @@ const consistsOf = (phrases: readonly RegExp[], fillers: readonly RegExp[]) =>
   new RegExp(String.raw`^(?=(?:.* )?${anyOf(phrases)}\.? )(?:${anyOf([...phrases, ...fillers])}\.? )+$`, 'i')
 
 const WAIT_RE = consistsOf([WAIT], [FILLER, phrase`no|ok|okay|actually`])
-/** "Oh, okay" may only take note of something, as "fine" may. */
-const TAKES_NOTE_RE = phrase`^oh\.? (?:(?:ok|okay|alright|all right|jarn)\.? )+$`
+/** "Oh, okay" and "hm, okay" may only take note of something, as "fine" may. */
+const TAKES_NOTE_RE = phrase`^(?:[ao]h|hm+)\.? (?:(?:ok|okay|alright|all right|then|thanks|thank you|jarn)\.? )+$`
 
 /** "OK 👎" is no yes. */
 const SIGNS: [RegExp, string][] = [

@@ -11,7 +11,7 @@ const MAX_SMALL_TALK_CHARS = 60
 const GREETING_WORDS = new Set('hi hey hello hiya howdy yo'.split(' '))
 const LEAD_WORDS = new Set([
   ...GREETING_WORDS,
-  ...'jarn ok okay alright oh so well um uh and great cool'.split(' '),
+  ...'jarn ok okay alright oh ah hm so well um uh and great cool'.split(' '),
 ])
 const TRAIL_WORDS = new Set('jarn there again please buddy mate today then'.split(' '))
 

@@ -7,7 +7,13 @@ import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { readPlainly } from '../task/questions/reply-reader.ts'
 import { createBackgroundTaskRouter } from './router.ts'
 import { startAskOf, startPlaceOf } from './start-ask.ts'
-import { answersQuestion, askingTask, mayAnswerInOtherWords, taskQuestionOf } from './task-replies.ts'
+import {
+  answersQuestion,
+  askingTask,
+  asksForWords,
+  mayAnswerInOtherWords,
+  taskQuestionOf,
+} from './task-replies.ts'
 import { TaskReports } from './task-reports.ts'
 import { taskTalkOf } from './task-talk.ts'
 
@@ -186,6 +192,17 @@ it.each([
     spoken,
     typed,
   ])
+})
+
+it.each([
+  ['Which port should I use, 3000 or 8080?', true],
+  ['I found two files. Which one is it, a.txt or b.txt?', true],
+  ['Shall I delete what is left?', false],
+  ['What about deleting the drafts?', false],
+  ['When you are back, shall I pay?', false],
+  ['What is the budget? Shall I pay now?', false],
+])('%j asks for words, not for a yes: %s', (question, isOpen) => {
+  expect(asksForWords(taskOf('asking', { ...waiting, question }))).toBe(isOpen)
 })
 
 it.each([

@@ -24,13 +24,13 @@ const YES_NO = ['Yes', 'No']
 const INSTEAD = 'They say what to do instead'
 
 const SIGNED_IN_RE = phrase`
-  ^(?:(?:ok|okay|yes|yeah)[\s,.!]+)?(?:(?:(?:I'm|I am|all) )?(?:done|finished|signed in|logged in)|(?:I'm|I am) in)(?: now)?[.!]*$`
+  ^(?:(?:ok|okay|yes|yeah)[\s,.!]+)?(?:(?:(?:I'm|I am|I've|I have|all) )?(?:done|finished|signed in|logged in)|(?:I'm|I am) in)(?: now)?[.!]*$`
 
 /** Whether the words say that the user has signed in where the task shows them the page. */
 export const saysSignedIn = (text: string, { signIn }: BackgroundTask): boolean =>
   signIn?.state === 'showing' && SIGNED_IN_RE.test(text.trim())
 
-const isWaiting = ({ status, crew, dismissedAt }: BackgroundTask) =>
+export const isWaiting = ({ status, crew, dismissedAt }: BackgroundTask) =>
   status === 'waiting_for_input' && !crew && !dismissedAt
 
 /**
@@ -82,6 +82,14 @@ export function stopsAsking(text: string, { question = '' }: BackgroundTask): bo
   const [, verb] = STOP_RE.exec(imperativeOf(replyInEnglish(text))) ?? []
   return verb !== undefined && !question.toLowerCase().includes(verb.toLowerCase())
 }
+
+const ASKS_FOR_WORDS_RE = phrase`
+  (?:^|[.!?:] )(?:what|which|who|whose|where|when|how)\b(?! (?:about|if)\b)(?!.*, (?:shall|should|may|can|is|do) )
+  (?:[^.!?]|\.(?=\S))*\?$`
+
+/** Whether no yes answers the question, so that friendly words about something else can't approve what it asks. */
+export const asksForWords = ({ question = '' }: BackgroundTask): boolean =>
+  ASKS_FOR_WORDS_RE.test(question.trim())
 
 const QUESTION_RE = phrase`\?$|^(?:what|who|when|where|why|how|is|are|does|do (?:I|you|we)|did|can|could|will|would)\b`
 const ORDINAL_RE = phrase`^(?:use |take |go with )?the (?:first|second|third|last|other)(?: one| option)?[.!]*$`

@@ -57,6 +57,8 @@ interface Vocabulary {
 /** With a hesitation before them, "Um, stop" and "Uh, yes" would not be taken for a stop and a yes. */
 function withoutHesitation(text: string): string {
   const rest = text.replace(HESITATION_RE, '')
+  // "Hm, okay" is not the yes that "okay" is.
+  if (plainReply(rest) === 'yes' && plainReply(text) !== 'yes') return text
   // "Um" and "er" are words of German and Portuguese.
   return looksEnglish(rest) ? rest : text
 }
@@ -197,7 +199,8 @@ export class AskIntake {
 
   #jarnAsked(): boolean {
     const { controller, recent } = this.#deps
-    const [last] = recent.recentTurns({ maxTurns: 1 })
+    // A background task gets the replies to its own question first.
+    const last = recent.recentTurns().findLast(({ route, about }) => !(route === 'question' && about))
     // A question that quotes a saved note is on show, but not recorded.
     const line = last?.role === 'user' ? controller.task.getState().finished?.message : last?.text
     return OFFER_RE.test(line ?? '')

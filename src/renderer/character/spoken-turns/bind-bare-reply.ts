@@ -34,8 +34,8 @@ export interface BareReplyContext {
 }
 
 const BACKCHANNEL_RE = phrase`
-  ^(?:(?:ok(?:ay)?|m+[ -]?hm+|uh[ -]huh|yeah|yep|yes|right|sure|cool|nice|great|good|fine|alright|got it|I see|thanks|
-  thank you|oh|wow|perfect|awesome|amazing|excellent|exactly|correct|that's (?:right|correct)|looks (?:good|great)|
+  ^(?:(?:ok(?:ay)?|hm+|m+[ -]?hm+|uh[ -]huh|yeah|yep|yes|right|sure|cool|nice|great|good|fine|alright|got it|I see|thanks|
+  thank you|[ao]h|wow|perfect|awesome|amazing|excellent|exactly|correct|that's (?:right|correct)|looks (?:good|great)|
   (?:ha ?)+|go on|keep going|continue|carry on|take your time|no (?:rush|problem|worries)|don't worry)\b[ ,.!]*){1,4}
   (?:(?:please|jarn|then|so much|very much|a lot)\b[ ,.!]*)*$`
 const REPEAT_REPLY_RE = phrase`

@@ -16,7 +16,7 @@ const PROGRESS_RE = phrase`
   how (?:much longer|much time|long)(?: (?:(?:will|does) (?:it|this|that) take|(?:is |is there )?left))?|
   what's taking (?:you )?so long|why is (?:it|this|that) taking so long|
   hurry up)(?: (?:yet|now|already|please|jarn))*[\s?!.]*$`
-const OKAY_RE = phrase`^(?:oh\b[\s,.!]*)?(?:(?:ok|okay|alright|all right|(?:that's )?fine|thanks|jarn)\b[\s,.!]*)+$`
+const OKAY_RE = phrase`^(?:(?:[ao]h|hm+)\b[\s,.!]*)?(?:(?:ok|okay|alright|all right|(?:that's )?fine|thanks|jarn)\b[\s,.!]*)+$`
 
 const NOTHING_RE = phrase`
   ^(?:(?:ok|okay|alright|oh|no|actually|sorry|oops|great|cool|perfect|thanks|thank you|jarn)\b[\s,.!]*)*

@@ -136,6 +136,7 @@ export class App {
       micChooser: microphone.chooser,
       learnHomeFromTurn: (words) => home.learnHomeFromTurn(words, fetchJson),
       concernsTasks: (words) => backgroundTasks.concerns(words) || jobAsks.concerns(words),
+      answersEarlierQuestion: (words) => backgroundTasks.takeLateAnswer(words),
       workspaceQuestionPending: () => workspaceAsks.questionPending(),
       writeCard: {
         shown: () => writeReplies.shown(),

@@ -7,6 +7,7 @@ import { OPERATIONS_IPC } from '../../../shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
+import { mailboxTaskId } from '../../../shared/mailbox/messages.ts'
 import { ANSWERS_THIS, DURING_ASK, NEEDS_A_MOMENT } from '../../../shared/replies/read-choices.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
@@ -41,7 +42,7 @@ async function openBesideTask() {
   let closed = false
   page.main.answer(island, 'jarn:island:peek', () => ({
     closed,
-    ...(page.island().answer && { showsAnswer: {} }),
+    ...(page.island().answer && { showsAnswer: { taskId: page.island().backgroundResult?.id } }),
   }))
   const timers = new TimerStore({ storagePath: tempStorage().storagePath, onFire() {} })
   Object.assign(window.jarn, {
@@ -54,8 +55,10 @@ async function openBesideTask() {
     closeIsland() {
       closed = true
     },
-    async change(fields: Partial<BackgroundTask>) {
-      tasks = tasks.map((task) => ({ ...task, ...fields }))
+    /** Another id than that of the shop begins another task. */
+    async change(fields: Partial<BackgroundTask>, id = 'shop') {
+      const others = tasks.filter((task) => task.id !== id)
+      tasks = [...others, { ...(tasks.find((task) => task.id === id) ?? tasks[0]!), id, ...fields }]
       page.main.emit(background, 'jarn:backgroundTasks:update', tasks)
       await page.wait()
     },
@@ -63,7 +66,9 @@ async function openBesideTask() {
     outcome() {
       const asks = page.requests().map(({ said }) => userTurnsOfAsk(said).join(' + ') || said)
       const canceled = page.main.calls(background, 'jarn:backgroundTasks:cancel').length > 0
-      const answered = page.main.calls(background, MAILBOX_IPC.answer).map(([, text]) => text)
+      const answered = page.main
+        .calls(background, MAILBOX_IPC.answer)
+        .map(([id, text]) => (id === mailboxTaskId('background', 'shop') ? text : `${id} ${text}`))
       const more = page.main.calls(background, 'jarn:backgroundTasks:control')
       const told = [...answered, ...more.map(([, , input]) => (input as { text: string }).text)]
       const verdicts = page.verdicts().map(({ yes }) => yes)
@@ -88,6 +93,19 @@ const says = (words: string) => async (page: Page) => {
   page.app.intake.submitAsk(words)
   await page.wait()
 }
+/** Said while the keys are held for the question on show. */
+const saysToQuestion = (words: string) => async (page: Page) => {
+  page.app.intake.submitAsk(words, { answering: true })
+  await page.wait()
+}
+/** Said on the line to the voice. */
+const tellsVoice = (words: string) => async (page: Page) => {
+  const line = page.voice.lines.at(-1)!
+  await page.wait(1000)
+  void line.hear(words)
+  await page.wait()
+  line.say('Okay.')
+}
 const replies = (words: string) => (page: Page) => page.reply(words)
 const answers = (text: string, extras?: Parameters<Page['answer']>[1]) => async (page: Page) => {
   page.answer(text, extras)
@@ -95,11 +113,11 @@ const answers = (text: string, extras?: Parameters<Page['answer']>[1]) => async 
 }
 const asks = (question: string) => (page: Page) => page.change({ status: 'waiting_for_input', question })
 /** The voice reads the question out, unless the computer is muted. */
-const asksAloud = (question: string, fields?: Partial<BackgroundTask>) => async (page: Page) => {
-  await page.change({ status: 'waiting_for_input', question, ...fields })
+const asksAloud = (question: string, taskId?: string) => async (page: Page) => {
+  await page.change({ status: 'waiting_for_input', question }, taskId)
   const outcome = {
     id: 'asked',
-    operationId: operationId('background', 'shop'),
+    operationId: operationId('background', taskId ?? 'shop'),
     kind: 'background-task',
     status: 'waiting_for_input',
     title: 'Sort the shop list',
@@ -229,6 +247,17 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['tidy my desktop'], stopped: 1 },
   ],
   [
+    'the timer that was spoken of before the voice was thanked',
+    [
+      withVoice,
+      asksAloud(DATABASE),
+      tellsVoice('set a timer for 5 minutes'),
+      tellsVoice('thanks'),
+      'cancel it',
+    ],
+    {},
+  ],
+  [
     'something else than the task that was spoken of three hours ago',
     ['how is the shop task going?', waits(180), 'stop it'],
     { asks: ['stop it'] },
@@ -307,6 +336,43 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     [asks('Where should the hours go?'), reads(ANSWERS_THIS), says('put them in the footer')],
     { told: ['put them in the footer'] },
   ],
+  [
+    'the task that has asked, once the user had a moment',
+    [asks(DATABASE), reads(NEEDS_A_MOMENT), says('Let me check.'), reads(ANSWERS_THIS), says('SQLite.')],
+    { told: ['SQLite.'] },
+  ],
+  [
+    'the task that has asked, after a question about it',
+    [asks(DATABASE), "what's the difference?", answers('One is a file.'), reads(ANSWERS_THIS), 'SQLite pls'],
+    { asks: ["what's the difference?"], told: ['SQLite pls'] },
+  ],
+  [
+    'the task that has asked, after a chat with the voice',
+    [withVoice, asksAloud(DATABASE), tellsVoice('How are you?'), reads(ANSWERS_THIS), tellsVoice('SQLite.')],
+    { told: ['SQLite.'] },
+  ],
+  [
+    'the answer, not the deletion that a task asked about before',
+    [asks(DRAFTS), 'what is the capital of Peru?', answers('Lima.'), reads(ANSWERS_THIS), 'sounds lovely'],
+    { asks: ['what is the capital of Peru?', 'sounds lovely'] },
+  ],
+  [
+    'the question that was read out while an ask runs, which goes on',
+    [withVoice, 'write to my landlord', asksAloud(DATABASE), reads(ANSWERS_THIS), 'SQLite'],
+    { asks: ['write to my landlord'], told: ['SQLite'] },
+  ],
+  [
+    'the running ask, not the question that was read out',
+    [
+      withVoice,
+      'write to my landlord',
+      asksAloud(DRAFTS),
+      reads(''),
+      reads(DURING_ASK.changes),
+      says('In Spanish, please.'),
+    ],
+    { asks: ['write to my landlord', 'write to my landlord + In Spanish, please.'], stopped: 1 },
+  ],
   ['an ask of its own after a question', [asks(DATABASE), says('open Notes')], { asks: ['open Notes'] }],
   [
     'the sign-in on show, also after another ask',
@@ -317,6 +383,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'the sign-in on show, also in speech',
     [showsSignIn, 'what is the capital of Peru?', answers('Lima.'), says("I'm in.")],
     { asks: ['what is the capital of Peru?'], told: ["I'm done"] },
+  ],
+  [
+    'the sign-in on show, also in the perfect tense',
+    [showsSignIn, 'set a timer for 5 minutes', says("Okay, I've signed in.")],
+    { timers: 1, told: ["I'm done"] },
   ],
   [
     'no sign-in after another ask',
@@ -371,6 +442,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['what is the capital of Peru?', 'yes'] },
   ],
   [
+    'no question that came unheard after Jarn spoke of the task',
+    [withVoice, 'how is the shop task going?', mutesComputer, closesIsland, asksAloud(DRAFTS), says('yes')],
+    { asks: ['yes'] },
+  ],
+  [
     'the offer on show, not the task that has asked since',
     [
       'what is the capital of Peru?',
@@ -384,6 +460,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'the spoken offer, without a voice line',
     ['what is the capital of Peru?', answers('Lima.', { next: SIGHTS }), says('yes')],
     { asks: ['what is the capital of Peru?', SIGHTS.ask] },
+  ],
+  [
+    'the question below which it is typed, not the one that another task asked aloud',
+    [withVoice, asks(DRAFTS), asksAloud('Shall I publish the post?', 'blog'), 'yes'],
+    { told: ['yes'] },
   ],
   [
     'the offer, in a word that may also close the talk',
@@ -414,6 +495,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     'all files, by plain words only',
     ['delete my drafts', FILES, reads('Yes'), 'looks good to me', 'yes, delete them'],
     { asks: ['delete my drafts'], verdicts: [true] },
+  ],
+  [
+    'no deletion by "Hm, okay."',
+    ['delete my drafts', FILES, reads('Yes'), saysToQuestion('Hm, okay.')],
+    { asks: ['delete my drafts'] },
   ],
   [
     'no card, but an ask about it',
@@ -486,6 +572,8 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
       'are you done?',
       'great',
       "that's fine",
+      'hm, okay',
+      'ah ok',
       says('Go on.'),
       says('Are you still there?'),
       waits(1),

@@ -23,7 +23,7 @@ export function createLineControls(deps: HostDeps, parts: HostParts) {
       if (!wantsHandsFree(ask) || slot.handsFree || slot.paused) return false
       if (speech.isMuted() || controller.task.getState().active) return false
       endRealtimeConvo()
-      parts.clearIsland()
+      parts.clearIsland(ask)
       const sessionId = deps.latestConversation()
       void connection.startRealtimeConvo({ sessionId, handsFree: true }).then(() => {
         // Another line may have taken its place meanwhile, or a newer ask may run.

@@ -36,7 +36,7 @@ interface DirectChatDeps {
   /** Returns whether a line is up or on its way. */
   attachAmbient(): boolean
   /** Called when an ask is taken, before it is shown. */
-  onTaken(): void
+  onTaken(ask: string): void
 }
 
 /** Lets the voice answer plain chat itself. Whenever it cannot, the ask runs through the controller after all. */
@@ -95,7 +95,7 @@ export function createDirectChat(deps: DirectChatDeps) {
         `[jarn-realtime] direct chat fast-path (${source}, ${session ? 'live' : 'cold connect'}): ${excerpt(ask, 80)}`,
       )
       take()
-      deps.onTaken()
+      deps.onTaken(ask)
       view.send({ thinking: true, transcript: ask, transcriptBy: 'user', listening: false, review: false })
       chat = begin(ask, source, 'parked')
       if (session) dispatch(session, chat)

@@ -2,6 +2,7 @@ import { createListeners } from '../../../../shared/util/listeners.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { Speech } from '../../speaking/speech.ts'
+import { isClosing } from '../../spoken-turns/passing-words.ts'
 import { IDLE } from '../../task/guide-state.ts'
 import { NO_ANSWER, NO_TASK } from '../../task/island/patches.ts'
 import type { RealtimeCallbacks, RealtimeOptions, RealtimeSession } from '../session.ts'
@@ -108,15 +109,16 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     isMuted,
     isInChat: intercept.isInChat,
     attachAmbient,
-    onTaken() {
+    onTaken(ask) {
       dropParked('direct-chat')
       intercept.noteChat()
-      clearIsland()
+      clearIsland(ask)
     },
   })
 
-  function clearIsland(): void {
-    deps.noteChat()
+  function clearIsland(ask: string): void {
+    // After "thanks", "cancel it" still means what Jarn spoke of before.
+    if (!isClosing(ask, false)) deps.noteChat()
     session.clearFinishTimer()
     offers.dropNextStep()
     task.setState(IDLE)

@@ -67,8 +67,7 @@ it.each([
     page.showCard({ effect })
     page.line.on.onUserPartial(words)
     page.line.on.onTurn({ role: 'user', text: words, at: 0 })
-    // The card reads words that may approve it once more.
-    page.readings.push(reading, reading)
+    page.readings.push(reading)
     await page.tool('answer_step', { text: 'yes' })
     await page.wait()
     expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)

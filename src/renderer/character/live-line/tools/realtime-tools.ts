@@ -1,6 +1,5 @@
 import { plainReply } from '../../../../shared/replies/plain-reply.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
-import { readByModel } from '../../task/questions/reply-reader.ts'
 import type { HostDeps } from '../host/parts.ts'
 import type { RealtimeToolCall } from '../session.ts'
 import { startStructured } from './structured-ask.ts'
@@ -23,15 +22,6 @@ type Arg = (name: string) => string
 export function createRealtimeTools(deps: RealtimeToolsDeps) {
   const { controller } = deps
   const { task, steering, questions } = controller
-
-  /** Whether the user's words pick the first choice of the question on show, which is its yes. */
-  async function mayBeYes(said: string): Promise<boolean> {
-    const { question } = task.getState()
-    if (!said || !question || plainReply(said)) return false
-    const reading = await readByModel(said, question, controller.readChoice)
-    const isYes = reading.kind === 'choice' && reading.choice === question.choices[0]
-    return isYes && task.getState().question === question
-  }
 
   const tools: Record<string, (arg: Arg) => string | Promise<string>> = {
     async start_task(arg) {
@@ -63,10 +53,8 @@ export function createRealtimeTools(deps: RealtimeToolsDeps) {
         return 'passed along'
       }
       // The model reads web pages and the screen, which can talk it into a yes.
-      if (!(await mayBeYes(said))) return 'failed: the user has not said yes to this question'
-      // The question reads the words itself, because it may need a plain yes.
-      controller.answer(said, 'voice')
-      return 'passed along'
+      const isYes = said !== '' && !plainReply(said) && (await questions.answerIfYes(said, 'voice'))
+      return isYes ? 'passed along' : 'failed: the user has not said yes to this question'
     },
 
     deep_explain(arg) {

@@ -10,7 +10,13 @@ import { asking, THINKING } from '../guide-state.ts'
 import type { IslandMirror } from '../island/mirror.ts'
 import { NO_QUESTION } from '../island/patches.ts'
 import type { TaskVoice } from '../speech/task-voice.ts'
-import { type OpenQuestion, type ReadChoice, readByModel, readPlainly } from './reply-reader.ts'
+import {
+  type OpenQuestion,
+  type ReadChoice,
+  type ReplyReading,
+  readByModel,
+  readPlainly,
+} from './reply-reader.ts'
 import { withoutAddresses } from './web-addresses.ts'
 
 /** Far more than usual, because what a long text asks stands at its end. */
@@ -53,6 +59,13 @@ export interface HeldQuestion {
   onDropped?(): void
   /** Nobody replied in time. Takes the place of the end of the session. */
   onExpired?(): void
+}
+
+/** Returns what a reply can mean, or null when the question takes any words. */
+function openQuestion(held: HeldQuestion): OpenQuestion | null {
+  const { isPlanners, readAs: question = held.question, choices = [], also = [], asked, plainYes } = held
+  if (isPlanners || choices.length === 0) return null
+  return { question, choices: [...choices, ...also], asked, plainYes }
 }
 
 interface HeldQuestionsDeps {
@@ -161,12 +174,11 @@ export class HeldQuestions {
     const held = this.#held
     if (!said || !held) return false
     this.#reading = null
-    const { isPlanners, readAs: question = held.question, choices = [], also = [], asked, plainYes } = held
-    if (isPlanners || choices.length === 0) {
+    const open = openQuestion(held)
+    if (!open) {
       this.#settle(said, source)
       return true
     }
-    const open = { question, choices: [...choices, ...also], asked, plainYes }
     const plain = readPlainly(this.#wholeChoice(said), open)
     if (plain && plain.kind !== 'wait')
       this.#settle(said, source, plain.kind === 'choice' ? plain.choice : undefined)
@@ -175,6 +187,22 @@ export class HeldQuestions {
       this.#deps.island.islandUpdate(this.#shown)
       if (!plain) void this.#read(held, open, said, source)
     }
+    return true
+  }
+
+  /**
+   * Has the model read the words, and hands them to the question on show if they mean its yes. All others leave it up.
+   * Resolves to whether they mean the yes.
+   */
+  async answerIfYes(said: string, source: string): Promise<boolean> {
+    const held = this.#held
+    const open = held && openQuestion(held)
+    const yes = open?.asked?.choices?.[0]
+    if (!yes) return false
+    const reading = await readByModel(said, open, this.#deps.readChoice)
+    const isYes = reading.kind === 'choice' ? reading.choice === yes : reading.kind === 'needs-yes'
+    if (!isYes || this.#held !== held) return false
+    this.#take(reading, said, source)
     return true
   }
 
@@ -209,6 +237,10 @@ export class HeldQuestions {
     const reading = await readByModel(said, open, this.#deps.readChoice)
     if (this.#reading !== own || this.#held !== held) return
     this.#reading = null
+    this.#take(reading, said, source)
+  }
+
+  #take(reading: ReplyReading, said: string, source: string): void {
     if (reading.kind === 'choice') this.#settle(said, source, reading.choice)
     else if (reading.kind === 'other') this.#settle(said, source)
     else if (reading.kind === 'needs-yes') {

@@ -1,7 +1,7 @@
 import { operationId } from '../../../../shared/daily/operations.ts'
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
 import { plainReply } from '../../../../shared/replies/plain-reply.ts'
-import { ANSWERS_THIS } from '../../../../shared/replies/read-choices.ts'
+import { ANSWERS_THIS, NEEDS_A_MOMENT } from '../../../../shared/replies/read-choices.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
@@ -23,6 +23,8 @@ import { createBackgroundTaskRouter, type RouterAnswer } from '../../background/
 import {
   answersQuestion,
   askingTask,
+  asksForWords,
+  isWaiting,
   mayAnswerInOtherWords,
   saysSignedIn,
   stopsAsking,
@@ -125,6 +127,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const work = createWorkBridge(jarn)
   let tasks: readonly BackgroundTask[] = []
   let toCheck = ''
+  /** The question of each task that the user has seen or heard last. */
+  const known = new Map<string, string>()
   /** The task whose card is up. */
   let shownId: string | undefined
   /** The tasks that reported while the island was closed, when no offer was on show. */
@@ -153,9 +157,9 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       delivery.reportTask(each, {
         askAboutCommand,
         onShown(shown) {
-          shownId = shown.id
           offers.dropNextStep()
           noteQuestion(shown)
+          shownId = shown.id
         },
         onPeek(shown) {
           peeked.add(shown.id)
@@ -169,6 +173,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   /** From now on the user's words may answer the task. */
   function noteQuestion({ id, status, question }: BackgroundTask): void {
     if (status !== 'waiting_for_input' || !question) return
+    known.set(id, question)
     recent.recordJarnTurn(question, 'question', { kind: 'task', id })
     // The offer is older, and no longer on show.
     if (peeked.has(id)) offers.dropNextStep()
@@ -203,8 +208,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     run?: number,
   ) {
     const about = named && ({ kind: 'task', id: named.id } as const)
+    if (named?.question) known.set(named.id, named.question)
     if (run !== undefined && !task.stale(run)) {
-      shownId = shown?.id
       local.finishLocal(line, {
         ok,
         say: spoken,
@@ -213,6 +218,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         about,
         shown: { backgroundResult: shown ?? null, ...(title && { answerTitle: title }) },
       })
+      shownId = shown?.id
       return
     }
     recent.recordJarnTurn(line, 'local-answer', about)
@@ -245,7 +251,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** Stops the task that asked last, if the words mean it. */
   function stopAsking(ask: string, source: 'voice' | 'typed'): boolean {
-    const asked = askedLast(ask)
+    const asked = askedLast(ask, source)
     if (asked?.status !== 'waiting_for_input' || !stopsAsking(ask, asked)) return false
     recent.recordConversationTurn('user', ask, source)
     void stop([asked]).then((told) => tell(told))
@@ -404,14 +410,22 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   const isSilence = () => recent.recentTurns({ maxTurns: 1 }).length === 0
 
-  /** After a silence, a question takes an answer only while its card is up. */
-  function askedLast(words: string): BackgroundTask | undefined {
-    const last = spokenOf(words)
-    return isSilence() && last?.id !== shownId ? undefined : last
+  /** Jarn may have spoken of the task before it asked, and the question may have come while nobody could hear it. */
+  const isKnown = ({ id, question, signIn }: BackgroundTask) =>
+    !question || signIn !== undefined || known.get(id) === question
+
+  /**
+   * Words are typed below the card that is up, though another task may have asked aloud since. After a silence, a question
+   * takes an answer only while its card is up.
+   */
+  function askedLast(words: string, source: 'voice' | 'typed'): BackgroundTask | undefined {
+    const shown = tasks.find(({ id }) => id === shownId)
+    const last = source === 'typed' && shown && isWaiting(shown) ? shown : spokenOf(words)
+    return last && isKnown(last) && (!isSilence() || last.id === shownId) ? last : undefined
   }
 
-  function askingNow(words: string): BackgroundTask | undefined {
-    const asked = askedLast(words)
+  function askingNow(words: string, source: 'voice' | 'typed'): BackgroundTask | undefined {
+    const asked = askedLast(words, source)
     // A walkthrough takes "done" for its step.
     return !asked && controller.coach.claims(words) ? undefined : askingTask(words, tasks, asked)
   }
@@ -420,20 +434,29 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const answersFreely = (text: string, asking: BackgroundTask, source: 'voice' | 'typed') =>
     answersQuestion(text, asking, isSilence() ? 'typed' : source)
 
-  /** Whether a task's question without choices waits for the model to tell if the words answer it. */
+  /** The task that has asked for words last, when something else was said since. An order is then an ask of its own. */
+  function askedEarlier(words: string): BackgroundTask | undefined {
+    const open = tasks.filter(
+      (each) => isWaiting(each) && isKnown(each) && !taskQuestionOf(each) && asksForWords(each),
+    )
+    const turn = recent.recentTurns().findLast(({ about }) => open.some(({ id }) => id === about?.id))
+    const asking = open.find(({ id }) => id === turn?.about?.id)
+    return asking && answersQuestion(words, asking, 'voice') ? asking : undefined
+  }
+
+  /** Whether the model has to tell if the words answer a task's question without choices. */
   function needsReading(text: string, asking: BackgroundTask, source: 'voice' | 'typed'): boolean {
-    if (!mayAnswerInOtherWords(text, asking)) return false
-    if (source === 'typed' || isSilence()) return shownId === asking.id
-    return !answersFreely(text, asking, source)
+    const isNext = shownId === asking.id || (source === 'voice' && askedLast(text, source) === asking)
+    return (isNext || asksForWords(asking)) && mayAnswerInOtherWords(text, asking)
   }
 
   /** Whether the user has heard the question of a task last. */
   const isReadOut = (text: string, source: 'voice' | 'typed') =>
-    source === 'voice' && askedLast(text)?.status === 'waiting_for_input'
+    source === 'voice' && askedLast(text, source)?.status === 'waiting_for_input'
 
-  /** Takes words as the answer to the question that a task has asked last. */
+  /** Takes words as the answer to the question that a task has asked. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
-    const asking = questions.isUp ? undefined : askingNow(text)
+    const asking = questions.isUp ? undefined : (askingNow(text, source) ?? askedEarlier(text))
     if (!asking) return false
     const answer = (told: string[]) => {
       controller.island.islandUpdate({ voiceNotice: '' })
@@ -441,15 +464,21 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       void attempt(() => passOn(asking, told), { about: asking }).then((result) => tell(result))
       return true
     }
+    const leaveOpen = () => {
+      controller.island.islandUpdate({ transcript: '', thinking: false })
+      return true
+    }
     const open = taskQuestionOf(asking)
     if (!open) {
       if (plainReply(text) === 'wait') return true
-      const isAnswer = answersFreely(text, asking, source)
+      const isAnswer = askedLast(text, source) === asking && answersFreely(text, asking, source)
       if (!needsReading(text, asking, source)) return isAnswer && answer([text])
-      const asked = { question: asking.question ?? '', choices: [ANSWERS_THIS], said: text }
-      return controller
-        .readChoice(asked)
-        .then((choice) => (choice === undefined ? isAnswer : choice === 0) && answer([text]))
+      const choices = [ANSWERS_THIS, NEEDS_A_MOMENT]
+      const asked = { question: asking.question ?? '', choices, said: text }
+      return controller.readChoice(asked).then((choice) => {
+        if (choice === 1) return leaveOpen()
+        return (choice === undefined ? isAnswer : choice === 0) && answer([text])
+      })
     }
     if (saysSignedIn(text, asking)) return answer([SIGN_IN_CHOICES.done])
     const take = (reading: ReplyReading): boolean => {
@@ -459,7 +488,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
         controller.island.showNotice(NEEDS_YES_LINE)
         controller.speaker.voice(NEEDS_YES_LINE)
       }
-      return reading.kind !== 'other'
+      return reading.kind !== 'other' && leaveOpen()
     }
     const plain = readPlainly(text, open)
     if (plain) return take(plain)
@@ -485,7 +514,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   }
 
   function mayAnswer(words: string): boolean {
-    const asking = askingNow(words)
+    const asking = askingNow(words, 'voice')
     if (!asking) return false
     const isAnswer = taskQuestionOf(asking) !== null || answersFreely(words, asking, 'voice')
     return isAnswer || needsReading(words, asking, 'voice')
@@ -496,13 +525,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   offers.backgroundDelegation = { hintBackgroundTrigger: router.hintTrigger }
   const release = releaseAll(
-    task.onBegin(() => {
+    // Whatever takes the place of the card changes the state.
+    task.onStateChange(() => {
       shownId = undefined
+    }),
+    task.onBegin(() => {
       peeked.clear()
       askedIn = jarn.lastUserFrontmostApp().catch(() => '')
-    }),
-    controller.onTeardown(() => {
-      shownId = undefined
     }),
     work.follow(sync),
     deps.intake.claims.register(
@@ -559,5 +588,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     release,
     /** Whether a heard turn must not be left to the voice model. */
     concerns: (words: string): boolean => isAboutTasks(words) || mayAnswer(words),
+    /** Hands the words to the task that has asked before something else was said, if they answer it. */
+    takeLateAnswer: (words: string): boolean | Promise<boolean> =>
+      askedEarlier(words) !== undefined && takeReply(words, 'voice'),
   }
 }

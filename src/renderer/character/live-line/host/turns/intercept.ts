@@ -27,6 +27,8 @@ export interface TurnSources {
   }
   /** The words answer, steer or start a background task. */
   concernsTasks(words: string): boolean
+  /** Whether a background task, which asked something before the chat, took the words as its answer. */
+  answersEarlierQuestion(words: string): boolean | Promise<boolean>
   tryHandleWinterSnow(words: string): boolean
   /** Resolves to a line about the saved home city, or to null. */
   learnHomeFromTurn(words: string): Promise<string | null>
@@ -41,7 +43,7 @@ interface InterceptDeps extends TurnSources {
   /** Nothing that the current task says is to be spoken. */
   silenceTask(): void
   /** The voice answers a turn in place of whatever the island shows. */
-  clearIsland(): void
+  clearIsland(ask: string): void
   /** The voice is to answer this ask, unless it fails. */
   noteSpokenChat(ask: string): void
   /** What the voice answers would not be heard. */
@@ -154,9 +156,10 @@ export function createIntercept(deps: InterceptDeps) {
         intake.submitAsk(words)
         return true
       }
+      if ((await deps.answersEarlierQuestion(words)) || !isCurrent()) return true
       if (!controller.task.getState().active) {
         noteChat()
-        deps.clearIsland()
+        deps.clearIsland(words)
         deps.noteSpokenChat(words)
       }
       await addWhatIsKnown(ask, session, isCurrent).catch(() => {})

@@ -28,6 +28,7 @@ interface LiveLineDeps
     | 'personal'
     | 'learnHomeFromTurn'
     | 'concernsTasks'
+    | 'answersEarlierQuestion'
     | 'workspaceQuestionPending'
     | 'writeCard'
   > {
