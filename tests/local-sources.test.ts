@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { beforeAll, expect, it } from 'vitest'
+import { draftsIn, mailIndexPath } from '../practice/mac/helper/local-sources/mail-files.ts'
 import { messagesPath } from '../practice/mac/helper/local-sources/messages-database.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { ConnectorView } from '../src/shared/connectors/views.ts'
@@ -48,6 +49,20 @@ async function answer(ask: string, expected: string): Promise<void> {
   await jarn.pointAtIsland()
   await jarn.ask(ask)
   await soon(jarn.island).toContain(expected)
+}
+
+/** Has the planner call a tool for an ask, and returns what it is told of the result. */
+async function useTool(
+  said: string,
+  { tool, input, effect = 'read' }: { tool: string; input: object; effect?: string },
+  ask: () => Promise<unknown> = () => jarn.ask(said),
+): Promise<string> {
+  const step = wireStep({ id: 'use', tool: 'service', target: tool, input: JSON.stringify(input), effect })
+  const plan = { interpretation: emptyInterpretation('answer', 'answer'), steps: [step] }
+  jarn.model.queue({ json: wirePlan({ ...plan, next: 'continue' }) }, answerWith('That is what it has.'))
+  await ask()
+  await jarn.untilEnded(said)
+  return JSON.stringify(entriesOf(loggedAsk(jarn.userData, said), 'step')[0]?.result)
 }
 
 beforeAll(async () => {
@@ -146,24 +161,8 @@ it('finds a note of an Obsidian vault, until its folder is blocked', async () =>
   writeFileSync(join(vault, 'Money/Pricing.md'), 'The small plan costs nine euros')
   writeFileSync(settings, JSON.stringify({ vaults: { a: { path: vault, ts: 1, open: true } } }))
   await jarn.run('island.html', `jarnConnectors.connect('obsidian')`)
-  const step = wireStep({
-    id: 'notes',
-    tool: 'service',
-    target: 'obsidian_search',
-    input: JSON.stringify({ query: 'pricing' }),
-  })
-  const look = {
-    interpretation: emptyInterpretation('answer', 'answer'),
-    steps: [step],
-    next: 'continue' as const,
-  }
-  /** Returns what the planner is told of the search. */
-  async function lookUp(said: string, ask = () => jarn.ask(said)): Promise<string> {
-    jarn.model.queue({ json: wirePlan(look) }, answerWith('That is what your vault has.'))
-    await ask()
-    await jarn.untilEnded(said)
-    return JSON.stringify(entriesOf(loggedAsk(jarn.userData, said), 'step')[0]?.result)
-  }
+  const lookUp = (said: string, ask?: () => Promise<unknown>) =>
+    useTool(said, { tool: 'obsidian_search', input: { query: 'pricing' } }, ask)
   const example = 'Find my notes about pricing'
   const pressExample = async () => {
     await jarn.run('island.html', `jarnConnectors.openWindow({ show: 'service', service: 'obsidian' })`)
@@ -195,11 +194,61 @@ it('turns on every source of this Mac that Connections lists', async () => {
     'calendar',
     'contacts',
     'files',
+    'mail',
+    'maps',
     'messages',
+    'music',
     'notes',
     'obsidian',
   ])
   expect(outcomes.filter(([, { ok }]) => !ok)).toEqual([])
+})
+
+it('finds and reads mails, also without the index of Mail, and leaves a draft to the user', async () => {
+  const bank = { tool: 'mail_search', input: { from: 'bank' } }
+  const found = await useTool('Did the bank write to me?', bank)
+  expect(found).toContain('Your new card')
+  const id = /106847/.exec(found)?.[0]
+  expect(await useTool('What does it say?', { tool: 'mail_read', input: { id } })).toContain('**Friday**')
+  renameSync(mailIndexPath(jarn.home), join(jarn.home, 'index'))
+  expect(await useTool('Is there news from the bank?', bank)).toContain('Your new card')
+  renameSync(join(jarn.home, 'index'), mailIndexPath(jarn.home))
+
+  const views = await jarn.run<ConnectorView[]>('island.html', 'jarnConnectors.list()')
+  const { connection } = views.find(({ service }) => service === 'mail')!
+  await jarn.run('island.html', `jarnConnectors.setWrites(${JSON.stringify(connection!.id)}, true)`)
+  const draft = { to: ['tom@haines.example'], subject: 'Late', body: "I'm late.\nSee you soon" }
+  const write = { tool: 'mail_create_draft', input: draft, effect: 'change' }
+  const said = "Draft a mail to Tom that I'm late"
+  await useTool(said, write, async () => {
+    await jarn.ask(said)
+    await soon(jarn.island).toContain('See you soon')
+    await jarn.press('Yes', 'island.html')
+  })
+  expect(draftsIn(jarn.home)).toEqual([
+    { to: 'tom@haines.example', subject: 'Late', body: "I'm late.\r\nSee you soon" },
+  ])
+})
+
+it('plays a playlist without a question, and tells how long a way takes', async () => {
+  const playlist = { query: 'running', kind: 'playlist' }
+  await useTool('Play my running playlist', { tool: 'music_play', input: playlist, effect: 'change' })
+  const player = () =>
+    jarn.onScreen(`({ ...document.querySelector('.music')?.dataset })`) as Promise<{ state?: string }>
+  await soon(player).toMatchObject({ state: 'playing', name: 'Night Ferry' })
+  await answer('What song is this?', 'Night Ferry')
+  await jarn.press('Pause', '.music')
+
+  const wayFrom = (from: string) => ({
+    tool: 'maps_travel_time',
+    input: { from, to: 'the airport', by: 'transit' },
+  })
+  expect(
+    await useTool('How long from 7 Quay Road to the airport by train?', wayFrom('7 Quay Road')),
+  ).toContain('minutes')
+  expect(await useTool('How long from 9 Nowhere Lane to the airport?', wayFrom('9 Nowhere Lane'))).toContain(
+    'Not found: 9 Nowhere Lane.',
+  )
 })
 
 it('finds a file, and neither finds nor shows it once its folder is blocked', async () => {

@@ -24,6 +24,7 @@ import { createHardware, type Hardware } from './hardware/hardware.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
 import type { BeyondMac } from './helper/beyond.ts'
 import { createFirefox } from './helper/firefox.ts'
+import { prepareMails } from './helper/local-sources/mail-files.ts'
 import { prepareMessages } from './helper/local-sources/messages-database.ts'
 import { answerOneShots, type OneShotCalls } from './helper/one-shot.ts'
 import { installBundles } from './home/app-bundles.ts'
@@ -100,7 +101,7 @@ export async function startMac(deps: MacDeps) {
   const { devtools, jarn, beyond = [] } = deps
   // The pages are prepared while Chromium is still starting.
   const home = prepareHome(deps.folder)
-  const messages = prepareMessages(home)
+  const ownData = Promise.all([prepareMessages(home), prepareMails(home)])
   const shells = createShells({ folder: deps.folder, home, toolCommand })
   const address = servePages(
     createHomeDisk(home),
@@ -242,7 +243,7 @@ export async function startMac(deps: MacDeps) {
     screen.call('show', shownOf(state.facts())),
   ])
   installBundles(home, bundles)
-  await messages
+  await ownData
 
   const parts: MacParts = {
     ...deps,

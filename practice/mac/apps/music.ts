@@ -1,11 +1,7 @@
 import { appIcon, element, oneWindow } from './element.ts'
+import { PLAYLISTS, SONGS } from './music-library.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 
-const TRACKS = [
-  { name: 'Low Tide', artist: 'The Harbour Lights' },
-  { name: 'Paper Boats', artist: 'Mira Vale' },
-  { name: 'Night Ferry', artist: 'Northbound' },
-]
 const TRACK_SECONDS = 180
 const TICK_MS = 250
 
@@ -36,7 +32,7 @@ function openMusic(mac: MacForApps) {
   )
 
   function show() {
-    const current = TRACKS[track]!
+    const current = SONGS[track]!
     name.textContent = current.name
     artist.textContent = current.artist
     toggle.textContent = playing ? 'Pause' : 'Play'
@@ -48,9 +44,15 @@ function openMusic(mac: MacForApps) {
     show()
   }
   function skip(by: number) {
-    track = (track + by + TRACKS.length) % TRACKS.length
+    track = (track + by + SONGS.length) % SONGS.length
     position = 0
     show()
+  }
+
+  function playSong(wanted: string) {
+    track = SONGS.findIndex((song) => song.name === wanted)
+    position = 0
+    setPlaying(true)
   }
 
   const clock = setInterval(() => {
@@ -70,7 +72,7 @@ function openMusic(mac: MacForApps) {
   show()
   const window = mac.openWindow({ title: 'Music', width: 320, height: 190, content })
   content.focus()
-  return { window, setPlaying, skip }
+  return { window, setPlaying, skip, playSong }
 }
 
 const thePlayer = oneWindow(openMusic)
@@ -89,6 +91,11 @@ export const music: PracticeApp = {
       { label: 'Next', run: () => thePlayer(mac).skip(1) },
       { label: 'Previous', run: () => thePlayer(mac).skip(-1) },
     ],
+    Songs: SONGS.map(({ name }) => ({ label: name, run: () => thePlayer(mac).playSong(name) })),
+    Playlists: PLAYLISTS.map(({ name, first }) => ({
+      label: name,
+      run: () => thePlayer(mac).playSong(first),
+    })),
   }),
   open: (mac) => void thePlayer(mac),
 }

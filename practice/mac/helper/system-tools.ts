@@ -48,6 +48,11 @@ async function openBehind({ screen }: MacForTools, address: string): Promise<boo
 }
 
 const open: Tool = async (mac, args) => {
+  const draft = args.find((arg) => /^mailto:/i.test(arg))
+  if (draft) {
+    ;(await import('./local-sources/mail-files.ts')).leaveDraft(mac.home, draft)
+    return says('')
+  }
   // What follows is for the app itself. The practice apps take no arguments.
   const end = args.indexOf('--args')
   const { options, rest } = readArguments(end < 0 ? args : args.slice(0, end), ['-a', '-b'])
@@ -90,6 +95,10 @@ async function findSourceScript(source: string, isJavaScript: boolean) {
   if (source === SEND_MESSAGE_SCRIPT)
     return async ({ home }: MacForTools, args: string[]) =>
       (await import('./local-sources/messages-database.ts')).sendMessage(home, args)
+  const { NEWEST_MAILS_SCRIPT } = await import('../../../src/helper/macos/local-sources/mail/inbox.ts')
+  if (source === NEWEST_MAILS_SCRIPT)
+    return async ({ home }: MacForTools, args: string[]) =>
+      (await import('./local-sources/mail-app.ts')).printNewestMails(home, args)
   if (!isJavaScript || !/^function run\(/m.test(source)) return undefined
   const { runAutomationScript } = await import('./local-sources/script-run.ts')
   return (mac: MacForTools, args: string[]) => runAutomationScript(mac, source, args)

@@ -49,6 +49,7 @@ import { installGuards } from '../desktop/guards/install.ts'
 import { installHelper } from '../desktop/helper/install.ts'
 import { installInput } from '../desktop/input/install.ts'
 import { installMedia } from '../desktop/media/install.ts'
+import { createSpotifyPlayer } from '../desktop/media/spotify/player.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
 import { createOverlayReads } from '../desktop/overlay-reads.ts'
 import { namedWindowPicture } from '../desktop/perception/capture/named-window.ts'
@@ -286,8 +287,14 @@ export function installAreas(deps: AreasDeps) {
   installRooms({ ...base, storage, apps, memory })
   const appKnowledge = installAppKnowledge({ ...base, storage, backend, apps, versions, memory })
   const mailbox = installMailbox({ ...base, surfaces })
+  const playOnSpotify = createSpotifyPlayer({
+    os: platform.os,
+    callAsUser: createCallAsUser(backend.access),
+    media,
+  })
   const localSources = installLocalSources({
     ...base,
+    playOnSpotify,
     storage,
     surfaces,
     helper,
@@ -530,6 +537,7 @@ export function installAreas(deps: AreasDeps) {
   const agent = installAgent({
     ...base,
     media,
+    playOnSpotify,
     storage,
     account,
     backend,

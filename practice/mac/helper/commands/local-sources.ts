@@ -10,16 +10,20 @@ import { runTool } from '../system-tools.ts'
 /** The system's answers to whether an app may control another. */
 const ANSWERS = { granted: 0, denied: -1743, restricted: -1743, 'not-determined': -1744 }
 const NOT_RUNNING = -600
+/** These have no app here, only their files. */
+const ALWAYS_RUNNING = ['com.apple.MobileSMS', 'com.apple.mail']
+/** The practice apps that play those of the system, which have other bundle ids. */
+const NAMES = new Map([
+  ['com.apple.Notes', 'Notes'],
+  ['com.apple.Music', 'Music'],
+])
 
 /** The Mac's own sources. The user's data comes from the files in its home folder and from the practice apps. */
 export function createLocalSourceCommands(mac: MacForHelper, sight: Sight): Record<string, Command> {
-  /** The practice Mac has no app for its messages, only their database. */
   async function isRunning(bundleId: string): Promise<boolean> {
-    if (bundleId === 'com.apple.MobileSMS') return true
+    if (ALWAYS_RUNNING.includes(bundleId)) return true
     const apps = await sight.apps()
-    return apps.some(
-      ({ name, bundle }) => bundle === bundleId || (bundleId === 'com.apple.Notes' && name === 'Notes'),
-    )
+    return apps.some(({ name, bundle }) => bundle === bundleId || name === NAMES.get(bundleId))
   }
   const sources: SourcesMac = {
     home: mac.home,

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, it } from 'vitest'
 import type { PermissionId, PermissionWord } from '../../../../src/platform/chromium/protocol.ts'
@@ -7,6 +7,7 @@ import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createLocalSourceCommands } from '../commands/local-sources.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Sight } from '../sight.ts'
+import { draftsIn, mailIndexPath, type PracticeMail, writeMails } from './mail-files.ts'
 import { addMessages, type PracticeMessage } from './messages-database.ts'
 import type { PracticeContact, PracticeEvent, PracticeNote, PracticeReminder } from './own-data.ts'
 
@@ -16,6 +17,7 @@ interface World {
   contacts?: PracticeContact[]
   notes?: Partial<PracticeNote>[]
   messages?: PracticeMessage[]
+  mails?: Partial<PracticeMail>[]
   permissions?: Partial<Record<PermissionId, PermissionWord>>
   /** What the person answers when the system asks. */
   answer?: PermissionWord
@@ -51,9 +53,22 @@ async function setUp(world: World = {}) {
     writeFileSync(path, text)
   }
   if (world.messages) await addMessages(home, world.messages)
+  if (world.mails)
+    await writeMails(
+      home,
+      world.mails.map((mail, at) => ({
+        id: at + 1,
+        from: 'Ann Lee <ann@lee.example>',
+        subject: `Mail ${at}`,
+        at: new Date(2026, 8, 24, 10, at),
+        text: `Text ${at}`,
+        ...mail,
+      })),
+    )
 
   const asked: PermissionId[] = []
   const opened: string[] = []
+  const commands: string[] = []
   const mac = {
     home,
     state: () => ({ systemVersion, permissions: { ...permissions } }),
@@ -64,7 +79,8 @@ async function setUp(world: World = {}) {
       return answer
     },
     screen: {
-      async call(name: string, app: { name: string }) {
+      async call(name: string, app: { name: string; path: string[] }) {
+        if (name === 'runCommand') return commands.push(app.path.join(' > ')) > 0
         if (name !== 'openApp') return []
         opened.push(app.name)
         running.push(app.name)
@@ -78,6 +94,7 @@ async function setUp(world: World = {}) {
     home,
     asked,
     opened,
+    commands,
     async run(op: string, input: object = {}): Promise<JsonObject> {
       const { signal } = new AbortController()
       try {
@@ -430,6 +447,8 @@ it.each<[string, object, string, object]>([
   ['notes', { automation: 'denied' }, 'notes_search', { error: 'access_off', detail: 'notes' }],
   ['notes', { automation: 'not-determined' }, 'notes_search', { error: 'access_off', detail: 'notes' }],
   ['messages', {}, 'messages_recent', { error: 'access_off', detail: 'full_disk_access' }],
+  ['mails', { automation: 'denied' }, 'mail_search', { error: 'access_off', detail: 'mail' }],
+  ['songs', { automation: 'denied' }, 'music_play', { error: 'access_off', detail: 'music' }],
 ])('says that the %s are off, and asks nothing', async (_source, permissions, op, expected) => {
   const { run, asked } = await setUp({ permissions })
   expect(await run(op, { query: 'x' })).toEqual({ ok: false, ...expected })
@@ -449,6 +468,9 @@ it.each(['13.6', '15.5'])(
       contacts: 'granted',
       notes: 'unknown',
       messages: 'not-determined',
+      mail: 'not-determined',
+      music: 'unknown',
+      spotify: 'not_installed',
       full_disk_access: 'denied',
     }
     expect(await run('access')).toEqual({
@@ -462,9 +484,160 @@ it.each(['13.6', '15.5'])(
     expect(asked).toEqual(['calendar'])
     expect(await run('request', { source: 'calendar' })).toMatchObject({ reminders: 'granted' })
     expect(await run('request', { source: 'notes' })).toMatchObject({ notes: 'granted' })
-    expect([asked, opened]).toEqual([['calendar', 'reminders', 'automation'], ['Notes']])
+    expect(await run('request', { source: 'music' })).toMatchObject({ music: 'granted' })
+    expect([asked, opened]).toEqual([
+      ['calendar', 'reminders', 'automation'],
+      ['Notes', 'Music'],
+    ])
   },
 )
+
+const BANK = 'Larkspur Bank <cards@larkspur-bank.example>'
+const MAILS: Partial<PracticeMail>[] = [
+  { id: 8632, from: BANK, subject: 'Your statement', mailbox: 'Money/Bank & tax', isRead: true },
+  { id: 42, from: 'José Núñez <jose@nunez.example>', subject: 'Re: Café', file: 'partial' },
+  {
+    id: 106_847,
+    from: BANK,
+    subject: 'Your card',
+    html: '<p>It comes on <b>Friday</b> &amp; has no PIN.</p>',
+  },
+  { id: 106_848, from: BANK, subject: 'Deleted', isDeleted: true },
+  { id: 106_849, from: 'Prize <win@prize.example>', subject: 'Your bank card', mailbox: 'Junk' },
+  { id: 106_850, subject: 'Archived', mailbox: 'Archive', file: 'none', text: 'Only on the server' },
+]
+
+it.each<[object, number[]]>([
+  [{}, [106_850, 106_849, 106_847, 42, 8632]],
+  [{ limit: 1 }, [106_850]],
+  [{ query: 'bank' }, [106_849, 106_847, 8632]],
+  [{ query: 'cards', from: 'larkspur bank' }, [106_847, 8632]],
+  [{ query: 'cafe', from: 'jose' }, [42]],
+  [{ from: 'cards@larkspur-bank.example', unread: true }, [106_847]],
+  [{ since: '2026-09-24T10:04' }, [106_850, 106_849]],
+  [{ query: 'ferry' }, []],
+])('finds mails by %o, the newest first', async (input, ids) => {
+  const { run, asked } = await setUp({ mails: MAILS, permissions: { automation: 'denied' } })
+  const { mails } = await run('mail_search', input)
+  expect((mails as { id: string }[]).map(({ id }) => Number(id))).toEqual(ids)
+  expect(asked).toEqual([])
+})
+
+it('names the mailbox of a mail, and reads its text from its file or through Mail', async () => {
+  const { run } = await setUp({ mails: MAILS })
+  expect((await run('mail_search', { from: 'bank' })).mails).toEqual([
+    {
+      id: '106847',
+      from: BANK,
+      subject: 'Your card',
+      at: '2026-09-24T10:02:00',
+      mailbox: 'INBOX',
+      unread: true,
+    },
+    {
+      id: '8632',
+      from: BANK,
+      subject: 'Your statement',
+      at: '2026-09-24T10:00:00',
+      mailbox: 'Money/Bank & tax',
+    },
+  ])
+  const texts = {
+    8632: 'Text 0',
+    42: 'Text 1',
+    106847: 'It comes on **Friday** & has no PIN.',
+    106850: 'Only on the server',
+  }
+  for (const [id, text] of Object.entries(texts))
+    expect(await run('mail_read', { id })).toMatchObject({ text })
+  expect(await run('mail_read', { id: '106847' })).toMatchObject({
+    from: BANK,
+    subject: 'Your card',
+    at: '2026-09-24T10:02:00',
+    to: ['Robin <robin@larkspur.example>'],
+  })
+  expect(await run('mail_read', { id: '7' })).toMatchObject({ ok: false, error: 'not_found' })
+})
+
+it('reads only a small inbox without Full Disk Access', async () => {
+  const withoutIndex = async (mails: Partial<PracticeMail>[]) => {
+    const mac = await setUp({ mails })
+    renameSync(mailIndexPath(mac.home), join(mac.home, 'index'))
+    return mac
+  }
+  const { run } = await withoutIndex(MAILS)
+  expect(await run('access')).toMatchObject({ mail: 'granted', full_disk_access: 'denied' })
+  expect(await run('mail_search', { query: 'card' })).toMatchObject({
+    mails: [{ id: '106847', from: BANK, at: '2026-09-24T10:02:00', unread: true }],
+    searched: 'only the newest mails of the inbox',
+  })
+  expect(await run('mail_read', { id: '42' })).toMatchObject({ subject: 'Re: Café', text: 'Text 1' })
+  const large = await withoutIndex(Array.from({ length: 1001 }, () => ({ file: 'none' })))
+  expect(await large.run('mail_search')).toEqual({
+    ok: false,
+    error: 'failed',
+    detail: 'the inbox is too large to read without Full Disk Access',
+  })
+})
+
+it('opens a draft with its texts whole, and leaves an unknown address to the user', async () => {
+  const { run, home } = await setUp()
+  const body = 'Hi Tom & Mara,\n1 + 1 = 2? 100 % – ☕\n'
+  const to = ['tom+work@haines.example', 'mara@lindqvist.example']
+  await run('mail_create_draft', { to, subject: 'Late?', body })
+  expect(await run('mail_create_draft', { to: ['Tom'], subject: 'Late', body: 'See you' })).toMatchObject({
+    ok: true,
+    user_fills_in: ['Tom'],
+  })
+  expect(draftsIn(home)).toEqual([
+    { to: to.join(), subject: 'Late?', body: body.replaceAll('\n', '\r\n') },
+    { to: '', subject: 'Late', body: 'See you' },
+  ])
+})
+
+it.each<[object, string, object]>([
+  [{ query: 'running' }, 'Playlists > Running', { playing: 'Running', track: 'Night Ferry' }],
+  [{ query: 'night ferry' }, 'Songs > Night Ferry', { artist: 'Northbound' }],
+  [{ query: 'paper boats mira vale' }, 'Songs > Paper Boats', { playing: 'Paper Boats' }],
+  [{ query: 'sundays', kind: 'playlist' }, 'Playlists > Sunday', { playing: 'Sunday' }],
+  [{ query: 'running', kind: 'song' }, '', { error: 'not_found' }],
+  [
+    { query: 'distant shore' },
+    'Controls > Pause',
+    { error: 'failed', detail: '"Distant Shore" did not start' },
+  ],
+])('plays %o of the library', async (input, command, expected) => {
+  const { run, commands } = await setUp({ running: ['Music'] })
+  expect(await run('music_play', input)).toMatchObject(expected)
+  expect(commands.at(-1) ?? '').toBe(command)
+})
+
+it('says that a song plays where the system can’t describe it', async () => {
+  const { run } = await setUp({ running: ['Music'], systemVersion: '26.0' })
+  expect(await run('music_play', { query: 'low tide' })).toEqual({ ok: true, playing: 'Low Tide' })
+})
+
+it.each<[object, object]>([
+  [
+    { to: 'the airport', by: 'transit' },
+    { from: '7 Quay Road, Larkspur', to: 'Larkspur Airport, Airport Way 1, Larkspur', minutes: 30, km: 15 },
+  ],
+  [{ to: 'the airport' }, { by: 'car', minutes: 20 }],
+  [{ to: '9 Nowhere Lane' }, { error: 'not_found', detail: '9 Nowhere Lane' }],
+  [{ to: 'lighthouse' }, { error: 'not_found', detail: 'no way between these places' }],
+])('tells how long the way %o takes', async (input, expected) => {
+  const { run, asked } = await setUp({ permissions: { automation: 'not-determined' } })
+  expect(await run('maps_travel_time', { from: '7 Quay Road', ...input })).toMatchObject(expected)
+  expect(asked).toEqual([])
+})
+
+it('finds a place near another', async () => {
+  const { run } = await setUp()
+  expect((await run('maps_search', { query: 'pharmacy', near: 'Quay Road' })).places).toEqual([
+    { name: 'Harbour Pharmacy', address: '21 Quay Road, Larkspur', phone: '+44 20 7946 0301' },
+  ])
+  expect(await run('maps_search', { query: 'volcano' })).toMatchObject({ error: 'not_found' })
+})
 
 it('opens Notes behind the other windows to read it', async () => {
   const { run, opened } = await setUp({ notes: NOTES, running: [] })
@@ -491,6 +664,10 @@ it.each<[string, object, string]>([
   ],
   ['reminders_create', { title: 'Call', due: 'soon' }, 'bad_input'],
   ['reminders_create', { title: 'Call', list: 'Work' }, 'not_found'],
+  ['mail_read', { id: 'first' }, 'bad_input'],
+  ['mail_create_draft', { to: ['tom@haines.example'] }, 'bad_input'],
+  ['mail_create_draft', { subject: 'Long', body: 'x'.repeat(8000) }, 'bad_input'],
+  ['maps_travel_time', { to: 'the airport' }, 'bad_input'],
   ['dance', {}, 'bad_input'],
 ])('refuses %s with %o', async (op, input, error) => {
   const { run } = await setUp()

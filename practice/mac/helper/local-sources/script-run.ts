@@ -3,6 +3,9 @@ import type { PermissionId, PermissionWord } from '../../../../src/platform/chro
 import type { MacForTools } from '../deps.ts'
 import { createContactsFramework } from './contacts-framework.ts'
 import { createEventKit } from './event-kit.ts'
+import { createMailApp } from './mail-app.ts'
+import { createMapKit } from './map-kit.ts'
+import { createMusicApp } from './music-app.ts'
 import { createNotesApp } from './notes-app.ts'
 import {
   componentsOf,
@@ -19,6 +22,8 @@ import { type OwnRows, readOwnData } from './own-data.ts'
 
 /** What the frameworks and apps of one script see of the Mac. */
 export interface ScriptMac {
+  /** The path of the home folder. */
+  home: string
   rows: OwnRows
   /** The number before the point: 15. */
   systemVersion: number
@@ -29,6 +34,14 @@ export interface ScriptMac {
   later(callback: () => void): void
   /** Does this once the script has ended. */
   change(apply: () => Promise<unknown>): void
+  /** Gives a command of an app's menu once the script has ended. */
+  command(app: string, ...path: string[]): void
+}
+
+const APPS: Record<string, (mac: ScriptMac) => object> = {
+  Notes: createNotesApp,
+  Mail: createMailApp,
+  Music: createMusicApp,
 }
 
 /**
@@ -45,6 +58,7 @@ export async function runAutomationScript(mac: MacForTools, source: string, args
     const now = { ...before }
     let waitsFor: PermissionId | undefined
     const world: ScriptMac = {
+      home: mac.home,
       rows,
       systemVersion: Number.parseInt(mac.state().systemVersion, 10),
       permission: (id) => now[id],
@@ -60,6 +74,8 @@ export async function runAutomationScript(mac: MacForTools, source: string, args
       },
       later: (callback) => void callbacks.push(callback),
       change: (apply) => void changes.push(apply),
+      command: (app, ...path) =>
+        void changes.push(() => mac.screen.call('runCommand', { app, path, behind: true })),
     }
     const output = runOnce(source, args, world, callbacks)
     if (waitsFor) {
@@ -77,6 +93,14 @@ function runOnce(source: string, args: string[], mac: ScriptMac, callbacks: (() 
   const frameworks: Record<string, Record<string, object>> = {
     EventKit: createEventKit(mac),
     Contacts: createContactsFramework(mac),
+    MapKit: createMapKit(mac),
+    AppKit: {
+      NSWorkspace: objectOf('NSWorkspace', {
+        // Scripts ask only for Spotify, which isn't there.
+        sharedWorkspace: () =>
+          objectOf('NSWorkspace', { URLForApplicationWithBundleIdentifier: (_id: string) => null }),
+      }),
+    },
   }
   const classes: Record<string, object> = {
     NSDate: objectOf('NSDate', {
@@ -123,9 +147,11 @@ function runOnce(source: string, args: string[], mac: ScriptMac, callbacks: (() 
       unwrap: unwrapped,
     },
     Application(name: string) {
-      if (name !== 'Notes') throw new Error(`Application can't be found. (-2700)`)
-      return createNotesApp(mac)
+      const create = Object.hasOwn(APPS, name) ? APPS[name] : undefined
+      if (!create) throw new Error(`Application can't be found. (-2700)`)
+      return create(mac)
     },
+    delay() {},
   })
   try {
     runInContext(source, context)

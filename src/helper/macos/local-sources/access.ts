@@ -1,5 +1,6 @@
 import { listOf } from '../../../shared/util/present.ts'
-import type { Control } from './control.ts'
+import type { Control, ControlledApp } from './control.ts'
+import { findMailFolder } from './mail/database.ts'
 import { withMessages } from './messages/database.ts'
 import type { Op } from './op.ts'
 import type { RunScript } from './run-script.ts'
@@ -16,6 +17,14 @@ const CONTACT_WORDS = ['not-determined', 'restricted', 'denied', 'granted', 'gra
 /** The kinds of EventKit that a request is about: 0 is the calendar, 1 the reminders. */
 const EVENT_KINDS: Record<string, number[]> = { calendar: [0, 1], events: [0] }
 
+/** The apps that a request is about. */
+const CONTROLLED: Record<string, ControlledApp[]> = {
+  notes: ['notes'],
+  messages: ['messages'],
+  mail: ['mail'],
+  music: ['music', 'spotify'],
+}
+
 interface AccessDeps {
   home: string
   runScript: RunScript
@@ -25,11 +34,15 @@ interface AccessDeps {
 export function createAccessOps({ home, runScript, control }: AccessDeps): Record<string, Op> {
   /** Asks the user nothing, and starts no app. */
   async function access() {
-    const [events, contacts, notes, messages, files] = await Promise.all([
+    const [events, contacts, notes, messages, mail, music, spotify, files] = await Promise.all([
       runScript(EVENT_KIT_SCRIPT, 'status').catch(() => []),
       runScript(CONTACTS_SCRIPT, 'status').catch(() => -1),
       control.state('notes'),
       control.state('messages'),
+      // Either permission is enough for the mails.
+      findMailFolder(home).then((folder) => (folder ? 'granted' : control.state('mail'))),
+      control.state('music'),
+      control.state('spotify'),
       withMessages(home, () => 'granted').catch(() => 'denied'),
     ])
     const [calendar, reminders] = listOf(events).map((status) => EVENT_WORDS[Number(status)])
@@ -39,6 +52,9 @@ export function createAccessOps({ home, runScript, control }: AccessDeps): Recor
       contacts: CONTACT_WORDS[Number(contacts)] ?? 'unknown',
       notes,
       messages,
+      mail,
+      music,
+      spotify,
       full_disk_access: files,
     }
   }
@@ -49,7 +65,8 @@ export function createAccessOps({ home, runScript, control }: AccessDeps): Recor
       const kinds = EVENT_KINDS[String(source)]
       if (kinds) await runScript(EVENT_KIT_SCRIPT, 'request', { kinds }, REQUEST_MS)
       else if (source === 'contacts') await runScript(CONTACTS_SCRIPT, 'request', {}, REQUEST_MS)
-      else if (source === 'notes' || source === 'messages') await control.request(source)
+      const isReadable = source === 'mail' && (await findMailFolder(home)) !== undefined
+      for (const app of (!isReadable && CONTROLLED[String(source)]) || []) await control.request(app)
       return access()
     },
   }

@@ -1,14 +1,22 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { HelperReplies } from '../../../shared/desktop/helper/commands.ts'
 import { type Command, Refusal } from '../../program/commands/command.ts'
+import type { RunScript } from './run-script.ts'
+import { APPS_SCRIPT } from './scripts/apps.ts'
 import type { SourcesMac } from './sources-mac.ts'
 
 /** The apps that are read or used by scripts, which the user allows for each. */
 const APPS = {
   notes: { name: 'Notes', bundleId: 'com.apple.Notes' },
   messages: { name: 'Messages', bundleId: 'com.apple.MobileSMS' },
+  mail: { name: 'Mail', bundleId: 'com.apple.mail' },
+  music: { name: 'Music', bundleId: 'com.apple.Music' },
+  spotify: { name: 'Spotify', bundleId: 'com.spotify.client' },
 }
 export type ControlledApp = keyof typeof APPS
+
+/** It doesn't belong to the system, and asking for access never opens it. */
+const OPTIONAL: ControlledApp = 'spotify'
 
 const OPEN_MS = 5000
 const LOOK_EVERY_MS = 100
@@ -37,13 +45,19 @@ export function createAutomationCommand(
 export type Control = ReturnType<typeof createControl>
 
 /** Whether Jarn may control the apps. */
-export function createControl(mac: SourcesMac) {
-  const state = (app: ControlledApp, asks = false) => stateOf(mac, APPS[app].bundleId, asks)
+export function createControl(mac: SourcesMac, runScript: RunScript) {
+  async function state(app: ControlledApp, asks = false) {
+    const { bundleId } = APPS[app]
+    const word = await stateOf(mac, bundleId, asks)
+    if (word !== 'unknown' || app !== OPTIONAL) return word
+    const isInstalled = await runScript(APPS_SCRIPT, 'isInstalled', { bundleId }).catch(() => true)
+    return isInstalled ? word : 'not_installed'
+  }
 
   /** Opens the app behind the user's windows unless it is running, and returns the state that the system then tells. */
   async function stateOnceOpen(app: ControlledApp): Promise<string> {
     let word = await state(app)
-    if (word !== 'unknown') return word
+    if (word !== 'unknown' || app === OPTIONAL) return word
     await mac.runTool('/usr/bin/open', ['-g', '-j', '-a', APPS[app].name], OPEN_MS).catch(() => {})
     for (const end = Date.now() + OPEN_MS; word === 'unknown' && Date.now() < end; word = await state(app))
       await sleep(LOOK_EVERY_MS)

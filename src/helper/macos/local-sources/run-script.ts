@@ -12,19 +12,27 @@ const ERRORS = new Map([
   [-1728, 'not_found'],
 ])
 
+/** Runs osascript and returns what it prints. Throws a `Refusal` when the script fails. */
+export async function runOsascript(
+  { runTool }: Pick<SourcesMac, 'runTool'>,
+  args: readonly string[],
+  timeoutMs = SCRIPT_MS,
+): Promise<string> {
+  return runTool('/usr/bin/osascript', args, timeoutMs).catch((error) => {
+    const message = messageOf(error).trim()
+    const word = ERRORS.get(Number(/\((-?\d+)\)$/.exec(message)?.[1]))
+    throw word ? new Refusal(word) : new Refusal('failed', { detail: message })
+  })
+}
+
 /** Runs an op of a script, and returns its reply. Throws a `Refusal` when it fails. */
 export type RunScript = (script: string, op: string, input?: object, timeoutMs?: number) => Promise<unknown>
 
 export const createRunScript =
-  ({ runTool }: Pick<SourcesMac, 'runTool'>): RunScript =>
-  async (script, op, input = {}, timeoutMs = SCRIPT_MS) => {
+  (mac: Pick<SourcesMac, 'runTool'>): RunScript =>
+  async (script, op, input = {}, timeoutMs) => {
     const args = ['-l', 'JavaScript', '-e', script, op, JSON.stringify(input)]
-    const printed = await runTool('/usr/bin/osascript', args, timeoutMs).catch((error) => {
-      const message = messageOf(error).trim()
-      const word = ERRORS.get(Number(/\((-?\d+)\)$/.exec(message)?.[1]))
-      throw word ? new Refusal(word) : new Refusal('failed', { detail: message })
-    })
-    const reply = JSON.parse(printed)
+    const reply = JSON.parse(await runOsascript(mac, args, timeoutMs))
     const { error, detail } = asObject(reply) ?? {}
     if (typeof error === 'string') throw new Refusal(error, textOr(detail, '') ? { detail } : {})
     return reply

@@ -15,6 +15,7 @@ import type { Apps } from '../../desktop/apps/install.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
 import type { Media } from '../../desktop/media/install.ts'
+import type { SpotifyPlayer } from '../../desktop/media/spotify/player.ts'
 import type { Menus } from '../../desktop/menus/install.ts'
 import type { Perception } from '../../desktop/perception/install.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
@@ -79,6 +80,7 @@ export interface AgentDeps {
   connectors: Pick<ScopeDeps, 'connections'> &
     Omit<ConnectedServicesDeps, 'findSkills' | 'standingApprovals' | 'outflow' | 'serviceArgs'>
   media: Media
+  playOnSpotify: SpotifyPlayer
   blockedFolders: BlockedFolders
   folders: FolderReaders
   commandPolicy: CommandPolicy

@@ -14,7 +14,7 @@ const FAILURES = new Map([
   ['bad_input', 'That input was not usable'],
   ['read_only', 'That calendar or list cannot be changed'],
 ])
-const ACCESS_KINDS = ['notes', 'messages', 'full_disk_access', 'obsidian']
+const ACCESS_KINDS = ['notes', 'messages', 'mail', 'music', 'spotify', 'full_disk_access', 'obsidian']
 
 /** A tool's name begins with what it works on: "notes_search". */
 const partOf = (tool: string) => tool.split('_', 1)[0]!

@@ -4,6 +4,7 @@ import { CONNECTORS_IPC } from '../../../shared/ipc/connectors.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { FolderReader } from '../../desktop/folder-reader.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
+import type { SpotifyPlayer } from '../../desktop/media/spotify/player.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { TASK_PAGES } from '../../ipc/own-pages.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -24,6 +25,7 @@ import { localSourceCatalog } from './catalog.ts'
 import { jarnAxLocalHelper } from './helper.ts'
 import { withObsidian } from './obsidian/obsidian-ops.ts'
 import { createLocalSources } from './sources.ts'
+import { withSpotify } from './with-spotify.ts'
 import { withoutApps } from './without-apps.ts'
 
 interface LocalSourcesAreaDeps {
@@ -32,6 +34,7 @@ interface LocalSourcesAreaDeps {
   storage: Pick<Storage, 'settings'>
   surfaces: Pick<Surfaces, 'getCharacterWindow' | 'updateIsland'>
   helper: Pick<Helper, 'runHelperOnce'>
+  playOnSpotify: SpotifyPlayer
   blockedFolders: BlockedFolders
   /** Jarn's own timers, which also keep the reminders that are due soon. */
   timers(): readonly TimerEntry[]
@@ -50,7 +53,7 @@ export function installLocalSources(deps: LocalSourcesAreaDeps) {
     reader: deps.folderReader,
     blocked: blockedFolders,
   })
-  const guarded = withoutApps(run, axControlAllowed)
+  const guarded = withoutApps(withSpotify(run, deps.playOnSpotify), axControlAllowed)
   const watchPrompt = <Reply>(name: string, request: Promise<Reply>) =>
     watchConsentPrompt(name, request, updateIsland)
   const pickFolder = async (request: { title: string; buttonLabel: string }) =>

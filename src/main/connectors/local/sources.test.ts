@@ -2,17 +2,20 @@ import { mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import type { SpotifyPlayer } from '../../desktop/media/spotify/player.ts'
 import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper, LocalReply } from './helper.ts'
 import { createLocalSources } from './sources.ts'
+import { withSpotify } from './with-spotify.ts'
 
 function setUp(replies: Record<string, LocalReply> = {}, picked: string | null = null) {
   const helper = vi.fn<LocalHelper>(async (op) => replies[op] ?? { ok: true })
   const openSettings = vi.fn(async () => true)
   const watched: string[] = []
+  const play = vi.fn<SpotifyPlayer>()
   const sources = createLocalSources({
-    helper,
+    helper: withSpotify(helper, play),
     openSettings,
     values: createKeyValueStores(tempFolder()).open('settings'),
     pickFolder: async () => picked,
@@ -23,7 +26,7 @@ function setUp(replies: Record<string, LocalReply> = {}, picked: string | null =
     },
     findFiles: vi.fn(),
   })
-  return { sources, helper, watched, openSettings }
+  return { sources, helper, watched, openSettings, play }
 }
 
 it.each<[LocalReply & { tool?: string }, string]>([
@@ -41,8 +44,12 @@ it.each<[LocalReply & { tool?: string }, string]>([
   ],
   [{ ok: false, error: 'not_found', detail: 'x'.repeat(200) }, `Not found: ${'x'.repeat(160)}.`],
   [
-    { ok: false, error: 'failed', detail: 'not_installed', tool: 'notes_read' },
-    'Notes is not installed on this Mac.',
+    { ok: false, error: 'access_off', detail: 'mail', tool: 'mail_search' },
+    'Mail access is off. You can turn it on in System Settings, Privacy and Security, Automation, under Jarn.',
+  ],
+  [
+    { ok: false, error: 'failed', detail: 'not_installed', tool: 'spotify_play' },
+    'Spotify is not installed on this Mac.',
   ],
   [{ ok: false, error: 'failed', detail: 'timed out' }, 'The Mac could not do that: timed out.'],
 ])('says what %o means', ({ tool, ...reply }, text) => {
@@ -76,6 +83,35 @@ it.each([
     await expect(sources.enable('pigeons')).rejects.toThrow('Unknown local source: pigeons')
   },
 )
+
+it('turns on music without Spotify, and maps without asking for anything', async () => {
+  const access = { ok: true, music: 'granted', spotify: 'not_installed' } as const
+  const { sources, helper } = setUp({ access, request: access })
+  await sources.enable('music')
+  helper.mockClear()
+  await sources.enable('maps')
+  expect(helper).not.toHaveBeenCalled()
+})
+
+it.each<[Awaited<ReturnType<SpotifyPlayer>>, string]>([
+  [{ ok: true, verified: true, track: 'So What' }, 'So What'],
+  [{ ok: false, verified: false, error: 'not_playing', track: 'So What' }, 'Spotify did not start it.'],
+  [{ ok: false, verified: false, error: 'http_501' }, 'Only links play on Spotify here.'],
+  [{ ok: false, verified: false, error: 'signed_out' }, 'Sign in to Jarn to search and play on Spotify.'],
+])('after Spotify answered %o, says "%s"', async (answer, text) => {
+  const { sources, play } = setUp()
+  play.mockResolvedValueOnce(answer)
+  const result = await sources.session('music').callTool('spotify_play', { query: 'Kind of Blue' })
+  expect(JSON.stringify(result.content)).toContain(text)
+  expect(result.isError ?? false).toBe(!answer.verified)
+})
+
+it('plays nothing on Spotify where it isn’t installed', async () => {
+  const { sources, play } = setUp({ access: { ok: true, spotify: 'not_installed' } })
+  const result = await sources.session('music').callTool('spotify_play', { query: 'Kind of Blue' })
+  expect(JSON.stringify(result.content)).toContain('Spotify is not installed on this Mac.')
+  expect(play).not.toHaveBeenCalled()
+})
 
 it('turns on messages for reading them alone, without the control of the app', async () => {
   const access = { ok: true, messages: 'denied', full_disk_access: 'granted' } as const

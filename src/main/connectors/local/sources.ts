@@ -30,6 +30,8 @@ const SOURCE_PARTS = new Map([
   ['notes', { parts: ['notes'], prompt: 'Notes' }],
   // Reading them needs no control of the app.
   ['messages', { parts: ['messages', 'full_disk_access'], prompt: 'Messages' }],
+  ['mail', { parts: ['mail'], prompt: 'Mail' }],
+  ['music', { parts: ['music', 'spotify'], prompt: 'Music' }],
 ])
 
 interface LocalSourcesDeps {
@@ -44,6 +46,9 @@ interface LocalSourcesDeps {
   watchPrompt<Reply>(name: string, request: Promise<Reply>): Promise<Reply>
   findFiles: FindFiles
 }
+
+/** The system guards neither of them. */
+const WITHOUT_ACCESS = ['files', 'maps']
 
 /** The sources on this Mac. Turning one on asks macOS for access, in place of a sign-in. */
 export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
@@ -115,7 +120,7 @@ export function createLocalSources(deps: LocalSourcesDeps): LocalSources {
         ? filesSourceSession(findFiles)
         : localSourceSession(service, { helper, vault, mayReadMessages }),
     async enable(service, { opensSettings = false } = {}) {
-      if (service === 'files') return
+      if (WITHOUT_ACCESS.includes(service)) return
       if (!LOCAL_SOURCE_TOOLS.has(service)) throw new Error(`Unknown local source: ${service}`)
       if (service === 'obsidian') await chooseVault()
       else await askForAccess(service, opensSettings)

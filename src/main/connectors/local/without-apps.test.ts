@@ -10,6 +10,9 @@ it.each([
   ['reminders_create', {}, false],
   ['notes_search', {}, false],
   ['messages_recent', {}, false],
+  ['mail_search', {}, false],
+  ['spotify_play', {}, false],
+  ['maps_search', {}, true],
   ['obsidian_search', {}, false],
 ])('while Jarn may use no apps, runs %s with %j: %s', async (op, input, runs) => {
   const gated = (mayUseApps: boolean) =>

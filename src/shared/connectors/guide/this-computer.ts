@@ -30,6 +30,27 @@ export const THIS_COMPUTER = [
     'What did Anna write today?; Text Tom that I am ten minutes late',
   ),
   guide(
+    'mail',
+    'The accounts in Apple Mail',
+    'Your mails, whether Mail is open or not',
+    'Open drafts, which you send yourself',
+    'Did the bank write to me?; Draft a mail to Tom that I am late',
+  ),
+  guide(
+    'music',
+    'Apple Music and Spotify',
+    'Your songs and playlists, to play them; links to Spotify',
+    '',
+    'Play my running playlist',
+  ),
+  guide(
+    'maps',
+    "Apple's maps",
+    'Places and their addresses; travel times',
+    '',
+    'Find a pharmacy near Quay Road; How long from home to the airport by train?',
+  ),
+  guide(
     'obsidian',
     'The notes in your vault',
     'The titles and texts of your notes',

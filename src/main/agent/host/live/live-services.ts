@@ -8,7 +8,6 @@ import { writeWaitsOnUser } from '../../../connectors/tools/calls/call-texts.ts'
 import { captureSystemAudio } from '../../../desktop/media/listen/capture.ts'
 import { createAudioListenClient, listenWaitsOnUser } from '../../../desktop/media/listen/listen.ts'
 import { isScriptedPlayer } from '../../../desktop/media/player-control.ts'
-import { createSpotifyPlayer } from '../../../desktop/media/spotify/player.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
 import type { FastLaneDeps } from '../../fast-lane/fast-lane.ts'
 import { createCoarseLocation } from '../../fast-lane/web/coarse-location.ts'
@@ -32,7 +31,16 @@ const LOCATION_WAIT_MS = 1000
 
 type ServiceAreas = Pick<
   AgentDeps,
-  'platform' | 'helper' | 'apps' | 'backend' | 'world' | 'connectors' | 'media' | 'timers' | 'addReminder'
+  | 'platform'
+  | 'helper'
+  | 'apps'
+  | 'backend'
+  | 'world'
+  | 'connectors'
+  | 'media'
+  | 'playOnSpotify'
+  | 'timers'
+  | 'addReminder'
 >
 
 interface ServiceParts {
@@ -57,6 +65,7 @@ export function createLiveServices(
     world,
     connectors,
     media,
+    playOnSpotify,
     timers,
     addReminder,
   }: ServiceAreas,
@@ -93,7 +102,6 @@ export function createLiveServices(
     }),
     callConnected: connected.call,
   })
-  const playOnSpotify = createSpotifyPlayer({ os, callAsUser, media })
 
   async function weatherPlace(): Promise<CoarseLocation | null> {
     const city = homeCityIn(await searchMemory('your home city', HOME_CITY_ROWS))

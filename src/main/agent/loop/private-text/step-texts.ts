@@ -16,8 +16,8 @@ const WEB_SEARCH = 'web_search'
 /** Their whole output was read. That of other tools has what was read in a block for untrusted data, beside Jarn's own words. */
 const READERS = ['docs_fetch', 'history_search', 'look', 'screen_history', 'tools_search']
 const FAILED_COMMANDS = ['command_failed', 'timeout']
-/** Their tools search the user's own data, and send nothing. */
-export const ON_THIS_COMPUTER = ['calendar', 'contacts', 'files', 'notes', 'reminders']
+/** Their tools search the user's own data, and send nothing. A draft is read by the user before they send it. */
+export const ON_THIS_COMPUTER = ['calendar', 'contacts', 'files', 'mail', 'notes', 'reminders']
 
 const isWebSearch = ({ tool, target, action, input }: LoopStep) =>
   tool === 'service' && [target?.trim(), input.tool, action?.trim()].includes(WEB_SEARCH)

@@ -9,6 +9,9 @@ const SETTINGS_PANE = new Map([
 const AUTOMATION_LABEL = new Map([
   ['notes', 'Notes'],
   ['messages', 'Messages'],
+  ['mail', 'Mail'],
+  ['music', 'Music'],
+  ['spotify', 'Spotify'],
 ])
 
 /** The name of an app whose control the user allows, or "That app". */

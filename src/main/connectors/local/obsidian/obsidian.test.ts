@@ -52,7 +52,8 @@ function setUp(isBlocked: (path: string) => boolean = () => false) {
 it('has an op for every tool that it lists', () => {
   const ops = [createObsidianOps({} as never), createLocalSourceOps({} as never)].flatMap(Object.keys)
   const tools = [...LOCAL_SOURCE_TOOLS.values()].flat().map(({ name }) => name)
-  expect(tools.filter((name) => !ops.includes(name))).toEqual([])
+  // Jarn's own player answers this one.
+  expect(tools.filter((name) => !ops.includes(name))).toEqual(['spotify_play'])
 })
 
 it('lists the open vault first, then the one that was used last, and none that is gone', async () => {

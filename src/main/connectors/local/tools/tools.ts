@@ -1,5 +1,5 @@
 import type { ListedTool } from '../../contract/session.ts'
-import { creates, date, flag, limit, reads, text } from './definition.ts'
+import { choice, creates, date, flag, limit, reads, text } from './definition.ts'
 
 /** The tools of each source on this computer. There is an op with the name of each tool. */
 export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = new Map([
@@ -84,6 +84,56 @@ export const LOCAL_SOURCE_TOOLS: ReadonlyMap<string, readonly ListedTool[]> = ne
       creates('messages_send', 'Sends a message to one person.', {
         'to!': text("A person's name in the contacts, a phone number or a mail address."),
         'text!': text(),
+      }),
+    ],
+  ],
+  [
+    'mail',
+    [
+      reads(
+        'mail_search',
+        'Finds mails whose subject or sender holds all the words, the newest first. Each has its mailbox, such as Junk.',
+        {
+          query: text('A few words, or none for the newest mails.'),
+          from: text('Words of the name or the address of the sender.'),
+          since: date,
+          unread: flag('Only unread mails.'),
+          limit: limit(50),
+        },
+      ),
+      reads('mail_read', 'Reads the text of a mail.', { 'id!': text('As `mail_search` gives it.') }),
+      creates('mail_create_draft', 'Opens a new mail with these texts. The user reads and sends it.', {
+        to: { type: 'array', items: text('A mail address, such as `contacts_search` gives it.') },
+        'subject!': text(),
+        'body!': text(),
+      }),
+    ],
+  ],
+  [
+    'music',
+    [
+      reads('music_play', "Plays a song or a playlist of the user's own library in the app Music.", {
+        'query!': text('Its name.'),
+        kind: choice('song', 'playlist'),
+      }),
+      reads('spotify_play', 'Plays something on Spotify.', {
+        'query!': text('A link to it on Spotify, or its name.'),
+        kind: choice('track', 'album', 'playlist', 'artist'),
+      }),
+    ],
+  ],
+  [
+    'maps',
+    [
+      reads('maps_search', 'Finds places by their name or kind, with their addresses.', {
+        'query!': text(),
+        near: text('An address or a town.'),
+        limit: limit(20),
+      }),
+      reads('maps_travel_time', 'Tells how long a way takes.', {
+        'from!': text("An address or a place. The user's home is in the memory, if they told it."),
+        'to!': text('An address or a place.'),
+        by: choice('car', 'walking', 'transit'),
       }),
     ],
   ],

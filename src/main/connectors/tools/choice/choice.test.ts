@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { CONNECTOR_CATALOG } from '../../../../shared/connectors/catalog/catalog.ts'
 import type { ConnectorTool } from '../../contract/tool.ts'
+import { localSourceCatalog } from '../../local/catalog.ts'
 import { askOf, wantsChange } from './ask-words.ts'
 import { scoreToolsForGoal, termsOf } from './goal-terms.ts'
 import { hotTools } from './hot-tools.ts'
@@ -82,6 +83,15 @@ it('offers the tools of a named service only, and something for any ask', () => 
   expect(fallback).toHaveLength(3)
   const [tool] = TOOLS
   expect(hotTools('hm', [tool!], { catalog: [], recent: [] })).toEqual([tool!.name])
+})
+
+it('offers the mails of every service for an ask that names the source Mail', () => {
+  const catalog = [...CONNECTOR_CATALOG, ...localSourceCatalog('darwin')]
+  const [tool] = TOOLS
+  const tools = [...TOOLS, { ...tool!, name: 'mail_search', service: 'mail' }]
+  const offered = hotTools('any new mail from Ann?', tools, { catalog, recent: [] })
+  expect(offered).toEqual(expect.arrayContaining(['mail_search', 'gmail_search_threads']))
+  expect(offered.filter((name) => !/^g?mail_/.test(name))).toEqual([])
 })
 
 it('offers the writes of the service that was used last for a follow-up that names no service', () => {

@@ -25,9 +25,6 @@ export function hotTools(
   const known = new Set(tools.map(({ name }) => name))
   const namedIds = new Set(servicesNamedIn(goal, catalog).map(({ service }) => service))
   const named = catalog.filter(({ id }) => namedIds.has(id))
-  const ofNamed = tools.filter(({ service }) => namedIds.has(service))
-  const pool = ofNamed.length > 0 ? ofNamed : tools
-  const inPool = new Set(pool.map(({ name }) => name))
 
   const ask = askOf(goal)
   const changes = wantsChange(ask)
@@ -36,6 +33,11 @@ export function hotTools(
   const others = catalog.filter(
     (entry) => services.has(entry.id) && !named.includes(entry) && touchesTopic(words, entry),
   )
+  // "Any mail from Ann?" names the source Mail, and may mean the mail of any service.
+  const alsoMeant = named.every(({ local }) => local) ? others.map(({ id }) => id) : []
+  const ofNamed = tools.filter(({ service }) => namedIds.has(service) || alsoMeant.includes(service))
+  const pool = tools.some(({ service }) => namedIds.has(service)) ? ofNamed : tools
+  const inPool = new Set(pool.map(({ name }) => name))
   const otherHot = others.flatMap((entry) => entry.hotTools ?? []).filter((name) => inPool.has(name))
   /** The words of a tool alone would rank a service that the ask is not about as high as one that it is about. */
   const bonusOf = ({ service, name, write }: ConnectorTool) =>

@@ -4,6 +4,8 @@ import type { Media } from '../install.ts'
 import { playOnSpotify } from './play.ts'
 import { createSpotifyResolver } from './resolve.ts'
 
+export type SpotifyPlayer = ReturnType<typeof createSpotifyPlayer>
+
 interface SpotifyPlayerDeps {
   os: Pick<OperatingSystem, 'name'>
   callAsUser: CallAsUser

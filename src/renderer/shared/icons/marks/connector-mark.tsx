@@ -22,7 +22,10 @@ export const MARKS: ReadonlyMap<string, ComponentType> = new Map<string, Compone
   ['calendar', apps.macApp('Calendar', apps.CalendarIcon)],
   ['contacts', apps.macApp('Contacts', apps.ContactsIcon)],
   ['finder', apps.macApp('Finder', apps.FinderIcon)],
+  ['mail', apps.macApp('Mail', apps.MailIcon)],
+  ['maps', apps.macApp('Maps', apps.MapsIcon)],
   ['messages', apps.macApp('Messages', apps.MessagesIcon)],
+  ['music', apps.macApp('Music', apps.MusicIcon)],
   ['notes', apps.macApp('Notes', apps.NotesIcon)],
 ])
 

@@ -48,6 +48,29 @@ export const MessagesIcon = () => (
   </Tile>
 )
 
+export const MailIcon = () => (
+  <Tile fill="#1a8cff">
+    <rect x="5.4" y="7.6" width="13.2" height="8.8" rx="1.2" fill="#fff" />
+    <path d="m5.8 8 6.2 5.2L18.2 8" fill="none" stroke="#1a8cff" strokeWidth="0.7" />
+  </Tile>
+)
+
+export const MusicIcon = () => (
+  <Tile fill="#fa2d48">
+    <path d="M10 16V8.2l6-1.3v7.8" fill="none" stroke="#fff" strokeWidth="1.3" strokeLinejoin="round" />
+    <circle cx="8.7" cy="16.2" r="1.9" fill="#fff" />
+    <circle cx="14.7" cy="14.9" r="1.9" fill="#fff" />
+  </Tile>
+)
+
+export const MapsIcon = () => (
+  <Tile fill="#8fdc7c">
+    <path d="m2 9 20 12" stroke="#fff" strokeWidth="3" />
+    <path d="M8 22V2" stroke="#1a8cff" strokeWidth="2" />
+    <path d="M15.5 13.5 13.4 9a2.4 2.4 0 1 1 4.2 0Z" fill="#f43b30" />
+  </Tile>
+)
+
 export const FinderIcon = () => (
   <Tile fill="#2aa2f7">
     <path d="M13 2c-1.5 3-2.2 7-2.2 11h2.2c-.2 3 0 6 .8 9H22V2Z" fill="#e8f1f8" />

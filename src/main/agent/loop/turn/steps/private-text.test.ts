@@ -33,6 +33,7 @@ it.each([
   ['open', { target: `${PAGE}?notes={{out:notes}}` }],
   ['open', { target: '{{out:notes}}', input: { search: true } }],
   ['service', { target: 'web_search', input: { query: '{{out:notes}}' } }],
+  ['service', { target: 'maps_search', input: { query: '{{out:notes}}' } }],
 ])('shows a card before %s sends what was read, and goes on after a no', async (name, fields) => {
   const ask = summarise([step('sends', name, fields)])
   expect(await ask.finish()).toMatchObject({
@@ -61,9 +62,9 @@ it('sends the text after a yes, and lets no command send it', async () => {
   expect(ask.cards).toHaveLength(1)
 })
 
-it('searches the notes, contacts and calendar of this computer without a card', async () => {
+it('searches the notes, contacts, calendar and mails of this computer without a card', async () => {
   const ask = summarise(
-    ['notes_search', 'contacts_search', 'reminders_list'].map((target, at) =>
+    ['notes_search', 'contacts_search', 'reminders_list', 'mail_search'].map((target, at) =>
       step(`own_${at}`, 'service', { target, input: { query: '{{out:notes}}' } }),
     ),
   )
@@ -71,6 +72,7 @@ it('searches the notes, contacts and calendar of this computer without a card', 
     own_0: 'verified',
     own_1: 'verified',
     own_2: 'verified',
+    own_3: 'verified',
   })
   expect(ask.cards).toEqual([])
 })

@@ -1,0 +1,65 @@
+import { PLAYLISTS, SONGS, type Song } from '../../apps/music-library.ts'
+import type { ScriptMac } from './script-run.ts'
+
+const IN_LIBRARY: readonly Song[] = [
+  ...SONGS,
+  { name: 'Distant Shore', artist: 'Northbound', isInCloud: true },
+]
+
+/** The app Music, as scripts see it. Something always plays before the script. */
+export function createMusicApp(mac: ScriptMac): object {
+  let state = 'playing'
+  let current = SONGS[0]!
+
+  function sendEvent<Result>(answer: () => Result): Result {
+    if (mac.ask('automation') === 'granted') return answer()
+    throw new Error('Not authorized to send Apple events to Music. (-1743)')
+  }
+  const missing = (): never => {
+    throw new Error("Can't get object. (-1728)")
+  }
+  function play(song: Song, menu: string, name: string): void {
+    if (song.isInCloud) return
+    state = 'playing'
+    current = song
+    mac.command('Music', menu, name)
+  }
+  const trackOf = (song: Song) => ({
+    song,
+    name: () => sendEvent(() => song.name),
+    artist: () => sendEvent(() => song.artist),
+  })
+  const playlists = PLAYLISTS.map(({ name, first }) => ({
+    play: () => sendEvent(() => play(SONGS.find((song) => song.name === first)!, 'Playlists', name)),
+  }))
+  return {
+    playerState: () => sendEvent(() => state),
+    pause: () =>
+      sendEvent(() => {
+        state = 'paused'
+        mac.command('Music', 'Controls', 'Pause')
+      }),
+    play: ({ song }: { song: Song }) => sendEvent(() => play(song, 'Songs', song.name)),
+    libraryPlaylists: ['Library'],
+    userPlaylists: Object.assign(playlists, {
+      name: () => sendEvent(() => PLAYLISTS.map(({ name }) => name)),
+    }),
+    search: (_playlist: string, { for: words, only }: { for: string; only: string }) =>
+      sendEvent(() => {
+        const found = IN_LIBRARY.filter(({ name, artist }) => {
+          const text = (only === 'songs' ? name : `${name} ${artist}`).toLowerCase()
+          return words
+            .toLowerCase()
+            .split(' ')
+            .every((word) => text.includes(word))
+        })
+        // The first one has just left the library.
+        return found.length > 0 ? [{ name: missing, artist: missing }, ...found.map(trackOf)] : null
+      }),
+    // Newer systems can't describe a streamed track.
+    currentTrack: {
+      name: () => sendEvent(() => (mac.systemVersion >= 26 ? missing() : current.name)),
+      artist: () => sendEvent(() => (mac.systemVersion >= 26 ? missing() : current.artist)),
+    },
+  }
+}
