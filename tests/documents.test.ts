@@ -1,6 +1,7 @@
-import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import ExcelJS from 'exceljs'
+import iconv from 'iconv-lite'
 import sharp from 'sharp'
 import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
@@ -10,7 +11,7 @@ import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ environment: { LC_ALL: 'ru_RU.UTF-8' } })
 const SAMPLES = join(import.meta.dirname, '../src/main/documents/samples')
 const inHome = (...path: string[]) => join(jarn.home, ...path)
 
@@ -74,6 +75,34 @@ it('turns all 4,000 payments of a CSV file into a workbook, and adds a column to
   await ask(widen, planOf({ ...table, text: 'Town,Days,Cost\nRome,3,420.50', input: '{"mode":"replace"}' }))
   expect(stepsOf(widen)).toMatchObject([{ state: 'verified' }])
   expect((await sheetOf('Documents/trips.xlsx')).getCell('C2').value).toBe(420.5)
+})
+
+it('reads an export of a Russian shop and a file that names its encoding, and adds a line to the export', async () => {
+  const towns = ['Москва', 'Казань', 'Челябинск', 'Очки', 'Новосибирск']
+  const orders = Array.from(
+    { length: 200 },
+    (_, at) => `${towns[at % 5]};customer${at}@example.com;https://www.example.com/orders/${at}\r\n`,
+  ).join('')
+  const names = '<?xml version="1.0" encoding="windows-1250"?><name>Łukasz Źródło</name>'
+  writeFileSync(inHome('Documents/orders.csv'), iconv.encode(orders, 'windows-1251'))
+  writeFileSync(inHome('Documents/names.xml'), iconv.encode(names, 'windows-1250'))
+  const read = (id: string, name: string): Partial<WireStep> => ({
+    id,
+    action: 'read',
+    target: `~/Documents/${name}`,
+    effect: 'read',
+  })
+  const turns = await ask(
+    'Which towns are in orders.csv, and which names in names.xml?',
+    planOf(read('orders', 'orders.csv'), read('names', 'names.xml')),
+    answerWith('Five towns and a name.'),
+  )
+  expect(turns.at(-1)!.text).toMatch(/Челябинск;customer2@.*Łukasz Źródło/s)
+
+  const added = { action: 'write', target: '~/Documents/orders.csv', text: 'Тверь;;' }
+  await ask('Add Тверь to orders.csv', planOf({ ...added, input: '{"mode":"append"}' }))
+  const after = iconv.decode(readFileSync(inHome('Documents/orders.csv')), 'windows-1251')
+  expect(after).toBe(`${orders}Тверь;;\r\n`)
 })
 
 it('gives the planner the columns of a bank statement, a Japanese bill and a filled-in form', async () => {

@@ -2,9 +2,8 @@ import type { FileHandle } from 'node:fs/promises'
 import { cutCharsSafe } from '../../shared/util/cut-text.ts'
 import { type PdfFault, readPdf } from './pdf/read-pdf.ts'
 import { isPicture, type Picture, shrunkPicture } from './picture.ts'
-import { decoderOf, encodingOf } from './text/encoding.ts'
+import { decoderOf, encodingOf, HEAD_BYTES } from './text/encoding.ts'
 
-const HEAD_BYTES = 65_536
 const WHOLE_MAX_BYTES = 50 * 1024 * 1024
 
 export interface TextPart {

@@ -13,6 +13,10 @@ it.each([
   ['windows-1251', 'Казань;Очки', 'Казань;München', 'utf-8'],
   ['windows-1252', 'Hélène;Besançon', 'Hélène;Молоко', 'utf-8'],
   ['windows-1252', misread('Очки;Ключи', 'windows-1251', 'windows-1252'), 'Молоко', 'refused'],
+  ['windows-1252', misread('Şehir;Yılmaz', 'windows-1254', 'windows-1252'), 'Işık', 'refused'],
+  ['big5', misread('Молоко;Хлеб', 'windows-1251', 'big5'), 'Сыр', 'refused'],
+  ['big5', '牛奶;麵包', '牛奶;麵包;雞蛋', 'big5'],
+  ['windows-1252', 'España;Año', 'España;Łódź', 'utf-8'],
   ['windows-1252', '<?xml encoding="windows-1252"?>Größe', '<?xml encoding="windows-1252"?>Łódź', 'refused'],
   ['windows-1252', '<?xml encoding="windows-1252"?>Größe', '<?xml encoding="utf-8"?>Łódź', 'utf-8'],
 ])('writes into a file in %s with %j the text %j: %s', (encoding, before, text, result) => {

@@ -1,5 +1,5 @@
 import { isWorkbook } from './file-types.ts'
-import { type ExactText, encodeText, hasMisfits, namedEncoding } from './text/encoding.ts'
+import { type ExactText, encodeText, hasMisfits, isMisread, namedEncoding } from './text/encoding.ts'
 import { withLineEndsOf } from './text/line-ends.ts'
 import { workbookOf } from './workbook/workbook.ts'
 
@@ -27,6 +27,7 @@ export function newDocument(name: string, text: string): NewDocument | null {
 export function replacementOf(before: ExactText, text: string): Buffer | null {
   const mark = before.text.startsWith('\ufeff') && !text.startsWith('\ufeff') ? '\ufeff' : ''
   const after = mark + withLineEndsOf(before.text, text)
+  if (isMisread(before, after)) return null
   const bytes = encodeText(after, before.encoding)
   if (bytes || hasMisfits(before.text) || namedEncoding(text)) return bytes
   return Buffer.from(after)

@@ -56,7 +56,8 @@ declare module './ipc.ts' {
     'jarn:island:update': (patch: IslandState) => void
     /** With `unlessTyping`, as for a dismissal. */
     'jarn:island:hide': (options?: { unlessTyping: boolean }) => void
-    'jarn:island:peek': (line: string) => IslandPeek
+    /** A line that was shown shortly before is only repeated for another reason. */
+    'jarn:island:peek': (line: string, reason?: string) => IslandPeek
     /** Whether the character page has a subscriber for "guide:ask". */
     'jarn:guide:listening': (listening: boolean) => void
     'jarn:guide:end': () => void

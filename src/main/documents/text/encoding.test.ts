@@ -49,6 +49,8 @@ it.each([
     'windows-1250',
     exported(200, 'Różnikowej', 'Łąkowa', 'Gdańsk', 'Świętej', 'Wrocław', 'Źródlana'),
   ],
+  ['cs-CZ', 'windows-1250', rows(...Array(3000).fill('customer;London;a long row'), 'Jiří;Plzeň')],
+  ['el-GR', 'iso-8859-7', 'Αγαπητέ Νίκο, με αγάπη, Άννα'],
   ['ru-RU', 'windows-1252', 'Milk;1,50 €'],
   ['el-GR', 'windows-1252', '• Bread – 2.50'],
   ['ru-RU', 'windows-1252', '20 °C'],
@@ -56,6 +58,7 @@ it.each([
   // Files that name their encoding
   ['en-US', 'windows-1250', '<?xml version="1.0" encoding="windows-1250"?><a>Łoś</a>'],
   ['en-US', 'koi8-r', '<html><meta http-equiv="Content-Type" content="text/html; charset=koi8-r"><p>Чай</p>'],
+  ['en-US', 'iso-8859-7', '<meta charset="iso-8859-7"><p>Άννα</p>'],
   ['en-US', 'utf-8', '<meta charset="windows-1251"><p>Чай</p>'],
   ['de-DE', 'windows-1252', '<?xml version="1.0" encoding="utf-8"?><a>Größe</a>'],
   ['de-DE', 'windows-1252', '<meta charset="base64"><a>Größe</a>'],

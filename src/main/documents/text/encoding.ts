@@ -1,4 +1,4 @@
-import { isUtf8 } from 'node:buffer'
+import { isAscii, isUtf8 } from 'node:buffer'
 import { analyse } from 'chardet'
 import iconv from 'iconv-lite'
 
@@ -57,10 +57,12 @@ const TRADITIONAL_CHINESE = /^zh-(?:Hant|TW|HK|MO)/i
 /** Windows' encodings hold all letters of these, and are what programs mean by them. */
 const WIDER: Readonly<Record<string, string>> = {
   'iso-8859-1': WESTERN,
-  'iso-8859-7': 'windows-1253',
   'iso-8859-8': 'windows-1255',
   'iso-8859-9': 'windows-1254',
 }
+const GREEK = 'windows-1253'
+/** It differs from Windows' in "Ά" alone, which is "¶" there. */
+const OLD_GREEK = 'iso-8859-7'
 /** Languages written with these have few letters outside ASCII. */
 const LATIN = /^(?:windows-125[02478]|iso-8859-2)$/
 /** Languages written with these have hardly any letters in ASCII. */
@@ -75,6 +77,8 @@ const MISFIT =
   /\ufffd|(?<=\p{L})[^\0-\x7f\p{L}\p{M}\p{P}](?=\p{L})|(?<=\p{L})[§¶†‡‰‹›¡¿‚„](?=\p{L})|(?<=\p{Ll})[^\0-\x7f\P{Lu}](?=\p{Ll})/gu
 const MISFITS_MIN = 2
 const NO_TEXT = /[\ufffd\x80-\x9f\p{Co}\p{Cn}]/u
+/** Bytes that the encoding doesn't define. */
+const UNDEFINED = /[\ufffd\x80-\x9f]/
 /** As in "рТЙЧЕФ" and "Ј", which are "Привет" and "£" in other encodings. */
 const ODD_CAPITAL = /\p{Ll}\p{Lu}|^\p{Lu}$/u
 
@@ -82,7 +86,10 @@ const ODD_CAPITAL = /\p{Ll}\p{Lu}|^\p{Lu}$/u
 const NAMED = /<(?:\?xml\s[^>]*\bencoding|meta\s[^>]*\bcharset)\s*=\s*["']?\s*([\w.:-]+)/i
 const NAME_BYTES = 1024
 
+/** As much of a file as `encodingOf` needs. */
+export const HEAD_BYTES = 1024 * 1024
 const SAMPLE_BYTES = 65_536
+const STEP_BYTES = 8192
 /** Of bytes outside ASCII. With so many, the statistics make no mistake. */
 const MANY = 300
 const SURE = 60
@@ -107,6 +114,7 @@ function orOlder(guess: string, bytes: Buffer, isCut: boolean): string {
   // Only programs for old Macs, and Excel's text for them, end lines with a carriage return alone.
   const isForOldMac = bytes.includes('\r') && !bytes.includes('\n')
   if (isForOldMac && guess === WESTERN && misfitsIn('macintosh') === 0) return 'macintosh'
+  if (guess === GREEK && /¶\p{L}/u.test(decoded(bytes, guess, isCut))) return OLD_GREEK
   if (misfitsIn(guess) < MISFITS_MIN) return guess
   return OLD.find((encoding) => misfitsIn(encoding) === 0) ?? guess
 }
@@ -158,13 +166,13 @@ function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string 
   const isPlausible = (name: string) => {
     if ((isOtherScript ? LATIN : OTHER_LETTERS).test(name)) return false
     const text = decoded(bytes, name, isCut)
-    return !/[\ufffd\x80-\x9f]/.test(text) && !(EAST_ASIAN.test(name) && isMixedWithLatin(text))
+    return !UNDEFINED.test(text) && !(EAST_ASIAN.test(name) && isMixedWithLatin(text))
   }
 
   const guesses = new Map<string, number>()
   for (const { name, confidence } of analyse(bytes)) {
     const lower = name.toLowerCase()
-    const encoding = WIDER[lower] ?? lower
+    const encoding = lower === OLD_GREEK ? GREEK : (WIDER[lower] ?? lower)
     if (iconv.encodingExists(encoding) && !/^(?:ascii|utf)/.test(encoding) && isPlausible(encoding))
       guesses.set(encoding, Math.max(confidence, guesses.get(encoding) ?? 0))
   }
@@ -174,11 +182,22 @@ function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string 
   return isOtherScript && best ? best[0] : WESTERN
 }
 
+const systemLanguage = () => Intl.DateTimeFormat().resolvedOptions().locale
+
 interface EncodingOptions {
   /** The bytes are the beginning of a file, and may end inside a character. */
   isCut?: boolean
   /** Of the system. */
   language?: string
+}
+
+/** The part with the first bytes outside ASCII, before which an export can have thousands of lines. */
+function sampleOf(head: Buffer): Buffer {
+  let start = 0
+  const isLong = head.length > SAMPLE_BYTES
+  while (isLong && start + STEP_BYTES < head.length && isAscii(head.subarray(start, start + STEP_BYTES)))
+    start += STEP_BYTES
+  return head.subarray(start, start + SAMPLE_BYTES)
 }
 
 /** A log can hold a broken character. */
@@ -188,19 +207,19 @@ function isNearlyUtf8(bytes: Buffer, isCut: boolean): boolean {
   return countOf(text, /\ufffd/g) * 10 <= countOf(text, /[^\0-\x7f\ufffd]/g)
 }
 
-/** The encoding of a text file, recognised by its first bytes; null for a file that is no text. */
+/** The encoding of a text file, recognised by its first `HEAD_BYTES`; null for a file that is no text. */
 export function encodingOf(
   head: Buffer,
-  { isCut = false, language = Intl.DateTimeFormat().resolvedOptions().locale }: EncodingOptions = {},
+  { isCut = false, language = systemLanguage() }: EncodingOptions = {},
 ): string | null {
-  const bytes = head.subarray(0, SAMPLE_BYTES)
-  const mark = bytes.subarray(0, 2).toString('hex')
+  const mark = head.subarray(0, 2).toString('hex')
   if (mark === 'fffe' || mark === 'feff') return mark === 'fffe' ? 'utf-16le' : 'utf-16be'
-  if (bytes.includes(0)) return null
+  if (head.subarray(0, SAMPLE_BYTES).includes(0)) return null
+  const bytes = sampleOf(head)
   const isSample = isCut || head.length > SAMPLE_BYTES
   if (isNearlyUtf8(bytes, isSample)) return 'utf-8'
-  const named = namedEncoding(bytes.toString('latin1', 0, NAME_BYTES))
-  if (named && !decoded(bytes, named, isSample).includes('\ufffd')) return named
+  const named = namedEncoding(head.toString('latin1', 0, NAME_BYTES))
+  if (named && !UNDEFINED.test(decoded(bytes, named, isSample))) return named
   return orOlder(guessEncoding(bytes, isSample, language), bytes, isSample)
 }
 
@@ -229,3 +248,36 @@ export function exactText(bytes: Buffer): ExactText | null {
   const text = iconv.decode(bytes, encoding, { stripBOM: false })
   return encodeText(text, encoding)?.equals(bytes) ? { text, encoding } : null
 }
+
+/**
+ * Whether a text was probably read in the wrong encoding: the letters that are new in `after` are foreign to it, but in the
+ * usual encoding of their language, it is written in that language too.
+ */
+export function isMisread({ text, encoding }: ExactText, after: string): boolean {
+  const known = new Set(text)
+  const added = [...new Set(after)].filter((letter) => /[^\0-\x7f\P{L}]/u.test(letter) && !known.has(letter))
+  if (added.length === 0 || encoding.startsWith('utf')) return false
+  const bytes = sampleOf(Buffer.from(iconv.encode(text, encoding)))
+  const read = decoded(bytes, encoding, true)
+  const own = usualOf(systemLanguage())
+  if (own?.encoding === encoding && isWrittenIn(read, own)) return false
+
+  const lacking = added.filter((letter) => !encodeText(letter, encoding))
+  const foreign = lacking.length > 0 ? lacking : added
+  const plain = bytes.toString('latin1')
+  const implausible = isInOtherScript(plain, countOf(plain, /[\x80-\xff]/g)) ? LATIN : OTHER_LETTERS
+  return [...Object.values(USUAL_BY_LANGUAGE), TRADITIONAL].some((usual) => {
+    const { encoding: other, letters } = usual
+    const isForeign = lacking.length > 0 || !letters.test(read)
+    if (other === encoding || implausible.test(other) || !isForeign) return false
+    if (!foreign.every((letter) => letters.test(letter))) return false
+    const reread = decoded(bytes, other, true)
+    // A Spanish file can have "ñ" alone, which is "ń" in a Polish one.
+    const changed = new Set([...reread].filter((letter, at) => letter !== read[at]))
+    return changed.size >= MISFITS_MIN && isWrittenIn(reread, usual)
+  })
+}
+
+/** The text in the encoding of the one that it changes or continues. Null when it doesn't fit that. */
+export const encodeInto = (before: ExactText, text: string): Buffer | null =>
+  isMisread(before, text) ? null : encodeText(text, before.encoding)

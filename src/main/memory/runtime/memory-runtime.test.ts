@@ -52,10 +52,10 @@ describe('writing', () => {
     const mac = testMachine()
     const changes = [
       await mac.mark(['a'], false),
-      await mac.mark(['a', 'b'], true),
+      await mac.mark(['a', 'terminal:b'], true),
       await mac.mark(['a'], false),
     ]
-    expect([changes, await mac.mentioned()]).toEqual([[false, true, true], ['b']])
+    expect([changes, await mac.mentioned()]).toEqual([[false, true, true], ['terminal:b']])
   })
 })
 

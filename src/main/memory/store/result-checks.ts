@@ -3,6 +3,8 @@ import type { MemoryStore } from './memory-store.ts'
 import { isSafeId, RESULT_CHECKS_SHARD } from './shard-names.ts'
 
 const MARKS_MAX = 200
+/** The terminal's results are listed by their operation ids. */
+const OWNER = /^terminal:/
 
 /** Records whether the user was told of these tasks' results. Returns whether anything changed. */
 export function markResultChecks(
@@ -12,7 +14,7 @@ export function markResultChecks(
 ): boolean {
   const { entries } = store.blobDoc(RESULT_CHECKS_SHARD)
   const marks = taskIds
-    .filter(isSafeId)
+    .filter((id) => isSafeId(id.replace(OWNER, '')))
     .slice(0, MARKS_MAX)
     .filter((id) => (ownValue(entries, id)?.value ?? false) !== mentioned)
     // A cleared mark is stored as false; a missing entry would return from another machine.

@@ -28,6 +28,20 @@ it('defers a peek that comes too soon, and replays only the newest', async () =>
   expect([window.isVisible(), mirror.sessionPeek]).toEqual([true, 'Third finished.'])
 })
 
+it('shows the same line again for another reason', async () => {
+  const { island, hidden } = islandForTests()
+  const { window } = await hidden()
+  const shown: boolean[] = []
+  for (const reason of ['first build', 'first build', 'second build']) {
+    island.peekIslandForAttention('The build failed.', reason)
+    await wait(0)
+    shown.push(window.isVisible())
+    island.endIslandPeek()
+    await wait(ATTENTION_MIN_GAP_MS)
+  }
+  expect(shown).toEqual([true, false, true])
+})
+
 it('only names the sessions to an open island, and starts no cool-down', async () => {
   const { island, shown } = islandForTests()
   const { bridge, mirror } = await shown()

@@ -92,16 +92,20 @@ export function createAttention(model: IslandModel, deps: AttentionDeps) {
     return true
   }
 
-  /** Shows one line on the closed notch. An open island gets no line. */
-  function peekIslandForAttention(line: string, now = Date.now()): IslandPeek {
+  /**
+   * Shows one line on the closed notch. An open island gets no line. `reason` tells two events apart that have the same
+   * line.
+   */
+  function peekIslandForAttention(line: string, reason = line, now = Date.now()): IslandPeek {
     const { phase, expanded } = model.phase
     if (guideActive(model) || visibleWindow(model))
       return { closed: false, showsPage: phase === 'panel' && expanded, ...answerOnShow(model) }
-    const allowed = !deps.sealed() && mayProceed(line, now, (at) => peekIslandForAttention(line, at))
+    const allowed =
+      !deps.sealed() && mayProceed(reason, now, (at) => peekIslandForAttention(line, reason, at))
     if (!allowed || !model.pageListening) return { closed: true }
     deps.updateIsland({ sessionPeek: line })
     if (deps.showIsland({ reason: `attention: ${line}` })) {
-      noteAttentionSummon(line, now)
+      noteAttentionSummon(reason, now)
       console.log(`[jarn-island] session peek: ${line}`)
     } else {
       deps.updateIsland({ sessionPeek: null })

@@ -101,9 +101,9 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     if (mustStay(options)) island.updateIsland({ voiceNotice: '' })
     else island.hideIsland()
   })
-  ipc.handle('jarn:island:peek', fromTask, (_event, line) => ({
+  ipc.handle('jarn:island:peek', fromTask, (_event, line, reason) => ({
     hasKeyboard: island.hasKeyboard(),
-    ...island.peekIslandForAttention(String(line)),
+    ...island.peekIslandForAttention(String(line), String(reason ?? line)),
   }))
   ipc.handle('jarn:guide:end', fromTask, () => island.endGuide())
 }

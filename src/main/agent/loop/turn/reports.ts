@@ -45,22 +45,27 @@ const textsOf = (reports: readonly Report[]): string[] => [
   ...new Set(reports.map(({ text }) => text).filter(Boolean)),
 ]
 
-/** A command in a terminal has mostly ended with its step. */
-function withEnd(report: Report, data: ReceiptData = {}): Report {
+/**
+ * A command in a terminal has mostly ended with its step. Without an exit code, only its output tells how, and the answer
+ * that was written after it.
+ */
+function withEnd(report: Report, data: ReceiptData = {}, isAnswered: boolean): Report {
   const { task_state: state, is_running: isRunning, exit_code: code } = data
   if (data.report) return { ...report, text: data.report }
   if (!report.handsOver || state !== 'read' || isRunning) return report
+  if (code === null) return isAnswered && !report.besideAnswer ? { ...report, text: '' } : report
   const text = code ? `${report.text} failed (exit code ${code})` : (report.ended ?? report.text)
   return { ...report, text, handsOver: false }
 }
 
 function reportsIn({ all, reports, receipts }: Ask['state'], wanted: StepState) {
+  const isAnswered = all.some(({ tool, state }) => tool === 'answer' && state === 'verified')
   const done = all.flatMap(({ id, state }) => {
     const report = state === wanted && reports.get(id)
     if (!report) return []
     const data = receipts.get(id)?.data
     const pressed = wanted === 'unverified' ? data?.pressed : undefined
-    return { ...withEnd(report, data), ...(pressed && { pressed }) }
+    return { ...withEnd(report, data, isAnswered), ...(pressed && { pressed }) }
   })
   return { changes: done.filter(({ opens }) => !opens), opens: done.filter(({ opens }) => opens) }
 }

@@ -463,6 +463,7 @@ describe('the end', () => {
   it.each([
     [{ task_state: 'read', exit_code: 0 }, 'Switched the shop to the branch search'],
     [{ task_state: 'read', exit_code: 1 }, 'Switching the shop to the branch search failed (exit code 1)'],
+    [{ task_state: 'read', exit_code: null }, 'Switching the shop to the branch search'],
     [{ task_state: 'read', is_running: true }, 'Switching the shop to the branch search'],
     [{ task_state: 'serving' }, 'Switching the shop to the branch search'],
   ])('after a command in a terminal that returned %j, reports "%s"', async (data, report) => {
@@ -472,6 +473,20 @@ describe('the end', () => {
     ])
     const outcome = await startScriptedAsk([turn], { tools: { session } }).finish()
     expect(outcome.reports).toEqual([report])
+  })
+
+  it('leaves it to a later answer to tell how a command without an exit code ended', async () => {
+    const session: LoopTool = {
+      gate: 'none',
+      run: async () => ({ ok: true, data: { task_state: 'read', exit_code: null } }),
+    }
+    const pull = { effect: 'change', action: 'send', text: 'git pull', say: 'Pulling the changes' } as const
+    const turns = [
+      plan([step('pull', 'session', pull)]),
+      plan([step('tells', 'answer', { text: 'The remote could not be reached.' })]),
+    ]
+    const outcome = await startScriptedAsk(turns, { tools: { session } }).finish()
+    expect([outcome.turns, outcome.reports]).toEqual([2, undefined])
   })
 
   it.each([

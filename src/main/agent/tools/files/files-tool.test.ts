@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import iconv from 'iconv-lite'
 import sharp from 'sharp'
 import { expect, it, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
@@ -237,6 +238,18 @@ it.each([
     Buffer.from('a\xa0', 'latin1'),
     { text: 'b', input: APPEND },
     'a\xa0\nb\n',
+  ],
+  [
+    'a line is added to a text of an old Mac',
+    Buffer.from('Caf\x8e\rTh\x8e\r', 'latin1'),
+    { text: 'b', input: APPEND },
+    'Caf\x8e\rTh\x8e\rb\r',
+  ],
+  [
+    'Russian is not added to what may be Russian too, but was read as Chinese',
+    Buffer.from(iconv.encode('Молоко\r\nХлеб\r\n', 'windows-1251')),
+    { text: 'Сыр', input: APPEND },
+    null,
   ],
 ])('in a file from elsewhere, %s', async (_name, content, step, expected) => {
   const { run, at } = fixture({ [NOTES]: content })

@@ -6,7 +6,7 @@ export function keepsEveryLine(before: string, after: string): boolean {
   const linesOf = (text: string) =>
     text
       .replace(/^\ufeff/, '')
-      .split('\n')
+      .split(/\r\n?|\n/)
       .map((line) => line.trimEnd())
       .filter(Boolean)
   const [old, kept] = [linesOf(before), linesOf(after)]

@@ -27,6 +27,12 @@ interface Session {
 
 type ReadDeps = Pick<SessionToolDeps, 'readTty' | 'readText' | 'sleep'>
 
+/** What the planner is told of a command that goes on. */
+export const runningNote = (id: string, isFollowed: boolean): string =>
+  isFollowed
+    ? `Jarn tells the user by itself how it ends, so read session ${id} again only when a later step needs that.`
+    : `Read session ${id} again to see more.`
+
 /** Waits for what a session answers to a send, until it stops writing. */
 export async function readReply(
   deps: ReadDeps,
@@ -49,9 +55,11 @@ export async function readReply(
     settled = reply !== '' && (isQuiet || (agent !== undefined && isAsking(screen)))
   }
   if (!reply) return refusal('no_reply_yet', NO_REPLY_YET, { reused: true, data: { id } })
-  const lead = settled
-    ? "New since Jarn's send (the agent stopped writing):"
-    : "New since Jarn's send so far (the agent is still writing: tell the user it is still working and what it shows so far; read it again at most once in this ask, never report it done):"
+  const lead = !agent
+    ? "New since Jarn's send:"
+    : settled
+      ? "New since Jarn's send (the agent stopped writing):"
+      : "New since Jarn's send so far (the agent is still writing: tell the user it is still working and what it shows so far; read it again at most once in this ask, never report it done):"
   return {
     ok: true,
     reused: true,

@@ -2,6 +2,7 @@ import type { SessionRow } from '../../../../shared/loop/situation.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { agentName, type StartableAgent } from '../../../coding/agent-programs.ts'
+import { isOpenEnded } from '../../../coding/command-watch/command-kind.ts'
 import { isAsking, questionOn } from '../../../coding/session-work/agent-screen.ts'
 import { menuChoice, namesOption } from '../../../desktop/terminals/menu-answer.ts'
 import { ttyHostOf } from '../../../desktop/terminals/tabs/tty-io.ts'
@@ -16,7 +17,7 @@ import { refusal } from './gates/refusal.ts'
 import { shellGate } from './gates/shell-gate.ts'
 import { interruptShell, isInterrupt } from './interrupt.ts'
 import type { SessionMemory } from './memory.ts'
-import { readReply } from './replies.ts'
+import { readReply, runningNote } from './replies.ts'
 import { printed, screenOf } from './screen-text.ts'
 import { otherProject } from './targets/other-project.ts'
 import { sendTargetCheck } from './targets/send-target.ts'
@@ -108,7 +109,8 @@ async function sendToShell(
     return { ...reply, data: { ...reply.data, exit_code: code } }
   }
   work.noteRunning({ tty, app, command: line, project: lastSegment(folder), startedAt })
-  return { ...reply, data: { ...reply.data, is_running: true } }
+  const out = `"${line}" still runs in ${id}. ${runningNote(id, !isOpenEnded(line))} ${reply.out ?? ''}`
+  return { ...reply, out, data: { ...reply.data, is_running: true } }
 }
 
 /** Runs a line in a tab of a terminal that can't be scripted. Only the tab in front can be read and typed into. */

@@ -9,6 +9,7 @@ import { startFolder } from './folder.ts'
 import { refusal } from './gates/refusal.ts'
 import { shellGate } from './gates/shell-gate.ts'
 import type { SessionMemory } from './memory.ts'
+import { runningNote } from './replies.ts'
 import { newSince, printed } from './screen-text.ts'
 import { startMatch } from './targets/start-match.ts'
 
@@ -90,7 +91,7 @@ async function reportStarted(
     const how = code ? `ended with exit code ${code}` : code === 0 ? 'finished (exit 0)' : 'finished'
     return {
       ...base,
-      data: { ...data, task_state: 'read', ...(typeof code === 'number' && { exit_code: code }) },
+      data: { ...data, task_state: 'read', exit_code: code ?? null },
       out: `${line} ran in ${where} and ${how}. Its output:\n${printed(id, text)}`,
     }
   }
@@ -99,9 +100,6 @@ async function reportStarted(
   const seen = watched.url
     ? `it printed ${watched.url} but the port does not answer yet`
     : 'no local URL in its output yet'
-  const next = isFollowed
-    ? `Jarn tells the user by itself how it ends, so read session ${id} again only when a later step needs that.`
-    : `Read session ${id} again to see more.`
   return {
     ...base,
     data: {
@@ -109,7 +107,7 @@ async function reportStarted(
       ...(watched.url && { url: watched.url }),
       ...(isFollowed && { task_state: 'read', is_running: true }),
     },
-    out: `${line} is running in ${where}; ${seen}. ${next} Output so far:\n${printed(id, text)}`,
+    out: `${line} is running in ${where}; ${seen}. ${runningNote(id, isFollowed)} Output so far:\n${printed(id, text)}`,
   }
 }
 

@@ -2,14 +2,13 @@ import { constants, type Stats } from 'node:fs'
 import { lstat, open } from 'node:fs/promises'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { FAULT_LINES, isPdf, readDocument } from '../../../documents/read-document.ts'
-import { decoderOf, encodingOf } from '../../../documents/text/encoding.ts'
+import { decoderOf, encodingOf, HEAD_BYTES } from '../../../documents/text/encoding.ts'
 import { BINARY_NAMES, IMAGE_TYPES } from './binary-formats.ts'
 import { imageDimensions } from './image-dimensions.ts'
 import { lineWindow, type TextSource } from './line-window.ts'
 import type { ReadRange } from './read-range.ts'
 import { fileSize } from './sizes.ts'
 
-const HEAD_BYTES = 8192
 const WHOLE_FILE_CHARS = 40_000
 const PDF_CHARS_MAX = 2_000_000
 /** Below the model service's limit for an image, which counts its base64 form. */

@@ -3,7 +3,7 @@ import { mkdir, readFile, stat } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { z } from 'zod'
 import { isWorkbook, officeToolGuidance, TEXT_FILES_ONLY } from '../../../documents/file-types.ts'
-import { type ExactText, encodeText, exactText } from '../../../documents/text/encoding.ts'
+import { type ExactText, encodeInto, exactText } from '../../../documents/text/encoding.ts'
 import { withLineEndsOf } from '../../../documents/text/line-ends.ts'
 import { newDocument } from '../../../documents/write-document.ts'
 import { writeFileAtomic } from '../../../storage/atomic-files.ts'
@@ -54,9 +54,10 @@ async function currentText(path: string, display: string): Promise<ExactText> {
 }
 
 /** The text in the encoding of the file that it changes. */
-function encoded(text: string, encoding: string, display: string): Buffer {
-  const bytes = encodeText(text, encoding)
-  if (!bytes) throw new Error(`${display} is in ${encoding}, which lacks a character of the new text.`)
+function encoded(text: string, before: ExactText, display: string): Buffer {
+  const bytes = encodeInto(before, text)
+  if (!bytes)
+    throw new Error(`${display} was read as ${before.encoding}, into which the new text does not fit.`)
   return bytes
 }
 
@@ -94,7 +95,7 @@ export function createWriteFile(paths: ProjectPaths): WorkerTool {
         before && (edits?.length ? applyEdits(before.text, edits, display) : before.text + content!)
       const file =
         before && changed !== undefined
-          ? { bytes: encoded(changed, before.encoding, display) }
+          ? { bytes: encoded(changed, before, display) }
           : newDocument(absolute, content!)
       if (!file) throw new Error('A new .xlsx needs its rows in content, as CSV with a header row.')
       call.signal.throwIfAborted()

@@ -16,9 +16,9 @@ interface EndNoticesDeps {
 export function mountEndNotices({ jarn, controller, line, isMuted }: EndNoticesDeps): () => void {
   const handled = new Set<string>()
 
-  async function show(text: string): Promise<void> {
+  async function show(text: string, id: string): Promise<void> {
     // A closed island shows the line by itself.
-    const peek = await jarn.islandPeek(text).catch(() => null)
+    const peek = await jarn.islandPeek(text, id).catch(() => null)
     if (!peek?.closed) controller.island.showNotice(text)
   }
 
@@ -26,7 +26,7 @@ export function mountEndNotices({ jarn, controller, line, isMuted }: EndNoticesD
     for (const record of records) {
       if (!record.announce || !record.line || handled.has(record.id)) continue
       handled.add(record.id)
-      if (isMuted() || !line.liveSession()) void show(record.line.replace(OFFER_RE, ''))
+      if (isMuted() || !line.liveSession()) void show(record.line.replace(OFFER_RE, ''), record.id)
     }
   })
 }

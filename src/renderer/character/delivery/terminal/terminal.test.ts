@@ -71,6 +71,6 @@ it.each([
   const record: TerminalWatchRecord = { id: 'a', line, where: 'shop', status: 'failed', announce: true }
   for (let times = 0; times < 2; times++) page.main.emit(background, 'jarn:terminalWatch:update', [record])
   await page.wait()
-  expect(page.main.calls(island, 'jarn:island:peek')).toEqual(peeks.map((peek) => [peek]))
+  expect(page.main.calls(island, 'jarn:island:peek')).toEqual(peeks.map((peek) => [peek, 'a']))
   expect(page.island().voiceNotice ?? '').toBe(notice)
 })

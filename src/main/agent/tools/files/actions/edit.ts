@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { ellipsize } from '../../../../../shared/util/cut-text.ts'
 import { officeToolGuidance } from '../../../../documents/file-types.ts'
-import { encodeText, exactText } from '../../../../documents/text/encoding.ts'
+import { encodeInto, exactText } from '../../../../documents/text/encoding.ts'
 import { withLineEndsOf } from '../../../../documents/text/line-ends.ts'
 import type { ToolReceipt, ToolRunContext } from '../../../loop/tool-contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
@@ -50,9 +50,12 @@ async function editFile(
   const before = bytes && exactText(bytes)
   if (!before) throw new Refusal('not_text', 'that file is no text that could be written back as it is')
 
-  const after = encodeText(edits.reduce(applied, before.text), before.encoding)
+  const after = encodeInto(before, edits.reduce(applied, before.text))
   if (!after)
-    throw new Refusal('not_text', `the file is in ${before.encoding}, which lacks a character of input.new`)
+    throw new Refusal(
+      'not_text',
+      `the file was read as ${before.encoding}, into which input.new does not fit`,
+    )
   const text = edits.map((each) => each.new).join('\n')
   await throwIfEditUnordered(files, context, { path: named, real: path }, text)
   if (!(await currentBytes())?.equals(bytes)) throw changedMeanwhile()

@@ -7,7 +7,7 @@ import { isWorkbook, officeToolGuidance } from '../../../../documents/file-types
 import {
   decoderOf,
   type ExactText,
-  encodeText,
+  encodeInto,
   encodingOf,
   exactText,
 } from '../../../../documents/text/encoding.ts'
@@ -138,8 +138,8 @@ async function create(
   return content
 }
 
-const lacksCharacter = (shown: string, encoding: string) =>
-  new Refusal('not_text', `${shown} is in ${encoding}, which lacks a character of the text`)
+const doesNotFit = (shown: string, encoding: string) =>
+  new Refusal('not_text', `${shown} was read as ${encoding}, into which the text does not fit`)
 
 /** Adds lines in the encoding and with the line ends of the file. */
 async function append(files: Workspace, context: ToolRunContext, { path, real }: Place, size: number) {
@@ -149,9 +149,10 @@ async function append(files: Workspace, context: ToolRunContext, { path, real }:
   if (!encoding) throw new Refusal('not_text', `${shown} is no text, so adding to it would damage it`)
   const end = size > 0 ? await readBytes(real, 2, Math.max(0, size - 2)) : null
   const text = lineOf(context.step)
-  const lines = end && !decoderOf(encoding).write(end).endsWith('\n') ? `\n${text}` : text
-  const added = encodeText(withLineEndsOf(decoderOf(encoding).write(start), lines), encoding)
-  if (!added) throw lacksCharacter(shown, encoding)
+  const lines = end && !/[\r\n]$/.test(decoderOf(encoding).write(end)) ? `\n${text}` : text
+  const before = decoderOf(encoding).write(start)
+  const added = encodeInto({ text: before, encoding }, withLineEndsOf(before, lines))
+  if (!added) throw doesNotFit(shown, encoding)
   const isOwn = size <= READ_MAX_BYTES && (await isOwnFile(files, real, size))
   await throwIfEditUnordered(files, context, { path, real }, text)
   throwIfCancelled(context.signal)
@@ -173,7 +174,7 @@ async function replace(
   const before = bytes && exactText(bytes)
   const replacing = (old: ExactText): NewDocument => {
     const after = replacementOf(old, text)
-    if (!after) throw lacksCharacter(files.home.tilde(path), old.encoding)
+    if (!after) throw doesNotFit(files.home.tilde(path), old.encoding)
     return { bytes: after }
   }
   const isOwn = await isOwnFile(files, real, size)
