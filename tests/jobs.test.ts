@@ -102,6 +102,6 @@ it('tries a routine that the user turns on in the panel, keeps it when told to, 
   await soon(jarn.island).toContain('Delete “Morning brief” and its results?')
   await jarn.press('Delete', 'island.html')
   await soon(async () => (await runs()).map(({ id }) => id)).toEqual(others)
-  for (const file of ['task-history.json', 'operations.json'])
+  for (const file of ['task-history.json', 'operations.json', 'task-mailbox.json'])
     await soon(() => jarn.read(file)).not.toContain('the lease is due')
 })

@@ -770,6 +770,8 @@ export function installAreas(deps: AreasDeps) {
   const jobs: Jobs = installJobs({
     ...base,
     tasks: backgroundTasks.manager,
+    hub: daily.hub,
+    mailbox,
     media,
     account,
     blockedFolders,
@@ -781,7 +783,7 @@ export function installAreas(deps: AreasDeps) {
     headsUps: daily.headsUps,
     jobs: () => jobs.store.list(),
   })
-  installRoutines({ ...base, jobs, tasks: backgroundTasks.manager, hub: daily.hub })
+  installRoutines({ ...base, jobs, tasks: backgroundTasks.manager })
   const crews = installCrews({
     ...base,
     backend,

@@ -22,7 +22,7 @@ interface MailboxDeps {
 export function installMailbox({ platform, lifecycle, surfaces }: MailboxDeps): TaskMailbox {
   const mailbox = new TaskMailbox({
     storagePath: lifecycle.keep('mailbox', {
-      asks: (askIds) => mailbox.erase(askIds),
+      asks: (askIds) => mailbox.erase(askIds?.map((id) => mailboxTaskId('engine', id))),
       memory: () => mailbox.erase(),
     }),
     account: lifecycle.accountId,

@@ -211,7 +211,7 @@ it("shows and erases an account's own messages only, and keeps the way of the an
   expect(mailbox.openQuestions().map(({ taskId }) => taskId)).toEqual(['background:a', 'background:b'])
 })
 
-it('deletes what the given asks have posted, or all, except for open questions', () => {
+it('deletes what the given tasks have posted, or all, except for open questions', () => {
   const mailbox = new TaskMailbox()
   for (const taskId of ['engine:a', 'engine:b', 'background:c']) {
     mailbox.post(question(taskId))
@@ -220,8 +220,8 @@ it('deletes what the given asks have posted, or all, except for open questions',
   mailbox.post(question('engine:open'))
   const left = () =>
     ['engine:a', 'engine:b', 'background:c', 'engine:open'].filter((id) => mailbox.list(id).length > 0)
-  mailbox.erase(['a', 'c', 'open'])
-  expect(left()).toEqual(['engine:b', 'background:c', 'engine:open'])
+  mailbox.erase(['engine:a', 'background:c', 'engine:open'])
+  expect(left()).toEqual(['engine:b', 'engine:open'])
   mailbox.erase()
   expect(left()).toEqual(['engine:open'])
 })

@@ -6,7 +6,6 @@ import {
   type MailboxMessage,
   type MailboxPost,
   type MailboxSource,
-  mailboxTaskId,
   mailboxTaskRef,
 } from '../../shared/mailbox/messages.ts'
 import { clamp } from '../../shared/util/clamp.ts'
@@ -226,10 +225,9 @@ export class TaskMailbox {
     return structuredClone(this.#openLive(taskId).filter((message) => this.isOwn(message)))
   }
 
-  /** Deletes what the account has there, or only what these asks have posted, except for open questions. */
-  erase(askIds?: readonly string[]): void {
+  /** Deletes what the account has there, or only what these tasks have posted, except for open questions. */
+  erase(taskIds?: readonly string[]): void {
     const open = new Set(this.#openLive())
-    const taskIds = askIds?.map((id) => mailboxTaskId('engine', id))
     this.#messages = this.#messages.filter(
       (message) =>
         open.has(message) || !this.isOwn(message) || (taskIds && !taskIds.includes(message.taskId)),

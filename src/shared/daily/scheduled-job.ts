@@ -93,12 +93,17 @@ export type JobRefKind = 'pause' | 'resume' | 'delete' | 'confirm' | 'run' | 'ap
 /** "allow" accepts the approval that is offered, and "ask" takes all approvals of the job back. */
 export type JobAct = JobRefKind | 'allow' | 'ask'
 
+interface JobDeletion {
+  /** For a deletion: what the job's runs have found goes too. */
+  withResults?: boolean
+}
+
 export type JobCommand =
   | { kind: 'create'; draft: JobDraft }
   | { kind: 'list' }
   /** `ref` has the words that name the job. Without any, the job that was spoken of last is meant. */
-  | { kind: JobRefKind; ref: string }
-  | { kind: JobAct; jobId: string }
+  | ({ kind: JobRefKind; ref: string } & JobDeletion)
+  | ({ kind: JobAct; jobId: string } & JobDeletion)
 
 export interface JobCommandResult {
   /** The command did what was asked. */

@@ -34,7 +34,7 @@ const NAMED_RE = new RegExp(
 )
 /** "My home is tidy" names no place, so only "I live in rome" may have a small letter. */
 const HOME_RE = new RegExp(
-  `^(?:(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)? ${NAMES.source}|(?:[Ii]|[Ww]e|[Yy]ou|[Tt]he user) lives? in (?:${NAMES.source}|\\p{Ll}+))$`,
+  `^(?:(?:[Mm]y|[Yy]our|[Tt]he user's) home(?: city| ?town)? is(?: in)? (${NAMES.source})|(?:[Ii]|[Ww]e|[Yy]ou|[Tt]he user) lives? in (${NAMES.source}|\\p{Ll}+))$`,
   'u',
 )
 const FRAME_RE =
@@ -86,12 +86,18 @@ function leftThing(text: string): string | undefined {
 
 const withoutNow = (text: string) => withFullForms(text).replace(/ now\b/i, '')
 
+/** The place where a statement says that the user lives. */
+export function homeIn(text: string): string | undefined {
+  const [, home, place] = HOME_RE.exec(withoutNow(text)) ?? []
+  return home ?? place
+}
+
 /** What a name is given for, as "i work at" for "I work at Contoso". */
 const namedFor = (text: string) => plainStatement(NAMED_RE.exec(withoutNow(text))?.[1] ?? '')
 
 /** Whether a new statement says that something has changed: "I work at Fabrikam now" after "I work at Contoso". */
 function updates(fresh: string, older: string): boolean {
-  if ([fresh, older].every((text) => HOME_RE.test(withoutNow(text)))) return true
+  if (homeIn(fresh) && homeIn(older)) return true
   const left = leftThing(fresh)
   if (left) return left === leftThing(older)
   const counted = countedIn(fresh)

@@ -12,6 +12,7 @@ import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { BackgroundTaskManager } from '../../tasks/contract/task-manager.ts'
 import type { NotifyRequest } from '../notifications/router.ts'
+import { eraseJobResults, type JobResults } from './erase-results.ts'
 import { createJobAsks } from './job-asks.ts'
 import { createJobCommands } from './job-commands.ts'
 import { jobNotice } from './job-notice.ts'
@@ -21,6 +22,8 @@ interface JobsDeps {
   platform: Pick<Platform, 'messages' | 'os' | 'power'>
   lifecycle: Lifecycle
   tasks: BackgroundTaskManager
+  hub: JobResults['hub']
+  mailbox: JobResults['mailbox']
   media: Pick<Media, 'otherAppPlayingAudio'>
   account: { auth: { sessions: Pick<SessionStore, 'read'> } }
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath'>
@@ -34,6 +37,8 @@ export function installJobs({
   platform,
   lifecycle,
   tasks,
+  hub,
+  mailbox,
   media,
   account,
   blockedFolders,
@@ -50,6 +55,7 @@ export function installJobs({
   const command = createJobCommands(store, {
     homeFolder: os.homeFolder,
     isBlocked: blockedFolders.isBlockedPath,
+    eraseResults: (jobId) => eraseJobResults({ tasks, hub, mailbox }, jobId),
   })
   const ask = createJobAsks({
     store,

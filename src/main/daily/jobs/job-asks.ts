@@ -45,9 +45,9 @@ export function createJobAsks({ store, command, isPlaying, isWorking }: JobAsksD
   function routineCommand(text: string): JobCommand | null {
     const steered = routineSteering(text)
     if (!steered) return null
-    const { kind, preset } = steered
+    const { kind, preset, withResults } = steered
     const job = store.own().find((each) => isJobOfPreset(preset, each))
-    if (job) return { kind, jobId: job.id }
+    if (job) return { kind, jobId: job.id, withResults }
     const { ask, trigger, askFirst } = preset
     return kind === 'resume' ? { kind: 'create', draft: { ask, trigger, askFirst } } : null
   }

@@ -25,6 +25,11 @@ import { copyOf, isArmed, isOnce, type JobStore, type JobStoreDeps, MAX_JOBS } f
 const MAX_ASK_CHARS = 1000
 const BLOCKED_LINE = 'You blocked that folder for Jarn, so I leave it alone.'
 
+interface JobCommandsDeps extends Pick<JobStoreDeps, 'homeFolder' | 'isBlocked'> {
+  /** Deletes what the runs of a job have found. */
+  eraseResults(jobId: string): Promise<void>
+}
+
 type Told = Pick<JobCommandResult, 'ok' | 'line'>
 
 /** The trigger as the user gave it. */
@@ -32,10 +37,7 @@ const givenTrigger = (trigger: JobTrigger): JobTrigger =>
   trigger.kind === 'folder' ? { ...trigger, path: undefined } : trigger
 
 /** Carries out what the user wants of their jobs, and words the answers. */
-export function createJobCommands(
-  store: JobStore,
-  { homeFolder, isBlocked }: Pick<JobStoreDeps, 'homeFolder' | 'isBlocked'>,
-) {
+export function createJobCommands(store: JobStore, { homeFolder, isBlocked, eraseResults }: JobCommandsDeps) {
   const { last } = store
   const withUnsaved = <Reply extends Told>(reply: Reply): Reply =>
     reply.ok && !store.isSaved ? { ...reply, line: `${reply.line} ${UNSAVED_LINE}` } : reply
@@ -261,7 +263,7 @@ export function createJobCommands(
     },
   }
 
-  async function steer(kind: JobRefKind, ref: string): Promise<JobCommandResult> {
+  async function steer(kind: JobRefKind, ref: string, withResults?: boolean): Promise<JobCommandResult> {
     const job = resolve(ref, kind)
     // "My morning routine" may be something else than the one job that runs in the morning.
     if (job && kind === 'delete' && jobWords(ref).length > 0 && !isCalled(job, ref))
@@ -270,7 +272,7 @@ export function createJobCommands(
         handled: true,
         line: `Do you mean "${job.name}"? Then say "delete the ${job.name} job".`,
       }
-    if (job) return act(kind, job)
+    if (job) return act(kind, job, withResults)
     const tied = findJobs(store.own(), ref)
     if (tied.length < 2) return { ok: false, handled: false, line: '' }
     last.listed()
@@ -278,9 +280,11 @@ export function createJobCommands(
     return { ok: false, handled: true, line: `Which one? ${names}.` }
   }
 
-  async function act(kind: JobAct, job: ScheduledJob): Promise<JobCommandResult> {
+  async function act(kind: JobAct, job: ScheduledJob, withResults = false): Promise<JobCommandResult> {
     last.touch(job, true)
-    return withUnsaved({ ...(await ACTS[kind](job)), handled: true, job: copyOf(job) })
+    const told = await ACTS[kind](job)
+    if (told.ok && withResults) await eraseResults(job.id)
+    return withUnsaved({ ...told, handled: true, job: copyOf(job) })
   }
 
   return async function command(wanted: JobCommand): Promise<JobCommandResult> {
@@ -294,9 +298,9 @@ export function createJobCommands(
       else last.listed()
       return { ok: true, handled: true, line: listLine(store.own(), Date.now()), jobs: store.list() }
     }
-    if ('ref' in wanted) return steer(wanted.kind, wanted.ref)
+    if ('ref' in wanted) return steer(wanted.kind, wanted.ref, wanted.withResults)
     const job = store.own().find(({ id }) => id === wanted.jobId)
-    return job ? act(wanted.kind, job) : { ok: false, handled: false, line: '' }
+    return job ? act(wanted.kind, job, wanted.withResults) : { ok: false, handled: false, line: '' }
   }
 }
 

@@ -327,6 +327,20 @@ it('leaves "it" to music, to running work and to later asks', async () => {
   expect([jobs.dismissed, jobs.store.list()]).toEqual([['task-1'], []])
 })
 
+it.each([
+  ['delete the mail job', false],
+  ['delete the mail job and its results', true],
+  ['get rid of the mail routine with everything it found', true],
+  ['pause the mail job and its results', false],
+])('after "%s", has erased what the job found: %s', async (text, isErased) => {
+  const jobs = openJobs()
+  await jobs.say('every weekday at 9, summarize my unread email')
+  jobs.end()
+  const { id } = jobs.job()
+  await jobs.say(text)
+  expect(jobs.eraseResults.mock.calls).toEqual(isErased ? [[id]] : [])
+})
+
 it('keeps jobs that spend or delete on a rung that asks', async () => {
   const jobs = openJobs()
   await jobs.say('every night, delete old screenshots')

@@ -18,6 +18,7 @@ export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) 
   const notices: JobNotice[] = []
   const dismissed: string[] = []
   const control = vi.fn(async () => ({}))
+  const eraseResults = vi.fn(async (_jobId: string) => {})
   const world = { refusal: '', isPlaying: false, isWorking: false }
   const store = new JobStore({
     storagePath,
@@ -41,7 +42,7 @@ export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) 
   prepare?.(store)
   store.load()
   onTestFinished(() => store.dispose())
-  const command = createJobCommands(store, { homeFolder, isBlocked })
+  const command = createJobCommands(store, { homeFolder, isBlocked, eraseResults })
   const ask = createJobAsks({
     store,
     command,
@@ -56,6 +57,7 @@ export function openJobs(homeFolder = tempFolder(), prepare?: (store: JobStore) 
     notices,
     dismissed,
     control,
+    eraseResults,
     world,
     store,
     command,

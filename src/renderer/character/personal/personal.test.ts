@@ -277,6 +277,15 @@ describe('memory commands', () => {
     ['Forget that I moved to Lyon', ['I moved to Lyon in 2019']],
     ['Forget my son', ['My son is Ben Becker']],
     ['Forget that my sister lives in Paris', ['My sister lives in Paris']],
+    ['Forget that we live in Paris', ['Your home city is Paris, France.']],
+    ['Forget that I live in France', ['Your home city is Paris, France.']],
+    ['Forget what you know about my wife', FAMILY.slice(1, 4)],
+    ['Forget my wife’s birthday', ['Julia’s birthday is on May 4']],
+    ['Forget that I play chess', []],
+    [
+      'Forget everything about Mia and my sister',
+      ['My sister lives in Paris', 'My kids are Ben and Mia', 'Mia plays chess'],
+    ],
   ])('after "%s" and a yes, lacks only %j', async (ask, gone) => {
     const { say, note, memory } = personal()
     for (const text of FAMILY) note(text)
@@ -292,6 +301,17 @@ describe('memory commands', () => {
     const { say, note } = personal()
     for (const text of ['My wife’s name is Julia', 'Julia likes tea']) note(text)
     expect(await say('forget everything about my wife')).toMatch(/^Forget these 2 saved notes/)
+  })
+
+  it('leaves to the agent what a note may say in other words', async () => {
+    const { say, note } = personal()
+    expect(await say('Forget everything about my mother')).toMatch(/^I don’t have/)
+    note('My mom was born in July')
+    note('We have two children')
+    for (const ask of ['Forget everything about my mother', 'Forget that my mother was born in June'])
+      expect(await say(ask)).toBeUndefined()
+    expect(await say('What do you remember about my kids?')).toBeUndefined()
+    expect(await say('Forget that I like tea')).toMatch(/^I don’t have/)
   })
 
   it('says that an earlier ask tells what no note does', async () => {

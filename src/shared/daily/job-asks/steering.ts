@@ -64,6 +64,9 @@ const PARTED = phrase`^(?<verb>turn|switch) (?<ref>it|that|.{0,100}?\b${ONE_JOB}
 const APPLY = phrase`^(?:(?:yes|yeah|yep|sure|go ahead(?: and)?)[, ]*)?do (?:the|that) (?:rename|move)(?: (?:for|of) (?<ref>.{2,100}))?${NOW}$`
 const AGREED = phrase`^(?:yes|yeah|yep|sure|great|good|perfect|nice|looks good)[,.! ]+(?:please )?(?=keep )`
 
+/** What a deletion also takes: "delete the mail job and its results". */
+const WITH_RESULTS = phrase`,? (?:and|with|including) (?:(?:all )?(?:of )?(?:its|the) (?:results|reports)|(?:everything|all|what)(?: that)? it(?:'s| has)? found)$`
+
 /** "End-of-day wrap" is also said as "end of day wrap". */
 const TITLES = ROUTINE_PRESETS.flatMap((preset): [RegExp, RoutinePreset][] => {
   const title = phrase`(?:the |my )?${[preset.title.replace(/ \(.*/, '').replaceAll('-', '[- ]')]}`
@@ -74,11 +77,16 @@ const TITLES = ROUTINE_PRESETS.flatMap((preset): [RegExp, RoutinePreset][] => {
 })
 
 /** Reads a command about a ready-made routine by its title, such as "stop the morning brief". */
-export function routineSteering(ask: string): { kind: JobRefKind; preset: RoutinePreset } | null {
+export function routineSteering(
+  ask: string,
+): { kind: JobRefKind; preset: RoutinePreset; withResults?: true } | null {
   const said = stripRequestWords(stripLeadFiller(ask))
+  const text = said.replace(WITH_RESULTS, '')
   for (const [pattern, preset] of TITLES) {
-    const { verb, way = '' } = pattern.exec(said)?.groups ?? {}
-    if (verb) return { kind: verbKind(`${verb}${way}`), preset }
+    const { verb, way = '' } = pattern.exec(text)?.groups ?? {}
+    const kind = verb && verbKind(`${verb}${way}`)
+    if (kind && text === said) return { kind, preset }
+    if (kind === 'delete') return { kind, preset, withResults: true }
   }
   return null
 }
@@ -88,6 +96,11 @@ export function steering(said: string): JobCommand | null {
   if (LIST.some((pattern) => pattern.test(said))) return { kind: 'list' }
   const apply = APPLY.exec(said)
   if (apply) return { kind: 'apply', ref: apply.groups!.ref ?? '' }
+  const bare = said.replace(WITH_RESULTS, '')
+  if (bare !== said) {
+    const deletion = steering(bare)
+    return deletion?.kind === 'delete' ? { ...deletion, withResults: true } : null
+  }
   const text = said.replace(AGREED, '')
   const parted = PARTED.exec(text)?.groups
   if (parted) return { kind: verbKind(`${parted.verb}${parted.way}`), ref: parted.ref! }

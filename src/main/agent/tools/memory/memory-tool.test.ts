@@ -99,13 +99,21 @@ it('forgets the facts that hold the most of the words, if that is at least half'
   expect(await mac.texts()).toEqual(['Anna lives in Oslo'])
 })
 
-it("forgets with everything about a relative also what is saved under the relative's name", async () => {
-  const { mac, run } = setUp()
-  for (const note of ['My sister is called Julia', 'Julia lives in Bergen', 'My dentist is in Bergen'])
-    await mac.save(note)
-  expect(await run('forget', 'everything about my sister')).toMatchObject({ ok: true })
-  expect(await mac.texts()).toEqual(['My dentist is in Bergen'])
-})
+it.each([
+  ['everything about my sister', 'My sister is called Julia'],
+  ['everything about my sister', 'My sister Julia plays chess'],
+  ['everything about my sister', 'The user has a sister named Julia'],
+  ['everything about my sister', 'Julia is my sister'],
+  ['everything about Julia', 'My sister’s name is Julia'],
+])(
+  'for "%s" and the note "%s", forgets what is saved under the name and under "my sister"',
+  async (subject, naming) => {
+    const { mac, run } = setUp()
+    await mac.save(naming, 'Julia lives in Bergen', 'My sister likes tea', 'My dentist is in Bergen')
+    expect(await run('forget', subject)).toMatchObject({ ok: true })
+    expect(await mac.texts()).toEqual(['My dentist is in Bergen'])
+  },
+)
 
 it.each([
   ['my work email', 'My email is ada@example.com', false],
@@ -127,6 +135,18 @@ it.each([
   ['the parking spot at work', 'The parking spot at home is number 12', false],
   ['my old car', 'My car is a Volvo', false],
   ['my old Volvo', 'My car is a Volvo', true],
+  ['where I live', 'My dad lives in Graz', false],
+  ['where I live', 'Your home city is Paris, France.', true],
+  ['I live in Paris', 'Your home city is Paris, France.', true],
+  ['I live in Berlin', 'Your home city is Paris, France.', false],
+  ['where I parked', 'My car is parked on level 3', true],
+  ['that I’m allergic to milk', 'Levi is allergic to milk', false],
+  ['my allergies', 'My son is allergic to milk', false],
+  ['that my son is allergic to milk', 'Levi is allergic to milk', true],
+  ['my mother', 'My mother-in-law lives in Ulm', false],
+  ['my sister', 'My twin sister lives in Oslo', true],
+  ['how old Greta is', 'My aunt Greta lives in Ulm', false],
+  ['my kids’ names', 'We’ve got two kids, Levi and Noor', true],
 ])('asked to forget "%s", forgets "%s": %s', async (subject, note, isForgotten) => {
   const { mac, run } = setUp()
   await mac.save(note)

@@ -17,6 +17,7 @@ import {
   forgetTerms,
   statementKindOf,
   statementsToForget,
+  topicOf,
   tracesOf,
 } from '../../../../shared/memory/statements.ts'
 import { type AskedQuestion, yesOrNo } from '../../../../shared/replies/plain-reply.ts'
@@ -198,8 +199,9 @@ export class MemoryCommands {
 
   #commandIn(ask: string): MemoryCommand | null {
     const command = parseMemoryCommand(ask)
-    if (!command || !('text' in command) || !command.tentative) return command
-    const { verb, text } = command
+    if (!command || !('text' in command)) return command
+    const { verb, text, tentative } = command
+    if (!tentative) return verb === 'forget' && this.#mayBeWordedOtherwise(command) ? null : command
     const fitting =
       verb === 'forget'
         ? this.#notesMeant(command)
@@ -285,8 +287,19 @@ export class MemoryCommands {
     return home ? [...new Set([home, ...notes.filter((note) => matchHome(note.text))])] : notes
   }
 
+  /** "My mother" may be saved as "my mom". The agent reads the notes, where the words alone find none. */
+  #mayBeWordedOtherwise(command: ForgetCommand): boolean {
+    const topic = topicOf(command.text)
+    const terms = forgetTerms(topic)
+    if (terms.length === 0 || this.#notesMeant(command).length > 0 || this.#isInHistory(terms)) return false
+    const notes = this.#statements()
+    return topic === command.text
+      ? terms.some((term) => forgetCandidates(notes, [term], false).length > 0)
+      : notes.length > 0
+  }
+
   #askToForget(command: ForgetCommand): CommandResult {
-    const terms = forgetTerms(command.text)
+    const terms = forgetTerms(topicOf(command.text))
     if (terms.length === 0) return refused('Tell me which saved note to forget.')
     const items = this.#notesMeant(command)
     if (items.length > 0) return this.#confirmForget(items)

@@ -50,7 +50,7 @@ const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: 
     true,
   ],
   [
-    phrase`^forget (?:that (?=(?:\S+ ){2}|(?:i'm|we're) )|what (?:i (?:said|told you)|you know) about |(?=(?:everything|all)(?: you know)? about ))`,
+    phrase`^forget (?:that (?=(?:\S+ ){2}|(?:i'm|we're) )|what i (?:said|told you) about |(?=(?:(?:everything|all)(?: you know)?|what you know) about ))`,
     'forget',
   ],
   [

@@ -1,4 +1,4 @@
-import type { MemoryItem } from '../../../../shared/memory/item.ts'
+import { isCurrent, isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { conflictingMemoryIds } from '../../../../shared/memory/slots.ts'
 import { splitSentences } from '../../../../shared/speech/sentences.ts'
@@ -11,6 +11,7 @@ import {
   memorySearchText,
   memorySubjectTerms,
   PERSONAL_QUESTION,
+  requiresSavedMemoryOnly,
 } from './wording.ts'
 
 const NEEDS_EVIDENCE_RE = /\b(?:audit|pull request|pr|greptile)\b/i
@@ -55,7 +56,12 @@ export function answerMemoryQuestion(
     }
   const oneSentence = ONE_SENTENCE_RE.test(ask)
   const [first] = memories
-  if (!first && mayAskOfWorld(ask)) return undefined
+  // "My kids" may be saved as "two children". The agent reads the notes, where the words alone find none.
+  const mayBeWordedOtherwise =
+    !scope.project &&
+    !requiresSavedMemoryOnly(ask) &&
+    memory.readMemory().some((item) => isStatement(item) && isCurrent(item))
+  if (!first && (mayBeWordedOtherwise || mayAskOfWorld(ask))) return undefined
   if (!first) {
     const caveat = oneSentence ? '' : ' I haven’t checked live sources.'
     return { text: `I don’t have a saved fact matching that question${forProject}.${caveat}`, memories }
