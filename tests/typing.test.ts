@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
+import { emptyInterpretation, wirePlan } from '../src/shared/loop/plan/wire-plan.ts'
 import { answerWith } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -11,6 +12,14 @@ const message = () => jarn.onScreen<string>(`document.querySelector('[data-app=C
 const type = (text: string) => jarn.person.call('typeText', { text })
 const field = () =>
   jarn.run<string>('island.html', `document.querySelector('[placeholder^="Ask Jarn"]').value`)
+
+/** Where a control of the island is on the screen. */
+async function placeOf(selector: string) {
+  const box = (element: string) => `document.querySelector('${element}').getBoundingClientRect().toJSON()`
+  const window = await jarn.onScreen<DOMRect>(box('iframe[title="Jarn island"]'))
+  const { x, y, width, height } = await jarn.run<DOMRect>('island.html', box(selector))
+  return { x: window.x + x + width / 2, y: window.y + y + height / 2 }
+}
 
 beforeAll(async () => {
   for (const permission of ['accessibility', 'screen', 'microphone', 'input'] as const)
@@ -113,14 +122,53 @@ it('has the keyboard with the answer to a typed ask, and returns it when the ans
   await soon(message).toBe('hello again and again')
 })
 
+it('asks back without taking the keys from a message, and has the keyboard with the answer to the reply', async () => {
+  const question = 'Which Springfield do you mean?'
+  const clarify = { interpretation: emptyInterpretation('clarify', 'answer'), ask: { question, options: [] } }
+  const planning = Promise.withResolvers<void>()
+  jarn.model.queue(
+    { json: wirePlan(clarify), holdUntil: planning.promise },
+    answerWith('About 62,000 people.'),
+  )
+  await jarn.press('Chat', '#dock')
+  await jarn.fill('Message', '[data-app=Chat]', 'I come')
+  await jarn.ask('How many people live in Springfield?')
+  await soon(() => jarn.model.requests('plan').length).toBeGreaterThan(0)
+  // The system tells the age of the last input in whole seconds.
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  const isAsked = async () => (await jarn.island()).includes(question)
+  let expected = 'I come'
+  do {
+    await type('!')
+    expected += '!'
+    planning.resolve()
+  } while (!(await isAsked()))
+  await type(' soon')
+  await soon(message).toBe(`${expected} soon`)
+
+  const reply = await placeOf('[aria-label="Your answer"]')
+  await jarn.person.call('movePointer', reply)
+  await jarn.person.call('click', reply)
+  await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
+  await type('Oregon')
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(jarn.island).toContain('About 62,000 people.')
+  await soon(() => jarn.run('island.html', 'document.hasFocus()')).toBe(true)
+  await type('and')
+  await jarn.person.call('pressKeys', { keys: 'escape' })
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+  expect(await message()).toBe(`${expected} soon`)
+
+  // The word that was left below the answer is no part of the next ask.
+  await jarn.summon()
+  expect(await field()).toBe('and')
+  await type('what is 12 * 9')
+  await soon(field).toBe('what is 12 * 9')
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(jarn.island).toContain('108')
+})
+
 it('closes by the "×" below a tooltip, and takes all timers that have ended off the panel with one', async () => {
-  /** Where a control of the island is on the screen. */
-  async function placeOf(selector: string) {
-    const box = (element: string) => `document.querySelector('${element}').getBoundingClientRect().toJSON()`
-    const window = await jarn.onScreen<DOMRect>(box('iframe[title="Jarn island"]'))
-    const { x, y, width, height } = await jarn.run<DOMRect>('island.html', box(selector))
-    return { x: window.x + x + width / 2, y: window.y + y + height / 2 }
-  }
   await jarn.summon()
   await jarn.person.call('movePointer', await placeOf('[aria-label="Attach files"]'))
   const tooltip = `document.querySelector('[role=tooltip][data-open]')?.textContent`

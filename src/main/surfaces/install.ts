@@ -53,6 +53,7 @@ interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
   }
   synthInputHot(): boolean
   watchUntouched(): () => Promise<boolean>
+  isUserActiveSince(time: number): boolean
 }
 
 export type Surfaces = ReturnType<typeof installSurfaces>
@@ -96,6 +97,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     isDebugRun,
     synthInputHot: deps.synthInputHot,
     watchUntouched: deps.watchUntouched,
+    isUserActiveSince: deps.isUserActiveSince,
     setupDisplay: setup.stageDisplay,
     setupWindowOnScreen: () => setup.getStageWindow()?.isVisible() ?? false,
     // What the setup shows is no task of the user's.

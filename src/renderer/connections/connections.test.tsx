@@ -59,6 +59,11 @@ it('connects one service at a time, and calls it done only when the new list agr
   replies[1]!.resolve({ ok: true })
   await soon(pageText).toContain('Connected Linear')
   expect(main.calls(connectors, CONNECTIONS_WINDOW_IPC.focus)).toHaveLength(1)
+
+  // Asana may now be where a double click on Linear ends.
+  button('Connect Asana')!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  await new Promise(requestAnimationFrame)
+  expect(connect).toHaveBeenCalledTimes(2)
 })
 
 it('clears a pasted key before it is sent, and shows why it was refused', async () => {

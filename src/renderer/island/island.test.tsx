@@ -32,6 +32,27 @@ it('takes keys after a summons, sends the ask on Enter and ignores a blank one',
   await expect.element(askField).toHaveValue('')
 })
 
+it.each([
+  ['replaces', 'closed', false, 'hi'],
+  ['continues', 'made room for another app', true, 'and 3 more hi'],
+])('%s the words that were left in the field when the island has %s', async (_does, _why, keeps, ask) => {
+  const main = await showIsland({})
+  main.emit(island, 'island:compose')
+  await expect.element(askField).toHaveFocus()
+  await userEvent.keyboard('and 3 more ')
+  main.emit(island, 'island:leaving', true, keeps)
+  main.emit(island, 'island:leaving', false)
+  await soon(() => document.querySelector('[data-presence="hidden"]')).not.toBeNull()
+  for (const event of ['island:opened', 'island:compose'] as const) main.emit(island, event)
+  await new Promise(requestAnimationFrame)
+  // A further summons must not select what has been typed since.
+  await userEvent.keyboard('h')
+  main.emit(island, 'island:compose')
+  await new Promise(requestAnimationFrame)
+  await userEvent.keyboard('i{Enter}')
+  expect(main.asks()).toEqual([ask])
+})
+
 it('shows the end of a timer in place of the answer that has set it, and of no other', async () => {
   const replaces = 'Timer set for 10 minutes.'
   const main = await showIsland({ answer: replaces })

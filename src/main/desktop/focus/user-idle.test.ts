@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { isAppSwitchChord } from './app-switch-chord.ts'
-import { createUserIdle, isUserActive, selfCausedFrontChange } from './user-idle.ts'
+import { createUserIdle, isUserActive, isUserActiveSince, selfCausedFrontChange } from './user-idle.ts'
 
 /** Reads the idle time `msAgo` after Jarn's last input. */
 function idleAfterJarn(msAgo: number, systemIdleSeconds: number, tap: { lastInputAt: number } | null = null) {
@@ -22,6 +22,20 @@ test.each([
 ])('knows whether the user is active when %s', (_, msAgo, seconds, isActive) => {
   expect(isUserActive(idleAfterJarn(msAgo, seconds))).toBe(isActive)
 })
+
+test.each([
+  ['has typed since', 'tap', 300, 1000, true],
+  ['has typed only before', 'tap', 1500, 1000, false],
+  ['has typed since, and paused', 'tap', 2500, 5000, false],
+  ['is typing, as the system says', 'os', 0, 5000, true],
+  ['has perhaps typed only before, as the system says', 'os', 0, 800, false],
+  ['can’t be observed', 'none', -1, 5000, false],
+] as const)(
+  'knows whether the user is active since a time when the user %s',
+  (_, source, idleMs, ago, active) => {
+    expect(isUserActiveSince({ source, idleMs }, Date.now() - ago)).toBe(active)
+  },
+)
 
 test('prefers the input tap, which knows the time', () => {
   expect(idleAfterJarn(100, 0, { lastInputAt: -300 })).toEqual({ source: 'tap', idleMs: 300 })

@@ -48,6 +48,13 @@ const isKnown = ({ source, idleMs }: UserIdleReading) => source !== 'none' && id
 /** Whether a person is using the computer now. */
 export const isUserActive = (idle: UserIdleReading): boolean => isKnown(idle) && idle.idleMs < USER_QUIET_MS
 
+/** Whether a person is using the computer now, with input that is certainly later than this time. */
+export function isUserActiveSince({ source, idleMs }: UserIdleReading, time: number): boolean {
+  // The last input is up to a second older than the system says.
+  const longest = source === 'os' ? idleMs + SECOND_MS : idleMs
+  return isUserActive({ source, idleMs: longest }) && Date.now() - longest > time
+}
+
 /** Whether there has been no user input for longer than this. */
 export const isUntouchedFor = (idle: UserIdleReading, ms: number): boolean =>
   isKnown(idle) && idle.idleMs > Math.max(0, ms)

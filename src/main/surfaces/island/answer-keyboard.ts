@@ -6,7 +6,12 @@ interface AnswerKeyboardDeps {
   keyboard: Keyboard
   /** Returns a function that tells whether anybody has used the computer since. */
   watchUntouched(): () => Promise<boolean>
+  /** Whether the user is pressing keys or buttons now, and not only since before this time. */
+  isUserActiveSince(time: number): boolean
 }
+
+/** The key or press that sent the ask may be reported this much later. */
+const SENDING_KEY_MS = 500
 
 export type AnswerKeyboard = ReturnType<typeof createAnswerKeyboard>
 
@@ -14,7 +19,11 @@ export type AnswerKeyboard = ReturnType<typeof createAnswerKeyboard>
  * Gives the island the keyboard with the answer to a typed ask, once. What the user types below the answer would otherwise
  * land in their app, which may send it to somebody.
  */
-export function createAnswerKeyboard(model: IslandModel, { keyboard, watchUntouched }: AnswerKeyboardDeps) {
+export function createAnswerKeyboard(
+  model: IslandModel,
+  { keyboard, watchUntouched, isUserActiveSince }: AnswerKeyboardDeps,
+) {
+  let askedAt = 0
   let ask: { isUntouched(): Promise<boolean>; answered: boolean } | undefined
 
   const isAnswerShown = () => model.view.mode === 'answer' && visibleWindow(model) !== null
@@ -32,8 +41,15 @@ export function createAnswerKeyboard(model: IslandModel, { keyboard, watchUntouc
   return {
     takeWithAnswer,
 
-    /** Call when the user has sent an ask from the island. */
+    /** Whether the user is typing or clicking in another window, where a question would cut a sentence in two. */
+    isUserElsewhere(): boolean {
+      if (model.window?.isFocused() || model.pointer.overIsland) return false
+      return isUserActiveSince(askedAt + SENDING_KEY_MS)
+    },
+
+    /** Call when the user has sent an ask, or the reply to a question, from the island. */
     noteAsk(): void {
+      askedAt = Date.now()
       ask = { isUntouched: watchUntouched(), answered: false }
     },
 

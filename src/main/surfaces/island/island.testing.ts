@@ -16,7 +16,14 @@ export function islandForTests(displays?: Display[]) {
   vi.useFakeTimers({ now: new Date('2026-01-01T12:00:00Z') })
   const desktop = fakeDesktop(displays)
   const { platform } = desktop
-  const world = { fileDialogAt: 0, synthInput: false, setupOnScreen: false, debug: false, untouched: true }
+  const world = {
+    fileDialogAt: 0,
+    synthInput: false,
+    setupOnScreen: false,
+    debug: false,
+    untouched: true,
+    activeAt: 0,
+  }
   const clickWatchers = new Set<(point: Point) => void>()
 
   function openWindow(name: PageName) {
@@ -63,6 +70,7 @@ export function islandForTests(displays?: Display[]) {
     isDebugRun: () => world.debug,
     synthInputHot: () => world.synthInput,
     watchUntouched: () => async () => world.untouched,
+    isUserActiveSince: (time) => world.activeAt > time,
     setupDisplay: () => null,
     setupWindowOnScreen: () => world.setupOnScreen,
     onContent() {},

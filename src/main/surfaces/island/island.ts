@@ -40,6 +40,8 @@ export interface IslandDeps {
   synthInputHot(): boolean
   /** Returns a function that tells whether anybody has used the computer since. */
   watchUntouched(): () => Promise<boolean>
+  /** Whether the user is pressing keys or buttons now, and not only since before this time. */
+  isUserActiveSince(time: number): boolean
   setupDisplay(): Display | null
   setupWindowOnScreen(): boolean
   /** Called with the merged state after every update and reset. */
@@ -64,7 +66,11 @@ export function createIsland(deps: IslandDeps) {
     isDebugRun: deps.isDebugRun,
   })
   const keyboard = createKeyboard(model)
-  const answerKeyboard = createAnswerKeyboard(model, { keyboard, watchUntouched: deps.watchUntouched })
+  const answerKeyboard = createAnswerKeyboard(model, {
+    keyboard,
+    watchUntouched: deps.watchUntouched,
+    isUserActiveSince: deps.isUserActiveSince,
+  })
   const reveal = createReveal()
   const seal = createSetupSeal(deps.setupWindowOnScreen)
   const modes = createModes(model, {
@@ -74,6 +80,7 @@ export function createIsland(deps: IslandDeps) {
     callOffRetract: (): void => void visibility.cancelPendingLeave(),
     synthInputHot,
     takeKeyboardWithAnswer: () => void answerKeyboard.takeWithAnswer(),
+    isUserElsewhere: answerKeyboard.isUserElsewhere,
   })
   const { applyInteractivity, setIslandMode } = modes
   const mirror = createMirror(model, {

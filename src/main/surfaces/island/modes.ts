@@ -24,6 +24,8 @@ interface ModesDeps {
   callOffRetract(): void
   synthInputHot(): boolean
   takeKeyboardWithAnswer(): void
+  /** Whether the user is typing or clicking in another window. */
+  isUserElsewhere(): boolean
 }
 
 export type Modes = ReturnType<typeof createModes>
@@ -48,7 +50,8 @@ export function createModes(model: IslandModel, deps: ModesDeps) {
   function applyFocus(): void {
     const focusable = model.phase.focusable || model.view.takesText === true
     // The strips rarely take the keyboard, so an island that was opened during an ask takes it with the answer.
-    if (model.view.mode === 'question' || (focusable && awaitsKeyboard(model))) keyboard.take()
+    const isForQuestion = model.view.mode === 'question' && !deps.isUserElsewhere()
+    if (isForQuestion || (focusable && awaitsKeyboard(model))) keyboard.take()
     else keyboard.setFocusable(focusable)
     deps.takeKeyboardWithAnswer()
   }

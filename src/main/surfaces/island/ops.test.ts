@@ -113,13 +113,18 @@ const typedAnswer: IslandState = { answer: '84', answerVia: { answer: '84', sour
 const report: IslandState = { answer: 'Built.', answerVia: { answer: 'Built.', source: 'background' } }
 
 /** Shows these updates as an answer, after an ask that was typed into the island or spoken. */
-async function answered(updates: IslandState[], { typed = true, untouched = true } = {}) {
+async function answered(updates: IslandState[], { typed = true, replies = false, untouched = true } = {}) {
   const { island, shown, character, world } = islandForTests()
   character.jarn.onGuideAsk(() => {})
   const { bridge, window, mirror } = await shown()
   await bridge.nudgeFocus(true)
   if (typed) await bridge.submitAsk('What is 12 * 7?')
   else await bridge.nudgeFocus(false)
+  if (replies) {
+    await bridge.setMode('question')
+    await bridge.answer('Oregon')
+    await bridge.setMode('working')
+  }
   world.untouched = untouched
   for (const update of updates) {
     await character.jarn.islandUpdate(update)
@@ -133,12 +138,34 @@ it.each<[string, IslandState[], object, boolean]>([
   ['a typed ask', [typedAnswer], {}, true],
   ['a typed ask, while the user types elsewhere', [typedAnswer], { untouched: false }, false],
   ['a spoken ask', [typedAnswer], { typed: false }, false],
+  ['a reply to a question of a spoken ask', [typedAnswer], { typed: false, replies: true }, true],
   ['a typed ask that is still at work', [{ ...typedAnswer, active: true }], {}, false],
   ['a typed ask that has ended since', [{ ...typedAnswer, active: true }, { active: false }], {}, true],
   ['nothing typed, but by a background task', [report], {}, false],
 ])('has the keyboard or not with the answer to %s', async (_what, updates, how, takes) => {
   const { window } = await answered(updates, how)
   expect(window.isFocused()).toBe(takes)
+})
+
+it.each([
+  ['has touched nothing since the ask', 0, {}, true],
+  ['released the key of the ask just now', 300, {}, true],
+  ['is typing in another app', 2000, {}, false],
+  ['is typing in the island', 2000, { focused: true }, true],
+])('gives a question the keyboard or not when the user %s', async (_what, activeAfterMs, how, takes) => {
+  const { shown, character, world } = islandForTests()
+  character.jarn.onGuideAsk(() => {})
+  const { bridge, window } = await shown()
+  await bridge.nudgeFocus(true)
+  await bridge.submitAsk('How many people live in Springfield?')
+  world.activeAt = Date.now() + activeAfterMs
+  await wait(3000)
+  if ('focused' in how) await bridge.nudgeFocus(true)
+  await bridge.setMode('question')
+  expect(window.isFocused()).toBe(takes)
+  // A press into its field gets it the keyboard.
+  await bridge.nudgeFocus(true)
+  expect(window.isFocused()).toBe(true)
 })
 
 it('takes the keyboard once for each typed ask', async () => {

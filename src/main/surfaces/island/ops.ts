@@ -61,7 +61,11 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     if (!isRepeated) island.noteAsk()
     return handed
   })
-  ipc.handle('jarn:island:answer', fromTask, (_event, text) => handOver('guide:answer', text))
+  ipc.handle('jarn:island:answer', fromTask, (_event, text) => {
+    const handed = handOver('guide:answer', text)
+    if (handed.ok) island.noteAsk()
+    return handed
+  })
   ipc.handle('jarn:island:endVoice', fromTask, (_event, text) => {
     const handed = handOver('guide:voiceEnd', text)
     if (handed.ok) deps.settleHold('up')

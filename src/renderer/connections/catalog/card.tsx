@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { ConnectorMark } from '../../shared/icons/marks/connector-mark.tsx'
 import { BareButton, Button } from '../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 import type { CatalogCard } from '../model/cards.ts'
 import styles from './catalog.module.css'
 
@@ -34,7 +35,8 @@ function Side({ card, busy, act }: Pick<CardProps, 'card' | 'busy' | 'act'>) {
       className={styles.action}
       disabled={busy !== undefined}
       aria-label={`${label} ${name}`}
-      onClick={() => act(card)}
+      // The second click of a double click may find the next service in this place.
+      onClick={(event) => isFurtherClick(event) || act(card)}
     >
       {busy === service ? 'Waiting' : label}
     </Button>

@@ -19,6 +19,8 @@ export interface AskFieldProps {
   /** The highlighted stop of the product tour. */
   tour?: string | null
   autoFocus?: boolean
+  /** The user has closed the island. The next ask replaces words that were left in the field, and does not continue them. */
+  closed?: boolean
   setDraft(draft: string): void
   submit(): void
   onPaste: ClipboardEventHandler
@@ -35,6 +37,7 @@ export function AskField({
   onAttach,
   tour = null,
   autoFocus = false,
+  closed = false,
 }: AskFieldProps) {
   const input = useRef<HTMLInputElement>(null)
   const health = usePttHealth()
@@ -42,6 +45,9 @@ export function AskField({
   useEffect(() => {
     if (autoFocus) input.current?.focus({ preventScroll: true })
   }, [autoFocus])
+  useEffect(() => {
+    if (closed) input.current?.setSelectionRange(0, input.current.value.length)
+  }, [closed])
   const stopListening = useEffectEvent(() => dictation.leave())
   useEffect(() => () => stopListening(), [])
 

@@ -79,7 +79,9 @@ export function PanelView({
   function askSlot(): ReactNode {
     if (view.signedIn === null) return <div className={styles.ask} />
     if (signingIn) return <h1 className={styles.heading}>Sign in to Jarn</h1>
-    if (!signedOut) return <AskField {...ask} tour={tour} autoFocus={view.composingReply} />
+    // An island that only made room for another app comes back as it was.
+    const closed = view.presence === 'hidden' && !view.preserveView
+    if (!signedOut) return <AskField {...ask} tour={tour} autoFocus={view.composingReply} closed={closed} />
     function openSignIn(): void {
       dispatch({ kind: 'compose' })
       void window.jarnIsland.nudgeFocus(true)

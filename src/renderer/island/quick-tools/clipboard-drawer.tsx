@@ -3,6 +3,7 @@ import type { ClipboardItem } from '../../../shared/daily/clipboard.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { GlassTabs } from '../../ui/glass/controls/glass-tabs.tsx'
 import { BareButton, Button, IconButton } from '../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../ui/kit/controls/rest-of-press.ts'
 import { Input } from '../../ui/kit/forms/input.tsx'
 import { ConfirmQuestion } from '../pages/rows/confirm-question.tsx'
 import { useFetched } from '../pages/rows/use-fetched.ts'
@@ -51,7 +52,8 @@ function ClipboardRow({ item }: { item: ClipboardItem }) {
       <IconButton
         label="Remove clipboard item"
         title="Remove"
-        onClick={() => void removeClipboard(id).catch(() => {})}
+        // The second click of a double click finds the next item in this place.
+        onClick={(event) => isFurtherClick(event) || removeClipboard(id).catch(() => {})}
       >
         <XIcon />
       </IconButton>

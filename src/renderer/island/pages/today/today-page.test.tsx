@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { soon } from '../../../../../tests/soon.testing.ts'
+import type { ClipboardItem } from '../../../../shared/daily/clipboard.ts'
 import type { HeadsUp } from '../../../../shared/daily/meetings.ts'
 import { ROUTINE_PRESETS } from '../../../../shared/daily/routine-presets.ts'
 import type { RoutinePresetView } from '../../../../shared/daily/routines.ts'
@@ -156,4 +157,27 @@ test('offers to join a meeting until it is joined', async () => {
   await button('Join').click()
   await expect.element(page.getByText('Standup')).not.toBeInTheDocument()
   expect(main.calls(background, DAILY_IPC.joinMeeting)).toHaveLength(2)
+})
+
+test('removes one copied item at a double click', async () => {
+  const main = await openToday()
+  const itemOf = (id: string): ClipboardItem => ({
+    id,
+    text: id,
+    preview: id,
+    category: 'text',
+    pinned: false,
+    copiedAt: Date.now(),
+  })
+  let items = ['Lima', 'Quito', 'Oslo'].map(itemOf)
+  main.answer(background, DAILY_IPC.clipboardList, () => items)
+  main.answer(background, DAILY_IPC.clipboardRemove, (removed) => {
+    items = items.filter(({ id }) => id !== removed)
+    main.emit(background, DAILY_IPC.clipboardChangedEvent, items)
+    return true
+  })
+  await button('Clipboard').click()
+  await button('Remove clipboard item').first().dblClick()
+  await soon(() => page.getByText('Lima').elements().length).toBe(0)
+  expect(main.calls(background, DAILY_IPC.clipboardRemove)).toEqual([['Lima']])
 })

@@ -1,5 +1,6 @@
 import { XIcon } from '../../../shared/icons/glyphs.tsx'
 import { IconButton } from '../../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../../ui/kit/controls/rest-of-press.ts'
 import { SettingsGlyph } from '../rows/icons.tsx'
 import type { Direction } from './draft.ts'
 import styles from './editor.module.css'
@@ -42,7 +43,14 @@ export function EditorRowControls({
       >
         <SettingsGlyph name="chevron-down" />
       </IconButton>
-      <IconButton small label={`Remove ${label}`} title="Remove" disabled={disabled} onClick={onRemove}>
+      <IconButton
+        small
+        label={`Remove ${label}`}
+        title="Remove"
+        disabled={disabled}
+        // The second click of a double click finds the next row in this place.
+        onClick={(event) => isFurtherClick(event) || onRemove()}
+      >
         <XIcon width={9} height={9} />
       </IconButton>
     </span>

@@ -37,7 +37,7 @@ async function openSettings(supabaseEnv: string, devBuild = true) {
   return { ...main, show: (next: Partial<PhoneCompanionStatus>) => (status = { ...status, ...next }) }
 }
 
-test('switches the phones on, shows the code, and removes a phone', async () => {
+test('switches the phones on, shows the code, and removes one phone at a double click', async () => {
   const main = await openSettings('local')
   const ready = () =>
     main.show({
@@ -45,22 +45,24 @@ test('switches the phones on, shows the code, and removes a phone', async () => 
       link: 'ready',
       code: '12345678',
       codeExpiresAt: Date.now() + 119_000,
-      phones: [phone('new', false), phone('old', true)],
+      phones: [phone('new', false), phone('old', true), phone('other', true)],
     })
   main.answer(settings, 'jarn:phone:setEnabled', ready)
-  main.answer(settings, 'jarn:phone:remove', () => main.show({ phones: [] }))
+  main.answer(settings, 'jarn:phone:remove', () => main.show({ phones: [phone('other', true)] }))
   await control('Pair your phone').click()
   await expect
     .element(page.getByRole('button', { name: 'Pairing code 1234 5678. Click to copy.' }))
     .toBeVisible()
   await expect.element(page.getByText(/^Works once, for 2 more min\./)).toBeVisible()
   await expect.element(page.getByText('Open the Jarn app on your phone to connect.')).toBeVisible()
-  expect(page.getByRole('button', { name: /^Remove Phone/ }).elements()).toHaveLength(1)
-  await page.getByRole('button', { name: 'Remove Phone old' }).click()
-  await expect.element(page.getByText('Waiting for your phone…')).toBeVisible()
+  expect(page.getByRole('button', { name: /^Remove Phone/ }).elements()).toHaveLength(2)
+  await page.getByRole('button', { name: 'Remove Phone old' }).dblClick()
+  await soon(() => page.getByRole('button', { name: 'Remove Phone old' }).elements().length).toBe(0)
   expect(main.calls(settings, 'jarn:phone:remove')).toEqual([['old']])
 
   // Without an event, the next read finds the change.
+  main.show({ phones: [] })
+  await expect.element(page.getByText('Waiting for your phone…')).toBeVisible()
   main.show({ link: 'signed-out', code: '' })
   await expect.element(page.getByText('Sign in to Jarn on this computer to pair a phone.')).toBeVisible()
 })

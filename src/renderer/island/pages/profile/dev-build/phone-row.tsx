@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { PhoneCompanionStatus } from '../../../../../shared/ipc/phone.ts'
 import { BareButton, Button } from '../../../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../../../ui/kit/controls/rest-of-press.ts'
 import { useCopy } from '../../../controls/copy.ts'
 import { SwitchRow } from '../../rows/switch-row.tsx'
 import { useFetched } from '../../rows/use-fetched.ts'
@@ -93,7 +94,8 @@ export function PhoneRow() {
                   small
                   title={`Remove ${name}. It will need a new code to pair again.`}
                   aria-label={`Remove ${name}`}
-                  onClick={() => show(api.remove(id))}
+                  // The second click of a double click finds the next phone in this place.
+                  onClick={(event) => isFurtherClick(event) || show(api.remove(id))}
                 >
                   Remove
                 </Button>

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { RetrievedMemory } from '../../../../../shared/memory/retrieval.ts'
 import { PencilIcon, TrashIcon } from '../../../../shared/icons/line-icons.tsx'
 import { Button, IconButton } from '../../../../ui/kit/controls/button.tsx'
+import { isFurtherClick } from '../../../../ui/kit/controls/rest-of-press.ts'
 import { Input } from '../../../../ui/kit/forms/input.tsx'
 import text from '../../../controls/text.module.css'
 import { usePageData } from '../../page-data.ts'
@@ -105,7 +106,12 @@ export function ProjectMemory({ name, repository, path }: MemoryProject) {
                 >
                   <PencilIcon width={12} height={12} />
                 </IconButton>
-                <IconButton small label={`Remove “${fact}”`} onClick={() => remove(item.id)}>
+                <IconButton
+                  small
+                  label={`Remove “${fact}”`}
+                  // The second click of a double click finds the next fact in this place.
+                  onClick={(event) => isFurtherClick(event) || remove(item.id)}
+                >
                   <TrashIcon width={12} height={12} />
                 </IconButton>
               </li>
