@@ -87,6 +87,12 @@ test('changes a window behind the front one, and reports when the person uses it
   await mac.person.call('openApp', { name: 'Notes' })
   await mac.person.call('typeText', { text: 'x' })
   expect(await control.next({ event: 'user-input' })).toMatchObject({ pid: NOTES, kind: 'key' })
+
+  // Its input ends before the answer is there, as after a command's output.
+  control.send({ id: 'last', request: { kind: 'window-inspect', pid: NOTES, windowId } })
+  control.child.stdin!.end()
+  expect(await control.next({ id: 'last' })).toMatchObject({ result: { status: 'ok' } })
+  expect(await control.ended).toBe(0)
 })
 
 test('the observer answers what the desktop shows, and waits for a change', async () => {

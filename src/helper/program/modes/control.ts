@@ -30,7 +30,11 @@ export async function control(session: Session): Promise<void> {
     writeLine({ id, result: result as ControlResult })
   }
 
+  /** Resolves once all requests are answered. The program ends when this mode returns. */
+  let answered = Promise.resolve()
   for await (const { id, request } of readLines(process.stdin)) {
-    void answer(id, request as ControlRequest | undefined)
+    const answering = answer(id, request as ControlRequest | undefined)
+    answered = answered.then(() => answering)
   }
+  await answered
 }
