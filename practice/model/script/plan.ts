@@ -1,4 +1,5 @@
 import { ACTS_RAN } from '../../../src/main/agent/loop/policy/hands-output.ts'
+import { unfenced } from '../../../src/main/connectors/paging/fenced-text.ts'
 import {
   emptyInterpretation,
   type WireInterpretation,
@@ -160,7 +161,7 @@ function commandFor(ask: string): string | undefined {
 /** Quotes the first result of a web search that the application made before asking. */
 export function searchAnswer(body: MessagesBody): string | undefined {
   const out = resultsOf(body).find(({ tool, state }) => tool === 'service' && state === 'verified')?.out
-  return out && quote([/^Published: .*\n(.+)/m.exec(out)?.[1] ?? out])
+  return out && quote([/^Published: .*\n(.+)/m.exec(out)?.[1] ?? unfenced(out)])
 }
 
 export function scriptedPlan(body: MessagesBody): WirePlan {
@@ -169,7 +170,7 @@ export function scriptedPlan(body: MessagesBody): WirePlan {
     const found = searchAnswer(body)
     return found
       ? answerPlan(found, { uses: searches.map(({ id }) => id) })
-      : giveUp(searches[0]!.out ?? 'That did not work.')
+      : giveUp(unfenced(searches[0]!.out ?? 'That did not work.'))
   }
   const command = commandFor(askOf(body))
   if (command) return commandPlan(command, resultsOf(body))

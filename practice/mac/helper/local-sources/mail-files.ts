@@ -136,7 +136,7 @@ export async function prepareMails(home: string): Promise<void> {
       from: 'Larkspur Bank <cards@larkspur-bank.example>',
       subject: 'Your new card',
       at: hoursAgo(3),
-      text: '',
+      text: 'Your new card arrives on Friday. Its number comes in a letter of its own.',
       html: '<p>Your new card arrives on <b>Friday</b>. Its number comes in a letter of its own.</p>',
     },
     {

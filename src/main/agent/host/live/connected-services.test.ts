@@ -173,6 +173,17 @@ it('reads a write back, and does not repeat one whose reply was lost', async () 
   expect(deps.callConnected).toHaveBeenCalledTimes(5)
 })
 
+it('confirms that music plays in a step that says it changes something', async () => {
+  const { deps, services } = setUp()
+  deps.tools.mockResolvedValue([tool('music_play'), tool('maps_search')])
+  const readbackOf = async (name: string) => {
+    const { signal } = new AbortController()
+    return (await services.call({ askId: '1', name, input: {}, effect: 'change', signal })).readback
+  }
+  expect(await readbackOf('music_play')).toBe('confirmed')
+  expect(await readbackOf('maps_search')).toBeUndefined()
+})
+
 it('judges a call by its method where the tool both reads and writes', async () => {
   const { deps, services } = setUp()
   const api = { ...tool('square_make_api_request'), readCall: { methodArg: 'method' } }

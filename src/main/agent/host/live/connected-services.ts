@@ -28,6 +28,8 @@ const FOUND_MAX = 12
 const MAX_ASKS = 20
 /** The tools of so small a service are listed for every ask. */
 const SMALL_SERVICE_MAX = 6
+/** Its tools count as reads, and answer only after a look at the player that they have started. */
+const MUSIC_SOURCE = 'music'
 
 export interface ConnectedServicesDeps {
   connections(): Promise<readonly ServiceConnection[]>
@@ -166,7 +168,7 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
       const ledger = ledgerOf(call)
       const refusal = ledger.guard(tool.name, !writes, input)
       if (refusal) throw new Error(refusal)
-      return callThroughLedger({
+      const result = await callThroughLedger({
         tool,
         ledger,
         input,
@@ -192,6 +194,7 @@ export function createConnectedServices(deps: ConnectedServicesDeps) {
           }
         },
       })
+      return tool.service === MUSIC_SOURCE ? { ...result, readback: 'confirmed' } : result
     },
   }
 }

@@ -30,7 +30,7 @@ export interface ServiceCall extends Pick<ToolRunContext, 'whileAsking'> {
 
 export interface ServiceCallResult {
   text: string
-  /** Only after a write: whether a read found the change. */
+  /** Only after a change: whether a read found it. */
   readback?: 'confirmed' | 'mismatch'
 }
 

@@ -43,6 +43,7 @@ const OTHER_WAYS: Record<string, string> = {
   read_file: 'Find the right path with `search` or `list_files`.',
   list_files: 'Find the right path with `search`, or list the folder above.',
   write_file: 'Read the file again before you change it.',
+  window: 'Change that window with no other tool.',
 }
 const ANOTHER_WAY = 'Take another way to the goal instead of repeating this call.'
 
