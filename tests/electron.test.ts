@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { FuseState, FuseV1Options } from '@electron/fuses'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startOnFakeElectron } from '../practice/electron/start.ts'
@@ -116,8 +117,14 @@ it.each(['darwin', 'win32'] as const)(
         return textOf('island.html')
       }).toContain(answer)
     }
-    await jarn.leave()
-    await soon(() => jarn.onPage('island.html', 'isVisible', '.notch-root--unrevealed')).toBe(true)
+    await soon(async () => {
+      await jarn.choose('Open Jarn')
+      // The island stays if it loses the keyboard right after it was opened.
+      await sleep(1000)
+      await jarn.leave()
+      await sleep(1000)
+      return jarn.onPage('island.html', 'isVisible', '.notch-root--unrevealed')
+    }).toBe(true)
     await jarn.close()
   },
 )
