@@ -41,6 +41,7 @@ const LONGEST_ENTRY = 400
 const ISLAND_WAIT_MS = 10_000
 const CLICK_AGAIN_MS = 2000
 const HOLD_AGAIN_MS = 15_000
+const NOTCH_REST_MS = 500
 
 type BrowserState = ReturnType<BrowserCalls['browserState']>
 
@@ -206,9 +207,16 @@ export function jarnForTests(options: JarnOptions = {}) {
     /** Rests the pointer on the island, which then closes no answer by itself. Call it before the answer arrives. */
     async pointAtIsland() {
       const to = { x: await jarn.onScreen<number>('innerWidth / 2'), y: 58 }
-      await soon(async () => {
+      const isPointedAt = async () => {
         await person.call('movePointer', to)
         return jarn.run('island.html', `document.querySelector('.notch').matches(':hover')`)
+      }
+      await soon(async () => {
+        if (await isPointedAt()) return true
+        // It may have closed since, and opens when the pointer rests on the notch.
+        await person.call('movePointer', { ...to, y: 4 })
+        await sleep(NOTCH_REST_MS)
+        return isPointedAt()
       }).toBe(true)
     },
 
