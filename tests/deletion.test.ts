@@ -138,7 +138,7 @@ it('deletes one session, and leaves the same ask of another whole', async () => 
 })
 
 it('deletes with a session also what its ask was before it was changed', async () => {
-  const asked = 'Draft a note to Anna about my surgery'
+  const asked = 'Draft a letter to Anna about my surgery'
   const inLog = () =>
     filesUnder(jarn.userData, '').filter((path) => path.includes('/loop/') && holds(path, ['surgery']))
   jarn.model.queue({ ...answerWith('Too late.'), holdUntil: new Promise(() => {}) })
