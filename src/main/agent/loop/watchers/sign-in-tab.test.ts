@@ -4,13 +4,13 @@ import { followSignInTab } from './sign-in-tab.ts'
 
 const addressOf = (title: string) => `https://${title.toLowerCase()}.test/`
 
-/** "*" marks the selected tab, and "?" an address that can't be read yet. */
+/** "*" marks the selected tab, "?" an address that can't be read yet, and "~" a browser behind another app. */
 function stripOf(row: string): BrowserStrip {
   const tabs = row
     .split(' ')
-    .map((word, index) => ({ index, title: word.replace(/[*?]/g, ''), selected: word.startsWith('*') }))
+    .map((word, index) => ({ index, title: word.replace(/[*?~]/g, ''), selected: word.startsWith('*') }))
   const url = row.includes('?') ? '' : addressOf(tabs.find(({ selected }) => selected)!.title)
-  return { app: 'Safari', pid: 7, window: 0, x: 0, y: 0, w: 800, h: 600, frontmost: true, url, tabs }
+  return { app: 'Safari', pid: 7, window: 0, x: 0, y: 0, w: 800, h: 600, frontmost: !row.includes('~'), url, tabs }
 }
 
 it.each([
@@ -28,6 +28,7 @@ it.each([
   ['a tab to its left closes', ['News *Login', 'Login *Mail', '*Home Mail'], ['', 'Home']],
   ['it loads in the background', ['News *Login', '*News Home', 'News *Home'], ['', 'Home']],
   ["its address can't be read at first", ['News *Login?', 'News *Login?', 'News *Home'], ['', 'Home']],
+  ['Jarn has the keyboard and the address is not known yet', ['News *Login?~', 'News *Home'], ['Home']],
   ['it closes, so that the front page counts', ['News *Login', '*News', 'News *Mail'], ['News', 'Mail']],
 ])('reads the sign-in tab when %s', async (_name, [first, ...states], expected) => {
   let strip = stripOf(first!)

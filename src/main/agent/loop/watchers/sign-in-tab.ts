@@ -37,8 +37,10 @@ export async function followSignInTab(
   const selectedIn = (strip?: BrowserStrip) => strip?.tabs.find(({ selected }) => selected)
   const listed = await strips().catch(() => [])
   if (listed.length === 0) return frontUrl
-  // A browser may give a page's address only some seconds after it was first asked.
-  let window = showingSignIn(listed) ?? listed.find(({ frontmost, url }) => frontmost && !url)
+  // A browser may give a page's address only some seconds after it was first asked. It is not in front while the user
+  // still has the keyboard in Jarn's answer.
+  const unread = listed.filter(({ url }) => !url)
+  let window = showingSignIn(listed) ?? (unread.length === 1 ? unread[0] : unread.find((each) => each.frontmost))
   let tab = selectedIn(window)
 
   return async () => {
