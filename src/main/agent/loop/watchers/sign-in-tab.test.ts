@@ -10,7 +10,18 @@ function stripOf(row: string): BrowserStrip {
     .split(' ')
     .map((word, index) => ({ index, title: word.replace(/[*?~]/g, ''), selected: word.startsWith('*') }))
   const url = row.includes('?') ? '' : addressOf(tabs.find(({ selected }) => selected)!.title)
-  return { app: 'Safari', pid: 7, window: 0, x: 0, y: 0, w: 800, h: 600, frontmost: !row.includes('~'), url, tabs }
+  return {
+    app: 'Safari',
+    pid: 7,
+    window: 0,
+    x: 0,
+    y: 0,
+    w: 800,
+    h: 600,
+    frontmost: !row.includes('~'),
+    url,
+    tabs,
+  }
 }
 
 it.each([

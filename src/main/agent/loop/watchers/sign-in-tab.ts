@@ -40,7 +40,8 @@ export async function followSignInTab(
   // A browser may give a page's address only some seconds after it was first asked. It is not in front while the user
   // still has the keyboard in Jarn's answer.
   const unread = listed.filter(({ url }) => !url)
-  let window = showingSignIn(listed) ?? (unread.length === 1 ? unread[0] : unread.find((each) => each.frontmost))
+  let window =
+    showingSignIn(listed) ?? (unread.length === 1 ? unread[0] : unread.find((each) => each.frontmost))
   let tab = selectedIn(window)
 
   return async () => {
