@@ -52,6 +52,3 @@ export const TASK_ACTIONS = [
   'process-resize',
   'stop-resource',
 ] as const satisfies readonly TaskAction[]
-
-/** A refused message contains these words while the task's run has not ended yet. The caller tries again shortly. */
-export const STILL_PAUSING = 'still pausing'

@@ -443,11 +443,7 @@ export function createTaskManager(deps: TaskManagerDeps) {
     control: ((id: string, action: TaskAction, input: unknown) =>
       controls.control(known(id), action, input)) as BackgroundTaskManager['control'],
 
-    async answer(id, text) {
-      const task = known(id)
-      await controls.released(task)
-      return controls.control(task, 'message', { text })
-    },
+    answer: async (id, text) => controls.control(known(id), 'message', { text }),
 
     cancel,
 

@@ -2,7 +2,6 @@ import { expect, it, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
-import { STILL_PAUSING } from '../../../shared/tasks/controls.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { button, showIsland } from '../show-island.testing.tsx'
 import { sampleStep, sampleTask } from './task.testing.ts'
@@ -37,12 +36,15 @@ it('shows the text of a task as text, whatever it holds', async () => {
   expect(window).not.toHaveProperty('hacked')
 })
 
-it('answers a question, and tries again while the run that asked is still ending', async () => {
+it('answers a question, and empties the field only once the answer was taken', async () => {
   const { control } = await openTask({ status: 'waiting_for_input', question: 'Which database?' })
   control.mockImplementationOnce(() => {
-    throw new Error(`The task is ${STILL_PAUSING}. Try again in a moment.`)
+    throw new Error('The task is still pausing. Try again in a moment.')
   })
   await page.getByRole('textbox', { name: 'Answer' }).fill('The new one')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('The task is still pausing. Try again in a moment.')).toBeVisible()
+  await expect.element(page.getByRole('textbox', { name: 'Answer' })).toHaveValue('The new one')
   await userEvent.keyboard('{Enter}')
   await soon(() => control.mock.calls).toHaveLength(2)
   expect(control.mock.calls[1]).toEqual(['message', { text: 'The new one' }])

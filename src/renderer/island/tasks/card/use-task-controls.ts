@@ -1,14 +1,11 @@
 import { type MouseEvent, useRef, useState } from 'react'
-import { STILL_PAUSING, type TaskAction, type TaskControls } from '../../../../shared/tasks/controls.ts'
+import type { TaskAction, TaskControls } from '../../../../shared/tasks/controls.ts'
 import type { BackgroundTask } from '../../../../shared/tasks/task.ts'
 import { numberOr, textOr } from '../../../../shared/util/json.ts'
-import { pause } from '../../../../shared/util/pause.ts'
 import { errorText } from '../../../shared/bridge/error-text.ts'
 import { backgroundTaskPrimaryAction } from '../model/card-facts.ts'
 
 const PICTURE_SIZE = { width: 1280, height: 800 }
-const PAUSING_RETRY_MS = 500
-const PAUSING_RETRIES = 20
 
 /** The picture of a page or simulator that a control returned. */
 export interface AgentPreview {
@@ -65,17 +62,9 @@ export function useTaskControls(task: BackgroundTask) {
     setBusy(false)
   }
 
-  async function call(action: TaskAction, input: ControlInput): Promise<ControlInput> {
-    for (let attempt = 0; ; attempt++) {
-      try {
-        return { ...(await window.jarnIsland.controlBackgroundTask(task.id, action, input as never)) }
-      } catch (failure) {
-        // The run that asked has not ended yet.
-        if (attempt >= PAUSING_RETRIES || !errorText(failure).includes(STILL_PAUSING)) throw failure
-        await pause(PAUSING_RETRY_MS)
-      }
-    }
-  }
+  const call = async (action: TaskAction, input: ControlInput): Promise<ControlInput> => ({
+    ...(await window.jarnIsland.controlBackgroundTask(task.id, action, input as never)),
+  })
 
   const control = (action: TaskAction, input: ControlInput = {}) =>
     alone(async () => {
