@@ -237,6 +237,9 @@ it('plays a playlist without a question, and tells how long a way takes', async 
     jarn.onScreen(`({ ...document.querySelector('.music')?.dataset })`) as Promise<{ state?: string }>
   await soon(player).toMatchObject({ state: 'playing', name: 'Night Ferry' })
   await answer('What song is this?', 'Night Ferry')
+  const inCloud = { tool: 'music_play', input: { query: 'distant shore' }, effect: 'change' }
+  expect(await useTool('Play Distant Shore', inCloud)).toContain('did not start')
+  await soon(player).toMatchObject({ state: 'playing', name: 'Night Ferry' })
   await jarn.press('Pause', '.music')
 
   const wayFrom = (from: string) => ({

@@ -17,6 +17,8 @@ it.each([
   ['big5', misread('Молоко;Хлеб', 'windows-1251', 'big5'), 'Сыр', 'refused'],
   ['big5', '牛奶;麵包', '牛奶;麵包;雞蛋', 'big5'],
   ['windows-1252', 'España;Año', 'España;Łódź', 'utf-8'],
+  ['windows-1253', 'Αλάτι\nΨωμί', 'Αλάτι\nΨωμί\nΆνηθος', 'utf-8'],
+  ['windows-1253', 'Αλάτι\r\nΨωμί', 'Αλάτι\r\nΨωμί\r\nΆνηθος', 'windows-1253'],
   ['windows-1252', '<?xml encoding="windows-1252"?>Größe', '<?xml encoding="windows-1252"?>Łódź', 'refused'],
   ['windows-1252', '<?xml encoding="windows-1252"?>Größe', '<?xml encoding="utf-8"?>Łódź', 'utf-8'],
 ])('writes into a file in %s with %j the text %j: %s', (encoding, before, text, result) => {

@@ -1,5 +1,5 @@
 import { isWorkbook } from './file-types.ts'
-import { type ExactText, encodeText, hasMisfits, isMisread, namedEncoding } from './text/encoding.ts'
+import { type ExactText, encodeLike, hasMisfits, isMisread, namedEncoding } from './text/encoding.ts'
 import { withLineEndsOf } from './text/line-ends.ts'
 import { workbookOf } from './workbook/workbook.ts'
 
@@ -21,14 +21,14 @@ export function newDocument(name: string, text: string): NewDocument | null {
 
 /**
  * The text with the encoding, the byte order mark and the line ends of the one that it replaces. If the encoding lacks a
- * letter, the file becomes UTF-8. Null where that would keep wrong letters for good, or make the name of an encoding in
- * the text untrue.
+ * letter, or the letter's byte isn't clear, the file becomes UTF-8. Null where that would keep wrong letters for good, or
+ * make the name of an encoding in the text untrue.
  */
 export function replacementOf(before: ExactText, text: string): Buffer | null {
   const mark = before.text.startsWith('\ufeff') && !text.startsWith('\ufeff') ? '\ufeff' : ''
   const after = mark + withLineEndsOf(before.text, text)
   if (isMisread(before, after)) return null
-  const bytes = encodeText(after, before.encoding)
+  const bytes = encodeLike(before, after)
   if (bytes || hasMisfits(before.text) || namedEncoding(text)) return bytes
   return Buffer.from(after)
 }

@@ -603,7 +603,7 @@ it.each<[object, string, object]>([
   [{ query: 'running', kind: 'song' }, '', { error: 'not_found' }],
   [
     { query: 'distant shore' },
-    'Controls > Pause',
+    'Controls > Play',
     { error: 'failed', detail: '"Distant Shore" did not start' },
   ],
 ])('plays %o of the library', async (input, command, expected) => {

@@ -8,8 +8,9 @@ const IN_LIBRARY: readonly Song[] = [
 
 /** The app Music, as scripts see it. Something always plays before the script. */
 export function createMusicApp(mac: ScriptMac): object {
+  const earlier: Song = { ...SONGS[0]! }
   let state = 'playing'
-  let current = SONGS[0]!
+  let current = earlier
 
   function sendEvent<Result>(answer: () => Result): Result {
     if (mac.ask('automation') === 'granted') return answer()
@@ -19,16 +20,22 @@ export function createMusicApp(mac: ScriptMac): object {
     throw new Error("Can't get object. (-1728)")
   }
   function play(song: Song, menu: string, name: string): void {
+    current = song
     if (song.isInCloud) return
     state = 'playing'
-    current = song
-    mac.command('Music', menu, name)
+    if (song === earlier) mac.command('Music', 'Controls', 'Play')
+    else mac.command('Music', menu, name)
   }
   const trackOf = (song: Song) => ({
     song,
     name: () => sendEvent(() => song.name),
     artist: () => sendEvent(() => song.artist),
   })
+  /** Newer systems can't describe a streamed track. */
+  const ofCurrent =
+    <Fact>(read: (song: Song) => Fact) =>
+    () =>
+      sendEvent(() => (mac.systemVersion >= 26 ? missing() : read(current)))
   const playlists = PLAYLISTS.map(({ name, first }) => ({
     play: () => sendEvent(() => play(SONGS.find((song) => song.name === first)!, 'Playlists', name)),
   }))
@@ -39,7 +46,8 @@ export function createMusicApp(mac: ScriptMac): object {
         state = 'paused'
         mac.command('Music', 'Controls', 'Pause')
       }),
-    play: ({ song }: { song: Song }) => sendEvent(() => play(song, 'Songs', song.name)),
+    play: ({ song } = { song: current }) => sendEvent(() => play(song, 'Songs', song.name)),
+    playerPosition: () => sendEvent(() => 75),
     libraryPlaylists: ['Library'],
     userPlaylists: Object.assign(playlists, {
       name: () => sendEvent(() => PLAYLISTS.map(({ name }) => name)),
@@ -56,10 +64,9 @@ export function createMusicApp(mac: ScriptMac): object {
         // The first one has just left the library.
         return found.length > 0 ? [{ name: missing, artist: missing }, ...found.map(trackOf)] : null
       }),
-    // Newer systems can't describe a streamed track.
-    currentTrack: {
-      name: () => sendEvent(() => (mac.systemVersion >= 26 ? missing() : current.name)),
-      artist: () => sendEvent(() => (mac.systemVersion >= 26 ? missing() : current.artist)),
-    },
+    currentTrack: Object.defineProperties(ofCurrent(trackOf), {
+      name: { value: ofCurrent(({ name }) => name) },
+      artist: { value: ofCurrent(({ artist }) => artist) },
+    }),
   }
 }

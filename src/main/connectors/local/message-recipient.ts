@@ -4,10 +4,12 @@ import { objectsOf } from '../../../shared/util/present.ts'
 import type { MessageRecipient } from '../contract/local-sources.ts'
 import { helperErrorText } from './error-text.ts'
 import type { LocalHelper, LocalReply } from './helper.ts'
-import { type Person, peopleCalled } from './people-called.ts'
+import { isCalled, type Person, peopleCalled } from './people-called.ts'
 
 const MAX_FOUND = 50
 const MAX_NAMED = 5
+/** So few letters begin many names: "me" finds "Melanie". */
+const SHORT = /^\s*\p{Script=Latin}{1,2}\s*$/u
 
 const numbersOf = ({ row }: Person) =>
   objectsOf(row.phones).flatMap(({ label, value, mobile }) => {
@@ -44,7 +46,9 @@ export const createRecipientSearch =
       reply = await search()
     }
     if (!reply.ok) return { unclear: helperErrorText(reply, 'contacts_search') }
-    const people = peopleCalled(to, reply.contacts).filter((person) => numbersOf(person).length > 0)
+    const people = peopleCalled(to, reply.contacts).filter(
+      (person) => numbersOf(person).length > 0 && (!SHORT.test(to) || isCalled(person, to)),
+    )
     const [person, ...others] = people
     if (!person) return { unclear: 'The contacts have no number for this name.' }
     const numbers = numbersOf(person)

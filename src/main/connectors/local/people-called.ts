@@ -13,7 +13,7 @@ export interface Person {
 const wordsOf = (text: string) => nameWords(withoutAccents(text))
 
 /** Whether the person has each word of the name. */
-function isCalled({ name, row }: Person, said: string): boolean {
+export function isCalled({ name, row }: Person, said: string): boolean {
   const own = wordsOf([name, trimmedText(row.nickname), trimmedText(row.company)].join(' '))
   return wordsOf(said).every((word) => own.includes(word))
 }

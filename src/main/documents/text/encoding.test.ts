@@ -1,6 +1,6 @@
 import iconv from 'iconv-lite'
 import { expect, it } from 'vitest'
-import { decodeText } from './encoding.ts'
+import { decodeText, encodeInto, exactText } from './encoding.ts'
 
 /** An export of customers, most of which is mail addresses and links. */
 const exported = (count: number, ...cells: string[]) =>
@@ -55,13 +55,35 @@ it.each([
   ['el-GR', 'windows-1252', '• Bread – 2.50'],
   ['ru-RU', 'windows-1252', '20 °C'],
   ['zh-CN', 'gb18030', rows('iPhone手机,北京', '手机壳,上海')],
+  ['zh-CN', 'gb18030', rows('LED灯;USB线', 'T恤;SIM卡', 'B型血;用户ID')],
+  ['en-US', 'cp866', 'Дорогая Анна,\nспасибо за письмо. Мы приедем в субботу утренним поездом.\nТвой Петр\n'],
   // Files that name their encoding
   ['en-US', 'windows-1250', '<?xml version="1.0" encoding="windows-1250"?><a>Łoś</a>'],
   ['en-US', 'koi8-r', '<html><meta http-equiv="Content-Type" content="text/html; charset=koi8-r"><p>Чай</p>'],
   ['en-US', 'iso-8859-7', '<meta charset="iso-8859-7"><p>Άννα</p>'],
   ['en-US', 'utf-8', '<meta charset="windows-1251"><p>Чай</p>'],
+  ['ru-RU', 'windows-1251', '<meta charset="iso-8859-1"><p>Погода в Москве и Казани</p>'],
   ['de-DE', 'windows-1252', '<?xml version="1.0" encoding="utf-8"?><a>Größe</a>'],
   ['de-DE', 'windows-1252', '<meta charset="base64"><a>Größe</a>'],
 ])('reads on a system in %s a table in %s', (language, encoding, text) => {
   expect(decodeText(Buffer.from(iconv.encode(text, encoding)), { language })).toBe(text)
+})
+
+const GREEK = 'Αγαπητή Μαρία, ευχαριστώ για το γράμμα σου.'
+const HUNGARIAN = 'Kedves Zoltán! Köszönöm a levelet, jövő héten érkezünk.'
+
+it.each([
+  // encoding, text, addition, result
+  ['iso-8859-7', `${GREEK}\n`, 'Άννα', 'refuses'],
+  ['iso-8859-7', `${GREEK}\n`, 'Νίκος', 'writes'],
+  ['iso-8859-7', `${GREEK} Άννα\n`, 'Άρης', 'writes'],
+  ['windows-1253', `${GREEK}\r\n`, 'Άννα', 'writes'],
+  ['iso-8859-2', `${HUNGARIAN}\n`, 'Tomáš', 'refuses'],
+  ['windows-1250', `${HUNGARIAN}\n`, 'György, 5 €', 'writes'],
+  ['windows-1250', `${HUNGARIAN}\r\n`, 'Tomáš', 'writes'],
+  ['windows-1252', 'Käse\nBrötchen\n', 'Milk 1,50 €', 'writes'],
+])('to a text in %s, %j, adds %j: %s', (encoding, text, addition, result) => {
+  const before = exactText(Buffer.from(iconv.encode(text, encoding)))!
+  const bytes = encodeInto(before, addition)
+  expect(bytes && iconv.decode(bytes, encoding)).toBe(result === 'writes' ? addition : null)
 })

@@ -63,6 +63,13 @@ const WIDER: Readonly<Record<string, string>> = {
 const GREEK = 'windows-1253'
 /** It differs from Windows' in "Ά" alone, which is "¶" there. */
 const OLD_GREEK = 'iso-8859-7'
+const CENTRAL = 'windows-1250'
+const OLD_CENTRAL = 'iso-8859-2'
+/** The older encoding of the same letters, in which a few have another byte. */
+const OLDER = new Map([
+  [GREEK, OLD_GREEK],
+  [CENTRAL, OLD_CENTRAL],
+])
 /** Languages written with these have few letters outside ASCII. */
 const LATIN = /^(?:windows-125[02478]|iso-8859-2)$/
 /** Languages written with these have hardly any letters in ASCII. */
@@ -72,6 +79,8 @@ const EAST_ASIAN = /^(?:shift_jis|euc-|gb|big5|iso-2022-)/
 
 /** What DOS and the first Macs wrote, which the statistics don't know. */
 const OLD = ['cp850', 'macintosh', 'cp866']
+/** Without a small letter, it can also be a few characters of Japanese. */
+const DOS_RUSSIAN = /^(?=.*[а-я])[\0-\x7f№\p{Script=Cyrillic}]+$/su
 /** A sign or a capital inside a word, as in "Stra§e" or "prŽnom", but no apostrophe or dash. */
 const MISFIT =
   /\ufffd|(?<=\p{L})[^\0-\x7f\p{L}\p{M}\p{P}](?=\p{L})|(?<=\p{L})[§¶†‡‰‹›¡¿‚„](?=\p{L})|(?<=\p{Ll})[^\0-\x7f\P{Lu}](?=\p{Ll})/gu
@@ -115,6 +124,7 @@ function orOlder(guess: string, bytes: Buffer, isCut: boolean): string {
   const isForOldMac = bytes.includes('\r') && !bytes.includes('\n')
   if (isForOldMac && guess === WESTERN && misfitsIn('macintosh') === 0) return 'macintosh'
   if (guess === GREEK && /¶\p{L}/u.test(decoded(bytes, guess, isCut))) return OLD_GREEK
+  if (guess === OLD_CENTRAL && decoded(bytes, guess, isCut) === decoded(bytes, CENTRAL, isCut)) return CENTRAL
   if (misfitsIn(guess) < MISFITS_MIN) return guess
   return OLD.find((encoding) => misfitsIn(encoding) === 0) ?? guess
 }
@@ -144,16 +154,20 @@ export function namedEncoding(text: string): string | null {
  * Whether the language is written in other letters than Latin ones. Most text of an export can be mail addresses and
  * links, so the words that hold bytes outside ASCII also count alone: in Latin ones, letters of ASCII are the most.
  */
-function isInOtherScript(plain: string, others: number): boolean {
-  if (others > countOf(plain, /[a-z]/gi)) return true
+function isInOtherScript(plain: string): boolean {
+  if (countOf(plain, /[\x80-\xff]/g) > countOf(plain, /[a-z]/gi)) return true
   const words = (plain.match(/[a-z\x80-\xff]*[\x80-\xff][a-z\x80-\xff]*/gi) ?? []).join(' ')
   return (words.match(/[\xc0-\xff]{2,}/g) ?? []).join('').length > countOf(words, /[a-z]/gi)
 }
 
-/** Whether most words with Chinese, Japanese or Korean characters hold Latin letters too, as in "R闚nikowej". */
+/**
+ * Whether most words with Chinese, Japanese or Korean characters have a single one before a Latin letter, as in
+ * "R闚nikowej". Of the words in those languages, few do: "LED灯", "用户ID".
+ */
 function isMixedWithLatin(text: string): boolean {
   const words = text.match(/[a-z]*[^\0-\x7f\P{L}][\p{L}\p{M}]*/giu) ?? []
-  return words.filter((word) => /[a-z]/i.test(word)).length * 2 > words.length
+  const isMixed = (word: string) => /(?<![^\0-\x7f])[^\0-\x7f][a-z]/iu.test(word)
+  return words.filter(isMixed).length * 2 > words.length
 }
 
 /** The encoding of a text that isn't Unicode. The statistics guess wildly on a few words, where the language tells more. */
@@ -162,7 +176,7 @@ function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string 
   const others = countOf(plain, /[\x80-\xff]/g)
   const own = usualOf(language)
   if (own && others < MANY && isWrittenIn(decoded(bytes, own.encoding, isCut), own)) return own.encoding
-  const isOtherScript = isInOtherScript(plain, others)
+  const isOtherScript = isInOtherScript(plain)
   const isPlausible = (name: string) => {
     if ((isOtherScript ? LATIN : OTHER_LETTERS).test(name)) return false
     const text = decoded(bytes, name, isCut)
@@ -179,7 +193,9 @@ function guessEncoding(bytes: Buffer, isCut: boolean, language: string): string 
   const [best, next] = [...guesses].sort(([, a], [, b]) => b - a)
   if (best && (best[1] >= SURE || best[1] - (next?.[1] ?? 0) >= CLEAR_LEAD)) return best[0]
   if (own && isPlausible(own.encoding)) return own.encoding
-  return isOtherScript && best ? best[0] : WESTERN
+  if (!isOtherScript || !best) return WESTERN
+  const asDos = decoded(bytes, 'cp866', isCut)
+  return DOS_RUSSIAN.test(asDos) && isWrittenIn(asDos, CYRILLIC) ? 'cp866' : best[0]
 }
 
 const systemLanguage = () => Intl.DateTimeFormat().resolvedOptions().locale
@@ -219,7 +235,9 @@ export function encodingOf(
   const isSample = isCut || head.length > SAMPLE_BYTES
   if (isNearlyUtf8(bytes, isSample)) return 'utf-8'
   const named = namedEncoding(head.toString('latin1', 0, NAME_BYTES))
-  if (named && !UNDEFINED.test(decoded(bytes, named, isSample))) return named
+  // Templates of pages name the Western encoding, whatever the text is in.
+  const isTemplate = named === WESTERN && isInOtherScript(bytes.toString('latin1'))
+  if (named && !isTemplate && !UNDEFINED.test(decoded(bytes, named, isSample))) return named
   return orOlder(guessEncoding(bytes, isSample, language), bytes, isSample)
 }
 
@@ -230,7 +248,7 @@ export function decodeText(bytes: Buffer, options: EncodingOptions = {}): string
 }
 
 /** Null when the encoding lacks a character of the text. */
-export function encodeText(text: string, encoding: string): Buffer | null {
+function encodeText(text: string, encoding: string): Buffer | null {
   const bytes = Buffer.from(iconv.encode(text, encoding))
   return iconv.decode(bytes, encoding, { stripBOM: false }) === text ? bytes : null
 }
@@ -265,7 +283,7 @@ export function isMisread({ text, encoding }: ExactText, after: string): boolean
   const lacking = added.filter((letter) => !encodeText(letter, encoding))
   const foreign = lacking.length > 0 ? lacking : added
   const plain = bytes.toString('latin1')
-  const implausible = isInOtherScript(plain, countOf(plain, /[\x80-\xff]/g)) ? LATIN : OTHER_LETTERS
+  const implausible = isInOtherScript(plain) ? LATIN : OTHER_LETTERS
   return [...Object.values(USUAL_BY_LANGUAGE), TRADITIONAL].some((usual) => {
     const { encoding: other, letters } = usual
     const isForeign = lacking.length > 0 || !letters.test(read)
@@ -278,6 +296,20 @@ export function isMisread({ text, encoding }: ExactText, after: string): boolean
   })
 }
 
+/** Whether a text reads the same in an older encoding, in which a letter of `after` has another byte. */
+function isByteUnclear({ text, encoding }: ExactText, after: string): boolean {
+  const older = OLDER.get(encoding)
+  // Lines that end with "\r\n" come from Windows, whose programs write its own encodings.
+  if (!older || text.includes('\r\n') || namedEncoding(text)) return false
+  const isSameInBoth = (part: string) =>
+    Buffer.from(iconv.encode(part, encoding)).equals(iconv.encode(part, older))
+  return isSameInBoth(text) && !isSameInBoth((after.match(/\p{L}/gu) ?? []).join(''))
+}
+
+/** Null when the encoding of the file lacks a character of `after`, or it isn't clear which byte one has there. */
+export const encodeLike = (before: ExactText, after: string): Buffer | null =>
+  isByteUnclear(before, after) ? null : encodeText(after, before.encoding)
+
 /** The text in the encoding of the one that it changes or continues. Null when it doesn't fit that. */
 export const encodeInto = (before: ExactText, text: string): Buffer | null =>
-  isMisread(before, text) ? null : encodeText(text, before.encoding)
+  isMisread(before, text) ? null : encodeLike(before, text)

@@ -36,17 +36,31 @@ function songFor(query, terms) {
   }
 }
 
+/** The song that did not start can be the current track now, so the earlier one is named. */
+function playAgain({ track, position }) {
+  if (!track) return music.play()
+  music.play(track)
+  music.playerPosition = position
+}
+
 const ops = {
   play({ query, terms, kind }) {
     const playlist = kind === 'song' ? undefined : playlistFor(query, terms)
     const isMeant = playlist && (kind === 'playlist' || isNamed(playlist.name, query))
     const wanted = isMeant || kind === 'playlist' ? playlist : (songFor(query, terms) ?? playlist)
     if (!wanted) return { error: 'not_found', detail: 'the library has no "' + query + '"' }
+    const earlier = music.playerState() === 'playing' && {
+      track: factOf(() => music.currentTrack()),
+      position: factOf(() => music.playerPosition()) ?? 0,
+    }
     // What played before would look like the start of this.
-    if (music.playerState() === 'playing') music.pause()
+    if (earlier) music.pause()
     wanted.play()
     for (let looks = 0; music.playerState() !== 'playing'; looks++) {
-      if (looks >= START_SECONDS * 5) return { error: 'failed', detail: '"' + wanted.name + '" did not start' }
+      if (looks >= START_SECONDS * 5) {
+        if (earlier) playAgain(earlier)
+        return { error: 'failed', detail: '"' + wanted.name + '" did not start' }
+      }
       delay(0.2)
     }
     const now = { track: factOf(() => music.currentTrack.name()), artist: factOf(() => music.currentTrack.artist()) }
