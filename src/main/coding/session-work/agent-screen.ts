@@ -17,13 +17,32 @@ const OPTION = /^\s*[❯›]\s*(?:\d+[.)]\s*)?(\S.*)$/
 const TRUST_YES = /^(?:yes\b|trust and continue)/i
 const TRUST_NO = /^(?:no\b|exit\b|back to\b)/i
 
-/** Whether an agent waits for the user to choose an option. A menu stands in place of the input box or below it. */
-export function isAsking(screen: string): boolean {
-  const lines = screen.trimEnd().split('\n')
+const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
+
+/** Whether the input line holds the text, or its beginning. `wanted` is plain. */
+function holdsTyped(line: string, wanted: string): boolean {
+  const [, rest] = /^[\s│┃]*[❯›]\s+(.*)$/.exec(line) ?? []
+  if (rest === undefined || !wanted) return false
+  const shown = plain(rest)
+  // "no" must not be taken for the menu's option "No, exit".
+  const isTyped = wanted.length > TYPED_COMPARED && shown.startsWith(wanted.slice(0, TYPED_COMPARED))
+  return shown === wanted || isTyped || PASTED.test(shown)
+}
+
+/**
+ * Whether an agent waits for the user to choose an option. A menu stands in place of the input box or below it. `typed` is
+ * what Jarn has typed into the box: "1. Fix the header" looks like a menu there.
+ */
+export function isAsking(screen: string, typed = ''): boolean {
+  const wanted = plain(typed)
+  const lines = screen
+    .trimEnd()
+    .split('\n')
+    .map((line) => (holdsTyped(line, wanted) ? '❯' : line))
   const box = inputBox(lines)
   const hasInput = box && !lines.slice(box.top + 1, box.bottom).some((line) => OPTION_NUMBER.test(line))
   // What stands above the box is what the agent said, such as "Do you want to keep the old page?".
-  const menu = hasInput ? lines.slice(box.bottom + 1).join('\n') : screen
+  const menu = (hasInput ? lines.slice(box.bottom + 1) : lines).join('\n')
   return codingAgentAwaitingChoiceInText([menu]) || trustPromptCursor(menu) !== null
 }
 
@@ -54,8 +73,6 @@ export function printedByAgent(screen: string): string {
   return above.slice(0, working < 0 ? undefined : working).join('\n')
 }
 
-const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
-
 /** Whether a typed text still stands in the agent's input line and was not sent. */
 export function textStillInInput(screen: string, typed: string): boolean {
   const wanted = plain(typed)
@@ -67,14 +84,7 @@ export function textStillInInput(screen: string, typed: string): boolean {
   const input = box
     ? lines.slice(box.top + 1, box.bottom)
     : last.slice(last.findLastIndex((line) => PRINTED_LINE.test(line)) + 1)
-  return input.some((line) => {
-    const [, rest] = /^[\s│┃]*[❯›]\s+(.*)$/.exec(line) ?? []
-    if (rest === undefined) return false
-    const shown = plain(rest)
-    // "no" must not be taken for the menu's option "No, exit".
-    const isTyped = wanted.length > TYPED_COMPARED && shown.startsWith(wanted.slice(0, TYPED_COMPARED))
-    return shown === wanted || isTyped || PASTED.test(shown)
-  })
+  return input.some((line) => holdsTyped(line, wanted))
 }
 
 /** The option of an agent's folder trust question that the menu's cursor is on. Null when no such question is shown. */

@@ -75,6 +75,9 @@ function typing(foregrounds: string[], screens: string[]) {
 it('presses Return again while the text stands in the input line, but never in a question', async () => {
   const long = typing(['claude'], [screenWith(''), screenWith(LONG), screenWith('')])
   expect([await long.send(`${LONG}\x1b[A\r\n`), long.typed]).toEqual(['sent', [`${LONG} [A`, '']])
+  const list = `1. ${LONG}`
+  const numbered = typing(['claude'], [screenWith(''), screenWith(list), screenWith('')])
+  expect([await numbered.send(list), numbered.typed]).toEqual(['sent', [list, '']])
   const question = `${screenWith(LONG)}\nDo you want to proceed?\n❯ 1. Yes`
   const asked = typing(['claude'], [screenWith(''), question])
   expect([await asked.send(LONG), asked.typed]).toEqual(['sent', [LONG]])

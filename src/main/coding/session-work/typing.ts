@@ -55,7 +55,7 @@ export function createAgentTyping({ processes, ttyIo, sleep = pause }: TypingDep
     for (let returns = 0; returns <= RETURNS_MAX; returns++) {
       await sleep(RETURN_PAUSE_MS)
       const screen = await ttyIo.text(tab.tty, tab.app)
-      if (screen === null || isAsking(screen) || !textStillInInput(screen, line)) return 'sent'
+      if (screen === null || isAsking(screen, line) || !textStillInInput(screen, line)) return 'sent'
       // The Return came with the text and was taken as a line break.
       if (!(await hasKeyboard(processes, tab.tty, agent)) || !(await ttyIo.type(tab.tty, '', tab.app))) break
     }

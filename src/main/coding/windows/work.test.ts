@@ -63,6 +63,7 @@ test('starts an agent once in a project, also when its banner has scrolled away,
 
 const RULE = '─'.repeat(20)
 const input = (typed: string) => `${RULE}\n❯ ${typed}\n${RULE}`
+const LIST = '1. Fix the header 2. Run the tests'
 const MENU = 'Do you want to proceed?\n❯ 1. Yes\n  2. No, and tell Claude what to do differently'
 
 test.each([
@@ -70,6 +71,7 @@ test.each([
   ['a number that answers its menu, with the next question on show', '1', [MENU], 'sent', false],
   ['a number that stays in its input line', '5', [input('5')], 'sent', true],
   ['a text', 'Fix the header', [input(''), input('Fix the header')], 'sent', true],
+  ['a list', LIST, [input(''), input(LIST)], 'sent', true],
   ['a text, while it comes up with a question', 'Fix the header', [input(''), MENU], 'asking', false],
 ])('after typing %s into an agent, sends a Return only for a message', async (...given) => {
   const [, text, screens, result, hasReturn] = given

@@ -124,7 +124,7 @@ export function createWindowsWork({ os, helperPath, sleep = pause }: WindowsWork
       if (!(await tabs.type(tty, line, false))) return 'missing'
       await sleep(RETURN_PAUSE_MS)
       const after = await tabs.text(tty)
-      const asks = after !== null && isAsking(after)
+      const asks = after !== null && isAsking(after, line)
       // A number answers the agent's question by itself. A Return after it would accept the next one.
       if (isNumber && (asks || after === null || !textStillInInput(after, line))) return 'sent'
       if (asks) return 'asking'

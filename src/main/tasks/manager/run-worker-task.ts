@@ -61,7 +61,10 @@ export function createWorkerTaskRunner(deps: WorkerTaskDeps) {
   }
 
   async function memoryReference(task: BackgroundTask): Promise<string | undefined> {
-    const { memoryScope, projectName, projectPath } = task
+    const { account, memoryScope, projectName, projectPath } = task
+    const user = deps.accountId()
+    // While memory is off, its scope doesn't tell that.
+    if (account && user && user !== account) throw new BackgroundWorkerPause(MEMORY_CHANGED)
     if (!memoryScope) return undefined
     const records = await memory
       .retrieve(

@@ -523,8 +523,11 @@ it.each([
   { memory: 'switched off', later: null, status: 'completed', told: [true, false] },
   { memory: 'off from the start', first: null, later: null, status: 'completed', told: [false, false] },
   { memory: 'of another account', later: 'bob', status: 'paused', told: [true] },
+  { memory: 'switched off by another account', later: null, user: 'bob', status: 'paused', told: [true] },
+  { memory: 'off with a new user', first: null, later: null, user: 'bob', status: 'paused', told: [false] },
 ])('ends as $status with the memory $memory, also as the task of a crew', async (row) => {
-  const { first = 'me', later, status, told } = row
+  const { first = 'me', later, user = 'me', status, told } = row
+  const account = { id: 'me' }
   let scope: string | null = first
   const note = {
     item: { id: 'note' },
@@ -532,6 +535,7 @@ it.each([
     supersession: { status: 'current' },
   } as RetrievedMemory
   const { replies, requests, manager, project, reaches, get } = setUp({
+    account,
     memory: {
       scope: async () => scope,
       retrieve: async (_query, wanted) => (wanted === scope ? [note] : []),
@@ -542,9 +546,11 @@ it.each([
     'Fix the page': { ownerScope: 'me' },
   })) {
     scope = first
+    account.id = 'me'
     replies[goal] = [
       () => {
         scope = later
+        account.id = user
         return call('run_command', { command: 'ls' })
       },
     ]
