@@ -501,6 +501,12 @@ old = [p for p in (Path.home() / "Desktop").glob("Screenshot*.png")]
 for p in old: p.unlink()`,
     ],
     [
+      'deletes files, maybe in ~/Desktop',
+      `import os, sys
+for line in open(sys.argv[1]): os.remove(line.strip())`,
+      'find ~/Desktop -name "Screenshot*" > shots.txt && python3 tidy.py shots.txt',
+    ],
+    [
       'may reach into a folder you blocked',
       `import os
 def show(folder):
@@ -511,11 +517,11 @@ def show(folder):
 show(os.path.expanduser("~/Documents"))`,
     ],
   ]
-  for (const [asked, content] of scripts) {
+  for (const [asked, content, line = 'python3 tidy.py'] of scripts) {
     const calls = (name: string, input: object): QueuedReply => ({ kind: 'worker', calls: [{ name, input }] })
     jarn.model.queue(
       calls('write_file', { path: 'tidy.py', content }),
-      calls('run_command', { command: 'python3', args: ['tidy.py'] }),
+      calls('run_command', { command: 'sh', args: ['-c', line] }),
     )
     const input = JSON.stringify({ kind: 'agent-task', projectPath: '', goal: 'Tidy up' })
     const { id } = await jarn.run<BackgroundTask>('island.html', `jarnIsland.startBackgroundTask(${input})`)

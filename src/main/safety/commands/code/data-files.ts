@@ -15,6 +15,8 @@ function textsAt(value: unknown, fields: readonly string[]): string[] {
 export function pathsInData(text: string, fields: readonly string[]): string[] {
   const value = parseJson(text)
   const texts =
-    value === undefined ? text.split(/[\n\t,;"]+/).map((each) => each.trim()) : textsAt(value, fields)
+    value === undefined
+      ? text.split(/[\n\t\0,;"]+|\s+(?=[~/])/).map((each) => each.trim())
+      : textsAt(value, fields)
   return texts.filter((each) => /^[~/]./.test(each)).slice(0, PATHS_MAX)
 }

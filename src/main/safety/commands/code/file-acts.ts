@@ -5,7 +5,7 @@ import { type CodePlace, GLOBS } from './library-calls.ts'
 import type { LinkedFiles } from './linked-files.ts'
 import { originsOf, pathsNamedIn } from './path-origins.ts'
 import { isFollowed, type PathText, UNKNOWN } from './path-text.ts'
-import { createPathValues } from './path-values.ts'
+import { createPathValues, type PathValues } from './path-values.ts'
 import { startedPrograms } from './started-programs.ts'
 import { calleeOf, EACH, type Node } from './syntax.ts'
 
@@ -87,6 +87,8 @@ const DEEP_PATTERN = /\*\*|[*?\]][^"'`]*\//
 const WRITES = /^["'][^"']*[wax+]/
 
 interface Act {
+  /** The file of the script in which the expression stands. */
+  of: PathValues
   does: Does
   /** The expression that names the files. */
   node: Node
@@ -108,12 +110,12 @@ interface Reading {
 /** JavaScript or Python code that is judged by what it does with files, as far as their paths can be followed. */
 export function createCode(text: string, language: CodeLanguage, place: CodePlace) {
   const code = createPathValues(PARSERS[language].parse(text).topNode, text, place)
-  const budget = { steps: ORIGIN_STEPS_MAX }
+  const search = { budget: { steps: ORIGIN_STEPS_MAX }, bases: new Map() }
   const { calls, argsOf, argumentsOf, memberOf, nameOf, placesOf, textOf, valuesOf } = code
-  const actOn = (node: Node | undefined, does: Does, changes?: Partial<Act>): Act[] =>
-    node
-      ? [{ does, node, values: valuesOf(node), takes: does !== 'writes' && does !== 'names', ...changes }]
-      : []
+  function actOn(node: Node | undefined, does: Does, { of = code, ...changes }: Partial<Act> = {}): Act[] {
+    const takes = does !== 'writes' && does !== 'names'
+    return node ? [{ of, does, node, values: of.valuesOf(node), takes, ...changes }] : []
+  }
 
   const modeOf = (call: Node, at: number) => {
     const mode = argsOf(call)[at] ?? argumentsOf(call).find(({ key }) => key === 'mode')?.node
@@ -180,8 +182,8 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
       (language === 'python' && pathActs(call, method, reading)) || [
         ...args.flatMap((arg) => actOn(arg, 'names')),
         ...passedActs(call),
-        ...startedPrograms(call, code).flatMap(({ does, files }) =>
-          does ? files.flatMap((file) => actOn(file, does)) : [],
+        ...startedPrograms(call, code, reading.linked).flatMap(({ does, files }) =>
+          does ? files.flatMap((file) => actOn(file.node, does, { of: file.code })) : [],
         ),
       ]
     )
@@ -191,14 +193,14 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
   const isBelowAny = (does: Does, { text: path }: PathText) =>
     does === 'lists' ? path.includes(UNKNOWN) : does === 'reads' && /[\\/]/.test(path.split(UNKNOWN)[1] ?? '')
 
-  const originPaths = (node: Node, { named, linked }: Reading, isAny = false) => {
-    const { paths, isOpen } = originsOf(node, code, { budget, linked })
-    return [...paths.flatMap(placesOf), ...(isOpen || isAny ? named() : [])]
+  const originPaths = (node: Node, of: PathValues, { named, linked }: Reading, isAny = false) => {
+    const { paths, isOpen } = originsOf(node, of, { ...search, linked })
+    return [...paths.flatMap(of.placesOf), ...(isOpen || isAny ? named() : [])]
   }
 
-  function placesIn({ does, node, values, takes }: Act, reading: Reading): FileAct[] {
+  function placesIn({ of, does, node, values, takes }: Act, reading: Reading): FileAct[] {
     const followed = values.flatMap((value) =>
-      placesOf(value).map(
+      of.placesOf(value).map(
         (path): FileAct => ({
           does: isBelowAny(does, value) ? 'searches' : does,
           path,
@@ -211,7 +213,7 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
     if (!takes || isKnown || !(removes || reading.guardsReads)) return followed
     return [
       ...followed,
-      ...originPaths(node, reading, !removes).map(
+      ...originPaths(node, of, reading, !removes).map(
         (path): FileAct => ({ does: removes ? does : 'searches', path, known: 'origin' }),
       ),
     ]
@@ -219,10 +221,12 @@ export function createCode(text: string, language: CodeLanguage, place: CodePlac
 
   /** The programs that a call starts, each in every folder where it may run. */
   const programsIn = (call: Node, reading: Reading): FileAct[] =>
-    startedPrograms(call, code).flatMap(({ line, folder }) => {
-      const values = 'text' in folder ? [folder] : valuesOf(folder)
+    startedPrograms(call, code, reading.linked).flatMap(({ line, folder }) => {
+      const values = 'text' in folder ? [folder] : folder.code.valuesOf(folder.node)
       const paths =
-        'text' in folder || values.every(isFollowed) ? values.flatMap(placesOf) : originPaths(folder, reading)
+        'text' in folder || values.every(isFollowed)
+          ? values.flatMap(placesOf)
+          : originPaths(folder.node, folder.code, reading)
       return [...new Set(paths)].map((path): FileAct => ({ does: 'starts', path, line }))
     })
 

@@ -5,10 +5,12 @@ import { EACH, isField, isFunction, KEY, type Node, SOME, type Step, type Syntax
 const HOMES = /^(?:os\.homedir|pathlib\.Path\.home)$/
 const TEMPORARY = /^(?:os\.tmpdir|tempfile\.\w+)$/
 const CURRENT = /^(?:process\.cwd|os\.getcwd|pathlib\.Path\.cwd)$/
+export const IS_CURRENT = /^process\.cwd\(\)$/
 const PARENT = /^(?:os\.)?path\.dirname$/
 const NAME = /^(?:os\.)?path\.basename$/
 const SPLITS = /^(?:os\.)?path\.split(?:ext)?$/
-const UNCHANGED =
+/** They return what they get, or the same path. */
+export const UNCHANGED =
   /^(?:(?:os\.)?path\.(?:normalize|abspath|realpath|normpath)|fs\.realpath|os\.fspath|str|String|url\.fileURLToPath|sorted|list|set|tuple|reversed|Array\.from|\w+\.promisify)$/
 const KEEPS_VALUE =
   /^(?:resolve|absolute|expanduser|as_posix|trim|strip|rstrip|toString|(?:toS|s)ort(?:ed)?|reverse|toReversed|filter|slice|copy)$/
@@ -30,15 +32,15 @@ export interface CodePlace {
   file: string
   /** What the script is given. */
   args: readonly string[]
-  /** What the commands name whose output the script gets. */
-  fed: readonly string[]
+  /** The paths that other commands may give to the script. */
+  fed(): readonly string[]
   /** `UNKNOWN` when the shell may stand anywhere. */
   cwd: string
   home: string
   temporary: string
   variable(name: string): string | undefined
-  /** The text of a file that belongs to the task. */
-  read(path: string): string | undefined
+  /** The paths in a file of data, or in the part of it to which the fields lead. */
+  inFile(path: string, fields: readonly string[]): readonly string[]
 }
 
 /** A call of a function or method that the code doesn't define. */
@@ -70,7 +72,11 @@ export function createLibraryCalls(place: CodePlace, { returnsOf, textOf }: Synt
 
   function ofPath({ name, args, method }: LibraryCall): readonly PathText[] | undefined {
     const [first] = args
-    const given = () => combined(args.map((arg) => follow(arg)))
+    // "path.resolve" begins there anyway.
+    const parts = args.filter(
+      (arg) => name !== 'path.resolve' || args.length === 1 || !IS_CURRENT.test(textOf(arg)),
+    )
+    const given = () => combined(parts.map((arg) => follow(arg)))
     if (HOMES.test(name)) return one(place.home, name.startsWith('pathlib'))
     if (CURRENT.test(name)) return one(place.cwd, name.startsWith('pathlib'))
     if (name === 'path.join')

@@ -91,14 +91,25 @@ export function linkFiles(codes: readonly PathValues[]) {
     return []
   }
 
+  /** The methods with this name in the classes of the other files. */
+  const methodsOfOthers = (name: string, code: PathValues): readonly Exported[] =>
+    codes.flatMap((other) =>
+      other === code
+        ? []
+        : (other.methods.get(name) ?? []).map((node) => ({ code: other, node, fields: [] })),
+    )
+
   const keyIn = ({ file }: PathValues, node: Node) => `${file} ${keyOf(node)}`
   let callsByFunction: Map<string, { code: PathValues; call: Node }[]> | undefined
   function findCalls() {
     const found: typeof callsByFunction = new Map()
     for (const code of codes)
       for (const call of code.calls) {
-        const name = code.nameOf(calleeOf(call))
-        for (const { code: owner, node, fields } of name ? exported(name, code) : [])
+        const callee = calleeOf(call)
+        const name = code.nameOf(callee)
+        const isOwn = code.functionsOf(callee).length > 0
+        const others = name ? exported(name, code) : isOwn ? [] : methodsOfOthers(code.memberOf(callee), code)
+        for (const { code: owner, node, fields } of others)
           for (const called of fields.length === 0 ? owner.functionsOf(node) : []) {
             const key = keyIn(owner, called)
             found.set(key, [...(found.get(key) ?? []), { code, call }])
@@ -129,12 +140,6 @@ export function linkFiles(codes: readonly PathValues[]) {
       namedTimes ??= countNames()
       return code === codes[0] || !/^\w+$/.test(name) || namedTimes.get(name)! > 1
     },
-    /** The methods with this name in the classes of the other files. */
-    methodsOfOthers: (name: string, code: PathValues): readonly Exported[] =>
-      codes.flatMap((other) =>
-        other === code
-          ? []
-          : (other.methods.get(name) ?? []).map((node) => ({ code: other, node, fields: [] })),
-      ),
+    methodsOfOthers,
   }
 }

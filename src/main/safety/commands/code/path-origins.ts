@@ -1,6 +1,5 @@
 import type { Binding, Parameter } from './bindings.ts'
-import { pathsInData } from './data-files.ts'
-import { RETURNS_TARGET } from './library-calls.ts'
+import { IS_CURRENT, RETURNS_TARGET } from './library-calls.ts'
 import type { LinkedFiles } from './linked-files.ts'
 import { isFollowed, type PathText } from './path-text.ts'
 import { ARGUMENTS, PARSES_ARGUMENTS, type PathValues } from './path-values.ts'
@@ -32,12 +31,16 @@ const MAPS = /^(?:flatM|m)ap$/
 const GETS_FIELD = /^(?:get|pop|setdefault)$/
 const TAKES_ARGUMENTS = /\b(?:click|typer|fire|command|argument|option)\b/
 const INPUT = /^(?:(?:sys|process)\.stdin|input|fileinput\.\w+)(?:\.|$)/
+const JOINS = /^(?:(?:os\.)?path\.(?:join|resolve)|pathlib\.\w*Path)$/
+const IS_TEMPLATE = /^(?:Template|Format)String$/
 const IS_CALL = /^(?:Call|New)Expression$/
 const FIELDS_MAX = 4
 
 export interface OriginSearch {
   /** It is for all paths of the code, so that no input blocks the main thread for long. */
   budget: { steps: number }
+  /** What is known of the folders to which paths are joined; undefined while one of them is followed. */
+  bases: Map<string, PathOrigins | undefined>
   linked: LinkedFiles
   /** What has been followed already, in all files. */
   seen?: Set<string>
@@ -63,7 +66,7 @@ function pathsInCommand(text: string): PathText[] {
 export function originsOf(
   start: Node,
   code: PathValues,
-  { budget, linked, seen = new Set() }: OriginSearch,
+  { budget, bases, linked, seen = new Set() }: OriginSearch,
   startFields: readonly string[] = [],
 ): PathOrigins {
   const { argumentsOf, literalOf, partsOf, returnsOf, stepOf, textOf } = code
@@ -82,7 +85,7 @@ export function originsOf(
   }
 
   function goTo(other: PathValues, node: Node, fields: readonly string[]): void {
-    const found = originsOf(node, other, { budget, linked, seen }, fields)
+    const found = originsOf(node, other, { budget, bases, linked, seen }, fields)
     paths.push(...found.paths)
     isOpen ||= found.isOpen
   }
@@ -110,7 +113,7 @@ export function originsOf(
     const { parent } = of
     const decorators = parent?.name === 'DecoratedStatement' ? parent.getChildren('Decorator') : []
     const fillers = [...decorators.map(textOf), ...passesOf(of).map((call) => nameOf(calleeOf(call)))]
-    if (fillers.some((filler) => TAKES_ARGUMENTS.test(filler))) paths.push(...code.given)
+    if (fillers.some((filler) => TAKES_ARGUMENTS.test(filler))) paths.push(...code.given())
     const isWithin = (call: Node) => call.from >= of.from && call.to <= of.to
     if (fillers.length > 0 || !callsOf(of).every(isWithin)) return
     const others = linked.callsFromOthers(of, code)
@@ -176,18 +179,20 @@ export function originsOf(
     if (TELLS_NO_FOLDER.test(last)) return
     if (READS.test(last)) {
       const file = name ? argumentsOf(node)[0]?.node : callee.firstChild
-      const texts = file ? valuesOf(file).flatMap(placesOf).map(code.read) : []
-      const named = texts.flatMap((text) => pathsInData(text ?? '', fields))
+      // "readFileSync(0)" reads the standard input.
+      const isInput = !!file && textOf(file) === '0'
+      const files = isInput ? ['/dev/stdin'] : file ? valuesOf(file).flatMap(placesOf) : []
+      const named = files.flatMap((path) => code.inFile(path, fields))
       paths.push(...named.map((text) => ({ text })))
       return
     }
     if (INPUT.test(name)) {
-      paths.push(...code.given)
+      paths.push(...code.given())
       return
     }
     if (PARSES_ARGUMENTS.test(last)) {
       const own = fields[0] === undefined ? undefined : parsed.declaredFor(fields[0])
-      if (!own) paths.push(...code.given)
+      if (!own) paths.push(...code.given())
       for (const { byDefault } of own ? [own] : parsed.declared) go(byDefault)
       return
     }
@@ -208,7 +213,8 @@ export function originsOf(
   function ofMember(node: Node, fields: readonly string[]): void {
     const step = stepOf(node)
     const name = nameOf(node)
-    if (ARGUMENTS.test(name) || INPUT.test(name)) paths.push(...code.given)
+    if (ARGUMENTS.test(name) || INPUT.test(name)) paths.push(...code.given())
+    else if (typeof step === 'number' && ARGUMENTS.test(nameOf(node.firstChild!))) paths.push(...code.fed())
     else if (!TELLS_NO_FOLDER.test(`${step}`)) {
       for (const getter of gettersOf(node)) go(getter, fields)
       go(node.firstChild, isField(step) ? [step, ...fields] : fields)
@@ -226,12 +232,43 @@ export function originsOf(
     }
   }
 
+  /** The folder in `join(folder, name)`, `folder / name` and `${folder}/${name}`. */
+  function baseOf(node: Node): Node | null | undefined {
+    if (IS_TEMPLATE.test(node.name)) {
+      const [start, base, next] = code.templateParts(node)
+      return start === '' && typeof base === 'object' && `${next}`.startsWith('/') ? base : undefined
+    }
+    if (node.name === 'BinaryExpression') {
+      const [left, sign] = childrenOf(node)
+      return sign && textOf(sign) === '/' ? left : undefined
+    }
+    if (!IS_CALL.test(node.name)) return undefined
+    const [base, ...names] = argumentsOf(node)
+    if (names.length === 0 || !JOINS.test(nameOf(calleeOf(node)))) return undefined
+    return IS_CURRENT.test(textOf(base!.node)) ? undefined : base!.node
+  }
+
+  /** A name that is joined to a known folder leads to no other one. */
+  function ofBase(base: Node): boolean {
+    const key = `${code.file} ${keyOf(base)}`
+    if (!bases.has(key)) {
+      bases.set(key, undefined)
+      bases.set(key, originsOf(base, code, { budget, bases, linked }))
+    }
+    const found = bases.get(key)
+    if (found && (found.isOpen || found.paths.length === 0)) return false
+    paths.push(...(found?.paths ?? []))
+    return true
+  }
+
   function follow(node: Node, fields: readonly string[]): void {
     const own = valuesOf(node, fields)
     const isOfPath = fields.length > 0 && fields.every((field) => OF_PATH.test(field))
     const known = (isOfPath && !own.some(isFollowed) ? valuesOf(node) : own).filter(isFollowed)
     paths.push(...known.flatMap(({ text }) => pathsInCommand(text)))
     if (known.length > 0 && known.length === own.length) return
+    const base = fields.length === 0 ? baseOf(node) : undefined
+    if (base && ofBase(base)) return
     const owner = classOf(node)
     if (owner) ofObject(owner, node, fields)
     else if (isFunction(node)) for (const value of returnsOf(node)) go(value, fields)

@@ -21,11 +21,20 @@ export const isFollowed = ({ text }: PathText) => text !== '' && !text.startsWit
 export const joined = (parts: readonly PathText[]) =>
   parts.reduce((path, { text }) => (isAbsolutePath(text) ? text : path ? join(path, text) : text), '')
 
-/** Every choice of one text for each part. */
-export const combined = (parts: readonly (readonly PathText[])[]): PathText[][] =>
-  parts.reduce<PathText[][]>(
-    (rows, texts) => rows.flatMap((row) => texts.map((text) => [...row, text])).slice(0, CHOICES_MAX),
+/** Every choice of one value for each part. */
+export const combined = <T = PathText>(parts: readonly (readonly T[])[]): T[][] =>
+  parts.reduce<T[][]>(
+    (rows, values) => rows.flatMap((row) => values.map((value) => [...row, value])).slice(0, CHOICES_MAX),
     [[]],
+  )
+
+/** The texts of a template whose expressions have these values. */
+export const filledTemplate = <T extends object>(
+  parts: readonly (T | string)[],
+  valuesOf: (expression: T) => readonly PathText[],
+): PathText[] =>
+  combined(parts.map((part) => (typeof part === 'string' ? [{ text: part }] : valuesOf(part)))).map(
+    (values) => ({ text: values.map(({ text }) => text).join('') }),
   )
 
 export const nameIn = ({ text }: PathText): PathText => ({ text: `./${basename(text)}` })

@@ -5,6 +5,7 @@ import { type CodePlace, createLibraryCalls, shifted } from './library-calls.ts'
 import { createModuleNames } from './module-names.ts'
 import {
   combined,
+  filledTemplate,
   isFollowed,
   joined,
   nameIn,
@@ -168,18 +169,17 @@ export function createPathValues(top: Node, text: string, place: CodePlace) {
     return ofLibraryCall({ node, name, method, args: argsOf(node), steps }) ?? unknown
   }
 
-  /** The text between the expressions of a template. */
-  function ofTemplate(node: Node): readonly PathText[] {
-    const parts: (readonly PathText[])[] = []
+  /** The expressions of a template, and the text between them. */
+  function templateParts(node: Node): (Node | string)[] {
+    const parts: (Node | string)[] = []
     let at = node.from + /^\w*(?:"""|'''|["'`])/.exec(textOf(node))![0].length
     for (const hole of childrenOf(node)) {
       const expression = hole.childAfter(hole.from + (hole.name === 'Interpolation' ? 2 : 1))
       if (!expression) continue
-      parts.push(one(text.slice(at, hole.from)), valuesOf(expression))
+      parts.push(text.slice(at, hole.from), expression)
       at = hole.to
     }
-    parts.push(one(text.slice(at, node.to).replace(/(?:"""|'''|["'`])$/, '')))
-    return combined(parts).map((row) => ({ text: row.map((value) => value.text).join('') }))
+    return [...parts, text.slice(at, node.to).replace(/(?:"""|'''|["'`])$/, '')]
   }
 
   function ofBinary(node: Node, steps: readonly Step[]): readonly PathText[] {
@@ -241,7 +241,7 @@ export function createPathValues(top: Node, text: string, place: CodePlace) {
       }
       case 'TemplateString':
       case 'FormatString':
-        return steps.length > 0 ? unknown : ofTemplate(node)
+        return steps.length > 0 ? unknown : filledTemplate(templateParts(node), valuesOf)
       case 'VariableName':
       case 'PropertyDefinition': {
         const names = bindingsOf(node)
@@ -296,11 +296,13 @@ export function createPathValues(top: Node, text: string, place: CodePlace) {
     nameOf,
     namesIn,
     parsed,
+    templateParts,
     /** The places to which a path may lead from the folders in which the code stands. */
     placesOf: (path: PathText) => placesOf(path, folders),
-    read: place.read,
+    inFile: place.inFile,
+    fed: () => place.fed().flatMap((each) => one(each)),
     /** What the script gets from the command line. */
-    given: [...place.args, ...place.fed].flatMap((each) => one(each)),
+    given: () => [...place.args, ...place.fed()].flatMap((each) => one(each)),
     top,
     valuesOf,
   }

@@ -143,7 +143,9 @@ export const BUILTIN_RULES = rulesFor({
     args.length === 1 && PRINTABLE.test(args[0]!) && !/^[a-z]/.test(args[0]!) ? allow() : printsEnvironment,
   ),
   command: reading(({ args }) =>
-    /^-[vV]$/.test(args[0] ?? '') ? allow() : ask('starts a program in a way this task cannot check'),
+    args.length === 0 || /^-[vV]$/.test(args[0]!)
+      ? allow()
+      : ask('starts a program in a way this task cannot check'),
   ),
   printf: reading(printf),
   'test [ [[': reading(({ args, rawArgs, state, commands }) =>

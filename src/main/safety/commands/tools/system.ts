@@ -14,6 +14,7 @@ import {
   reading,
   reads,
   refuses,
+  staysInside,
   unlisted,
 } from './table.ts'
 import { worksOnOwnFiles } from './unknown-program.ts'
@@ -206,6 +207,10 @@ export const SYSTEM_RULES = rulesFor({
         writes: (files) => files.slice(-1),
       },
     ),
+  ),
+  // They change their files in place, so a script may run them only in the project.
+  'rename prename mmv detox mogrify jpegoptim optipng': orOnOwnFiles((call) =>
+    worst(unlisted(call), staysInside(['.', ...call.args], call)),
   ),
   hyperfine: (call) => {
     const { operands, unlisted: option, written } = readOptions(call.args, HYPERFINE)

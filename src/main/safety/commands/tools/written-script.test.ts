@@ -31,6 +31,38 @@ write(
   join(workspace, 'folders.js'),
   "module.exports = { photos: process.env.HOME + '/Pictures', out: 'album' }",
 )
+write(join(workspace, 'sums.txt'), 'd41d8 /Users/me/Pictures/a.jpg\nd41d8 /Users/me/Pictures/b.jpg')
+write(
+  join(workspace, 'scan.py'),
+  `import json
+from pathlib import Path
+Path("found.json").write_text(json.dumps([str(file) for file in (Path.home() / "Pictures").iterdir()]))`,
+)
+write(
+  join(workspace, 'repository.py'),
+  `import subprocess
+def run(command, folder): return subprocess.run(command, cwd=folder)
+def git(folder, *args): return run(["git", *args], folder)`,
+)
+write(
+  join(workspace, 'repository.mjs'),
+  `import { execFileSync, execSync } from 'child_process'
+export const git = (command, cwd) => execSync(\`git \${command}\`, { cwd })
+export class Repository {
+  constructor(folder) { this.folder = folder }
+  git(...args) { return execFileSync('git', args, { cwd: this.folder }) }
+}`,
+)
+write(
+  join(workspace, 'cache.mjs'),
+  `import { rmSync } from 'fs'
+import { join } from 'path'
+export class Cache {
+  constructor(folder) { this.folder = folder }
+  file(key) { return join(this.folder, encodeURIComponent(key)) }
+  delete(key) { rmSync(this.file(key), { force: true }) }
+}`,
+)
 write(
   join(workspace, 'cleaning.py'),
   `import os
@@ -78,6 +110,33 @@ describe('a script that a task has written', () => {
       `$ ls -d ~/Desktop/*.png | OWN
        import os, sys
        for line in sys.stdin: os.remove(line.strip())`,
+    ],
+    [
+      '~/Pictures',
+      `$ find ~/Pictures -name "*copy*" | sort > copies.txt && OWN copies.txt
+       import os, sys
+       for line in open(sys.argv[1]): os.remove(line.strip())`,
+    ],
+    [
+      '~/Pictures',
+      `$ find ~/Pictures -name "*copy*" | while read -r file; do OWN "$file"; done
+       import { rmSync } from 'fs'
+       import { resolve } from 'path'
+       for (const file of process.argv.slice(2)) rmSync(resolve(process.cwd(), file))`,
+    ],
+    [
+      '~/Pictures',
+      `$ python3 scan.py && OWN
+       import { readFileSync, rmSync } from 'fs'
+       for (const file of JSON.parse(readFileSync('found.json', 'utf8')).slice(1)) rmSync(file)`,
+    ],
+    [
+      '~/Pictures',
+      `$ sort sums.txt | OWN
+       import os, sys
+       for line in sys.stdin:
+         total, path = line.strip().split(" ", 1)
+         os.remove(path)`,
     ],
     [
       '~/Downloads',
@@ -247,11 +306,34 @@ describe('a script that a task has written', () => {
      from pathlib import Path
      for folder in (Path.home() / "code").iterdir():
        for command in ["git fetch", "git reset --hard"]: subprocess.run(shlex.split(command), cwd=folder)`,
+    `from pathlib import Path
+     from repository import git, run
+     for folder in (Path.home() / "code").iterdir():
+       for command in [["git", "fetch"], ["git", "reset", "--hard"]]: run(command, folder)`,
+    `from pathlib import Path
+     from repository import git
+     def update(folder): git(folder, "checkout", "--", ".")
+     for folder in (Path.home() / "code").iterdir(): update(folder)`,
+    `import { readdirSync } from 'fs'
+     import { git } from './repository.mjs'
+     const code = process.env.HOME + '/code'
+     for (const name of readdirSync(code)) git('reset --hard', \`\${code}/\${name}\`)`,
+    `import { readdirSync } from 'fs'
+     import { Repository } from './repository.mjs'
+     const code = process.env.HOME + '/code'
+     for (const name of readdirSync(code)) new Repository(code + '/' + name).git('checkout', '--', '.')`,
   ])('asks before it discards changes in the repositories of the user: %s', (script) =>
     expect(judge(script).reason).toBe(
       'runs code that discards changes that are not committed, maybe in ~/code',
     ),
   )
+
+  it('asks before it starts a program that changes the files of the user in place', () =>
+    expect(
+      judge(`import subprocess
+             from pathlib import Path
+             subprocess.run("rename 's/a/b/' *.jpg", shell=True, cwd=Path.home() / "Pictures")`).reason,
+    ).toMatch(/maybe in ~\/Pictures$/))
 
   it('names the folders in which a shell script works', () => {
     write(join(workspace, 'tidy.sh'), 'cd "$HOME/Desktop" && rm -f *.tmp')
@@ -361,6 +443,31 @@ describe('a script that a task has written', () => {
      git("checkout", "--", ".")
      git("log", "-3", cwd=Path.home() / "code" / "blog")
      subprocess.run(["rm", "-rf", Path("album") / "old"])`,
+    `$ cp -r ~/Pictures images && find images -name "*.tmp" > old.txt && OWN old.txt
+     import os, sys
+     for line in open(sys.argv[1]): os.remove(line.strip())`,
+    `$ for file in ~/Downloads/*.csv; do OWN "$file" "out/$(basename "$file")"; done
+     import os, sys
+     if os.path.exists(sys.argv[2]): os.remove(sys.argv[2])`,
+    `$ find ~/Documents -name "*.md" | while read -r file; do OWN "$file"; done
+     import os, sys
+     title = open(sys.argv[1]).readline()
+     os.remove(title + ".html")`,
+    `import { readdirSync } from 'fs'
+     import { Cache } from './cache.mjs'
+     const cache = new Cache('.cache')
+     const photos = process.env.HOME + '/Pictures'
+     for (const name of readdirSync(photos)) cache.delete(photos + '/' + name)`,
+    `from pathlib import Path
+     from repository import git
+     for folder in (Path.home() / "code").iterdir(): git(folder, "log", "-1")
+     git(".", "reset", "--hard")`,
+    `import { execSync } from 'child_process'
+     import { readdirSync } from 'fs'
+     const code = process.env.HOME + '/code'
+     const git = (command, cwd = '.') => execSync(\`git \${command}\`, { cwd })
+     for (const name of readdirSync(code)) git('status', \`\${code}/\${name}\`)
+     git('checkout -- .')`,
     `import { execSync } from 'child_process'
      import { mkdtempSync } from 'fs'
      const folder = mkdtempSync('/tmp/a-')

@@ -10,6 +10,7 @@ import { simpleCommand } from '../shell/parse.ts'
 import { plainWord, quoteArg, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { blockedRefusal, blockedTouch } from '../walk/reach.ts'
+import { createDataSources } from './data-sources.ts'
 
 const FILES_MAX = 30
 /** Reading more would hold up the main thread. */
@@ -33,30 +34,34 @@ interface Code {
   file: string
   /** What the script is given. */
   args?: readonly ShellWord[]
-  /** The words of the commands whose output it gets. */
-  fed?: readonly ShellWord[]
   /** Only what stands behind this place of the text is judged. */
   from?: number
 }
 
-type CodeWhere = Where & Partial<Pick<Call, 'prefix'>>
+type CodeWhere = Where & Partial<Pick<Call, 'prefix' | 'commands' | 'index'>>
 
 /** The path that an argument names, or the argument itself. */
 function givenText({ value, dynamic }: ShellWord, where: CodeWhere): string {
-  if (!/^[~$]/.test(value)) return dynamic ? UNKNOWN : value
-  return resolvePath(value, where) ?? UNKNOWN
+  const path = /^[~$]/.test(value) ? resolvePath(value, where) : !dynamic && value
+  if (path || path === '') return path
+  // What stands in front of a variable tells the folder, as in "albums/$name".
+  const [known = ''] = value.split('$', 1)
+  return (known.startsWith('~') ? (resolvePath(known, where) ?? '') : known) + UNKNOWN
 }
 
-function parseCode({ text, language, file, args = [], fed = [] }: Code, where: CodeWhere) {
+function parseCode({ text, language, file, args = [] }: Code, where: CodeWhere) {
   const { context, state } = where
+  const sources = createDataSources(where, (path, script) => {
+    const known = codeLanguageOf('', path)
+    return known && parseCode({ text: script, language: known, file: path }, where).namedPaths()
+  })
   return createCode(text, language, {
     file,
     args: args.map((arg) => givenText(arg, where)),
-    fed: fed.map((word) => givenText(word, where)),
     cwd: state.cwdUnknown ? UNKNOWN : state.cwd,
     home: context.home,
     temporary: context.fullEnv.TMPDIR || context.tempRoots[0] || '/tmp',
-    read: (path) => (literalPlace(path, context) === 'outside' ? undefined : context.disk.read(path)),
+    ...sources,
     variable: (name) => where.prefix?.get(name) ?? context.fullEnv[name],
   })
 }
@@ -179,8 +184,10 @@ function filesLoadedBy(text: string, folder: string, { context: { disk, workspac
   const folders = [folder]
   while (within(workspace, dirname(folders.at(-1)!))) folders.push(dirname(folders.at(-1)!))
   return modules.flatMap((module) => {
-    const files = (module.startsWith('.') ? [folder] : folders).flatMap((each) =>
-      MODULE_ENDINGS.map((ending) => join(each, module) + ending),
+    const isPath = module.startsWith('.')
+    const endings = MODULE_ENDINGS.filter((ending) => isPath || ending.endsWith('.py'))
+    const files = (isPath ? [folder] : folders).flatMap((each) =>
+      endings.map((ending) => join(each, module) + ending),
     )
     return files.find((file) => disk.exists(file) && !disk.isFolder(file)) ?? []
   })
@@ -192,13 +199,6 @@ export function isOwnScript(path: string, { context }: Call): boolean {
   if (sourcePath === undefined) return ownFiles.has(path)
   const root = disk.realTarget(workspace) ?? workspace
   return !sourcePath || disk.read(path) !== disk.read(join(sourcePath, relative(root, path)))
-}
-
-/** The words of the commands that stand in front of this one in its pipeline. */
-function feedingWords({ commands, index }: Call): ShellWord[] {
-  let first = index
-  while (commands[first]?.pipedFrom) first--
-  return commands.slice(first, index).flatMap(({ words }) => words)
 }
 
 /**
@@ -217,7 +217,6 @@ export function writtenScript(file: string, interpreter: string, given: Call): V
   const codes: Code[] = []
   const own = file === given.original ? given.rawArgs : given.rawArgs.slice(given.args.indexOf(file) + 1)
   const args = given.fedArgs ? [...own, { ...plainWord(''), dynamic: true }] : own
-  const fed = feedingWords(given)
   while (ahead.length > 0 && seen.size < FILES_MAX) {
     const path = ahead.shift()!
     const text = seen.has(path) ? undefined : disk.read(path)
@@ -226,7 +225,7 @@ export function writtenScript(file: string, interpreter: string, given: Call): V
     const blocked = blockedTouch(simpleCommand([plainWord(call.name), plainWord(text)]), call)
     if (blocked) return blockedRefusal(blocked)
     const language = codeLanguageOf(interpreter, path)
-    if (language) codes.push({ text, language, file: path, args, fed })
+    if (language) codes.push({ text, language, file: path, args })
     ahead.push(...filesLoadedBy(text, dirname(path), call))
   }
   return judgeCode(codes, call, (line, changes = { project: false }) => call.script(line, changes))

@@ -29,7 +29,7 @@ function outsideFolder(text: string, where: Where): string | undefined {
 }
 
 /** The texts that may be a path, also in documents, lists and quoted code. */
-const textsIn = (commands: readonly SimpleCommand[]): string[] =>
+export const textsIn = (commands: readonly SimpleCommand[]): string[] =>
   commands
     .flatMap(allWords)
     .flatMap(({ value, body = '', subs }) => [
