@@ -197,3 +197,28 @@ it('gives the background task the answer to its question, also after a question 
   expect(JSON.stringify(jarn.model.requests('worker').at(-1)!.body)).toContain('SQLite')
   expect(plannerRequests()).toHaveLength(asked)
 })
+
+it('gives each of two background tasks the answer to its own question', async () => {
+  const [database, hours] = ['Which database should the tests use?', 'Where should the opening hours go?']
+  const asks = (question: string) => ({
+    kind: 'worker' as const,
+    calls: [{ name: 'ask_user', input: { question } }],
+  })
+  jarn.model.queue(asks(database), asks(hours))
+  await jarn.ask('in the background for blog: prepare the tests')
+  await soon(jarn.island).toContain(database)
+  await jarn.press('Close', 'island.html')
+  await jarn.ask('in the background for shop: show the opening hours')
+  await soon(jarn.island).toContain(hours)
+
+  const answered = () => JSON.stringify(jarn.model.requests('worker').at(-1)!.body)
+  jarn.model.queue({ kind: 'reply', json: { choice: 2 } }, { kind: 'worker', text: 'The tests are ready.' })
+  await jarn.ask('Postgres')
+  await soon(answered).toContain('Postgres')
+  expect(answered()).toContain('prepare the tests')
+  expect(await jarn.island()).toContain(hours)
+  jarn.model.queue({ kind: 'reply', json: { choice: 0 } }, { kind: 'worker', text: 'They are shown.' })
+  await jarn.ask('below the map')
+  await soon(answered).toContain('below the map')
+  expect(answered()).toContain('show the opening hours')
+})

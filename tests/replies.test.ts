@@ -35,8 +35,17 @@ it('publishes nothing for a yes that is typed below an answer, and publishes onc
   git('-c', 'user.name=Ada', '-c', 'user.email=ada@example.com', 'commit', '-qm', 'Begin')
 
   const input = { kind: 'agent-task', projectPath: folder, goal: 'Run npm publish' }
+  const question = 'Jarn asks'
+  // An open island shows the question. It comes back when the answer that took its place has closed.
+  await jarn.pointAtIsland()
   await jarn.run('island.html', `jarnIsland.startBackgroundTask(${JSON.stringify(input)})`)
   await soon(async () => (await task())?.status).toBe('waiting_for_input')
+  await soon(jarn.island).toContain(question)
+  await jarn.ask('7 times 6')
+  await soon(jarn.island).toContain('42')
+  await jarn.press('Close', 'island.html')
+  await soon(jarn.island).toContain(question)
+  await jarn.press('Close', 'island.html')
   // While its card comes up, the island ignores the key that sends an ask.
   await soon(jarn.island).toContain('Needs you')
   await jarn.ask('12 times 12')

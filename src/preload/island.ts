@@ -46,5 +46,6 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
     onGuideStart: (callback: () => void) => onDomainEvent(island, 'guide:start', callback),
     onNotchClose: (callback: (options: { userInitiated: boolean }) => void) =>
       onDomainEvent(island, 'notch:close', callback),
+    onIslandDismissed: (callback: () => void) => onDomainEvent(island, 'guide:dismissed', callback),
   }
 }

@@ -1,5 +1,10 @@
 /** Which choice replies mean, as people would read them. The practice model answers from this table. */
-import { ANSWERS_THIS, DURING_ASK, NEEDS_A_MOMENT } from '../../../src/shared/replies/read-choices.ts'
+import {
+  ANSWERS_THIS,
+  answersOther,
+  DURING_ASK,
+  NEEDS_A_MOMENT,
+} from '../../../src/shared/replies/read-choices.ts'
 
 export interface ReplyRow {
   question: string
@@ -70,6 +75,16 @@ const TABLE: [question: string, choices: string[], ...said: [string, number | nu
     ['open Notes', null],
     ['remind me to call Mum', null],
     ['weather in Berlin', null],
+  ],
+  [
+    'Which database should the tests use?',
+    [...TO_TASK, answersOther('Where should the opening hours go on the new page?')],
+    ['Postgres', 0],
+    ['you choose', 0],
+    ['give me a minute', 1],
+    ['next to the map', 2],
+    ['on the front page, please', 2],
+    ['open Mail', null],
   ],
   [
     'Where should the opening hours go on the new page?',

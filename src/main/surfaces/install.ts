@@ -5,6 +5,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { createListeners } from '../../shared/util/listeners.ts'
 import { isDebugRun } from '../config/debug-run.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { guardPageSend } from '../ipc/page-send.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -177,6 +178,9 @@ export function installSurfaces(deps: SurfacesDeps) {
       settleHold: deps.settleHold,
       onNotchClose: deps.hideOverlayForNotchClose,
     })
+    island.onIslandDismissed(() =>
+      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'guide:dismissed'),
+    )
     registerCharacterOps({ platform, choice, getCharacterWindow, controls })
     registerDomainOp(
       messages,

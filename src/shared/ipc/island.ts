@@ -91,5 +91,7 @@ declare module './ipc.ts' {
     /** The heard text, as the user sent it from the review field. */
     'guide:voiceEnd': (text: string) => void
     'notch:close': (options: { userInitiated: boolean }) => void
+    /** The island leaves with what it showed, by itself or because the user closed it. */
+    'guide:dismissed': () => void
   }
 }

@@ -176,7 +176,7 @@ export class AskIntake {
     if (!task.getState().active || questions.isUp || coach.claims(ask) || isInterruptWord(ask)) return false
     const meaning = plainReply(ask)
     if (meaning === 'wait' || isThanks(ask) || asksToRepeat(ask)) return true
-    return (meaning === 'yes' || isBackchannel(ask) || asksForNothing(ask)) && !this.#jarnAsked()
+    return (meaning === 'yes' || isBackchannel(ask) || asksForNothing(ask)) && !this.jarnAsked()
   }
 
   dispose(): void {
@@ -197,7 +197,8 @@ export class AskIntake {
     return last?.text.replace(/^(?:I said: )?/, 'I said: ') ?? STILL_WORKING_LINE
   }
 
-  #jarnAsked(): boolean {
+  /** Whether Jarn's last line asks or offers something. */
+  jarnAsked(): boolean {
     const { controller, recent } = this.#deps
     // A background task gets the replies to its own question first.
     const last = recent.recentTurns().findLast(({ route, about }) => !(route === 'question' && about))
@@ -232,7 +233,7 @@ export class AskIntake {
   /** Takes words that only close the exchange after an ask. */
   #endsExchange(ask: string): boolean {
     const { session, task } = this.#deps.controller
-    if (task.getState().phase !== 'finished' || !isClosing(ask, this.#jarnAsked())) return false
+    if (task.getState().phase !== 'finished' || !isClosing(ask, this.jarnAsked())) return false
     // "Forget it" takes back the timer or note that was just made.
     if (isInterruptWord(ask) && this.#deps.recent.spokenOf(ask)?.isNew) return false
     session.endGuideSession()

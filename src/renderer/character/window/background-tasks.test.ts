@@ -259,6 +259,47 @@ describe('a question about a command', () => {
     await ask(words)
     expect([answers(), requests().length]).toEqual([[['background:fix', words]], 2])
   })
+
+  type Page = Awaited<ReturnType<typeof setUp>>
+  const asksAboutIt = async (page: Page) => {
+    await page.ask('what does that do?')
+    page.answer('It puts the package on the registry.')
+    await page.end({ mode: 'answer' })
+    expect(page.island()).toMatchObject({ question: '', answer: expect.stringContaining('registry') })
+  }
+  const closes = async (page: Page) => {
+    page.stop()
+    page.main.emit(island, 'guide:dismissed')
+    await page.wait()
+  }
+
+  it.each<[string, ((page: Page) => unknown)[], boolean]>([
+    ['an answer about it has closed', [asksAboutIt, closes], true],
+    [
+      'an answer about it has closed by itself',
+      [asksAboutIt, ({ main }) => main.emit(island, 'guide:dismissed')],
+      true,
+    ],
+    ['the user has thanked for an answer about it', [asksAboutIt, ({ ask }) => ask('thanks')], true],
+    [
+      'another ask, said without regard to it, has been answered',
+      [({ say }) => say('open Notes'), ({ end }) => end(), closes],
+      true,
+    ],
+    ['the user has closed it', [closes, asksAboutIt, closes], false],
+    ['nobody has replied in time', [({ wait }) => wait(61_000), asksAboutIt, closes], false],
+    [
+      'the task has gone on meanwhile',
+      [asksAboutIt, ({ change }) => change({ status: 'running', question: undefined }), closes],
+      false,
+    ],
+  ])('is shown again only while it is open: %s', async (_name, turns, isShown) => {
+    const page = await setUp([{ id: 'fix' }])
+    await page.change(publishing)
+    for (const turn of turns) await turn(page)
+    await page.wait()
+    expect(page.island().question).toEqual(isShown ? expect.stringContaining('npm publish') : '')
+  })
 })
 
 it('shows the end of a task, but not over an ask that runs', async () => {

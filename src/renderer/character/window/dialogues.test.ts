@@ -8,7 +8,12 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { MAILBOX_IPC } from '../../../shared/ipc/mailbox.ts'
 import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import { mailboxTaskId } from '../../../shared/mailbox/messages.ts'
-import { ANSWERS_THIS, DURING_ASK, NEEDS_A_MOMENT } from '../../../shared/replies/read-choices.ts'
+import {
+  ANSWERS_THIS,
+  answersOther,
+  DURING_ASK,
+  NEEDS_A_MOMENT,
+} from '../../../shared/replies/read-choices.ts'
 import type { BackgroundTask } from '../../../shared/tasks/task.ts'
 import { openWindow } from './app.testing.ts'
 
@@ -65,7 +70,7 @@ async function openBesideTask() {
     /** What has come of the dialogue. Members that say nothing are left out. */
     outcome() {
       const asks = page.requests().map(({ said }) => userTurnsOfAsk(said).join(' + ') || said)
-      const canceled = page.main.calls(background, 'jarn:backgroundTasks:cancel').length > 0
+      const canceled = page.main.calls(background, 'jarn:backgroundTasks:cancel').flat()
       const answered = page.main
         .calls(background, MAILBOX_IPC.answer)
         .map(([id, text]) => (id === mailboxTaskId('background', 'shop') ? text : `${id} ${text}`))
@@ -76,7 +81,7 @@ async function openBesideTask() {
         ...(asks.length > 0 && { asks }),
         ...(timers.live().length > 0 && { timers: timers.live().length }),
         ...(page.stops().length > 0 && { stopped: page.stops().length }),
-        ...(canceled && { task: 'canceled' }),
+        ...(canceled.length > 0 && { task: `${canceled} canceled`.replace('shop ', '') }),
         ...(told.length > 0 && { told }),
         ...(verdicts.length > 0 && { verdicts }),
       }
@@ -112,11 +117,14 @@ const answers = (text: string, extras?: Parameters<Page['answer']>[1]) => async 
   await page.end({ mode: 'answer' })
 }
 const asks = (question: string) => (page: Page) => page.change({ status: 'waiting_for_input', question })
+/** The task has its answer. */
+const goesOn = (taskId: string) => (page: Page) =>
+  page.change({ status: 'running', question: undefined }, taskId)
 /** The voice reads the question out, unless the computer is muted. */
 const asksAloud = (question: string, taskId?: string) => async (page: Page) => {
   await page.change({ status: 'waiting_for_input', question }, taskId)
   const outcome = {
-    id: 'asked',
+    id: `asked by ${taskId ?? 'shop'}`,
     operationId: operationId('background', taskId ?? 'shop'),
     kind: 'background-task',
     status: 'waiting_for_input',
@@ -144,6 +152,7 @@ const reads = (choice: string) => (page: Page) => page.readings.push(choice)
 const shows = (card: Partial<ConfirmCard>) => (page: Page) => page.showCard(card)
 const DRAFTS = 'Shall I delete 14 drafts?'
 const DATABASE = 'Which database should the tests use?'
+const HOURS = 'Where should the hours go?'
 const SIGN_IN = {
   question: 'a.example needs you to sign in. Want to sign in in Arc?',
   signIn: { state: 'offered', host: 'a.example', app: 'Arc', options: ['user-browser', 'skip'] },
@@ -156,12 +165,12 @@ const showsSignIn = (page: Page) =>
   })
 const FILES = shows({ items: ['a.txt', 'b.txt', 'c.txt'] })
 const MESSAGE = shows({ effect: 'send', question: 'Should I send this to Anna? "I am late"' })
-const publishes = (page: Page) =>
-  page.change({
-    status: 'waiting_for_input',
-    question: 'This task wants to run `npm publish`.',
-    heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
-  })
+const PUBLISHES = {
+  status: 'waiting_for_input',
+  question: 'This task wants to run `npm publish`.',
+  heldCommand: { key: 'k', command: 'npm publish', reason: '', verdict: 'ask' },
+} satisfies Partial<BackgroundTask>
+const publishes = (page: Page) => page.change(PUBLISHES)
 
 it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   // "It"
@@ -333,7 +342,7 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
   ],
   [
     'the task that has asked, by a spoken order',
-    [asks('Where should the hours go?'), reads(ANSWERS_THIS), says('put them in the footer')],
+    [asks(HOURS), reads(ANSWERS_THIS), says('put them in the footer')],
     { told: ['put them in the footer'] },
   ],
   [
@@ -372,6 +381,108 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
       says('In Spanish, please.'),
     ],
     { asks: ['write to my landlord', 'write to my landlord + In Spanish, please.'], stopped: 1 },
+  ],
+  // Two tasks that ask
+  [
+    'the task that asked aloud, not the one below whose question it is typed',
+    [withVoice, asks(HOURS), asksAloud(DATABASE, 'tests'), reads(answersOther(DATABASE)), 'SQLite'],
+    { told: ['background:tests SQLite'] },
+  ],
+  [
+    'the task that asked aloud, and then the one on show',
+    [withVoice, asks(DRAFTS), asksAloud(DATABASE, 'tests'), reads(answersOther(DATABASE)), 'SQLite', 'yes'],
+    { told: ['background:tests SQLite', 'yes'] },
+  ],
+  [
+    'the task that asked first, in speech',
+    [withVoice, asksAloud(DATABASE), asksAloud(HOURS, 'page'), reads(answersOther(DATABASE)), says('SQLite')],
+    { told: ['SQLite'] },
+  ],
+  [
+    'the task that asked first, and then the one that asked last',
+    [
+      withVoice,
+      asksAloud(DATABASE),
+      asksAloud(DRAFTS, 'mail'),
+      reads(answersOther(DATABASE)),
+      says('SQLite'),
+      says('yes'),
+    ],
+    { told: ['SQLite', 'background:mail yes'] },
+  ],
+  [
+    'the task that asked first, after another ask',
+    [
+      withVoice,
+      asksAloud(DATABASE),
+      asksAloud(HOURS, 'page'),
+      'what is the capital of Peru?',
+      answers('Lima.'),
+      reads(answersOther(DATABASE)),
+      'SQLite',
+    ],
+    { asks: ['what is the capital of Peru?'], told: ['SQLite'] },
+  ],
+  [
+    'the task that asked for words, not the command on show, which is then asked about again',
+    [
+      asks(DATABASE),
+      (page) => page.stop(),
+      (page) => page.change(PUBLISHES, 'blog'),
+      reads(answersOther(DATABASE)),
+      'SQLite',
+      waits(1),
+      replies('Yes'),
+    ],
+    { told: ['SQLite', 'background:blog Yes'] },
+  ],
+  [
+    'the task that asked first, by an order once the other one has its answer',
+    [
+      withVoice,
+      closesIsland,
+      asksAloud(DATABASE),
+      asksAloud(HOURS, 'page'),
+      reads(ANSWERS_THIS),
+      says('the footer'),
+      goesOn('page'),
+      reads(ANSWERS_THIS),
+      says('use SQLite'),
+    ],
+    { told: ['background:page the footer', 'use SQLite'] },
+  ],
+  [
+    'what Jarn said of the other task, and only then the deletion on show',
+    [
+      withVoice,
+      asksAloud(DRAFTS),
+      asksAloud(DATABASE, 'tests'),
+      reads(ANSWERS_THIS),
+      says('SQLite'),
+      goesOn('tests'),
+      says('okay'),
+      says('yes'),
+    ],
+    { told: ['background:tests SQLite', 'yes'] },
+  ],
+  [
+    'the task that Jarn has just spoken of, not the one on show',
+    [
+      withVoice,
+      asks(HOURS),
+      asksAloud(DATABASE, 'tests'),
+      reads(ANSWERS_THIS),
+      says('SQLite'),
+      goesOn('tests'),
+      says('how is it going?'),
+      says('stop it'),
+    ],
+    { task: 'tests canceled', told: ['background:tests SQLite'] },
+  ],
+  [
+    'nothing by a remark below a question, which stays',
+    [asks(DATABASE), 'great', says('thanks'), reads(ANSWERS_THIS), 'SQLite please'],
+    { told: ['SQLite please'] },
   ],
   ['an ask of its own after a question', [asks(DATABASE), says('open Notes')], { asks: ['open Notes'] }],
   [
@@ -533,6 +644,29 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['Yes', 'yes, and run the tests'] },
   ],
   ['the end of the task that asks for a command', [publishes, 'no, stop the task'], { task: 'canceled' }],
+  [
+    'the command, in a second yes to its card',
+    [publishes, 'what does that do?', answers('It publishes it.'), 'yes, run it', replies('Yes')],
+    { asks: ['what does that do?'], told: ['Yes'] },
+  ],
+  [
+    'the music, not the command that was asked about before',
+    [publishes, 'play some jazz', answers('Playing jazz.'), 'stop it'],
+    { asks: ['play some jazz', 'stop it'] },
+  ],
+  [
+    'what the voice has said, not the command that was asked about before',
+    [
+      withVoice,
+      publishes,
+      'play some jazz',
+      answers('Playing jazz.'),
+      tellsVoice('How are you?'),
+      'yes',
+      replies('Yes'),
+    ],
+    { asks: ['play some jazz'] },
+  ],
   ['no command without a plain yes', [publishes, reads('Yes'), 'fire away'], {}],
   // Words for the running ask
   [

@@ -15,10 +15,12 @@ const QUOTED_RE = /["“`].*["”`]/s
 /** Resolves to the index of the choice that the words mean, to null for none, and to undefined without an answer. */
 export type ReadChoice = (asked: Omit<ReplyRequest, 'mode'>) => Promise<number | null | undefined>
 
+export const withoutQuotes = (question: string) => question.replace(QUOTED_RE, '…')
+
 /** Has the backend read the user's words. */
 export function createChoiceReader(route: EdgeBridge): ReadChoice {
   async function ask(asked: Omit<ReplyRequest, 'mode'>, signal: AbortSignal) {
-    const question = asked.question.replace(QUOTED_RE, '…')
+    const question = withoutQuotes(asked.question)
     const response = await postEdge(route, { body: { mode: 'reply', ...asked, question } }, signal)
     const reply = asObject(await response.json())
     if (reply?.success !== true) return undefined

@@ -1,7 +1,7 @@
 import { operationId } from '../../../../shared/daily/operations.ts'
 import { mailboxTaskId } from '../../../../shared/mailbox/messages.ts'
 import { plainReply } from '../../../../shared/replies/plain-reply.ts'
-import { ANSWERS_THIS, NEEDS_A_MOMENT } from '../../../../shared/replies/read-choices.ts'
+import { ANSWERS_THIS, answersOther, NEEDS_A_MOMENT } from '../../../../shared/replies/read-choices.ts'
 import { isInterruptWord } from '../../../../shared/replies/short-lines.ts'
 import { jobInSentence, taskCheckInLine } from '../../../../shared/speech/tasks/check-in.ts'
 import { windowHandoffMissLine } from '../../../../shared/speech/tasks/hand-off.ts'
@@ -37,9 +37,14 @@ import { createWorkBridge } from '../../background/work-bridge.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { Delivery } from '../../delivery/delivery.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
-import { takesAskBack } from '../../spoken-turns/passing-words.ts'
+import { isClosing, takesAskBack } from '../../spoken-turns/passing-words.ts'
 import { type HeldQuestion, NEEDS_YES_LINE, QUESTION_MAX } from '../../task/questions/held-questions.ts'
-import { type ReplyReading, readByModel, readPlainly } from '../../task/questions/reply-reader.ts'
+import {
+  type ReplyReading,
+  readByModel,
+  readPlainly,
+  withoutQuotes,
+} from '../../task/questions/reply-reader.ts'
 import { answerBesideTask } from './beside-task.ts'
 
 const QUESTION_HOLD_MS = 60_000
@@ -71,9 +76,10 @@ interface BackgroundTasksDeps {
     | 'crewList'
     | 'crewControl'
     | 'onCrewUpdate'
+    | 'onIslandDismissed'
   >
   controller: GuideController
-  intake: Pick<AskIntake, 'claims'>
+  intake: Pick<AskIntake, 'claims' | 'jarnAsked'>
   recent: Pick<
     RecentConversation,
     'spokenOf' | 'priorUserAsk' | 'recentTurns' | 'recordConversationTurn' | 'recordJarnTurn'
@@ -97,7 +103,7 @@ interface Told {
 /** Starts background tasks, and takes what the user says of them and to them. */
 export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const { jarn, controller, recent, delivery } = deps
-  const { task, questions, local, telemetry, offers } = controller
+  const { task, questions, local, session, telemetry, offers } = controller
   const reports = new TaskReports()
   const router = createBackgroundTaskRouter({
     startBackgroundTask(input) {
@@ -131,6 +137,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const known = new Map<string, string>()
   /** The task whose card is up. */
   let shownId: string | undefined
+  /** The task whose card about a command the user has neither answered nor closed, and whether an ask took its place. */
+  let openCommand: { asking: BackgroundTask; isCovered: boolean } | undefined
   /** The tasks that reported while the island was closed, when no offer was on show. */
   const peeked = new Set<string>()
   /** Where the user was when the running ask began. */
@@ -224,8 +232,17 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     recent.recordJarnTurn(line, 'local-answer', about)
     // What the user stopped says nothing more, unlike the background task that this is about.
     if (run === undefined) task.stoppedReceipt = null
+    const asking = shownAsking()
     if (task.active) answerBesideTask(controller, { line, spoken })
+    else if (asking && asking.id !== named?.id) showBelowCard(line)
     else local.acknowledge(line, true)
+  }
+
+  /** The card of the task that asks stays up. */
+  function showBelowCard(line: string): void {
+    controller.island.showNotice(line)
+    controller.island.islandUpdate({ transcript: '', thinking: false })
+    controller.speaker.voice(line)
   }
 
   /** `line` is what the user is told then, when `act` returns no text itself, and `failure` stands for its error. */
@@ -260,7 +277,10 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** `answer` gets the choice or the words, and returns null for a reply that answers something else. */
   function askUser(
-    asked: Pick<HeldQuestion, 'question' | 'choices' | 'also' | 'asked' | 'plainYes' | 'spoken'>,
+    asked: Pick<
+      HeldQuestion,
+      'question' | 'choices' | 'also' | 'asked' | 'plainYes' | 'spoken' | 'onExpired'
+    >,
     answer: (choice: string, reply: string) => Promise<Told | null> | null,
   ): void {
     questions.presentHeldQuestion({
@@ -398,9 +418,13 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }
   }
 
-  async function passOn({ id, question }: BackgroundTask, [told = '', ...more]: string[]): Promise<string> {
-    if (tasks.find((each) => each.id === id)?.question !== question)
-      throw new Error('That task no longer waits for this answer.')
+  /** The task as it is now, if it still asks the same. */
+  const stillAsking = ({ id, question }: BackgroundTask) =>
+    tasks.find((each) => each.id === id && each.question === question)
+
+  async function passOn(asking: BackgroundTask, [told = '', ...more]: string[]): Promise<string> {
+    const { id } = asking
+    if (!stillAsking(asking)) throw new Error('That task no longer waits for this answer.')
     const { delivered, detail } = await work.answer(mailboxTaskId('background', id), id, told)
     console.log(`[jarn-question] answered background task ${id.slice(0, 8)}: ${delivered}`)
     if (!delivered) throw new Error(detail)
@@ -414,18 +438,30 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const isKnown = ({ id, question, signIn }: BackgroundTask) =>
     !question || signIn !== undefined || known.get(id) === question
 
+  /** The task whose question is on show. */
+  const shownAsking = () => tasks.find((each) => each.id === shownId && isWaiting(each) && isKnown(each))
+
   /**
    * Words are typed below the card that is up, though another task may have asked aloud since. After a silence, a question
    * takes an answer only while its card is up.
    */
   function askedLast(words: string, source: 'voice' | 'typed'): BackgroundTask | undefined {
-    const shown = tasks.find(({ id }) => id === shownId)
-    const last = source === 'typed' && shown && isWaiting(shown) ? shown : spokenOf(words)
+    const last = (source === 'typed' && shownAsking()) || spokenOf(words)
     return last && isKnown(last) && (!isSilence() || last.id === shownId) ? last : undefined
   }
 
+  /**
+   * The task that asked last. When Jarn has only spoken of another one since, it is the one on show, which gets no "okay" or
+   * "stop it" that is said to that.
+   */
+  function askedOrShown(words: string, source: 'voice' | 'typed'): BackgroundTask | undefined {
+    const last = askedLast(words, source)
+    const isToLast = (last && isWaiting(last)) || isInterruptWord(words) || isClosing(words, false)
+    return isToLast ? last : (shownAsking() ?? last)
+  }
+
   function askingNow(words: string, source: 'voice' | 'typed'): BackgroundTask | undefined {
-    const asked = askedLast(words, source)
+    const asked = askedOrShown(words, source)
     // A walkthrough takes "done" for its step.
     return !asked && controller.coach.claims(words) ? undefined : askingTask(words, tasks, asked)
   }
@@ -434,14 +470,25 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   const answersFreely = (text: string, asking: BackgroundTask, source: 'voice' | 'typed') =>
     answersQuestion(text, asking, isSilence() ? 'typed' : source)
 
-  /** The task that has asked for words last, when something else was said since. An order is then an ask of its own. */
+  const waitsForWords = (each: BackgroundTask) =>
+    isWaiting(each) && isKnown(each) && !taskQuestionOf(each) && asksForWords(each)
+
+  /**
+   * The task that has asked for words last, when something else was said since. An order is then an ask of its own, unless
+   * Jarn has only spoken of another task.
+   */
   function askedEarlier(words: string): BackgroundTask | undefined {
-    const open = tasks.filter(
-      (each) => isWaiting(each) && isKnown(each) && !taskQuestionOf(each) && asksForWords(each),
-    )
+    const open = tasks.filter(waitsForWords)
     const turn = recent.recentTurns().findLast(({ about }) => open.some(({ id }) => id === about?.id))
     const asking = open.find(({ id }) => id === turn?.about?.id)
-    return asking && answersQuestion(words, asking, 'voice') ? asking : undefined
+    const mayAnswer = spokenOf(words) || open.some((each) => answersQuestion(words, each, 'voice'))
+    return mayAnswer ? asking : undefined
+  }
+
+  /** The other tasks that the user's words may answer, by the choice that says so. */
+  function othersAsking({ id, question }: BackgroundTask): Map<string, BackgroundTask> {
+    const others = tasks.filter((each) => each.id !== id && each.question !== question && waitsForWords(each))
+    return new Map(others.map((each) => [answersOther(withoutQuotes(each.question ?? '')), each]))
   }
 
   /** Whether the model has to tell if the words answer a task's question without choices. */
@@ -456,43 +503,54 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
 
   /** Takes words as the answer to the question that a task has asked. */
   function takeReply(text: string, source: 'voice' | 'typed'): boolean | Promise<boolean> {
-    const asking = questions.isUp ? undefined : (askingNow(text, source) ?? askedEarlier(text))
-    if (!asking) return false
-    const answer = (told: string[]) => {
-      controller.island.islandUpdate({ voiceNotice: '' })
-      recent.recordConversationTurn('user', text, source)
-      void attempt(() => passOn(asking, told), { about: asking }).then((result) => tell(result))
-      return true
-    }
+    if (questions.isUp) return false
     const leaveOpen = () => {
       controller.island.islandUpdate({ transcript: '', thinking: false })
+      return true
+    }
+    // "Great" and "thanks" ask for nothing that would take the place of the card.
+    const isRemark = shownAsking() !== undefined && isClosing(text, false)
+    const asking = askingNow(text, source) ?? askedEarlier(text)
+    if (!asking) return isRemark ? leaveOpen() : acceptsCommand(text) && askAgain()
+    const others = othersAsking(asking)
+    const isLast = askedOrShown(text, source) === asking
+    const answer = (told: string[], about = asking) => {
+      controller.island.islandUpdate({ voiceNotice: '' })
+      recent.recordConversationTurn('user', text, source)
+      void attempt(() => passOn(about, told), { about }).then((result) => {
+        tell(result)
+        const next = about !== asking && isLast && stillAsking(asking)
+        if (next) noteQuestion(next)
+      })
       return true
     }
     const open = taskQuestionOf(asking)
     if (!open) {
       if (plainReply(text) === 'wait') return true
-      const isAnswer = askedLast(text, source) === asking && answersFreely(text, asking, source)
-      if (!needsReading(text, asking, source)) return isAnswer && answer([text])
-      const choices = [ANSWERS_THIS, NEEDS_A_MOMENT]
+      const isAnswer = isLast && answersFreely(text, asking, source)
+      if (!needsReading(text, asking, source)) return isAnswer ? answer([text]) : isRemark && leaveOpen()
+      const choices = [ANSWERS_THIS, NEEDS_A_MOMENT, ...others.keys()]
       const asked = { question: asking.question ?? '', choices, said: text }
       return controller.readChoice(asked).then((choice) => {
         if (choice === 1) return leaveOpen()
-        return (choice === undefined ? isAnswer : choice === 0) && answer([text])
+        const isTaken = choice === undefined ? isAnswer : choice !== null
+        return isTaken ? answer([text], others.get(choices[choice ?? 0]!)) : isRemark && leaveOpen()
       })
     }
     if (saysSignedIn(text, asking)) return answer([SIGN_IN_CHOICES.done])
     const take = (reading: ReplyReading): boolean => {
+      const other = reading.kind === 'choice' && others.get(reading.choice)
+      if (other) return answer([text], other)
       if (reading.kind === 'choice') return answer(toldTask(asking, reading.choice, text))
-      if (reading.kind === 'needs-yes') {
-        // The task's card stays up.
-        controller.island.showNotice(NEEDS_YES_LINE)
-        controller.speaker.voice(NEEDS_YES_LINE)
-      }
-      return reading.kind !== 'other' && leaveOpen()
+      if (reading.kind === 'needs-yes') showBelowCard(NEEDS_YES_LINE)
+      return (reading.kind !== 'other' || isRemark) && leaveOpen()
     }
     const plain = readPlainly(text, open)
     if (plain) return take(plain)
-    return !stopsAsking(text, asking) && readByModel(text, open, controller.readChoice).then(take)
+    const choices = [...open.choices, ...others.keys()]
+    return (
+      !stopsAsking(text, asking) && readByModel(text, { ...open, choices }, controller.readChoice).then(take)
+    )
   }
 
   /** The end of a longer question would be cut off, and with it the end of the command. */
@@ -504,13 +562,42 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const open = asking.heldCommand && canAskAboutCommand(asking) ? taskQuestionOf(asking) : null
     if (!open) return false
     const [yes, no, ...also] = open.choices as [string, string, ...string[]]
-    askUser({ ...open, choices: [yes, no], also, spoken: '' }, (choice, reply) => {
+    const others = othersAsking(asking)
+    const onExpired = () => {
+      openCommand = undefined
+      session.endGuideSession()
+    }
+    const card = { ...open, choices: [yes, no], also: [...also, ...others.keys()], spoken: '', onExpired }
+    askUser(card, (choice, reply) => {
+      const other = others.get(choice)
+      openCommand = other && { asking, isCovered: true }
+      if (other) return attempt(() => passOn(other, [reply]), { about: other })
       if (!readPlainly(reply, open) && stopsAsking(reply, asking)) return stop([asking])
-      return open.choices.includes(choice)
-        ? attempt(() => passOn(asking, toldTask(asking, choice, reply)), { about: asking })
-        : null
+      if (open.choices.includes(choice))
+        return attempt(() => passOn(asking, toldTask(asking, choice, reply)), { about: asking })
+      openCommand = takesAskBack(reply) ? undefined : { asking, isCovered: true }
+      return null
     })
+    openCommand = { asking, isCovered: false }
     return true
+  }
+
+  /** Shows the card about a command again, once the answer that took its place has closed. */
+  function askAgain(): boolean {
+    if (!openCommand?.isCovered) return false
+    const asking = stillAsking(openCommand.asking)
+    return asking !== undefined && askAboutCommand(asking)
+  }
+
+  /**
+   * Whether a plain yes follows the answer that took the place of a card about a command. It approves nothing, because it may
+   * mean that answer, but it brings the card back.
+   */
+  function acceptsCommand(words: string): boolean {
+    const isAnswered = task.getState().phase === 'finished' && !deps.intake.jarnAsked()
+    const open = openCommand?.isCovered && isAnswered ? taskQuestionOf(openCommand.asking) : null
+    const reading = open && readPlainly(words, open)
+    return reading?.kind === 'choice' && reading.choice === open?.choices[0]
   }
 
   function mayAnswer(words: string): boolean {
@@ -531,8 +618,14 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     }),
     task.onBegin(() => {
       peeked.clear()
+      if (openCommand) openCommand.isCovered = true
       askedIn = jarn.lastUserFrontmostApp().catch(() => '')
     }),
+    controller.onTeardown(() => {
+      if (!openCommand?.isCovered) openCommand = undefined
+    }),
+    session.addQueuedQuestion(askAgain),
+    jarn.onIslandDismissed(askAgain),
     work.follow(sync),
     deps.intake.claims.register(
       'question-read-out',
