@@ -22,10 +22,13 @@ export function createKeyboard(model: IslandModel) {
     window.setFocusable(on)
   }
 
+  /** The system may report only later that a window which gave up the keyboard has lost the focus. */
+  const hasKeyboard = () => model.window?.isFocused() === true && !gaveUpKeyboard
+
   function focus(): void {
     setFocusable(true)
     // Focusing a hidden window would show it on some systems.
-    if (!model.window?.isVisible() || model.window.isFocused()) return
+    if (!model.window?.isVisible() || hasKeyboard()) return
     markIslandSelfFocus()
     model.window.focus()
   }
@@ -43,7 +46,7 @@ export function createKeyboard(model: IslandModel) {
 
     /** Takes the keyboard although the user has not asked for it. An island that they then leave alone still closes. */
     takeUnasked(): void {
-      if (model.window?.isFocused()) return
+      if (hasKeyboard()) return
       focus()
       model.keyboardUnused = true
     },
@@ -59,9 +62,6 @@ export function createKeyboard(model: IslandModel) {
       focusable = false
       window.on('focus', () => {
         gaveUpKeyboard = false
-      })
-      window.on('blur', () => {
-        model.keyboardUnused = false
       })
       // The hand-off to System Settings hides the window and changes its focusability directly.
       window.on('hide', () => {
