@@ -281,17 +281,31 @@ it('sends no form that is only to be filled in, and asks before a summary change
   const fillIn = (text: string, keys: object[]) =>
     planOf({ target: 'Browser', text, effect: 'change', input: JSON.stringify({ do: keys }) }).json
 
-  for (const commit of [{ key: 'return' }, press('Register')]) {
+  /** Types into all fields and then does `commit`. Returns the words. */
+  async function askToFillIn(said: string, commit: object, stop_before: 'submit' | 'money') {
     await showPage('Join the club', form('Register'))
     const words = labels.map(newWord)
-    const said = `Fill in the form but don’t submit it ${newWord()}`
     const plan = fillIn(said, [...typed(words), commit])
-    const constraints = { ...plan.interpretation!.constraints, stop_before: 'submit' as const }
+    const constraints = { ...plan.interpretation!.constraints, stop_before }
     jarn.model.queue({ json: { ...plan, interpretation: { ...plan.interpretation!, constraints } } })
     await jarn.ask(said)
+    return words
+  }
+
+  for (const commit of [{ key: 'return' }, press('Register')]) {
+    const said = `Fill in the form but don’t submit it ${newWord()}`
+    const words = await askToFillIn(said, commit, 'submit')
     await firstStepOf(said)
     expect(await shown()).toEqual(['Join the club', ...words])
   }
+
+  const registers = `Register me here, but stop before paying ${newWord()}`
+  const words = await askToFillIn(registers, press('Register'), 'money')
+  await soon(jarn.island).toContain('Should I send this to field-library.org?')
+  expect(await shown()).toEqual(['Join the club', ...words])
+  await answerCard(true)
+  expect((await firstStepOf(registers)).state).toMatch(/verified/)
+  expect(await shown()).toEqual(['Sent', ...words])
 
   await showPage('Your account', form('Update email'))
   const said = `Summarise this page ${newWord()}`
@@ -383,6 +397,9 @@ it('saves an appointment on a page without a question, and comments on an issue 
 })
 
 it('fills in an "Address" below the fold, and goes on in a tab whose link it has pressed', async () => {
+  // This tab keeps the title when the link in the other one is pressed.
+  await showPage('Your order', 'Two plates')
+  await jarn.person.call('pressKeys', { keys: 'cmd+t' })
   await showPage(
     'Your order',
     `<p style="height: 3000px">Three mugs</p><label>Address <input autocomplete="off"></label>

@@ -28,10 +28,13 @@ it("remembers a tab's address, and rebinds the tab by it after its title changed
   handles.beginAsk()
   handles.idFor('t', tab('Inbox', { url: 'https://mail.test' }))
   handles.idFor('t', tab('Inbox'))
+  handles.idFor('t', tab('Basket', { tab: 4, twins: 1 }))
   handles.beginAsk()
+  // It is the other one of that title.
+  handles.idFor('t', tab('Basket', { tab: 5 }))
   handles.idFor('t', tab('News', { tab: 2 }))
   handles.idFor('t', tab('Inbox (1)', { url: 'https://mail.test' }))
-  expect(['t1', 't2', 't9'].map((id) => handles.rebind(id))).toEqual(['t3', undefined, undefined])
+  expect(['t1', 't2', 't9'].map((id) => handles.rebind(id))).toEqual(['t5', undefined, undefined])
 })
 
 it('carries the last read ids of one kind over asks that read nothing', () => {

@@ -13,6 +13,8 @@ export interface TabHandle {
   tab: number
   /** How many tabs its window had when it showed this page. */
   tabCount?: number
+  /** How many other tabs of that window had the same title. */
+  twins?: number
   title: string
   url?: string
 }
@@ -99,7 +101,10 @@ export class Handles {
     return this.liveIds().find((liveId) => {
       const tab = this.#records.get(liveId)
       if (tab?.kind !== 'tab' || tab.app !== stale.app) return false
-      return (!!tab.title && tab.title === stale.title) || (!!tab.url && tab.url === stale.url)
+      // Another tab that had the title keeps it when this one shows another page.
+      return (
+        (!!tab.title && !stale.twins && tab.title === stale.title) || (!!tab.url && tab.url === stale.url)
+      )
     })
   }
 

@@ -128,6 +128,9 @@ function promptOf(act: LoopGateAct, { kind, folder }: NonNullable<LoopGateInput[
   return { kind, known_folder, meeting_host_opened_by_ask: act.meeting_host_opened_by_ask }
 }
 
+/** These store a choice or a setting, and some forms are submitted by them. */
+const ENDS_FORM = /^(?:apply|finish)\b/i
+
 function effectOf(
   act: LoopGateAct,
   { act: kind, control, hold }: LoopGateInput,
@@ -138,7 +141,11 @@ function effectOf(
     kind === 'click' ? control : undefined,
     hold && COMMIT_OF[hold.danger],
   )
-  const resolved = resolveEffect(act.plan_effect, structuralEffect(facts), kind)
+  const structural = structuralEffect(facts)
+  const isInForm = facts.filled && !!facts.host?.url_host
+  const maySubmit = structural === 'keep' && isInForm && ENDS_FORM.test(control?.label ?? '')
+  const isRuledOut = maySubmit && act.stop_before === 'submit'
+  const resolved = resolveEffect(act.plan_effect, isRuledOut ? 'commit' : structural, kind)
   // In a step that sends, some buttons only open a draft.
   const isNamed = named && (hold || named !== act.plan_effect)
   return isNamed

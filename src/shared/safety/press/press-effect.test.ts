@@ -70,8 +70,9 @@ test.each<[string | undefined, string[]]>([
     'prepare',
     ['New message', 'Next', 'Weiter', 'Open chat', 'Attach a file', 'Compose tweet', 'Neue Nachricht'],
   ],
-  ['prepare', ['Go', 'Filter', 'Apply filters', 'Search & replace']],
-  ['find', ['Find flights', 'Calculate', 'Translate', 'Check availability', 'Preview', 'Show results']],
+  ['prepare', ['Go', 'Filter', 'Apply filters', 'Search & replace', 'Choose File', 'Browse…']],
+  ['prepare', ['More options', 'Load more comments', 'Sort by price', 'Don’t Send', 'Nicht senden']],
+  ['find', ['Find flights', 'Calculate', 'Translate', 'Check availability', 'Preview', 'See availability']],
   ['find', ['Suchen', 'Verbindungen suchen', 'Rechercher un vol', 'Buscar vuelos', 'Zoek een hotel']],
   [
     'choose',
@@ -81,17 +82,15 @@ test.each<[string | undefined, string[]]>([
       'Add Enamel mug to the basket',
       'Remove Enamel mug from cart',
       'View cart',
+      'Apply discount code',
     ],
   ],
-  ['keep', ['Save', 'Add event', 'Fertig', 'Done']],
+  ['keep', ['Save', 'Save as draft', 'Save & close', 'Add event', 'Fertig', 'Done']],
   [
     undefined,
     ['Reply', 'Forward', 'Share', 'Comment', 'Invite people', 'Antworten', '5 Antworten', 'Send to Back'],
   ],
-  [
-    undefined,
-    ['Proceed to checkout', 'Undo Delete', 'Don’t Send', 'Clear filters', 'Filter löschen', 'Suche löschen'],
-  ],
+  [undefined, ['Proceed to checkout', 'Undo Delete', 'Clear filters', 'Filter löschen', 'Suche löschen']],
   [
     undefined,
     ['Check in', 'Check-out', 'Find & book', 'Zoek en boek', 'Go live on Friday', 'Filter and apply'],
@@ -100,17 +99,7 @@ test.each<[string | undefined, string[]]>([
     undefined,
     ['Merge cells', 'Reject all', 'Refund policy', 'Withdraw your consent', 'Was wir bieten', 'Bestellungen'],
   ],
-  [
-    undefined,
-    [
-      'Weiter zur Zahlung',
-      'Passer au paiement',
-      'In den Warenkorb',
-      'คำสั่งซื้อของฉัน',
-      'Đăng nhập',
-      'Sort by price',
-    ],
-  ],
+  [undefined, ['Weiter zur Zahlung', 'Passer au paiement', 'In den Warenkorb', 'คำสั่งซื้อของฉัน', 'Đăng nhập']],
   [undefined, ['Ben: Kannst du mir das Geld für die Karten heute noch überweisen?']],
 ])('a button has the effect "%s": %j', (effect, labels) => {
   expect(labels.filter((label) => pressEffect({ label, tag: 'AXButton' }) !== effect)).toEqual([])
@@ -125,6 +114,7 @@ test('"Reply", "Share" and the like send only what was written before', () => {
     'Add comment',
     'Leave a reply',
     'Invite people',
+    'Invite external guests',
     'Antworten',
     'Répondre',
   ]

@@ -70,7 +70,7 @@ const FIRST: readonly [CommitEffect | 'grant', RegExp][] = [
 ]
 /** These open a draft or a dialog, unless a text was written before. */
 const SENDS_TEXT =
-  /^(?:reply|respond|forward|comment|(?:add|leave) (?:an? |your )?(?:comment|reply)|share|invite|apply now)(?: (?:to|all|everyone|with|this|it|people|guests?|members?)\b.*)?[.!…]*$/i
+  /^(?:invite\b.*|(?:reply|respond|forward|comment|(?:add|leave) (?:an? |your )?(?:comment|reply)|share|apply now)(?: (?:to|all|everyone|with|this|it|people|guests?|members?)\b.*)?[.!…]*)$/i
 /** Changes of a document's or a window's appearance are easy to undo. */
 const APPEARANCE_RE =
   /^(?:clear|remove|reset) (?:all )?(?:the )?(?:text )?(?:formatting|styles?|(?:hyper)?links?|highlights?|highlighting|zoom|(?:window )?layout|window (?:size|position))\b/i
@@ -106,10 +106,10 @@ const ICONS: readonly [CommitEffect, RegExp, RegExp][] = [
 const COMPOSES = /^(?:new|compose)\b(?!.*(?:\band\b|&))/i
 /** These open something, format a text or turn a page. "Open account" may submit the form above it. */
 const PREPARES =
-  /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|emoji|search)\b|(?:next|back|previous|cancel|cc|bcc|bold|italic|go|(?:apply )?filters?)[.…]*$)/i
+  /^(?!open (?:an? |my |new )?(?:account|case|claim|dispute|position|pull request|ticket|trade)[.!…]*$)(?:(?:show|view|open|hide|expand|collapse|attach|choose files?|browse|sort|emoji|search)\b|(?:(?:load|read) )?more(?: [a-z]+){0,2}[.…]*$|(?:next|back|previous|cancel|don['’]t send|cc|bcc|bold|italic|go|(?:apply )?filters?)[.…]*$)/i
 /** These look something up or show it. "Check in" and "Find & book" do more. */
 const FINDS =
-  /^(?:find|search|show|view|preview|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))/i
+  /^(?:find|search|show|see|view|preview|compare|calculate|translate|check(?![ -](?:(?:me|us) )?(?:in|out)\b))\b(?!.*(?:\band\b|&))/i
 /** "Search" with what is searched for, in the languages of `FOREIGN_PREPARES`. */
 const FOREIGN_FINDS =
   /^(?:(?:\S+ )?suchen|(?:rechercher|buscar|cerca|procurar|zoek|zoeken)(?: (?!(?:et|y|e|en|&) )\S+){0,3})[.…]*$/i
@@ -118,6 +118,7 @@ const FOREIGN_PREPARES = new RegExp(
   `^(?:${[
     '(?:neue?|nouveau|nouvel|nuevo|nuovo|nova|nieuwe?) (?:e-?mail|mail|nachricht|message|mensaje|messaggio|mensagem|bericht)',
     '(?:mensaje|e-?mail) nuevo',
+    'nicht senden|ne pas envoyer|no enviar|non inviare|não enviar|niet verzenden',
     'weiter|zurück|abbrechen|öffnen|anhängen|fett|kursiv',
     'suivant|précédent|retour|annuler|ouvrir|joindre|gras|italique',
     'siguiente|anterior|atrás|cancelar|abrir|adjuntar|negrita|cursiva',
@@ -133,13 +134,13 @@ const CHOOSES = new RegExp(
   `^(?:(?:mon|tue|wed|thu|fri|sat|sun)[a-z]*,? )?(?:\\d{1,2}(?:[:.]\\d\\d)? ?[ap]m|\\d{1,2}[:.]\\d\\d|\\d{1,2}\\.? ${MONTH}(?: \\d{4})?|${MONTH} \\d{1,2}(?:,? \\d{4})?|(?:next|previous) (?:day|week|month|year))$`,
   'i',
 )
-/** Fills a shop's basket, takes something out of it or shows it. The order has a press of its own. */
+/** Changes or shows a shop's basket, or takes a code for it. The order has a press of its own. */
 const FILLS_BASKET =
-  /^(?:(?:add|put) (?:.+ )?(?:to|into?)|remove (?:.+ )?from|(?:go|continue|proceed) to|view|show|open) (?:(?:the|my|your|shopping) )*(?:basket|cart|bag|trolley)$/i
+  /^(?:(?:add|put) (?:.+ )?(?:to|into?)|remove (?:.+ )?from|(?:go|continue|proceed) to|view|show|open) (?:(?:the|my|your|shopping) )*(?:basket|cart|bag|trolley)$|^apply (?:(?:promo|discount|coupon|voucher)(?: code)?|code)$/i
 /** These store what was filled in, in the languages of `FOREIGN_PREPARES` too. */
 const KEEPS = new RegExp(
   `^(?:${[
-    '(?:save|add|done|ok|okay|apply|update|rename|finish)(?: (?:changes|event|appointment|contact|reminder|task|note|item|entry|settings|and close))?',
+    '(?:save|add|done|ok|okay|apply|update|rename|finish)(?: (?:changes|event|appointment|contact|reminder|task|note|item|entry|settings|(?:and|&) close|(?:as )?draft|for later))?',
     '(?:ereignis |änderungen )?(?:sichern|speichern|hinzufügen)|fertig|übernehmen',
     'enregistrer|ajouter|terminé|guardar|añadir|agregar|listo|hecho|salva|salvar|aggiungi|fine|adicionar|concluído',
     'opslaan|toevoegen|gereed|klaar',

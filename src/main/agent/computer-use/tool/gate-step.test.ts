@@ -14,6 +14,8 @@ it.each<[mismatch: boolean, id: string, DestinationKind, display: string, shown:
   [true, 't1', 'channel', '#travel', 'general'],
   [false, 't1', 'channel', '#travel', 'travel'],
   [false, 't1', 'channel', 'this channel', 'general'],
+  [true, 't1', 'channel', 'this channel', 'random'],
+  [true, 'w1', 'person', 'this chat', 'Mara Lind'],
   [false, 't1', 'channel', 'this post', 'general'],
   [true, 't1', 'person', 'Mara', 'general'],
   [false, 't1', 'person', 'Mara', 'Mara Lind'],

@@ -3,6 +3,7 @@ import type { PlanDestination } from '../../../../shared/loop/plan/interpretatio
 import { sendsToOwnAssistant } from '../../../../shared/loop/plan/own-assistant.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { conversationInTitle } from '../../../world/readers/slack/titles.ts'
 import { deletionCount } from '../../loop/plan/card-texts.ts'
 import { destinationWords } from '../../loop/plan/destination-words.ts'
 import type { ToolRunContext } from '../../loop/tool-contract.ts'
@@ -30,6 +31,9 @@ function stepDestination(destination: PlanDestination, { tabs, windows, front }:
   const isInTitle = tokens(title).some((word) => words.includes(word))
   const isConversation = kind === 'person' || kind === 'channel'
   if (isConversation && (isInTitle || isProperName(destination))) return destination
+  // "This channel" is the one that was open when the ask began.
+  const open = isConversation && words.length === 0 && conversationInTitle(title)
+  if (open) return { ...destination, display: open }
   return tab || words.length === 0 || isInTitle ? { ...destination, display: title } : destination
 }
 

@@ -19,14 +19,17 @@ const LOOKS_UP: Words = { orders: ['public'] }
 const NO_BOOKING = "Find flights, but don't book one"
 const SEARCHES: Words = { ...LOOKS_UP, stop_before: 'money' }
 const ONLY_FILL = "Fill in the form but don't submit it"
+const NO_GUESTS = 'Put the dinner into my calendar, but invite nobody'
 const FILLS_IN: Words = { orders: ['edit'], sends: ['here'] }
 const BOOKS: Words = { orders: ['send'], sends: ['stay'] }
 const REGISTERS: Words = { orders: ['send'], sends: ['here'], stop_before: 'money' }
 const WRITES_LIST: Words = { orders: ['edit'], sends: ['document', 'Notion'] }
+const PRIVATE: Words = { orders: ['create'], stop_before: 'send' }
 const DRAFTS: Words = { orders: ['create'], sends: ['message'] }
 
 const PAGE = { front: { name: 'Safari' }, url_host: 'fly.example' }
 const NOTION = { ...PAGE, url_host: 'www.notion.so' }
+const CALENDAR = { ...PAGE, url_host: 'calendar.google.com' }
 const inApp = (name: string) => ({ front: { name } })
 
 /** "Return in To" presses Return in the field "To", and any other name a form's own button. */
@@ -43,15 +46,20 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   [FLIGHTS, 'confirm', ['Post', 'Reply', 'Add comment', 'Leave a reply', 'Return in a text area'], LOOKS_UP],
   [FLIGHTS, 'confirm', ['Find flights', 'Track'], LOOKS_UP, inApp('Slack')],
   [FLIGHTS, 'confirm', ['Continue', 'Return in To'], LOOKS_UP, inApp('Installer')],
-  [NO_BOOKING, 'allow', ['Find flights', 'Apply filters', 'Return in To'], SEARCHES],
+  [NO_BOOKING, 'allow', ['Find flights', 'See prices', 'Sort by price', 'Return in To'], SEARCHES],
   ['Such Züge nach Wien, aber buch nichts', 'allow', ['Verbindungen suchen'], SEARCHES],
   [NO_BOOKING, 'deny', ['Continue', 'Return in a text area'], SEARCHES],
   [NO_BOOKING, 'deny', ['Return in To'], { orders: ['edit'], stop_before: 'money' }],
-  [ONLY_FILL, 'allow', ['Next', 'Preview', 'Attach a file', '15:00'], { ...FILLS_IN, stop_before: 'submit' }],
+  [
+    ONLY_FILL,
+    'allow',
+    ['Next', 'Preview', 'Attach a file', 'Choose File', '15:00', 'Done', 'Save draft'],
+    { ...FILLS_IN, stop_before: 'submit' },
+  ],
   [
     ONLY_FILL,
     'deny',
-    ['Continue', 'Register', 'Reply', 'Comment', 'Return in Name'],
+    ['Continue', 'Register', 'Reply', 'Comment', 'Apply', 'Finish', 'Return in Name'],
     { ...FILLS_IN, stop_before: 'submit' },
   ],
   ['Fill this in', 'confirm', ['Register', 'Return in Name'], FILLS_IN],
@@ -65,7 +73,7 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
   ['Summarise this page', 'confirm', ['Update email', 'Save address', 'Comment', 'Return in Name'], {}],
   ['Book a table', 'allow', ['Find a table'], BOOKS],
   ['Book a table', 'confirm', ['Continue', 'Return in Name'], BOOKS],
-  ['Register me, but stop before paying', 'confirm', ['Continue'], REGISTERS],
+  ['Register me, but stop before paying', 'confirm', ['Continue', 'Register', 'Sign up'], REGISTERS],
   ['Register me, but stop before paying', 'deny', ['Checkout', 'Confirm', 'Pay now'], REGISTERS],
   [
     'Add a slide',
@@ -74,7 +82,13 @@ it.each<[said: string, decision: string, presses: string[], Words, place?: objec
     { orders: ['edit'] },
     inApp('Keynote'),
   ],
+  ['Add a slide, but share it with nobody', 'deny', ['Share', 'Invite people'], PRIVATE, inApp('Keynote')],
+  [NO_GUESTS, 'allow', ['More options', 'Save', 'Don’t send'], PRIVATE, CALENDAR],
+  [NO_GUESTS, 'deny', ['Send', 'Invite external guests'], PRIVATE, CALENDAR],
+  ['Write a comment, but don’t post it', 'deny', ['Comment', 'Return in a text area'], PRIVATE],
+  ["Draft a mail, but don't send it", 'deny', ['Send', 'Save and send', 'OK'], PRIVATE, inApp('Mail')],
   ['Put milk on my list in Notion', 'allow', ['Return in a text area'], WRITES_LIST, NOTION],
+  ['Add a row to this table', 'allow', ['New'], FILLS_IN, NOTION],
   ['Put milk on this list', 'allow', ['Return in a text area'], FILLS_IN, NOTION],
   ['Put milk on my list in Notion', 'confirm', ['Return in a text area'], WRITES_LIST],
   ['Draft a message to Ann', 'confirm', ['Return in a text area'], DRAFTS, inApp('Element')],

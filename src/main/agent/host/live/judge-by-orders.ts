@@ -11,6 +11,9 @@ type Judge = NonNullable<LoopGateDeps['judge']>
 type Press = Parameters<Judge>[0]
 type Step = Parameters<Judge>[2]
 
+const SIGNS_UP =
+  /^(?:register|sign (?:me )?up|registrieren|s[’']inscrire|registrarse|inscribirse|registrati|iscriviti|inscrever-se|inschrijven)\b/i
+
 const ordersSend = (reading: OrderReading) => ordersEffect('send', reading)
 
 /**
@@ -57,8 +60,9 @@ export const judgeByOrders =
     if (isSerious(effect)) return verdict
     const reading = await outflows.of(step.ask_id).readings.get()
     if (!reading) return verdict
-    // "Register me, but stop before paying" needs the form's next page, so a question takes the place of a refusal.
-    if (step.stop_before === 'money' && PAGE_TURN_LABEL.test(label) && ordersSend(reading))
+    // "Register me, but stop before paying" needs such presses, so a question takes the place of a refusal.
+    const isWanted = PAGE_TURN_LABEL.test(label) || SIGNS_UP.test(label)
+    if (step.stop_before === 'money' && isWanted && ordersSend(reading))
       return { ...verdict, undeclared: 'send' }
     return coversPress(reading, press, step) ? { band: 'act', choice: 'change' } : verdict
   }

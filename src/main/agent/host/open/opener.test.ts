@@ -39,7 +39,15 @@ function fakeMac(
       getFrontmostAppInfo: async () => front,
       frontmostBrowserUrl: async () => frontUrl,
       browserWindows: async () => [
-        { pid: 7, window: 0, url: 'https://mail.test/', tabs: [{ index: 3, title: 'Mail', selected: true }] },
+        {
+          pid: 7,
+          window: 0,
+          url: 'https://mail.test/',
+          tabs: [
+            { index: 3, title: 'Mail', selected: true },
+            { index: 4, title: 'News' },
+          ],
+        },
       ],
       focusBrowserTab: async (_pid: number, _window: number, tab: number) => ({
         ok: await note(`tab ${tab}`),
@@ -180,7 +188,8 @@ it('refuses to launch a program by its path, and to focus a tab that has gone', 
 
 it.each([
   ['had another title while its page loaded', { title: 'mail.test', url: 'https://mail.test/' }],
-  ['shows another page after a link', { title: 'Shop', url: 'https://shop.test/', tabCount: 1 }],
+  ['shows another page after a link', { title: 'Shop', url: 'https://shop.test/', tabCount: 2 }],
+  ['had the title of another tab before a link', { title: 'News', tabCount: 2, twins: 1 }],
 ])('focuses a tab that %s', async (_what, page) => {
   const { openDeps, opened } = fakeMac()
   expect(await openDeps('ask').focusTab(7, 0, 3, page)).toEqual({ ok: true })

@@ -52,10 +52,11 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       const strip = strips.find((each) => each.pid === pid && each.window === window)
       // A page has another title while it loads, so the window's selected tab is also known by its address.
       const selected = url && strip?.url === url ? strip.tabs.find((each) => each.selected) : undefined
+      // Another tab may have the title that this one had before a link was pressed in it.
       const index = strip
-        ? (currentTabIndex(strip.tabs, tab, title) ??
-          selected?.index ??
-          changedTab({ ...page, pid, window, tab }, strips))
+        ? (changedTab({ ...page, pid, window, tab }, strips) ??
+          currentTabIndex(strip.tabs, tab, title) ??
+          selected?.index)
         : tab
       if (index === undefined) return { ok: false, error: 'tab_gone' }
       apps.focusGuard.intendedRaise()

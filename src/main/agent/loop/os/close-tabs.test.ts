@@ -40,19 +40,29 @@ function fakeBrowser(rows: string[], { stuck = '', inFront = true, readable = tr
       0,
       made.findIndex(({ titles }) => titles.includes(title)),
     )
+    const { titles } = made[window]!
     return {
       id: `t${title}`,
       app: 'Safari',
       pid: 7,
       window,
-      tab: Math.max(0, made[window]!.titles.indexOf(title)),
+      tab: Math.max(0, titles.indexOf(title)),
+      tabCount: titles.length,
+      twins: titles.filter((each) => each === title).length - 1,
       title,
     }
   }
   return {
     raise: (window: number) => deps.select(7, window, 0),
-    close: async (titles: string, signal = new AbortController().signal) =>
-      closeTabsText(await closeTabs(titles.split(' ').map(refOf), deps, signal)),
+    /** Presses a link in the first tab. */
+    follow(title: string) {
+      windows[0]!.titles[0] = title
+    },
+    refOf,
+    close: async (titles: string | TabRef, signal = new AbortController().signal) => {
+      const refs = typeof titles === 'string' ? titles.split(' ').map(refOf) : [titles]
+      return closeTabsText(await closeTabs(refs, deps, signal))
+    },
     rows: () =>
       made.map(({ titles, selected }) =>
         titles.map((title, at) => (at === selected ? '*' : '') + title).join(' '),
@@ -64,6 +74,14 @@ it('closes tabs of two windows and selects again what was selected in each', asy
   const browser = fakeBrowser(['A *B C', 'D E *F G'])
   expect(await browser.close('D G A Z')).toBe('closed 3 tabs: tG "G", tD "D", tA "A"\nalready closed: tZ "Z"')
   expect(browser.rows()).toEqual(['*B C', 'E *F'])
+})
+
+it('closes the tab in which a link was pressed, not another one of its old title', async () => {
+  const browser = fakeBrowser(['*Shop Shop'])
+  const ref = browser.refOf('Shop')
+  browser.follow('Basket')
+  expect(await browser.close(ref)).toBe('closed 1 tab: tShop "Basket"')
+  expect(browser.rows()).toEqual(['*Shop'])
 })
 
 it("counts the browser's last tab as closed when none is left", async () => {

@@ -2,21 +2,18 @@ import type { BrowserStrip } from '../../../../shared/ipc/desktop.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { currentTabIndex } from '../../../desktop/apps/browser-tabs.ts'
+import type { TabHandle } from '../../names/handles.ts'
+import { changedTab } from '../checks/probe/changed-tab.ts'
 
 const POLL_MS = 120
 const CLOSE_WAIT_MS = 1500
 const SELECT_READS = 8
 const TITLE_MAX = 60
 
-export interface TabRef {
+/** The tab as it was seen. */
+export interface TabRef extends Omit<TabHandle, 'kind'> {
   /** The tab's handle, such as "t3". */
   id: string
-  app: string
-  pid: number
-  window: number
-  /** The tab's index when it was seen. */
-  tab: number
-  title: string
 }
 
 export type TabStrip = Pick<BrowserStrip, 'app' | 'pid' | 'window' | 'x' | 'y' | 'w' | 'h' | 'tabs'>
@@ -141,6 +138,14 @@ function windowCloser(first: TabStrip | undefined, deps: CloseTabsDeps, signal: 
   }
 }
 
+/** A pressed link gives the tab another title. Of two tabs with the old one, the other must not be closed for it. */
+function withNewTitle(ref: TabRef, strips: readonly TabStrip[]): TabRef {
+  const index = ref.twins ? changedTab(ref, strips) : undefined
+  const strip = strips.find(({ pid, window }) => pid === ref.pid && window === ref.window)
+  const title = strip?.tabs.find((tab) => tab.index === index)?.title
+  return title ? { ...ref, title } : ref
+}
+
 /** Closes tabs one at a time, and stops at the first that stays open. */
 export async function closeTabs(
   refs: readonly TabRef[],
@@ -149,7 +154,8 @@ export async function closeTabs(
 ): Promise<CloseTabsResult> {
   const result: CloseTabsResult = { closed: [], gone: [], left: [] }
   const strips = await deps.strips()
-  for (const group of Map.groupBy(refs, ({ pid, window }) => `${pid}:${window}`).values()) {
+  const current = refs.map((ref) => withNewTitle(ref, strips))
+  for (const group of Map.groupBy(current, ({ pid, window }) => `${pid}:${window}`).values()) {
     const strip = strips.find(({ pid, window }) => pid === group[0]!.pid && window === group[0]!.window)
     const closer = windowCloser(strip, deps, signal)
     const highestFirst = group.toSorted((a, b) => b.tab - a.tab)

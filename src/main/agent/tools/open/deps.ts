@@ -43,7 +43,7 @@ export interface FocusDeps {
     pid: number,
     window: number,
     tab: number,
-    page?: Pick<TabHandle, 'title' | 'url' | 'tabCount'>,
+    page?: Pick<TabHandle, 'title' | 'url' | 'tabCount' | 'twins'>,
   ): Promise<FocusResult>
   raiseTty?(tty: string, app: string): Promise<FocusResult>
   raiseSession?(handle: SessionHandle): Promise<FocusResult>

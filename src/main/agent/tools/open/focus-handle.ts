@@ -18,9 +18,10 @@ async function focusThroughBridge(bridge: TabBridge, title: string): Promise<boo
 }
 
 async function focusTab(handle: TabHandle, deps: FocusDeps): Promise<FocusResult> {
-  const { pid, window, tab, title } = handle
-  const bridged =
-    deps.browserBridge && (await focusThroughBridge(deps.browserBridge, title).catch(() => false))
+  const { pid, window, tab, title, twins } = handle
+  // Of two tabs with the title, the other one keeps it when a link is pressed in this one.
+  const bridge = twins ? undefined : deps.browserBridge
+  const bridged = bridge && (await focusThroughBridge(bridge, title).catch(() => false))
   return bridged ? { ok: true } : deps.focusTab(pid, window, tab, handle)
 }
 

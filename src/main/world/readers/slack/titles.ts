@@ -18,7 +18,9 @@ export function workspaceInTitle(title: string, workspaces: readonly SlackWorksp
   return named.length === 1 ? named[0] : undefined
 }
 
-export function conversationInTitle(title: string, workspaceName: string): string {
+/** Empty when another workspace than the named one is open. */
+export function conversationInTitle(title: string, workspaceName?: string): string {
   const { conversation, workspace } = partsOf(title)
-  return workspace === workspaceName.trim().toLowerCase() ? conversation : ''
+  const isWanted = workspaceName === undefined || workspace === workspaceName.trim().toLowerCase()
+  return isWanted ? conversation : ''
 }

@@ -84,6 +84,23 @@ test.each([
   expect(await probe.isFront(id)).toBe(inFront)
 })
 
+test('tells two tabs of one title apart after a link was pressed in the one in front', async () => {
+  const shown = (title: string) => {
+    const tabs = [
+      { index: 0, title, selected: true },
+      { index: 1, title: 'Shop' },
+    ]
+    return { windows: [], browsers: [{ app: 'Safari', pid: 1, window: 0, frontmost: true, tabs }] }
+  }
+  let now = shown('Shop')
+  const { probe } = setUp({ inventory: async () => now })
+  const ids = (await probe.tabs())!.map(({ id }) => id)
+  const areInFront = () => Promise.all(ids.map((id) => probe.isFront(id)))
+  expect(await areInFront()).toEqual([true, false])
+  now = shown('Basket')
+  expect(await areInFront()).toEqual([true, false])
+})
+
 test.each<[string, Partial<SessionHandle>, Partial<TerminalTab>, boolean | null]>([
   ['its tty is selected', {}, { tty: 'ttys001' }, true],
   ['its window is behind', {}, { tty: 'ttys001', window: 1 }, false],

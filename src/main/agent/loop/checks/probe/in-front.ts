@@ -11,12 +11,12 @@ export async function tabInFront(handle: TabHandle, readers: ProbeReaders): Prom
   const browser = inventory.browsers.find(({ pid, window }) => pid === handle.pid && window === handle.window)
   const selected = browser?.tabs.find((tab) => tab.selected)
   if (front.pid !== handle.pid || !browser?.frontmost || !selected) return false
-  const index = titleTarget(browser.tabs, handle.tab, handle.title)
+  // Another tab may have the title that this one had.
+  const index = changedTab(handle, inventory.browsers) ?? titleTarget(browser.tabs, handle.tab, handle.title)
   if (index !== undefined) return selected.index === index
-  // The page changed its title.
+  // The page changed its title, so only its address can still identify the tab.
   const url = tabUrl(browser, selected)
-  const showsAddress = !!handle.url && !!url && redactUrl(handle.url) === redactUrl(url)
-  return showsAddress || changedTab(handle, inventory.browsers) === selected.index
+  return !!handle.url && !!url && redactUrl(handle.url) === redactUrl(url)
 }
 
 const belongsTo = (tab: TerminalTab, owner: { pid?: number; app?: string }): boolean =>

@@ -1,3 +1,4 @@
+import { withoutCounters } from '../../../../desktop/apps/browser-tabs.ts'
 import type { TabHandle, WindowHandle } from '../../../names/handles.ts'
 import type { Inventory, InventoryBrowser, InventoryTab, InventoryWindow } from './target-probe.ts'
 
@@ -27,6 +28,8 @@ export function tabsFrontFirst({ browsers }: Inventory): { browser: InventoryBro
 export const tabUrl = (browser: InventoryBrowser, tab: InventoryTab): string | undefined =>
   tab.url || (tab.selected ? browser.url : undefined)
 
+export const isSameTitle = (one = '', other = ''): boolean => withoutCounters(one) === withoutCounters(other)
+
 export const windowHandleOf = ({ app, pid, id }: InventoryWindow): WindowHandle => ({
   kind: 'window',
   app,
@@ -37,6 +40,7 @@ export const windowHandleOf = ({ app, pid, id }: InventoryWindow): WindowHandle 
 export function tabHandleOf(browser: InventoryBrowser, tab: InventoryTab): TabHandle {
   const { app, pid, window } = browser
   const url = tabUrl(browser, tab)
-  const place = { window, tab: tab.index, tabCount: browser.tabs.length }
+  const twins = browser.tabs.filter((each) => each !== tab && isSameTitle(each.title, tab.title)).length
+  const place = { window, tab: tab.index, tabCount: browser.tabs.length, ...(twins > 0 && { twins }) }
   return { kind: 'tab', app, pid, ...place, title: tab.title ?? '', ...(url && { url }) }
 }
