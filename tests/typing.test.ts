@@ -37,8 +37,9 @@ it('raises no question of the system while an ask is typed over a browser that J
   for (const word of ask.split(/(?= )/)) {
     await type(word)
     await new Promise((resolve) => setTimeout(resolve, 400))
+    // The next word's space would press its button, and the rest of the word would be lost.
+    expect(await jarn.onScreen(`document.querySelector('[role=alertdialog]')?.innerText`)).toBeUndefined()
   }
-  expect(await jarn.onScreen(`document.querySelector('[role=alertdialog]')?.innerText`)).toBeUndefined()
   expect(await field()).toBe(ask)
   await jarn.person.call('pressKeys', { keys: 'cmd+a' })
   await type('x')

@@ -133,6 +133,26 @@ it.each([
   expect(main.asks()).toEqual([`${typed} save`])
 })
 
+it('puts the keyboard into the field of a new question when the window gets it before the next frame', async () => {
+  const main = await showIsland({ answer: 'Typed `it`.' })
+  await page.getByRole('textbox', { name: 'Ask a follow-up' }).click()
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  const switched = new Promise<void>((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector('.notch-view-exit')) return
+      observer.disconnect()
+      resolve()
+    })
+    observer.observe(document.body, { attributes: true, childList: true, subtree: true })
+  })
+  main.update({ question: 'Which one?' })
+  await switched
+  hasFocus.mockRestore()
+  window.dispatchEvent(new Event('focus'))
+  await new Promise(requestAnimationFrame)
+  expect(document.activeElement?.ariaLabel).toBe('Your answer')
+})
+
 it('marks the entry pose and the unrevealed state for the main process', async () => {
   const main = await showIsland({})
   main.emit(island, 'island:leaving', true, false)

@@ -184,6 +184,8 @@ export function Island({ pages = PANEL_PAGES }: { pages?: PanelPages }) {
               ask.setDraft(draft)
               dispatch({ kind: 'composing', composing: draft !== '' })
             }}
+            onPaste={ask.onPaste}
+            onSend={ask.send}
             onChipsHeight={setChipsHeight}
             onSize={onSize}
           />

@@ -1,8 +1,7 @@
-import { useState } from 'react'
+import { type ClipboardEventHandler, useState } from 'react'
 import { decideBrief } from '../../../shared/answers/brief.ts'
 import { ANSWER_W } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
-import { createPastedTexts } from '../../shared/bridge/pasted-texts.ts'
 import { ArrowUpRightIcon } from '../../shared/icons/line-icons.tsx'
 import { Button } from '../../ui/kit/controls/button.tsx'
 import { JarnGlyph } from '../character/slot.tsx'
@@ -34,23 +33,21 @@ interface AnswerViewProps extends AnswerHandlers {
   /** The island's draft, which outlasts this answer. */
   draft: string
   onDraft(draft: string): void
+  onPaste: ClipboardEventHandler
+  /** Sends what the user has typed. */
+  onSend(reply: string): void
   onSize(height: number): void
 }
 
 /** Holds a typed follow-up, or the dictated one while it is heard and reviewed. */
-function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
-  const [typed, setTyped] = useState(draft || undefined)
-  const [sent, setSent] = useState(false)
-  const [pasted] = useState(createPastedTexts)
+function FollowUp({ mirror, draft, onDraft, onPaste, onSend }: AnswerViewProps) {
+  /** The user has deleted the dictated words. */
+  const [isEmptied, setIsEmptied] = useState(false)
   const { listening, review, transcript = '' } = mirror
+  const heard = (listening || review) && !isEmptied ? transcript : ''
 
-  function onSend(reply: string): void {
-    if (review) {
-      void window.jarnIsland.endVoice(reply.trim())
-    } else if (!sent) {
-      setSent(true)
-      onAskMore(reply, pasted.takeTyped(reply))
-    }
+  function sendReviewed(reply: string): void {
+    void window.jarnIsland.endVoice(reply.trim())
     onDraft('')
   }
 
@@ -58,15 +55,14 @@ function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
     <Composer
       label="Ask a follow-up"
       placeholder={listening ? 'Listening…' : 'Ask a follow-up…'}
-      value={typed ?? (listening || review ? transcript : '')}
+      value={draft || heard}
       pinEnd={listening}
-      busy={sent}
-      onPaste={pasted.onPaste}
+      onPaste={onPaste}
       onChange={(reply) => {
-        setTyped(reply || (review ? '' : undefined))
+        setIsEmptied(review === true && reply === '')
         onDraft(reply)
       }}
-      onSend={onSend}
+      onSend={review ? sendReviewed : onSend}
     />
   )
 }

@@ -97,6 +97,26 @@ it('brings the answer back when a follow-up chip was not taken', async () => {
   expect(main.asks()).toHaveLength(2)
 })
 
+it('loses no word that is typed while Jarn takes a follow-up, and none of one that it does not take', async () => {
+  const main = await showIsland({ answer: STAYS })
+  const field = page.getByRole('textbox', { name: 'Ask a follow-up' })
+  let taken = Promise.withResolvers<{ ok: boolean }>()
+  main.answer(IPC_DOMAIN.island, 'jarn:island:submitAsk', () => taken.promise)
+  await field.fill('And in Lima?')
+  await userEvent.keyboard('{Enter}')
+  taken.resolve({ ok: false })
+  await expect.element(page.getByText('Jarn could not take that ask. Try again.')).toBeVisible()
+  await expect.element(field).toHaveValue('And in Lima?')
+
+  taken = Promise.withResolvers()
+  await userEvent.keyboard('{Enter}and more')
+  taken.resolve({ ok: true })
+  await soon(shownMode).toBe('working')
+  main.update({ thinking: false, answer: `${STAYS} All are new.` })
+  await expect.element(field).toHaveValue('and more')
+  expect(main.asks()).toEqual(['And in Lima?', 'And in Lima?'])
+})
+
 it('moves the mark along with the speech and keeps it in view', async () => {
   const answer = Array.from({ length: 120 }, (_, index) => `This is sentence number ${index}.`).join(' ')
   const main = await showIsland({ answer, speaking: true, readAlong: { startedAt: Date.now(), chars: 0 } })

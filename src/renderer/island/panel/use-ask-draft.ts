@@ -55,6 +55,7 @@ export function useAskDraft(
       dictation.drop()
       setDraft(typed)
     },
+    send: (text: string) => void submitAskText(text),
     onPaste: pasted.onPaste,
     onAttach: handleAttach,
     submit() {

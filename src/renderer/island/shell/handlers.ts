@@ -71,12 +71,13 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
     patch,
     submitAsk,
     closeNotch,
-    sendTypedAsk: (ask: string, own?: string) =>
-      submitAsk(
-        ask,
-        view.composingReply ? { ...CLEARED_ANSWER, thinking: true, transcript: '' } : undefined,
-        own,
-      ),
+    async sendTypedAsk(ask: string, own?: string): Promise<boolean> {
+      const isTaken = await submitAsk(ask, undefined, own)
+      // Until then the island has the keyboard, and the user may type on in the answer's field.
+      if (isTaken && (mode === 'answer' || view.composingReply))
+        patch({ ...CLEARED_OFFERS, thinking: true, transcript: '' })
+      return isTaken
+    },
     /** `own` is what the user typed or saw on the button, where the ask holds more than that. */
     onAskMore: (ask: string, own?: string) =>
       void submitAsk(ask, { ...CLEARED_OFFERS, thinking: true, answerHasMore: false }, own),

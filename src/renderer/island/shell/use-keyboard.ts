@@ -23,7 +23,11 @@ export function useKeyboard(
   const handledRequests = useRef(0)
 
   useEffect(() => {
-    const onFocus = () => document.activeElement === document.body && focusCurrentView()
+    function onFocus(): void {
+      const { activeElement } = document
+      // Right after a switch, the field of the last view is still focused, and would lose the keys in the next frame.
+      if (activeElement === document.body || activeElement?.closest('.notch-view-exit')) focusCurrentView()
+    }
     window.addEventListener('keydown', onKey)
     window.addEventListener('focus', onFocus)
     return () => {

@@ -24,7 +24,15 @@ const shell = (tty: string, cwd: string, agentCwd = ''): TerminalShell => ({
 })
 const SHELLS = [shell('ttys001', '/Users/a/shop'), shell('ttys002', '/Users/a/blog', '/Users/a/real')]
 
-const termTabs = (name: string, listing: string[][], groups: TabGroup[] = [], shells = SHELLS) =>
+type Deps = Parameters<typeof createTermTabs>[0]
+
+const termTabs = (
+  name: string,
+  listing: string[][],
+  groups: TabGroup[] = [],
+  shells = SHELLS,
+  others: Partial<Deps> = {},
+) =>
   createTermTabs({
     home: '/Users/a',
     osa: async () => listing.map((fields) => fields.join('|~|')).join('\n'),
@@ -40,6 +48,7 @@ const termTabs = (name: string, listing: string[][], groups: TabGroup[] = [], sh
     frontAppName: async () => 'Notes',
     tabGroups: async () => groups,
     terminalShells: async () => shells.map((each) => ({ ...each, app: name })),
+    ...others,
   })
 const readTabs = (...given: Parameters<typeof termTabs>) => termTabs(...given).termTabsNow()
 const bar = (...titles: string[]): TabGroup => ({
@@ -133,6 +142,15 @@ it('changes the signature with the tab and the window in front, but not with the
   expect(await signature(window('⠐ shop', 0), blog)).toBe(first)
   expect(await signature(window('⠂ shop', 1), blog)).not.toBe(first)
   expect(await signature(blog, shop)).not.toBe(first)
+})
+
+it('does not list unasked the tabs of a terminal that was opened a moment ago', async () => {
+  const notes = { name: 'Notes', pid: 8 }
+  const { canListTermTabsUnasked } = termTabs('Terminal', [], [], [], {
+    runningApps: async ({ fresh }) => (fresh ? [notes, { name: 'Terminal', pid: 7 }] : [notes]),
+    isAutomationDecided: async (app) => app !== 'Terminal',
+  })
+  expect(await canListTermTabsUnasked()).toBe(false)
 })
 
 it('counts a tty as only a shell when it has processes and no other program', () => {

@@ -107,8 +107,8 @@ export function createTermTabs(deps: TermTabsDeps) {
     (await osa(script, [], LISTING_TIMEOUT_MS, LISTING_MAX_BYTES)) ?? ''
 
   /** Some application always runs, so an empty list is a failed read. */
-  async function terminalApps(fresh = true): Promise<App[] | null> {
-    const apps = await deps.runningApps({ fresh })
+  async function terminalApps(): Promise<App[] | null> {
+    const apps = await deps.runningApps({ fresh: true })
     return apps.length > 0 ? apps.filter(({ name, bundle = '' }) => isTerminalTarget(name, bundle)) : null
   }
 
@@ -161,7 +161,8 @@ export function createTermTabs(deps: TermTabsDeps) {
 
     /** False while `termTabsNow` would make the system ask the user whether Jarn may control a terminal. */
     async canListTermTabsUnasked(): Promise<boolean> {
-      const apps = await terminalApps(false)
+      // An older list could lack a terminal that was opened just before the ask, and the listing would then ask about it.
+      const apps = await terminalApps()
       return apps !== null && areDecided(apps)
     },
 
