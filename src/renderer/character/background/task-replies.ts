@@ -35,20 +35,21 @@ export const isWaiting = ({ status, crew, dismissedAt }: BackgroundTask) =>
 
 /**
  * The task whose question the user's words may answer: the one that Jarn spoke of last, or the only one with a sign-in, if
- * they name its choice or say that it is done.
+ * they name its choice or say that it is done. "I'm done" is no answer to "Which database?".
  */
 export function askingTask(
   text: string,
   tasks: readonly BackgroundTask[],
   spokenOf: BackgroundTask | undefined,
 ): BackgroundTask | undefined {
-  if (spokenOf && isWaiting(spokenOf)) return spokenOf
+  const last = spokenOf && isWaiting(spokenOf) ? spokenOf : undefined
+  if (last && (last.signIn || !asksForWords(last))) return last
   // Signing in takes a while, in which the user may ask Jarn other things.
   const [only, ...others] = tasks.filter((task) => task.signIn && isWaiting(task))
   const said = text.trim().toLowerCase()
-  if (!only?.signIn || others.length > 0) return undefined
+  if (!only?.signIn || others.length > 0) return last
   const isNamed = signInChoices(only.signIn).some((choice) => choice.toLowerCase() === said)
-  return isNamed || saysSignedIn(text, only) ? only : undefined
+  return isNamed || saysSignedIn(text, only) ? only : last
 }
 
 /** A task's question with its choices; null for one that is answered in free words. */

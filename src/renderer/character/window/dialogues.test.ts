@@ -145,6 +145,10 @@ const withVoice = (page: Page) => {
 const closesIsland = (page: Page) => page.closeIsland()
 const mutesComputer = (page: Page) =>
   page.main.answer(voice, 'jarn:audio:outputState', () => ({ muted: true, volume: 50 }))
+const closesAnswer = async (page: Page) => {
+  page.main.emit(island, 'guide:dismissed')
+  await page.wait()
+}
 /** The model never replies. */
 const readsNothing = () => void vi.spyOn(window.jarn.route, 'call').mockReturnValue(new Promise(() => {}))
 /** What the model reads from the next words that are not plain. */
@@ -437,6 +441,60 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { told: ['SQLite', 'background:blog Yes'] },
   ],
   [
+    'the task that has asked since the card about the command came up, and then the command',
+    [
+      withVoice,
+      goesOn('tests'),
+      publishes,
+      asksAloud(DATABASE, 'tests'),
+      reads(answersOther(DATABASE)),
+      replies('SQLite'),
+      closesAnswer,
+      replies('Yes'),
+    ],
+    { told: ['background:tests SQLite', 'Yes'] },
+  ],
+  [
+    'the sign-in of another task, not the command on show',
+    [
+      goesOn('blog'),
+      showsSignIn,
+      (page) => page.stop(),
+      (page) => page.change(PUBLISHES, 'blog'),
+      reads('Yes'),
+      replies("Yes, I'm done"),
+    ],
+    { told: ["I'm done"] },
+  ],
+  [
+    'the sign-in on show, not the words that another task asked for aloud',
+    [withVoice, goesOn('tests'), showsSignIn, asksAloud(DATABASE, 'tests'), says("I'm done")],
+    { told: ["I'm done"] },
+  ],
+  [
+    'no deletion by an "okay" to what Jarn said of another task',
+    [
+      withVoice,
+      asksAloud(DATABASE),
+      asksAloud(DRAFTS, 'mail'),
+      reads(answersOther(DATABASE)),
+      says('SQLite'),
+      says('great'),
+      says('okay'),
+    ],
+    { told: ['SQLite'] },
+  ],
+  [
+    'the task that asked for words, after many other asks',
+    [
+      asks(HOURS),
+      ...['7 times 6', '12 times 12', '8 times 9', '3 times 14', '6 times 8'],
+      reads(ANSWERS_THIS),
+      'in the footer',
+    ],
+    { told: ['in the footer'] },
+  ],
+  [
     'the task that asked first, by an order once the other one has its answer',
     [
       withVoice,
@@ -668,6 +726,11 @@ it.each<[string, Turn[], ReturnType<Page['outcome']>]>([
     { asks: ['play some jazz'] },
   ],
   ['no command without a plain yes', [publishes, reads('Yes'), 'fire away'], {}],
+  [
+    'the command, by a yes to the card that remarks have left up',
+    [publishes, replies('cool'), replies('thanks'), replies('Yes')],
+    { told: ['Yes'] },
+  ],
   // Words for the running ask
   [
     'a change of the running ask, and then another ask',

@@ -37,8 +37,8 @@ export interface HeldQuestion {
   spoken?: string
   holdMs: number
   choices?: readonly string[]
-  /** What a reply can mean beside the choices that are shown. */
-  also?: readonly string[]
+  /** Returns what a reply can mean beside the choices that are shown. */
+  also?(): readonly string[]
   /** The items that the question is about. */
   members?: readonly string[]
   confirm?: ConfirmDetail
@@ -63,9 +63,9 @@ export interface HeldQuestion {
 
 /** Returns what a reply can mean, or null when the question takes any words. */
 function openQuestion(held: HeldQuestion): OpenQuestion | null {
-  const { isPlanners, readAs: question = held.question, choices = [], also = [], asked, plainYes } = held
+  const { isPlanners, readAs: question = held.question, choices = [], also, asked, plainYes } = held
   if (isPlanners || choices.length === 0) return null
-  return { question, choices: [...choices, ...also], asked, plainYes }
+  return { question, choices: [...choices, ...(also?.() ?? [])], asked, plainYes }
 }
 
 interface HeldQuestionsDeps {

@@ -139,6 +139,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   let shownId: string | undefined
   /** The task whose card about a command the user has neither answered nor closed, and whether an ask took its place. */
   let openCommand: { asking: BackgroundTask; isCovered: boolean } | undefined
+  /** The task whose question counts as the last one again, after Jarn has told what came of an answer to another. */
+  let returnedTo: string | undefined
   /** The tasks that reported while the island was closed, when no offer was on show. */
   const peeked = new Set<string>()
   /** Where the user was when the running ask began. */
@@ -182,6 +184,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
   function noteQuestion({ id, status, question }: BackgroundTask): void {
     if (status !== 'waiting_for_input' || !question) return
     known.set(id, question)
+    returnedTo = undefined
     recent.recordJarnTurn(question, 'question', { kind: 'task', id })
     // The offer is older, and no longer on show.
     if (peeked.has(id)) offers.dropNextStep()
@@ -215,6 +218,7 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     { line, spoken = line, ok = true, task: shown, about: named = shown, title }: Told,
     run?: number,
   ) {
+    returnedTo = undefined
     const about = named && ({ kind: 'task', id: named.id } as const)
     if (named?.question) known.set(named.id, named.question)
     if (run !== undefined && !task.stale(run)) {
@@ -479,7 +483,8 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
    */
   function askedEarlier(words: string): BackgroundTask | undefined {
     const open = tasks.filter(waitsForWords)
-    const turn = recent.recentTurns().findLast(({ about }) => open.some(({ id }) => id === about?.id))
+    const turns = recent.recentTurns({ maxTurns: Number.POSITIVE_INFINITY })
+    const turn = turns.findLast(({ about }) => open.some(({ id }) => id === about?.id))
     const asking = open.find(({ id }) => id === turn?.about?.id)
     const mayAnswer = spokenOf(words) || open.some((each) => answersQuestion(words, each, 'voice'))
     return mayAnswer ? asking : undefined
@@ -520,10 +525,15 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
       void attempt(() => passOn(about, told), { about }).then((result) => {
         tell(result)
         const next = about !== asking && isLast && stillAsking(asking)
-        if (next) noteQuestion(next)
+        if (!next) return
+        noteQuestion(next)
+        returnedTo = next.id
       })
       return true
     }
+    const isBelowCard = source === 'typed' && shownId === asking.id
+    // "Okay" is meant for what Jarn has just told of the other task.
+    if (asking.id === returnedTo && !isBelowCard && isClosing(text, false)) return leaveOpen()
     const open = taskQuestionOf(asking)
     if (!open) {
       if (plainReply(text) === 'wait') return true
@@ -562,20 +572,30 @@ export function mountBackgroundTasks(deps: BackgroundTasksDeps) {
     const open = asking.heldCommand && canAskAboutCommand(asking) ? taskQuestionOf(asking) : null
     if (!open) return false
     const [yes, no, ...also] = open.choices as [string, string, ...string[]]
-    const others = othersAsking(asking)
+    let others = othersAsking(asking)
+    /** Another task may have asked since the card came up. */
+    const alsoMeant = () => {
+      others = othersAsking(asking)
+      return [...also, ...others.keys()]
+    }
     const onExpired = () => {
       openCommand = undefined
       session.endGuideSession()
     }
-    const card = { ...open, choices: [yes, no], also: [...also, ...others.keys()], spoken: '', onExpired }
+    const card = { ...open, choices: [yes, no], also: alsoMeant, spoken: '', onExpired }
     askUser(card, (choice, reply) => {
-      const other = others.get(choice)
+      const signedIn = tasks.find((each) => isWaiting(each) && saysSignedIn(reply, each))
+      const other = signedIn ?? others.get(choice)
       openCommand = other && { asking, isCovered: true }
-      if (other) return attempt(() => passOn(other, [reply]), { about: other })
+      if (other)
+        return attempt(() => passOn(other, [signedIn ? SIGN_IN_CHOICES.done : reply]), { about: other })
       if (!readPlainly(reply, open) && stopsAsking(reply, asking)) return stop([asking])
       if (open.choices.includes(choice))
         return attempt(() => passOn(asking, toldTask(asking, choice, reply)), { about: asking })
-      openCommand = takesAskBack(reply) ? undefined : { asking, isCovered: true }
+      openCommand = { asking, isCovered: true }
+      // "Great" and "thanks" ask for nothing that would take the place of the card.
+      if (isClosing(reply, false) && askAgain()) return Promise.resolve(null)
+      if (takesAskBack(reply)) openCommand = undefined
       return null
     })
     openCommand = { asking, isCovered: false }
