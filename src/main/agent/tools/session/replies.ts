@@ -33,13 +33,21 @@ export const runningNote = (id: string, isFollowed: boolean): string =>
     ? `Jarn tells the user by itself how it ends, so read session ${id} again only when a later step needs that.`
     : `Read session ${id} again to see more.`
 
-/** Waits for what a session answers to a send, until it stops writing. */
+const withoutSpaces = (text: string) => text.replace(/\s+/g, '')
+
+/**
+ * Waits for what a session answers to a send, until it stops writing. `line` is what a shell was given: while nothing follows
+ * it there, not even a prompt, the command still works.
+ */
 export async function readReply(
   deps: ReadDeps,
   { signal }: Pick<ToolRunContext, 'signal'>,
   { id, handle, agent }: Session,
   before: string,
+  line = '',
 ): Promise<ToolReceipt> {
+  // The terminal breaks a long line.
+  const echo = withoutSpaces(line)
   let [shown, reply] = ['', '']
   let quietReads = 0
   let settled = false
@@ -51,7 +59,8 @@ export async function readReply(
     quietReads = screen === shown ? quietReads + 1 : 0
     shown = screen
     reply = newSince(before, screen)
-    const isQuiet = quietReads >= REPLY_QUIET_READS && !(agent && agentWorking(screen))
+    const isWorking = agent ? agentWorking(screen) : echo !== '' && withoutSpaces(reply).endsWith(echo)
+    const isQuiet = quietReads >= REPLY_QUIET_READS && !isWorking
     settled = reply !== '' && (isQuiet || (agent !== undefined && isAsking(screen)))
   }
   if (!reply) return refusal('no_reply_yet', NO_REPLY_YET, { reused: true, data: { id } })

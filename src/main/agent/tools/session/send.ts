@@ -103,7 +103,7 @@ async function sendToShell(
   if (ran !== 'ok')
     return refusal('not_sent', `the tab of ${id} could not be reached; nothing was typed`, more)
   memory.noteSend(askId, id, before)
-  const reply = await readReply(deps, context, { id, handle }, before)
+  const reply = await readReply(deps, context, { id, handle }, before, line)
   if (await deps.tabIdle(tty)) {
     const code = (await deps.tabExit?.(tty).catch(() => null)) ?? null
     return { ...reply, data: { ...reply.data, exit_code: code } }
@@ -150,7 +150,7 @@ async function pasteIntoShell(
   if (before === null)
     return { ok: true, ...more, out: `the line was run in ${id}, which is in front; look for its output` }
   memory.noteSend(askId, id, before)
-  const reply = await readReply(deps, context, { id, handle }, before)
+  const reply = await readReply(deps, context, { id, handle }, before, line)
   return { ...reply, data: { ...reply.data, exit_code: null } }
 }
 

@@ -397,6 +397,14 @@ it.each([
   expect(receipt).toMatchObject({ ok: true, data: { id: 's1', task_state: 'read', ...end } })
 })
 
+it('waits for the output of a command that prints nothing for some seconds', async () => {
+  const line = 'git pull origin main'
+  const silent = Array.from({ length: 6 }, () => '$ git pull origin\nmain')
+  const { run } = sessionForTests({ screens: ['$', ...silent, `$ ${line}\nfatal: no such remote\n$`] })
+  const receipt = await run('pull the changes', { action: 'send', target: 's1', text: line })
+  expect(receipt.out).toContain('fatal: no such remote')
+})
+
 const inUnscripted = { action: 'send', target: 's1', text: 'ls' } as const
 
 it.each([
