@@ -158,7 +158,7 @@ it('reads how a line ended that it has sent to an open shell, before it tells th
   )
   await stepsOf(said)
   expect(jarn.model.requests('plan').at(-1)!.text).toContain('fatal: ')
-  expect(await jarn.island()).toContain('The remote could not be reached.')
+  await soon(jarn.island).toContain('The remote could not be reached.')
   expect(await jarn.island()).not.toContain('Pulled the latest changes')
 })
 

@@ -103,7 +103,11 @@ it('asks for a name on the island, and opens an app of the workspace that was qu
   for (const name of ['Remove backgrounds', 'Trip to Oslo'])
     await ask(`Open my ${name} workspace`, `Your ${name} workspace is back`)
 
-  await jarn.person.call('openApp', { name: 'Notes' })
+  // The answer takes the keyboard, and a click right after it has appeared does not close it.
+  await soon(async () => {
+    await jarn.press('Notes', '#dock')
+    return jarn.shownWindows()
+  }).not.toContain('Jarn island')
   await jarn.person.call('pressKeys', { keys: 'cmd+q' })
   await soon(async () => Object.keys(await frames())).toEqual(['Files'])
   await ask('Open my garden workspace', 'Your garden workspace is back: 2 apps.')
