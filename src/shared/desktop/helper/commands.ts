@@ -117,6 +117,8 @@ interface HelperDump {
 
 interface HelperApp {
   name: string
+  /** What the system shows, where that isn't the name, as on a Mac in another language. */
+  shownName?: string
   pid: number
   /** On a Mac. */
   bundle?: string
@@ -229,6 +231,11 @@ export interface UiMapReply {
 export interface HelperCommands {
   // Apps and windows
   frontapp: Command<[], { ok: true } & HelperApp>
+  /**
+   * The time since the user or Jarn last used a key, a button or the wheel; moves of the pointer don't count. On a
+   * Mac, and without a permission.
+   */
+  lastinput: Command<[], { ok: true; idleMs: number }>
   /** A run prints the apps alone; on Windows with the front one where there is one. */
   runningapps: Command<[], { ok: true; apps: HelperApp[]; front?: HelperApp }>
   frontwindow: Command<[], { ok: true } & Frame>
@@ -385,8 +392,9 @@ export interface HelperCommands {
   >
   /** --dir=, --amount= and --mods=. */
   pidscroll: Command<[x: Digits, y: Digits, ...`--${'dir' | 'amount' | 'mods'}=${string}`[]], InputReply>
+  /** With --kinds=, tags joined by commas, only an element of such a kind that is called so counts. */
   scrollto: Command<
-    [pid: Digits, text: string],
+    [pid: Digits, text: string, kinds?: `--kinds=${string}`],
     { ok: true; method: string; changed: boolean; exact: boolean }
   >
   /** The operation is press, focus, set-value, scroll-to-visible or select. */
